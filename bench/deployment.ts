@@ -1,0 +1,132 @@
+import { once } from "node:events";
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { ConvexClient, ConvexHttpClient } from "convex/browser";
+import { anyApi, type FunctionReference } from "convex/server";
+import { convexTest } from "convex-test";
+import { WebSocket } from "ws";
+import { startApart, type Apart } from "../server/deployment/testing/apart";
+import { loans, OFFICERS, schema, stages } from "../server/deployment/testing/loans";
+
+// The bench starts itself once more as the server, so that the server's memory can be told apart.
+if (process.argv[2] === "serve") await import("../server/deployment/testing/child");
+
+const LOANS = 10_000;
+const WRITES = 1_000;
+const api = anyApi.loans!;
+
+interface Result {
+  name: string;
+  value: string;
+  goal?: string;
+  ok?: boolean;
+}
+
+const watched = Array.from({ length: 199 }, (_, index) => index * 47);
+
+/** The 300 queries that one person's windows keep open: records, lists, filtered lists and a search. */
+const queries: [FunctionReference<"query">, Record<string, unknown>][] = [
+  ...watched.map((number) => [api.get!, { number }] as const),
+  ...Array.from({ length: OFFICERS }, (_, index) => [api.ofOfficer!, page({ officer: `officer ${index}` })] as const),
+  ...Array.from(
+    { length: 50 },
+    (_, index) =>
+      [api.large!, page({ stage: stages[index % stages.length], above: 20_000_000 + index * 10_000 })] as const,
+  ),
+  [api.search!, { text: "family1", officer: "officer 1" }] as const,
+].map(([reference, args]) => [reference as FunctionReference<"query">, args]);
+
+function page(args: object) {
+  return { ...args, paginationOpts: { cursor: null, numItems: 20 } };
+}
+
+export async function run(): Promise<Result[]> {
+  const folder = mkdtempSync(join(tmpdir(), "velto-bench-"));
+  const program = import.meta.filename;
+  const first = await startApart(program, folder);
+  const admin = new ConvexHttpClient(first.url);
+  (admin as unknown as { setAdminAuth(key: string): void }).setAdminAuth("key");
+  for (let from = 0; from < LOANS; from += 1000) await admin.mutation(api.fill!, { from, to: from + 1000 });
+  await stop(first);
+
+  const start = performance.now();
+  const server = await startApart(program, folder);
+  const ready = performance.now() - start;
+  try {
+    const delays = await measureUpdates(server.url);
+    server.process.send("memory");
+    const [{ memory }] = (await once(server.process, "message")) as [{ memory: number }];
+    const anew = await runAnew();
+    const median = delays[delays.length >> 1]!;
+    const slow = delays[Math.floor(delays.length * 0.99)]!;
+    return [
+      result("Change until live queries show it, median", median, 8, "ms"),
+      result("Change until live queries show it, 99 %", slow, 25, "ms"),
+      { name: "Live update against 300 queries run anew", ...ratio(anew / median, 100) },
+      result("Start with 10,000 loans", ready, 1000, "ms"),
+      result("Memory after the run", memory / 2 ** 20, 400, "MB"),
+    ];
+  } finally {
+    await stop(server);
+    rmSync(folder, { recursive: true });
+  }
+}
+
+function result(name: string, value: number, limit: number, unit: string): Result {
+  return { name, value: `${value.toFixed(1)} ${unit}`, goal: `≤ ${limit} ${unit}`, ok: value <= limit };
+}
+
+function ratio(value: number, least: number) {
+  return { value: `${value.toFixed(0)} times faster`, goal: `≥ ${least}`, ok: value >= least };
+}
+
+async function stop({ process }: Apart): Promise<void> {
+  process.kill();
+  await once(process, "exit");
+}
+
+/** One client watches, another one writes; each change counts until the watcher has its new record. */
+async function measureUpdates(url: string): Promise<number[]> {
+  const options = { webSocketConstructor: WebSocket as never };
+  const watcher = new ConvexClient(url, options);
+  const writer = new ConvexClient(url, options);
+  let shown = (_updatedAt: number) => {};
+  const first = queries.map(
+    ([reference, args]) =>
+      new Promise<void>((resolve) => {
+        watcher.onUpdate(reference, args, (value: { updatedAt?: number }) => {
+          resolve();
+          if (value.updatedAt !== undefined) shown(value.updatedAt);
+        });
+      }),
+  );
+  await Promise.all(first);
+  const delays: number[] = [];
+  for (let write = 0; write < WRITES; write++) {
+    const updatedAt = LOANS + write;
+    const seen = new Promise<void>((resolve) => (shown = (value) => value === updatedAt && resolve()));
+    const start = performance.now();
+    await writer.mutation(api.touch!, {
+      number: watched[write % watched.length],
+      stage: stages[write % stages.length],
+      updatedAt,
+    });
+    await seen;
+    delays.push(performance.now() - start);
+  }
+  await Promise.all([watcher.close(), writer.close()]);
+  return delays.sort((a, b) => a - b);
+}
+
+async function runAnew(): Promise<number> {
+  const tester = convexTest({
+    schema,
+    modules: { "./_generated/api.js": async () => ({}), "./loans.ts": async () => loans },
+  });
+  const fill = api.fill as unknown as FunctionReference<"mutation">;
+  await tester.mutation(fill, { from: 0, to: LOANS });
+  const start = performance.now();
+  for (const [reference, args] of queries) await tester.query(reference, args);
+  return performance.now() - start;
+}

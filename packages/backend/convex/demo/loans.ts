@@ -1,0 +1,167 @@
+import type { Doc, Id } from "../_generated/dataModel";
+import type { MutationCtx } from "../_generated/server";
+import { recordActivity } from "../lib/activity";
+import { type CreatedLoan, createLoan } from "../lib/createLoan";
+import { parseLoanKey, storedLoanNumber } from "../lib/loanKey";
+import { teamByIdentifier } from "../lib/loans";
+import { insertPerson } from "../lib/people";
+import { touchLoan } from "../lib/saveLoan";
+import { seal } from "../lib/seal";
+import { LOAN_STAGE_LABELS, LOAN_STAGES } from "../../validators/loan-lifecycle";
+import { DAY, demoBorrowers, demoHousingCosts, demoProperty, demoScenario, demoTaxNumber, demoTimes } from "./facts";
+import { DEMO_LOANS, type DemoLoan } from "./loanTable";
+import { DEMO_SOURCES, type Member, membersByName, officerOf } from "./people";
+import { sourceBySlug } from "./setting";
+
+export async function loanWithNumber(ctx: MutationCtx, teamId: Id<"teams">, loanNumber: string) {
+  return ctx.db
+    .query("newLoans")
+    .withIndex("by_teamId_loanNumber", (q) => q.eq("teamId", teamId).eq("loanNumber", loanNumber))
+    .unique();
+}
+
+/** All loans of the table that aren't there yet. */
+export async function addDemoLoans(ctx: MutationCtx, orgId: Id<"organizations">, now: number): Promise<void> {
+  const members = await membersByName(ctx, orgId);
+  for (const [index, loan] of DEMO_LOANS.entries()) await addDemoLoan(ctx, { orgId, members, now }, loan, index + 1);
+  await leaveRoomForNumbers(ctx, orgId);
+}
+
+interface Setting {
+  orgId: Id<"organizations">;
+  members: Map<string, Member>;
+  now: number;
+}
+
+async function addDemoLoan(ctx: MutationCtx, { orgId, members, now }: Setting, loan: DemoLoan, line: number) {
+  const route = parseLoanKey(loan.key);
+  const team = route && (await teamByIdentifier(ctx, orgId, route.teamIdentifier));
+  if (!team) return;
+  const loanNumber = storedLoanNumber(route.loanNumber);
+  if (await loanWithNumber(ctx, team._id, loanNumber)) return;
+  const slug = DEMO_SOURCES.find((source) => source.code === loan.source)?.slug ?? "";
+  const source = await sourceBySlug(ctx, orgId, slug);
+  const officer = officerOf(members, loan.officer);
+  const times = demoTimes(loan, line, now);
+  const property = demoProperty(loan, line);
+  const isApplication = loan.stage !== "lead";
+  const people = demoBorrowers(loan, line).map((person, index) => ({
+    ...person,
+    taxpayerIdentifier: isApplication
+      ? { type: "SSN" as const, valueSealed: seal(demoTaxNumber(line, index), orgId) }
+      : undefined,
+  }));
+  const isProcessed = LOAN_STAGES.indexOf(loan.stage) >= LOAN_STAGES.indexOf("processing");
+  const created = await createLoan(ctx, {
+    team,
+    loanNumber,
+    officerId: officer?._id,
+    people,
+    // One loan shows what a missing county means.
+    property: loan.key === "LAK-028" ? { ...property, county: undefined } : property,
+    scenario: specialTerms(loan, demoScenario(loan, line)),
+    standing: {
+      stage: loan.stage,
+      state: loan.state ?? "active",
+      salesMilestone: isProcessed ? "committed" : loan.milestone,
+      submissionStatus: loan.submission,
+      acquisition: source ? { leadSourceId: source._id, receivedAt: times.receivedAt } : undefined,
+      housingCosts: isApplication ? demoHousingCosts(loan) : undefined,
+      applicationDate: isApplication ? new Date(times.receivedAt).toISOString().slice(0, 10) : undefined,
+      ariveLoanId: loan.key === "LAK-020" ? "ARV-20" : undefined,
+      ...times,
+    },
+    actor: { kind: "system", label: source?.name ?? "Import" },
+    tellNobody: true,
+  });
+  if (officer) await tellHistory(ctx, created, loan, officer, times);
+  if (loan.key === "LAK-030") await enlarge(ctx, created, loan, line, times.updatedAt);
+}
+
+function specialTerms(loan: DemoLoan, scenario: ReturnType<typeof demoScenario>): ReturnType<typeof demoScenario> {
+  if (loan.key !== "LAK-018") return scenario;
+  const creditScore = { kind: "manual" as const, value: loan.score, reason: "Rescore after a corrected account" };
+  return { ...scenario, qualification: { ...scenario.qualification, creditScore } };
+}
+
+/** The stages that the loan passed on its way, evenly spread, and a few edits. */
+async function tellHistory(
+  ctx: MutationCtx,
+  created: CreatedLoan,
+  loan: DemoLoan,
+  officer: Doc<"organizationMemberships">,
+  { receivedAt, updatedAt }: { receivedAt: number; updatedAt: number },
+): Promise<void> {
+  const passed = LOAN_STAGES.slice(0, LOAN_STAGES.indexOf(loan.stage) + 1);
+  const actor = { kind: "member" as const, membershipId: officer._id };
+  const step = (updatedAt - receivedAt) / (passed.length + 3);
+  const tell = (position: number, actionText: string, path: string, before: string | undefined, after: string) =>
+    recordActivity(ctx, {
+      loan: created,
+      actor,
+      actionText,
+      event: { kind: "fieldsChanged", changes: [{ path: [path], before, after }] },
+      happenedAt: Math.round(receivedAt + step * position),
+    });
+  for (const [index, stage] of passed.entries()) {
+    const before = passed[index - 1];
+    if (before) await tell(index, "changed the stage", "stage", LOAN_STAGE_LABELS[before], LOAN_STAGE_LABELS[stage]);
+  }
+  await tell(passed.length, "changed the property", "estimatedValue", undefined, dollars(loan.value));
+  await tell(passed.length + 1, "changed the terms", "baseLoanAmount", dollars(loan.loan - 5000), dollars(loan.loan));
+  await tell(passed.length + 2, "changed the terms", "noteRatePercent", `${loan.rate + 0.125}%`, `${loan.rate}%`);
+}
+
+const dollars = (amount: number) => `$${amount.toLocaleString("en-US")}`;
+
+/** The loan that shows everything at once: more people and three scenarios. */
+async function enlarge(ctx: MutationCtx, created: CreatedLoan, loan: DemoLoan, line: number, updatedAt: number) {
+  const others = [
+    { firstName: "Renata", lastName: "Holloway", email: "renata.holloway@example.org", mobilePhone: "+15035550181" },
+    {
+      firstName: "Gus",
+      lastName: "Ferreira-Knox",
+      email: "gus.ferreira-knox@example.org",
+      mobilePhone: "+15035550182",
+    },
+  ];
+  for (const [index, person] of others.entries()) {
+    await insertPerson(ctx, created, person, created.personIds.length + index);
+  }
+  const terms = demoScenario(loan, line);
+  const rest = { orgId: created.orgId, loanId: created._id, updatedAt: updatedAt - DAY };
+  const rate = { ...terms.rate, kind: "fixed" as const };
+  await ctx.db.patch(created.scenarioId, { name: "20 Years" });
+  await ctx.db.insert("loanScenarios", {
+    ...terms,
+    ...rest,
+    name: "30 Years",
+    rate: { ...rate, noteRatePercent: 6.625 },
+    maturityTermMonths: 360,
+    amortizationTermMonths: 360,
+  });
+  await ctx.db.insert("loanScenarios", {
+    ...terms,
+    ...rest,
+    name: "15 Years, Lower Loan",
+    rate: { ...rate, noteRatePercent: 5.875 },
+    baseLoanAmountCents: (terms.baseLoanAmountCents ?? 0) - 4_000_000,
+    maturityTermMonths: 180,
+    amortizationTermMonths: 180,
+  });
+  await touchLoan(ctx, created._id, { updatedAt });
+}
+
+/** New loans continue after the highest number of the table. */
+async function leaveRoomForNumbers(ctx: MutationCtx, orgId: Id<"organizations">): Promise<void> {
+  const highest = new Map<string, number>();
+  for (const { key } of DEMO_LOANS) {
+    const route = parseLoanKey(key);
+    if (route)
+      highest.set(route.teamIdentifier, Math.max(highest.get(route.teamIdentifier) ?? 0, Number(route.loanNumber)));
+  }
+  for (const [identifier, number] of highest) {
+    const team = await teamByIdentifier(ctx, orgId, identifier);
+    if (team && team.nextLoanNumber <= number) await ctx.db.patch(team._id, { nextLoanNumber: number + 1 });
+  }
+}

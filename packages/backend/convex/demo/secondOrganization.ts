@@ -1,0 +1,62 @@
+import type { Doc } from "../_generated/dataModel";
+import type { MutationCtx } from "../_generated/server";
+import { createLoan } from "../lib/createLoan";
+import { DAY, demoBorrowers, demoProperty, demoScenario } from "./facts";
+import { DEMO_LOANS } from "./loanTable";
+import type { Member } from "./people";
+
+/** A small company beside the main one, so that the organisation switcher leads somewhere. */
+export async function furnishSecondOrganization(
+  ctx: MutationCtx,
+  organization: Doc<"organizations">,
+  admin: Member,
+  now: number,
+): Promise<void> {
+  const orgId = organization._id;
+  const teams = await ctx.db
+    .query("teams")
+    .withIndex("by_orgId_identifier", (q) => q.eq("orgId", orgId))
+    .collect();
+  const [first] = teams;
+  if (!first || teams.length > 1) return;
+  const secondId = await ctx.db.insert("teams", {
+    orgId,
+    identifier: "HOL",
+    name: "Hollow Road",
+    icon: { type: "emoji", value: "🌿" },
+    nextLoanNumber: 1,
+  });
+  await ctx.db.insert("teamMembers", { orgId, teamId: secondId, membershipId: admin._id });
+  const leadSourceId = await ctx.db.insert("leadProviders", {
+    orgId,
+    name: "Website",
+    slug: "website",
+    color: "blue",
+    percent: 100,
+    requireApiKey: false,
+    saveLongFormData: false,
+    defaultTeamId: first._id,
+    loanCount: 0,
+    updatedAt: now,
+  });
+  const actor = { kind: "member" as const, membershipId: admin._id };
+  const standing = (index: number) => {
+    const receivedAt = now - (index * 5 + 2) * DAY;
+    return { receivedAt, updatedAt: receivedAt, acquisition: { leadSourceId, receivedAt } };
+  };
+  // A file that was only just opened: nobody in it, no property yet.
+  const rest = { team: first, officerId: admin._id, actor, tellNobody: true };
+  await createLoan(ctx, { ...rest, people: [], standing: standing(0) });
+  for (const [index, line] of [4, 11, 23, 36].entries()) {
+    const { areaCode, ...loan } = DEMO_LOANS[line]!;
+    const names = ["Perpetua Lindhurst", "Ansel Morrowby", "Ines & Cato Brandvold", "Ulrich Tamberlane"];
+    const own = { ...loan, areaCode, key: `OHL-${index + 2}`, borrowers: names[index]!, stage: "lead" as const };
+    await createLoan(ctx, {
+      ...rest,
+      people: demoBorrowers(own, 90 + index),
+      property: demoProperty(own, 70 + index),
+      scenario: demoScenario(own, 70 + index),
+      standing: standing(index + 1),
+    });
+  }
+}

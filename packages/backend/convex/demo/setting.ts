@@ -1,0 +1,129 @@
+import type { Doc, Id } from "../_generated/dataModel";
+import type { MutationCtx } from "../_generated/server";
+import { teamByIdentifier } from "../lib/loans";
+import { DEMO_LOANS } from "./loanTable";
+import { DEMO_SOURCES, DEMO_TEAMS, membersByName, PERSONAL_NUMBERS } from "./people";
+
+const OFFICE_DAY = [{ start: "09:00", end: "17:00" }];
+
+/** The company, its teams, lead sources and numbers. Can run again after it was interrupted. */
+export async function furnishOrganization(ctx: MutationCtx, organization: Doc<"organizations">): Promise<void> {
+  const orgId = organization._id;
+  await ctx.db.patch(orgId, {
+    nmlsNumber: "9900417",
+    address: { streetAddress: "118 Quarry Lane", city: "Columbus", state: "oh", zip: "43215" },
+    businessHours: {
+      hours: { mon: OFFICE_DAY, tue: OFFICE_DAY, wed: OFFICE_DAY, thu: OFFICE_DAY, fri: OFFICE_DAY, sat: [], sun: [] },
+      timezone: "America/New_York",
+    },
+    los: "arive",
+  });
+  await addLoanSystem(ctx, orgId);
+  const members = await membersByName(ctx, orgId);
+  const nora = members.get("nora");
+  if (nora) {
+    await ctx.db.patch(nora._id, { publicMetadata: { title: "Branch Lead" } });
+    await ctx.db.patch(nora.userId, { title: "Branch Lead" });
+  }
+  await licenseOfficers(ctx, [...members.values()]);
+  await arrangeTeams(ctx, orgId);
+  await addSources(ctx, orgId);
+  for (const [name, number] of Object.entries(PERSONAL_NUMBERS)) {
+    const member = members.get(name);
+    if (member) await addPersonalNumber(ctx, member, number);
+  }
+}
+
+async function addLoanSystem(ctx: MutationCtx, orgId: Id<"organizations">): Promise<void> {
+  const known = await ctx.db
+    .query("ariveConfigs")
+    .withIndex("by_orgId", (q) => q.eq("orgId", orgId))
+    .first();
+  if (!known) await ctx.db.insert("ariveConfigs", { orgId, portalUrl: "https://portal.tallowbridge.example" });
+}
+
+async function licenseOfficers(ctx: MutationCtx, members: Doc<"organizationMemberships">[]): Promise<void> {
+  const licensedStates = [...new Set(DEMO_LOANS.map(({ place: [, state] }) => state))].sort();
+  for (const member of members) {
+    const originates = member.role === "loan_officer" || member.role === "admin";
+    if (originates && !member.isRemoved) await ctx.db.patch(member._id, { licensedStates });
+  }
+}
+
+/** The organisation begins with one team, which becomes the first of the three. */
+async function arrangeTeams(ctx: MutationCtx, orgId: Id<"organizations">): Promise<void> {
+  const members = await membersByName(ctx, orgId);
+  for (const { members: names, ...fields } of DEMO_TEAMS) {
+    const known =
+      (await teamByIdentifier(ctx, orgId, fields.identifier)) ??
+      (fields.identifier === "LAK"
+        ? await ctx.db
+            .query("teams")
+            .withIndex("by_orgId_identifier", (q) => q.eq("orgId", orgId))
+            .first()
+        : null);
+    if (known) await ctx.db.patch(known._id, fields);
+    const teamId = known?._id ?? (await ctx.db.insert("teams", { ...fields, orgId, nextLoanNumber: 1 }));
+    const joined = await ctx.db
+      .query("teamMembers")
+      .withIndex("by_teamId", (q) => q.eq("teamId", teamId))
+      .collect();
+    for (const name of names) {
+      const membershipId = members.get(name)?._id;
+      const isIn = joined.some((row) => row.membershipId === membershipId);
+      if (membershipId && !isIn) await ctx.db.insert("teamMembers", { orgId, teamId, membershipId });
+    }
+  }
+}
+
+export async function sourceBySlug(ctx: MutationCtx, orgId: Id<"organizations">, slug: string) {
+  return ctx.db
+    .query("leadProviders")
+    .withIndex("by_orgId_slug", (q) => q.eq("orgId", orgId).eq("slug", slug))
+    .unique();
+}
+
+/** The list shows the newest first, and Website shall stand at its top. */
+async function addSources(ctx: MutationCtx, orgId: Id<"organizations">): Promise<void> {
+  for (const source of DEMO_SOURCES.toReversed()) {
+    if (await sourceBySlug(ctx, orgId, source.slug)) continue;
+    const dedupe = "dedupe" in source ? true : undefined;
+    await ctx.db.insert("leadProviders", {
+      orgId,
+      name: source.name,
+      slug: source.slug,
+      color: source.color,
+      percent: "percent" in source ? source.percent : 100,
+      dedupeLeadSourceId: dedupe,
+      dedupeEmail: dedupe,
+      dedupePhoneNumber: dedupe,
+      dedupeSubjectPropertyAddress: dedupe,
+      requireApiKey: "requireApiKey" in source,
+      saveLongFormData: false,
+      defaultTeamId: (await teamByIdentifier(ctx, orgId, source.team))?._id,
+      loanCount: 0,
+      updatedAt: Date.now(),
+    });
+  }
+}
+
+async function addPersonalNumber(
+  ctx: MutationCtx,
+  member: Doc<"organizationMemberships">,
+  number: string,
+): Promise<void> {
+  const known = await ctx.db
+    .query("telephonyNumbers")
+    .withIndex("by_number", (q) => q.eq("number", number))
+    .first();
+  if (known) return;
+  await ctx.db.insert("telephonyNumbers", {
+    orgId: member.orgId,
+    number,
+    assignment: { type: "personal", membershipId: member._id },
+    enabled: true,
+    smsReady: true,
+    voiceReady: true,
+    numberType: "local",
+  });
+}

@@ -1,0 +1,15 @@
+import { httpRouter } from "convex/server";
+import { download, preflight, upload } from "./files";
+import { raise } from "./sandbox";
+
+const http = httpRouter();
+
+http.route({ pathPrefix: "/files/upload/", method: "PUT", handler: upload });
+http.route({ pathPrefix: "/files/upload/", method: "POST", handler: upload });
+http.route({ pathPrefix: "/files/", method: "GET", handler: download });
+http.route({ pathPrefix: "/files/", method: "OPTIONS", handler: preflight });
+
+// Plays what partners would report. Never there for anybody but a person at this machine.
+if (process.env.SANDBOX === "1") http.route({ pathPrefix: "/sandbox/", method: "POST", handler: raise });
+
+export default http;

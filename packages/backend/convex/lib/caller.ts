@@ -1,0 +1,64 @@
+import type { Doc, Id } from "../_generated/dataModel";
+import type { QueryCtx } from "../_generated/server";
+import { fail, NO_PERMISSION } from "./errors";
+
+export type Role = Doc<"organizationMemberships">["role"];
+export type Right = "manage" | "admin";
+
+export interface Caller {
+  user: Doc<"users">;
+  membership: Doc<"organizationMemberships">;
+  organization: Doc<"organizations">;
+  role: Role;
+  teamIds: Id<"teams">[];
+}
+
+const RIGHTS: Record<Right, readonly Role[]> = {
+  manage: ["owner", "admin", "manager"],
+  admin: ["owner", "admin"],
+};
+
+export function hasRight(caller: Caller, right: Right): boolean {
+  return RIGHTS[right].includes(caller.role);
+}
+
+export function requireRight(caller: Caller, right: Right): void {
+  if (!hasRight(caller, right)) fail(NO_PERMISSION);
+}
+
+/**
+ * The member behind the access token: its subject names the user, its claim the active organisation. Nothing that a
+ * page sends can change who is asking.
+ */
+export async function findCaller(ctx: QueryCtx): Promise<Caller> {
+  const identity = await ctx.auth.getUserIdentity();
+  if (!identity) fail("Sign in to continue.");
+  const organizationAuthId = identity.activeOrganizationId;
+  const [user, organization] = await Promise.all([
+    ctx.db
+      .query("users")
+      .withIndex("by_authId", (q) => q.eq("authId", identity.subject))
+      .unique(),
+    typeof organizationAuthId === "string"
+      ? ctx.db
+          .query("organizations")
+          .withIndex("by_authId", (q) => q.eq("authId", organizationAuthId))
+          .unique()
+      : null,
+  ]);
+  if (!user || !organization) fail("You aren't a member of this organization.");
+  const membership = await membershipOf(ctx, user._id, organization._id);
+  if (!membership || membership.isRemoved) fail("You aren't a member of this organization.");
+  const teams = await ctx.db
+    .query("teamMembers")
+    .withIndex("by_membershipId", (q) => q.eq("membershipId", membership._id))
+    .collect();
+  return { user, membership, organization, role: membership.role, teamIds: teams.map((team) => team.teamId) };
+}
+
+export function membershipOf(ctx: QueryCtx, userId: Id<"users">, orgId: Id<"organizations">) {
+  return ctx.db
+    .query("organizationMemberships")
+    .withIndex("by_userId_orgId", (q) => q.eq("userId", userId).eq("orgId", orgId))
+    .unique();
+}

@@ -1,0 +1,105 @@
+import { convexTest } from "convex-test";
+import { internal } from "../_generated/api";
+import type { Id } from "../_generated/dataModel";
+import type { MutationCtx } from "../_generated/server";
+import schema from "../schema";
+import type { Role } from "./caller";
+import { createLoan, type NewLoan } from "./createLoan";
+
+export const modules = import.meta.glob(["../**/*.ts", "../_generated/*.js", "!../**/*.{test,support}.ts"]);
+
+process.env.SEAL_KEY ??= "5e".repeat(32);
+process.env.FILE_SIGNING_KEY ??= "f1".repeat(32);
+process.env.CONVEX_SITE_URL ??= "http://127.0.0.1:1";
+
+export const startBackend = () => convexTest({ schema, modules, transactionLimits: true });
+export type Backend = ReturnType<typeof startBackend>;
+
+/** A change as the sign-in service reports it; "caleb@one" is the member Caleb of the organisation "one". */
+export function memberChanges(organization: string, people: Record<string, Role>) {
+  return [
+    { table: "organization" as const, id: organization, row: { name: `Company ${organization}`, slug: organization } },
+    ...Object.entries(people).flatMap(([name, role]) => [
+      { table: "user" as const, id: name, row: { name, email: `${name.toLowerCase()}@example.com` } },
+      {
+        table: "member" as const,
+        id: `${name}@${organization}`,
+        row: { userId: name, organizationId: organization, role },
+      },
+    ]),
+  ];
+}
+
+/** Makes an organisation with one lead source and gives a way to act as each of its members. */
+export async function addOrganization(backend: Backend, organization: string, people: Record<string, Role>) {
+  await backend.mutation(internal.mirror.apply, { changes: memberChanges(organization, people) });
+  const ids = await backend.run(async (ctx) => {
+    const { _id: orgId } = (await ctx.db
+      .query("organizations")
+      .withIndex("by_authId", (q) => q.eq("authId", organization))
+      .unique())!;
+    const team = (await ctx.db
+      .query("teams")
+      .withIndex("by_orgId_identifier", (q) => q.eq("orgId", orgId))
+      .first())!;
+    const leadSourceId = await ctx.db.insert("leadProviders", {
+      orgId,
+      name: "Website",
+      slug: "website",
+      color: "blue",
+      percent: 100,
+      requireApiKey: false,
+      saveLongFormData: false,
+      loanCount: 0,
+      updatedAt: 0,
+    });
+    const members = await ctx.db
+      .query("organizationMemberships")
+      .withIndex("by_orgId", (q) => q.eq("orgId", orgId))
+      .collect();
+    return {
+      orgId,
+      team,
+      leadSourceId,
+      members: Object.fromEntries(members.map((member) => [member.fullName, member._id])),
+    };
+  });
+  return {
+    ...ids,
+    as: (name: string) => backend.withIdentity({ subject: name, activeOrganizationId: organization }),
+    addLoan: (loan: Partial<NewLoan> & { officer?: string } = {}) =>
+      backend.run((ctx) => addLoan(ctx, ids, loan)),
+  };
+}
+export type Organization = Awaited<ReturnType<typeof addOrganization>>;
+
+interface OrganizationIds {
+  team: NewLoan["team"];
+  leadSourceId: Id<"leadProviders">;
+  members: Record<string, Id<"organizationMemberships">>;
+}
+
+function addLoan(
+  ctx: MutationCtx,
+  { team, leadSourceId, members }: OrganizationIds,
+  { officer, standing, ...loan }: Partial<NewLoan> & { officer?: string },
+) {
+  return createLoan(ctx, {
+    team,
+    officerId: officer ? members[officer] : undefined,
+    people: [
+      {
+        firstName: "Ada",
+        lastName: "Thornquist",
+        email: "ada@example.com",
+        mobilePhone: "+18045550101",
+        borrower: { borrowerPairId: "1", isPrimary: true },
+      },
+    ],
+    property: { streetAddress: "137 Larkfield Ave", city: "Richmond", state: "va", zip: "23220" },
+    standing: { acquisition: { leadSourceId, receivedAt: 0 }, ...standing },
+    actor: { kind: "system", label: "Test" },
+    tellNobody: true,
+    ...loan,
+  });
+}

@@ -1,0 +1,43 @@
+import type { WithoutSystemFields } from "convex/server";
+import type { Doc, Id, TableNames } from "../_generated/dataModel";
+import type { QueryCtx } from "../_generated/server";
+import type { Caller } from "./caller";
+import { fail } from "./errors";
+
+type OwnedTable = { [T in TableNames]: Doc<T> extends { orgId: Id<"organizations"> } ? T : never }[TableNames];
+
+export type NewRow<T extends TableNames> = WithoutSystemFields<Doc<T>>;
+
+/**
+ * The id in a text from an address, a link or a cookie, or null. A remembered selection whose row is gone must not break
+ * its screen.
+ */
+export function findId<T extends TableNames>(ctx: QueryCtx, table: T, text: string | null | undefined): Id<T> | null {
+  return text ? ctx.db.normalizeId(table, text) : null;
+}
+
+/** The row if it belongs to the caller's organisation. */
+export async function findOwnRow<T extends OwnedTable>(
+  ctx: QueryCtx & { caller: Caller },
+  table: T,
+  id: string | null | undefined,
+): Promise<Doc<T> | null> {
+  const rowId = findId(ctx, table, id);
+  const row = rowId ? await ctx.db.get(rowId) : null;
+  return row && (row as { orgId?: unknown }).orgId === ctx.caller.organization._id ? (row as Doc<T>) : null;
+}
+
+export async function ownRow<T extends OwnedTable>(
+  ctx: QueryCtx & { caller: Caller },
+  table: T,
+  id: string,
+): Promise<Doc<T>> {
+  return (await findOwnRow(ctx, table, id)) ?? fail("This record no longer exists.");
+}
+
+/** The row without the members that stay in the backend. */
+export function without<Row extends object, Key extends keyof Row>(row: Row, ...keys: Key[]): Omit<Row, Key> {
+  const rest = { ...row };
+  for (const key of keys) delete rest[key];
+  return rest;
+}

@@ -1,0 +1,385 @@
+import { paginationOptsValidator, type PaginationOptions } from "convex/server";
+import { type ObjectType, v } from "convex/values";
+import type { Doc, Id } from "./_generated/dataModel";
+import type { QueryCtx } from "./_generated/server";
+import { recordActivity } from "./lib/activity";
+import { hasRight } from "./lib/caller";
+import { createLoan } from "./lib/createLoan";
+import { fail } from "./lib/errors";
+import { memberMutation, type MemberMutationCtx, memberQuery, type MemberQueryCtx } from "./lib/functions";
+import { formatLoanKey } from "./lib/loanKey";
+import { type LoanScope, queryLoans } from "./lib/loanLists";
+import { peopleOf, personRecord } from "./lib/loanPeople";
+import { canOpenLoan, loanById, loanByKey, loanByRoute, loanRecord, teamByIdentifier } from "./lib/loans";
+import { onePage } from "./lib/paging";
+import { flatProperty } from "./lib/properties";
+import { findOwnRow, ownRow, without } from "./lib/rows";
+import { type LoanPatch, memberScope, orgScope, saveLoan, teamScope } from "./lib/saveLoan";
+import { scenarioRow } from "./lib/scenarios";
+import { mayUseTeam, scopeOfView, visibleView } from "./lib/views";
+import { parseLoanTableDisplay, vLoanTableDisplay } from "./model/loanViews/display";
+import { type LoanFilter, parseLoanFilters, vLoanViewFilter } from "./model/loanViews/filters";
+import { vLoanListView } from "./model/loanViews/views";
+import { memberWithUser } from "./organizationMemberships";
+import { vLoanStage, vLoanState } from "../validators/loan-lifecycle";
+
+const vLoanRoute = { teamIdentifier: v.string(), loanNumber: v.string() };
+
+const listArgs = {
+  paginationOpts: paginationOptsValidator,
+  view: vLoanListView,
+  filters: v.array(vLoanViewFilter),
+  display: v.optional(vLoanTableDisplay),
+  nowTimestamp: v.optional(v.number()),
+};
+const scopeArgs = { teamIdentifier: v.optional(v.string()), workspace: v.optional(v.literal(true)) };
+type ListArgs = ObjectType<typeof listArgs>;
+
+export const list = memberQuery({
+  args: {
+    ...listArgs,
+    ...scopeArgs,
+    viewId: v.optional(v.string()),
+    replaceViewFilters: v.optional(v.literal(true)),
+  },
+  handler: async (ctx, { viewId, replaceViewFilters, ...args }) => {
+    const savedView = viewId === undefined ? null : await visibleView(ctx, viewId);
+    if (viewId !== undefined && !savedView) return onePage([]);
+    const scope = await (savedView ? scopeOfSavedView(ctx, savedView) : scopeOf(ctx, args));
+    // A stored list that no longer parses counts as none, as it does on the screens.
+    const filters = savedView && !replaceViewFilters ? (parseLoanFilters(savedView.filters) ?? []) : [];
+    return listPage(ctx, scope, { ...args, view: savedView ? (savedView.loanView ?? "all") : args.view }, filters);
+  },
+});
+
+export const listMine = memberQuery({
+  args: listArgs,
+  handler: (ctx, args) => listPage(ctx, mine(ctx), args),
+});
+
+const mine = ({ caller }: MemberQueryCtx): LoanScope => ({ field: "assignedLoanOfficerId", id: caller.membership._id });
+const everybodys = ({ caller }: MemberQueryCtx): LoanScope | null =>
+  hasRight(caller, "admin") ? { field: "orgId", id: caller.organization._id } : null;
+
+/** Whose loans a list may show, or null without the right to them. */
+async function scopeOf(ctx: MemberQueryCtx, args: ObjectType<typeof scopeArgs>): Promise<LoanScope | null> {
+  if (args.teamIdentifier !== undefined) {
+    const team = await teamByIdentifier(ctx, ctx.caller.organization._id, args.teamIdentifier);
+    return team && mayUseTeam(ctx.caller, team) ? { field: "teamId", id: team._id } : null;
+  }
+  return args.workspace ? everybodys(ctx) : mine(ctx);
+}
+
+async function scopeOfSavedView(ctx: MemberQueryCtx, view: Doc<"loanViews">): Promise<LoanScope | null> {
+  if (view.teamId) {
+    const team = await findOwnRow(ctx, "teams", view.teamId);
+    return team && mayUseTeam(ctx.caller, team) ? { field: "teamId", id: team._id } : null;
+  }
+  const loanScope = view.loanScope ?? (scopeOfView(view) === "personal" ? "assigned" : "organization");
+  return loanScope === "assigned" ? mine(ctx) : everybodys(ctx);
+}
+
+async function listPage(ctx: MemberQueryCtx, scope: LoanScope | null, args: ListArgs, viewFilters: LoanFilter[] = []) {
+  if (!scope) return onePage([]);
+  const filters = parseLoanFilters(args.filters) ?? fail("These filters can't be applied.");
+  if (args.display && !parseLoanTableDisplay(args.display)) fail("Loans can't be ordered this way.");
+  const result = await queryLoans(ctx, {
+    scope,
+    view: args.view,
+    filters: [...viewFilters, ...filters],
+    display: args.display,
+    now: args.nowTimestamp ?? Date.now(),
+  }).paginate(args.paginationOpts);
+  return { ...result, page: await loanRows(ctx, result.page) };
+}
+
+/** Joins lead sources and officers, each read once for the page. */
+async function loanRows(ctx: QueryCtx, loans: Doc<"newLoans">[]) {
+  const sources = await byId(
+    loans.map((loan) => loan.leadSourceId),
+    async (id) => {
+      const source = await ctx.db.get(id);
+      return source && { name: source.name, color: source.color };
+    },
+  );
+  const officers = await byId(
+    loans.map((loan) => loan.assignedLoanOfficerId),
+    async (id) => {
+      const officer = await ctx.db.get(id);
+      const user = officer && (await ctx.db.get(officer.userId));
+      return user && { _id: id, name: `${user.firstName} ${user.lastName}`.trim() || user.email, image: user.image };
+    },
+  );
+  return loans.map((loan) => ({
+    ...without(loanRecord(loan), "housingCosts", "propertyTaxAutomation"),
+    leadSource: (loan.leadSourceId && sources.get(loan.leadSourceId)) ?? undefined,
+    assignedLoanOfficer: (loan.assignedLoanOfficerId && officers.get(loan.assignedLoanOfficerId)) ?? undefined,
+  }));
+}
+
+async function byId<Key, Row>(ids: (Key | undefined)[], read: (id: Key) => Promise<Row>): Promise<Map<Key, Row>> {
+  const distinct = [...new Set(ids)].filter((id) => id !== undefined);
+  return new Map(await Promise.all(distinct.map(async (id): Promise<[Key, Row]> => [id, await read(id)])));
+}
+
+const COUNT_SCOPES = { orgId: orgScope, teamId: teamScope, assignedLoanOfficerId: memberScope };
+
+/** Totals of the lists. Three are kept with every write; the closed loans of 30 days change with the clock. */
+export const counts = memberQuery({
+  args: { ...scopeArgs, nowTimestamp: v.optional(v.number()) },
+  handler: async (ctx, { nowTimestamp, ...args }) => {
+    const scope = await scopeOf(ctx, args);
+    if (!scope) return { all: 0, qualified: 0, inProcess: 0, closed: 0 };
+    const key = (COUNT_SCOPES[scope.field] as (id: string) => string)(scope.id);
+    const [stored, closed] = await Promise.all([
+      ctx.db
+        .query("loanCounts")
+        .withIndex("by_scope", (q) => q.eq("scope", key))
+        .unique(),
+      queryLoans(ctx, { scope, view: "closed", filters: [], now: nowTimestamp ?? Date.now() }).collect(),
+    ]);
+    return {
+      all: stored?.all ?? 0,
+      qualified: stored?.qualified ?? 0,
+      inProcess: stored?.inProcess ?? 0,
+      closed: closed.length,
+    };
+  },
+});
+
+export const search = memberQuery({
+  anyRole: true,
+  args: { paginationOpts: paginationOptsValidator, searchQuery: v.string() },
+  handler: async (ctx, { paginationOpts, searchQuery }) => {
+    if (ctx.caller.role === "borrower") return onePage([]);
+    const result = await searchLoans(ctx, searchQuery.trim().toLowerCase(), paginationOpts);
+    return {
+      ...result,
+      page: result.page.map((loan) => ({
+        _id: loan._id,
+        identifier: formatLoanKey(loan),
+        borrowerName: loan.borrowerName,
+        email: loan.email,
+      })),
+    };
+  },
+});
+
+function searchLoans({ db, caller }: MemberQueryCtx, text: string, paginationOpts: PaginationOptions) {
+  const orgId = caller.organization._id;
+  const loans = text
+    ? db.query("newLoans").withSearchIndex("search_searchText", (q) => q.search("searchText", text).eq("orgId", orgId))
+    : db
+        .query("newLoans")
+        .withIndex("by_orgId_updatedAt", (q) => q.eq("orgId", orgId))
+        .order("desc");
+  if (caller.role !== "loan_officer") return loans.paginate(paginationOpts);
+  // As `canOpenLoan` decides.
+  return loans
+    .filter((q) =>
+      q.or(
+        q.eq(q.field("assignedLoanOfficerId"), caller.membership._id),
+        ...caller.teamIds.map((teamId) => q.eq(q.field("teamId"), teamId)),
+      ),
+    )
+    .paginate(paginationOpts);
+}
+
+export const get = memberQuery({
+  args: vLoanRoute,
+  handler: async (ctx, route) => loanRecord(await loanByRoute(ctx, route)),
+});
+
+async function loanWithRelations(ctx: QueryCtx, loan: Doc<"newLoans">) {
+  const [scenario, property] = await Promise.all([
+    loan.activeScenarioId ? ctx.db.get(loan.activeScenarioId) : null,
+    loan.subjectPropertyId ? ctx.db.get(loan.subjectPropertyId) : null,
+  ]);
+  return {
+    ...loanRecord(loan),
+    activeScenario: scenario && (await scenarioRow(ctx, scenario, loan, property)),
+    subjectProperty: property && flatProperty(property),
+  };
+}
+
+export const getWithRelations = memberQuery({
+  args: { loanKey: v.string() },
+  handler: async (ctx, { loanKey }) => loanWithRelations(ctx, await loanByKey(ctx, loanKey)),
+});
+
+export const workspace = memberQuery({
+  args: { loanKey: v.string() },
+  handler: async (ctx, { loanKey }) => {
+    const loan = await loanByKey(ctx, loanKey);
+    const [record, rows, officer, source] = await Promise.all([
+      loanWithRelations(ctx, loan),
+      peopleOf(ctx, loan._id),
+      loan.assignedLoanOfficerId ? ctx.db.get(loan.assignedLoanOfficerId) : null,
+      loan.leadSourceId ? ctx.db.get(loan.leadSourceId) : null,
+    ]);
+    const people = await Promise.all(rows.map((person) => personRecord(ctx, person)));
+    const borrowers = people.filter((person) => person.borrower);
+    const primary = borrowers.find((person) => person.borrower?.isPrimary) ?? borrowers[0] ?? null;
+    const secondary = borrowers.find(
+      (person) => person !== primary && person.borrower?.borrowerPairId === primary?.borrower?.borrowerPairId,
+    );
+    return {
+      loan: record,
+      teamIdentifier: loan.teamIdentifier,
+      people,
+      primaryPerson: primary,
+      secondaryPerson: secondary ?? null,
+      assignedLoanOfficer: officer ? await memberWithUser(ctx, officer) : undefined,
+      leadProvider: source ? { _id: source._id, name: source.name, color: source.color } : undefined,
+      ariveLoanId: loan.ariveLoanId,
+    };
+  },
+});
+
+export const people = memberQuery({
+  args: vLoanRoute,
+  handler: async (ctx, route) => {
+    const rows = await peopleOf(ctx, (await loanByRoute(ctx, route))._id);
+    return rows.map(({ _id, contactId, borrower }) => ({ _id, contactId, borrower }));
+  },
+});
+
+export const identifierForLoan = memberQuery({
+  args: { loanId: v.string() },
+  handler: async (ctx, { loanId }) => {
+    const loan = await findOwnRow(ctx, "newLoans", loanId);
+    return loan && canOpenLoan(ctx.caller, loan) ? formatLoanKey(loan) : null;
+  },
+});
+
+const byCaller = ({ caller }: MemberMutationCtx): Doc<"activities">["actor"] => ({
+  kind: "member",
+  membershipId: caller.membership._id,
+});
+
+export const create = memberMutation({
+  args: {
+    address: v.object({
+      addressLine1: v.string(),
+      city: v.string(),
+      postalCode: v.string(),
+      stateCode: v.string(),
+    }),
+    countyName: v.optional(v.string()),
+    leadSourceId: v.id("leadProviders"),
+    person: v.object({
+      email: v.string(),
+      firstName: v.string(),
+      lastName: v.string(),
+      middleName: v.optional(v.string()),
+      mobilePhone: v.string(),
+    }),
+  },
+  handler: async (ctx, { address, countyName, leadSourceId, person }) => {
+    const source = await ownRow(ctx, "leadProviders", leadSourceId);
+    const { identifier } = await createLoan(ctx, {
+      team: await teamForSource(ctx, source),
+      officerId: ctx.caller.membership._id,
+      people: [{ ...person, borrower: { borrowerPairId: crypto.randomUUID(), isPrimary: true } }],
+      property: {
+        streetAddress: address.addressLine1,
+        city: address.city,
+        state: address.stateCode.toLowerCase(),
+        zip: address.postalCode,
+        county: countyName,
+      },
+      standing: { acquisition: { leadSourceId, receivedAt: Date.now() } },
+      actor: byCaller(ctx),
+    });
+    return { identifier };
+  },
+});
+
+/** New loans go to their source's team, else to the organisation's first one. */
+async function teamForSource(ctx: MemberMutationCtx, source: Doc<"leadProviders">): Promise<Doc<"teams">> {
+  const preferred = source.defaultTeamId && (await ctx.db.get(source.defaultTeamId));
+  if (preferred) return preferred;
+  const teams = await ctx.db
+    .query("teams")
+    .withIndex("by_orgId_identifier", (q) => q.eq("orgId", source.orgId))
+    .collect();
+  const [oldest] = teams.sort((a, b) => a._creationTime - b._creationTime);
+  return oldest ?? fail("Create a team first.");
+}
+
+export const updateWorkspace = memberMutation({
+  args: {
+    loanId: v.id("newLoans"),
+    stage: v.optional(vLoanStage),
+    state: v.optional(vLoanState),
+    assignedLoanOfficerId: v.optional(v.id("organizationMemberships")),
+    leadSourceId: v.optional(v.id("leadProviders")),
+  },
+  handler: async (ctx, { loanId, ...change }) => {
+    const loan = await loanById(ctx, loanId);
+    if (Object.values(change).filter((value) => value !== undefined).length !== 1) fail("Change one value at a time.");
+    const { stage, state, assignedLoanOfficerId, leadSourceId } = change;
+    if (stage) await changeLoan(ctx, loan, { stage, submissionStatus: undefined }, "stage", "changed the stage");
+    if (state) {
+      if (state === "completed" && loan.stage !== "postClosing") fail("Only a loan in post-closing can be completed.");
+      await changeLoan(ctx, loan, { state }, "state", "changed the status");
+    }
+    if (assignedLoanOfficerId) await assignOfficer(ctx, loan, await officerFor(ctx, assignedLoanOfficerId));
+    if (leadSourceId) {
+      const source = await ownRow(ctx, "leadProviders", leadSourceId);
+      const acquisition = { receivedAt: loan.receivedAt, ...loan.acquisition, leadSourceId };
+      await changeLoan(ctx, loan, { acquisition }, "leadSource", "changed the lead source", {
+        before: (loan.leadSourceId && (await ctx.db.get(loan.leadSourceId)))?.name,
+        after: source.name,
+      });
+    }
+  },
+});
+
+export const reassign = memberMutation({
+  args: { loanIds: v.array(v.id("newLoans")), toMembershipId: v.id("organizationMemberships") },
+  handler: async (ctx, { loanIds, toMembershipId }) => {
+    const officer = await officerFor(ctx, toMembershipId);
+    for (const loanId of new Set(loanIds)) await assignOfficer(ctx, await loanById(ctx, loanId), officer);
+  },
+});
+
+async function officerFor(ctx: MemberMutationCtx, id: Id<"organizationMemberships">) {
+  const member = await ownRow(ctx, "organizationMemberships", id);
+  if (member.isRemoved || member.role === "borrower") fail("This member can't take on loans.");
+  return member;
+}
+
+async function assignOfficer(ctx: MemberMutationCtx, loan: Doc<"newLoans">, officer: Doc<"organizationMemberships">) {
+  const before = loan.assignedLoanOfficerId && (await ctx.db.get(loan.assignedLoanOfficerId));
+  await changeLoan(
+    ctx,
+    loan,
+    { assignedLoanOfficerId: officer._id },
+    "assignedLoanOfficer",
+    "assigned the loan to another loan officer",
+    { before: before?.fullName, after: officer.fullName },
+  );
+}
+
+/** Saves one change and tells the loan's log about it. */
+async function changeLoan(
+  ctx: MemberMutationCtx,
+  loan: Doc<"newLoans">,
+  patch: LoanPatch,
+  field: string,
+  actionText: string,
+  shown?: { before: string | undefined; after: string },
+): Promise<void> {
+  const { before, after } = shown ?? {
+    before: loan[field as "stage" | "state"],
+    after: patch[field as "stage" | "state"],
+  };
+  await saveLoan(ctx, loan._id, patch);
+  await recordActivity(ctx, {
+    loan,
+    actor: byCaller(ctx),
+    actionText,
+    event: { kind: "fieldsChanged", changes: [{ path: [field], before, after }] },
+  });
+}

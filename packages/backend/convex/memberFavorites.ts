@@ -1,0 +1,48 @@
+import { v } from "convex/values";
+import { findId } from "./lib/rows";
+import { memberMutation, memberQuery } from "./lib/functions";
+import { formatLoanKey } from "./lib/loanKey";
+import { loanById } from "./lib/loans";
+
+export const listMine = memberQuery({
+  anyRole: true,
+  args: {},
+  handler: async ({ db, caller }) => {
+    const rows = await db
+      .query("memberFavorites")
+      .withIndex("by_membershipId_appId", (q) => q.eq("membershipId", caller.membership._id))
+      .collect();
+    return rows.sort((a, b) => a._creationTime - b._creationTime);
+  },
+});
+
+export const insert = memberMutation({
+  args: { appId: v.id("newLoans"), appIdentifier: v.string() },
+  handler: async (ctx, { appId }) => {
+    const { membership } = ctx.caller;
+    const loan = await loanById(ctx, appId);
+    const known = await ctx.db
+      .query("memberFavorites")
+      .withIndex("by_membershipId_appId", (q) => q.eq("membershipId", membership._id).eq("appId", loan._id))
+      .unique();
+    if (known) return;
+    await ctx.db.insert("memberFavorites", {
+      membershipId: membership._id,
+      orgId: loan.orgId,
+      appId: loan._id,
+      appIdentifier: formatLoanKey(loan),
+      name: loan.borrowerName,
+      email: loan.email ?? "",
+    });
+  },
+});
+
+/** A star that is clicked again before its row has an id sends one that was never stored: nothing to do. */
+export const remove = memberMutation({
+  args: { id: v.string() },
+  handler: async (ctx, { id }) => {
+    const favoriteId = findId(ctx, "memberFavorites", id);
+    const favorite = favoriteId && (await ctx.db.get(favoriteId));
+    if (favorite && favorite.membershipId === ctx.caller.membership._id) await ctx.db.delete(favorite._id);
+  },
+});

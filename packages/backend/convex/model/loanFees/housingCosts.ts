@@ -1,0 +1,136 @@
+import { isCalendarDate } from "../../lib/calendarDate";
+
+export type CostFrequency = "annual" | "semiannual" | "quarterly" | "monthly";
+
+/** Months that one payment covers. */
+export const monthsPerPeriod: Record<CostFrequency, number> = { annual: 12, semiannual: 6, quarterly: 3, monthly: 1 };
+
+export type HousingCostKey =
+  | "propertyTax"
+  | "homeownersInsurance"
+  | "associationDues"
+  | "floodInsurance"
+  | "supplementalInsurance"
+  | "groundRent"
+  | "leaseholdPayments"
+  | "maintenance"
+  | "other";
+
+export interface HousingCostEntry {
+  amountCents: number;
+  frequency: CostFrequency;
+}
+
+export type HousingCosts = Partial<Record<HousingCostKey, HousingCostEntry>>;
+
+/** May be a fraction of a cent. */
+export const monthlyAmountCents = ({ amountCents, frequency }: HousingCostEntry): number =>
+  amountCents / monthsPerPeriod[frequency];
+
+/** A scenario's own costs lie over those of the property. */
+export function resolveHousingCosts(costs: HousingCosts = {}, overrides: HousingCosts = {}): HousingCosts {
+  const present = Object.entries(overrides).filter(([, entry]) => entry !== undefined && entry !== null);
+  return { ...costs, ...Object.fromEntries(present) };
+}
+
+export interface TaxInstallment {
+  id: string;
+  amountCents: number;
+  dueDate?: string;
+}
+
+/** What the loan file knows of taxes and insurance. While installments exist, the annual tax is their sum. */
+export interface LoanHousingCosts {
+  propertyTaxPaymentFrequency?: string;
+  annualPropertyTaxAmountCents?: number | null;
+  propertyTaxInstallments?: TaxInstallment[];
+  annualInsuranceAmountCents?: number | null;
+  insuranceProvider?: string | null;
+  insuranceRenewalDate?: string | null;
+}
+
+export interface LoanHousingCostsUpdate {
+  propertyTaxPaymentFrequency?: string;
+  annualPropertyTaxAmountCents?: number | null;
+  annualInsuranceAmountCents?: number | null;
+  insuranceProvider?: string | null;
+  insuranceRenewalDate?: string | null;
+  taxInstallment?: { id: string; amountCents?: number; dueDate?: string | null; create?: boolean };
+  removeTaxInstallmentId?: string;
+}
+
+const MAXIMUM_INSTALLMENTS = 24;
+
+/** The record after an edit. Page and backend run the same rules, so that a shown value is the stored one. */
+export function updateLoanHousingCosts(
+  previous: LoanHousingCosts | undefined,
+  update: LoanHousingCostsUpdate,
+): LoanHousingCosts {
+  const { taxInstallment, removeTaxInstallmentId } = update;
+  checkAmount(update.annualPropertyTaxAmountCents);
+  checkAmount(update.annualInsuranceAmountCents);
+  checkAmount(taxInstallment?.amountCents);
+  checkDate(update.insuranceRenewalDate);
+  checkDate(taxInstallment?.dueDate);
+  if (update.insuranceProvider && update.insuranceProvider.length > 200) throw new Error("Provider name is too long");
+
+  const next: LoanHousingCosts = { ...previous };
+  if (update.propertyTaxPaymentFrequency !== undefined)
+    next.propertyTaxPaymentFrequency = update.propertyTaxPaymentFrequency;
+  if (update.insuranceProvider !== undefined) next.insuranceProvider = update.insuranceProvider?.trim() || null;
+  if (update.insuranceRenewalDate !== undefined) next.insuranceRenewalDate = update.insuranceRenewalDate;
+  if (update.annualInsuranceAmountCents !== undefined)
+    next.annualInsuranceAmountCents = update.annualInsuranceAmountCents;
+
+  if (taxInstallment && removeTaxInstallmentId !== undefined)
+    throw new Error("Edit or remove one installment at a time");
+  let installments = previous?.propertyTaxInstallments ?? [];
+  if (taxInstallment) {
+    const edited = editInstallment(installments, taxInstallment);
+    if (!edited) return next;
+    installments = edited;
+  }
+  if (removeTaxInstallmentId !== undefined)
+    installments = installments.filter((installment) => installment.id !== removeTaxInstallmentId);
+  if (installments.length > MAXIMUM_INSTALLMENTS) throw new Error("An annual schedule supports up to 24 installments");
+
+  if (update.annualPropertyTaxAmountCents !== undefined) {
+    if (installments.length > 0) throw new Error("Edit the tax installments to change the annual amount");
+    next.annualPropertyTaxAmountCents = update.annualPropertyTaxAmountCents;
+  }
+  if (installments.length > 0) {
+    const sum = installments.reduce((total, installment) => total + installment.amountCents, 0);
+    if (!Number.isSafeInteger(sum)) throw new Error("Annual property tax amount is too large");
+    next.annualPropertyTaxAmountCents = sum;
+    next.propertyTaxInstallments = installments;
+  } else delete next.propertyTaxInstallments;
+  return next;
+}
+
+/** The list with the edit, or nothing when the installment was removed meanwhile and must not come back. */
+function editInstallment(
+  installments: TaxInstallment[],
+  edit: NonNullable<LoanHousingCostsUpdate["taxInstallment"]>,
+): TaxInstallment[] | undefined {
+  if (edit.id.length < 1 || edit.id.length > 100) throw new Error("Invalid installment");
+  const existing = installments.find((installment) => installment.id === edit.id);
+  if (!existing && edit.create === false) return;
+  const dueDate = edit.dueDate === undefined ? existing?.dueDate : (edit.dueDate ?? undefined);
+  const installment: TaxInstallment = {
+    id: edit.id,
+    amountCents: edit.amountCents ?? existing?.amountCents ?? 0,
+    ...(dueDate !== undefined && { dueDate }),
+  };
+  return existing
+    ? installments.map((current) => (current === existing ? installment : current))
+    : [...installments, installment];
+}
+
+function checkAmount(amount: number | null | undefined): void {
+  if (amount !== undefined && amount !== null && (!Number.isSafeInteger(amount) || amount < 0))
+    throw new Error("Enter a nonnegative amount with at most 2 decimal places");
+}
+
+function checkDate(date: string | null | undefined): void {
+  if (date !== undefined && date !== null && !isCalendarDate(date)) throw new Error("Enter a valid date");
+}

@@ -1,0 +1,58 @@
+import type { ResolvedFees } from "./types";
+
+const LOAN_COST_SECTIONS = new Set([
+  "OriginationCharges",
+  "ServicesBorrowerDidNotShopFor",
+  "ServicesBorrowerDidShopFor",
+  "ServicesYouCannotShopFor",
+  "ServicesYouCanShopFor",
+]);
+
+export interface ClosingCostAmounts {
+  loanAmountCents: number | null;
+  purchasePriceAmountCents: number | null;
+  projectedPayoffsAmountCents: number | null;
+}
+
+export interface ClosingCostSummary extends ClosingCostAmounts {
+  /** Due from the borrower when positive, to the borrower when negative; null while anything is open. */
+  cashToCloseAmountCents: number | null;
+  totalLoanCostsAmountCents: number;
+  totalOtherCostsAmountCents: number;
+}
+
+export function summarizeLoanClosingCosts(
+  result: ResolvedFees,
+  derivedWarnings: string[],
+  amounts: ClosingCostAmounts,
+): { summary: ClosingCostSummary; warnings: string[] } {
+  const { charges } = result;
+  const totalLoanCostsAmountCents = charges
+    .filter(({ charge }) => LOAN_COST_SECTIONS.has(charge.section))
+    .reduce((total, charge) => total + charge.borrowerPayableAmountCents, 0);
+
+  const warnings = [...derivedWarnings, ...result.warnings];
+  if (charges.some((charge) => charge.freshness !== "current" || charge.reviewReasons.length > 0))
+    warnings.push("Review outdated quotes and charge adjustments before using cash to close.");
+  if (charges.some(({ charge }) => charge.financedAmountCents))
+    warnings.push("Review financed charges before calculating cash to close.");
+
+  return {
+    summary: {
+      ...amounts,
+      cashToCloseAmountCents: warnings.length > 0 ? null : cashToClose(result, amounts),
+      totalLoanCostsAmountCents,
+      totalOtherCostsAmountCents: result.borrowerPayableBeforeCreditCents - totalLoanCostsAmountCents,
+    },
+    warnings,
+  };
+}
+
+function cashToClose(result: ResolvedFees, amounts: ClosingCostAmounts): number | null {
+  const { loanAmountCents, purchasePriceAmountCents, projectedPayoffsAmountCents } = amounts;
+  if (loanAmountCents === null || purchasePriceAmountCents === null || projectedPayoffsAmountCents === null)
+    return null;
+  return (
+    purchasePriceAmountCents + projectedPayoffsAmountCents + result.borrowerPayableAfterCreditCents - loanAmountCents
+  );
+}

@@ -1,0 +1,48 @@
+import type { Doc } from "./_generated/dataModel";
+import type { QueryCtx } from "./_generated/server";
+import { memberQuery } from "./lib/functions";
+import { without } from "./lib/rows";
+
+type Membership = Doc<"organizationMemberships">;
+
+export function memberResult(membership: Membership, user: Doc<"users"> | null) {
+  return {
+    ...without(membership, "inboundVoicemailUrl", "licensedStates"),
+    user: {
+      firstName: user?.firstName ?? "",
+      lastName: user?.lastName ?? "",
+      email: user?.email ?? "",
+      image: user?.image,
+      authId: user?.authId,
+    },
+  };
+}
+
+export async function memberWithUser(ctx: QueryCtx, membership: Membership) {
+  return memberResult(membership, await ctx.db.get(membership.userId));
+}
+
+/** The role carries the prefix of the sign-in service here: two screens compare with exactly that form. */
+export const getSelf = memberQuery({
+  anyRole: true,
+  args: {},
+  handler: async ({ caller: { membership, user, role } }) => ({
+    ...memberResult(membership, user),
+    role: `org:${role}` as const,
+    inboundVoicemailUrl: membership.inboundVoicemailUrl,
+  }),
+});
+
+/** Everybody who is or was a member: earlier officers still stand on their loans. */
+export const list = memberQuery({
+  anyRole: true,
+  args: {},
+  handler: async (ctx) => {
+    if (ctx.caller.role === "borrower") return [];
+    const members = await ctx.db
+      .query("organizationMemberships")
+      .withIndex("by_orgId", (q) => q.eq("orgId", ctx.caller.organization._id))
+      .collect();
+    return Promise.all(members.map((member) => memberWithUser(ctx, member)));
+  },
+});

@@ -1,0 +1,7 @@
+import { createIcon, line } from "../create-icon";
+
+export const DashboardFast16 = createIcon(
+  "DashboardFast16",
+  { sized: true },
+  line("M5.5 18.7a9 9 0 1 1 13 0ZM12 14.5L15.5 10.5"),
+);

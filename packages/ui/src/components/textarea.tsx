@@ -1,0 +1,55 @@
+import { Field as FieldPrimitive } from "@base-ui/react/field";
+import { mergeProps } from "@base-ui/react/merge-props";
+import type { ComponentProps } from "react";
+import { cn } from "../lib/cn";
+import { FRAME } from "./input";
+
+const SIZES = {
+  sm: "min-h-16.5 px-[9px] py-[5px]",
+  default: "min-h-17.5 px-[11px] py-[7px]",
+  lg: "min-h-18.5 px-[11px] py-[9px]",
+};
+
+export type TextareaProps = Omit<ComponentProps<"textarea">, "value" | "defaultValue"> & {
+  /** Least height and inner spacing. */
+  size?: keyof typeof SIZES;
+  /** Without a frame, for use inside an input group. */
+  unstyled?: boolean;
+  value?: string;
+  defaultValue?: string;
+};
+
+/** A text control that grows with its content. `className` goes to the frame. */
+export function Textarea({
+  className,
+  size = "default",
+  unstyled = false,
+  defaultValue,
+  disabled,
+  id,
+  name,
+  value,
+  ref,
+  ...props
+}: TextareaProps) {
+  return (
+    <span data-slot="textarea-control" data-size={size} className={cn(!unstyled && FRAME, className) || undefined}>
+      <FieldPrimitive.Control
+        {...{ defaultValue, disabled, id, name, value }}
+        ref={ref as ComponentProps<typeof FieldPrimitive.Control>["ref"]}
+        render={(control) => (
+          <textarea
+            {...mergeProps<"textarea">(control as ComponentProps<"textarea">, {
+              ...props,
+              className: cn(
+                "field-sizing-content w-full resize-none rounded-[inherit] outline-none placeholder:text-muted-foreground/72",
+                SIZES[size],
+              ),
+              ["data-slot" as string]: "textarea",
+            })}
+          />
+        )}
+      />
+    </span>
+  );
+}

@@ -1,0 +1,9 @@
+import { type ClassValue, clsx } from "clsx";
+import { extendTailwindMerge } from "tailwind-merge";
+
+const merge = extendTailwindMerge({ extend: { theme: { ease: ["kit", "smooth"] } } });
+
+/** Joins class names; where two of them set the same property, the later one wins. */
+export function cn(...values: ClassValue[]): string {
+  return merge(clsx(values));
+}

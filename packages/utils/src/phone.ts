@@ -1,0 +1,21 @@
+import { type CountryCode, parsePhoneNumberFromString } from "libphonenumber-js/max";
+
+export interface PhoneNumberForms {
+  /** For storing and dialling: "+14155550123". */
+  e164: string;
+  /** As people of the number's own country write it: "(415) 555-0123". */
+  formatted: string;
+}
+
+/** Reads a phone number as people type it. Null when it can't be one. */
+export function parseAnyPhone(phoneNumber?: string, countryCode: CountryCode = "US"): PhoneNumberForms | null {
+  try {
+    const parsed = parsePhoneNumberFromString(phoneNumber ?? "", countryCode);
+    if (!parsed?.isPossible() || !parsed.isValid()) return null;
+    return { e164: parsed.number, formatted: parsed.formatNational() };
+  } catch (error) {
+    // Only the reason: what was typed may be somebody's number.
+    console.error("Error parsing phone number:", error instanceof Error ? error.message : "unknown failure");
+    return null;
+  }
+}

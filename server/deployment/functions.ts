@@ -1,0 +1,83 @@
+import type { ValidatorJSON } from "convex/values";
+import { compileValidator, type Check } from "./validate";
+
+export type FunctionKind = "query" | "mutation" | "action";
+
+/** What the builders of the `convex` package make of a function. */
+export interface RegisteredFunction {
+  isQuery?: true;
+  isMutation?: true;
+  isAction?: true;
+  isPublic?: true;
+  isInternal?: true;
+  invokeQuery?(args: string): Promise<string>;
+  invokeMutation?(args: string): Promise<string>;
+  invokeAction?(requestId: string, args: string): Promise<string>;
+  exportArgs(): string;
+  exportReturns(): string;
+}
+
+type Module = Record<string, unknown>;
+
+/** Modules by path, as objects or as the loaders of `import.meta.glob`. */
+export type Modules = Record<string, Module | (() => Promise<unknown>)>;
+
+export interface FoundFunction {
+  path: string;
+  kind: FunctionKind;
+  isPublic: boolean;
+  call: RegisteredFunction;
+  checkArgs: Check;
+  checkReturns: Check | null;
+}
+
+/** The functions by their names on the wire: `loans:get` is `get` of the module `loans`. */
+export class Functions {
+  private readonly modules = new Map<string, Modules[string]>();
+  private readonly found = new Map<string, FoundFunction>();
+  private readonly isIdOf: (id: string, table: string) => boolean;
+
+  constructor(modules: Modules, isIdOf: (id: string, table: string) => boolean) {
+    this.isIdOf = isIdOf;
+    for (const [path, module] of Object.entries(modules)) this.modules.set(moduleName(path), module);
+  }
+
+  async module(name: string): Promise<Module | undefined> {
+    const module = this.modules.get(name);
+    if (typeof module !== "function") return module;
+    const loaded = (await module()) as Module;
+    this.modules.set(name, loaded);
+    return loaded;
+  }
+
+  /** Already looked-up functions are found without waiting, which keeps a transaction in one piece of work. */
+  find(path: string): FoundFunction | Promise<FoundFunction> {
+    return this.found.get(path) ?? this.load(path);
+  }
+
+  private async load(path: string): Promise<FoundFunction> {
+    const [name, exported = "default"] = path.split(":");
+    const module = await this.module(moduleName(name!));
+    const call = module && Object.hasOwn(module, exported) ? (module[exported] as RegisteredFunction) : undefined;
+    const kind = call?.isQuery ? "query" : call?.isMutation ? "mutation" : call?.isAction ? "action" : undefined;
+    if (!call || !kind) throw new Error(`Could not find public function for '${path}'.`);
+    const returns = JSON.parse(call.exportReturns()) as ValidatorJSON | null;
+    const found: FoundFunction = {
+      path,
+      kind,
+      isPublic: call.isPublic === true,
+      call,
+      checkArgs: compileValidator(JSON.parse(call.exportArgs()) as ValidatorJSON, this.isIdOf),
+      checkReturns: returns && compileValidator(returns, this.isIdOf),
+    };
+    this.found.set(path, found);
+    return found;
+  }
+}
+
+function moduleName(path: string): string {
+  return path
+    .replace(/^.*\/convex\//, "")
+    .replace(/^\.?\//, "")
+    .replace(/\.[jt]s$/, "");
+}

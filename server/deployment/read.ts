@@ -1,0 +1,254 @@
+import { createHash } from "node:crypto";
+import type { JSONValue } from "convex/values";
+import type { CursorSeal } from "./cursor-seal";
+import type { Document } from "./document";
+import { compileFilter, valueFromJson, type Predicate } from "./filter";
+import { AFTER, keyOf } from "./keys";
+import { searchTable, type SearchFilter } from "./search";
+import { IndexScan, type SortedIndex } from "./sorted-index";
+import type { Change, Store, Table } from "./store";
+
+export interface QueryJson {
+  source: SourceJson;
+  operators: ({ filter: JSONValue } | { limit: number })[];
+}
+
+type SourceJson =
+  | { type: "FullTableScan"; tableName: string; order: Order }
+  | { type: "IndexRange"; indexName: string; range: Bound[]; order: Order }
+  | { type: "Search"; indexName: string; filters: SearchFilter[] };
+
+type Order = "asc" | "desc" | null;
+
+interface Bound {
+  type: "Eq" | "Gt" | "Gte" | "Lt" | "Lte";
+  fieldPath: string;
+  value: JSONValue;
+}
+
+/** A stretch of an index that a query has really looked at, with the conditions its rows had to meet. */
+interface ReadRange {
+  table: Table;
+  /** Null for a search, which looks at the whole table. */
+  index: SortedIndex | null;
+  from: string;
+  to: string;
+  conditions: Predicate[];
+}
+
+/** What the result of a live query depends on. */
+export class ReadSet {
+  readonly ids = new Set<string>();
+  readonly ranges: ReadRange[] = [];
+
+  isTouchedBy(changes: readonly Change[], keys: KeyMemory): boolean {
+    return changes.some(({ table, before, after }) => {
+      if (this.ids.has((before ?? after)!.id)) return true;
+      return this.ranges.some(
+        (range) =>
+          range.table === table &&
+          ((before !== undefined && isWithin(range, before, keys)) ||
+            (after !== undefined && isWithin(range, after, keys))),
+      );
+    });
+  }
+}
+
+/** Keys of changed rows; hundreds of live queries ask for the same ones after each change. */
+export class KeyMemory {
+  private readonly keys = new Map<SortedIndex, Map<Document, string>>();
+
+  keyOf(index: SortedIndex, document: Document): string {
+    let known = this.keys.get(index);
+    if (!known) this.keys.set(index, (known = new Map()));
+    let key = known.get(document);
+    if (key === undefined) known.set(document, (key = index.keyOf(document)));
+    return key;
+  }
+}
+
+function isWithin(range: ReadRange, document: Document, keys: KeyMemory): boolean {
+  if (range.index) {
+    const key = keys.keyOf(range.index, document);
+    if (key < range.from || key >= range.to) return false;
+  }
+  return range.conditions.every((condition) => condition(document.value));
+}
+
+/** Part of a query's own range, between two positions of a paged list; both are keys of rows. */
+interface Part {
+  after?: string | undefined;
+  until?: string | undefined;
+}
+
+/** The rows of one database query, one after the other. */
+export class Stream {
+  rowsRead = 0;
+  private readonly scan: IndexScan;
+  private readonly range: ReadRange;
+  private readonly bounds: { from: string; to: string };
+  private readonly isDescending: boolean;
+  private readonly steps: (Predicate | { left: number })[];
+
+  constructor(store: Store, query: QueryJson, reads: ReadSet | undefined, part: Part = {}) {
+    const { source } = query;
+    this.steps = query.operators.map((operator) =>
+      "filter" in operator ? compileFilter(operator.filter) : { left: operator.limit },
+    );
+    const limitAt = this.steps.findIndex((step) => typeof step !== "function");
+    // A row that a limit has counted matters even if a later filter drops it.
+    const conditions = this.steps.slice(0, limitAt < 0 ? undefined : limitAt) as Predicate[];
+    this.isDescending = source.type !== "Search" && source.order === "desc";
+    const [tableName, indexName] =
+      source.type === "FullTableScan" ? [source.tableName, "by_creation_time"] : splitName(source.indexName);
+    const table = store.table(tableName);
+    if (source.type === "Search") {
+      const search = searchTable(table, indexName, source.filters);
+      this.bounds = narrow({ from: "", to: AFTER }, part, false);
+      this.scan = new IndexScan(search.index, this.bounds.from, this.bounds.to, false);
+      this.range = { table, index: null, from: "", to: "", conditions: [search.matches, ...conditions] };
+    } else {
+      const index = table.index(indexName);
+      const own = source.type === "IndexRange" ? boundsOf(table, indexName, source.range) : { from: "", to: AFTER };
+      this.bounds = narrow(own, part, this.isDescending);
+      this.scan = new IndexScan(index, this.bounds.from, this.bounds.to, this.isDescending);
+      const start = this.isDescending ? this.bounds.to : this.bounds.from;
+      this.range = { table, index, from: start, to: start, conditions };
+    }
+    reads?.ranges.push(this.range);
+  }
+
+  /** Key of the row that was read last. */
+  get key(): string | null {
+    return this.scan.key;
+  }
+
+  next(): Document | undefined {
+    for (;;) {
+      if (this.steps.some((step) => typeof step !== "function" && step.left === 0)) return undefined;
+      const document = this.scan.next();
+      if (!document) {
+        this.extendRange(null);
+        return undefined;
+      }
+      this.rowsRead++;
+      this.extendRange(this.scan.key);
+      if (this.passes(document)) return document;
+    }
+  }
+
+  /** Whether no row follows at all; then the page reaches to the end of the range, also for rows that come later. */
+  endsHere(): boolean {
+    if (this.scan.next()) return false;
+    this.extendRange(null);
+    return true;
+  }
+
+  private passes(document: Document): boolean {
+    for (const step of this.steps) {
+      if (typeof step !== "function") step.left--;
+      else if (!step(document.value)) return false;
+    }
+    return true;
+  }
+
+  private extendRange(key: string | null): void {
+    if (this.isDescending) this.range.from = key ?? this.bounds.from;
+    else this.range.to = key === null ? this.bounds.to : `${key}\0`;
+  }
+}
+
+function splitName(indexName: string): [table: string, index: string] {
+  const dot = indexName.indexOf(".");
+  return [indexName.slice(0, dot), indexName.slice(dot + 1)];
+}
+
+function boundsOf(table: Table, indexName: string, range: Bound[]): { from: string; to: string } {
+  const fields = table.fieldsOf(indexName);
+  let prefix = "";
+  let from: string | undefined;
+  let to: string | undefined;
+  let position = 0;
+  for (const { type, fieldPath, value } of range) {
+    if (fields[position] !== fieldPath) {
+      throw new Error(
+        `Index ${table.name}.${indexName} can't be read by "${fieldPath}" here: its order is ${fields.join(", ")}.`,
+      );
+    }
+    const key = prefix + keyOf(valueFromJson(value));
+    if (type === "Eq") {
+      prefix = key;
+      position++;
+    } else if (type === "Gt") from = key + AFTER;
+    else if (type === "Gte") from = key;
+    else if (type === "Lt") to = key;
+    else to = key + AFTER;
+  }
+  return { from: from ?? prefix, to: to ?? prefix + AFTER };
+}
+
+function narrow(own: { from: string; to: string }, { after, until }: Part, isDescending: boolean) {
+  let { from, to } = own;
+  const [low, high] = isDescending
+    ? [until, after]
+    : [after === undefined ? after : `${after}\0`, until === undefined ? until : `${until}\0`];
+  if (low !== undefined && low > from) from = low;
+  if (high !== undefined && high < to) to = high;
+  return { from, to: to < from ? from : to };
+}
+
+export interface PageRequest {
+  query: QueryJson;
+  cursor: string | null;
+  endCursor: string | null;
+  pageSize: number;
+  maximumRowsRead: number | null;
+}
+
+const START = "<";
+const END = ">";
+
+/**
+ * One page of a list. Its end is fixed by `endCursor` or by the journal of an earlier run, whatever the page size
+ * says: then rows that come or go change the page's length, and none falls between two pages.
+ * `continueCursor` is the next journal.
+ */
+export function readPage(
+  store: Store,
+  request: PageRequest,
+  seal: CursorSeal,
+  reads: ReadSet | undefined,
+  journal: string | null,
+): { rows: Document[]; isDone: boolean; continueCursor: string; splitCursor: string | null } {
+  const { query, cursor, pageSize, maximumRowsRead } = request;
+  const queryHash = createHash("sha256").update(JSON.stringify(query)).digest();
+  const start = cursor === null ? START : seal.open(queryHash, cursor);
+  const fixedEnd = request.endCursor ?? journal;
+  const end = fixedEnd === null ? null : seal.open(queryHash, fixedEnd);
+  const rows: Document[] = [];
+  const keys: string[] = [];
+  let position = end ?? start;
+  if (start !== END) {
+    const part = { after: keyAt(start), until: end === null ? undefined : keyAt(end) };
+    const stream = new Stream(store, query, reads, part);
+    const isFull = () => rows.length >= pageSize || (maximumRowsRead !== null && stream.rowsRead >= maximumRowsRead);
+    while (end !== null || !isFull()) {
+      const document = stream.next();
+      if (!document) break;
+      rows.push(document);
+      keys.push(stream.key!);
+    }
+    if (end === null && pageSize > 0) {
+      const last = stream.key;
+      if (stream.endsHere()) position = END;
+      else if (last !== null) position = `=${last}`;
+    }
+  }
+  const continueCursor = fixedEnd ?? seal.seal(queryHash, position);
+  const splitCursor = keys.length > 0 ? seal.seal(queryHash, `=${keys[(keys.length - 1) >> 1]}`) : null;
+  return { rows, isDone: position === END, continueCursor, splitCursor };
+}
+
+function keyAt(position: string): string | undefined {
+  return position.startsWith("=") ? position.slice(1) : undefined;
+}

@@ -1,0 +1,181 @@
+import type { CronJob, Crons } from "convex/server";
+import type { JSONValue } from "convex/values";
+import { nextTime } from "./cron-time";
+import type { Document } from "./document";
+import type { Outcome, Runtime } from "./runtime";
+import type { Change, Table } from "./store";
+
+/** Timers stand still while the machine sleeps, so none waits longer than this. */
+const LONGEST_WAIT_MS = 30_000;
+const KEEP_DONE_MS = 7 * 24 * 3600 * 1000;
+
+type JobState = { kind: "pending" | "inProgress" | "success" | "canceled" } | { kind: "failed"; error: string };
+
+interface Job {
+  name: string;
+  args: JSONValue[];
+  scheduledTime: number;
+  completedTime?: number;
+  state: JobState;
+}
+
+/** Runs scheduled functions at their time, and the regular ones of the module `crons`. */
+export class Scheduler {
+  private readonly runtime: Runtime;
+  /** Times of the jobs that wait, by their ids. */
+  private readonly waiting = new Map<string, number>();
+  private readonly crons: Record<string, CronJob>;
+  private timer: NodeJS.Timeout | undefined;
+  private isStopped = false;
+
+  private constructor(runtime: Runtime, crons: Record<string, CronJob>) {
+    this.runtime = runtime;
+    this.crons = crons;
+  }
+
+  static async start(runtime: Runtime): Promise<Scheduler> {
+    const crons = (await runtime.functions.module("crons"))?.default as Crons | undefined;
+    const scheduler = new Scheduler(runtime, crons?.crons ?? {});
+    runtime.onCommit((changes) => scheduler.notice(changes));
+    await runtime.change(() => {
+      scheduler.resumeJobs();
+      scheduler.enterCrons();
+    });
+    scheduler.plan();
+    return scheduler;
+  }
+
+  stop(): void {
+    this.isStopped = true;
+    clearTimeout(this.timer);
+  }
+
+  private get jobs(): Table {
+    return this.runtime.store.table("_scheduled_functions");
+  }
+
+  private get cronRows(): Table {
+    return this.runtime.store.table("_crons");
+  }
+
+  private resumeJobs(): void {
+    const oldest = Date.now() - KEEP_DONE_MS;
+    for (const document of [...this.jobs.documents.values()]) {
+      const { state, scheduledTime, completedTime = Infinity } = jobOf(document);
+      if (state.kind === "pending") this.waiting.set(document.id, scheduledTime);
+      // Nobody knows how far an action came. Repeating it is up to the functions, which know what it was about.
+      else if (state.kind === "inProgress")
+        this.finish(document.id, { kind: "failed", error: "The deployment stopped." });
+      else if (completedTime < oldest) this.runtime.store.remove(this.jobs, document);
+    }
+  }
+
+  /** What was due while the machine was off runs once at the next start. */
+  private enterCrons(): void {
+    const { store } = this.runtime;
+    const known = new Map([...this.cronRows.documents.values()].map((row) => [row.value.name as string, row]));
+    for (const [name, { schedule }] of Object.entries(this.crons)) {
+      const row = known.get(name);
+      known.delete(name);
+      const text = JSON.stringify(schedule);
+      if (row?.value.schedule === text) continue;
+      const fields = { name, schedule: text, nextTime: nextTime(schedule, Date.now()), jobId: null };
+      if (row) store.replace(this.cronRows, row, fields);
+      else store.insert("_crons", fields);
+    }
+    for (const row of known.values()) store.remove(this.cronRows, row);
+  }
+
+  private notice(changes: Change[]): void {
+    const changed = changes.filter(({ table }) => table === this.jobs);
+    for (const { before, after } of changed) {
+      if (after && jobOf(after).state.kind === "pending") this.waiting.set(after.id, jobOf(after).scheduledTime);
+      else this.waiting.delete((before ?? after)!.id);
+    }
+    if (changed.length > 0) this.plan();
+  }
+
+  private plan(): void {
+    clearTimeout(this.timer);
+    if (this.isStopped) return;
+    let next = Date.now() + LONGEST_WAIT_MS;
+    for (const time of this.waiting.values()) next = Math.min(next, time);
+    for (const row of this.cronRows.documents.values()) next = Math.min(next, row.value.nextTime as number);
+    this.timer = setTimeout(() => void this.runDue().catch(console.error), next - Date.now());
+  }
+
+  private async runDue(): Promise<void> {
+    const now = Date.now();
+    if ([...this.cronRows.documents.values()].some((row) => (row.value.nextTime as number) <= now)) {
+      await this.runtime.change(() => this.startCrons(now));
+    }
+    const due = [...this.waiting].filter(([, time]) => time <= now).sort((a, b) => a[1] - b[1]);
+    for (const [id] of due) {
+      this.waiting.delete(id);
+      void this.run(id).catch(console.error);
+    }
+    this.plan();
+  }
+
+  private startCrons(now: number): void {
+    const { store } = this.runtime;
+    for (const row of this.cronRows.documents.values()) {
+      const { name, nextTime: time, jobId } = row.value as { name: string; nextTime: number; jobId: string | null };
+      if (time > now) continue;
+      const { name: path, args, schedule } = this.crons[name]!;
+      const last = jobId === null ? undefined : this.jobs.documents.get(jobId);
+      // A run that takes longer than the interval is not joined by a second one.
+      const isBusy = last !== undefined && ["pending", "inProgress"].includes(jobOf(last).state.kind);
+      const job = { name: path, args, scheduledTime: now, state: { kind: "pending" } };
+      store.replace(this.cronRows, row, {
+        name,
+        schedule: JSON.stringify(schedule),
+        nextTime: Math.max(nextTime(schedule, time), nextTime(schedule, now - 1000)),
+        jobId: isBusy ? jobId : store.insert("_scheduled_functions", job),
+      });
+    }
+  }
+
+  private async run(id: string): Promise<void> {
+    const { runtime } = this;
+    const isPending = () => {
+      const document = this.jobs.documents.get(id);
+      return document !== undefined && jobOf(document).state.kind === "pending";
+    };
+    const document = this.jobs.documents.get(id);
+    if (!document) return;
+    const { name: path, args } = jobOf(document);
+    const call = { path, args: args[0] ?? {}, identity: null, mayCallInternal: true };
+    const found = await Promise.resolve(runtime.functions.find(path)).catch(() => null);
+    if (found?.kind === "action") {
+      const isStarted = await runtime.change(() => isPending() && this.finish(id, { kind: "inProgress" }));
+      if (!isStarted) return;
+      const outcome = await runtime.action(call);
+      await runtime.change(() => this.finish(id, stateAfter(outcome)));
+    } else {
+      // The job is done with the very transaction that does it, so that it never runs twice.
+      await runtime.exclusive(async () => {
+        if (!isPending()) return;
+        const outcome = await runtime.runMutation(call, { beforeCommit: () => this.finish(id, { kind: "success" }) });
+        if (!outcome.success) runtime.apply(() => this.finish(id, stateAfter(outcome)));
+      });
+    }
+  }
+
+  private finish(id: string, state: JobState): boolean {
+    const document = this.jobs.documents.get(id);
+    if (!document) return false;
+    const job = JSON.parse(document.text) as Record<string, JSONValue>;
+    if (state.kind !== "inProgress") job.completedTime = Date.now();
+    this.runtime.store.replace(this.jobs, document, { ...job, state: { ...state } });
+    return true;
+  }
+}
+
+function stateAfter(outcome: Outcome): JobState {
+  return outcome.success ? { kind: "success" } : { kind: "failed", error: outcome.message };
+}
+
+function jobOf(document: Document): Job {
+  return document.value as unknown as Job;
+}

@@ -1,0 +1,264 @@
+import type { JSONValue } from "convex/values";
+import type { WebSocket } from "ws";
+import { nobody, type Caller, type Gate } from "./auth";
+import type { KeyMemory, ReadSet } from "./read";
+import type { Failure, MutationOutcome, Outcome, QueryRun, Runtime } from "./runtime";
+import type { Change } from "./store";
+
+interface LiveQuery {
+  path: string;
+  args: JSONValue;
+  journal: string | null;
+  /** Null until the first run, and again when its data or the caller have changed. */
+  reads: ReadSet | null;
+  /** What the client knows. */
+  sent: string | null;
+}
+
+interface Version {
+  querySet: number;
+  identity: number;
+  ts: bigint;
+}
+
+type ClientMessage =
+  | { type: "Connect"; sessionId: string }
+  | {
+      type: "Authenticate";
+      tokenType: "User" | "Admin" | "None";
+      value: string;
+      baseVersion: number;
+      impersonating?: Record<string, JSONValue>;
+    }
+  | { type: "ModifyQuerySet"; newVersion: number; modifications: QueryModification[] }
+  | { type: "Mutation" | "Action"; requestId: number; udfPath: string; args: JSONValue[] }
+  | { type: "Event" };
+
+type QueryModification =
+  | { type: "Add"; queryId: number; udfPath: string; args: JSONValue[]; journal?: string | null }
+  | { type: "Remove"; queryId: number };
+
+/** One client's live connection: its caller, its queries and what it has been told about them. */
+export class Connection {
+  private readonly socket: WebSocket;
+  private readonly runtime: Runtime;
+  private readonly gate: Gate;
+  private readonly queries = new Map<number, LiveQuery>();
+  private version: Version = { querySet: 0, identity: 0, ts: 0n };
+  private caller: Caller = nobody;
+  private sessionId = "";
+  private work: Promise<unknown> = Promise.resolve();
+  private updateTimer: NodeJS.Timeout | null = null;
+  private nextUpdate = 0;
+  /** The token ran out; nothing more is done until the client comes with a new one. */
+  private isExpired = false;
+
+  constructor(socket: WebSocket, runtime: Runtime, gate: Gate) {
+    this.socket = socket;
+    this.runtime = runtime;
+    this.gate = gate;
+    // Tokens are checked asynchronously, but each message counts on all earlier ones.
+    socket.on("message", (data: Buffer) => {
+      this.work = this.work.then(() => this.receive(data)).catch((error) => this.fail(error));
+    });
+    socket.on("close", () => {
+      if (this.updateTimer) clearTimeout(this.updateTimer);
+      this.queries.clear();
+    });
+  }
+
+  /** Marks the live queries that a commit has outdated. */
+  notice(changes: Change[], keys: KeyMemory): void {
+    let isOutdated = false;
+    for (const query of this.queries.values()) {
+      if (!query.reads?.isTouchedBy(changes, keys)) continue;
+      query.reads = null;
+      isOutdated = true;
+    }
+    if (isOutdated) this.planUpdate();
+  }
+
+  close(): void {
+    this.socket.terminate();
+  }
+
+  private async receive(data: Buffer): Promise<void> {
+    if (this.socket.readyState !== this.socket.OPEN) return;
+    const message = JSON.parse(data.toString()) as ClientMessage;
+    if (message.type === "Authenticate") return this.authenticate(message);
+    if (this.refuseExpired()) return;
+    switch (message.type) {
+      case "Connect":
+        this.sessionId = message.sessionId;
+        return;
+      case "ModifyQuerySet":
+        return this.modifyQueries(message.newVersion, message.modifications);
+      case "Mutation":
+        return this.mutate(message.requestId, message.udfPath, message.args[0]!);
+      case "Action":
+        void this.act(message.requestId, message.udfPath, message.args[0]!);
+        return;
+      case "Event":
+        return;
+      default:
+        message satisfies never;
+    }
+  }
+
+  private async authenticate(message: Extract<ClientMessage, { type: "Authenticate" }>): Promise<void> {
+    const { baseVersion, tokenType, value } = message;
+    const before = this.caller;
+    try {
+      if (tokenType === "None") this.caller = nobody;
+      else if (tokenType === "Admin") this.caller = this.gate.admin(value, message.impersonating);
+      else this.caller = await this.gate.member(value);
+    } catch (error) {
+      const reason = error instanceof Error ? error.message : String(error);
+      this.send({ type: "AuthError", error: reason, baseVersion, authUpdateAttempted: true });
+      return;
+    }
+    this.isExpired = false;
+    // Clients bring a fresh token for the same person at every start; their results stay as they are.
+    if (personOf(before) !== personOf(this.caller)) for (const query of this.queries.values()) query.reads = null;
+    await this.update({ identity: baseVersion + 1 });
+  }
+
+  private async modifyQueries(querySet: number, modifications: QueryModification[]): Promise<void> {
+    const removed: number[] = [];
+    for (const modification of modifications) {
+      if (modification.type === "Remove") {
+        this.queries.delete(modification.queryId);
+        removed.push(modification.queryId);
+      } else {
+        const { queryId, udfPath, args, journal = null } = modification;
+        this.queries.set(queryId, { path: udfPath, args: args[0]!, journal, reads: null, sent: null });
+      }
+    }
+    await this.update({ querySet }, removed);
+  }
+
+  private async mutate(requestId: number, path: string, args: JSONValue): Promise<void> {
+    const { identity, isAdmin } = this.caller;
+    const request = { sessionId: this.sessionId, requestId };
+    // The client shows its own change as done with the next transition, so one follows in any case.
+    await this.runtime.mutation({ path, args, identity, mayCallInternal: isAdmin }, { request }, (outcome) => {
+      this.respond("MutationResponse", requestId, outcome);
+      if (outcome.success) this.planUpdate();
+    });
+  }
+
+  private async act(requestId: number, path: string, args: JSONValue): Promise<void> {
+    const { identity, isAdmin } = this.caller;
+    const outcome = await this.runtime.action({ path, args, identity, mayCallInternal: isAdmin });
+    this.respond("ActionResponse", requestId, outcome);
+  }
+
+  private respond(type: string, requestId: number, outcome: Outcome | MutationOutcome): void {
+    if (!outcome.success) {
+      const { errorMessage, ...data } = errorFields(outcome);
+      this.send({ type, requestId, success: false, result: errorMessage, ...data, logLines: [] });
+      return;
+    }
+    const ts = "timestamp" in outcome ? { ts: encodeTimestamp(outcome.timestamp) } : {};
+    const head = JSON.stringify({ type, requestId, success: true, ...ts, logLines: [] });
+    this.sendText(`${head.slice(0, -1)},"result":${outcome.result}}`);
+  }
+
+  /** A client that causes or follows many changes gets them in groups, and at most half of the time. */
+  private planUpdate(): void {
+    this.updateTimer ??= setTimeout(
+      () => {
+        this.updateTimer = null;
+        void this.update({}).catch((error) => this.fail(error));
+      },
+      Math.max(0, this.nextUpdate - performance.now()),
+    );
+  }
+
+  /** Brings the whole query set to the present state of the data, and the client with it. */
+  private update(changed: Partial<Version>, removed: number[] = []): Promise<void> {
+    return this.runtime.exclusive(async () => {
+      if (this.socket.readyState !== this.socket.OPEN || this.refuseExpired()) return;
+      const start = performance.now();
+      const modifications = removed.map((queryId) => JSON.stringify({ type: "QueryRemoved", queryId }));
+      for (const [queryId, query] of this.queries) {
+        if (query.reads) continue;
+        const modification = await this.run(queryId, query);
+        if (modification) modifications.push(modification);
+      }
+      const startVersion = encodeVersion(this.version);
+      this.version = { ...this.version, ...changed, ts: this.runtime.store.timestamp };
+      const head = { type: "Transition", startVersion, endVersion: encodeVersion(this.version), clientClockSkew: 0 };
+      this.sendText(`${JSON.stringify(head).slice(0, -1)},"modifications":[${modifications.join()}]}`);
+      const end = performance.now();
+      this.nextUpdate = end + (end - start);
+    });
+  }
+
+  private async run(queryId: number, query: LiveQuery): Promise<string | null> {
+    const { identity, isAdmin } = this.caller;
+    const { path, args } = query;
+    const run: QueryRun = await this.runtime.runQuery(
+      { path, args, identity, mayCallInternal: isAdmin },
+      query.journal,
+    );
+    query.reads = run.reads;
+    query.journal = run.journal;
+    const modification = toModification(queryId, run);
+    if (modification === query.sent) return null;
+    query.sent = modification;
+    return modification;
+  }
+
+  private refuseExpired(): boolean {
+    if (this.isExpired) return true;
+    if (this.caller.expiry > Date.now()) return false;
+    this.isExpired = true;
+    const baseVersion = this.version.identity - 1;
+    this.send({ type: "AuthError", error: "The token has expired.", baseVersion, authUpdateAttempted: false });
+    return true;
+  }
+
+  private fail(error: unknown): void {
+    console.error("A live connection failed.", error);
+    this.socket.close(1011, "InternalServerError");
+  }
+
+  private send(message: object): void {
+    this.sendText(JSON.stringify(message));
+  }
+
+  private sendText(text: string): void {
+    if (this.socket.readyState === this.socket.OPEN) this.socket.send(text);
+  }
+}
+
+function toModification(queryId: number, { outcome, journal }: QueryRun): string {
+  if (!outcome.success) {
+    return JSON.stringify({ type: "QueryFailed", queryId, ...errorFields(outcome), logLines: [], journal });
+  }
+  const head = JSON.stringify({ type: "QueryUpdated", queryId, logLines: [], journal });
+  return `${head.slice(0, -1)},"value":${outcome.result}}`;
+}
+
+/** How clients are told of a failure, over both protocols. */
+export function errorFields({ message, data }: Failure): { errorMessage: string; errorData?: JSONValue } {
+  if (data === undefined) return { errorMessage: `Uncaught Error: ${message}` };
+  return { errorMessage: `Uncaught ConvexError: ${message}`, errorData: data };
+}
+
+function personOf({ identity, isAdmin }: Caller): string {
+  if (!identity) return String(isAdmin);
+  const { iat: _iat, exp: _exp, nbf: _nbf, jti: _jti, ...person } = identity;
+  return JSON.stringify([isAdmin, person]);
+}
+
+function encodeVersion(version: Version) {
+  return { ...version, ts: encodeTimestamp(version.ts) };
+}
+
+export function encodeTimestamp(timestamp: bigint): string {
+  const bytes = Buffer.alloc(8);
+  bytes.writeBigUInt64LE(timestamp);
+  return bytes.toString("base64");
+}

@@ -1,0 +1,98 @@
+import {
+  defineSchema,
+  defineTable,
+  internalMutationGeneric,
+  mutationGeneric,
+  paginationOptsValidator,
+  queryGeneric,
+} from "convex/server";
+import { v } from "convex/values";
+
+/** Rows as large as a loan of the program, and the kinds of queries that its screens keep open. */
+const loan = v.object({
+  number: v.number(),
+  officer: v.string(),
+  stage: v.string(),
+  borrower: v.string(),
+  amountCents: v.number(),
+  updatedAt: v.number(),
+  details: v.record(v.string(), v.string()),
+});
+
+export const schema = defineSchema({
+  loans: defineTable(loan)
+    .index("by_number", ["number"])
+    .index("by_officer", ["officer", "updatedAt"])
+    .index("by_stage", ["stage", "updatedAt"])
+    .searchIndex("search_borrower", { searchField: "borrower", filterFields: ["officer"] }),
+});
+
+export const stages = ["lead", "application", "processing", "underwriting", "closing", "funded"];
+export const OFFICERS = 50;
+
+export function makeLoan(number: number) {
+  return {
+    number,
+    officer: `officer ${number % OFFICERS}`,
+    stage: stages[(number * 7) % stages.length]!,
+    borrower: `Borrower${number} Family${number % 997}`,
+    amountCents: 20_000_000 + number * 100,
+    updatedAt: number,
+    details: Object.fromEntries(
+      Array.from({ length: 35 }, (_, index) => [`field${index}`, `value ${index} of the loan ${number} here`]),
+    ),
+  };
+}
+
+export const loans = {
+  fill: internalMutationGeneric({
+    args: { from: v.number(), to: v.number() },
+    handler: async (ctx, { from, to }) => {
+      for (let number = from; number < to; number++) await ctx.db.insert("loans", makeLoan(number));
+    },
+  }),
+  touch: mutationGeneric({
+    args: { number: v.number(), stage: v.string(), updatedAt: v.number() },
+    handler: async (ctx, { number, stage, updatedAt }) => {
+      const found = await ctx.db
+        .query("loans")
+        .withIndex("by_number", (q) => q.eq("number", number))
+        .unique();
+      await ctx.db.patch("loans", found!._id, { stage, updatedAt });
+    },
+  }),
+  get: queryGeneric({
+    args: { number: v.number() },
+    handler: (ctx, { number }) =>
+      ctx.db
+        .query("loans")
+        .withIndex("by_number", (q) => q.eq("number", number))
+        .unique(),
+  }),
+  ofOfficer: queryGeneric({
+    args: { officer: v.string(), paginationOpts: paginationOptsValidator },
+    handler: (ctx, { officer, paginationOpts }) =>
+      ctx.db
+        .query("loans")
+        .withIndex("by_officer", (q) => q.eq("officer", officer))
+        .order("desc")
+        .paginate(paginationOpts),
+  }),
+  large: queryGeneric({
+    args: { stage: v.string(), above: v.number(), paginationOpts: paginationOptsValidator },
+    handler: (ctx, { stage, above, paginationOpts }) =>
+      ctx.db
+        .query("loans")
+        .withIndex("by_stage", (q) => q.eq("stage", stage))
+        .filter((q) => q.gt(q.field("amountCents"), above))
+        .paginate(paginationOpts),
+  }),
+  search: queryGeneric({
+    args: { text: v.string(), officer: v.string() },
+    handler: (ctx, { text, officer }) =>
+      ctx.db
+        .query("loans")
+        .withSearchIndex("search_borrower", (q) => q.search("borrower", text).eq("officer", officer))
+        .take(20),
+  }),
+};

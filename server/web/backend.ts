@@ -1,0 +1,27 @@
+/** Calls into the backend that no signed-in person may make. */
+export type Backend = {
+  mutation(path: string, args: object): Promise<unknown>;
+  action(path: string, args: object): Promise<unknown>;
+};
+
+export function connectBackend(options: { url: string; adminKey: string }): Backend {
+  const call = async (kind: "mutation" | "action", path: string, args: object, timeout: number) => {
+    const response = await fetch(new URL(`/api/${kind}`, options.url), {
+      method: "POST",
+      headers: { "content-type": "application/json", authorization: `Convex ${options.adminKey}` },
+      body: JSON.stringify({ path, format: "json", args: [args] }),
+      signal: AbortSignal.timeout(timeout),
+    });
+    const answer = (await response.json().catch(() => ({}))) as {
+      status?: string;
+      value?: unknown;
+      errorMessage?: string;
+    };
+    if (answer.status !== "success") throw new Error(answer.errorMessage ?? `The backend answered ${response.status}.`);
+    return answer.value;
+  };
+  return {
+    mutation: (path, args) => call("mutation", path, args, 5_000),
+    action: (path, args) => call("action", path, args, 600_000),
+  };
+}

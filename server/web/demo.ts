@@ -1,0 +1,108 @@
+import { setTimeout } from "node:timers/promises";
+import type { DatabaseSyncInstance } from "@photostructure/sqlite";
+import { addMember, createOrganization, createPerson, randomPassword, type Account } from "./accounts";
+import type { Auth } from "./auth";
+import type { Backend } from "./backend";
+import { outsideTransactions } from "./database";
+import type { Mirror } from "./mirror";
+import type { OrganizationRole } from "@velto/definitions/organization-roles";
+
+const RETRY_MS = 1_000;
+
+export type DemoSize = "demo" | "large" | "empty";
+
+type Member = { name: string; role: OrganizationRole; signsIn?: boolean; left?: boolean };
+
+const admin: Member = { name: "Nora Castellan", role: "admin", signsIn: true };
+
+const team: Member[] = [
+  admin,
+  { name: "Tobias Renquist", role: "owner" },
+  { name: "Imani Dufresne", role: "manager", signsIn: true },
+  { name: "Caleb Ostrander", role: "loan_officer", signsIn: true },
+  { name: "Priya Vellanki", role: "loan_officer" },
+  { name: "Marisol Quintavela", role: "loan_officer" },
+  { name: "Hannah Brightwater", role: "processor", signsIn: true },
+  { name: "Felix Adeyemi-Strand", role: "underwriter" },
+  { name: "Jordan Pell", role: "borrower" },
+  { name: "Owen Thackeray", role: "loan_officer", left: true },
+];
+
+/** They carry the ten thousand further loans of the large demo. */
+const furtherOfficers: Member[] = [
+  "Adrian Falkenrath",
+  "Bettina Corvallis",
+  "Cyrus Halloran",
+  "Daphne Oduya",
+  "Emmett Salvatierra",
+  "Freya Lindgrove",
+  "Gabriel Montrose",
+  "Helena Iwasaki",
+  "Isidro Pembroke",
+  "Juliana Westerhout",
+  "Kofi Ballantyne",
+  "Leonie Marchetti",
+].map((name) => ({ name, role: "loan_officer" }));
+
+const membersOf: Record<DemoSize, Member[]> = { demo: team, large: [...team, ...furtherOfficers], empty: [admin] };
+
+/** Makes the first organisation and its people, and tells their new passwords: they are stored nowhere. */
+export async function createDemoAccounts(
+  auth: Auth,
+  database: DatabaseSyncInstance,
+  size: DemoSize,
+): Promise<Account[]> {
+  const organizationId = await createOrganization(auth, { name: "Tallowbridge Home Loans", slug: "tallowbridge" });
+  const accounts: Account[] = [];
+  const left: string[] = [];
+  for (const { name, role, signsIn, left: hasLeft } of membersOf[size]) {
+    const email = `${name.split(" ")[0]!.toLowerCase()}@tallowbridge.example`;
+    const password = signsIn ? randomPassword() : undefined;
+    const userId = await createPerson(auth, { name, email }, password);
+    const memberId = await addMember(auth, { userId, organizationId, role });
+    if (password) accounts.push({ name, email, role, password });
+    if (hasLeft) left.push(memberId);
+    if (name === admin.name && size !== "empty") {
+      const second = await createOrganization(auth, { name: "Osprey Hollow Lending", slug: "osprey-hollow" });
+      await addMember(auth, { userId, organizationId: second, role });
+    }
+  }
+  database
+    .prepare("INSERT INTO demo_task (organizationId, size, leftMemberIds) VALUES (?, ?, ?)")
+    .run(organizationId, size, JSON.stringify(left));
+  return accounts;
+}
+
+export function installDemoTask(database: DatabaseSyncInstance): void {
+  database.exec(
+    "CREATE TABLE IF NOT EXISTS demo_task (organizationId TEXT NOT NULL, size TEXT NOT NULL, leftMemberIds TEXT NOT NULL)",
+  );
+}
+
+type Services = { database: DatabaseSyncInstance; mirror: Mirror; backend: Backend; stop: AbortSignal };
+
+/**
+ * Fills the demo organisation with loans, once. Waits for a backend that isn't there yet; when the backend fails at it,
+ * the task stays for the next start.
+ */
+export async function createDemoData({ database, mirror, backend, stop }: Services): Promise<void> {
+  const task = database.prepare("SELECT * FROM demo_task").get() as
+    | { organizationId: string; size: string; leftMemberIds: string }
+    | undefined;
+  if (!task) return;
+  // Former members must have been members first: old loans still name them as their officer.
+  while (
+    !(await mirror.drain().then(
+      () => true,
+      () => false,
+    ))
+  )
+    await setTimeout(RETRY_MS, undefined, { signal: stop });
+  const leave = database.prepare("DELETE FROM member WHERE id = ?");
+  await outsideTransactions(database);
+  for (const id of JSON.parse(task.leftMemberIds) as string[]) leave.run(id);
+  await mirror.drain();
+  await backend.action("demo:create", { organizationAuthId: task.organizationId, size: task.size });
+  await outsideTransactions(database);
+  database.exec("DELETE FROM demo_task");
+}

@@ -1,0 +1,156 @@
+import { createHash } from "node:crypto";
+import { readFile } from "node:fs/promises";
+import { createRequire } from "node:module";
+import type { Context } from "hono";
+import { html, raw } from "hono/html";
+import type { HtmlEscapedString } from "hono/utils/html";
+
+type Html = HtmlEscapedString | Promise<HtmlEscapedString>;
+type PageStatus = 200 | 400 | 401 | 403 | 404 | 410 | 429;
+
+const FONT_PATH = "/assets/inter.woff2";
+
+/** The program's own colours and sizes; these pages have no build of their own. */
+const style = `
+@font-face { font-family: "Inter Variable"; src: url("${FONT_PATH}") format("woff2"); font-weight: 100 900; font-display: swap; }
+:root {
+  color-scheme: light dark;
+  --background: #ffffff; --foreground: #1a1a1c; --muted-foreground: #68686f; --card: #ffffff;
+  --primary: #262a3d; --primary-hover: #353a52; --primary-foreground: #ffffff; --ring: #018dff;
+  --border: rgb(24 24 36 / 9%); --input: rgb(24 24 36 / 14%); --border-strong: rgb(24 24 36 / 18%);
+  --destructive-foreground: #b91c1c; --destructive-border: rgb(220 38 38 / 36%); --muted: #f4f4f5;
+}
+@media (prefers-color-scheme: dark) {
+  :root {
+    --background: #191919; --foreground: #ececee; --muted-foreground: #a0a0a6; --card: #1e1e1f;
+    --primary: #ececf0; --primary-hover: #ffffff; --primary-foreground: #1a1a1c;
+    --border: rgb(255 255 255 / 9%); --input: rgb(255 255 255 / 14%); --border-strong: rgb(255 255 255 / 20%);
+    --destructive-foreground: #f97676; --destructive-border: rgb(236 73 71 / 50%); --muted: #262627;
+  }
+}
+* { box-sizing: border-box; margin: 0; }
+body {
+  min-height: 100vh; padding: clamp(32px, 18vh, 180px) 20px 32px; display: grid; place-items: start center;
+  background: var(--background); color: var(--foreground);
+  font: 400 13px/22px "Inter Variable", system-ui, sans-serif; -webkit-font-smoothing: antialiased;
+}
+main { width: 100%; max-width: 320px; text-wrap: pretty; }
+.wordmark { display: block; height: 22px; margin-bottom: 28px; }
+h1 { font-size: 20px; line-height: 28px; font-weight: 600; letter-spacing: -0.16px; }
+h1 + p { margin-top: 4px; color: var(--muted-foreground); }
+p + p { margin-top: 8px; }
+strong { font-weight: 500; color: var(--foreground); overflow-wrap: anywhere; }
+form { margin-top: 24px; display: grid; gap: 16px; }
+.field { display: grid; gap: 6px; }
+label { font-weight: 500; }
+input {
+  width: 100%; height: 36px; padding: 0 11px; border: 1px solid var(--input); border-radius: 8px;
+  background: var(--card); color: inherit; font: inherit; font-weight: 400; box-shadow: 0 1px 2px rgb(0 0 0 / 5%);
+}
+input:hover { border-color: var(--border-strong); }
+input[aria-invalid] { border-color: var(--destructive-border); box-shadow: none; }
+input:is(:focus-visible, [aria-invalid]:focus-visible) { outline: 2px solid color-mix(in srgb, var(--ring) 50%, transparent); outline-offset: 0; border-color: var(--ring); }
+.hint { font-size: 12px; line-height: 16px; font-weight: 400; color: var(--muted-foreground); }
+.error { font-size: 12px; line-height: 16px; color: var(--destructive-foreground); }
+button, .button {
+  display: flex; align-items: center; justify-content: center; width: 100%; height: 36px; padding: 0 14px; border: 0;
+  border-radius: 32px; corner-shape: squircle; background: var(--primary); color: var(--primary-foreground);
+  font: inherit; font-weight: 500; text-decoration: none; cursor: pointer; box-shadow: 0 1px 2px rgb(0 0 0 / 5%);
+}
+@supports not (corner-shape: squircle) { button, .button { border-radius: 10px; } }
+button:hover, .button:hover { background: var(--primary-hover); }
+button:focus-visible, .button:focus-visible { outline: 2px solid var(--ring); outline-offset: 1px; }
+.button { margin-top: 24px; }
+.after { margin-top: 16px; font-size: 12px; line-height: 16px; color: var(--muted-foreground); }
+`;
+
+const styleHash = createHash("sha256").update(style).digest("base64");
+
+const headers = {
+  "cache-control": "no-store",
+  "content-security-policy": `default-src 'none'; style-src 'sha256-${styleHash}'; font-src 'self'; img-src data:; form-action 'self'; base-uri 'none'; frame-ancestors 'none'`,
+  "x-frame-options": "DENY",
+  "x-content-type-options": "nosniff",
+  // Not "no-referrer": it would also hide the form's origin, which the answer to a form depends on.
+  "referrer-policy": "same-origin",
+};
+
+const wordmark = raw(
+  `<svg class="wordmark" viewBox="0 0 88 22" role="img" aria-label="Velto" fill="currentColor"><path d="M1 3h6.2l4 10.6L15.2 3h6L13.6 20H8.4z"/><text x="28" y="17.6" font-family="Inter Variable, system-ui, sans-serif" font-size="19" font-weight="600" letter-spacing="-0.5">Velto</text></svg>`,
+);
+
+type Page = { title: string; body: Html; status?: PageStatus; refresh?: string };
+
+export function showPage(context: Context, { title, body, status = 200, refresh }: Page): Response | Promise<Response> {
+  const document = html`<!doctype html>
+    <html lang="en">
+      <head>
+        <meta charset="utf-8" />
+        <meta name="viewport" content="width=device-width, initial-scale=1" />
+        <title>${title} · Velto</title>
+        <link rel="icon" href="data:," />
+        ${refresh ? html`<meta http-equiv="refresh" content="0; url=${refresh}" />` : ""}
+        <style>${raw(style)}</style>
+      </head>
+      <body>
+        <main>${wordmark} ${body}</main>
+      </body>
+    </html>`;
+  return context.html(document, status, headers);
+}
+
+/** A page that only says something: what happened, and what to do now. */
+export function showMessage(context: Context, status: PageStatus, title: string, text: string) {
+  return showPage(context, {
+    title,
+    status,
+    body: html`<h1>${title}</h1>
+      <p>${text}</p>`,
+  });
+}
+
+type Field = {
+  label: string;
+  name: string;
+  type: "text" | "email" | "password";
+  autocomplete: string;
+  value?: string;
+  hint?: string;
+  invalid?: boolean;
+  focus?: boolean;
+  limits?: string;
+};
+
+export function field(options: Field): Html {
+  const { label, name, type, autocomplete, value = "", hint, invalid, focus, limits = "" } = options;
+  const described = [hint && `${name}-hint`, invalid && "error"].filter(Boolean).join(" ");
+  return html`<div class="field">
+    <label for="${name}">${label}</label>
+    <input
+      id="${name}"
+      name="${name}"
+      type="${type}"
+      autocomplete="${autocomplete}"
+      value="${value}"
+      required
+      ${raw(limits)}
+      ${described ? html`aria-describedby="${described}"` : ""}
+      ${raw(invalid ? 'aria-invalid="true"' : "")}
+      ${raw(focus ? "autofocus" : "")}
+    />
+    ${hint ? html`<span class="hint" id="${name}-hint">${hint}</span>` : ""}
+  </div>`;
+}
+
+export function errorLine(text: string | undefined): Html {
+  return text ? html`<p class="error" id="error" role="alert">${text}</p>` : html``;
+}
+
+/** The letters of the program; without the file the system's own are shown. */
+export async function showFont(context: Context): Promise<Response> {
+  const file = createRequire(import.meta.url).resolve("@fontsource-variable/inter/files/inter-latin-wght-normal.woff2");
+  return context.body(await readFile(file), 200, {
+    "content-type": "font/woff2",
+    "cache-control": "public, max-age=31536000, immutable",
+  });
+}

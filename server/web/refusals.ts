@@ -1,0 +1,35 @@
+/** Screens show these messages as they come, often followed by a sentence of their own. */
+const sentences: Record<string, string> = {
+  INVALID_PASSWORD: "That password isn't right.",
+  PASSWORD_TOO_SHORT: "Use at least 8 characters.",
+  PASSWORD_TOO_LONG: "Use at most 128 characters.",
+  CREDENTIAL_ACCOUNT_NOT_FOUND: "This account has no password.",
+  INVALID_EMAIL: "Enter a valid email address.",
+  ORGANIZATION_ALREADY_EXISTS: "An organization of this name exists already. Choose another name.",
+  USER_IS_ALREADY_A_MEMBER_OF_THIS_ORGANIZATION: "This person is already a member.",
+  YOU_CANNOT_LEAVE_THE_ORGANIZATION_AS_THE_ONLY_OWNER: "Only an owner can remove an owner, and one owner must stay.",
+  YOU_CANNOT_LEAVE_THE_ORGANIZATION_WITHOUT_AN_OWNER: "Make somebody else an owner first.",
+  YOU_ARE_NOT_ALLOWED_TO_UPDATE_THIS_MEMBER: "You don't have permission to change this member.",
+  YOU_ARE_NOT_ALLOWED_TO_DELETE_THIS_MEMBER: "You don't have permission to remove this member.",
+  YOU_ARE_NOT_ALLOWED_TO_INVITE_USER_WITH_THIS_ROLE: "Only an owner can invite an owner.",
+  YOU_ARE_NOT_ALLOWED_TO_INVITE_USERS_TO_THIS_ORGANIZATION: "You don't have permission to invite people.",
+};
+
+export async function withReadableRefusal(response: Response): Promise<Response> {
+  if (response.status < 400 || !response.headers.get("content-type")?.includes("json")) return response;
+  const text = await response.text();
+  const headers = new Headers(response.headers);
+  headers.delete("content-length");
+  return new Response(rewrite(text), { status: response.status, headers });
+}
+
+function rewrite(text: string): string {
+  try {
+    const body = JSON.parse(text) as { code?: string; message?: string };
+    if (typeof body.message !== "string") return text;
+    const message = sentences[body.code ?? ""] ?? body.message.trim().replace(/[^.!?]$/, "$&.");
+    return JSON.stringify({ ...body, message });
+  } catch {
+    return text;
+  }
+}

@@ -1,0 +1,37 @@
+import { existsSync } from "node:fs";
+import { join } from "node:path";
+import { randomPassword, setPassword } from "./accounts";
+import { createAuth } from "./auth";
+import { openStore } from "./database";
+import { createHandOff } from "./hand-off";
+
+/** Gives somebody a new password and ends their sessions. The password is shown here and nowhere else. */
+async function run(email: string | undefined, folder: string): Promise<string> {
+  if (!email) throw new Error("Name the account: npm run password -- name@example.com");
+  if (!existsSync(join(folder, "accounts.sqlite")))
+    throw new Error("There are no accounts yet. Start Velto once first.");
+  const store = openStore(folder);
+  try {
+    const auth = await createAuth({
+      store,
+      origin: process.env.VELTO_WEB_ORIGIN ?? "http://127.0.0.1",
+      handOff: createHandOff(),
+      sendInvitation: () => Promise.reject(new Error("Invitations are sent by the running service.")),
+    });
+    const found = await (await auth.$context).internalAdapter.findUserByEmail(email.trim().toLowerCase());
+    if (!found) throw new Error(`Nobody here has the address ${email}.`);
+    const password = randomPassword();
+    await setPassword(auth, found.user.id, password);
+    return password;
+  } finally {
+    store.database.close();
+  }
+}
+
+try {
+  if (!process.env.VELTO_DATA) throw new Error("VELTO_DATA is not set.");
+  console.log(`New password: ${await run(process.argv[2], join(process.env.VELTO_DATA, "web"))}`);
+} catch (error) {
+  console.error((error as Error).message);
+  process.exitCode = 1;
+}

@@ -1,0 +1,64 @@
+import { DesktopInputError } from "../errors";
+import type { CookieJar } from "./cookies";
+
+const TIMEOUT_MS = 30_000;
+export const TIMED_OUT = "The request timed out. Try again.";
+
+export interface ClientOptions {
+  webUrl: string;
+  userAgent: () => string;
+  cookies: CookieJar;
+  /** Settles once the stored cookies can be read. */
+  loaded: () => Promise<void>;
+  /** Ends every request of the client. */
+  signal: AbortSignal;
+}
+
+export interface ClientRequest {
+  url: URL;
+  method?: string;
+  body?: string | undefined;
+  signal?: AbortSignal;
+}
+
+export interface ClientAnswer {
+  status: number;
+  /** Empty for a redirect, which is never followed. */
+  body: string;
+}
+
+/** Sends one request to the web service as the signed-in member and keeps the cookies that come back. */
+export type Send = (request: ClientRequest) => Promise<ClientAnswer>;
+
+export function makeClient({ webUrl, userAgent, cookies, loaded, signal }: ClientOptions): Send {
+  return async ({ url, method = "GET", body, signal: own }) => {
+    await loaded();
+    const timeout = AbortSignal.timeout(TIMEOUT_MS);
+    const cookie = cookies.header();
+    const headers = {
+      accept: "application/json",
+      // Without it the service refuses every change that comes with a cookie.
+      origin: webUrl,
+      "user-agent": userAgent(),
+      ...(cookie && { cookie }),
+      ...(body !== undefined && { "content-type": "application/json" }),
+    };
+    try {
+      const signals = [signal, timeout, ...(own ? [own] : [])];
+      const response = await fetch(url, {
+        method,
+        headers,
+        redirect: "manual",
+        signal: AbortSignal.any(signals),
+        ...(body !== undefined && { body }),
+      });
+      cookies.keep(response.headers.getSetCookie());
+      return { status: response.status, body: isRedirect(response.status) ? "" : await response.text() };
+    } catch (error) {
+      if (timeout.aborted) throw new DesktopInputError(TIMED_OUT);
+      throw new Error("Velto can't be reached. Check your connection and try again.", { cause: error });
+    }
+  };
+}
+
+export const isRedirect = (status: number) => status >= 300 && status <= 399;

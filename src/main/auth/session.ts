@@ -1,0 +1,65 @@
+import type { DesktopUser } from "../preload/desktop-types";
+import { isRecord, parseJson } from "../validation/record";
+import type { Send } from "./client";
+
+export interface SessionData {
+  user?: DesktopUser | null;
+  session?: { id: string; activeOrganizationId?: string | null } | null;
+}
+
+export interface SessionState {
+  pending: boolean;
+  data: SessionData | null;
+  /** Without a status when no answer came at all. */
+  error: { status?: number } | null;
+}
+
+export interface SessionStore {
+  refetch: () => Promise<void>;
+  subscribe: (listener: (state: SessionState) => void) => () => void;
+}
+
+/** The member's session as the web service last told it. Only the service can end it: an outage keeps the last one. */
+export function makeSessionStore(send: Send, webUrl: string): SessionStore {
+  const url = new URL("/api/auth/get-session?disableCookieCache=true", webUrl);
+  const listeners = new Set<(state: SessionState) => void>();
+  let state: SessionState = { pending: true, data: null, error: null };
+
+  const settle = (next: Partial<SessionState>) => {
+    state = { ...state, ...next, pending: false };
+    for (const listener of listeners) listener(state);
+  };
+
+  return {
+    async refetch() {
+      try {
+        const { status, body } = await send({ url });
+        const data = status === 200 ? sessionOf(parseJson(body)) : undefined;
+        if (data !== undefined) settle({ data, error: null });
+        else if (status === 401) settle({ data: null, error: { status } });
+        // Also a 200 with some other page in it, as a hotel's network sends.
+        else settle({ error: status === 200 ? {} : { status } });
+      } catch (error) {
+        settle({ error: {} });
+        throw error;
+      }
+    },
+    subscribe(listener) {
+      listeners.add(listener);
+      listener(state);
+      return () => listeners.delete(listener);
+    },
+  };
+}
+
+/** Null when signed out, undefined when the answer is none of the service's. */
+function sessionOf(value: unknown): SessionData | null | undefined {
+  if (value === null) return null;
+  return isRecord(value) && "user" in value && "session" in value ? (value as SessionData) : undefined;
+}
+
+/** Names member, session and organisation; null when nobody is signed in. */
+export function sessionKey(data: SessionData | null): string | null {
+  if (!data?.user?.id || !data.session?.id) return null;
+  return JSON.stringify([data.user.id, data.session.id, data.session.activeOrganizationId ?? null]);
+}

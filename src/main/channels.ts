@@ -1,0 +1,82 @@
+import type {
+  CallState,
+  DesktopResponse,
+  DesktopUser,
+  MicrophoneStatus,
+  SignInFailure,
+  VoiceToken,
+} from "./preload/desktop-types";
+
+/** A window's role follows from the page it shows. */
+export type Role = "app" | "sign-in" | "call" | "audio";
+
+/** The page asks and waits for one answer. What it sends is unknown to the main process until checked. */
+export interface Invoke<Answer> {
+  readonly name: string;
+  readonly roles: readonly Role[];
+  readonly answer?: Answer;
+}
+
+/** The page tells, nothing comes back. */
+export interface OneWay {
+  readonly name: string;
+  readonly roles: readonly Role[];
+}
+
+/** The main process tells a page. */
+export interface Push<Payload> {
+  readonly name: string;
+  readonly payload?: Payload;
+}
+
+const invoke = <Answer>(name: string, ...roles: Role[]): Invoke<Answer> => ({ name, roles });
+const oneWay = (name: string, ...roles: Role[]): OneWay => ({ name, roles });
+const push = <Payload = undefined>(name: string): Push<Payload> => ({ name });
+
+/** Every channel between pages and main process, with the windows that may use it. Both sides derive from here. */
+export const IPC = {
+  authRequest: invoke<DesktopResponse>("desktop:auth-request", "app", "sign-in", "call"),
+  apiRequest: invoke<DesktopResponse>("desktop:api-request", "app"),
+  openExternal: invoke<void>("desktop:open-external", "app"),
+  voiceToken: invoke<VoiceToken>("desktop:voice-token", "app", "audio"),
+  microphoneAccess: invoke<MicrophoneStatus>("desktop:microphone-access", "audio"),
+  microphoneEnable: invoke<MicrophoneStatus>("desktop:microphone-enable", "audio"),
+  callState: invoke<CallState | null>("desktop:call-state", "call"),
+  showCall: invoke<void>("desktop:show-call", "app"),
+  takeLoanNavigation: invoke<string | null>("desktop:take-loan-navigation", "app"),
+  openCallLoan: invoke<void>("desktop:open-call-loan", "call"),
+
+  notificationBadge: oneWay("desktop:notification-badge", "app"),
+  voiceSend: oneWay("desktop:voice-send", "app", "call", "audio"),
+  audioReady: oneWay("desktop:audio-ready", "audio"),
+  /** Its sender is a window that is being closed and has no role any more; `AudioOwner` knows it. */
+  audioShutdownAck: oneWay("desktop:audio-shutdown-ack"),
+
+  sessionChanged: push("desktop:session-changed"),
+  voiceMessage: push<unknown>("desktop:voice-message"),
+  voiceAvailable: push("desktop:voice-available"),
+  callStateChanged: push<CallState>("desktop:call-state-changed"),
+  loanNavigation: push<string>("desktop:loan-navigation"),
+  audioShutdown: push<string>("desktop:audio-shutdown"),
+} as const;
+
+/** Options of the sign-in hand-off that pages, main process and web service agree on. */
+export const DESKTOP_AUTH = {
+  callbackPath: "/auth/callback",
+  channelPrefix: "better-auth",
+  clientID: "electron",
+  cookiePrefix: "better-auth",
+  scheme: "com.veltoos.desktop",
+  storagePrefix: "velto-desktop",
+} as const;
+
+const authChannel = (name: string) => `${DESKTOP_AUTH.channelPrefix}:${name}`;
+
+export const AUTH_IPC = {
+  getUser: invoke<DesktopUser | null>(authChannel("getUser"), "app", "sign-in"),
+  requestAuth: invoke<void>(authChannel("requestAuth"), "app", "sign-in"),
+  authenticate: invoke<void>(authChannel("authenticate"), "app", "sign-in"),
+  signOut: invoke<void>(authChannel("signOut"), "app"),
+  userUpdated: push<DesktopUser | null>(authChannel("user-updated")),
+  error: push<SignInFailure>(authChannel("error")),
+} as const;

@@ -1,0 +1,35 @@
+import { readFile } from "node:fs/promises";
+import { AsyncEntry } from "@napi-rs/keyring";
+import { replaceFile } from "./atomic-file";
+import type { CredentialStore } from "./storage";
+import { isRecord, parseJson } from "./validation/record";
+
+/**
+ * Keychain, credential manager or secret service. On Linux the library would fall back to the kernel's keyring, which
+ * forgets at every restart: a key that seems to be missing costs the stored session.
+ */
+const entry = (service: string, account: string) =>
+  new AsyncEntry(service, account, { linux: { store: "secret-service" } });
+
+export const systemCredentials: CredentialStore = {
+  get: async (service, account) => entry(service, account).getPassword(),
+  set: async (service, account, text) => entry(service, account).setPassword(text),
+};
+
+/** For development without a desktop session, where no credential store runs. A packaged program never uses it. */
+export function fileCredentials(path: string): CredentialStore {
+  const read = async () => {
+    const value = parseJson(await readFile(path, "utf8").catch(() => ""));
+    return isRecord(value) ? value : {};
+  };
+  const name = (service: string, account: string) => `${service}/${account}`;
+  return {
+    async get(service, account) {
+      const text = (await read())[name(service, account)];
+      return typeof text === "string" ? text : null;
+    },
+    async set(service, account, text) {
+      await replaceFile(path, JSON.stringify({ ...(await read()), [name(service, account)]: text }));
+    },
+  };
+}

@@ -1,0 +1,19 @@
+/** A page sent something that we refuse. The message is written for the user and reaches the page as it is. */
+export class DesktopInputError extends Error {
+  readonly _tag = "DesktopInputError";
+  override readonly name = "DesktopInputError";
+}
+
+/** An asynchronous call of the platform or the network failed. */
+export class NativeError extends Error {
+  readonly _tag = "NativeError";
+  override readonly name = "NativeError";
+
+  constructor(cause: unknown) {
+    super(describeError(cause), { cause });
+  }
+}
+
+export function describeError(error: unknown): string {
+  return error instanceof Error && error.message ? error.message : "Unknown error.";
+}

@@ -1,0 +1,30 @@
+export type Log = (message: string, error?: unknown) => void;
+
+/** All logging of the main process. Callers needn't think of secrets: they are taken out here. */
+export const log: Log = (message, error) => {
+  const text = error === undefined ? message : `${message} ${errorText(error)}`;
+  process.stderr.write(`[velto-desktop] ${redact(text)}\n`);
+};
+
+/** Names, messages and causes only: other members of an error may hold whole requests. */
+function errorText(error: unknown): string {
+  if (!(error instanceof Error)) return typeof error === "string" ? error : `(${typeof error})`;
+  const own = error.stack?.includes(error.message) ? error.stack : `${error.name}: ${error.message}`;
+  return error.cause === undefined ? own : `${own}\n  caused by ${errorText(error.cause)}`;
+}
+
+const SECRETS: [RegExp, string][] = [
+  [/com\.veltoos\.desktop:\S+/g, "com.veltoos.desktop:[link]"],
+  [/\b(bearer|cookie:?|authorization:?)\s+[^\s"']+/gi, "$1 [secret]"],
+  [/([?&#](?:token|code|state|code_challenge|code_verifier|password|secret)=)[^\s&"']+/gi, "$1[secret]"],
+  [/\beyJ[\w-]+\.[\w-]+\.[\w-]*/g, "[token]"],
+  [/\b(?=\w*\d)(?=\w*[A-Za-z])[\w-]{40,}/g, "[token]"],
+  [/[\w.%+-]+@[\w-]+(?:\.[\w-]+)+/g, "[email]"],
+  [/\b\d{3}-\d{2}-\d{4}\b/g, "[number]"],
+  [/(?<![\w.])(?:\+\d{1,3}[ .-]?)?\(?\d{3}\)?[ .-]\d{3}[ .-]\d{4}\b/g, "[phone]"],
+  [/(?<![\w.])\+?\d{9,}\b/g, "[number]"],
+];
+
+export function redact(text: string): string {
+  return SECRETS.reduce((clean, [pattern, mark]) => clean.replace(pattern, mark), text);
+}

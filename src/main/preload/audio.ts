@@ -1,0 +1,4 @@
+import { bridgeHost } from "../shell/bridge-host";
+import { audioBridge } from "./desktop-audio";
+
+audioBridge(bridgeHost());

@@ -1,0 +1,4 @@
+import { bridgeHost } from "../shell/bridge-host";
+import { pageBridge } from "./desktop";
+
+pageBridge(bridgeHost());

@@ -1,0 +1,95 @@
+import { type ChildProcess, spawn } from "node:child_process";
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
+import type { Readable, Writable } from "node:stream";
+import { Connection } from "./connection";
+
+export interface EngineSettings {
+  program: string;
+  dataFolder: string;
+  features: string[];
+  headless: boolean;
+  /** Further switches, for tests. */
+  switches?: string[];
+}
+
+/** The user's own settings may change these later. */
+const FIRST_PREFERENCES = {
+  // Borrowers' data must not end up in the browser's own form memory.
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+  credentials_enable_service: false,
+  profile: { password_manager_enabled: false },
+  translate: { enabled: false },
+};
+
+export class Engine {
+  readonly connection: Connection;
+  readonly #process: ChildProcess;
+  readonly #settings: EngineSettings;
+  readonly exited: Promise<void>;
+
+  constructor(settings: EngineSettings) {
+    this.#settings = settings;
+    const profile = profileOf(settings);
+    const preferences = join(profile, "Default", "Preferences");
+    if (!existsSync(preferences)) {
+      mkdirSync(dirname(preferences), { recursive: true, mode: 0o700 });
+      writeFileSync(preferences, JSON.stringify(FIRST_PREFERENCES));
+    }
+    rmSync(portFile(settings), { force: true });
+    // A group of its own: Ctrl+C in a terminal must reach this program only, which then ends the engine in order.
+    this.#process = spawn(settings.program, switches(settings, profile), {
+      stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
+      detached: true,
+    });
+    const [, , , output, input] = this.#process.stdio;
+    this.connection = new Connection(output as Writable, input as Readable);
+    this.exited = new Promise((resolve) => {
+      this.#process.once("exit", () => resolve());
+      this.#process.once("error", () => resolve());
+    });
+    void this.exited.then(() => this.connection.close());
+  }
+
+  /** Address for test tools; the engine writes it down before it takes commands. */
+  debugAddress(): string | null {
+    const file = portFile(this.#settings);
+    if (!this.#settings.headless || !existsSync(file)) return null;
+    return `http://127.0.0.1:${readFileSync(file, "utf8").split("\n")[0]}`;
+  }
+
+  /** In order, since a killed engine loses fresh cookies. */
+  async close(milliseconds = 5000): Promise<void> {
+    const timer = setTimeout(() => this.#process.kill("SIGKILL"), milliseconds);
+    await this.connection.browser.send("Browser.close").catch(() => {});
+    await this.exited;
+    clearTimeout(timer);
+  }
+}
+
+const profileOf = (settings: EngineSettings): string => join(settings.dataFolder, "profile");
+const portFile = (settings: EngineSettings): string => join(profileOf(settings), "DevToolsActivePort");
+
+function switches(settings: EngineSettings, profile: string): string[] {
+  const asRoot = process.getuid?.() === 0;
+  return [
+    "--remote-debugging-pipe",
+    `--user-data-dir=${profile}`,
+    "--no-first-run",
+    "--no-default-browser-check",
+    "--no-startup-window",
+    "--hide-crash-restore-bubble",
+    "--disable-background-networking",
+    "--disable-component-update",
+    "--disable-sync",
+    "--password-store=basic",
+    "--enable-unsafe-extension-debugging",
+    "--deny-permission-prompts",
+    "--autoplay-policy=no-user-gesture-required",
+    ...(settings.features.length > 0 ? [`--enable-features=${settings.features.join(",")}`] : []),
+    // The engine refuses its sandbox to root and to nobody else.
+    ...(asRoot ? ["--no-sandbox"] : []),
+    ...(settings.headless ? ["--headless=new", "--remote-debugging-port=0", "--screen-info={1600x1000}"] : []),
+    ...(settings.switches ?? []),
+  ];
+}

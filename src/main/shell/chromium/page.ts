@@ -1,0 +1,296 @@
+import { Emitter } from "../emitter";
+import type { Kind, Message, NavigationRule, Off, Page, PageEvents } from "../port";
+import { type Addresses, BLANK } from "./addresses";
+import type { Session } from "./connection";
+import type { Target } from "./targets";
+import { type Downward, type Ground, RECEIVER, type Upward } from "./host";
+
+const BINDING = "__post";
+const ABORTED = -3;
+/** As long as other desktop platforms wait before they call a page stuck. */
+const ANSWER_TIME = 30_000;
+/** The engine's own numbers, for the failures that a page on this machine can meet. */
+const ERRORS: Record<string, number> = {
+  ERR_ABORTED: ABORTED,
+  ERR_FILE_NOT_FOUND: -6,
+  ERR_TIMED_OUT: -7,
+  ERR_CONNECTION_CLOSED: -100,
+  ERR_CONNECTION_RESET: -101,
+  ERR_CONNECTION_REFUSED: -102,
+  ERR_CONNECTION_FAILED: -104,
+  ERR_NAME_NOT_RESOLVED: -105,
+  ERR_EMPTY_RESPONSE: -324,
+};
+
+export interface PageSettings {
+  kind: Kind;
+  addresses: Addresses;
+  /** The built bridge script. */
+  script: string;
+  ground: Omit<Ground, "post">;
+  receive(message: Upward, sender: Sender): void;
+}
+export interface Sender extends Message {
+  page: ChromiumPage;
+  reply: (answer: Omit<Extract<Downward, { type: "result" }>, "type">) => void;
+}
+interface OwnEvents extends PageEvents {
+  painted: [];
+  navigated: [];
+  focused: [];
+  /** The user, or the page, wants the window closed. */
+  closing: [answer: (close: boolean) => void];
+}
+interface Load {
+  url: string;
+  loader?: string;
+  done(error?: Error): void;
+}
+
+export class ChromiumPage extends Emitter<OwnEvents> implements Page {
+  readonly settings: PageSettings;
+  #session: Session | null = null;
+  #root = "";
+  #attached: Promise<Session>;
+  #attach: (session: Session) => void = () => {};
+  #url = "";
+  #state: "alive" | "crashed" | "destroyed" = "alive";
+  #rules = new Set<NavigationRule>();
+  #load: Load | null = null;
+  /** Documents that finished before the answer to their navigation arrived. */
+  #finished = "";
+  /** A navigation or reload is under way, so a question about leaving isn't about closing. */
+  #leaving = false;
+  #asked = false;
+  #contexts = new Map<number, { frame: string; unique: string }>();
+
+  constructor(settings: PageSettings) {
+    super();
+    this.settings = settings;
+    this.#attached = new Promise((resolve) => (this.#attach = resolve));
+  }
+
+  url(): string {
+    return this.#state === "destroyed" ? "" : this.#url;
+  }
+  gone(): boolean {
+    return this.#state !== "alive";
+  }
+  guard(rule: NavigationRule): Off {
+    this.#rules.add(rule);
+    return () => void this.#rules.delete(rule);
+  }
+  send(channel: string, payload?: unknown): void {
+    if (!this.gone() && this.#url) this.#tell({ type: "message", channel, payload });
+  }
+
+  async load(url: string): Promise<void> {
+    if (this.#state === "destroyed") throw new Error("The page is gone.");
+    this.#load?.done(new Error("ERR_ABORTED"));
+    const finished = new Promise<void>((resolve, reject) => {
+      const load: Load = {
+        url,
+        done: (error) => {
+          if (this.#load === load) this.#load = null;
+          if (error) reject(error);
+          else resolve();
+        },
+      };
+      this.#load = load;
+    });
+    const load = this.#load;
+    void this.#navigate(url).then(
+      ({ loaderId, errorText }) => {
+        if (!load) return;
+        load.loader = loaderId;
+        if (errorText) this.#failed(errorText, load);
+        else if (!loaderId || loaderId === this.#finished) load.done();
+      },
+      (error: unknown) => load?.done(error as Error),
+    );
+    return finished;
+  }
+  async #navigate(url: string) {
+    const session = await this.#attached;
+    return session.send("Page.navigate", { url: this.settings.addresses.toWindow(url, this.settings.kind) });
+  }
+  #failed(errorText: string, load: Load | null): void {
+    const name = errorText.replace(/^net::/, "");
+    this.emit("load-failed", ERRORS[name] ?? -2, name);
+    load?.done(new Error(`${name} (${ERRORS[name] ?? -2})`));
+  }
+
+  /** Before the first document's own scripts run: afterwards no script of the page is without its bridge. */
+  async attach({ session, id }: Target): Promise<void> {
+    this.#session = session;
+    this.#root = id;
+    this.#listen(session);
+    const { script, ground } = this.settings;
+    const source = `(() => {
+  const post = globalThis.${BINDING};
+  delete globalThis.${BINDING};
+  if (${this.settings.kind === "audio" ? "parent !== top || window === top" : "window !== top"}) return;
+  if (!location.protocol.startsWith("http") || location.pathname === "${BLANK}") return;
+  const __ground = { ...${JSON.stringify(ground)}, post };
+  try {
+${script}
+  } catch (error) {
+    post(JSON.stringify({ type: "failed", message: String(error?.message ?? error) }));
+  }
+})();`;
+    await Promise.all([
+      session.send("Page.enable"),
+      session.send("Page.setLifecycleEventsEnabled", { enabled: true }),
+      session.send("Runtime.enable"),
+      session.send("Runtime.addBinding", { name: BINDING }),
+      session.send("Page.addScriptToEvaluateOnNewDocument", { source, runImmediately: true }),
+      session.send("Fetch.enable", { patterns: [{ resourceType: "Document" }] }),
+      session.send("Runtime.runIfWaitingForDebugger"),
+    ]);
+    this.#attach(session);
+  }
+
+  destroyed(): void {
+    if (this.#state === "destroyed") return;
+    this.#state = "destroyed";
+    this.#load?.done(new Error("The page is gone."));
+    this.emit("destroyed");
+  }
+
+  /** Reports a page whose own thread is stuck, once for each time. */
+  checkResponse(): void {
+    if (this.#asked || this.gone() || !this.#session) return;
+    const timer = setTimeout(() => this.emit("unresponsive"), ANSWER_TIME);
+    this.#asked = true;
+    const answered = (): void => {
+      clearTimeout(timer);
+      this.#asked = false;
+    };
+    this.#session.send("Runtime.evaluate", { expression: "0" }).then(answered, answered);
+  }
+  async bringToFront(): Promise<void> {
+    await (await this.#attached).send("Page.bringToFront");
+  }
+  crash(): void {
+    void this.#session?.send("Page.crash").catch(() => {});
+  }
+  async picture(): Promise<Buffer> {
+    const { data } = await (await this.#attached).send("Page.captureScreenshot", { format: "png" });
+    return Buffer.from(data, "base64");
+  }
+
+  #listen(session: Session): void {
+    session.on("Runtime.executionContextCreated", ({ context }) => {
+      const { frameId, isDefault } = context.auxData as unknown as { frameId: string; isDefault: boolean };
+      if (isDefault) this.#contexts.set(context.id, { frame: frameId, unique: context.uniqueId });
+    });
+    session.on("Runtime.executionContextDestroyed", (event) => this.#contexts.delete(event.executionContextId));
+    session.on("Runtime.executionContextsCleared", () => this.#contexts.clear());
+    session.on("Runtime.bindingCalled", (event) => {
+      if (event.name === BINDING) this.#receive(event.payload, event.executionContextId);
+    });
+
+    session.on("Page.frameStartedNavigating", ({ frameId }) => this.#leave(frameId, true));
+    session.on("Page.frameRequestedNavigation", ({ frameId, url, disposition }) => {
+      if (disposition === "currentTab") this.#leave(frameId, true);
+      // A click with a key held, or with the middle button.
+      else if (disposition !== "download") this.#refuseWindow(url);
+    });
+    session.on("Page.frameStoppedLoading", ({ frameId }) => this.#leave(frameId, false));
+    session.on("Page.frameNavigated", ({ frame }) => {
+      if (frame.id === this.#root) this.#navigated(frame.url, frame.unreachableUrl);
+    });
+    session.on("Page.navigatedWithinDocument", ({ frameId, url }) => {
+      if (frameId === this.#root) this.#url = this.#toProgram(url);
+    });
+    session.on("Page.lifecycleEvent", ({ frameId, loaderId, name }) => {
+      if (frameId !== this.#root || !this.#url) return;
+      if (name === "firstPaint") this.emit("painted");
+      if (name !== "load") return;
+      this.#finished = loaderId;
+      if (this.#load?.loader === loaderId) this.#load.done();
+    });
+    session.on("Fetch.requestPaused", ({ requestId, request, frameId }) => {
+      const refused = this.#refuses(request.url, frameId === this.#root);
+      if (refused) this.#leave(frameId, false);
+      const answer = refused
+        ? session.send("Fetch.failRequest", { requestId, errorReason: "Aborted" })
+        : session.send("Fetch.continueRequest", { requestId });
+      answer.catch(() => {});
+    });
+    session.on("Page.windowOpen", ({ url }) => this.#refuseWindow(url));
+    session.on("Page.javascriptDialogOpening", ({ type }) => {
+      if (type !== "beforeunload") return;
+      const answer = (accept: boolean): void =>
+        void session.send("Page.handleJavaScriptDialog", { accept }).catch(() => {});
+      if (this.#leaving) answer(true);
+      else this.emit("closing", answer);
+    });
+    session.on("Inspector.targetCrashed", () => {
+      this.#state = "crashed";
+      this.#contexts.clear();
+      this.#load?.done(new Error("The page's process ended."));
+      this.emit("process-gone", "crashed");
+    });
+    session.on("Inspector.targetReloadedAfterCrash", () => {
+      if (this.#state === "crashed") this.#state = "alive";
+    });
+  }
+
+  #refuseWindow(url: string): void {
+    for (const rule of this.#rules) rule.refused(this.#toProgram(url), "new-window");
+  }
+  #toProgram(url: string): string {
+    return this.settings.addresses.toProgram(url, this.settings.kind);
+  }
+  #leave(frame: string, leaving: boolean): void {
+    if (frame === this.#root) this.#leaving = leaving;
+  }
+  #refuses(address: string, topLevel: boolean): boolean {
+    const url = this.#toProgram(address);
+    if (topLevel && url === this.#load?.url) return false;
+    const rule = [...this.#rules].find((each) => !each.allow(url, topLevel));
+    if (rule && topLevel) rule.refused(url, "navigation");
+    return rule !== undefined;
+  }
+  #navigated(address: string, unreachable: string | undefined): void {
+    this.#leaving = false;
+    if (unreachable !== undefined) {
+      this.#url = this.#toProgram(unreachable);
+      // A load of ours gets the failure's name with the answer to its command.
+      if (!this.#load) this.#failed("ERR_FAILED", null);
+      return;
+    }
+    if (isBlank(address)) return;
+    // Documents made by the page itself are no requests and so pass the guard above.
+    const own = this.#url;
+    if (!/^https?:/.test(address) && own && this.#refuses(address, true)) {
+      void this.load(own).catch(() => {});
+      return;
+    }
+    this.#url = this.#toProgram(address);
+    // The engine asks a page about leaving only after the user did something in it.
+    void this.#session?.send("Runtime.evaluate", { expression: "0", userGesture: true }).catch(() => {});
+    this.emit("navigated");
+  }
+
+  #receive(payload: string, contextId: number): void {
+    const context = this.#contexts.get(contextId);
+    const message = JSON.parse(payload) as Upward;
+    if (message.type === "link") this.#refuses(message.url, true);
+    if (message.type === "focus") this.emit("focused");
+    if (message.type === "failed") this.emit("bridge-failed", new Error(message.message));
+    const main = context?.frame === this.#root;
+    this.settings.receive(message, {
+      page: this,
+      frame: context ? { url: main ? this.#url : "", main } : null,
+      reply: (answer) => this.#tell({ type: "result", ...answer }, context?.unique),
+    });
+  }
+  #tell(message: Downward, uniqueContextId?: string): void {
+    const expression = `globalThis[Symbol.for("${RECEIVER}")]?.(${JSON.stringify(JSON.stringify(message))})`;
+    this.#session?.send("Runtime.evaluate", { expression, uniqueContextId }).catch(() => {});
+  }
+}
+
+const isBlank = (url: string): boolean => url === "about:blank" || new URL(url).pathname === BLANK;

@@ -1,0 +1,55 @@
+import { execFile, spawn } from "node:child_process";
+import { mkdirSync, writeFileSync } from "node:fs";
+import { homedir } from "node:os";
+import { join } from "node:path";
+
+const OPENERS: Partial<Record<NodeJS.Platform, [string, ...string[]]>> = {
+  darwin: ["open"],
+  win32: ["rundll32", "url.dll,FileProtocolHandler"],
+};
+
+/** Opens a link in the program that the system has for it; false when it has none. */
+export function openLink(url: string): Promise<boolean> {
+  const [program, ...args] = OPENERS[process.platform] ?? ["xdg-open"];
+  return new Promise((resolve) => {
+    const opener = spawn(program, [...args, url], { stdio: "ignore", detached: true });
+    opener.once("error", () => resolve(false));
+    // Some openers stay until the browser ends; one that found nothing ends at once.
+    opener.once("exit", (code) => resolve(code === 0));
+    setTimeout(() => resolve(true), 3000).unref();
+    opener.unref();
+  });
+}
+
+/** Makes this program, started the way it was started now, the desktop's handler for links of a scheme. */
+export function registerLinks(scheme: string): boolean {
+  if (process.platform !== "linux") return false;
+  const folder = join(process.env.XDG_DATA_HOME || join(homedir(), ".local/share"), "applications");
+  const file = `${scheme}.desktop`;
+  // With the same data folder, so that the new process finds the running program and hands the link over.
+  const data = process.env.VELTO_DATA;
+  const command = [...(data ? ["env", `VELTO_DATA=${data}`] : []), process.execPath, process.argv[1] ?? ""];
+  const lines = [
+    "[Desktop Entry]",
+    "Type=Application",
+    "Name=Velto",
+    "NoDisplay=true",
+    `Exec=${command.map(quote).join(" ")} %u`,
+    `MimeType=x-scheme-handler/${scheme};`,
+  ];
+  try {
+    mkdirSync(folder, { recursive: true });
+    writeFileSync(join(folder, file), `${lines.join("\n")}\n`);
+  } catch {
+    return false;
+  }
+  execFile("xdg-mime", ["default", file, `x-scheme-handler/${scheme}`], () => {});
+  return true;
+}
+
+/** By the rules for launcher files: quoted twice, and a percent sign would begin a placeholder. */
+const quote = (text: string): string =>
+  `"${text
+    .replace(/["`$\\]/g, "\\$&")
+    .replaceAll("\\", "\\\\")
+    .replaceAll("%", "%%")}"`;

@@ -1,0 +1,144 @@
+import { randomUUID } from "node:crypto";
+import { Emitter } from "../emitter";
+import type { Window, WindowEvents } from "../port";
+import type { Session } from "./connection";
+import type { ChromiumPage } from "./page";
+import type { Target, Targets } from "./targets";
+
+/** Where a page is shown. */
+export interface Place {
+  closed: Promise<void>;
+  /** Bringing a minimised window back always takes the focus. */
+  restore(): Promise<void>;
+  minimise(): Promise<void>;
+  close(): Promise<void>;
+}
+
+/** Time that a page has for its own ending before its process is ended for it. */
+const PATIENCE = 2000;
+
+/**
+ * The engine opens windows at once and empty; "hidden until shown" means here that nobody is told about it earlier. A
+ * hidden window is a minimised one.
+ */
+export class ChromiumWindow extends Emitter<WindowEvents> implements Window {
+  readonly page: ChromiumPage;
+  #place: Promise<Place>;
+  #state: "waiting" | "shown" | "hidden" | "destroyed" = "waiting";
+
+  constructor(page: ChromiumPage, place: Promise<Place>) {
+    super();
+    this.page = page;
+    this.#place = place;
+    place
+      .then(({ closed }) => closed)
+      .then(
+        () => this.gone(),
+        () => this.gone(),
+      );
+    let ready = false;
+    page.on("painted", () => {
+      if (!ready) this.emit("ready");
+      ready = true;
+    });
+    page.on("focused", () => this.emit("focus"));
+    page.on("closing", (answer) => {
+      let refused = false;
+      if (this.#state !== "destroyed") this.emit("close-request", () => (refused = true));
+      answer(!refused);
+    });
+  }
+
+  show(): void {
+    if (this.#state === "hidden") this.#do((place) => place.restore());
+    else this.#do(() => this.page.bringToFront());
+    this.#set("shown");
+  }
+  showInactive(): void {
+    if (this.#state === "hidden") this.#do((place) => place.restore());
+    this.#set("shown");
+  }
+  focus(): void {
+    this.#do(() => this.page.bringToFront());
+  }
+  hide(): void {
+    this.#do((place) => place.minimise());
+    this.#set("hidden");
+  }
+  visible(): boolean {
+    return this.#state === "shown";
+  }
+  destroyed(): boolean {
+    return this.#state === "destroyed";
+  }
+  destroy(): void {
+    if (this.#state === "destroyed") return;
+    const place = this.#place;
+    this.gone();
+    // A page that hangs would keep its window open.
+    const timer = setTimeout(() => this.page.crash(), PATIENCE);
+    place
+      .then((each) => each.close())
+      .catch(() => {})
+      .finally(() => clearTimeout(timer));
+  }
+
+  /** The window was closed, by whomever. */
+  gone(): void {
+    if (this.#state === "destroyed") return;
+    this.#state = "destroyed";
+    this.page.destroyed();
+    this.emit("closed");
+  }
+
+  #set(state: "shown" | "hidden"): void {
+    if (this.#state !== "destroyed") this.#state = state;
+  }
+  /** Platform calls keep their order; a window that vanished meanwhile has nothing left to do. */
+  #do(step: (place: Place) => Promise<void>): void {
+    if (this.#state === "destroyed") return;
+    this.#place = this.#place.then(async (place) => {
+      await step(place).catch(() => {});
+      return place;
+    });
+    this.#place.catch(() => {});
+  }
+}
+
+/** A window of the system around one page. */
+export async function popup(browser: Session, { id: targetId, closed }: Target) {
+  const { windowId } = await browser.send("Browser.getWindowForTarget", { targetId });
+  const change = async (bounds: { windowState?: "normal" | "minimized"; width?: number; height?: number }) => {
+    await browser.send("Browser.setWindowBounds", { windowId, bounds });
+  };
+  return {
+    closed,
+    restore: () => change({ windowState: "normal" }),
+    minimise: () => change({ windowState: "minimized" }),
+    resize: (width: number, height: number) => change({ width, height }),
+    async close() {
+      await browser.send("Target.closeTarget", { targetId });
+      await closed;
+    },
+  };
+}
+
+/** A frame in the document that never shows, for the page that only works with sound. */
+export async function hiddenFrame(parent: Session, targets: Targets, src: string) {
+  const frame = { id: randomUUID(), src, allow: "microphone; autoplay; speaker-selection" };
+  const run = (expression: string) => parent.send("Runtime.evaluate", { expression });
+  const target = await targets.frame(() =>
+    run(`void document.body.append(Object.assign(document.createElement("iframe"), ${JSON.stringify(frame)}))`),
+  );
+  const nothing = async (): Promise<void> => {};
+  const place: Place = {
+    closed: target.closed,
+    restore: nothing,
+    minimise: nothing,
+    async close() {
+      await run(`document.getElementById("${frame.id}")?.remove()`);
+      await target.closed;
+    },
+  };
+  return { target, place };
+}

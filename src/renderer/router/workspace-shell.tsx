@@ -1,0 +1,57 @@
+import { type ReactNode, useMemo, useSyncExternalStore } from "react";
+import { ErrorBoundary } from "react-error-boundary";
+import { AppLayout } from "@/app/app-layout";
+import { locationHref } from "@/lib/navigation/location";
+import { RouteContext, RouterContext } from "@/lib/navigation/router-context";
+import { SearchParamsProvider } from "@/lib/navigation/search-params";
+import { pages } from "../routes/pages";
+import { matchEntry } from "./match";
+import { RouteError } from "./route-error";
+import type { Content, DesktopRouter } from "./router";
+
+/** The frame of the workspace with the current screen in it. */
+export function WorkspaceShell({ router }: { router: DesktopRouter }) {
+  const { location, content } = useSyncExternalStore(router.subscribe, router.state);
+  const route = useMemo(() => routeOf(location.pathname), [location.pathname]);
+  return (
+    <RouterContext value={router}>
+      <SearchParamsProvider>
+        <RouteContext value={route}>
+          <AppLayout>
+            <ErrorBoundary
+              resetKeys={[locationHref(location)]}
+              fallbackRender={({ error, resetErrorBoundary }) => (
+                <RouteError error={error} reset={resetErrorBoundary} />
+              )}
+            >
+              {contentView(content, router.refresh)}
+            </ErrorBoundary>
+          </AppLayout>
+        </RouteContext>
+      </SearchParamsProvider>
+    </RouterContext>
+  );
+}
+
+function contentView(content: Content, retry: () => void): ReactNode {
+  switch (content.kind) {
+    case "starting":
+      return null;
+    case "screen":
+      return content.tree;
+    case "failed":
+      return <RouteError error={content.error} reset={retry} />;
+    case "not-found":
+      return <div className="p-5">Page Not Found</div>;
+  }
+}
+
+function routeOf(pathname: string) {
+  const segment = pathname.startsWith("/chat/") ? (pathname.split("/")[2] ?? null) : null;
+  try {
+    return { params: matchEntry(pages, pathname)?.params ?? {}, segment };
+  } catch {
+    // An address that can't be decoded: its screen says so.
+    return { params: {}, segment };
+  }
+}

@@ -1,0 +1,8 @@
+"use no memo";
+import { type ReactNode, Suspense } from "react";
+import { preloadable } from "@/lib/data/preloadable";
+
+/** The second level of every settings page. */
+export const SettingsLayout = preloadable(function SettingsLayout({ children }: { children?: ReactNode }) {
+  return <Suspense>{children}</Suspense>;
+});

@@ -1,0 +1,21 @@
+import type { OptimisticLocalStore } from "convex/browser";
+
+/**
+ * Every optimistic update goes through here. An updater that throws would keep its mutation from being sent and stop
+ * all live results of the page; and since updaters run again with each result, a pending id made inside would change
+ * each time. Rows must be copied, never changed in place, and each call needs an arguments object of its own.
+ */
+export function optimistic<Args extends object>(
+  update: (store: OptimisticLocalStore, args: Args, pendingId: string) => void,
+) {
+  const ids = new WeakMap<Args, string>();
+  return (store: OptimisticLocalStore, args: Args): void => {
+    const id = ids.get(args) ?? `pending-${crypto.randomUUID()}`;
+    ids.set(args, id);
+    try {
+      update(store, args, id);
+    } catch (error) {
+      console.error("Optimistic update failed", error);
+    }
+  };
+}

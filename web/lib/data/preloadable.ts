@@ -1,0 +1,17 @@
+import type { FunctionComponent } from "react";
+
+export interface Preloadable {
+  desktopPreload: true;
+}
+
+/**
+ * Marks a component that only arranges others. The router calls it as a plain function before anything is drawn, to
+ * find the reads it declares: it must use no hook, and its file begins with "use no memo", because the React compiler
+ * would add one.
+ */
+export function preloadable<Props>(component: FunctionComponent<Props>): FunctionComponent<Props> & Preloadable {
+  return Object.assign(component, { desktopPreload: true as const });
+}
+
+export const isPreloadable = (type: unknown): type is ((props: object) => React.ReactNode) & Preloadable =>
+  typeof type === "function" && "desktopPreload" in type;

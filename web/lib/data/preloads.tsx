@@ -1,0 +1,35 @@
+import { type FunctionArgs, getFunctionName } from "convex/server";
+import { createContext, type ReactNode, useContext } from "react";
+import { type Query, queryClient, queryOptions } from "./query-client";
+
+/** A backend read that a screen needs, with its arguments. */
+export type Preload = readonly [query: Query, args?: Record<string, unknown>];
+
+/** A preload whose arguments are checked against its query. */
+export function queryPreload<Read extends Query>(query: Read, args?: FunctionArgs<Read>): Preload {
+  return [query, args];
+}
+
+/** Starts the reads without waiting; what is cached already causes no request. */
+export function preloadQueries(preloads: readonly Preload[]): void {
+  for (const [query, args = {}] of preloads) void queryClient.prefetchQuery(queryOptions(query, args));
+}
+
+type Arguments = Readonly<Record<string, Record<string, unknown>>>;
+
+const RouteArguments = createContext<Arguments>({});
+
+/** Declares what the screens below read, and with which arguments. The router starts these reads before it draws. */
+export function PreloadBoundary({ preloads, children }: { preloads: readonly Preload[]; children?: ReactNode }) {
+  const inherited = useContext(RouteArguments);
+  preloadQueries(preloads);
+  const own = Object.fromEntries(preloads.map(([query, args = {}]) => [getFunctionName(query), args]));
+  return <RouteArguments value={{ ...inherited, ...own }}>{children}</RouteArguments>;
+}
+
+/** The arguments with which a route reads the query. */
+export function useRouteArguments(query: Query): Record<string, unknown> | undefined {
+  return useContext(RouteArguments)[getFunctionName(query)];
+}
+
+export const missingPreload = (query: Query) => new Error(`Missing route preload: ${getFunctionName(query)}`);

@@ -1,0 +1,27 @@
+import { QueryClient } from "@tanstack/react-query";
+import { type FunctionArgs, type FunctionReference, type FunctionReturnType, getFunctionName } from "convex/server";
+import { convex } from "./backend-client";
+import { LiveQueries, type LiveQueryKey } from "./live-queries";
+
+export type Query = FunctionReference<"query">;
+
+export const convexQueries = new LiveQueries(convex);
+
+/** Results stay fresh by their subscription, never by age, and the backend client repeats what can be repeated. */
+export const queryClient = new QueryClient({
+  defaultOptions: { queries: { queryFn: convexQueries.queryFn, retry: false, staleTime: Infinity } },
+});
+convexQueries.connect(queryClient);
+
+export function queryOptions<Read extends Query>(query: Read, args: FunctionArgs<Read> | "skip") {
+  const queryKey: LiveQueryKey = ["convexQuery", getFunctionName(query), args];
+  return { queryKey, staleTime: Infinity, enabled: args !== "skip" };
+}
+
+/** The cached result of a backend read, or nothing when it isn't there. */
+export function cachedResult<Read extends Query>(
+  query: Read,
+  args: FunctionArgs<Read>,
+): FunctionReturnType<Read> | undefined {
+  return queryClient.getQueryData(queryOptions(query, args).queryKey);
+}

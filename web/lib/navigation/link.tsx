@@ -1,0 +1,61 @@
+import type { ComponentProps, MouseEvent } from "react";
+import { desktop } from "../desktop";
+import { isExternal, openLink, writeSearch } from "./location";
+import { useRouter } from "./router-context";
+
+export type LinkTarget = string | { pathname?: string; query?: Record<string, unknown>; hash?: string };
+
+const linkText = (href: LinkTarget): string =>
+  typeof href === "string" ? href : `${href.pathname ?? ""}${writeSearch(href.query ?? {})}${href.hash ?? ""}`;
+
+export interface LinkProps extends Omit<ComponentProps<"a">, "href"> {
+  href: LinkTarget;
+  /** `false` leaves the target's data unread until the click. */
+  prefetch?: boolean;
+  replace?: boolean;
+  /** Accepted for the screens' sake: a new screen always begins at its top. */
+  scroll?: boolean;
+  /** Called before moving; may prevent it. */
+  onNavigate?: (event: { preventDefault: () => void }) => void;
+}
+
+/** A link to a screen, which begins to load when it is pointed at, or to an address outside the program. */
+export function Link({ href, prefetch, replace, scroll: _scroll, onNavigate, onClick, ...props }: LinkProps) {
+  const router = useRouter();
+  const text = linkText(href);
+  const external = isExternal(text);
+
+  const follow = (event: MouseEvent<HTMLAnchorElement>) => {
+    onClick?.(event);
+    const leaveToBrowser = props.download !== undefined || (props.target && props.target !== "_self");
+    if (event.defaultPrevented || leaveToBrowser) return;
+    event.preventDefault();
+    if (external) {
+      void openLink(text);
+      return;
+    }
+    let prevented = false;
+    onNavigate?.({ preventDefault: () => (prevented = true) });
+    if (prevented) return;
+    if (replace) router.replace(text);
+    else router.push(text);
+  };
+  const preload = () => {
+    if (prefetch !== false) router.prefetch(text);
+  };
+  return (
+    <a
+      {...props}
+      href={external ? new URL(text, desktop.config.webUrl).href : text}
+      onClick={follow}
+      onMouseEnter={(event) => {
+        props.onMouseEnter?.(event);
+        preload();
+      }}
+      onFocus={(event) => {
+        props.onFocus?.(event);
+        preload();
+      }}
+    />
+  );
+}

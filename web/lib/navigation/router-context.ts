@@ -1,0 +1,89 @@
+import { createContext, useContext, useMemo, useSyncExternalStore } from "react";
+import { queryClient } from "../data/query-client";
+import { settingsQueryKey } from "../settings-request";
+import { isExternal, openLink, type RouteLocation, routeLocation } from "./location";
+
+export type RouteParams = Readonly<Record<string, string | string[]>>;
+
+export interface RouterState {
+  location: RouteLocation;
+  canGoBack: boolean;
+  canGoForward: boolean;
+}
+
+/** What screens may ask of the router. */
+export interface Router {
+  state: () => RouterState;
+  subscribe: (listener: () => void) => () => void;
+  navigate: (to: RouteLocation, options?: { replace?: boolean }) => void;
+  /** Changes the search of the current address. A shallow change leaves the prepared screen as it is. */
+  changeSearch: (search: RouteLocation["search"], options: { replace: boolean; shallow: boolean }) => void;
+  back: () => void;
+  forward: () => void;
+  /** Starts the reads of a screen that will probably be opened. */
+  preload: (to: RouteLocation) => void;
+  /** Prepares the current screen again. */
+  refresh: () => void;
+}
+
+export const RouterContext = createContext<Router | null>(null);
+
+/** Parameters of the current page, and the chat that its path names. */
+export const RouteContext = createContext<{ params: RouteParams; segment: string | null }>({
+  params: {},
+  segment: null,
+});
+
+function useDesktopRouter(): Router {
+  const router = useContext(RouterContext);
+  if (!router) throw new Error("Navigation works below the workspace's RouterContext only.");
+  return router;
+}
+
+function useRouterState(): RouterState {
+  const router = useDesktopRouter();
+  return useSyncExternalStore(router.subscribe, router.state);
+}
+
+export const useLocation = (): RouteLocation => useRouterState().location;
+export const usePathname = (): string => useLocation().pathname;
+export const useParams = (): RouteParams => useContext(RouteContext).params;
+export const useSelectedLayoutSegment = (): string | null => useContext(RouteContext).segment;
+
+export function useHistory(): Pick<RouterState, "canGoBack" | "canGoForward"> {
+  const { canGoBack, canGoForward } = useRouterState();
+  return { canGoBack, canGoForward };
+}
+
+export interface Navigation {
+  push: (href: string) => void;
+  replace: (href: string) => void;
+  back: () => void;
+  forward: () => void;
+  prefetch: (href: string) => void;
+  refresh: () => Promise<void>;
+}
+
+/** The same object for as long as the router lives. */
+export function useRouter(): Navigation {
+  const router = useDesktopRouter();
+  return useMemo(() => {
+    const go = (href: string, replace: boolean) => {
+      if (isExternal(href)) void openLink(href);
+      else router.navigate(routeLocation(href, router.state().location), { replace });
+    };
+    return {
+      push: (href) => go(href, false),
+      replace: (href) => go(href, true),
+      back: router.back,
+      forward: router.forward,
+      prefetch: (href) => {
+        if (!isExternal(href)) router.preload(routeLocation(href, router.state().location));
+      },
+      refresh: async () => {
+        await queryClient.invalidateQueries({ queryKey: settingsQueryKey });
+        router.refresh();
+      },
+    };
+  }, [router]);
+}

@@ -1,0 +1,21 @@
+/** Raised by a page while the router prepares it: the router goes to `href` instead. */
+export class RedirectSignal {
+  readonly href: string;
+
+  constructor(href: string) {
+    this.href = href;
+  }
+}
+
+/** Raised by a page while the router prepares it: there is no such page. */
+export class NotFoundSignal {}
+
+export function redirect(href: string): never {
+  // eslint-disable-next-line no-throw-literal, typescript/only-throw-error -- no failure: error views must not read it
+  throw new RedirectSignal(href);
+}
+
+export function notFound(): never {
+  // eslint-disable-next-line no-throw-literal, typescript/only-throw-error -- as above
+  throw new NotFoundSignal();
+}
