@@ -1,0 +1,36 @@
+export type ReviewTrigger = { type: "always" } | { type: "below_confidence"; minimumConfidence: number };
+
+/** One approval by a holder of any of the roles suffices. */
+export interface ApprovalPolicy {
+  mode: "any";
+  roles: string[];
+}
+
+export interface ManualReview {
+  type: "manual_review";
+  key: string;
+  title: string;
+  description?: string;
+  trigger: ReviewTrigger;
+  approvalPolicy: ApprovalPolicy;
+}
+
+export const anyApproval = ({ roles }: { roles: string[] }): ApprovalPolicy => ({ mode: "any", roles });
+
+/** A review of every fulfillment. It gets its final key from the route that it ends. */
+export const manualReviewAlways = ({
+  approvalPolicy,
+  title = "Manual Review",
+  description,
+}: {
+  approvalPolicy: ApprovalPolicy;
+  title?: string;
+  description?: string;
+}): ManualReview => ({
+  type: "manual_review",
+  key: "manual_review",
+  title,
+  ...(description !== undefined && { description }),
+  trigger: { type: "always" },
+  approvalPolicy,
+});

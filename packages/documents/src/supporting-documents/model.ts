@@ -1,0 +1,203 @@
+import { paystubDisplayName } from "./display-name";
+import {
+  alimonyAwardLetterFields,
+  alimonyCourtOrderFields,
+  bankStatementFields,
+  canceledCheckFields,
+  electronicVerificationFields,
+  hardshipAgreementFields,
+  mortgageStatementFields,
+  paymentHistoryFields,
+  payoffStatementFields,
+  paystubFields,
+  servicerHistoryFields,
+  verificationOfMortgageFields,
+  w2Fields,
+  writtenVoeFields,
+} from "./fields";
+import type { DocumentAcquisition, DocumentOption, DocumentOptionValues, SupportingDocumentDefinition } from "./types";
+
+const defineDocuments = <Code extends string>(documents: Record<Code, SupportingDocumentDefinition>) => documents;
+
+/** Every kind of document that a condition can ask for. */
+export const SUPPORTING_DOCUMENT = defineDocuments({
+  alimony_court_order: {
+    name: "Alimony Court Order",
+    shortTitle: "Alimony Court Order",
+    description:
+      "A legal document that outlines the terms of the alimony obligation (e.g., a signed court order, separation agreement, or final divorce decree).",
+    version: 1,
+    options: [],
+    fields: alimonyCourtOrderFields,
+  },
+  alimony_government_award_letter: {
+    name: "Alimony Award Letter",
+    shortTitle: "Alimony Award Letter",
+    description: "A statement from a government agency reflecting the borrower as the recipient and the amounts paid.",
+    version: 1,
+    options: [],
+    fields: alimonyAwardLetterFields,
+  },
+  bank_statements: {
+    name: "Bank Statement(s)",
+    shortTitle: "Bank Statement(s)",
+    description:
+      "Official statements from a bank account reflecting the borrower as the account holder, all transactions, and balances.",
+    version: 1,
+    options: [
+      {
+        key: "numberOfMonths",
+        label: "Months Required",
+        description: "The number of months of bank statements needed from the borrower.",
+        type: "number",
+        min: 1,
+        max: 24,
+        defaultValue: 6,
+      },
+    ],
+    fields: bankStatementFields,
+  },
+  canceled_mortgage_payment_checks: {
+    name: "Canceled Mortgage Payment Checks",
+    shortTitle: "Canceled Mortgage Checks",
+    description: "Canceled checks documenting consecutive mortgage payments for the required period.",
+    version: 1,
+    options: [],
+    fields: canceledCheckFields,
+  },
+  electronic_income_employment_verification: {
+    name: "Electronic Income Verification",
+    shortTitle: "Income eVerify",
+    description: "A normalized income and employment report returned by an electronic verification provider.",
+    version: 1,
+    acquisition: { mode: "automatic", capability: "income_employment" },
+    options: [],
+    fields: electronicVerificationFields,
+  },
+  letter_of_explanation: {
+    name: "Letter of Explanation",
+    shortTitle: "Letter of Explanation",
+    description: "A borrower-authored and signed explanation of facts relevant to the loan application.",
+    version: 1,
+    acquisition: { mode: "borrower_form" },
+    options: [],
+    fields: [],
+  },
+  mortgage_modification_or_forbearance_agreement: {
+    name: "Mortgage Modification or Forbearance Agreement",
+    shortTitle: "Mortgage Hardship Agreement",
+    description: "The current modification, forbearance, repayment-plan, or reinstatement agreement for the mortgage.",
+    version: 1,
+    options: [],
+    fields: hardshipAgreementFields,
+  },
+  mortgage_payment_history: {
+    name: "Mortgage Payment History",
+    shortTitle: "Mortgage Payment History",
+    description:
+      "Evidence covering the required consecutive mortgage payment-history period, such as statements, a servicer history, a verification of mortgage, canceled checks, or bank statements.",
+    version: 1,
+    options: [],
+    fields: paymentHistoryFields,
+  },
+  mortgage_payoff_statement: {
+    name: "Mortgage Payoff Statement",
+    shortTitle: "Mortgage Payoff Statement",
+    description: "A current payoff statement showing the payoff amount and good-through date.",
+    version: 1,
+    options: [],
+    fields: payoffStatementFields,
+  },
+  mortgage_statement: {
+    name: "Mortgage Statement",
+    shortTitle: "Mortgage Statement(s)",
+    description: "The most recent mortgage statement showing the borrower, property, balance, payment, and due date.",
+    version: 1,
+    options: [],
+    fields: mortgageStatementFields,
+  },
+  other: {
+    name: "Other",
+    shortTitle: "Other",
+    description: "A document that does not fit into any other category.",
+    version: 1,
+    options: [],
+    fields: [],
+  },
+  paystub: {
+    name: "Paystub(s)",
+    shortTitle: "Paystub(s)",
+    description: "A sheet that displays pay information for a given pay period.",
+    version: 1,
+    options: [],
+    fields: paystubFields,
+    displayName: paystubDisplayName,
+  },
+  servicer_mortgage_payment_history: {
+    name: "Servicer Mortgage Payment History",
+    shortTitle: "Servicer Payment History",
+    description: "A transaction-level mortgage payment history generated by the servicer.",
+    version: 1,
+    options: [],
+    fields: servicerHistoryFields,
+  },
+  verification_of_mortgage: {
+    name: "Verification of Mortgage",
+    shortTitle: "Verification of Mortgage",
+    description: "A mortgage servicer's verification of the current account terms and payment history.",
+    version: 1,
+    options: [],
+    fields: verificationOfMortgageFields,
+  },
+  w2: {
+    name: "W-2(s)",
+    shortTitle: "W-2(s)",
+    description: "A Wage and Tax Statement for a completed tax year.",
+    version: 2,
+    options: [
+      {
+        key: "coverage",
+        label: "W-2 Coverage",
+        description: "How many completed tax years of W-2s are required.",
+        type: "select",
+        defaultValue: "velto_recommended",
+        choices: [
+          {
+            value: "velto_recommended",
+            label: "Product Compliant (Recommended)",
+            description: "Require the least amount of documentation given the product and employment history.",
+          },
+          {
+            value: "two_years",
+            label: "2-Year History",
+            description: "Always require a two-year history of W-2s, regardless of product.",
+          },
+        ],
+      },
+    ],
+    fields: w2Fields,
+  },
+  written_voe: {
+    name: "Written Verification of Employment",
+    shortTitle: "WVOE",
+    description: "A written verification of employment completed by the employer.",
+    version: 1,
+    options: [],
+    fields: writtenVoeFields,
+  },
+});
+
+export type SupportingDocumentCode = keyof typeof SUPPORTING_DOCUMENT;
+
+/** Stored templates name their documents by text. */
+export const isSupportingDocumentCode = (code: string): code is SupportingDocumentCode =>
+  Object.hasOwn(SUPPORTING_DOCUMENT, code);
+
+export const getSupportingDocumentOptions = (code: SupportingDocumentCode): readonly DocumentOption[] =>
+  SUPPORTING_DOCUMENT[code].options;
+
+export const getSupportingDocumentAcquisition = (code: SupportingDocumentCode): DocumentAcquisition =>
+  SUPPORTING_DOCUMENT[code].acquisition ?? { mode: "upload" };
+
+export const getSupportingDocumentDefaultOptionValues = (code: SupportingDocumentCode): DocumentOptionValues =>
+  Object.fromEntries(getSupportingDocumentOptions(code).map((option) => [option.key, option.defaultValue]));
