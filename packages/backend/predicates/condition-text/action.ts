@@ -1,0 +1,133 @@
+import { parseLoanConditionNumber } from "./number";
+
+// "credit" is an action in "credit 25 bps", but not in "credit score".
+const CREDIT = String.raw`credit(?!\s+score\b)`;
+const WORSENING = "add|increase|charge|surcharge|worsen";
+const IMPROVING = `remove|subtract|reduce|decrease|discount|${CREDIT}|improve`;
+const STARTING = `add|remove|subtract|increase|decrease|reduce|charge|${CREDIT}|discount|improve|worsen`;
+
+const CONDITION_WORD = /\b(?:when|if|provided that)\b/i;
+const ACTION_BOUNDARY = new RegExp(String.raw`\bthen\b|,\s*(?=(?:${STARTING})\b)`, "i");
+const STARTS_WITH_ACTION = new RegExp(String.raw`^(?:please\s+)?(?:(?:do not|don't|never)\s+)?(?:${STARTING})\b`, "i");
+
+/** Divides a rule into what it does and when it does so, whichever is said first. */
+export function splitRule(text: string): { actionText: string; conditionText: string } {
+  const condition = CONDITION_WORD.exec(text);
+  const afterWord = condition && text.slice(condition.index + condition[0].length).trim();
+  if (condition && condition.index > 0)
+    return { actionText: text.slice(0, condition.index).trim(), conditionText: afterWord! };
+
+  const rest = afterWord ?? text.trim();
+  const boundary = ACTION_BOUNDARY.exec(rest);
+  if (boundary)
+    return {
+      actionText: rest.slice(boundary.index + boundary[0].length).trim(),
+      conditionText: rest.slice(0, boundary.index).trim(),
+    };
+  return STARTS_WITH_ACTION.test(rest)
+    ? { actionText: rest, conditionText: "" }
+    : { actionText: "", conditionText: rest };
+}
+
+export type ActionType = "improve" | "worsen";
+export type AmountUnit = "dollars" | "points";
+
+export interface AmountCandidate {
+  /** "amount_" and where it stands in the action text. */
+  id: string;
+  text: string;
+  amount: number;
+  unit: AmountUnit;
+}
+
+export interface RuleActionReading {
+  actionText: string;
+  conditionText: string;
+  type: ActionType | null;
+  unit: AmountUnit | null;
+  candidates: AmountCandidate[];
+  ambiguous: boolean;
+}
+
+const VERB = new RegExp(String.raw`\b(?:(${WORSENING})|${IMPROVING})\b`, "gi");
+const NEGATION = /\b(?:not|never|don't|instead|unless|except)\b/i;
+const AMOUNT_RANGE = /\b(?:between|at least|at most|up to|more than|less than|or)\b|\d\s+(?:to|and)\s+\d/i;
+const ABOUT_PRICE = /\b(?:price|pricing)\b/i;
+const POINTS = /\b(?:basis points?|points?|pts?|bps)\b/i;
+const DOLLARS = /\$|\b(?:dollars?|usd)\b/i;
+const MOST_CANDIDATES = 254;
+
+export function extractLoanRuleAction(text: string): RuleActionReading {
+  const { actionText, conditionText } = splitRule(text);
+  const verbs = [...actionText.matchAll(VERB)];
+  const candidates = amountCandidates(actionText);
+  const ambiguous =
+    NEGATION.test(actionText) ||
+    AMOUNT_RANGE.test(actionText) ||
+    verbs.length > 1 ||
+    candidates.length > MOST_CANDIDATES;
+  const [verb] = verbs;
+  // "Improve pricing" may mean either direction of the adjustment.
+  const type = verb && !ambiguous && !ABOUT_PRICE.test(actionText) ? (verb[1] ? "worsen" : "improve") : null;
+  return { actionText, conditionText, type, unit: namedUnit(actionText), candidates, ambiguous };
+}
+
+function namedUnit(text: string): AmountUnit | null {
+  const points = POINTS.test(text);
+  if (points === DOLLARS.test(text)) return null;
+  return points ? "points" : "dollars";
+}
+
+const DIGITS = String.raw`(?:\d[\d,.]*|\.\d+)`;
+const SCALE = "(?:thousand|million|k|m)";
+const FRACTION = String.raw`(?:a\s+)?(?:half|quarter)(?:\s+(?:of\s+)?a)?`;
+const AMOUNT = new RegExp(
+  [
+    String.raw`(?<![\w.,$+-])(?:`,
+    String.raw`(?<dollars>\$[+-]?${DIGITS}(?:\s*${SCALE})?)(?:\s*(?:dollars?|usd)\b)?(?![\w.,%])|`,
+    String.raw`(?<quantity>${FRACTION}|an?|one|two|three|four|five|[+-]?${DIGITS}(?:\s*${SCALE})?)`,
+    String.raw`\s+(?<unit>basis points?|bps|points?|pts?|dollars?|usd)\b)`,
+  ].join(""),
+  "gi",
+);
+const IMPLICIT_AMOUNT = new RegExp(
+  String.raw`\b(?:${WORSENING}|${IMPROVING})\s+(?:by\s+)?([+-]?${DIGITS}(?:\s*(?:thousand|million|billion|k|m|b))?)$`,
+  "i",
+);
+
+function amountCandidates(text: string): AmountCandidate[] {
+  if (!POINTS.test(text) && !DOLLARS.test(text)) {
+    const [whole, quantity] = IMPLICIT_AMOUNT.exec(text) ?? [];
+    const amount = quantity === undefined ? null : parseLoanConditionNumber(quantity);
+    if (!whole || quantity === undefined || amount === null || amount < 0) return [];
+    return [{ id: `amount_${text.length - quantity.length}`, text: quantity, amount, unit: "dollars" }];
+  }
+  return [...text.matchAll(AMOUNT)].flatMap((found) => {
+    const { dollars, quantity, unit = "dollars" } = found.groups!;
+    const amount = readQuantity((dollars ?? quantity!).toLowerCase());
+    if (amount === null || amount < 0) return [];
+    const inBasisPoints = /^b/i.test(unit);
+    return {
+      id: `amount_${found.index}`,
+      text: found[0],
+      amount: inBasisPoints ? amount / 100 : amount,
+      unit: /^(?:dollars?|usd)$/i.test(unit) ? "dollars" : "points",
+    };
+  });
+}
+
+const WORDS = new Map([
+  ["a", 1],
+  ["an", 1],
+  ["one", 1],
+  ["two", 2],
+  ["three", 3],
+  ["four", 4],
+  ["five", 5],
+]);
+
+function readQuantity(text: string): number | null {
+  if (text.includes("half")) return 0.5;
+  if (text.includes("quarter")) return 0.25;
+  return WORDS.get(text) ?? parseLoanConditionNumber(text);
+}

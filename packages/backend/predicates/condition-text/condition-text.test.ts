@@ -1,0 +1,209 @@
+import { describe, expect, test } from "vitest";
+import { conditionSummary } from "../condition-summary";
+import { parseMarginRuleConditions } from "../margin-rule-conditions";
+import { parseLoanConditionNumber } from "./number";
+import { parseLoanConditionText } from "./parse";
+import { loanConditionPredictionsSchema, type LoanConditionPredictions } from "./predictions";
+
+const FICO = "loan.qualifyingCreditScore";
+
+/** Each condition as [field, operator, value]. */
+const read = (text: string) =>
+  parseLoanConditionText(text).conditions?.map((condition) => [
+    condition.field,
+    condition.operator,
+    ...("value" in condition ? [condition.value] : []),
+  ]);
+
+test.each<[string, unknown[][]]>([
+  ["add a point when loan amount is over 200k", [["loan.amount", "gt", 200_000]]],
+  ["When FICO is under 620, add 0.5 points", [[FICO, "lt", 620]]],
+  ["if state is texas or ohio then credit 25 bps", [["property.state", "in", ["tx", "oh"]]]],
+  ["state is ohio or texas", [["property.state", "in", ["tx", "oh"]]]],
+  ["loan amount between 100k and 250k", [["loan.amount", "between", [100_000, 250_000]]]],
+  ["property value 300k-500k", [["property.estimatedValue", "between", [300_000, 500_000]]]],
+  ["loan amount 100k to 500k", [["loan.amount", "between", [100_000, 500_000]]]],
+  ["credit score 700+", [[FICO, "gte", 700]]],
+  [
+    "loan amount over 200k, credit score over 700",
+    // Both fields in one clause: nobody can tell which number belongs where.
+    undefined as never,
+  ],
+  [
+    "loan amount over 200k and credit score over 700",
+    [
+      ["loan.amount", "gt", 200_000],
+      [FICO, "gt", 700],
+    ],
+  ],
+  ["loan amount over 200k+", [["loan.amount", "gte", 200_000]]],
+  ["loan amount equal to 200000", [["loan.amount", "eq", 200_000]]],
+  ["loan amount up to 500k", [["loan.amount", "lte", 500_000]]],
+  ["fha loans", [["loan.mortgageType", "eq", "fha"]]],
+  ["state texas", [["property.state", "eq", "tx"]]],
+  ["fico 620, 640 or 660", [[FICO, "in", [620, 640, 660]]]],
+  ["occupancy is blank", [["loan.occupancy", "isMissing"]]],
+  ["fico is not set", [[FICO, "isMissing"]]],
+  ["fico is not missing", [[FICO, "isPresent"]]],
+  [
+    "FHA purchases in Texas under 640",
+    // The number belongs to no field that is named.
+    undefined as never,
+  ],
+  [
+    "fico under 620 and state is texas",
+    [
+      [FICO, "lt", 620],
+      ["property.state", "eq", "tx"],
+    ],
+  ],
+  ["", undefined as never],
+])("%s", (text, conditions) => {
+  expect(read(text)).toEqual(conditions);
+});
+
+test.each<[string, string, string, string]>([
+  // text, clause state, operator state, value state
+  ["va loans", "ambiguous", "resolved", "resolved"],
+  ["state is texas ohio", "invalid", "resolved", "resolved"],
+  ["loan amount not between 100k and 250k", "invalid", "ambiguous", "invalid"],
+  ["loan amount over 200k under 500k", "ambiguous", "ambiguous", "resolved"],
+  ["loan type is jumbo", "invalid", "empty", "invalid"],
+  ["loan amount over 200kb", "invalid", "resolved", "invalid"],
+  ["fico 620s", "invalid", "empty", "invalid"],
+  ["loan amount over 1,00", "invalid", "resolved", "invalid"],
+  ["state is texas or", "invalid", "resolved", "invalid"],
+])("%s: not understood", (text, state, operator, value) => {
+  const { clauses } = parseLoanConditionText(text);
+  expect([clauses[0]!.state, clauses[0]!.operator.state, clauses[0]!.value.state]).toEqual([state, operator, value]);
+});
+
+test("clauses are named by their place, an unfinished one waits", () => {
+  const { clauses, state } = parseLoanConditionText("fico under 620 and state is texas and");
+  expect(clauses.map((clause) => [clause.id, clause.state])).toEqual([
+    ["condition_0", "resolved"],
+    ["condition_18", "resolved"],
+    ["condition_37", "empty"],
+  ]);
+  expect(state).toBe("ambiguous");
+});
+
+describe("action", () => {
+  test.each<[string, unknown]>([
+    ["add a point when loan amount is over 200k", { type: "worsen", amount: 1, unit: "points" }],
+    ["When FICO is under 620, add 0.5 points", { type: "worsen", amount: 0.5, unit: "points" }],
+    ["if state is texas then credit 25 bps", { type: "improve", amount: 0.25, unit: "points" }],
+    ["add 500 when loan amount is over 1m", { type: "worsen", amount: 500, unit: "dollars" }],
+    ["reduce by 0.25", { type: "improve", amount: 0.25, unit: "dollars" }],
+    ["charge half a point for fha loans", { type: "worsen", amount: 0.5, unit: "points" }],
+    ["add $1.5k when fico under 620", { type: "worsen", amount: 1500, unit: "dollars" }],
+    ["add 0.25 points and $500 when fico under 620", null],
+    ["add 0.25 or 0.5 points", null],
+    ["improve pricing by 0.25 points", null],
+    ["don't add a point", null],
+    ["credit score 700+", null],
+  ])("%s", (text, value) => {
+    expect(parseLoanConditionText(text).action.value).toEqual(value);
+  });
+
+  test("many amounts are too many", () => {
+    const amounts = (count: number) => parseLoanConditionText(`add ${"$1 ".repeat(count)}when fico under 620`).action;
+    expect([amounts(254).type.state, amounts(255).type.state]).toEqual(["resolved", "ambiguous"]);
+  });
+});
+
+describe("predictions", () => {
+  const guess = <Value>(value: Value | null, probability = 0.9, confidence: number | null = 0.9) => ({
+    value,
+    probability,
+    confidence,
+  });
+  const none: LoanConditionPredictions = { field: [], operator: [] };
+
+  test.each<[LoanConditionPredictions["operator"], string]>([
+    [[guess("gt"), guess("lt", 0.7)], "resolved"],
+    [[guess("gt"), guess("lt", 0.8)], "ambiguous"],
+    [[guess("gt", 0.84)], "ambiguous"],
+    [[guess("gt", 0.9, 0.8)], "ambiguous"],
+    [[guess("gt", 0.9, null)], "resolved"],
+    [[guess<"gt">(null)], "ambiguous"],
+  ])("%#: decide only when they are clear", (operator, state) => {
+    const text = "loan amount bigger 200k";
+    expect(parseLoanConditionText(text).needsPrediction).toBe(true);
+    expect(parseLoanConditionText(text, { ...none, operator }).operator.state).toBe(state);
+  });
+
+  test("choose among amounts by their place, and never replace what was read", () => {
+    const text = "add 0.25 points and $500 when fico under 620";
+    expect(parseLoanConditionText(text).needsPrediction).toBe(true);
+    const choose = (id: string) =>
+      parseLoanConditionText(text, { ...none, operator: [guess("gt")], actionAmount: [guess(id)] });
+    expect(choose("amount_4").action.value).toEqual({ type: "worsen", amount: 0.25, unit: "points" });
+    expect(choose("amount_4").condition).toMatchObject({ operator: "lt" });
+    expect(choose("amount_5").action).toMatchObject({ value: null, amount: { state: "invalid" } });
+  });
+
+  test("must have their form", () => {
+    const valid = { field: [guess("loan.amount")], operator: [guess("gt")], more: 1 };
+    expect(loanConditionPredictionsSchema.safeParse(valid).success).toBe(true);
+    for (const field of [guess("loan.owner"), guess("loan.amount", 2), { value: null }])
+      expect(loanConditionPredictionsSchema.safeParse({ ...valid, field: [field] }).success).toBe(false);
+  });
+});
+
+test.each<[string, number | null]>([
+  ["$1,250.50", 1250.5],
+  ["-2.5k", -2500],
+  [".5m", 500_000],
+  ["3 billion", 3e9],
+  ["1,00", null],
+  ["12.", null],
+  ["5%", null],
+  ["200kb", null],
+  ["1e5", null],
+  ["9".repeat(400), null],
+])("the number %s", (text, value) => {
+  expect(parseLoanConditionNumber(text)).toBe(value);
+});
+
+const condition = (field: string, operator: string, value?: unknown) => ({
+  type: "comparison",
+  field,
+  operator,
+  ...(value !== undefined && { value }),
+});
+
+test.each<[ReturnType<typeof condition>[], string]>([
+  [[], "All Loans"],
+  [[condition("loan.amount", "between", [100_000, 250_000])], "Loan Amount is between $100,000 and $250,000"],
+  [[condition("property.estimatedValue", "eq", 1999.5)], "Estimated Property Value is $2,000"],
+  [[condition("loan.mortgageType", "notIn", ["fha", "va"])], "Mortgage Type is none of FHA, VA"],
+  [
+    [condition("property.state", "in", ["tx", "oh"]), condition("loan.occupancy", "isPresent")],
+    "Subject Property State is any of Texas, Ohio and Occupancy is present",
+  ],
+])("%# in words: %s", (conditions, words) => {
+  expect(conditionSummary(parseMarginRuleConditions(conditions))).toBe(words);
+});
+
+test.each([
+  [condition("creditScore", "eq", 700)],
+  [condition("loan.amount", "contains", "1")],
+  [{ type: "all", conditions: [] }],
+])("a rule refuses %o", (invalid) => {
+  expect(() => parseMarginRuleConditions([invalid])).toThrow(
+    "Choose valid loan fields, operators, and values for each condition.",
+  );
+});
+
+test("any text is read in bounded time", () => {
+  const hostile = [
+    "between 1 and ".repeat(700),
+    `loan amount ${" ".repeat(10_000)}x`,
+    "1,".repeat(5000),
+    "add $1 ".repeat(1500),
+    "a half ".repeat(1500),
+  ];
+  // Work that grew with the square of the text would run into the test's time limit.
+  for (const text of hostile) expect(() => parseLoanConditionText(text)).not.toThrow();
+});
