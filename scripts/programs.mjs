@@ -22,6 +22,14 @@ export async function startPrograms({ chromium, demo, screenshots, pages }) {
     ...(screenshots && { VELTO_SCREENSHOTS: screenshots }),
   };
 
+  if (process.env.VELTO_BACKEND_URL && process.env.VELTO_WEB_ORIGIN) {
+    // Both services run elsewhere: only the desktop program is started.
+    const desktop = spawnProgram("main", base);
+    for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => void end(desktop));
+    process.exitCode = await ended(desktop);
+    return;
+  }
+
   const running = await findRunning();
   if (running) {
     // The second desktop program hands its arguments to the first, which comes forward, and ends.
@@ -44,6 +52,8 @@ export async function startPrograms({ chromium, demo, screenshots, pages }) {
     ...addresses,
     VELTO_BACKEND_PORT: String(backendPort),
     VELTO_ADMIN_KEY: randomBytes(32).toString("base64url"),
+    // Partners are played by this machine, and events from outside can be raised by hand.
+    SANDBOX: "1",
   };
 
   const children = [];

@@ -30,13 +30,7 @@ export function nextTime(schedule: CronJob["schedule"], after: number): number {
 }
 
 function nextMatch(pattern: string, after: number): number {
-  const [minute = "", hour = "", day = "", month = "", weekday = ""] = pattern.trim().toLowerCase().split(/\s+/) as [
-    string,
-    string,
-    string,
-    string,
-    string,
-  ];
+  const [minute = "", hour = "", day = "", month = "", weekday = ""] = pattern.trim().toLowerCase().split(/\s+/);
   const minutes = parseField(minute, 0, 59);
   const hours = parseField(hour, 0, 23);
   const days = parseField(day, 1, 31);

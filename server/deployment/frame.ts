@@ -13,6 +13,8 @@ export interface Execution {
   identity: Identity | null;
   /** Time in the process's own milliseconds after which the functions get no more answers. */
   deadline: number;
+  /** The caller has its answer; whatever still runs must not touch a later transaction. */
+  isOver: boolean;
   /** Only live queries record what they read. */
   reads: ReadSet | undefined;
   /** End of the list page that the query read, see `readPage`. */
@@ -36,5 +38,9 @@ export const currentFrame = new AsyncLocalStorage<Frame>();
 
 export function checkRunning({ execution, isRunning, path }: Frame): void {
   if (!isRunning) throw new Error(`'${path}' has already ended. Is an await missing?`);
-  if (performance.now() > execution.deadline) throw new Error(`'${path}' took too long and was stopped.`);
+  if (execution.isOver || performance.now() > execution.deadline) throw tookTooLong(path);
+}
+
+export function tookTooLong(path: string): Error {
+  return new Error(`'${path}' took too long and was stopped.`);
 }

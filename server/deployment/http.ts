@@ -41,6 +41,8 @@ export class HttpServer {
       if (request.method === "POST") return await this.callFunction(request, response, url.pathname.slice(5));
       throw new HttpError(404, "Not found.");
     } catch (error) {
+      // Viewers leave as soon as they have seen enough.
+      if (response.destroyed) return;
       const status = error instanceof HttpError ? error.status : 500;
       if (status === 500) console.error("A request failed.", error);
       if (response.headersSent) response.destroy();
@@ -86,11 +88,15 @@ export class HttpServer {
     const asked = new Request(url, {
       method: request.method ?? "GET",
       headers,
-      ...(hasBody ? { body: Readable.toWeb(request) as ReadableStream, duplex: "half" } : {}),
+      // A route may answer before it has read everything; the connection must live on to carry that answer.
+      ...(hasBody
+        ? { body: Readable.toWeb(Readable.from(request.iterator({ destroyOnReturn: false }))), duplex: "half" }
+        : {}),
     } as RequestInit);
     // Routes have sign-ins of their own, as signatures; a header that names no member here is theirs to judge.
     const { identity } = await this.gate.caller(request.headers.authorization).catch(() => nobody);
     const given = await this.runtime.handle(`http ${found[2]}`, identity, () => action.invokeHttpAction(asked));
+    request.resume();
     response.writeHead(given.status, [...given.headers].flat());
     if (given.body && request.method !== "HEAD") await pipeline(Readable.fromWeb(given.body as never), response);
     else response.end();
@@ -117,15 +123,16 @@ export class HttpServer {
       return;
     }
     const { start, end } = range ?? { start: 0, end: size - 1 };
+    const contentType = (file.value.contentType as string) ?? "application/octet-stream";
     response.writeHead(range ? 206 : 200, {
-      "content-type": (file.value.contentType as string) ?? "application/octet-stream",
+      "content-type": contentType,
       "content-length": end - start + 1,
       ...(range ? { "content-range": `bytes ${start}-${end}/${size}` } : {}),
       "cache-control": "private, max-age=31536000, immutable",
       "cross-origin-resource-policy": "cross-origin",
       "x-content-type-options": "nosniff",
-      // Stored pages and pictures come from outside; scripts in them must not run with this address.
-      "content-security-policy": "sandbox",
+      // Pages and pictures come from outside; scripts in them must not run with this address.
+      ...(/html|xml/.test(contentType) ? { "content-security-policy": "sandbox" } : {}),
     });
     if (request.method === "HEAD" || size === 0) response.end();
     else await pipeline(createReadStream(files.path(id), { start, end }), response);

@@ -58,6 +58,10 @@ export class Log {
       const { number, name } = row as { number: number; name: string };
       this.tableNumbers.set(name, number);
     }
+  }
+
+  /** Clients repeat a call soon or never. */
+  forgetOldRequests(): void {
     this.prepare("DELETE FROM requests WHERE time < ?").run(Date.now() - KEEP_REQUESTS_MS);
   }
 

@@ -1,8 +1,9 @@
 import { jsonToConvex, type JSONValue, type Value } from "convex/values";
+import type { CallNote } from "./call-note";
 import type { CursorSeal } from "./cursor-seal";
 import { parseValue } from "./document";
 import type { FileStore } from "./file-store";
-import { currentFrame, type Execution, type Frame, type Identity } from "./frame";
+import { currentFrame, tookTooLong, type Execution, type Frame, type Identity } from "./frame";
 import type { FoundFunction, FunctionKind, Functions } from "./functions";
 import type { Log, RequestRecord } from "./log";
 import { ReadSet } from "./read";
@@ -46,7 +47,7 @@ export interface TimeLimits {
   action: number;
 }
 
-const defaultLimits: TimeLimits = { transaction: 10_000, action: 600_000 };
+export const defaultLimits: TimeLimits = { transaction: 10_000, action: 600_000 };
 
 interface Parts {
   store: Store;
@@ -54,6 +55,8 @@ interface Parts {
   functions: Functions;
   seal: CursorSeal;
   files: FileStore;
+  /** Where a supervisor reads which call is running. */
+  note?: CallNote | undefined;
 }
 
 /** Runs functions: queries and mutations one at a time, actions beside them. */
@@ -63,18 +66,20 @@ export class Runtime {
   readonly seal: CursorSeal;
   readonly files: FileStore;
   private readonly log: Log;
+  private readonly note: CallNote | undefined;
   private readonly limits: TimeLimits;
   private readonly listeners = new Set<(changes: Change[]) => void>();
   private last: Promise<unknown> = Promise.resolve();
   private isClosed = false;
 
-  constructor({ store, log, functions, seal, files }: Parts, limits: Partial<TimeLimits> = {}) {
+  constructor({ store, log, functions, seal, files, note }: Parts, limits: TimeLimits) {
     this.store = store;
     this.log = log;
     this.functions = functions;
     this.seal = seal;
     this.files = files;
-    this.limits = { ...defaultLimits, ...limits };
+    this.note = note;
+    this.limits = limits;
   }
 
   /** Told after each commit, before anybody else can read. */
@@ -98,6 +103,10 @@ export class Runtime {
       this.isClosed = true;
       this.log.close();
     });
+  }
+
+  forgetOldRequests(): void {
+    this.log.forgetOldRequests();
   }
 
   query(call: Call): Promise<Outcome> {
@@ -178,18 +187,23 @@ export class Runtime {
     try {
       return await this.run(await this.functions.find(path), kind, args, parent.execution);
     } catch (error) {
-      this.store.rollback(savepoint);
+      if (!parent.execution.isOver) this.store.rollback(savepoint);
       const { message, data } = toFailure(error);
       throw Object.assign(new Error(message), data === undefined ? {} : { data });
     }
   }
 
   private newExecution(identity: Identity | null, limit: number): Execution {
-    return { runtime: this, identity, deadline: performance.now() + limit, reads: undefined, journal: null };
+    const deadline = performance.now() + limit;
+    return { runtime: this, identity, deadline, isOver: false, reads: undefined, journal: null };
   }
 
   private async attempt(call: Call, execution: Execution, kind: FunctionKind): Promise<Outcome> {
+    const note = kind === "action" ? undefined : this.note;
+    const noted = note ? `${call.path} ${JSON.stringify(call.args)}` : "";
     try {
+      if (note?.refuses(noted)) throw tookTooLong(call.path);
+      note?.begin(noted);
       const found = await this.functions.find(call.path);
       if (!found.isPublic && !call.mayCallInternal)
         throw new Error(`Could not find public function for '${call.path}'.`);
@@ -197,6 +211,8 @@ export class Runtime {
       return { success: true, result };
     } catch (error) {
       return this.report(call.path, error);
+    } finally {
+      note?.end();
     }
   }
 
@@ -246,14 +262,12 @@ function newFrame(execution: Execution, kind: FunctionKind, path: string): Frame
 async function inTime<T>(execution: Execution, path: string, work: Promise<T>): Promise<T> {
   let timer: NodeJS.Timeout | undefined;
   const timeOut = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => {
-      execution.deadline = 0;
-      reject(new Error(`'${path}' took too long and was stopped.`));
-    }, execution.deadline - performance.now());
+    timer = setTimeout(() => reject(tookTooLong(path)), execution.deadline - performance.now());
   });
   try {
     return await Promise.race([work, timeOut]);
   } finally {
+    execution.isOver = true;
     clearTimeout(timer);
   }
 }

@@ -7,7 +7,8 @@ import type { Change, Table } from "./store";
 
 /** Timers stand still while the machine sleeps, so none waits longer than this. */
 const LONGEST_WAIT_MS = 30_000;
-const KEEP_DONE_MS = 7 * 24 * 3600 * 1000;
+const DAY_MS = 24 * 3600 * 1000;
+const KEEP_DONE_MS = 7 * DAY_MS;
 
 type JobState = { kind: "pending" | "inProgress" | "success" | "canceled" } | { kind: "failed"; error: string };
 
@@ -26,6 +27,7 @@ export class Scheduler {
   private readonly waiting = new Map<string, number>();
   private readonly crons: Record<string, CronJob>;
   private timer: NodeJS.Timeout | undefined;
+  private nextTidying = 0;
   private isStopped = false;
 
   private constructor(runtime: Runtime, crons: Record<string, CronJob>) {
@@ -59,14 +61,12 @@ export class Scheduler {
   }
 
   private resumeJobs(): void {
-    const oldest = Date.now() - KEEP_DONE_MS;
     for (const document of [...this.jobs.documents.values()]) {
-      const { state, scheduledTime, completedTime = Infinity } = jobOf(document);
+      const { state, scheduledTime } = jobOf(document);
       if (state.kind === "pending") this.waiting.set(document.id, scheduledTime);
       // Nobody knows how far an action came. Repeating it is up to the functions, which know what it was about.
       else if (state.kind === "inProgress")
         this.finish(document.id, { kind: "failed", error: "The deployment stopped." });
-      else if (completedTime < oldest) this.runtime.store.remove(this.jobs, document);
     }
   }
 
@@ -101,7 +101,7 @@ export class Scheduler {
     let next = Date.now() + LONGEST_WAIT_MS;
     for (const time of this.waiting.values()) next = Math.min(next, time);
     for (const row of this.cronRows.documents.values()) next = Math.min(next, row.value.nextTime as number);
-    this.timer = setTimeout(() => void this.runDue().catch(console.error), next - Date.now());
+    this.timer = setTimeout(() => void this.runDue().catch(this.report), next - Date.now());
   }
 
   private async runDue(): Promise<void> {
@@ -109,13 +109,28 @@ export class Scheduler {
     if ([...this.cronRows.documents.values()].some((row) => (row.value.nextTime as number) <= now)) {
       await this.runtime.change(() => this.startCrons(now));
     }
+    if (now > this.nextTidying) {
+      this.nextTidying = now + DAY_MS;
+      await this.runtime.change(() => this.tidy(now - KEEP_DONE_MS));
+    }
     const due = [...this.waiting].filter(([, time]) => time <= now).sort((a, b) => a[1] - b[1]);
     for (const [id] of due) {
       this.waiting.delete(id);
-      void this.run(id).catch(console.error);
+      void this.run(id).catch(this.report);
     }
     this.plan();
   }
+
+  private tidy(oldest: number): void {
+    this.runtime.forgetOldRequests();
+    for (const document of [...this.jobs.documents.values()]) {
+      if ((jobOf(document).completedTime ?? Infinity) < oldest) this.runtime.store.remove(this.jobs, document);
+    }
+  }
+
+  private readonly report = (error: unknown): void => {
+    if (!this.isStopped) console.error("A scheduled function couldn't be run.", error);
+  };
 
   private startCrons(now: number): void {
     const { store } = this.runtime;

@@ -5,6 +5,8 @@ import type { KeyMemory, ReadSet } from "./read";
 import type { Failure, MutationOutcome, Outcome, QueryRun, Runtime } from "./runtime";
 import type { Change } from "./store";
 
+const LONGEST_PAUSE_MS = 250;
+
 interface LiveQuery {
   path: string;
   args: JSONValue;
@@ -48,7 +50,7 @@ export class Connection {
   private caller: Caller = nobody;
   private sessionId = "";
   private work: Promise<unknown> = Promise.resolve();
-  private updateTimer: NodeJS.Timeout | null = null;
+  private isPlanned = false;
   private nextUpdate = 0;
   /** The token ran out; nothing more is done until the client comes with a new one. */
   private isExpired = false;
@@ -61,10 +63,7 @@ export class Connection {
     socket.on("message", (data: Buffer) => {
       this.work = this.work.then(() => this.receive(data)).catch((error) => this.fail(error));
     });
-    socket.on("close", () => {
-      if (this.updateTimer) clearTimeout(this.updateTimer);
-      this.queries.clear();
-    });
+    socket.on("close", () => this.queries.clear());
   }
 
   /** Marks the live queries that a commit has outdated. */
@@ -166,20 +165,25 @@ export class Connection {
 
   /** A client that causes or follows many changes gets them in groups, and at most half of the time. */
   private planUpdate(): void {
-    this.updateTimer ??= setTimeout(
-      () => {
-        this.updateTimer = null;
-        void this.update({}).catch((error) => this.fail(error));
-      },
-      Math.max(0, this.nextUpdate - performance.now()),
-    );
+    if (this.isPlanned) return;
+    this.isPlanned = true;
+    const wait = this.nextUpdate - performance.now();
+    if (wait > 0) setTimeout(() => void this.follow(), wait);
+    else setImmediate(() => void this.follow());
+  }
+
+  private async follow(): Promise<void> {
+    this.isPlanned = false;
+    const start = performance.now();
+    await this.update({}).catch((error) => this.fail(error));
+    const end = performance.now();
+    this.nextUpdate = end + Math.min(end - start, LONGEST_PAUSE_MS);
   }
 
   /** Brings the whole query set to the present state of the data, and the client with it. */
   private update(changed: Partial<Version>, removed: number[] = []): Promise<void> {
     return this.runtime.exclusive(async () => {
-      if (this.socket.readyState !== this.socket.OPEN || this.refuseExpired()) return;
-      const start = performance.now();
+      if (this.socket.readyState !== this.socket.OPEN || (!changed.identity && this.refuseExpired())) return;
       const modifications = removed.map((queryId) => JSON.stringify({ type: "QueryRemoved", queryId }));
       for (const [queryId, query] of this.queries) {
         if (query.reads) continue;
@@ -190,8 +194,6 @@ export class Connection {
       this.version = { ...this.version, ...changed, ts: this.runtime.store.timestamp };
       const head = { type: "Transition", startVersion, endVersion: encodeVersion(this.version), clientClockSkew: 0 };
       this.sendText(`${JSON.stringify(head).slice(0, -1)},"modifications":[${modifications.join()}]}`);
-      const end = performance.now();
-      this.nextUpdate = end + (end - start);
     });
   }
 
@@ -220,6 +222,7 @@ export class Connection {
   }
 
   private fail(error: unknown): void {
+    if (this.socket.readyState !== this.socket.OPEN) return;
     console.error("A live connection failed.", error);
     this.socket.close(1011, "InternalServerError");
   }

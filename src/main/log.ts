@@ -1,3 +1,5 @@
+import { NativeError } from "./errors";
+
 export type Log = (message: string, error?: unknown) => void;
 
 /** All logging of the main process. Callers needn't think of secrets: they are taken out here. */
@@ -6,12 +8,17 @@ export const log: Log = (message, error) => {
   process.stderr.write(`[velto-desktop] ${redact(text)}\n`);
 };
 
-/** Names, messages and causes only: other members of an error may hold whole requests. */
+/** Names, messages and places only: other members of an error may hold whole requests. */
 function errorText(error: unknown): string {
+  // The wrapper says nothing that its cause doesn't.
+  if (error instanceof NativeError && error.cause !== undefined) return errorText(error.cause);
   if (!(error instanceof Error)) return typeof error === "string" ? error : `(${typeof error})`;
-  const own = error.stack?.includes(error.message) ? error.stack : `${error.name}: ${error.message}`;
-  return error.cause === undefined ? own : `${own}\n  caused by ${errorText(error.cause)}`;
+  const own = error.stack?.includes(error.message) ? error.stack : headline(error);
+  const cause = error.cause instanceof Error ? `\n  caused by ${headline(error.cause)}` : "";
+  return own + cause;
 }
+
+const headline = ({ name, message }: Error) => `${name}: ${message}`;
 
 const SECRETS: [RegExp, string][] = [
   [/com\.veltoos\.desktop:\S+/g, "com.veltoos.desktop:[link]"],

@@ -7,42 +7,60 @@ import type { Shell } from "./shell/port";
 
 const dist = resolve(import.meta.dirname, "..");
 
-const shell = openShell();
-const inFile = !shell.packaged && process.env.VELTO_CREDENTIALS === "file";
+// The terminal that the program was started from may be gone; that is no failure.
+process.stderr.on("error", () => {});
 
-await program({
-  shell,
-  log,
-  credentials: inFile ? fileCredentials(join(shell.dataFolder, "credentials.json")) : systemCredentials,
-  args: process.argv.slice(1),
-  userAgent: () => `Velto (${process.platform})`,
-  onReady: once(() => {
-    process.send?.({ type: "ready" });
-    const folder = process.env.VELTO_SCREENSHOTS;
-    if (folder) keepPictures(shell, folder);
-  }),
+const shell = await openShell();
+const keyInFile = !shell.packaged && process.env.VELTO_CREDENTIALS === "file";
+
+// Electron gets ready only after this module has run to its end, but wants the schemes registered before.
+await new Promise<void>((goOn) => {
+  const ended = program({
+    shell,
+    log,
+    credentials: keyInFile ? fileCredentials(join(shell.dataFolder, "credentials.json")) : systemCredentials,
+    args: process.argv.slice(1),
+    userAgent: () => `Velto (${process.platform})`,
+    onStarting: goOn,
+    onReady: once(announce),
+  });
+  void ended.finally(goOn);
 });
 
-function openShell(): Shell {
-  return new ChromiumShell({
-    program: process.env.CHROMIUM ?? "chromium",
-    dataFolder: join(process.env.VELTO_DATA ?? ".velto", "desktop"),
+async function openShell(): Promise<Shell> {
+  const development = process.env.VELTO_PAGES_URL;
+  const data = process.env.VELTO_DATA;
+  const common = {
     pages: join(dist, "renderer"),
-    ...(process.env.VELTO_PAGES_URL && { development: process.env.VELTO_PAGES_URL }),
     bridges: { page: join(dist, "preload/page.cjs"), audio: join(dist, "preload/audio.cjs") },
+    ...(development && { development }),
+  };
+  if (process.versions.electron) {
+    const { ElectronShell } = await import("./shell/electron/shell");
+    return new ElectronShell({ ...common, ...(data && { dataFolder: join(data, "desktop") }) });
+  }
+  return new ChromiumShell({
+    ...common,
+    program: process.env.CHROMIUM ?? "chromium",
+    dataFolder: join(data ?? ".velto", "desktop"),
     headless: process.platform === "linux" && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY,
-    log: (message) => log(message),
+    // Written for the person at the terminal; a link to open there must stay whole.
+    log: (message) => process.stderr.write(`[velto-desktop] ${message}\n`),
   });
 }
 
+function announce(): void {
+  process.send?.({ type: "ready" });
+  const folder = process.env.VELTO_SCREENSHOTS;
+  if (folder) keepPictures(folder);
+}
+
 /** For looking at the program where there is no screen. */
-function keepPictures(shell: Shell, folder: string): void {
-  const take = () =>
-    void shell
-      .pictures(folder)
-      .catch((error: unknown) => log("Couldn't take pictures of the windows", error))
-      .finally(() => setTimeout(take, 2000).unref());
-  take();
+function keepPictures(folder: string): void {
+  void shell
+    .pictures(folder)
+    .catch((error: unknown) => log("Couldn't take pictures of the windows", error))
+    .finally(() => setTimeout(() => keepPictures(folder), 2000).unref());
 }
 
 function once(run: () => void): () => void {

@@ -28,14 +28,15 @@ async function machine() {
   };
   const logged: string[] = [];
 
-  function start(credentialStore = credentials, args: string[] = []) {
-    const shell = new FakeShell({ dataFolder });
+  function start(credentialStore = credentials, lockFree = true) {
+    const shell = new FakeShell({ dataFolder, lockFree });
     const ended = program({
       shell,
       credentials: credentialStore,
-      args,
+      args: [],
       userAgent: () => "Velto test",
       log: (message, error) => void logged.push(error instanceof Error ? `${message}: ${error.message}` : message),
+      onStarting: () => {},
       onReady: () => {},
     });
     const quit = async () => {
@@ -58,9 +59,9 @@ const waitForWindow = (shell: FakeShell, kind: "app" | "sign-in" | "audio") =>
 
 /** What the audio page does when it is told to end. */
 function acknowledgeShutdown(shell: FakeShell, page: FakePage) {
-  const { send } = page;
+  const send = page.send.bind(page);
   page.send = (channel, payload) => {
-    send.call(page, channel, payload);
+    send(channel, payload);
     if (channel === "desktop:audio-shutdown")
       queueMicrotask(() => shell.post(page, "desktop:audio-shutdown-ack", payload));
   };
@@ -201,16 +202,29 @@ test("closing hides the workspace, a second start brings it back, closing the si
 });
 
 test.each([
-  ["a locked credential store", async () => Promise.reject(new Error("locked")), {}, 0, ["Try Again", "Quit Velto"]],
-  ["an address with a password", async () => null, { VELTO_WEB_ORIGIN: "https://a:b@velto.test" }, 1, undefined],
-])("%s ends the start without a window", async (_, get, env, code, buttons) => {
+  ["a locked credential store", {}, { exitCode: 0, buttons: [["Try Again", "Quit Velto"]], errors: [] }],
+  [
+    "an address with a password",
+    { VELTO_WEB_ORIGIN: "https://a:b@velto.test" },
+    {
+      exitCode: 1,
+      buttons: [],
+      errors: [{ title: "Velto couldn't start", text: "VELTO_WEB_ORIGIN must not contain credentials." }],
+    },
+  ],
+])("%s ends the start without a window", async (_, env, result) => {
   const { start } = await machine();
   for (const [name, value] of Object.entries(env)) vi.stubEnv(name, value);
-  const { shell, ended } = start({ get, set: async () => {} });
+  const { shell, ended } = start({ get: async () => Promise.reject(new Error("locked")), set: async () => {} });
   await ended;
-  expect([shell.exitCode, shell.windows, shell.boxes[0]?.buttons]).toEqual([code, [], buttons]);
-  if (code === 1)
-    expect(shell.errors).toEqual([
-      { title: "Velto couldn't start", text: "VELTO_WEB_ORIGIN must not contain credentials." },
-    ]);
+  const { exitCode, errors, boxes } = shell;
+  expect({ exitCode, buttons: boxes.map(({ buttons }) => buttons), errors }).toEqual(result);
+  expect(shell.windows).toEqual([]);
+});
+
+test("a second start hands over and ends", async () => {
+  const { start } = await machine();
+  const { shell, ended } = start(undefined, false);
+  await ended;
+  expect([shell.exitCode, shell.started(), shell.errors]).toEqual([0, false, []]);
 });

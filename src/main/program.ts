@@ -14,8 +14,6 @@ export type ProgramOptions = Omit<Platform, "dialogs" | "quit">;
 export async function program(options: ProgramOptions): Promise<void> {
   const { shell, log } = options;
   shell.enableFeature("CanvasDrawElement");
-  if (!(await shell.lock())) return shell.exit(0);
-
   const quitSignal = Deferred.makeUnsafe<void>();
   const quit = () => void Deferred.doneUnsafe(quitSignal, Effect.void);
   const dialogs = makeDialogs(shell, log);
@@ -40,6 +38,8 @@ export async function program(options: ProgramOptions): Promise<void> {
   });
 
   const life = Effect.gen(function* () {
+    // Another instance runs; it has our arguments and comes forward.
+    if (!(yield* native(() => shell.lock()))) return;
     const config = yield* native(async () => readDesktopConfig());
     const services = yield* makeServices(platform, config);
     const onFinishQuit = (hook: FinishQuit) => (finishQuit = hook);

@@ -2,12 +2,13 @@ import { Effect, type Scope } from "effect";
 import { makeNotificationBadge } from "./badge";
 import { installBridge, type AppState } from "./bridge-handlers";
 import { IPC } from "./channels";
+import type { Dialogs } from "./dialogs";
 import type { DesktopConfig } from "./preload/desktop-types";
 import { roleOfContents, type LivePages } from "./roles";
 import { installRynProtocol } from "./ryn/protocol";
 import { listen, makeTasks, native } from "./scope";
 import type { Platform, Services } from "./services";
-import type { StorageError } from "./storage";
+import type { Storage } from "./storage";
 import type { FinishQuit } from "./updates";
 
 export interface RunAppOptions {
@@ -18,13 +19,17 @@ export interface RunAppOptions {
   onFinishQuit: (hook: FinishQuit) => void;
 }
 
-/** Runs until it is interrupted, or until the member gives up on a locked credential store. */
+/**
+ * Runs until it is interrupted, or until the member gives up on a locked credential store. The order is also that of
+ * the stop, backwards: pages lose their bridge only after the audio page has had its last word.
+ */
 export const runApp = ({ platform, config, services, installUpdates, onFinishQuit }: RunAppOptions) =>
   Effect.gen(function* () {
-    const { shell, log, dialogs, quit, onReady } = platform;
+    const { shell, log, dialogs, quit, onStarting, onReady } = platform;
     const { windows, storage, callWindows, audio, auth } = services;
     const state: AppState = { sessionKey: undefined, pendingLoan: null, stopping: false };
 
+    onStarting();
     yield* native(() => shell.start());
     const tasks = yield* makeTasks(log);
     onFinishQuit(yield* installUpdates);
@@ -62,12 +67,7 @@ export const runApp = ({ platform, config, services, installUpdates, onFinishQui
       }),
     );
 
-    const unlock: Effect.Effect<boolean, unknown> = Effect.catch(Effect.as(storage.load, true), (error: StorageError) =>
-      Effect.flatMap(dialogs.askRetry("Velto couldn't unlock secure storage", error), (again) =>
-        again ? unlock : Effect.succeed(false),
-      ),
-    );
-    if (!(yield* unlock)) return;
+    if (!(yield* unlock(storage, dialogs))) return;
 
     const show = Effect.suspend(() => {
       if (state.sessionKey === undefined) return Effect.void;
@@ -99,3 +99,11 @@ export const runApp = ({ platform, config, services, installUpdates, onFinishQui
     );
     yield* Effect.never;
   });
+
+/** False when the member would rather quit than try again. */
+const unlock = (storage: Storage, dialogs: Dialogs): Effect.Effect<boolean, unknown> =>
+  Effect.catch(Effect.as(storage.load, true), (error) =>
+    Effect.flatMap(dialogs.askRetry("Velto couldn't unlock secure storage", error), (again) =>
+      again ? unlock(storage, dialogs) : Effect.succeed(false),
+    ),
+  );

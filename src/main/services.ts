@@ -26,6 +26,8 @@ export interface Platform {
   args: readonly string[];
   userAgent: () => string;
   quit: () => void;
+  /** All that has to come before the platform starts is done. */
+  onStarting: () => void;
   /** The first session state is known and its window is open. */
   onReady: () => void;
 }

@@ -162,7 +162,7 @@ export const makeWindows = (options: WindowsOptions): Effect.Effect<Windows, nev
         if (quitting || asking) return;
         asking = true;
         tasks(
-          dialogs.askRetry(title, new Error(detail), window, label).pipe(
+          dialogs.askRetry(title, withoutStack(detail), window, label).pipe(
             Effect.ensuring(Effect.sync(() => (asking = false))),
             Effect.flatMap((again) => {
               if (quitting || window.destroyed()) return Effect.void;
@@ -238,3 +238,6 @@ export const makeWindows = (options: WindowsOptions): Effect.Effect<Windows, nev
       },
     };
   });
+
+/** Where the text was put together tells nobody anything. */
+const withoutStack = (message: string) => Object.assign(new Error(message), { stack: undefined });

@@ -6,11 +6,12 @@ import { internalAction, internalMutation, internalQuery, type MutationCtx } fro
 import { LARGE_BATCH, LARGE_LOANS, addLargeBatch, arrangeLargeTeams } from "./demo/large";
 import { addDemoLoans } from "./demo/loans";
 import { BRAND_COLOR, SQUARE_LOGO, TEXT_LOGO } from "./demo/logos";
-import { membersByName } from "./demo/people";
+import { membersByName, WEBSITE } from "./demo/people";
 import { furnishSecondOrganization } from "./demo/secondOrganization";
-import { furnishOrganization, sourceBySlug } from "./demo/setting";
+import { furnishOrganization } from "./demo/setting";
 import { addDemoWork } from "./demo/work";
 import { fail } from "./lib/errors";
+import { insertLeadSource, leadSourceBySlug } from "./lib/leadSources";
 import { organizationByAuthId } from "./lib/mirrorRows";
 import { settingsOf } from "./marketingSettings";
 
@@ -57,20 +58,10 @@ async function organizationFor(ctx: MutationCtx, authId: string): Promise<Doc<"o
 /** A company on its first day: its own team, and one place where leads come from. */
 export const startEmpty = internalMutation({
   args: vStep,
-  handler: async (ctx, { organizationAuthId, now }) => {
+  handler: async (ctx, { organizationAuthId }) => {
     const { _id: orgId } = await organizationFor(ctx, organizationAuthId);
-    if (await sourceBySlug(ctx, orgId, "website")) return;
-    await ctx.db.insert("leadProviders", {
-      orgId,
-      name: "Website",
-      slug: "website",
-      color: "blue",
-      percent: 100,
-      requireApiKey: false,
-      saveLongFormData: false,
-      loanCount: 0,
-      updatedAt: now,
-    });
+    if (await leadSourceBySlug(ctx, orgId, WEBSITE.slug)) return;
+    await insertLeadSource(ctx, { ...WEBSITE, orgId });
   },
 });
 

@@ -2,6 +2,7 @@ import { v } from "convex/values";
 import type { Doc } from "./_generated/dataModel";
 import { fail } from "./lib/errors";
 import { memberQuery } from "./lib/functions";
+import { leadSourceBySlug } from "./lib/leadSources";
 import { without } from "./lib/rows";
 
 const shown = (source: Doc<"leadProviders">) => without(source, "apiKeyHash");
@@ -24,11 +25,8 @@ export const list = memberQuery({
 
 export const getBySlug = memberQuery({
   args: { slug: v.string() },
-  handler: async ({ db, caller }, { slug }) => {
-    const source = await db
-      .query("leadProviders")
-      .withIndex("by_orgId_slug", (q) => q.eq("orgId", caller.organization._id).eq("slug", slug))
-      .unique();
+  handler: async (ctx, { slug }) => {
+    const source = await leadSourceBySlug(ctx, ctx.caller.organization._id, slug);
     if (!source) fail("Lead source not found.");
     return { leadProvider: shown(source), count: source.loanCount };
   },

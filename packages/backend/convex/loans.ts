@@ -2,7 +2,7 @@ import { paginationOptsValidator, type PaginationOptions } from "convex/server";
 import { type ObjectType, v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
 import type { QueryCtx } from "./_generated/server";
-import { recordActivity } from "./lib/activity";
+import { byCaller, recordActivity } from "./lib/activity";
 import { hasRight } from "./lib/caller";
 import { createLoan } from "./lib/createLoan";
 import { fail } from "./lib/errors";
@@ -10,7 +10,7 @@ import { memberMutation, type MemberMutationCtx, memberQuery, type MemberQueryCt
 import { formatLoanKey } from "./lib/loanKey";
 import { type LoanScope, queryLoans } from "./lib/loanLists";
 import { peopleOf, personRecord } from "./lib/loanPeople";
-import { canOpenLoan, loanById, loanByKey, loanByRoute, loanRecord, teamByIdentifier } from "./lib/loans";
+import { canOpenLoan, firstTeam, loanById, loanByKey, loanByRoute, loanRecord, teamByIdentifier } from "./lib/loans";
 import { onePage } from "./lib/paging";
 import { flatProperty } from "./lib/properties";
 import { findOwnRow, ownRow, without } from "./lib/rows";
@@ -152,7 +152,7 @@ export const search = memberQuery({
   args: { paginationOpts: paginationOptsValidator, searchQuery: v.string() },
   handler: async (ctx, { paginationOpts, searchQuery }) => {
     if (ctx.caller.role === "borrower") return onePage([]);
-    const result = await searchLoans(ctx, searchQuery.trim().toLowerCase(), paginationOpts);
+    const result = await searchLoans(ctx, searchWords(searchQuery), paginationOpts);
     return {
       ...result,
       page: result.page.map((loan) => ({
@@ -164,6 +164,12 @@ export const search = memberQuery({
     };
   },
 });
+
+/** Phone numbers are found however they are written. */
+function searchWords(searchQuery: string): string {
+  const text = searchQuery.trim().toLowerCase();
+  return /^[\d\s()+.-]{7,}$/.test(text) ? text.replace(/\D/g, "").replace(/^1(?=\d{10}$)/, "") : text;
+}
 
 function searchLoans({ db, caller }: MemberQueryCtx, text: string, paginationOpts: PaginationOptions) {
   const orgId = caller.organization._id;
@@ -252,11 +258,6 @@ export const identifierForLoan = memberQuery({
   },
 });
 
-const byCaller = ({ caller }: MemberMutationCtx): Doc<"activities">["actor"] => ({
-  kind: "member",
-  membershipId: caller.membership._id,
-});
-
 export const create = memberMutation({
   args: {
     address: v.object({
@@ -297,14 +298,7 @@ export const create = memberMutation({
 
 /** New loans go to their source's team, else to the organisation's first one. */
 async function teamForSource(ctx: MemberMutationCtx, source: Doc<"leadProviders">): Promise<Doc<"teams">> {
-  const preferred = source.defaultTeamId && (await ctx.db.get(source.defaultTeamId));
-  if (preferred) return preferred;
-  const teams = await ctx.db
-    .query("teams")
-    .withIndex("by_orgId_identifier", (q) => q.eq("orgId", source.orgId))
-    .collect();
-  const [oldest] = teams.sort((a, b) => a._creationTime - b._creationTime);
-  return oldest ?? fail("Create a team first.");
+  return (source.defaultTeamId && (await ctx.db.get(source.defaultTeamId))) ?? firstTeam(ctx);
 }
 
 export const updateWorkspace = memberMutation({

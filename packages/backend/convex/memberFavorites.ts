@@ -2,17 +2,26 @@ import { v } from "convex/values";
 import { findId } from "./lib/rows";
 import { memberMutation, memberQuery } from "./lib/functions";
 import { formatLoanKey } from "./lib/loanKey";
-import { loanById } from "./lib/loans";
+import { canOpenLoan, loanById } from "./lib/loans";
 
+/** Oldest first, under the names that the borrowers have now. */
 export const listMine = memberQuery({
   anyRole: true,
   args: {},
   handler: async ({ db, caller }) => {
-    const rows = await db
+    const favorites = await db
       .query("memberFavorites")
       .withIndex("by_membershipId_appId", (q) => q.eq("membershipId", caller.membership._id))
       .collect();
-    return rows.sort((a, b) => a._creationTime - b._creationTime);
+    favorites.sort((a, b) => a._creationTime - b._creationTime);
+    const rows = await Promise.all(
+      favorites.map(async (favorite) => {
+        const loan = await db.get(favorite.appId);
+        if (!loan || !canOpenLoan(caller, loan)) return null;
+        return { ...favorite, name: loan.borrowerName, email: loan.email ?? "" };
+      }),
+    );
+    return rows.filter((row) => row !== null);
   },
 });
 

@@ -1,13 +1,18 @@
-import { startDeployment } from "../deployment";
-import { loans, schema } from "./loans";
+import { isMainThread } from "node:worker_threads";
+import { supervise } from "../supervisor";
 
-const deployment = await startDeployment({
-  dataFolder: process.env.VELTO_DATA!,
-  port: Number(process.env.VELTO_BACKEND_PORT ?? 0),
-  adminKey: "key",
-  modules: { loans },
-  schema,
-});
-process.on("disconnect", () => process.exit());
-process.on("message", () => process.send!({ memory: process.memoryUsage().rss }));
-process.send!({ url: deployment.url });
+/** A deployment in a process of its own, which can be killed and measured. */
+if (isMainThread) {
+  process.on("message", () => process.send!({ memory: process.memoryUsage().rss }));
+  await supervise(new URL(import.meta.url), Number(process.env.VELTO_BACKEND_PORT ?? 0), 2);
+} else {
+  const [{ startDeployment }, { serveSupervised }, { loans, schema }] = await Promise.all([
+    import("../deployment"),
+    import("../supervised"),
+    import("./loans"),
+  ]);
+  const dataFolder = process.env.VELTO_DATA!;
+  await serveSupervised((given) =>
+    startDeployment({ ...given, dataFolder, adminKey: "key", modules: { loans }, schema }),
+  );
+}

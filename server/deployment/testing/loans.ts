@@ -1,4 +1,7 @@
 import {
+  anyApi,
+  type DataModelFromSchemaDefinition,
+  type GenericQueryCtx,
   defineSchema,
   defineTable,
   internalMutationGeneric,
@@ -44,6 +47,13 @@ export function makeLoan(number: number) {
   };
 }
 
+function findLoan({ db }: GenericQueryCtx<DataModelFromSchemaDefinition<typeof schema>>, number: number) {
+  return db
+    .query("loans")
+    .withIndex("by_number", (q) => q.eq("number", number))
+    .unique();
+}
+
 export const loans = {
   fill: internalMutationGeneric({
     args: { from: v.number(), to: v.number() },
@@ -51,23 +61,46 @@ export const loans = {
       for (let number = from; number < to; number++) await ctx.db.insert("loans", makeLoan(number));
     },
   }),
+  add: mutationGeneric({
+    args: { number: v.number() },
+    handler: async (ctx, { number }) => {
+      if (!(await findLoan(ctx, number))) await ctx.db.insert("loans", makeLoan(number));
+    },
+  }),
+  append: mutationGeneric({
+    args: { number: v.number() },
+    handler: async (ctx, { number }) => {
+      await ctx.db.insert("loans", makeLoan(number));
+    },
+  }),
+  appendLater: mutationGeneric({
+    args: { number: v.number(), delay: v.number() },
+    handler: async (ctx, { number, delay }) => {
+      await ctx.scheduler.runAfter(delay, anyApi.loans!.append!, { number });
+    },
+  }),
+  loop: mutationGeneric(async (ctx) => {
+    await ctx.db.insert("loans", makeLoan(0));
+    for (;;);
+  }),
+  numbers: queryGeneric(async (ctx) => (await ctx.db.query("loans").collect()).map((loan) => loan.number)),
+  remove: mutationGeneric({
+    args: { number: v.number() },
+    handler: async (ctx, { number }) => {
+      const loan = await findLoan(ctx, number);
+      if (loan) await ctx.db.delete("loans", loan._id);
+    },
+  }),
   touch: mutationGeneric({
     args: { number: v.number(), stage: v.string(), updatedAt: v.number() },
     handler: async (ctx, { number, stage, updatedAt }) => {
-      const found = await ctx.db
-        .query("loans")
-        .withIndex("by_number", (q) => q.eq("number", number))
-        .unique();
-      await ctx.db.patch("loans", found!._id, { stage, updatedAt });
+      const loan = await findLoan(ctx, number);
+      if (loan) await ctx.db.patch("loans", loan._id, { stage, updatedAt });
     },
   }),
   get: queryGeneric({
     args: { number: v.number() },
-    handler: (ctx, { number }) =>
-      ctx.db
-        .query("loans")
-        .withIndex("by_number", (q) => q.eq("number", number))
-        .unique(),
+    handler: (ctx, { number }) => findLoan(ctx, number),
   }),
   ofOfficer: queryGeneric({
     args: { officer: v.string(), paginationOpts: paginationOptsValidator },
@@ -77,6 +110,15 @@ export const loans = {
         .withIndex("by_officer", (q) => q.eq("officer", officer))
         .order("desc")
         .paginate(paginationOpts),
+  }),
+  ofStage: queryGeneric({
+    args: { stage: v.string(), above: v.number(), count: v.number() },
+    handler: (ctx, { stage, above, count }) =>
+      ctx.db
+        .query("loans")
+        .withIndex("by_stage", (q) => q.eq("stage", stage))
+        .filter((q) => q.gt(q.field("amountCents"), above))
+        .take(count),
   }),
   large: queryGeneric({
     args: { stage: v.string(), above: v.number(), paginationOpts: paginationOptsValidator },

@@ -1,24 +1,24 @@
-import { Clock, Effect, FiberHandle, Queue, Scope, Semaphore } from "effect";
+import { Clock, Effect, Scope, Semaphore } from "effect";
 import { AUTH_IPC, DESKTOP_AUTH } from "../channels";
-import { DesktopInputError, describeError, type NativeError } from "../errors";
+import { DesktopInputError, type NativeError } from "../errors";
 import type { Log } from "../log";
-import type { DesktopConfig, DesktopResponse, DesktopUser, SignInFailure, VoiceToken } from "../preload/desktop-types";
+import type { DesktopConfig, DesktopResponse, DesktopUser, VoiceToken } from "../preload/desktop-types";
 import { RYN_SCHEME } from "../ryn/validation";
 import { listen, makeTasks, native, runAsPromise } from "../scope";
 import type { Shell } from "../shell/port";
 import type { Storage } from "../storage";
-import { isRecord, parseJson } from "../validation/record";
+import { isRecord } from "../validation/record";
 import type { Windows } from "../windows";
 import { makeClient } from "./client";
 import { makeCookieJar } from "./cookies";
-import { codeOfLink, makeHandOff } from "./hand-off";
+import { codeOfLink } from "./hand-off";
 import { makeRequests } from "./requests";
-import { makeSessionStore, sessionKey, type SessionState } from "./session";
-import { parseSignInOptions } from "./sign-in-options";
+import { makeSessionStore } from "./session";
+import { watchSession } from "./session-watch";
+import { makeSignIn } from "./sign-in";
 
 const SESSION_POLL_SECONDS = 300;
 const FOCUS_REFRESH_MS = 30_000;
-const RETRY_DELAYS_MS = [2000, 5000, 15_000, 30_000, 60_000];
 const MAX_CODE = 8192;
 
 type Answer<A> = Effect.Effect<A, NativeError | DesktopInputError>;
@@ -57,7 +57,6 @@ export const makeAuth = (options: AuthOptions): Effect.Effect<Auth, never, Scope
     const { webUrl } = config;
     const scope = yield* Effect.scope;
     const tasks = yield* makeTasks(log);
-    const retry = yield* FiberHandle.make();
     const ended = yield* Effect.acquireRelease(
       Effect.sync(() => new AbortController()),
       (controller) => Effect.sync(() => controller.abort()),
@@ -65,13 +64,12 @@ export const makeAuth = (options: AuthOptions): Effect.Effect<Auth, never, Scope
     const loaded = () => runAsPromise(storage.load);
     const cookies = makeCookieJar(storage);
     const send = makeClient({ webUrl, userAgent, cookies, loaded, signal: ended.signal });
-    const handOff = makeHandOff(storage);
     const store = makeSessionStore(send, webUrl);
-    const refreshLock = Semaphore.makeUnsafe(1);
-    let lastRefresh = Number.NEGATIVE_INFINITY;
 
+    const lock = Semaphore.makeUnsafe(1);
+    let lastRefresh = Number.NEGATIVE_INFINITY;
     const refreshSession = (force = false) =>
-      refreshLock.withPermit(
+      lock.withPermit(
         Effect.gen(function* () {
           const now = yield* Clock.currentTimeMillis;
           if (!force && now - lastRefresh < FOCUS_REFRESH_MS) return;
@@ -82,48 +80,27 @@ export const makeAuth = (options: AuthOptions): Effect.Effect<Auth, never, Scope
           );
         }),
       );
+    const refresh = () => tasks(refreshSession(true));
 
-    const requests = makeRequests({
+    const cookie = () => loaded().then(cookies.header);
+    const requests = makeRequests({ webUrl, userAgent, send, cookie, refresh });
+    const signIn = makeSignIn({
       webUrl,
-      userAgent,
       send,
-      cookie: () => loaded().then(cookies.header),
-      refresh: () => tasks(refreshSession(true)),
+      cookies,
+      storage,
+      loaded,
+      openInBrowser: (url) => shell.openExternal(url),
+      report: (failure, to) => {
+        if (to === "all pages") windows.sendToApp(AUTH_IPC.error, failure);
+        windows.sendToSignIn(AUTH_IPC.error, failure);
+      },
     });
-
-    const report = (failure: SignInFailure) => {
-      windows.sendToApp(AUTH_IPC.error, failure);
-      windows.sendToSignIn(AUTH_IPC.error, failure);
-    };
-
-    async function exchange(code: string): Promise<void> {
-      await loaded();
-      const request = handOff.redeem(code);
-      if (!request) {
-        const message = "This sign-in link was used already or has expired. Sign in again.";
-        // Any page can open such a link, so a member who is signed in isn't bothered with it.
-        windows.sendToSignIn(AUTH_IPC.error, { message });
-        throw new Error(message);
-      }
-      const url = new URL("/api/auth/electron/token", webUrl);
-      const { status, body } = await send({ url, method: "POST", body: JSON.stringify(request) }).catch(
-        (error: unknown) => {
-          report({ message: describeError(error), path: url.href });
-          throw error;
-        },
-      );
-      if (status === 200) return;
-      const failure = failureOf(status, body);
-      report({ ...failure, path: url.href });
-      throw new Error(failure.message);
-    }
-
     const signInWith = (code: string) =>
       Effect.andThen(
-        native(() => exchange(code)),
+        native(() => signIn.exchange(code)),
         refreshSession(true),
       );
-
     const followLink = (link: string | undefined): Effect.Effect<void> => {
       const code = link === undefined ? undefined : codeOfLink(link);
       if (code === undefined) return Effect.void;
@@ -132,75 +109,26 @@ export const makeAuth = (options: AuthOptions): Effect.Effect<Auth, never, Scope
 
     shell.schemes(DESKTOP_AUTH.scheme, RYN_SCHEME);
     if (!shell.linkHandler(DESKTOP_AUTH.scheme)) log("Couldn't register the Velto sign-in protocol.");
+    // macOS hands links over as such; elsewhere they come with the arguments of a start.
     const onMac = shell.platform === "darwin";
     yield* listen(() =>
-      shell.on("second-start", (others) => {
-        if (!onMac) tasks(followLink(others.find(isAppLink)));
-      }),
+      onMac
+        ? shell.on("open-url", (url) => tasks(followLink(url)))
+        : shell.on("second-start", (others) => tasks(followLink(others.find(isAppLink)))),
     );
-    yield* listen(() =>
-      shell.on("open-url", (url) => {
-        if (onMac) tasks(followLink(url));
-      }),
-    );
-
-    const bridges: Auth["bridges"] = {
-      authenticate: (input) => {
-        const code = isRecord(input) ? input.token : undefined;
-        return typeof code === "string" && code.length >= 1 && code.length <= MAX_CODE
-          ? signInWith(code)
-          : Effect.fail(new DesktopInputError("Invalid authorization code."));
-      },
-      getUser: native(async (signal) => {
-        const { status, body } = await send({ url: new URL("/api/auth/get-session", webUrl), signal });
-        if (status >= 400 && status !== 401) throw new Error(failureOf(status, body).message);
-        const value = parseJson(body);
-        return isRecord(value) ? normalizeUser(value.user) : null;
-      }),
-      requestAuth: (input) =>
-        native(async () => {
-          const signInOptions = parseSignInOptions(input, webUrl);
-          await loaded();
-          await shell.openExternal(handOff.begin(webUrl, signInOptions).href);
-        }),
-      signOut: Effect.andThen(
-        native(async () => {
-          const url = new URL("/api/auth/sign-out", webUrl);
-          const { status, body } = await send({ url, method: "POST", body: "{}" });
-          if (status >= 300) throw new Error(failureOf(status, body).message);
-          cookies.clear();
-        }),
-        refreshSession(true),
-      ),
-    };
-
-    let lastKey: string | null | undefined;
-    let attempt = 0;
-
-    const follow = (state: SessionState, onSessionKey: (key: string | null) => Effect.Effect<void>) =>
-      Effect.gen(function* () {
-        if (state.pending) return;
-        const user = normalizeUser(state.data?.user);
-        windows.sendToApp(AUTH_IPC.userUpdated, user);
-        windows.sendToSignIn(AUTH_IPC.userUpdated, user);
-        const key = sessionKey(state.data);
-        if (key !== lastKey) {
-          lastKey = key;
-          yield* onSessionKey(key);
-        }
-        yield* FiberHandle.clear(retry);
-        const transient = state.error !== null && state.error.status !== 401;
-        if (key === null && transient && cookies.header() !== "") {
-          const delay = RETRY_DELAYS_MS[Math.min(attempt, RETRY_DELAYS_MS.length - 1)]!;
-          attempt += 1;
-          // The refresh runs apart: the state that it brings cancels this very timer.
-          const refresh = Effect.sync(() => tasks(refreshSession(true)));
-          yield* FiberHandle.run(retry, Effect.andThen(Effect.sleep(delay), refresh));
-        } else if (!transient) attempt = 0;
-      });
 
     return {
-      bridges,
+      bridges: {
+        authenticate: (input) => {
+          const code = isRecord(input) ? input.token : undefined;
+          return typeof code === "string" && code.length >= 1 && code.length <= MAX_CODE
+            ? signInWith(code)
+            : Effect.fail(new DesktopInputError("Invalid authorization code."));
+        },
+        getUser: native(signIn.getUser),
+        requestAuth: (input) => native(() => signIn.begin(input)),
+        signOut: Effect.andThen(native(signIn.signOut), refreshSession(true)),
+      },
       authRequest: (input) => native((signal) => requests.authRequest(input, signal)),
       apiRequest: (input) => native((signal) => requests.apiRequest(input, signal)),
       voiceToken: (input) => native((signal) => requests.voiceToken(input, signal)),
@@ -208,11 +136,17 @@ export const makeAuth = (options: AuthOptions): Effect.Effect<Auth, never, Scope
       start: (onSessionKey) =>
         Effect.gen(function* () {
           yield* storage.load;
-          const states = yield* Queue.sliding<SessionState>(1);
-          const subscribe = () => store.subscribe((state) => void Queue.offerUnsafe(states, state));
-          yield* Effect.provideService(listen(subscribe), Scope.Scope, scope);
-          const consume = Effect.flatMap(Queue.take(states), (state) => follow(state, onSessionKey));
-          yield* Effect.forkIn(Effect.forever(consume), scope);
+          const watch = watchSession({
+            store,
+            refresh,
+            onSessionKey,
+            hasCookie: () => cookies.header() !== "",
+            onUser: (user) => {
+              windows.sendToApp(AUTH_IPC.userUpdated, user);
+              windows.sendToSignIn(AUTH_IPC.userUpdated, user);
+            },
+          });
+          yield* Scope.provide(watch, scope);
           const poll = Effect.andThen(Effect.sleep(SESSION_POLL_SECONDS * 1000), refreshSession(true));
           yield* Effect.forkIn(Effect.forever(poll), scope);
           if (!onMac) for (const link of args.filter(isAppLink)) yield* followLink(link);
@@ -222,17 +156,3 @@ export const makeAuth = (options: AuthOptions): Effect.Effect<Auth, never, Scope
   });
 
 const isAppLink = (text: string) => text.startsWith(`${DESKTOP_AUTH.scheme}:`);
-
-function normalizeUser(value: unknown): DesktopUser | null {
-  return isRecord(value) ? (value as unknown as DesktopUser) : null;
-}
-
-function failureOf(status: number, body: string): SignInFailure & { message: string } {
-  const value = parseJson(body);
-  const { message, code } = isRecord(value) ? value : {};
-  return {
-    status,
-    message: typeof message === "string" && message ? message : `The service answered with an error (${status}).`,
-    ...(typeof code === "string" && { code }),
-  };
-}

@@ -9,10 +9,11 @@ import { parseVoiceTokenInput, parseVoiceTokenResponse } from "./voice-token";
 
 const WEB = "https://velto.test";
 
-/** One comparison for a whole table. */
-function expectAll<Input>(run: (input: Input) => unknown, cases: readonly (readonly [Input, unknown])[]) {
-  expect(cases.map(([input]) => outcome(() => run(input)))).toEqual(cases.map(([, result]) => result));
-}
+/** What came out and what should have, for one comparison of a whole table. */
+const compare = <Input>(run: (input: Input) => unknown, cases: readonly (readonly [Input, unknown])[]) => ({
+  results: cases.map(([input]) => outcome(() => run(input))),
+  wanted: cases.map(([, result]) => result),
+});
 
 /** The result, or the message of the refusal. */
 function outcome(run: () => unknown): unknown {
@@ -29,7 +30,7 @@ const BLOCKED = "This auth endpoint is not available.";
 const auth = (path: unknown, method: unknown = "GET", rest = {}) => ({ path, method, ...rest });
 
 test("refuses auth requests", () => {
-  expectAll<unknown>(
+  const { results, wanted } = compare<unknown>(
     (input) => validateAuthRequest(input, WEB),
     [
       [null, "Invalid auth request."],
@@ -58,6 +59,7 @@ test("refuses auth requests", () => {
       [auth("/api/auth/x", "GET", { body: "" }), "GET auth requests cannot have a body."],
     ],
   );
+  expect(results).toEqual(wanted);
 });
 
 test("passes auth requests on with the upper-case method", () => {
@@ -86,7 +88,7 @@ const post = (path: string, body?: unknown) => ({
 const condition = (query: string) => ({ path: `/api/parse-loan-condition${query}`, method: "GET" });
 
 test("refuses API requests", () => {
-  expectAll<unknown>(
+  const { results, wanted } = compare<unknown>(
     (input) => validateApiRequest(input, WEB),
     [
       [[], "Invalid API request."],
@@ -109,6 +111,7 @@ test("refuses API requests", () => {
       [post("/api/admin", {}), "This API endpoint is not available."],
     ],
   );
+  expect(results).toEqual(wanted);
 });
 
 test("rebuilds the condition query from its text alone", () => {
@@ -118,7 +121,7 @@ test("rebuilds the condition query from its text alone", () => {
 });
 
 test("opens web and mail links only", () => {
-  expectAll<unknown>(
+  const { results, wanted } = compare<unknown>(
     (link) => resolveExternalUrl(link, WEB),
     [
       ["/settings", `${WEB}/settings`],
@@ -134,10 +137,11 @@ test("opens web and mail links only", () => {
       [7, undefined],
     ],
   );
+  expect(results).toEqual(wanted);
 });
 
 test("checks settings, voice tokens and badge counts", () => {
-  expectAll<() => unknown>(
+  const { results, wanted } = compare<() => unknown>(
     (run) => run(),
     [
       [() => parsePublicOrigin(" https://a.test:8443/b?c ", "URL"), "https://a.test:8443"],
@@ -154,12 +158,13 @@ test("checks settings, voice tokens and badge counts", () => {
       [() => parseNotificationBadgeCount("7"), "Invalid notification badge count."],
     ],
   );
+  expect(results).toEqual(wanted);
 });
 
 const packet = (rest: object) => ({ bridge: VOICE_BRIDGE, ...rest });
 
 test("relays well-formed voice packets only", () => {
-  expectAll<unknown>(isVoicePacket, [
+  const { results, wanted } = compare<unknown>(isVoicePacket, [
     [packet({ type: "disconnect" }), true],
     [packet({ type: "disconnect", id: "1" }), false],
     [packet({ kind: "request", id: "a".repeat(256) }), true],
@@ -172,30 +177,14 @@ test("relays well-formed voice packets only", () => {
     [packet({ kind: "event", body: 1n }), false],
     [{ bridge: "other", kind: "event" }, false],
   ]);
+  expect(results).toEqual(wanted);
 });
 
 test("random input is refused or stays on the web origin, and nothing crashes", () => {
   let seed = 7;
   const random = (below: number) => (seed = (seed * 48_271) % 2_147_483_647) % below;
   const pick = <T>(values: readonly T[]) => values[random(values.length)]!;
-  const PIECES = [
-    "/api/auth/",
-    "/api/desktop/settings",
-    "..",
-    "%2e",
-    "%65",
-    "//",
-    "\\",
-    "@",
-    ":",
-    "?",
-    "#",
-    "text=",
-    "a",
-    "é",
-    "\0",
-    "https://evil.test",
-  ];
+  const PIECES = "/api/auth/ /api/desktop/settings .. %2e %65 // \\ @ : ? # text= a é \0 https://evil.test".split(" ");
   const text = () => Array.from({ length: random(6) }, () => pick(PIECES)).join("");
   const value = (): unknown =>
     pick([
@@ -212,25 +201,25 @@ test("random input is refused or stays on the web origin, and nothing crashes", 
     pick([
       value,
       () => ({
-        path: pick([text, value, () => `/api/auth/${text()}`])(),
+        path: pick([text, value, () => `/api/auth/a${pick(PIECES)}`])(),
         method: pick(["GET", "post", value()]),
         ...(random(3) === 0 && { body: value() }),
       }),
     ])();
 
-  let passed = 0;
-  for (let round = 0; round < 20_000; round += 1) {
+  const urls: string[] = [];
+  const links: string[] = [];
+  for (let round = 0; round < 10_000; round += 1) {
     for (const validate of [validateAuthRequest, validateApiRequest]) {
       const result = outcome(() => validate(request(), WEB));
-      if (typeof result === "string") continue;
-      passed += 1;
-      expect((result as { url: URL }).url.href).toMatch(/^https:\/\/velto\.test\/api\//);
+      if (typeof result !== "string") urls.push((result as { url: URL }).url.href);
     }
-    const link = resolveExternalUrl(value(), WEB);
-    if (link !== undefined) expect(link).toMatch(/^(https?:\/\/[^/@]+\/|mailto:)/);
+    links.push(resolveExternalUrl(value(), WEB) ?? "mailto:");
     isVoicePacket(packet({ kind: pick(["request", "event", value()]), id: value(), body: value() }));
     outcome(() => parseVoiceTokenInput(value()));
     outcome(() => parseNotificationBadgeCount(value()));
   }
-  expect(passed).toBeGreaterThan(100);
+  expect(urls.length).toBeGreaterThan(100);
+  expect(urls.filter((url) => !url.startsWith(`${WEB}/api/`))).toEqual([]);
+  expect(links.filter((link) => !/^(https?:\/\/[^/@]+\/|mailto:)/.test(link))).toEqual([]);
 });

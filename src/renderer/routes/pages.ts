@@ -1,9 +1,31 @@
 import { NotYetAvailable } from "@/components/not-yet-available";
-import { type Entry, type Level, screen } from "../router/entries";
+import { type Entry, type Level, type Screen, screen } from "../router/entries";
 import { redirects } from "./redirects";
 
 const main: Level = { component: screen(() => import("@/app/main-layout"), "MainLayout") };
 const settings: Level = { component: screen(() => import("@/app/settings/settings-layout"), "SettingsLayout") };
+
+const loansLoading = screen(() => import("@/components/table/loans/loans-list-skeleton"), "LoansListSkeleton");
+const myLoans = () => import("@/app/my-loans/my-loans");
+const teamLoans = () => import("@/app/teams/team-loans");
+const workspaceLoans = () => import("@/app/workspace/workspace-loans");
+const inMyLoans: Level[] = [main, { component: screen(myLoans, "MyLoansLayout"), loading: loansLoading }];
+const inTeamLoans: Level[] = [main, { component: screen(teamLoans, "TeamLoansLayout"), loading: loansLoading }];
+const inWorkspaceLoans: Level[] = [
+  main,
+  { component: screen(workspaceLoans, "WorkspaceLoansLayout"), loading: loansLoading },
+];
+const workspaceViews = () => import("@/app/workspace/workspace-views");
+const workspaceViewsLoading: Level = {
+  loading: screen(() => import("@/app/workspace/workspace-views-loading"), "WorkspaceViewsLoading"),
+};
+
+/** A list in the frame of its scope, which stays while tabs change. */
+const loans = (path: string, component: Screen, layouts: Level[]): Entry => ({
+  path,
+  component,
+  layouts: [...layouts, { loading: loansLoading }],
+});
 
 /** A screen that a later feature brings. */
 const later = (path: string, ...layouts: Level[]): Entry => ({
@@ -40,12 +62,12 @@ export const pages: readonly Entry[] = [
   redirect("/messages"),
   { ...redirect("/messages"), path: "/messages/*path" },
   redirect("/my-loans/appointments"),
-  later("/my-loans/closed"),
+  loans("/my-loans/closed", screen(myLoans, "MyLoansClosedPage"), inMyLoans),
   redirect("/my-loans/credits"),
-  later("/my-loans/in-process"),
-  later("/my-loans/opportunities"),
-  later("/my-loans"),
-  later("/my-loans/view/:viewId"),
+  loans("/my-loans/in-process", screen(myLoans, "MyLoansInProcessPage"), inMyLoans),
+  loans("/my-loans/opportunities", screen(myLoans, "MyLoansOpportunitiesPage"), inMyLoans),
+  loans("/my-loans", screen(myLoans, "MyLoansPage"), inMyLoans),
+  loans("/my-loans/view/:viewId", screen(myLoans, "MyLoanViewPage"), inMyLoans),
   redirect("/notifications"),
   later("/onboard-phone-system"),
   later("/settings/agent", settings),
@@ -83,24 +105,32 @@ export const pages: readonly Entry[] = [
   later("/settings/rules-of-engagement", settings),
   later("/settings/voicemail", settings),
   later("/tasks"),
-  later("/teams/:teamId/loans/closed"),
+  loans("/teams/:teamId/loans/closed", screen(teamLoans, "TeamLoansClosedPage"), inTeamLoans),
   redirect("/teams/:teamId/loans/credits"),
-  later("/teams/:teamId/loans/in-process"),
-  later("/teams/:teamId/loans/opportunities"),
-  later("/teams/:teamId/loans"),
-  later("/teams/:teamId/loans/view/:viewId"),
+  loans("/teams/:teamId/loans/in-process", screen(teamLoans, "TeamLoansInProcessPage"), inTeamLoans),
+  loans("/teams/:teamId/loans/opportunities", screen(teamLoans, "TeamLoansOpportunitiesPage"), inTeamLoans),
+  loans("/teams/:teamId/loans", screen(teamLoans, "TeamLoansPage"), inTeamLoans),
+  loans("/teams/:teamId/loans/view/:viewId", screen(teamLoans, "TeamLoanViewPage"), inTeamLoans),
   redirect("/teams/:teamId"),
-  later("/workspace/loans/closed"),
+  loans("/workspace/loans/closed", screen(workspaceLoans, "WorkspaceLoansClosedPage"), inWorkspaceLoans),
   redirect("/workspace/loans/credits"),
-  later("/workspace/loans/in-process"),
-  later("/workspace/loans/opportunities"),
-  later("/workspace/loans"),
-  later("/workspace/loans/view/:viewId"),
+  loans("/workspace/loans/in-process", screen(workspaceLoans, "WorkspaceLoansInProcessPage"), inWorkspaceLoans),
+  loans("/workspace/loans/opportunities", screen(workspaceLoans, "WorkspaceLoansOpportunitiesPage"), inWorkspaceLoans),
+  loans("/workspace/loans", screen(workspaceLoans, "WorkspaceLoansPage"), inWorkspaceLoans),
+  loans("/workspace/loans/view/:viewId", screen(workspaceLoans, "WorkspaceLoanViewPage"), inWorkspaceLoans),
   redirect("/workspace"),
   later("/workspace/sequences"),
   later("/workspace/sequences/:sequenceId"),
-  later("/workspace/views/new"),
-  later("/workspace/views"),
+  {
+    path: "/workspace/views/new",
+    component: screen(workspaceViews, "NewWorkspaceView"),
+    layouts: [main, workspaceViewsLoading],
+  },
+  {
+    path: "/workspace/views",
+    component: screen(workspaceViews, "WorkspaceViewsPage"),
+    layouts: [main, workspaceViewsLoading],
+  },
   later("/chat"),
   later("/chat/:chatId"),
 ];

@@ -1,8 +1,13 @@
 "use no memo";
 import { type ReactNode, Suspense } from "react";
+import { SlideTransition } from "@/components/layout/slide-transition";
 import { preloadable } from "@/lib/data/preloadable";
 
 /** The second level of every settings page. */
 export const SettingsLayout = preloadable(function SettingsLayout({ children }: { children?: ReactNode }) {
-  return <Suspense>{children}</Suspense>;
+  return (
+    <SlideTransition>
+      <Suspense>{children}</Suspense>
+    </SlideTransition>
+  );
 });

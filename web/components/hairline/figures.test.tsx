@@ -117,6 +117,6 @@ test("the host keeps the caller's attributes", async () => {
   const { stage, rerender } = await show(DeskPhone, { theme: "dark", label: "Phone", "aria-label": "Other", id: "p" });
   const dark = getComputedStyle(stage.querySelector(".sil")!).fill;
   expect([stage.id, stage.role, stage.ariaLabel, dark]).toEqual(["p", "img", "Phone", "rgb(8, 9, 10)"]);
-  await rerender(<DeskPhone role="presentation" aria-labelledby="x" />);
-  expect([stage.role, stage.ariaLabel, stage.dataset.hairlineTheme]).toEqual(["presentation", null, undefined]);
+  await rerender(<DeskPhone {...{ role: "group", "aria-labelledby": "x" }} />);
+  expect([stage.role, stage.ariaLabel, stage.dataset.hairlineTheme]).toEqual(["group", null, undefined]);
 });

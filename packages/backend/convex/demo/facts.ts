@@ -1,6 +1,7 @@
 import type { NewPerson } from "../lib/people";
 import type { NewProperty, NewScenario } from "../lib/createLoan";
 import type { LoanPatch } from "../lib/saveLoan";
+import { withoutAccents } from "../lib/text";
 import type { DemoLoan, Program } from "./loanTable";
 
 // Turns a line of the table into what the screens would have entered. Line numbers stand in for chance, so that every
@@ -159,8 +160,9 @@ export function demoBorrowers(loan: DemoLoan, line: number): NewPerson[] {
 
 /** "Łucja Wiśnicka" writes from lucja.wisnicka@…, "O'Callanan" from …ocallanan@…. */
 export function addressPart(name: string): string {
-  const plain = name.normalize("NFD").replace(/\p{M}/gu, "").replaceAll("Ł", "L").replaceAll("ł", "l");
-  return plain.toLowerCase().replace(/[^a-z-]/g, "");
+  return withoutAccents(name)
+    .toLowerCase()
+    .replace(/[^a-z-]/g, "");
 }
 
 function personalFacts(line: number, index: number, isCouple: boolean): Partial<NewPerson> {

@@ -2,6 +2,7 @@ import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import { recordActivity } from "../lib/activity";
 import { type CreatedLoan, createLoan } from "../lib/createLoan";
+import { leadSourceBySlug } from "../lib/leadSources";
 import { teamByIdentifier } from "../lib/loans";
 import type { NewPerson } from "../lib/people";
 import { addressPart, DAY, demoHousingCosts, demoProperty, demoScenario } from "./facts";
@@ -9,7 +10,6 @@ import { loanWithNumber } from "./loans";
 import { DEMO_LOANS, type DemoLoan } from "./loanTable";
 import { inventedName } from "./names";
 import { DEMO_SOURCES, type Member, membersByName } from "./people";
-import { sourceBySlug } from "./setting";
 
 export const LARGE_LOANS = 10_000;
 /** As many as one transaction may read and write on a hosted deployment. */
@@ -49,7 +49,7 @@ export async function arrangeLargeTeams(ctx: MutationCtx, orgId: Id<"organizatio
 /** The loans from one position on; nothing when they are there already. */
 export async function addLargeBatch(ctx: MutationCtx, orgId: Id<"organizations">, from: number, now: number) {
   const teams = await Promise.all(TEAMS.map((identifier) => teamByIdentifier(ctx, orgId, identifier)));
-  const sources = await Promise.all(DEMO_SOURCES.map(({ slug }) => sourceBySlug(ctx, orgId, slug)));
+  const sources = await Promise.all(DEMO_SOURCES.map(({ fields }) => leadSourceBySlug(ctx, orgId, fields.slug)));
   const members = await membersByName(ctx, orgId);
   const [admin, others] = [members.get("nora"), furtherOfficers(members)];
   const numberOf = (index: number) => String(FIRST_NUMBER + Math.floor(index / TEAMS.length));

@@ -3,6 +3,7 @@ import type { MutationCtx } from "../_generated/server";
 import { recordActivity } from "../lib/activity";
 import { type CreatedLoan, createLoan } from "../lib/createLoan";
 import { parseLoanKey, storedLoanNumber } from "../lib/loanKey";
+import { leadSourceBySlug } from "../lib/leadSources";
 import { teamByIdentifier } from "../lib/loans";
 import { insertPerson } from "../lib/people";
 import { touchLoan } from "../lib/saveLoan";
@@ -11,7 +12,6 @@ import { LOAN_STAGE_LABELS, LOAN_STAGES } from "../../validators/loan-lifecycle"
 import { DAY, demoBorrowers, demoHousingCosts, demoProperty, demoScenario, demoTaxNumber, demoTimes } from "./facts";
 import { DEMO_LOANS, type DemoLoan } from "./loanTable";
 import { DEMO_SOURCES, type Member, membersByName, officerOf } from "./people";
-import { sourceBySlug } from "./setting";
 
 export async function loanWithNumber(ctx: MutationCtx, teamId: Id<"teams">, loanNumber: string) {
   return ctx.db
@@ -39,8 +39,8 @@ async function addDemoLoan(ctx: MutationCtx, { orgId, members, now }: Setting, l
   if (!team) return;
   const loanNumber = storedLoanNumber(route.loanNumber);
   if (await loanWithNumber(ctx, team._id, loanNumber)) return;
-  const slug = DEMO_SOURCES.find((source) => source.code === loan.source)?.slug ?? "";
-  const source = await sourceBySlug(ctx, orgId, slug);
+  const slug = DEMO_SOURCES.find((source) => source.code === loan.source)?.fields.slug ?? "";
+  const source = await leadSourceBySlug(ctx, orgId, slug);
   const officer = officerOf(members, loan.officer);
   const times = demoTimes(loan, line, now);
   const property = demoProperty(loan, line);

@@ -1,5 +1,6 @@
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
+import type { NewRow } from "../lib/rows";
 import type { DemoLoan } from "./loanTable";
 
 export type Member = Doc<"organizationMemberships">;
@@ -32,12 +33,32 @@ export const DEMO_TEAMS = [
   },
 ] as const satisfies readonly (Pick<Doc<"teams">, "identifier" | "name" | "icon"> & { members: readonly string[] })[];
 
-export const DEMO_SOURCES = [
-  { name: "Website", slug: "website", color: "blue", team: "LAK", code: "Web" },
-  { name: "Partner Referral", slug: "partner-referral", color: "green", team: "LAK", code: "Ref" },
-  { name: "Home Journey", slug: "home-journey", color: "pink", team: "RIV", code: "HJ", requireApiKey: true },
-  { name: "Rate Watch", slug: "rate-watch", color: "gold", team: "RIV", code: "RW", percent: 60, dedupe: true },
-] as const;
+export const WEBSITE = { name: "Website", slug: "website", color: "blue" } as const;
+
+interface DemoSource {
+  code: DemoLoan["source"];
+  /** Where its leads go. */
+  team: string;
+  /** Every duplicate check is on. */
+  dedupe?: true;
+  fields: Pick<NewRow<"leadProviders">, "name" | "slug" | "color"> & Partial<NewRow<"leadProviders">>;
+}
+
+export const DEMO_SOURCES: readonly DemoSource[] = [
+  { code: "Web", team: "LAK", fields: WEBSITE },
+  { code: "Ref", team: "LAK", fields: { name: "Partner Referral", slug: "partner-referral", color: "green" } },
+  {
+    code: "HJ",
+    team: "RIV",
+    fields: { name: "Home Journey", slug: "home-journey", color: "pink", requireApiKey: true },
+  },
+  {
+    code: "RW",
+    team: "RIV",
+    dedupe: true,
+    fields: { name: "Rate Watch", slug: "rate-watch", color: "gold", percent: 60 },
+  },
+];
 
 export const PERSONAL_NUMBERS = { nora: "+16145550101", caleb: "+16145550102", priya: "+16145550103" } as const;
 

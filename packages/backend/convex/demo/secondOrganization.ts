@@ -1,9 +1,10 @@
 import type { Doc } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import { createLoan } from "../lib/createLoan";
+import { insertLeadSource } from "../lib/leadSources";
 import { DAY, demoBorrowers, demoProperty, demoScenario } from "./facts";
 import { DEMO_LOANS } from "./loanTable";
-import type { Member } from "./people";
+import { type Member, WEBSITE } from "./people";
 
 /** A small company beside the main one, so that the organisation switcher leads somewhere. */
 export async function furnishSecondOrganization(
@@ -27,18 +28,7 @@ export async function furnishSecondOrganization(
     nextLoanNumber: 1,
   });
   await ctx.db.insert("teamMembers", { orgId, teamId: secondId, membershipId: admin._id });
-  const leadSourceId = await ctx.db.insert("leadProviders", {
-    orgId,
-    name: "Website",
-    slug: "website",
-    color: "blue",
-    percent: 100,
-    requireApiKey: false,
-    saveLongFormData: false,
-    defaultTeamId: first._id,
-    loanCount: 0,
-    updatedAt: now,
-  });
+  const leadSourceId = await insertLeadSource(ctx, { ...WEBSITE, orgId, defaultTeamId: first._id });
   const actor = { kind: "member" as const, membershipId: admin._id };
   const standing = (index: number) => {
     const receivedAt = now - (index * 5 + 2) * DAY;

@@ -1,5 +1,6 @@
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
+import { insertLeadSource, leadSourceBySlug } from "../lib/leadSources";
 import { teamByIdentifier } from "../lib/loans";
 import { DEMO_LOANS } from "./loanTable";
 import { DEMO_SOURCES, DEMO_TEAMS, membersByName, PERSONAL_NUMBERS } from "./people";
@@ -76,33 +77,18 @@ async function arrangeTeams(ctx: MutationCtx, orgId: Id<"organizations">): Promi
   }
 }
 
-export async function sourceBySlug(ctx: MutationCtx, orgId: Id<"organizations">, slug: string) {
-  return ctx.db
-    .query("leadProviders")
-    .withIndex("by_orgId_slug", (q) => q.eq("orgId", orgId).eq("slug", slug))
-    .unique();
-}
-
 /** The list shows the newest first, and Website shall stand at its top. */
 async function addSources(ctx: MutationCtx, orgId: Id<"organizations">): Promise<void> {
-  for (const source of DEMO_SOURCES.toReversed()) {
-    if (await sourceBySlug(ctx, orgId, source.slug)) continue;
-    const dedupe = "dedupe" in source ? true : undefined;
-    await ctx.db.insert("leadProviders", {
+  for (const { team, dedupe, fields } of DEMO_SOURCES.toReversed()) {
+    if (await leadSourceBySlug(ctx, orgId, fields.slug)) continue;
+    await insertLeadSource(ctx, {
+      ...fields,
       orgId,
-      name: source.name,
-      slug: source.slug,
-      color: source.color,
-      percent: "percent" in source ? source.percent : 100,
+      defaultTeamId: (await teamByIdentifier(ctx, orgId, team))?._id,
       dedupeLeadSourceId: dedupe,
       dedupeEmail: dedupe,
       dedupePhoneNumber: dedupe,
       dedupeSubjectPropertyAddress: dedupe,
-      requireApiKey: "requireApiKey" in source,
-      saveLongFormData: false,
-      defaultTeamId: (await teamByIdentifier(ctx, orgId, source.team))?._id,
-      loanCount: 0,
-      updatedAt: Date.now(),
     });
   }
 }

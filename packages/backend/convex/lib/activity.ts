@@ -1,7 +1,12 @@
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
+import type { Caller } from "./caller";
 
 type Activity = Doc<"activities">;
+
+export function byCaller({ caller }: { caller: Caller }): Activity["actor"] {
+  return { kind: "member", membershipId: caller.membership._id };
+}
 
 interface ActivityInput {
   loan: { _id: Id<"newLoans">; orgId: Id<"organizations"> };

@@ -5,6 +5,7 @@ import type { MutationCtx } from "../_generated/server";
 import schema from "../schema";
 import type { Role } from "./caller";
 import { createLoan, type NewLoan } from "./createLoan";
+import { insertLeadSource } from "./leadSources";
 
 export const modules = import.meta.glob(["../**/*.ts", "../_generated/*.js", "!../**/*.{test,support}.ts"]);
 
@@ -12,7 +13,7 @@ process.env.SEAL_KEY ??= "5e".repeat(32);
 process.env.FILE_SIGNING_KEY ??= "f1".repeat(32);
 process.env.CONVEX_SITE_URL ??= "http://127.0.0.1:1";
 
-export const startBackend = () => convexTest({ schema, modules, transactionLimits: true });
+export const startBackend = ({ transactionLimits = false } = {}) => convexTest({ schema, modules, transactionLimits });
 export type Backend = ReturnType<typeof startBackend>;
 
 /** A change as the sign-in service reports it; "caleb@one" is the member Caleb of the organisation "one". */
@@ -42,17 +43,7 @@ export async function addOrganization(backend: Backend, organization: string, pe
       .query("teams")
       .withIndex("by_orgId_identifier", (q) => q.eq("orgId", orgId))
       .first())!;
-    const leadSourceId = await ctx.db.insert("leadProviders", {
-      orgId,
-      name: "Website",
-      slug: "website",
-      color: "blue",
-      percent: 100,
-      requireApiKey: false,
-      saveLongFormData: false,
-      loanCount: 0,
-      updatedAt: 0,
-    });
+    const leadSourceId = await insertLeadSource(ctx, { orgId, name: "Website", slug: "website", color: "blue" });
     const members = await ctx.db
       .query("organizationMemberships")
       .withIndex("by_orgId", (q) => q.eq("orgId", orgId))
@@ -67,8 +58,7 @@ export async function addOrganization(backend: Backend, organization: string, pe
   return {
     ...ids,
     as: (name: string) => backend.withIdentity({ subject: name, activeOrganizationId: organization }),
-    addLoan: (loan: Partial<NewLoan> & { officer?: string } = {}) =>
-      backend.run((ctx) => addLoan(ctx, ids, loan)),
+    addLoan: (loan: Partial<NewLoan> & { officer?: string } = {}) => backend.run((ctx) => addLoan(ctx, ids, loan)),
   };
 }
 export type Organization = Awaited<ReturnType<typeof addOrganization>>;

@@ -46,6 +46,20 @@ export function teamByIdentifier(ctx: QueryCtx, orgId: Id<"organizations">, iden
     .unique();
 }
 
+/** The organisation's oldest team. */
+export async function firstTeam(ctx: CallerCtx): Promise<Doc<"teams">> {
+  const teams = await teamsOf(ctx, ctx.caller.organization._id);
+  return teams[0] ?? fail("Create a team first.");
+}
+
+export async function teamsOf(ctx: QueryCtx, orgId: Id<"organizations">): Promise<Doc<"teams">[]> {
+  const teams = await ctx.db
+    .query("teams")
+    .withIndex("by_orgId_identifier", (q) => q.eq("orgId", orgId))
+    .collect();
+  return teams.sort((a, b) => a._creationTime - b._creationTime);
+}
+
 /** A loan as screens receive it. */
 export function loanRecord(loan: Doc<"newLoans">) {
   return { ...without(loan, "searchText", "ariveExport"), identifier: formatLoanKey(loan) };

@@ -152,7 +152,7 @@ async function joinFirstTeam(
   if (members.length === 1 && team) await ctx.db.insert("teamMembers", { orgId, teamId: team._id, membershipId });
 }
 
-function userByAuthId(ctx: MutationCtx, authId: string) {
+export function userByAuthId(ctx: QueryCtx, authId: string) {
   return ctx.db
     .query("users")
     .withIndex("by_authId", (q) => q.eq("authId", authId))

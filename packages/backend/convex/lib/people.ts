@@ -2,6 +2,7 @@ import { parseAnyPhone } from "@velto/utils/phone";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import type { NewRow } from "./rows";
+import { withoutAccents } from "./text";
 
 type Person = Doc<"loanPeople">;
 type NameParts = Pick<Person, "firstName" | "middleName" | "lastName" | "suffixName">;
@@ -72,7 +73,10 @@ async function findContact(
 }
 
 export function contactSearchText({ fullName, email, phone }: Pick<Doc<"contacts">, "fullName" | "email" | "phone">) {
-  return [fullName, email, phone, phone?.replace(/^\+1/, "")].filter(Boolean).join(" ").toLowerCase();
+  return [fullName, fullName && withoutAccents(fullName), email, phone, phone?.replace(/^\+1/, "")]
+    .filter(Boolean)
+    .join(" ")
+    .toLowerCase();
 }
 
 export type NewPerson = Omit<

@@ -4,6 +4,7 @@ import type { MutationCtx } from "../_generated/server";
 import { getPurpose } from "../model/loanViews/filters";
 import { belongsToLoanView } from "../model/loanViews/views";
 import { formatLoanKey } from "./loanKey";
+import { withoutAccents } from "./text";
 
 type Loan = Doc<"newLoans">;
 type LoanFields = WithoutSystemFields<Loan>;
@@ -121,7 +122,7 @@ function searchTextOf(loan: Pick<Loan, "teamIdentifier" | "loanNumber">, people:
   const padded = loanNumber.padStart(3, "0");
   const words = [formatLoanKey(loan), loanNumber, `${teamIdentifier}${loanNumber}`, `${teamIdentifier}${padded}`];
   for (const person of people) {
-    words.push(person.fullName, person.email ?? "");
+    words.push(person.fullName, withoutAccents(person.fullName), person.email ?? "");
     for (const phone of [person.mobilePhone, person.homePhone, person.workPhone]) words.push(...phoneWords(phone));
   }
   return [...new Set(words.filter(Boolean))].join(" ").toLowerCase();

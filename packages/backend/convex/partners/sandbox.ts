@@ -1,9 +1,8 @@
-import { fail } from "../lib/errors";
-
-// Every partner stands behind one module of this folder: an interface, a client that speaks to the partner when its
+// Every partner stands behind one module of this folder: its interface, a client that speaks to the partner once its
 // credentials are configured, and a stand-in that data steers, so that every state of every screen can be reached by
 // hand. All stand-ins follow the switches below.
 
+/** Whether events of partners and other people may be raised by hand. */
 export function isSandbox(): boolean {
   return process.env.SANDBOX === "1";
 }
@@ -11,9 +10,4 @@ export function isSandbox(): boolean {
 /** Stand-ins answer after one to three seconds, as partners do; at once when `SANDBOX_DELAY` is 0. */
 export function sandboxDelay(): number {
   return process.env.SANDBOX_DELAY === "0" ? 0 : 1000 + Math.floor(Math.random() * 2000);
-}
-
-/** A user name, client id or password that contains "refuse" is refused by every partner. */
-export function checkSandboxLogin(...parts: string[]): void {
-  if (parts.some((part) => part.toLowerCase().includes("refuse"))) fail("The credentials were refused.");
 }

@@ -14,6 +14,8 @@ import {
 import { vCreditScoreModel } from "../../validators/loan-terms";
 import { mismo } from "../../validators/mismo";
 import { PropertyClassification, vClassifiedPropertyType } from "../../validators/property-classification";
+import { vIncomeDraft } from "./incomeDrafts";
+import { vFeeFact } from "./loanFees";
 import { vLoanPurpose, vPricingAnswers } from "./loans";
 import { vAddress, vLoanId, vOrgId } from "./shared";
 
@@ -40,7 +42,7 @@ export const personFields = {
       v.object({
         status: v.object({ value: vMilitaryStatus, description: v.optional(v.string()) }),
         branch: v.optional(v.object({ value: vMilitaryBranch, description: v.optional(v.string()) })),
-        serviceExpirationDate: v.optional(v.string()),
+        expectedCompletionDate: v.optional(v.string()),
       }),
     ),
   ),
@@ -284,7 +286,7 @@ export const peopleTables = {
     personId: v.id("loanPeople"),
     employmentId: v.id("loanEmployments"),
     editorMode: v.optional(literals("quick_check", "calculator")),
-    draft: v.any(),
+    draft: vIncomeDraft,
     quickCheckAmounts: v.object({
       Base: v.optional(v.number()),
       Overtime: v.optional(v.number()),
@@ -343,7 +345,7 @@ export const peopleTables = {
     propertyId: v.optional(v.id("loanProperties")),
     chargeKey: v.string(),
     amountCents: v.number(),
-    fact: v.any(),
+    fact: vFeeFact,
     recordedAt: v.number(),
   }).index("by_loanId", ["loanId"]),
 };

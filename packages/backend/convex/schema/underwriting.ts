@@ -30,9 +30,9 @@ export const underwritingTables = {
     transUnionScore: v.optional(v.number()),
     xmlStorageKey: v.string(),
     pdfStorageKey: v.string(),
-    outcome: v.optional(vOutcome),
-    softPull: v.optional(v.boolean()),
-    orderedBy: v.optional(vMembershipId),
+    outcome: vOutcome,
+    softPull: v.boolean(),
+    orderedBy: vMembershipId,
     modelScores: v.optional(v.object({ vantageScore4: v.optional(v.number()), fico10T: v.optional(v.number()) })),
     acknowledged: v.optional(v.boolean()),
   }).index("by_loanId", ["loanId"]),
@@ -114,7 +114,7 @@ export const underwritingTables = {
         pdfStorageKey: v.optional(v.string()),
       }),
     ),
-    outcome: v.optional(vOutcome),
+    outcome: vOutcome,
     creditRequestId: v.optional(v.id("creditRequests")),
   })
     .index("by_loanId", ["loanId"])

@@ -5,6 +5,36 @@ import { vLoanId, vMembershipId, vOrgId } from "./shared";
 
 export const vVoicemailInstruction = literals("automatic", "manual", "none");
 
+export const vBusinessDetails = v.object({
+  businessName: v.string(),
+  businessType: literals(
+    "Co-operative",
+    "Corporation",
+    "Limited Liability Corporation",
+    "Non-profit Corporation",
+    "Partnership",
+  ),
+  callerName: v.string(),
+  city: v.string(),
+  companyType: literals("private", "public", "non-profit", "government"),
+  dailyCallVolume: v.number(),
+  ein: v.string(),
+  email: v.string(),
+  employeeCount: v.number(),
+  firstName: v.string(),
+  jobPosition: literals("Director", "GM", "VP", "CEO", "CFO", "General Counsel", "Other"),
+  lastName: v.string(),
+  phone: v.string(),
+  postalCode: v.string(),
+  region: v.string(),
+  stockExchange: v.string(),
+  stockTicker: v.string(),
+  street: v.string(),
+  streetSecondary: v.string(),
+  title: v.string(),
+  website: v.string(),
+});
+
 const vIssue = v.object({ code: v.optional(v.number()), label: v.string(), message: v.string() });
 
 export const voiceTables = {
@@ -141,7 +171,7 @@ export const voiceTables = {
         version: v.string(),
       }),
     ),
-    business: v.any(),
+    business: vBusinessDetails,
   }).index("by_workflowId", ["workflowId"]),
 
   outboundVoicemails: defineTable({

@@ -3,7 +3,6 @@ import { type Ref, use, useImperativeHandle, useLayoutEffect, useRef } from "rea
 import { cn } from "../lib/cn";
 import { MenuTransitionContext } from "../lib/menu-transitions";
 import { morphSubmenu } from "../lib/submenu-morph";
-import "./menu.css";
 
 export type MenuViewportProps = MenuPrimitive.Viewport.Props & { ref?: Ref<HTMLDivElement> };
 

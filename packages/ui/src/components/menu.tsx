@@ -12,7 +12,6 @@ import {
 import { ChevronRightSmall16 } from "./icons/16px/chevron-right-small";
 import { Kbd } from "./kbd";
 import { MenuViewport } from "./menu-viewport";
-import "./menu.css";
 
 /** Also for cards that look like a menu without being one. */
 export const menuPopupClassName =
@@ -181,7 +180,7 @@ export function MenuSubmenuTrigger({
       {...props}
     >
       {children}
-      <ChevronRightSmall16 className="absolute! end-2 me-0! size-5! text-neutral-950/40! transition-transform duration-100 ease-kit group-data-popup-open/submenu:translate-x-[5%] dark:text-white/20!" />
+      <ChevronRightSmall16 className="absolute! inset-y-0 end-2 col-auto! row-auto! my-auto me-0! size-5! text-neutral-950/40! transition-transform duration-100 ease-kit group-data-popup-open/submenu:translate-x-[5%] dark:text-white/20!" />
     </MenuPrimitive.SubmenuTrigger>
   );
 }

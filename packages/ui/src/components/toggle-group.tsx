@@ -3,7 +3,6 @@ import { createContext, use } from "react";
 import { cn } from "../lib/cn";
 import type { Styled } from "../lib/create-part";
 import { Toggle, type ToggleProps, type ToggleVariants } from "./toggle";
-import "./group.css";
 
 type Looks = Required<{ [Key in keyof ToggleVariants]: NonNullable<ToggleVariants[Key]> }>;
 

@@ -20,6 +20,8 @@ const FIRST_PREFERENCES = {
   credentials_enable_service: false,
   profile: { password_manager_enabled: false },
   translate: { enabled: false },
+  // Documents of a loan belong where the member wants them.
+  download: { prompt_for_download: true },
 };
 
 export class Engine {

@@ -17,6 +17,20 @@ const FILES = {
 };
 const BINDING = "__tell";
 
+/** The worker takes commands before its interfaces are there. */
+const PREPARE = `(async () => {
+  const there = () => globalThis.chrome?.windows && chrome.offscreen && chrome.contextMenus && chrome.system?.display;
+  while (!there()) await new Promise((resolve) => setTimeout(resolve, 5));
+  chrome.system.display.onDisplayChanged.addListener(() => ${BINDING}("display"));
+  chrome.contextMenus.onClicked.addListener(({ menuItemId }) => ${BINDING}(menuItemId));
+  return chrome.system.display.getInfo();
+})()`;
+
+interface Display {
+  isPrimary: boolean;
+  workArea: { left: number; top: number; width: number; height: number };
+}
+
 /**
  * An extension of a few lines: the protocol alone opens only ordinary browser windows. Extensions may open windows
  * without tabs and address bar, and one document that never shows.
@@ -47,15 +61,8 @@ export class Helper {
     this.#id = id;
     const { session } = await this.#worker;
     session.on("Runtime.bindingCalled", ({ payload }) => this.#told(payload));
-    await session.send("Runtime.enable");
-    await session.send("Runtime.addBinding", { name: BINDING });
-    // The worker answers before its interfaces are there.
-    while (!(await this.run<boolean>("typeof chrome.windows === 'object'")))
-      await new Promise((resolve) => setTimeout(resolve, 5));
-    await this.#readArea();
-    await this.run(`void (
-      chrome.system.display.onDisplayChanged.addListener(() => ${BINDING}("display")),
-      chrome.contextMenus.onClicked.addListener(({ menuItemId }) => ${BINDING}(menuItemId)))`);
+    await Promise.all([session.send("Runtime.enable"), session.send("Runtime.addBinding", { name: BINDING })]);
+    this.#setArea(await this.run<Display[]>(PREPARE));
   }
 
   openWindow(url: string, bounds: Partial<Rect>, focused: boolean): Promise<void> {
@@ -106,8 +113,9 @@ export class Helper {
     if (what === "quit") this.#menu?.quit();
   }
   async #readArea(): Promise<void> {
-    type Display = { isPrimary: boolean; workArea: { left: number; top: number; width: number; height: number } };
-    const displays = await this.run<Display[]>("chrome.system.display.getInfo()");
+    this.#setArea(await this.run<Display[]>("chrome.system.display.getInfo()"));
+  }
+  #setArea(displays: Display[]): void {
     const area = (displays.find((each) => each.isPrimary) ?? displays[0])?.workArea;
     if (area) this.area = { x: area.left, y: area.top, width: area.width, height: area.height };
   }

@@ -138,6 +138,7 @@ ${script}
     post(JSON.stringify({ type: "failed", message: String(error?.message ?? error) }));
   }
 })();`;
+    // All answers first: a page that loads while its process still starts is quicker than what is prepared here.
     await Promise.all([
       session.send("Page.enable"),
       session.send("Page.setLifecycleEventsEnabled", { enabled: true }),

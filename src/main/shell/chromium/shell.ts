@@ -23,7 +23,7 @@ import { ChromiumPage } from "./page";
 import { Permissions } from "./permissions";
 import { Router } from "./router";
 import { servePages } from "./server";
-import { openLink, registerLinks } from "./system";
+import { keepAbove, openLink, registerLinks } from "./system";
 import { Targets } from "./targets";
 import { ChromiumWindow, hiddenFrame, popup } from "./window";
 
@@ -69,6 +69,7 @@ export class ChromiumShell extends Emitter<AppEvents> implements Shell {
   readonly #windows = new Set<ChromiumWindow>();
   readonly #router = new Router();
   #scheme: string | null = null;
+  #engine: Engine | null = null;
   #running: Running | null = null;
   #exiting = false;
 
@@ -88,24 +89,33 @@ export class ChromiumShell extends Emitter<AppEvents> implements Shell {
   enableFeature(name: string): void {
     if (!this.#features.includes(name)) this.#features.push(name);
   }
-  lock(): Promise<boolean> {
-    return takeLock(this.dataFolder, process.argv.slice(1), (args) => this.emit("second-start", args));
+  async lock(): Promise<boolean> {
+    const free = await takeLock(this.dataFolder, process.argv.slice(1), (args) => this.emit("second-start", args));
+    // The engine takes most of the time of a start, so it comes up while the program prepares the rest.
+    if (free) this.#launch();
+    return free;
+  }
+  #launch(): Engine {
+    const { dataFolder, program, headless, switches } = this.#settings;
+    this.#engine ??= new Engine({ program, dataFolder, headless, switches, features: this.#features });
+    return this.#engine;
   }
   schemes(_link: string, chat: string): void {
     this.#scheme = chat;
   }
   linkHandler(scheme: string): boolean {
-    return !this.#settings.headless && registerLinks(scheme);
+    // Without a display there is no desktop whose links could come here.
+    return this.#settings.headless || registerLinks(scheme);
   }
   errorBox(title: string, text: string): void {
     this.#settings.log(`${title}: ${text}`);
   }
 
   async start(): Promise<void> {
-    const { dataFolder, program, headless, switches, pages, log } = this.#settings;
+    const { dataFolder, program, pages, headless, log } = this.#settings;
     for (const signal of ["SIGINT", "SIGTERM", "SIGHUP", "disconnect"]) process.on(signal, () => this.#quit());
     if (process.getuid?.() === 0) log("Running as root, so the windows do without the engine's own sandbox.");
-    const engine = new Engine({ program, dataFolder, headless, switches, features: this.#features });
+    const engine = this.#launch();
     void engine.exited.then(() => this.#engineEnded());
     const { browser } = engine.connection;
     const targets = new Targets(engine.connection);
@@ -119,6 +129,9 @@ export class ChromiumShell extends Emitter<AppEvents> implements Shell {
     }
     const permissions = new Permissions(browser, this.#addresses, helper.origin);
     await permissions.refuseAll();
+    // Nobody could answer where to save a file.
+    const downloadPath = join(dataFolder, "downloads");
+    if (headless) await browser.send("Browser.setDownloadBehavior", { behavior: "allow", downloadPath });
     this.#running = { engine, targets, helper, permissions };
     const address = engine.debugAddress();
     if (address) log(`There is no display, so the windows stay out of sight. Test tools reach them at ${address}.`);
@@ -130,7 +143,7 @@ export class ChromiumShell extends Emitter<AppEvents> implements Shell {
   exit(code: number): void {
     if (this.#exiting) return;
     this.#exiting = true;
-    void (this.#running?.engine.close() ?? Promise.resolve()).finally(() => process.exit(code));
+    void (this.#engine?.close() ?? Promise.resolve()).finally(() => process.exit(code));
   }
 
   open(options: WindowOptions): Window {
@@ -159,6 +172,7 @@ export class ChromiumShell extends Emitter<AppEvents> implements Shell {
     const window = new ChromiumWindow(page, this.#attach(page, options));
     this.#windows.add(window);
     window.on("closed", () => this.#windows.delete(window));
+    if (kind === "call" && !this.#settings.headless) window.on("ready", () => keepAbove(options.title));
     return window;
   }
   async #attach(page: ChromiumPage, { kind, bounds }: WindowOptions) {

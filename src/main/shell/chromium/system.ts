@@ -21,6 +21,16 @@ export function openLink(url: string): Promise<boolean> {
   });
 }
 
+/** The engine can't keep a window above others; some X11 desktops have a tool that can, and without it nothing changes. */
+export function keepAbove(title: string): void {
+  if (process.platform !== "linux") return;
+  execFile("wmctrl", ["-l"], (error, list) => {
+    if (error) return;
+    for (const line of list.split("\n").filter((each) => each.endsWith(` ${title}`)))
+      execFile("wmctrl", ["-i", "-r", line.split(" ")[0] ?? "", "-b", "add,above,sticky"], () => {});
+  });
+}
+
 /** Makes this program, started the way it was started now, the desktop's handler for links of a scheme. */
 export function registerLinks(scheme: string): boolean {
   if (process.platform !== "linux") return false;

@@ -1,0 +1,46 @@
+import type { PricingInputs } from "@velto/definitions/pricing-inputs";
+
+const loan: PricingInputs = {
+  loanPurpose: "refiCashOut",
+  loanAmount: 900_000,
+  termMonths: 360,
+  rateType: "fixed",
+  interestOnly: false,
+  lienPosition: "first",
+  ltvPercent: 70,
+  maximumLtvPercent: 70,
+  occupancy: "primary",
+  propertyType: "singleFamily",
+  numberOfUnits: 1,
+  state: "CA",
+  county: "San Diego",
+};
+
+/** What the terms page asks for on each change of a scenario. */
+export async function run() {
+  const started = performance.now();
+  const { INVESTOR_PRODUCTS_BY_ID } = await import("@velto/backend/product-pricing/investor-products");
+  const { evaluateInvestorProduct, loanLimitFacts } = await import("@velto/backend/product-pricing/eligibility");
+  const load = performance.now() - started;
+
+  const products = [...INVESTOR_PRODUCTS_BY_ID.values()];
+  const evaluate = () => {
+    const start = performance.now();
+    const facts = { ...loan, ...loanLimitFacts(loan) };
+    for (const product of products) evaluateInvestorProduct(product, facts);
+    return performance.now() - start;
+  };
+  const first = evaluate();
+  const median = Array.from({ length: 51 }, evaluate).toSorted((a, b) => a - b)[25]!;
+  const figure = (name: string, value: number) => ({
+    name,
+    value: `${value.toFixed(1)} ms`,
+    goal: "under 20 ms",
+    ok: value < 20,
+  });
+  return [
+    { name: "loading products and county limits, once", value: `${load.toFixed(1)} ms` },
+    figure(`a scenario against ${products.length} products, the first time`, first),
+    figure("the same, from then on", median),
+  ];
+}

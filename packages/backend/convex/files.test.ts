@@ -1,0 +1,61 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { addOrganization, startBackend } from "./lib/fixture.support";
+import { findCaller } from "./lib/caller";
+import { fileUrl, issueFile, shortFileUrl, takeFile } from "./lib/files";
+import { seal, unseal } from "./lib/seal";
+
+afterEach(() => vi.useRealTimers());
+
+test("a file arrives once through its signed address, and leaves only through one", async () => {
+  vi.useFakeTimers({ toFake: ["Date"] });
+  const backend = startBackend();
+  const company = await addOrganization(backend, "coo", { Nora: "admin" });
+  const other = await addOrganization(backend, "rival", { Rita: "admin" });
+  const nora = company.as("Nora");
+  const withCaller = <Result>(member: typeof nora, work: (ctx: never) => Result) =>
+    member.run(async (ctx) => work({ ...ctx, caller: await findCaller(ctx) } as never));
+
+  const { key, url } = await withCaller(nora, (ctx) =>
+    issueFile(ctx, { purpose: "document", contentType: "application/pdf", maxSize: 10, fileName: "W-2 für Ada.pdf" }),
+  );
+  const path = (address: string) => address.replace(process.env.CONVEX_SITE_URL!, "");
+  const send = async (address: string, body: string, contentType = "application/pdf") =>
+    (await backend.fetch(path(address), { method: "POST", headers: { "content-type": contentType }, body })).status;
+  expect(await send(url.slice(0, -1), "0123456789")).toBe(403);
+  expect(await send(url, "0123456789", "text/html")).toBe(415);
+  expect(await send(url, "0123456789+")).toBe(413);
+  expect(await send(url, "0123456789")).toBe(200);
+  expect(await send(url, "0123456789")).toBe(403);
+
+  await expect(withCaller(other.as("Rita"), (ctx) => takeFile(ctx, key, "document"))).rejects.toThrow(
+    "Upload the file",
+  );
+  await expect(withCaller(nora, (ctx) => takeFile(ctx, key, "squareLogo"))).rejects.toThrow("Upload the file");
+  expect(await withCaller(nora, (ctx) => takeFile(ctx, key, "document"))).toMatchObject({ size: 10, state: "stored" });
+
+  const get = async (address: string, range?: string) => {
+    const response = await backend.fetch(path(address), { headers: range ? { range } : {} });
+    return [response.status, response.status < 300 ? await response.text() : response.headers.get("content-range")];
+  };
+  const lasting = await withCaller(nora, (ctx) => fileUrl(ctx, key));
+  const short = await withCaller(nora, ({ caller }) => shortFileUrl(caller, key, { attachment: true }));
+  expect(await get(lasting)).toEqual([200, "0123456789"]);
+  expect(await get(lasting, "bytes=2-4")).toEqual([206, "234"]);
+  expect(await get(lasting, "bytes=-3")).toEqual([206, "789"]);
+  expect(await get(lasting, "bytes=10-")).toEqual([416, "bytes */10"]);
+  expect(await get(short)).toEqual([200, "0123456789"]);
+  expect(await get(short.replace(/e=\d+/, "e=99999999999999"))).toEqual([404, null]);
+  vi.setSystemTime(Date.now() + 11 * 60_000);
+  expect(await get(short)).toEqual([404, null]);
+  await backend.run((ctx) => ctx.db.patch(company.members.Nora!, { isRemoved: true }));
+  expect(await get(lasting)).toEqual([404, null]);
+});
+
+test("a sealed secret opens only for its organisation", async () => {
+  const backend = startBackend();
+  const [ours, theirs] = [await addOrganization(backend, "coo", {}), await addOrganization(backend, "rival", {})];
+  const sealed = seal("900-45-6000", ours.orgId);
+  expect(sealed).not.toBe(seal("900-45-6000", ours.orgId));
+  expect(unseal(sealed, ours.orgId)).toBe("900-45-6000");
+  expect(() => unseal(sealed, theirs.orgId)).toThrow("invalid");
+});

@@ -1,0 +1,273 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { api } from "./_generated/api";
+import type { Doc } from "./_generated/dataModel";
+import { addOrganization, startBackend } from "./lib/fixture.support";
+import { type LoanPatch, saveLoan, touchLoan } from "./lib/saveLoan";
+import { LOAN_SALES_MILESTONES, LOAN_STAGES, LOAN_STATES } from "../validators/loan-lifecycle";
+import { LOAN_GROUP_FIELDS, loanSortFields } from "./model/loanViews/display";
+import { LOAN_PURPOSES, type LoanViewFilter, matchesLoanFilter, selectionOperators } from "./model/loanViews/filters";
+import { belongsToLoanView, CLOSED_WINDOW, LOAN_LIST_VIEWS } from "./model/loanViews/views";
+
+const NOW = Date.parse("2026-03-10T15:00:00Z");
+const DAY = 86_400_000;
+
+beforeEach(() => vi.useFakeTimers({ now: NOW }));
+afterEach(() => vi.useRealTimers());
+
+/** The same "random" numbers in every run, so that a failure can be repeated. */
+function seeded(seed: number) {
+  const next = () => {
+    seed = (Math.imul(seed, 1_664_525) + 1_013_904_223) >>> 0;
+    return seed / 2 ** 32;
+  };
+  return {
+    below: (limit: number) => Math.floor(next() * limit),
+    pick: <Item>(items: readonly Item[]): Item => items[Math.floor(next() * items.length)]!,
+    maybe: <Value>(value: Value) => (next() < 0.5 ? value : undefined),
+  };
+}
+type Chance = ReturnType<typeof seeded>;
+
+async function companyWithLoans(chance: Chance, count: number) {
+  const backend = startBackend();
+  const company = await addOrganization(backend, "coo", { Nora: "admin", Caleb: "loan_officer" });
+  const officers = Object.values(company.members);
+  const randomPatch = (): LoanPatch => ({
+    stage: chance.pick(LOAN_STAGES),
+    state: chance.pick(LOAN_STATES),
+    salesMilestone: chance.maybe(chance.pick(LOAN_SALES_MILESTONES)),
+    assignedLoanOfficerId: chance.maybe(chance.pick(officers)),
+    lastContactedAt: chance.maybe(NOW - chance.below(60) * DAY),
+    closedAt: chance.maybe(NOW - chance.below(60) * DAY),
+    updatedAt: NOW - chance.below(60) * DAY,
+    acquisition: chance.maybe({
+      leadSourceId: company.leadSourceId,
+      externalCampaignIdentifier: chance.maybe(chance.pick(["spring", "fall", ""])),
+      receivedAt: NOW,
+    }),
+  });
+  const loans = [];
+  for (let index = 0; index < count; index++) {
+    const state = chance.pick(["tx", "oh", ""]);
+    const purpose = chance.maybe({
+      kind: chance.pick(["purchase", "refinance", "other"] as const),
+      cashOut: chance.maybe("CashOut" as const),
+    });
+    loans.push(
+      await company.addLoan({
+        standing: { receivedAt: NOW - chance.below(60) * DAY, ...randomPatch() },
+        property: { streetAddress: "1 Main St", city: "Town", state, zip: "43215" },
+        scenario: { purpose },
+      }),
+    );
+  }
+  return { backend, company, loans, randomPatch };
+}
+
+function randomFilter(chance: Chance, leadSourceId: string, officerId: string): LoanViewFilter {
+  const times = [NOW - 30 * DAY, "2026-02-14", "2026-2-14T12:00"];
+  const selections = {
+    stage: LOAN_STAGES,
+    state: LOAN_STATES,
+    salesMilestone: LOAN_SALES_MILESTONES,
+    loanPurpose: LOAN_PURPOSES,
+    subjectPropertyState: ["TX", "oh", "ny"],
+    assignedUserId: [officerId],
+    leadProviderId: [leadSourceId],
+    leadProviderCampaignId: ["spring", "winter"],
+  };
+  if (chance.below(3) === 0) {
+    const field = chance.pick(["_creationTime", "closedAt", "updatedAt", "lastContactedAt"]);
+    const operator = chance.pick(["after", "before", "empty", "not_empty"]);
+    return { id: field, field, operator, values: operator.endsWith("empty") ? [] : [chance.pick(times)] };
+  }
+  const field = chance.pick(Object.keys(selections) as (keyof typeof selections)[]);
+  const operators = field === "leadProviderCampaignId" ? selectionOperators.slice(2) : selectionOperators;
+  const values = [chance.pick(selections[field]), chance.pick(selections[field])];
+  return { id: field, field, operator: chance.pick(operators), values: values.slice(chance.below(3)) };
+}
+
+test(
+  "lists hold exactly the loans that pages would keep in them, grouped and in order",
+  { timeout: 60_000 },
+  async () => {
+    const chance = seeded(7);
+    const { backend, company } = await companyWithLoans(chance, 60);
+    const nora = company.as("Nora");
+    const all = await backend.run((ctx) => ctx.db.query("newLoans").collect());
+    let listed = 0;
+    for (let round = 0; round < 100; round++) {
+      const view = chance.pick(LOAN_LIST_VIEWS);
+      const filters = [0, 1].map(() => randomFilter(chance, company.leadSourceId, company.members.Caleb!));
+      const groupBy = chance.pick(LOAN_GROUP_FIELDS);
+      const display = {
+        groupBy,
+        orderBy: chance.pick(loanSortFields(groupBy)),
+        direction: chance.pick(["asc", "desc"] as const),
+      };
+      const { page } = await nora.query(api.loans.list, {
+        view,
+        filters,
+        display,
+        nowTimestamp: NOW,
+        workspace: true,
+        paginationOpts: { cursor: null, numItems: 100 },
+      });
+      const isExpected = (loan: Doc<"newLoans">) =>
+        belongsToLoanView(loan, view) &&
+        (view !== "closed" || (loan.closedAt! >= NOW - CLOSED_WINDOW && loan.closedAt! <= NOW)) &&
+        filters.every((filter) => matchesLoanFilter(loan, filter));
+      const shown = page.map((loan) => loan._id);
+      const expected = all.filter(isExpected).map((loan) => loan._id);
+      expect({ view, filters, loans: shown.toSorted() }).toEqual({ view, filters, loans: expected.sort() });
+      listed += shown.length;
+
+      const order = page.map(
+        (loan) =>
+          [groupBy === "stage" || groupBy === "state" ? loan[groupBy] : "", loan[display.orderBy] ?? 0] as const,
+      );
+      const sorted = order.toSorted(([a, x], [b, y]) => (a < b ? -1 : a > b ? 1 : x - y));
+      expect(order).toEqual(display.direction === "asc" ? sorted : sorted.toReversed());
+    }
+    expect(listed).toBeGreaterThan(200);
+  },
+);
+
+test("stored counts equal the lists after any changes", async () => {
+  const chance = seeded(11);
+  const { backend, company, loans, randomPatch } = await companyWithLoans(chance, 12);
+  for (let round = 0; round < 60; round++) {
+    const { _id } = chance.pick(loans);
+    await backend.run((ctx) => (chance.below(4) ? saveLoan(ctx, _id, randomPatch()) : touchLoan(ctx, _id)));
+  }
+  const scopes = [
+    ["Nora", { workspace: true }],
+    ["Nora", { teamIdentifier: company.team.identifier }],
+    ["Nora", {}],
+    ["Caleb", {}],
+  ] as const;
+  for (const [name, scope] of scopes) {
+    const member = company.as(name);
+    const length = async (view: "all" | "qualified" | "in-process" | "closed") =>
+      (
+        await member.query(api.loans.list, {
+          view,
+          filters: [],
+          ...scope,
+          paginationOpts: { cursor: null, numItems: 100 },
+        })
+      ).page.length;
+    expect(await member.query(api.loans.counts, scope)).toEqual({
+      all: await length("all"),
+      qualified: await length("qualified"),
+      inProcess: await length("in-process"),
+      closed: await length("closed"),
+    });
+  }
+  const [source] = await company.as("Nora").query(api.leadProviders.list, {});
+  const withSource = await backend.run(
+    async (ctx) => (await ctx.db.query("newLoans").collect()).filter((loan) => loan.acquisition).length,
+  );
+  expect(source?.count).toBe(withSource);
+});
+
+test("a loan created in the wizard stands at the top of its officer's list", async () => {
+  const backend = startBackend();
+  const company = await addOrganization(backend, "coo", { Nora: "admin", Caleb: "loan_officer" });
+  const caleb = company.as("Caleb");
+  const create = () =>
+    caleb.mutation(api.loans.create, {
+      address: { addressLine1: "118 Quarry Lane", city: "Columbus", postalCode: "43215-1234", stateCode: "oh" },
+      leadSourceId: company.leadSourceId,
+      person: { firstName: "José", lastName: "Almendariz", email: "Jose@example.com", mobilePhone: "(614) 555-0101" },
+    });
+  const team = company.team.identifier;
+  expect([await create(), await create()]).toEqual([{ identifier: `${team}-001` }, { identifier: `${team}-002` }]);
+  const { page } = await caleb.query(api.loans.list, {
+    view: "all",
+    filters: [],
+    paginationOpts: { cursor: null, numItems: 40 },
+  });
+  expect(page[0]).toMatchObject({
+    borrowerName: "José Almendariz",
+    stage: "lead",
+    salesMilestone: "new",
+    pipelineStatus: "lead",
+    subjectPropertyState: "oh",
+    leadSource: { name: "Website", color: "blue" },
+    assignedLoanOfficer: { name: "Caleb" },
+  });
+  // Both loans belong to one and the same person.
+  expect(await backend.run((ctx) => ctx.db.query("contacts").collect())).toMatchObject([
+    { email: "jose@example.com", phone: "+16145550101" },
+  ]);
+  // Every way to write the key leads to the loan.
+  for (const loanKey of [`${team}-1`, `${team}-001`]) {
+    expect((await caleb.query(api.loans.workspace, { loanKey })).primaryPerson?.fullName).toBe("José Almendariz");
+  }
+  for (const searchQuery of ["almend", " JOSÉ ", "jose", "jose@example.com", "614-555-0101"]) {
+    const found = await caleb.query(api.loans.search, { searchQuery, paginationOpts: { cursor: null, numItems: 5 } });
+    expect([searchQuery, found.page.length]).toEqual([searchQuery, 2]);
+  }
+  await expect(caleb.query(api.loans.get, { teamIdentifier: team, loanNumber: "3" })).rejects.toThrow(
+    "Loan not found.",
+  );
+});
+
+test("funding a loan stamps its time once, and only a funded loan can be completed", async () => {
+  const backend = startBackend();
+  const company = await addOrganization(backend, "coo", { Nora: "admin", Jordan: "borrower" });
+  const { _id: loanId } = await company.addLoan({
+    officer: "Nora",
+    standing: { stage: "underwriting", submissionStatus: "submitted" },
+  });
+  const nora = company.as("Nora");
+  const loan = () => backend.run((ctx) => ctx.db.get(loanId));
+  await expect(nora.mutation(api.loans.updateWorkspace, { loanId, state: "completed" })).rejects.toThrow(
+    "post-closing",
+  );
+  await nora.mutation(api.loans.updateWorkspace, { loanId, stage: "postClosing" });
+  const funded = await loan();
+  expect(funded).toMatchObject({ closedAt: funded?.updatedAt, pipelineStatus: "postClosing" });
+  vi.setSystemTime(NOW + DAY);
+  await nora.mutation(api.loans.updateWorkspace, { loanId, stage: "closing" });
+  await nora.mutation(api.loans.updateWorkspace, { loanId, state: "paused" });
+  expect(await loan()).toMatchObject({ closedAt: funded?.closedAt, pipelineStatus: "onHold" });
+  const toJordan = { loanIds: [loanId], toMembershipId: company.members.Jordan! };
+  await expect(nora.mutation(api.loans.reassign, toJordan)).rejects.toThrow("can't take on loans");
+  const activities = await backend.run((ctx) => ctx.db.query("activities").collect());
+  expect(activities.map((activity) => activity.actionText)).toEqual([
+    "created the loan",
+    "changed the stage",
+    "changed the stage",
+    "changed the status",
+  ]);
+});
+
+test("property taxes are looked up once, and never replace what somebody entered meanwhile", async () => {
+  const backend = startBackend();
+  const company = await addOrganization(backend, "coo", { Nora: "admin" });
+  const research = async (zip: string, edit?: LoanPatch) => {
+    const property = { streetAddress: "1 Main St", city: "Town", state: "oh", zip, estimatedValue: 400_000 };
+    const loan = await company.addLoan({ officer: "Nora", property });
+    const kickOff = () =>
+      company.as("Nora").mutation(api.propertyTaxConvex.kickoffGetPropertyTax, { loanKey: loan.identifier });
+    await kickOff();
+    await kickOff();
+    if (edit) await backend.run((ctx) => saveLoan(ctx, loan._id, edit));
+    await backend.finishAllScheduledFunctions(vi.runAllTimers);
+    return backend.run(async (ctx) => {
+      const { propertyTaxAutomation: automation, housingCosts } = (await ctx.db.get(loan._id))!;
+      return [
+        automation?.status,
+        automation?.result?.status ?? null,
+        housingCosts?.annualPropertyTaxAmountCents ?? null,
+      ];
+    });
+  };
+  expect(await research("43215")).toEqual(["completed", "available", 480_000]);
+  expect(await research("00000")).toEqual(["completed", "unavailable", null]);
+  expect(await research("99999")).toEqual(["failed", null, null]);
+  const entered = { housingCosts: { annualPropertyTaxAmountCents: 512_300 } };
+  expect(await research("43215", entered)).toEqual(["completed", "available", 512_300]);
+});

@@ -1,0 +1,49 @@
+import { expect, it, vi } from "vitest";
+import { render } from "vitest-browser-react";
+import { Button } from "./button";
+
+it("keeps its words while loading and can't be pressed", async () => {
+  const { getByRole, rerender } = await render(<Button loading>Save</Button>);
+  const button = getByRole("button");
+  await expect.element(button).toBeDisabled();
+  await expect.element(button).toHaveAttribute("aria-disabled", "true");
+  await expect.element(button).toHaveTextContent("Save");
+  await expect.element(getByRole("img", { name: "Listening…" })).toBeInTheDocument();
+
+  await rerender(<Button>Save</Button>);
+  await expect.element(button).toBeEnabled();
+  await expect.element(button).not.toHaveAttribute("aria-disabled");
+  expect(getByRole("img").query()).toBeNull();
+});
+
+it("submits a form only when asked to", async () => {
+  const onSubmit = vi.fn((event: { preventDefault: () => void }) => event.preventDefault());
+  const { getByText } = await render(
+    <form onSubmit={onSubmit}>
+      <Button>Preview</Button>
+      <Button type="submit">Send</Button>
+    </form>,
+  );
+  await getByText("Preview").click();
+  expect(onSubmit).not.toHaveBeenCalled();
+  await getByText("Send").click();
+  expect(onSubmit).toHaveBeenCalledOnce();
+});
+
+it("leads nowhere while it is drawn as a link and loads", async () => {
+  const follow = vi.fn();
+  const link = (loading: boolean) => (
+    <Button loading={loading} render={<a href="#elsewhere" aria-label="Open" onClick={follow} />} />
+  );
+  const { getByRole, rerender } = await render(link(true));
+  const element = getByRole("link").element() as HTMLElement;
+  expect(element).not.toHaveAttribute("type");
+  element.click();
+  expect(location.hash).toBe("");
+  expect(follow).not.toHaveBeenCalled();
+
+  await rerender(link(false));
+  element.click();
+  expect(follow).toHaveBeenCalledOnce();
+  history.replaceState(null, "", location.pathname + location.search);
+});

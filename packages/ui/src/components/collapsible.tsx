@@ -1,0 +1,53 @@
+import { Collapsible as CollapsiblePrimitive } from "@base-ui/react/collapsible";
+import { cn } from "../lib/cn";
+import { dressPart, type Styled } from "../lib/create-part";
+import { ChevronDownSmall } from "./icons/16px/chevron-down-small";
+
+export const Collapsible = dressPart(
+  "Collapsible",
+  CollapsiblePrimitive.Root,
+  "collapsible",
+  "flex min-w-0 flex-col overflow-x-visible",
+);
+
+/** Turns with its trigger: right while closed, down while open. */
+export function CollapsibleArrow({ className }: { className?: string }) {
+  return (
+    <span data-slot="arrow" className={cn("inline-flex size-4 shrink-0 transition-transform duration-150", className)}>
+      <ChevronDownSmall className="size-4" />
+    </span>
+  );
+}
+
+export function CollapsibleTrigger({ className, disabled, ...props }: Styled<CollapsiblePrimitive.Trigger.Props>) {
+  return (
+    <CollapsiblePrimitive.Trigger
+      data-slot="collapsible-trigger"
+      disabled={disabled}
+      data-disabled={disabled ? "true" : undefined}
+      className={cn(
+        "min-w-0 cursor-default select-none data-disabled:pointer-events-none data-disabled:opacity-50 not-data-panel-open:*:data-[slot=arrow]:-rotate-90",
+        className,
+      )}
+      {...props}
+    />
+  );
+}
+
+/** Slides its content down into view. */
+export function CollapsibleContent({ className, children, ...props }: Styled<CollapsiblePrimitive.Panel.Props>) {
+  return (
+    <CollapsiblePrimitive.Panel
+      data-slot="collapsible-content"
+      className={cn(
+        "group/content flex h-(--collapsible-panel-height) flex-col justify-end overflow-x-visible overflow-y-clip text-sm transition-[height,opacity] duration-300 ease-smooth data-ending-style:h-0 data-ending-style:opacity-0 data-starting-style:h-0 data-starting-style:opacity-0",
+        className,
+      )}
+      {...props}
+    >
+      <div className="p-px transition-[scale,opacity,filter] delay-60 duration-300 ease-smooth group-data-ending-style/content:scale-[0.97] group-data-ending-style/content:opacity-0 group-data-starting-style/content:scale-[0.97] group-data-starting-style/content:opacity-0 group-data-starting-style/content:blur-xs">
+        {children}
+      </div>
+    </CollapsiblePrimitive.Panel>
+  );
+}

@@ -1,0 +1,80 @@
+import { Drawer as DrawerPrimitive } from "@base-ui/react/drawer";
+import { type ComponentProps, type ComponentType, createContext, createElement, use } from "react";
+import { useMediaQuery } from "../hooks/use-media-query";
+import { cn } from "../lib/cn";
+import * as Wide from "./dialog";
+import * as Narrow from "./drawer";
+
+/** Whether the window is too narrow for a card, as decided by the dialog around the parts. */
+export const MobileDialogContext = createContext(false);
+
+export type DialogProps<Payload> = Narrow.DrawerProps<Payload>;
+
+/** A card in a wide window, a bottom sheet in a narrow one. */
+export function Dialog<Payload>(props: DialogProps<Payload>) {
+  const narrow = useMediaQuery("max-md");
+  return (
+    <MobileDialogContext value={narrow}>
+      {narrow ? <Narrow.Drawer {...props} /> : <Wide.DialogRoot {...props} />}
+    </MobileDialogContext>
+  );
+}
+
+/** Opens a `Dialog` from anywhere, with something to show in it. */
+export const createDialogHandle = Narrow.createDrawerHandle;
+
+function responsivePart<Props extends object>(
+  name: string,
+  wide: ComponentType<Props>,
+  narrow: ComponentType<Props>,
+): ComponentType<Props> {
+  const Part = (props: Props) => createElement(use(MobileDialogContext) ? narrow : wide, props);
+  Part.displayName = name;
+  return Part;
+}
+
+export type DialogPopupProps = Omit<Wide.DialogPopupProps, "fullHeight">;
+
+export function DialogPopup({ size, noClose = false, ...props }: DialogPopupProps) {
+  if (use(MobileDialogContext)) {
+    return (
+      <DrawerPrimitive.VirtualKeyboardProvider>
+        <Narrow.DrawerPopup showCloseButton={!noClose} {...(props as Narrow.DrawerPopupProps)} />
+      </DrawerPrimitive.VirtualKeyboardProvider>
+    );
+  }
+  return (
+    <Wide.DialogPortal>
+      <Wide.DialogBackdrop />
+      <Wide.DialogPopup size={size} noClose={noClose} {...props} />
+    </Wide.DialogPortal>
+  );
+}
+
+function WideHeader({ className, ...props }: ComponentProps<"div">) {
+  return <div data-slot="dialog-header" className={cn("flex shrink-0 flex-col gap-2", className)} {...props} />;
+}
+
+function WideFooter(props: ComponentProps<"div">) {
+  return <Wide.DialogActions data-slot="dialog-footer" {...props} />;
+}
+
+export const DialogTrigger = responsivePart("DialogTrigger", Wide.DialogTrigger, Narrow.DrawerTrigger);
+export const DialogClose = responsivePart("DialogClose", Wide.DialogClose, Narrow.DrawerClose);
+export const DialogHeader = responsivePart("DialogHeader", WideHeader, Narrow.DrawerHeader);
+export const DialogTitle = responsivePart("DialogTitle", Wide.DialogTitle, Narrow.DrawerTitle);
+export const DialogDescription = responsivePart("DialogDescription", Wide.DialogDescription, Narrow.DrawerDescription);
+export const DialogFooter = responsivePart("DialogFooter", WideFooter, Narrow.DrawerFooter);
+
+export type DialogBodyProps = ComponentProps<"div"> & {
+  /** Whether the sheet of a narrow window scrolls; the card always does. */
+  scrollable?: boolean;
+};
+
+export function DialogBody({ scrollable = true, ...props }: DialogBodyProps) {
+  return use(MobileDialogContext) ? (
+    <Narrow.DrawerPanel scrollable={scrollable} {...props} />
+  ) : (
+    <Wide.DialogBody {...props} />
+  );
+}

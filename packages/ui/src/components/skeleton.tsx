@@ -1,0 +1,28 @@
+import type { ComponentProps } from "react";
+import { cn } from "../lib/cn";
+
+export type SkeletonProps = ComponentProps<"span"> & {
+  /** Once false, only the children are left, without a box around them. */
+  loading?: boolean;
+};
+
+/** Covers sample content of the expected size, so that nothing moves when the real one arrives. */
+export function Skeleton({ loading = true, className, children, ...props }: SkeletonProps) {
+  if (!loading) return children;
+  return (
+    <span
+      data-slot="skeleton"
+      aria-hidden="true"
+      inert
+      className={cn(
+        "relative inline-flex flex-none items-center",
+        typeof children !== "string" && "leading-0",
+        className,
+      )}
+      {...props}
+    >
+      <span className="invisible inline-flex items-center">{children}</span>
+      <span className="absolute inset-0 animate-pulse rounded-md bg-accent" />
+    </span>
+  );
+}

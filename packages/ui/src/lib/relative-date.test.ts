@@ -1,0 +1,35 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { DYNAMIC_DATE_THRESHOLD, formatDynamicDate, formatRelativeDate } from "./relative-date";
+
+const NOW = new Date(2026, 5, 15, 12).getTime();
+const SECOND = 1000;
+const MINUTE = 60 * SECOND;
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: NOW });
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+test.each([
+  [-30 * SECOND, "now"],
+  [30 * SECOND, "now"],
+  [-MINUTE, "1m ago"],
+  [-90 * SECOND, "1m ago"],
+  [90 * SECOND, "in 2m"],
+  [-59.7 * MINUTE, "60m ago"],
+  [-DYNAMIC_DATE_THRESHOLD, "3d ago"],
+  [-DYNAMIC_DATE_THRESHOLD - 1, "Jun 12"],
+  [-200 * 24 * 60 * MINUTE, "Nov 27, 2025"],
+])("%d ms from now reads %s", (distance, text) => {
+  expect(formatDynamicDate(new Date(NOW + distance), "en-US")).toBe(text);
+});
+
+test("far moments count years, and French never gets its narrow texts", () => {
+  const hourAgo = new Date(NOW - 60 * MINUTE);
+  expect(formatRelativeDate(new Date(2024, 5, 1), "en-US")).toBe("2y ago");
+  expect(formatRelativeDate(hourAgo, "fr-CA")).toBe(
+    new Intl.RelativeTimeFormat("fr-CA", { style: "short", numeric: "auto" }).format(-1, "hour"),
+  );
+});

@@ -1,0 +1,82 @@
+/** Moments nearer than this many milliseconds are told by their distance, others by their date. */
+export const DYNAMIC_DATE_THRESHOLD = 259200000;
+
+export const SECONDS_PER_MINUTE = 60;
+
+/** Each unit with how many of it make the next one. */
+export const relativeUnits = [
+  ["seconds", SECONDS_PER_MINUTE],
+  ["minutes", 60],
+  ["hours", 24],
+  ["days", 7],
+  ["weeks", 4.34524],
+  ["months", 12],
+] as const;
+
+/** Their narrow texts are wrong or unreadable. */
+export const localesWithBrokenNarrowRelativeFormatting = ["br", "fr", "nb", "nn", "no", "ro", "sv"];
+
+type Locale = string | undefined;
+
+/** The same text for the same options, in whatever order they are written. */
+function canonical(value: unknown): string {
+  return JSON.stringify(value, (_, part: unknown) =>
+    part && typeof part === "object" && !Array.isArray(part)
+      ? Object.fromEntries(Object.entries(part).toSorted(([a], [b]) => (a < b ? -1 : 1)))
+      : part,
+  );
+}
+
+/** Formatters are costly to make; each is made once. */
+function remember<Args extends unknown[], Formatter>(make: (...args: Args) => Formatter) {
+  const made = new Map<string, Formatter>();
+  return (...args: Args): Formatter => {
+    const key = canonical(args);
+    const formatter = made.get(key) ?? make(...args);
+    made.set(key, formatter);
+    return formatter;
+  };
+}
+
+const dateFormat = remember(
+  (locale: Locale, options: Intl.DateTimeFormatOptions) => new Intl.DateTimeFormat(locale, options),
+);
+const relativeFormat = remember(
+  (locale?: Locale, options?: Intl.RelativeTimeFormatOptions) => new Intl.RelativeTimeFormat(locale, options),
+);
+
+export function capitalize(text: string): string {
+  return text.charAt(0).toUpperCase() + text.slice(1);
+}
+
+export function formatRelativeDate(date: Date, locale?: string): string {
+  const language = locale || relativeFormat().resolvedOptions().locale;
+  const broken = localesWithBrokenNarrowRelativeFormatting.some(
+    (name) => language === name || language.startsWith(`${name}-`),
+  );
+  const format = relativeFormat(language, { style: broken ? "short" : "narrow", numeric: "auto" });
+  let distance = (date.getTime() - Date.now()) / 1000;
+  if (Math.abs(distance) < SECONDS_PER_MINUTE) return format.format(0, "seconds");
+  for (const [unit, count] of relativeUnits) {
+    if (Math.abs(distance) < count) return format.format(Math.round(distance), unit);
+    distance /= count;
+  }
+  return capitalize(format.format(Math.round(distance), "years"));
+}
+
+/** "Mar 14", with the year when it is another one. */
+export function formatShortDate(date: Date, locale?: string): string {
+  const year = date.getFullYear() === new Date().getFullYear() ? undefined : "numeric";
+  return capitalize(dateFormat(locale || undefined, { day: "numeric", month: "short", year }).format(date));
+}
+
+/** The whole date with its time. */
+export function formatVerboseDate(date: Date, locale?: string): string {
+  const options = { day: "numeric", month: "numeric", year: "numeric", hour: "numeric", minute: "numeric" } as const;
+  return capitalize(dateFormat(locale || undefined, options).format(date));
+}
+
+export function formatDynamicDate(date: Date, locale?: string): string {
+  const isNear = Math.abs(date.getTime() - Date.now()) <= DYNAMIC_DATE_THRESHOLD;
+  return isNear ? formatRelativeDate(date, locale) : formatShortDate(date, locale);
+}

@@ -1,0 +1,26 @@
+import { parentPort, workerData } from "node:worker_threads";
+import { CallNote } from "./call-note";
+import type { Deployment, DeploymentOptions } from "./deployment";
+import { DataError } from "./log";
+import type { WorkerSettings } from "./supervisor";
+
+/** The other side of `supervise`, within the thread: starts the deployment with what it is given and answers for it. */
+export async function serveSupervised(
+  start: (given: Pick<DeploymentOptions, "port" | "note">) => Promise<Deployment>,
+): Promise<void> {
+  // A function that forgot an await must not take all others down.
+  process.on("unhandledRejection", (error) => console.error("A promise failed unnoticed.", error));
+  const { port, note, refusals } = workerData as WorkerSettings;
+  const supervisor = parentPort!;
+  try {
+    const deployment = await start({ port, note: new CallNote(note, refusals) });
+    supervisor.on("message", (message: "there?" | "end") => {
+      if (message === "end") void deployment.close().finally(() => process.exit());
+      else supervisor.postMessage({ type: "here" });
+    });
+    supervisor.postMessage({ type: "ready", url: deployment.url });
+  } catch (error) {
+    console.error(error instanceof DataError ? error.message : error);
+    process.exit(1);
+  }
+}

@@ -1,0 +1,74 @@
+import { setTimeout } from "node:timers/promises";
+import { Worker } from "node:worker_threads";
+import { CallNote, type Refusal } from "./call-note";
+
+/** How often a deployment is asked whether it still answers, and how often it may stay silent. */
+const ASK_MS = 1000;
+const PATIENCE = 15;
+const REFUSE_MS = 10 * 60_000;
+/** Keeps a deployment that breaks down again and again from taking the whole machine. */
+const RESTART_MS = 200;
+
+export interface WorkerSettings {
+  port: number;
+  note: SharedArrayBuffer;
+  refusals: Refusal[];
+}
+
+type Message = { type: "ready"; url: string } | { type: "here" };
+
+/**
+ * Runs a deployment in a thread of its own and starts it anew when a function keeps that thread busy without an end,
+ * or when it breaks down. Nothing is lost by it: what was answered is on the disk, and clients come back by themselves.
+ * The call that was to blame is refused for a while, since clients and schedules would repeat it at once.
+ */
+export async function supervise(program: URL, port: number, patience = PATIENCE): Promise<void> {
+  const refusals: Refusal[] = [];
+  let isEnding = false;
+  let worker: Worker;
+  const end = () => {
+    isEnding = true;
+    worker.postMessage("end");
+  };
+  for (const event of ["SIGTERM", "SIGINT", "disconnect"]) process.on(event, end);
+  do {
+    const note = new CallNote();
+    const workerData: WorkerSettings = { port, note: note.buffer, refusals };
+    worker = new Worker(program, { workerData });
+    const url = await watch(worker, patience, () => {
+      const call = note.read();
+      if (call !== null) refusals.push({ call, until: Date.now() + REFUSE_MS });
+    });
+    // What never served, as with data that can't be opened, would fail again.
+    if (url === null) process.exit(1);
+    port = Number(new URL(url).port);
+    if (!isEnding) await setTimeout(RESTART_MS);
+  } while (!isEnding);
+  process.exit();
+}
+
+/** Until the thread has ended. Gives the address that it served, if it came that far. */
+function watch(worker: Worker, patience: number, onStuck: () => void): Promise<string | null> {
+  let url: string | null = null;
+  let silence = 0;
+  worker.on("message", (message: Message) => {
+    silence = 0;
+    if (message.type !== "ready") return;
+    url = message.url;
+    process.send?.(message);
+  });
+  worker.on("error", (error) => console.error("The deployment broke down.", error));
+  const asking = setInterval(() => {
+    worker.postMessage("there?");
+    if (url === null || ++silence <= patience) return;
+    console.error("A function kept the deployment busy without an end. Starting again.");
+    onStuck();
+    void worker.terminate();
+  }, ASK_MS);
+  return new Promise((resolve) => {
+    worker.on("exit", () => {
+      clearInterval(asking);
+      resolve(url);
+    });
+  });
+}

@@ -1,0 +1,54 @@
+import { Effect, FiberHandle, Queue, type Scope } from "effect";
+import type { DesktopUser } from "../preload/desktop-types";
+import { listen } from "../scope";
+import { sessionKey, type SessionState, type SessionStore } from "./session";
+import { userForPages } from "./sign-in";
+
+const RETRY_DELAYS_MS = [2000, 5000, 15_000, 30_000, 60_000];
+
+export interface SessionWatch {
+  store: SessionStore;
+  /** A stored session may be waiting behind a service that is down. */
+  hasCookie: () => boolean;
+  /** Looks again without anyone waiting. */
+  refresh: () => void;
+  onUser: (user: DesktopUser | null) => void;
+  /** Told once for each new key; the next state waits until it has ended. */
+  onSessionKey: (key: string | null) => Effect.Effect<void>;
+}
+
+/** Follows the session for the life of the scope. Of states that arrive meanwhile only the newest counts. */
+export const watchSession = ({
+  store,
+  hasCookie,
+  refresh,
+  onUser,
+  onSessionKey,
+}: SessionWatch): Effect.Effect<void, never, Scope.Scope> =>
+  Effect.gen(function* () {
+    const states = yield* Queue.sliding<SessionState>(1);
+    const retry = yield* FiberHandle.make();
+    let lastKey: string | null | undefined;
+    let attempt = 0;
+
+    const follow = (state: SessionState) =>
+      Effect.gen(function* () {
+        if (state.pending) return;
+        onUser(userForPages(state.data?.user));
+        const key = sessionKey(state.data);
+        if (key !== lastKey) {
+          lastKey = key;
+          yield* onSessionKey(key);
+        }
+        yield* FiberHandle.clear(retry);
+        const isTransient = state.error !== null && state.error.status !== 401;
+        if (key === null && isTransient && hasCookie()) {
+          const delay = RETRY_DELAYS_MS[Math.min(attempt, RETRY_DELAYS_MS.length - 1)]!;
+          attempt += 1;
+          yield* FiberHandle.run(retry, Effect.andThen(Effect.sleep(delay), Effect.sync(refresh)));
+        } else if (!isTransient) attempt = 0;
+      });
+
+    yield* listen(() => store.subscribe((state) => void Queue.offerUnsafe(states, state)));
+    yield* Effect.forkScoped(Effect.forever(Effect.flatMap(Queue.take(states), follow)));
+  });

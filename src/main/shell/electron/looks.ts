@@ -1,0 +1,50 @@
+import type { BrowserWindowConstructorOptions } from "electron";
+import type { Kind } from "../port";
+
+/** Storage of the workspace and of the sign-in window, and the only one that reaches the chat scheme. */
+export const APP_PARTITION = "persist:velto-app";
+
+const CLEAR = "#00000000";
+
+/** How the windows of each kind look and behave on one platform. */
+export function lookOf(kind: Kind, platform: NodeJS.Platform, icon: string): BrowserWindowConstructorOptions {
+  const mac = platform === "darwin";
+  const branded = mac ? {} : { icon };
+  switch (kind) {
+    case "app":
+      if (!mac) return { ...branded, backgroundColor: "#ffffff" };
+      return {
+        titleBarStyle: "hidden",
+        trafficLightPosition: { x: 16, y: 16 },
+        backgroundColor: CLEAR,
+        vibrancy: "under-window",
+        visualEffectState: "followWindow",
+      };
+    case "sign-in":
+      return {
+        ...branded,
+        resizable: false,
+        maximizable: false,
+        fullscreenable: false,
+        autoHideMenuBar: true,
+        backgroundColor: "#ffffff",
+      };
+    case "call":
+      return {
+        alwaysOnTop: true,
+        frame: false,
+        transparent: true,
+        backgroundColor: CLEAR,
+        ...(mac && { vibrancy: "popover", visualEffectState: "active" }),
+        fullscreenable: false,
+        maximizable: false,
+        minimizable: false,
+        resizable: false,
+        skipTaskbar: true,
+      };
+    case "audio":
+      return { focusable: false, skipTaskbar: true };
+    default:
+      return kind satisfies never;
+  }
+}

@@ -1,0 +1,95 @@
+import { Effect } from "effect";
+import { TestClock } from "effect/testing";
+import { expect, test, vi } from "vitest";
+import { makeDialogs } from "./dialogs";
+import { type FakeWindow, FakeShell } from "./shell/fake";
+import { makeWindows, type Windows } from "./windows";
+
+interface Scene {
+  shell: FakeShell;
+  windows: Windows;
+  app: FakeWindow;
+  opened: string[];
+  quits: () => number;
+}
+
+const until = (check: () => void) => Effect.promise(() => vi.waitFor(check));
+
+/** The workspace window, opened and loaded but not painted. */
+function scene(play: (scene: Scene) => Effect.Effect<unknown>) {
+  const opened: string[] = [];
+  let quits = 0;
+  const work = Effect.gen(function* () {
+    const shell = new FakeShell();
+    yield* Effect.promise(() => shell.start());
+    const log = () => {};
+    const windows = yield* makeWindows({
+      shell,
+      log,
+      config: { convexUrl: "https://b.test", webUrl: "https://w.test" },
+      dialogs: makeDialogs(shell, log),
+      openLink: (url) => Effect.sync(() => void opened.push(url)),
+      quit: () => void (quits += 1),
+    });
+    yield* windows.switchSession("key", Effect.void);
+    yield* play({ shell, windows, app: shell.windows[0]!, opened, quits: () => quits });
+  });
+  return Effect.runPromise(Effect.provide(Effect.scoped(work), TestClock.layer()));
+}
+
+test("shows a page that never paints after five seconds, and leaves a hidden window alone", () =>
+  scene(({ app }) =>
+    Effect.gen(function* () {
+      yield* TestClock.adjust("4999 millis");
+      expect(app.visible()).toBe(false);
+      yield* TestClock.adjust("1 millis");
+      expect(app.visible()).toBe(true);
+      app.close();
+      app.emit("ready");
+      expect(app.visible()).toBe(false);
+    }),
+  ));
+
+test("keeps its page and hands links to the system", () =>
+  scene(({ app, opened }) =>
+    Effect.sync(() => {
+      const { page } = app;
+      expect(page.navigate("http://velto.localhost/index.html?reload")).toBe(true);
+      expect(page.navigate("about:srcdoc", false)).toBe(true);
+      expect(page.navigate("https://frame.test", false)).toBe(false);
+      expect(page.navigate("https://away.test")).toBe(false);
+      page.openWindow("https://new.test");
+      expect(opened).toEqual(["https://away.test", "https://new.test"]);
+    }),
+  ));
+
+test("asks once what to do about a broken page, and not while the program ends", () =>
+  scene(({ shell, windows, app, quits }) =>
+    Effect.gen(function* () {
+      const answers = [0, 1];
+      shell.answer = () => answers.shift()!;
+      app.page.emit("load-failed", -3, "aborted");
+      app.page.emit("process-gone", "clean-exit");
+      expect(shell.boxes).toEqual([]);
+      app.page.crash();
+      app.page.emit("load-failed", -2, "failed");
+      yield* until(() => expect(app.page.loads).toHaveLength(2));
+      expect(shell.boxes).toEqual([
+        {
+          type: "error",
+          title: "Velto",
+          message: "Velto stopped unexpectedly",
+          detail: "The window's renderer exited (crashed).",
+          buttons: ["Reload", "Quit Velto"],
+          defaultId: 0,
+          cancelId: 1,
+        },
+      ]);
+      app.page.emit("load-failed", -2, "failed");
+      yield* until(() => expect(quits()).toBe(1));
+      expect(shell.boxes[1]!.detail).toBe("failed (-2)");
+      windows.beginQuit();
+      app.page.emit("unresponsive");
+      expect(shell.boxes).toHaveLength(2);
+    }),
+  ));

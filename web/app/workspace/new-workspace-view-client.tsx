@@ -1,0 +1,184 @@
+import { api } from "@velto/backend/convex/_generated/api";
+import { defaultLoanTableDisplay } from "@velto/backend/convex/model/loanViews/views";
+import { Button } from "@velto/ui/components/button";
+import { Input } from "@velto/ui/components/input";
+import {
+  Select,
+  SelectGroup,
+  SelectItem,
+  SelectPopup,
+  SelectSeparator,
+  SelectTrigger,
+  SelectValue,
+} from "@velto/ui/components/select";
+import { Textarea } from "@velto/ui/components/textarea";
+import { useQueryStates } from "nuqs";
+import { type FormEvent, Suspense, useState } from "react";
+import { isWorkspaceAdmin } from "@/components/loans/admin-workspace";
+import { FilterFault } from "@/components/loans/filter-fault";
+import { LoanListBoundary } from "@/components/loans/loan-list-boundary";
+import { LoansPageClient } from "@/components/loans/loans-page-client";
+import { openSaveLoanView } from "@/components/loans/save-loan-view-modal";
+import { LoansListSkeleton } from "@/components/table/loans/loans-list-skeleton";
+import {
+  isViewName,
+  type LoanViewDraft,
+  LONGEST_VIEW_NAME,
+  useCreateLoanView,
+  VIEW_NAME_RULE,
+} from "@/hooks/loans/use-create-loan-view";
+import { useLoanFilterTable } from "@/hooks/loans/use-loan-filter-table";
+import { useFastQuery } from "@/lib/data/queries";
+import { loanPreviewScope, newLoanViewSearchParams } from "@/lib/loans/new-view-params";
+import { getActiveLoanFilters } from "@/lib/loans/search-params";
+import { useRouter } from "@/lib/navigation/router-context";
+
+const MANAGERS: readonly string[] = ["manager", "org:manager"];
+
+/** Names a view and says who sees it, above the loans that it will show. */
+export function NewWorkspaceViewClient({ nowTimestamp }: { nowTimestamp?: number }) {
+  const { role } = useFastQuery(api.organizationMemberships.getSelf, {});
+  const allTeams = useFastQuery(api.teams.listForOrg, {});
+  const myTeams = useFastQuery(api.teams.getMine, {});
+  const isAdmin = isWorkspaceAdmin(role);
+  const teams = isAdmin || MANAGERS.includes(role) ? allTeams : myTeams;
+
+  const [params, setParams] = useQueryStates(newLoanViewSearchParams);
+  const { filters, saveTo, source } = params;
+  const display = params.display ?? defaultLoanTableDisplay(source);
+  const scope = loanPreviewScope(saveTo);
+  const table = useLoanFilterTable(undefined, source);
+
+  const [name, setName] = useState("");
+  const [description, setDescription] = useState("");
+  const [error, setError] = useState<string>();
+  const create = useCreateLoanView();
+  const router = useRouter();
+
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    const trimmed = name.trim();
+    if (!isViewName(trimmed)) return setError(VIEW_NAME_RULE);
+    const team = teams.find(({ identifier }) => identifier === scope.teamIdentifier);
+    const isWorkspace = saveTo === "workspace" && isAdmin;
+    if (saveTo !== "personal" && !isWorkspace && !team) return setError("Choose where to save this view.");
+    const draft: LoanViewDraft = {
+      name: trimmed,
+      description: description.trim(),
+      scope: isWorkspace ? "organization" : team ? "team" : "personal",
+      filters: getActiveLoanFilters(filters),
+      loanView: source,
+      icon: null,
+      team,
+      display,
+    };
+    void create(draft, (message) =>
+      openSaveLoanView("Save View", {
+        ...draft,
+        view: source,
+        teamIdentifier: team?.identifier,
+        initialName: draft.name,
+        initialIcon: draft.icon,
+        initialScope: draft.scope,
+        initialError: message,
+      }),
+    );
+  };
+
+  return (
+    <table.AppTable>
+      <div className="shrink-0 border-b">
+        <form noValidate onSubmit={submit} className="grid grid-cols-[minmax(0,1fr)_auto] gap-3 px-5 py-4">
+          <Input
+            aria-label="View name"
+            placeholder="View name"
+            required
+            maxLength={LONGEST_VIEW_NAME}
+            value={name}
+            onValueChange={setName}
+          />
+          <div className="flex items-center gap-2">
+            <SaveToSelect
+              {...{ isAdmin, teams }}
+              value={saveTo}
+              onChange={(next) => void setParams({ saveTo: next })}
+            />
+            <Button variant="outline" onClick={() => router.push(isAdmin ? "/workspace/views" : "/my-loans")}>
+              Cancel
+            </Button>
+            <Button type="submit">Create View</Button>
+          </div>
+          <Textarea
+            aria-label="View description"
+            placeholder="Describe this view…"
+            rows={1}
+            value={description}
+            onChange={({ target }) => setDescription(target.value)}
+            className="col-span-2"
+          />
+          {error && (
+            <p role="alert" className="text-destructive-foreground col-span-2 text-xs">
+              {error}
+            </p>
+          )}
+        </form>
+        <FilterFault />
+        <div className="flex items-start gap-2 px-5 pb-3">
+          <table.FilterRow className="flex-1 border-0 bg-transparent p-0" />
+          <div className="ms-auto flex gap-2">
+            <table.FilterButton />
+            <table.DisplayButton />
+          </div>
+        </div>
+      </div>
+      <LoanListBoundary>
+        <Suspense key={saveTo} fallback={<LoansListSkeleton />}>
+          <LoansPageClient
+            view={source}
+            nowTimestamp={nowTimestamp}
+            displayDefault={display}
+            groupBy={display.groupBy}
+            emptyTitle="No Matching Loans"
+            emptyDescription="Try changing the filters or choosing another destination."
+            {...scope}
+          />
+        </Suspense>
+      </LoanListBoundary>
+    </table.AppTable>
+  );
+}
+
+interface SaveToSelectProps {
+  isAdmin: boolean;
+  teams: { _id: string; identifier: string; name: string }[];
+  value: string;
+  onChange: (saveTo: string) => void;
+}
+
+function SaveToSelect({ isAdmin, teams, value, onChange }: SaveToSelectProps) {
+  const own = [
+    { value: "personal", label: "Personal" },
+    ...(isAdmin ? [{ value: "workspace", label: "Workspace" }] : []),
+  ];
+  const shared = teams.map(({ identifier, name }) => ({ value: `team:${identifier}`, label: name }));
+  const toItem = (item: { value: string; label: string }) => (
+    <SelectItem key={item.value} value={item.value}>
+      {item.label}
+    </SelectItem>
+  );
+  return (
+    <label className="flex items-center gap-2 text-sm whitespace-nowrap text-muted-foreground">
+      Save to
+      <Select items={[...own, ...shared]} value={value} onValueChange={(next) => next && onChange(next)}>
+        <SelectTrigger aria-label="Save to" className="min-w-36 text-foreground">
+          <SelectValue placeholder="Choose" />
+        </SelectTrigger>
+        <SelectPopup>
+          <SelectGroup>{own.map(toItem)}</SelectGroup>
+          {shared.length > 0 && <SelectSeparator />}
+          <SelectGroup>{shared.map(toItem)}</SelectGroup>
+        </SelectPopup>
+      </Select>
+    </label>
+  );
+}

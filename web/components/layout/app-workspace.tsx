@@ -1,0 +1,42 @@
+import { type ReactNode, useLayoutEffect, useRef } from "react";
+
+const CLIP = "--app-workspace-clip";
+
+/** The rounded panel in which every screen stands. */
+export function AppWorkspace({ children }: { children?: ReactNode }) {
+  const content = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => publishShape(content.current!), []);
+  return (
+    <div data-slot="app-workspace" className="bg-background relative min-h-0 flex-1 rounded-xl ring-1 ring-white/10">
+      <div
+        ref={content}
+        data-slot="app-workspace-content"
+        className="flex size-full min-w-0 overflow-clip rounded-[inherit]"
+      >
+        {children}
+      </div>
+    </div>
+  );
+}
+
+/** Tells the style sheet the panel's place and shape, so that layers above the page can be cut to it. */
+function publishShape(panel: HTMLElement): () => void {
+  const root = document.documentElement.style;
+  const publish = () => {
+    const { top, right, bottom, left } = panel.getBoundingClientRect();
+    const radius = getComputedStyle(panel).borderRadius || "0px";
+    root.setProperty(
+      CLIP,
+      `inset(${top}px calc(100% - ${right}px) calc(100% - ${bottom}px) ${left}px round ${radius})`,
+    );
+  };
+  publish();
+  const resizes = new ResizeObserver(publish);
+  resizes.observe(panel);
+  window.addEventListener("resize", publish);
+  return () => {
+    resizes.disconnect();
+    window.removeEventListener("resize", publish);
+    root.removeProperty(CLIP);
+  };
+}

@@ -1,0 +1,40 @@
+import {
+  BreadcrumbItem,
+  BreadcrumbLink,
+  Breadcrumb,
+  BreadcrumbList,
+  BreadcrumbPage,
+  BreadcrumbSeparator,
+} from "@velto/ui/components/breadcrumb";
+import { splitTitle, title } from "@velto/utils/title";
+import { Fragment } from "react";
+import { Link } from "@/lib/navigation/link";
+import { usePathname } from "@/lib/navigation/router-context";
+
+/** The trail that the path itself tells. */
+export function Crumbs() {
+  const segments = usePathname().split("/").filter(Boolean);
+  return (
+    <Breadcrumb>
+      <BreadcrumbList>
+        {segments.map((segment, index) => {
+          const href = `/${segments.slice(0, index + 1).join("/")}`;
+          const text = title(splitTitle(segment.replaceAll("-", "_")));
+          return (
+            // Crumbs that stay keep their place, so that only the new ones appear.
+            <Fragment key={href}>
+              {index > 0 && <BreadcrumbSeparator />}
+              <BreadcrumbItem>
+                {index === segments.length - 1 ? (
+                  <BreadcrumbPage>{text}</BreadcrumbPage>
+                ) : (
+                  <BreadcrumbLink render={<Link href={href} />}>{text}</BreadcrumbLink>
+                )}
+              </BreadcrumbItem>
+            </Fragment>
+          );
+        })}
+      </BreadcrumbList>
+    </Breadcrumb>
+  );
+}

@@ -1,0 +1,38 @@
+import type { ReactNode } from "react";
+import {
+  createDialogHandle,
+  Dialog,
+  DialogDescription,
+  DialogHeader,
+  DialogPopup,
+  type DialogPopupProps,
+  DialogTitle,
+} from "@velto/ui/components/responsive-dialog";
+
+interface GlobalDialogPayload {
+  title?: string;
+  /** A line below the title. */
+  description?: string;
+  size?: DialogPopupProps["size"];
+  /** Closes the dialog itself when it is done. */
+  content?: ReactNode;
+}
+
+/** Any screen may open the workspace's one dialog: `globalDialog.openWithPayload({ title, content })`. */
+export const globalDialog = createDialogHandle<GlobalDialogPayload>();
+
+export function GlobalDialog() {
+  return (
+    <Dialog handle={globalDialog}>
+      {({ payload }) => (
+        <DialogPopup size={payload?.size}>
+          <DialogHeader>
+            <DialogTitle>{payload?.title ?? ""}</DialogTitle>
+            {payload?.description !== undefined && <DialogDescription>{payload.description}</DialogDescription>}
+          </DialogHeader>
+          {payload?.content}
+        </DialogPopup>
+      )}
+    </Dialog>
+  );
+}

@@ -1,0 +1,17 @@
+import { api } from "@velto/backend/convex/_generated/api";
+import { useWindowShortcut } from "@/hooks/use-window-shortcut";
+import { useFastQuery } from "@/lib/data/queries";
+import { openCreateLpaTestLoan } from "./create-lpa-test-loan-modal";
+
+const isModK = ({ key, metaKey, ctrlKey, altKey, shiftKey }: KeyboardEvent) =>
+  key.toLowerCase() === "k" && (metaKey || ctrlKey) && !altKey && !shiftKey;
+
+/** Offers test loans from anywhere, where there are cases for them. */
+export function LpaTestLoanShortcut() {
+  const cases = useFastQuery(api.lpaDemoLoans.listCases);
+  useWindowShortcut(
+    (event) => cases.length > 0 && isModK(event),
+    () => openCreateLpaTestLoan({ cases }),
+  );
+  return null;
+}

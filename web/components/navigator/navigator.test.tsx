@@ -1,0 +1,32 @@
+import "@velto/ui/styles.css";
+import { expect, test } from "vitest";
+import { render } from "vitest-browser-react";
+import { page, userEvent } from "vitest/browser";
+import { openRouter, WithRouter } from "@/testing/with-router";
+import { Navigator } from "./navigator";
+
+test("two keys open a screen, but not while someone types or hesitates", async () => {
+  const { router } = openRouter("/tasks");
+  const path = () => router.state().location.pathname;
+  await render(
+    <WithRouter router={router}>
+      <input aria-label="Note" />
+      <Navigator />
+    </WithRouter>,
+  );
+  const choice = page.getByText("My Loans");
+
+  await userEvent.type(page.getByLabelText("Note"), "gi");
+  expect(path()).toBe("/tasks");
+  (document.activeElement as HTMLElement).blur();
+
+  await userEvent.keyboard("g");
+  await expect.element(choice).toBeVisible();
+  await expect.element(choice, { timeout: 3000 }).not.toBeInTheDocument();
+  await userEvent.keyboard("i");
+  expect(path()).toBe("/tasks");
+
+  await userEvent.keyboard("gi");
+  expect(path()).toBe("/inbox");
+  await expect.element(choice).not.toBeInTheDocument();
+});

@@ -1,0 +1,76 @@
+import { useHeldKeys, useHotkey, useHotkeyRegistrations, useHotkeys } from "@tanstack/react-hotkeys";
+import { Kbd } from "@velto/ui/components/kbd";
+import { cn } from "@velto/ui/lib/cn";
+import { useEffect, useState } from "react";
+import { useRouter } from "@/lib/navigation/router-context";
+import { NAVIGATOR_OPTIONS } from "./navigator-options";
+
+declare module "@tanstack/react-hotkeys" {
+  interface HotkeyMeta {
+    group?: string;
+  }
+}
+
+const GROUP = "navigator";
+const TIMEOUT = 1000;
+
+/** Opens the main screens by two keys, and shows the choice after the first one. */
+export function Navigator() {
+  const router = useRouter();
+  useHotkeys(
+    NAVIGATOR_OPTIONS.map(({ name, route, sequence }) => ({
+      hotkey: sequence,
+      callback: () => router.push(route),
+      options: { timeout: TIMEOUT, meta: { group: GROUP, name: `Navigate to ${name}` } },
+    })),
+  );
+  // The screens begin to load while the second key is still on its way.
+  useHotkey(
+    "G",
+    () => {
+      router.prefetch("/my-loans");
+      router.prefetch("/settings/preferences");
+    },
+    { meta: { name: "navigator-primer" }, preventDefault: false, stopPropagation: false },
+  );
+  const isGoing = useIsGoing();
+  const heldKeys = useHeldKeys();
+  if (!isGoing) return null;
+  return (
+    <div
+      data-slot="navigator"
+      className="bg-popover/90 text-popover-foreground ring-foreground/10 pointer-events-none fixed bottom-8 left-1/2 z-50 flex -translate-x-1/2 gap-1 rounded-2xl p-1.5 shadow-lg ring-1 backdrop-blur-xl transition-all duration-300 ease-smooth starting:translate-y-4 starting:scale-95 starting:opacity-0"
+    >
+      {NAVIGATOR_OPTIONS.map(({ name, sequence }) => {
+        const isHeld = heldKeys.includes(sequence[1]);
+        return (
+          <div
+            key={name}
+            data-held={isHeld ? "" : undefined}
+            className={cn("flex items-center gap-2 rounded-lg px-3 py-1.5 font-medium", isHeld && "bg-muted")}
+          >
+            <Kbd>{name[0]}</Kbd>
+            {name}
+          </div>
+        );
+      })}
+    </div>
+  );
+}
+
+/** Whether a sequence has begun and can still be completed. */
+function useIsGoing(): boolean {
+  const [expiredAt, setExpiredAt] = useState(0);
+  const deadline = useHotkeyRegistrations().reduce((latest, registration) => {
+    if (registration.kind !== "sequence" || registration.matchedStepCount === 0) return latest;
+    const { meta, enabled, timeout = TIMEOUT } = registration.options;
+    if (meta?.group !== GROUP || enabled === false) return latest;
+    return Math.max(latest, registration.partialMatchLastKeyTime + timeout);
+  }, 0);
+  useEffect(() => {
+    if (deadline === 0) return;
+    const timer = setTimeout(() => setExpiredAt(deadline), Math.max(0, deadline - Date.now()));
+    return () => clearTimeout(timer);
+  }, [deadline]);
+  return deadline > expiredAt;
+}

@@ -1,0 +1,68 @@
+import { CursorAi16 } from "@velto/ui/components/icons/16px/cursor-ai";
+import { Kbd } from "@velto/ui/components/kbd";
+import { SidebarMenu, SidebarMenuItem } from "@velto/ui/components/sidebar";
+import { ChartColumnBig, House, Settings } from "lucide-react";
+import type { ComponentType, ReactNode } from "react";
+import { Link } from "@/lib/navigation/link";
+import { usePathname } from "@/lib/navigation/router-context";
+import { RailButton } from "./rail-button";
+
+interface RailEntry {
+  label: string;
+  href: string;
+  icon: ComponentType<{ className?: string }>;
+  /** First part of the paths that it stands for; home stands for all others. */
+  section?: string;
+  tooltip?: ReactNode;
+}
+
+const SETTINGS: RailEntry = {
+  label: "Settings",
+  href: "/settings/preferences",
+  section: "settings",
+  icon: Settings,
+  tooltip: (
+    <>
+      Go to Settings <Kbd>⌘</Kbd> then <Kbd>S</Kbd>
+    </>
+  ),
+};
+
+const ENTRIES: readonly RailEntry[] = [
+  { label: "Home", href: "/my-loans", icon: House },
+  { label: "Chats", href: "/chat", section: "chat", icon: CursorAi16 },
+  { label: "Reporting", href: "/reporting", section: "reporting", icon: ChartColumnBig },
+];
+
+const SECTIONS = [...ENTRIES, SETTINGS].map(({ section }) => section);
+
+function RailLink({ entry: { label, href, section, icon: Glyph, tooltip = label } }: { entry: RailEntry }) {
+  const current = usePathname().split("/")[1];
+  const isActive = section === (SECTIONS.includes(current) ? current : undefined);
+  return (
+    <SidebarMenuItem>
+      <RailButton
+        isActive={isActive}
+        tooltip={tooltip}
+        render={<Link href={href} aria-label={label} aria-current={isActive ? "page" : undefined} />}
+      >
+        <Glyph className={isActive ? "fill-current/25" : undefined} />
+      </RailButton>
+    </SidebarMenuItem>
+  );
+}
+
+/** The main parts of the workspace. */
+export function AppRailNavigation() {
+  return (
+    <SidebarMenu className="gap-2">
+      {ENTRIES.map((entry) => (
+        <RailLink key={entry.href} entry={entry} />
+      ))}
+    </SidebarMenu>
+  );
+}
+
+export function AppRailSettingsButton() {
+  return <RailLink entry={SETTINGS} />;
+}

@@ -1,0 +1,147 @@
+import type { ColumnFiltersState } from "@tanstack/react-table";
+import { Button } from "@velto/ui/components/button";
+import { FilterTwo16 } from "@velto/ui/components/icons/16px/filter-two";
+import { Plus } from "@velto/ui/components/icons/16px/plus";
+import { Kbd } from "@velto/ui/components/kbd";
+import {
+  MenuItem,
+  MenuLabel,
+  MenuPopup,
+  MenuPortal,
+  MenuPositioner,
+  MenuRoot,
+  MenuSeparator,
+  MenuSubmenuRoot,
+  MenuSubmenuTrigger,
+  MenuTrigger,
+} from "@velto/ui/components/menu";
+import { Tip, TipPopup, TipTrigger } from "@velto/ui/components/tip";
+import { useRef, useState } from "react";
+import {
+  FILTER_OPERATOR_LABELS,
+  type FilterField,
+  fittingOperator,
+  isPresenceOperator,
+  type TableFilter,
+} from "./filter-model";
+import { FilterValueForm } from "./filter-value-form";
+import { usePageShortcut } from "./page-shortcut";
+import { useTableContext } from "./table-contexts";
+import { useTableFilterControls } from "./use-table-filter-controls";
+
+type Variant = "toolbar" | "inline";
+
+/** Adds a filter to the table around it. */
+export function FilterButton({ variant }: { variant?: Variant }) {
+  const table = useTableContext();
+  return (
+    <table.Subscribe selector={({ columnFilters }) => columnFilters}>
+      {(filters) => <AddFilterButton filters={filters} variant={variant} />}
+    </table.Subscribe>
+  );
+}
+
+const LOOKS = {
+  inline: { variant: "ghost", size: "icon-xs", children: <Plus /> },
+  toolbar: { variant: "outline", size: "icon-sm", children: <FilterTwo16 /> },
+} as const;
+
+export type AddFilterButtonProps = { filters: ColumnFiltersState; variant?: Variant };
+
+export function AddFilterButton({ filters, variant = "toolbar" }: AddFilterButtonProps) {
+  const { availableFields, onFiltersChange } = useTableFilterControls(filters);
+  const [open, setOpen] = useState(false);
+  const trigger = useRef<HTMLButtonElement>(null);
+  const isDisabled = availableFields.length === 0;
+  usePageShortcut("F", trigger, () => setOpen(true));
+
+  const add = (field: FilterField, filter: TableFilter) => {
+    setOpen(false);
+    onFiltersChange((current) => [...current, { id: field.id, ...filter }]);
+  };
+  return (
+    <MenuRoot open={open && !isDisabled} onOpenChange={setOpen}>
+      <Tip>
+        <TipTrigger
+          render={
+            <MenuTrigger
+              ref={trigger}
+              aria-label="Add filter"
+              disabled={isDisabled}
+              data-shortcut-key="F"
+              data-shortcut={variant === "toolbar" ? "main" : undefined}
+              render={<Button {...LOOKS[variant]} />}
+            />
+          }
+        />
+        <TipPopup side="bottom">
+          Add Filter <Kbd className="bg-white/15 text-white">F</Kbd>
+        </TipPopup>
+      </Tip>
+      <MenuPortal>
+        <MenuPositioner align="end" disableAnchorTracking={false}>
+          <MenuPopup className="min-w-48">
+            {availableFields.map((field) => (
+              <MenuSubmenuRoot key={field.id}>
+                <MenuSubmenuTrigger>
+                  {field.icon}
+                  <MenuLabel>{field.label}</MenuLabel>
+                </MenuSubmenuTrigger>
+                <MenuPortal>
+                  <MenuPositioner align="start" side="right" sideOffset={4}>
+                    <MenuPopup aria-label={`${field.label} filter values`} className="max-h-80 min-w-48">
+                      <FilterChoices field={field} onAdd={(filter) => add(field, filter)} />
+                    </MenuPopup>
+                  </MenuPositioner>
+                </MenuPortal>
+              </MenuSubmenuRoot>
+            ))}
+          </MenuPopup>
+        </MenuPositioner>
+      </MenuPortal>
+    </MenuRoot>
+  );
+}
+
+type FilterChoicesProps = { field: FilterField; onAdd: (filter: TableFilter) => void };
+
+function FilterChoices({ field, onAdd }: FilterChoicesProps) {
+  const presence = field.operators.filter(isPresenceOperator);
+  return (
+    <>
+      {field.type === "enum" ? (
+        <OptionItems field={field} onAdd={onAdd} />
+      ) : (
+        <FilterValueForm field={field} onApply={onAdd} />
+      )}
+      {presence.length > 0 && <MenuSeparator />}
+      {presence.map((operator) => (
+        <MenuItem key={operator} onClick={() => onAdd({ operator, values: [] })}>
+          <MenuLabel>{FILTER_OPERATOR_LABELS[operator]}</MenuLabel>
+        </MenuItem>
+      ))}
+    </>
+  );
+}
+
+function OptionItems({ field, onAdd }: FilterChoicesProps) {
+  const { options = [], operators } = field;
+  const operator = operators.find((candidate) => !isPresenceOperator(candidate));
+  if (options.length === 0) {
+    return (
+      <MenuItem disabled>
+        <MenuLabel>No values available</MenuLabel>
+      </MenuItem>
+    );
+  }
+  return options.map(({ value, label, icon }) => (
+    <MenuItem
+      key={`${typeof value} ${value}`}
+      disabled={!operator}
+      onClick={() => operator && onAdd({ operator: fittingOperator(field, operator, 1), values: [value] })}
+    >
+      {icon}
+      <MenuLabel>{label}</MenuLabel>
+    </MenuItem>
+  ));
+}

@@ -1,0 +1,55 @@
+import { useDebouncer } from "@tanstack/react-pacer/debouncer";
+import { Input } from "@velto/ui/components/input";
+import { type ChangeEvent, useEffect, useRef, useState } from "react";
+import { type ColumnTableFilter, type FilterField, type FilterValue, typedFilterValues } from "./filter-model";
+import type { FiltersChange } from "./use-table-filter-controls";
+
+const WAIT = 300;
+
+const firstText = ([first]: readonly FilterValue[]) => (first === undefined ? "" : String(first));
+
+export type FilterInputProps = { filter: ColumnTableFilter; field: FilterField; onChange: FiltersChange };
+
+/** The typed value of a chip; it reaches the table once the typing pauses. */
+export function FilterInput({ filter, field, onChange }: FilterInputProps) {
+  const stored = firstText(filter.values);
+  const [text, setText] = useState(stored);
+  const submitted = useRef<string | undefined>(undefined);
+  const debouncer = useDebouncer(
+    (values: FilterValue[]) => {
+      submitted.current = firstText(values);
+      // Only a chip that is still there: the list may have been cleared meanwhile.
+      onChange((filters) => filters.map((entry) => (entry.id === filter.id ? { ...entry, values } : entry)));
+    },
+    { wait: WAIT },
+  );
+
+  const { cancel } = debouncer;
+  useEffect(() => {
+    // This input's own change coming back must not touch what is being typed.
+    const isOwn = submitted.current === stored;
+    submitted.current = undefined;
+    if (isOwn) return;
+    cancel();
+    setText(stored);
+  }, [stored, cancel]);
+
+  const handleChange = ({ target }: ChangeEvent<HTMLInputElement>) => {
+    setText(target.value);
+    // A number field is empty to its reader while it holds a half-typed number.
+    const values = target.validity.badInput ? undefined : typedFilterValues(field.type, target.value);
+    if (values) debouncer.maybeExecute(values);
+    else cancel();
+  };
+  return (
+    <Input
+      size="sm"
+      className="w-36"
+      type={field.type === "number" ? "number" : "text"}
+      step={field.type === "number" ? "any" : undefined}
+      aria-label={`${field.label} value`}
+      value={text}
+      onChange={handleChange}
+    />
+  );
+}

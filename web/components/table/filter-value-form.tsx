@@ -1,0 +1,89 @@
+import { Button } from "@velto/ui/components/button";
+import { Field, FieldLabel } from "@velto/ui/components/field";
+import { Input } from "@velto/ui/components/input";
+import { Select, SelectItem, SelectPopup, SelectTrigger, SelectValue } from "@velto/ui/components/select";
+import { type KeyboardEvent, type SubmitEvent, useState } from "react";
+import {
+  FILTER_OPERATOR_LABELS,
+  type FilterField,
+  type FilterOperator,
+  type FilterValue,
+  isPresenceOperator,
+  type TableFilter,
+} from "./filter-model";
+
+/** What a typed value stands for; nothing while it doesn't suit the field. */
+function readValue(type: FilterField["type"], text: string): FilterValue | undefined {
+  const trimmed = text.trim();
+  if (!trimmed) return undefined;
+  if (type === "number") return Number.isFinite(Number(trimmed)) ? Number(trimmed) : undefined;
+  if (type === "date" && Number.isNaN(Date.parse(trimmed))) return undefined;
+  return trimmed;
+}
+
+/** Inside a menu typing would move the highlight; only Escape may reach it. */
+function keepFromMenu(event: KeyboardEvent) {
+  if (event.key !== "Escape") event.stopPropagation();
+}
+
+/** Names a control more fully than its visible label does, which would win otherwise. */
+const named = (name: string) => ({ "aria-label": name, "aria-labelledby": undefined });
+
+export type FilterValueFormProps = { field: FilterField; onApply: (filter: TableFilter) => void };
+
+/** Condition and value of a new filter. */
+export function FilterValueForm({ field, onApply }: FilterValueFormProps) {
+  const operators = field.operators.filter((operator) => !isPresenceOperator(operator));
+  const [operator, setOperator] = useState<FilterOperator | undefined>(operators[0]);
+  const [text, setText] = useState("");
+  const value = readValue(field.type, text);
+  if (!operator) return null;
+
+  const submit = (event: SubmitEvent) => {
+    event.preventDefault();
+    // Also a submit in an enclosing form's eyes, as the menu floats elsewhere in the page only.
+    event.stopPropagation();
+    if (value !== undefined) onApply({ operator, values: [value] });
+  };
+  return (
+    <form
+      aria-label={`Set ${field.label.toLowerCase()} filter`}
+      className="col-span-full flex w-56 flex-col gap-3 p-2"
+      onSubmit={submit}
+    >
+      <Field>
+        <FieldLabel>Condition</FieldLabel>
+        <Select
+          items={operators.map((key) => ({ value: key, label: FILTER_OPERATOR_LABELS[key] }))}
+          value={operator}
+          onValueChange={(next) => next && setOperator(next)}
+        >
+          <SelectTrigger {...named(`${field.label} condition`)}>
+            <SelectValue />
+          </SelectTrigger>
+          <SelectPopup>
+            {operators.map((key) => (
+              <SelectItem key={key} value={key}>
+                {FILTER_OPERATOR_LABELS[key]}
+              </SelectItem>
+            ))}
+          </SelectPopup>
+        </Select>
+      </Field>
+      <Field>
+        <FieldLabel>{field.label}</FieldLabel>
+        <Input
+          {...named(`${field.label} value`)}
+          type={field.type === "date" || field.type === "number" ? field.type : "text"}
+          step={field.type === "number" ? "any" : undefined}
+          value={text}
+          onChange={(event) => setText(event.target.value)}
+          onKeyDown={keepFromMenu}
+        />
+      </Field>
+      <Button type="submit" size="sm" disabled={value === undefined}>
+        Add filter
+      </Button>
+    </form>
+  );
+}

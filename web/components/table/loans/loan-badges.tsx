@@ -1,0 +1,72 @@
+import { getPurpose, type LoanPurposeKey } from "@velto/backend/convex/model/loanViews/filters";
+import { Avatar, AvatarFallback, AvatarImage } from "@velto/ui/components/avatar";
+import { Badge } from "@velto/ui/components/badge";
+import type { LeadSource, LoanRow } from "@/lib/loans/loan-row";
+import { getInitials } from "@/lib/initials";
+import { colorOf } from "@/lib/member-color";
+
+const PURPOSES: Record<LoanPurposeKey, { full: string; short: string }> = {
+  purchase: { full: "Purchase", short: "P" },
+  refi: { full: "Rate & Term", short: "RT" },
+  refiCashOut: { full: "Cash Out", short: "CO" },
+  modification: { full: "Modification", short: "—" },
+  other: { full: "Other", short: "—" },
+};
+
+interface BadgeText {
+  full: string;
+  short: string;
+  isNarrow: boolean;
+}
+
+/** The short form still reads whole to those who don't see it. */
+function BadgeWords({ full, short, isNarrow }: BadgeText) {
+  if (!isNarrow) return <span className="truncate">{full}</span>;
+  return (
+    <>
+      <span aria-hidden="true">{short}</span>
+      <span className="sr-only">{full}</span>
+    </>
+  );
+}
+
+export function LoanPurposeBadge({ purpose, isNarrow = false }: { purpose: LoanRow["purpose"]; isNarrow?: boolean }) {
+  const key = getPurpose({ purpose });
+  if (!key) return "-";
+  const text = Object.hasOwn(PURPOSES, key) ? PURPOSES[key] : { full: "Unknown", short: "—" };
+  return (
+    <Badge color="gray" title={text.full} className="max-w-full min-w-0">
+      <BadgeWords {...text} isNarrow={isNarrow} />
+    </Badge>
+  );
+}
+
+export function LeadSourceBadge({
+  leadProvider,
+  isNarrow = false,
+}: {
+  leadProvider: LeadSource | undefined;
+  isNarrow?: boolean;
+}) {
+  if (!leadProvider) return <span className="text-muted-foreground">—</span>;
+  const { name, color } = leadProvider;
+  const [initial = "?"] = name.trim();
+  return (
+    <Badge color={color} title={name} className="max-w-full min-w-0">
+      <BadgeWords full={name} short={initial.toUpperCase()} isNarrow={isNarrow} />
+    </Badge>
+  );
+}
+
+export function AssignedLoanOfficer({ loan }: { loan: Pick<LoanRow, "assignedLoanOfficer"> }) {
+  const officer = loan.assignedLoanOfficer;
+  const name = officer?.name || "Unassigned";
+  return (
+    <span role="img" aria-label={name} title={name} className="flex size-5 shrink-0">
+      <Avatar color={officer ? colorOf(officer._id) : "gray"}>
+        {officer?.image && <AvatarImage src={officer.image} />}
+        <AvatarFallback>{(officer && getInitials(officer.name)) || "??"}</AvatarFallback>
+      </Avatar>
+    </span>
+  );
+}

@@ -1,0 +1,86 @@
+import { cn } from "@velto/ui/lib/cn";
+import { Timestamp } from "@velto/ui/components/timestamp";
+import { memo, type ReactNode } from "react";
+import { HoverLink } from "@/components/ui/hover-link";
+import type { LoanRow as Loan } from "@/lib/loans/loan-row";
+import { AssignedLoanOfficer, LeadSourceBadge, LoanPurposeBadge } from "./loan-badges";
+import { loanDisplayColumns, NextAppointment } from "./loan-columns";
+import { LOAN_GRID } from "./loan-list-look";
+import { useIsSelected } from "./loan-selection";
+
+/** A band that ends short of both edges; selected neighbours lie in one. */
+const BAND =
+  "before:pointer-events-none before:absolute before:inset-x-1 before:inset-y-0 before:-z-10 before:rounded-lg hover:before:bg-accent data-selected:before:bg-accent has-[+[data-selected]]:data-selected:before:rounded-b-none [[data-selected]+&]:data-selected:before:rounded-t-none";
+
+interface LoanRowProps {
+  loan: Loan;
+  /** The window is too narrow for columns. */
+  isNarrow: boolean;
+  /** Place in the list, which measures what it draws. */
+  index: number;
+  measure: (element: Element | null) => void;
+}
+
+/** One loan: a link to it, unless it is still being created. */
+export const LoanRow = memo(function LoanRow({ loan, isNarrow, index, measure }: LoanRowProps) {
+  const isSelected = useIsSelected(loan._id);
+  const row = {
+    ref: measure,
+    "data-index": index,
+    "data-loan-id": loan._id,
+    "data-selected": isSelected ? "" : undefined,
+    className: cn(
+      "group/loan relative isolate text-sm outline-none focus-visible:ring-2 focus-visible:ring-ring focus-visible:ring-inset",
+      BAND,
+      isNarrow ? "block px-5 py-2" : cn(LOAN_GRID, "h-11"),
+    ),
+    children: isNarrow ? <LoanMobileSummary loan={loan} /> : <LoanCells loan={loan} />,
+  };
+  if (!loan.identifier) return <div {...row} />;
+  return <HoverLink href={`/loans/${encodeURIComponent(loan.identifier)}`} draggable={false} {...row} />;
+});
+
+function LoanCells({ loan }: { loan: Loan }): ReactNode {
+  return loanDisplayColumns.map(({ id, className, cell }) => {
+    // Without an appointment the name and summary have its room.
+    const isWider = loan.nextAppointmentAt === undefined;
+    if (isWider && id === "nextAppointmentDisplay") return null;
+    return (
+      <span
+        key={id}
+        className={cn("flex min-w-0 items-center", className, isWider && id === "borrower" && "col-span-2")}
+      >
+        {cell(loan)}
+      </span>
+    );
+  });
+}
+
+/** What a row says where there is no room for columns. */
+export function LoanMobileSummary({ loan }: { loan: Loan }) {
+  const { borrowerName, identifier, loanNumber, closedAt, receivedAt, nextAppointmentAt } = loan;
+  return (
+    <>
+      <span className="flex items-center gap-2">
+        <span title={borrowerName} className="min-w-0 flex-1 truncate font-medium">
+          {borrowerName}
+        </span>
+        <LeadSourceBadge leadProvider={loan.leadSource} isNarrow />
+        <LoanPurposeBadge purpose={loan.purpose} isNarrow />
+        <AssignedLoanOfficer loan={loan} />
+      </span>
+      <span className="flex items-center justify-between gap-2 text-xs text-muted-foreground">
+        <span className="truncate font-mono">{identifier ?? loanNumber}</span>
+        <span className="shrink-0">
+          {closedAt === undefined ? "Created" : "Funded"} <Timestamp date={closedAt ?? receivedAt} />
+        </span>
+      </span>
+      {nextAppointmentAt !== undefined && (
+        <span className="flex items-center gap-1.5 text-xs text-muted-foreground">
+          <span className="sr-only">Next Appointment </span>
+          <NextAppointment at={nextAppointmentAt} />
+        </span>
+      )}
+    </>
+  );
+}

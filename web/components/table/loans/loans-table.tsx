@@ -1,0 +1,124 @@
+import { Empty, EmptyDescription, EmptyHeader, EmptyMedia, EmptyTitle } from "@velto/ui/components/empty";
+import { ScrollArea } from "@velto/ui/components/fade-scroll-area";
+import { cn } from "@velto/ui/lib/cn";
+import { type ReactNode, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
+import { LoanFolder } from "@/components/hairline/loan-folder";
+import { startOfLocalDay } from "@/lib/loans/dates";
+import { groupLoans, type LoanGrouping } from "@/lib/loans/loan-groups";
+import type { LoanRow } from "@/lib/loans/loan-row";
+import { LoanRows } from "./loan-rows";
+import { LoanSelection, LoanSelectionContext } from "./loan-selection";
+import { SelectedLoansBar, SelectedLoansRoom } from "./selected-loans-bar";
+
+/** 48rem: from here on rows have columns. */
+const WIDE = 768;
+const MINUTE = 60_000;
+
+export interface LoansTableProps {
+  /** The loans loaded so far, in the order of the list. */
+  data: LoanRow[];
+  groupBy: LoanGrouping;
+  emptyTitle: string;
+  emptyDescription: string;
+  /** The backend has ordered the groups. */
+  serverOrdered?: boolean;
+  /** More loans may still come. */
+  searching?: boolean;
+  selectionDisabled?: boolean;
+  /** Other loans are on their way. */
+  isStale?: boolean;
+  /** Stands at the end of the list. */
+  children?: ReactNode;
+}
+
+/** Every list of loans. */
+export function LoansTable({
+  data,
+  groupBy,
+  emptyTitle,
+  emptyDescription,
+  serverOrdered = false,
+  searching = false,
+  selectionDisabled = false,
+  isStale = false,
+  children,
+}: LoansTableProps) {
+  const frame = useRef<HTMLDivElement>(null);
+  const isNarrow = useIsNarrow(frame);
+  const today = useToday(groupBy === "contactSortAt");
+  const groups = useMemo(
+    () => groupLoans(data, { groupBy, serverOrdered, today }),
+    [data, groupBy, serverOrdered, today],
+  );
+  const [selection] = useState(() => new LoanSelection());
+  const [isPending, setIsPending] = useState(false);
+  const isDisabled = selectionDisabled || isPending;
+  const context = useMemo(() => ({ selection, isDisabled }), [selection, isDisabled]);
+
+  return (
+    <LoanSelectionContext value={context}>
+      <div ref={frame} aria-busy={isStale} className="relative flex min-h-0 flex-1 flex-col">
+        <ScrollArea
+          className={cn(
+            "[&>[data-slot=scroll-area-viewport]]:isolate [&>[data-slot=scroll-area-viewport]]:[overflow-anchor:none]",
+            isStale && "opacity-60 transition-opacity delay-150",
+          )}
+        >
+          {data.length > 0 ? (
+            <LoanRows
+              key={isNarrow ? "narrow" : "wide"}
+              groups={groups}
+              groupBy={groupBy}
+              today={today}
+              isNarrow={isNarrow}
+            />
+          ) : searching ? (
+            <output className="block p-5 text-sm text-muted-foreground">Finding matching loans…</output>
+          ) : (
+            <Empty>
+              <EmptyHeader>
+                <EmptyMedia>
+                  <LoanFolder className="w-60" />
+                </EmptyMedia>
+                <EmptyTitle>{emptyTitle}</EmptyTitle>
+                <EmptyDescription>{emptyDescription}</EmptyDescription>
+              </EmptyHeader>
+            </Empty>
+          )}
+          {children}
+          <SelectedLoansRoom isPending={isPending} />
+        </ScrollArea>
+        <SelectedLoansBar
+          data={data}
+          disabled={selectionDisabled}
+          isPending={isPending}
+          onPendingChange={setIsPending}
+        />
+      </div>
+    </LoanSelectionContext>
+  );
+}
+
+function useIsNarrow(frame: React.RefObject<HTMLElement | null>): boolean {
+  const [isNarrow, setIsNarrow] = useState(false);
+  useLayoutEffect(() => {
+    const element = frame.current!;
+    const measure = () => setIsNarrow(element.clientWidth < WIDE);
+    measure();
+    const observer = new ResizeObserver(measure);
+    observer.observe(element);
+    return () => observer.disconnect();
+  }, [frame]);
+  return isNarrow;
+}
+
+/** Start of the local day, which moves on at midnight while it is needed. */
+function useToday(isNeeded: boolean): number {
+  const [today, setToday] = useState(() => startOfLocalDay(Date.now()));
+  useEffect(() => {
+    if (!isNeeded) return;
+    const timer = setInterval(() => setToday(startOfLocalDay(Date.now())), MINUTE);
+    return () => clearInterval(timer);
+  }, [isNeeded]);
+  return today;
+}

@@ -1,0 +1,93 @@
+// The rows share the tracks of one grid, which native table elements can't do.
+/* oxlint-disable jsx-a11y/prefer-tag-over-role */
+
+import { cn } from "@velto/ui/lib/cn";
+import type { ComponentProps, FocusEvent, KeyboardEvent, MouseEvent, PointerEvent } from "react";
+
+/** Whatever answers to a click by itself; the row then stays out of it. */
+const INTERACTIVE =
+  "a, button, input, select, textarea, label, [role=button], [role=checkbox], [role=combobox], [role=link], [role=menuitem], [role=switch], [contenteditable]:not([contenteditable=false]), [tabindex]";
+
+export type TableRowProps = Omit<ComponentProps<"div">, "onActivate"> & {
+  active?: boolean;
+  selected?: boolean;
+  /** Opens the row: by a click on anything but a control, or by Enter or Space. */
+  onActivate?: (event: MouseEvent<HTMLDivElement> | KeyboardEvent<HTMLDivElement>) => void;
+  /** The pointer or the focus has come to the row. */
+  onHover?: () => void;
+};
+
+/** What lies under the event; nothing for a popup of a cell, which sends its events here but floats elsewhere. */
+function targetInside({ currentTarget, target }: { currentTarget: Element; target: EventTarget }): Element | undefined {
+  return target instanceof Element && currentTarget.contains(target) ? target : undefined;
+}
+
+const HIGHLIGHT =
+  "before:pointer-events-none before:absolute before:inset-y-0 before:inset-x-1 before:-z-10 before:rounded-lg hover:before:bg-accent data-active:before:bg-accent data-selected:before:bg-accent";
+
+/** Selected neighbours lie in one band, also where each row has a box of its own. */
+const BAND = cn(
+  "has-[+[data-selected]]:data-selected:before:rounded-b-none [[data-selected]+&]:data-selected:before:rounded-t-none",
+  "[:has(+*>[data-selected])>&]:data-selected:before:rounded-b-none [:has(>[data-selected])+*>&]:data-selected:before:rounded-t-none",
+);
+
+export function TableRow({
+  active = false,
+  selected,
+  onActivate,
+  onHover,
+  onPointerEnter,
+  onFocus,
+  onClick,
+  onKeyDown,
+  className,
+  ...props
+}: TableRowProps) {
+  const handlePointerEnter = (event: PointerEvent<HTMLDivElement>) => {
+    onPointerEnter?.(event);
+    if (!event.defaultPrevented && event.pointerType !== "touch" && targetInside(event)) onHover?.();
+  };
+  const handleFocus = (event: FocusEvent<HTMLDivElement>) => {
+    onFocus?.(event);
+    if (!event.defaultPrevented && event.target === event.currentTarget) onHover?.();
+  };
+  const handleClick = (event: MouseEvent<HTMLDivElement>) => {
+    onClick?.(event);
+    const target = targetInside(event);
+    if (event.defaultPrevented || !target) return;
+    const control = target.closest(INTERACTIVE);
+    if (!control || control === event.currentTarget) onActivate?.(event);
+  };
+  const handleKeyDown = (event: KeyboardEvent<HTMLDivElement>) => {
+    onKeyDown?.(event);
+    if (!onActivate || event.defaultPrevented || event.target !== event.currentTarget) return;
+    if (event.key !== "Enter" && event.key !== " ") return;
+    event.preventDefault();
+    onActivate(event);
+  };
+  return (
+    // oxlint-disable-next-line jsx-a11y/interactive-supports-focus
+    <div
+      role="row"
+      data-slot="table-row"
+      aria-current={active ? "true" : undefined}
+      aria-selected={selected}
+      data-active={active ? "true" : undefined}
+      data-selected={selected ? "true" : undefined}
+      tabIndex={onActivate ? 0 : undefined}
+      onPointerEnter={handlePointerEnter}
+      onFocus={handleFocus}
+      onClick={handleClick}
+      onKeyDown={handleKeyDown}
+      className={cn(
+        "group/row relative isolate col-span-full grid min-h-10 grid-cols-subgrid items-center outline-none",
+        "focus-visible:ring-2 focus-visible:ring-ring focus-visible:ring-inset",
+        HIGHLIGHT,
+        BAND,
+        onActivate && "cursor-pointer",
+        className,
+      )}
+      {...props}
+    />
+  );
+}

@@ -1,0 +1,16 @@
+import { Checkbox } from "@velto/ui/components/checkbox";
+import { cn } from "@velto/ui/lib/cn";
+import type { ComponentProps } from "react";
+
+/** A row's checkbox, out of sight until the row is pointed at or holds the focus. */
+export function TableCheckbox({ className, ...props }: ComponentProps<typeof Checkbox>) {
+  return (
+    <Checkbox
+      className={cn(
+        "opacity-0 group-focus-within/row:opacity-100 group-hover/row:opacity-100 data-checked:opacity-100 data-indeterminate:opacity-100 [@media(hover:none)]:opacity-100",
+        className,
+      )}
+      {...props}
+    />
+  );
+}

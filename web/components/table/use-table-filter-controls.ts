@@ -1,0 +1,83 @@
+import { type ColumnFiltersState, type ColumnFilter, functionalUpdate, type Updater } from "@tanstack/react-table";
+import {
+  type ColumnTableFilter,
+  type FilterConfig,
+  type FilterField,
+  type FilterOption,
+  getFilterOperators,
+  readTableFilter,
+} from "./filter-model";
+import { useTableContext } from "./table-contexts";
+
+type ContextTable = ReturnType<typeof useTableContext>;
+type ContextColumn = ReturnType<ContextTable["getAllLeafColumns"]>[number];
+
+export type FiltersChange = (change: Updater<ColumnTableFilter[]>) => void;
+
+function readFilters(entries: ColumnFiltersState): ColumnTableFilter[] {
+  return entries.flatMap(({ id, value }: ColumnFilter) => {
+    const filter = readTableFilter(value);
+    return filter ? [{ id, ...filter }] : [];
+  });
+}
+
+/** Name of a column in the filter and display controls. */
+export function getColumnLabel({ id, columnDef: { meta, header } }: ContextColumn): string {
+  return meta?.filter?.label ?? (typeof header === "string" ? header : id);
+}
+
+/** The choices found in the rows, kept as long as the rows stay the same. */
+const foundOptions = new WeakMap<object, Map<string, FilterOption[]>>();
+
+function findOptions(table: ContextTable, columnId: string): FilterOption[] {
+  const model = table.getCoreRowModel();
+  const known = foundOptions.get(model) ?? new Map<string, FilterOption[]>();
+  foundOptions.set(model, known);
+  const found = known.get(columnId);
+  if (found) return found;
+  const values = new Set(model.flatRows.map((row) => row.getValue(columnId)));
+  const options = [...values].flatMap((value) =>
+    typeof value === "string" || typeof value === "number" || typeof value === "boolean"
+      ? [{ value, label: String(value) }]
+      : [],
+  );
+  known.set(columnId, options);
+  return options;
+}
+
+function getOptions(table: ContextTable, columnId: string, config: FilterConfig): readonly FilterOption[] | undefined {
+  if (config.type !== "enum") return undefined;
+  return config.options ?? (table.options.manualFiltering ? [] : findOptions(table, columnId));
+}
+
+/** The table's filters and the fields that can be filtered, as the controls need them. */
+export function useTableFilterControls(rawFilters: ColumnFiltersState): {
+  filters: ColumnTableFilter[];
+  fields: FilterField[];
+  /** Fields without a filter. */
+  availableFields: FilterField[];
+  onFiltersChange: FiltersChange;
+} {
+  const table = useTableContext();
+  const filters = readFilters(rawFilters);
+  const fields = table.getAllLeafColumns().flatMap((column): FilterField[] => {
+    const config = column.columnDef.meta?.filter;
+    if (!config) return [];
+    const options = getOptions(table, column.id, config);
+    return [
+      { ...config, id: column.id, label: getColumnLabel(column), operators: getFilterOperators(config), options },
+    ];
+  });
+  return {
+    filters,
+    fields,
+    availableFields: fields.filter(({ id }) => !filters.some((filter) => filter.id === id)),
+    onFiltersChange: (change) =>
+      table.setColumnFilters((entries) =>
+        functionalUpdate(change, readFilters(entries)).map(({ id, operator, values }) => ({
+          id,
+          value: { operator, values },
+        })),
+      ),
+  };
+}

@@ -1,0 +1,61 @@
+import { Field, FieldDescription, FieldLabel, HorizontalField, HorizontalFieldText } from "@velto/ui/components/field";
+import {
+  NumberFieldDecrement,
+  NumberFieldGroup,
+  NumberFieldIncrement,
+  NumberFieldInput,
+  NumberField as NumberFieldRoot,
+} from "@velto/ui/components/number-field";
+import { cn } from "@velto/ui/lib/cn";
+import type { ComponentProps, ReactNode } from "react";
+import { FieldErrors, useFieldBinding } from "./binding";
+
+export type NumberFieldProps = Omit<
+  ComponentProps<typeof NumberFieldRoot>,
+  "value" | "defaultValue" | "onValueChange" | "children"
+> & {
+  /** Also names the step buttons. */
+  label: string;
+  description?: ReactNode;
+  placeholder?: string;
+};
+
+export function NumberField({ className, label, description, placeholder, ...props }: NumberFieldProps) {
+  const { root } = useFieldBinding<number | null>();
+  return (
+    <Field {...root} className={className}>
+      <FieldLabel>{label}</FieldLabel>
+      <Stepper {...props} label={label} placeholder={placeholder} />
+      {description && <FieldDescription>{description}</FieldDescription>}
+      <FieldErrors />
+    </Field>
+  );
+}
+
+/** The same with its texts on the left and a narrow control on the right. */
+export function HorizontalNumberField({ className, label, description, placeholder, ...props }: NumberFieldProps) {
+  const { root } = useFieldBinding<number | null>();
+  return (
+    <HorizontalField {...root} disabled={props.disabled} className={className}>
+      <HorizontalFieldText>
+        <FieldLabel>{label}</FieldLabel>
+        {description && <FieldDescription>{description}</FieldDescription>}
+        <FieldErrors />
+      </HorizontalFieldText>
+      <Stepper {...props} label={label} placeholder={placeholder} className="w-45" />
+    </HorizontalField>
+  );
+}
+
+function Stepper({ label, placeholder, className, ...props }: Omit<NumberFieldProps, "description">) {
+  const { value, change, blur } = useFieldBinding<number | null>();
+  return (
+    <NumberFieldRoot {...props} className={cn(className)} value={value} onValueChange={(next) => change(next)}>
+      <NumberFieldGroup>
+        <NumberFieldDecrement aria-label={`Decrease ${label}`} />
+        <NumberFieldInput placeholder={placeholder} onBlur={blur} />
+        <NumberFieldIncrement aria-label={`Increase ${label}`} />
+      </NumberFieldGroup>
+    </NumberFieldRoot>
+  );
+}

@@ -1,0 +1,43 @@
+import { Field, FieldDescription, FieldLabel } from "@velto/ui/components/field";
+import type { InputProps } from "@velto/ui/components/input";
+import { InputGroup, InputGroupAddon, InputGroupInput } from "@velto/ui/components/input-group";
+import type { ReactNode } from "react";
+import { FieldErrors, useFieldBinding } from "./binding";
+
+export type TextFieldProps = Omit<InputProps, "value" | "onChange" | "onValueChange"> & {
+  label: ReactNode;
+  labelClassName?: string;
+  /** Stands at the end, inside the frame. */
+  addonRight?: ReactNode;
+  description?: ReactNode;
+  /** How the stored text is shown; what is typed is stored as it is. */
+  formatValue?: (value: string) => string;
+};
+
+export function TextField({
+  className,
+  label,
+  labelClassName,
+  addonRight,
+  description,
+  formatValue,
+  ...props
+}: TextFieldProps) {
+  const { value, change, blur, root } = useFieldBinding<string>();
+  return (
+    <Field {...root} className={className}>
+      <FieldLabel className={labelClassName}>{label}</FieldLabel>
+      <InputGroup>
+        <InputGroupInput
+          {...props}
+          value={formatValue ? formatValue(value) : value}
+          onChange={(event) => change(event.target.value)}
+          onBlur={blur}
+        />
+        {addonRight && <InputGroupAddon align="inline-end">{addonRight}</InputGroupAddon>}
+      </InputGroup>
+      {description && <FieldDescription>{description}</FieldDescription>}
+      <FieldErrors />
+    </Field>
+  );
+}

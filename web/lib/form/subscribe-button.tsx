@@ -1,0 +1,23 @@
+import { Button } from "@velto/ui/components/button";
+import type { ReactNode } from "react";
+import { useFormContext } from "./contexts";
+
+export type SubscribeButtonProps = {
+  label: ReactNode;
+  /** Something outside the form is still under way. */
+  isPending?: boolean;
+};
+
+/** Submits the form around it, once at a time. */
+export function SubscribeButton({ label, isPending = false }: SubscribeButtonProps) {
+  const form = useFormContext();
+  return (
+    <form.Subscribe selector={({ isSubmitting }) => isSubmitting}>
+      {(isSubmitting) => (
+        <Button type="submit" loading={isSubmitting || isPending} disabled={isSubmitting}>
+          {label}
+        </Button>
+      )}
+    </form.Subscribe>
+  );
+}

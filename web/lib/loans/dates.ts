@@ -1,0 +1,52 @@
+import { format } from "date-fns";
+
+/** The time of a loan's next appointment, in its row. */
+export const nextAppointmentFormatter = new Intl.DateTimeFormat("en-US", {
+  month: "numeric",
+  day: "numeric",
+  hour: "numeric",
+  minute: "numeric",
+  hour12: true,
+});
+
+/** The day in the heading of a date group. */
+export const groupDateFormatter = new Intl.DateTimeFormat("en-US", {
+  weekday: "long",
+  month: "long",
+  day: "numeric",
+  year: "numeric",
+});
+
+/** One value for all times of a local day. */
+export function getDateGroupingValue(timestamp: number | undefined): string {
+  if (timestamp === undefined) return "none";
+  const date = new Date(timestamp);
+  return `${date.getFullYear()}-${date.getMonth()}-${date.getDate()}`;
+}
+
+export const formatReadableDate = (date: Date | number): string => format(date, "MMM d, yyyy");
+
+export const startOfLocalDay = (time: number): number => new Date(time).setHours(0, 0, 0, 0);
+
+/** Names the spans that end with today, from the latest start to the earliest. */
+export function relativeDateGroups(now: Date | number): (time: number) => string {
+  const today = new Date(startOfLocalDay(Number(now)));
+  const [year, month, day] = [today.getFullYear(), today.getMonth(), today.getDate()];
+  // Days are counted on the calendar: those of a clock change last 23 or 25 hours.
+  const daysBack = (days: number) => new Date(year, month, day - days).getTime();
+  const sunday = today.getDay();
+  const starts: [start: number, label: string][] = [
+    [today.getTime(), "Today"],
+    [daysBack(1), "Yesterday"],
+    [daysBack(sunday), "This Week"],
+    [daysBack(sunday + 7), "Last Week"],
+    [new Date(year, month, 1).getTime(), "This Month"],
+    [new Date(year, month - 1, 1).getTime(), "Last Month"],
+    [new Date(year, 0, 1).getTime(), "This Year"],
+  ];
+  return (time) =>
+    starts.find(([start]) => time >= start)?.[1] ?? String(new Date(time).getFullYear()).padStart(4, "0");
+}
+
+export const formatRelativeDateGroup = (date: Date | number, now: Date | number = Date.now()): string =>
+  relativeDateGroups(now)(Number(date));

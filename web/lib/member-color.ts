@@ -1,0 +1,10 @@
+import { APP_COLOR, type AppColor, getLiveblocksColor } from "@velto/utils/app-color";
+
+/** One colour for everything that belongs to the same person or record. */
+export const colorOf = (id?: string): AppColor => APP_COLOR[getLiveblocksColor(id)]!;
+
+const isAppColor = (name: string): name is AppColor => APP_COLOR.some((color) => color === name);
+
+/** A stored colour as the style sheet takes it: teams name an app colour, older ones give a value. */
+export const cssColor = (color: string): string =>
+  isAppColor(color) ? `var(--color-app-${color.replace(" ", "-")})` : color;
