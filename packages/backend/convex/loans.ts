@@ -10,7 +10,15 @@ import { memberMutation, type MemberMutationCtx, memberQuery, type MemberQueryCt
 import { formatLoanKey } from "./lib/loanKey";
 import { type LoanScope, queryLoans } from "./lib/loanLists";
 import { peopleOf, personRecord } from "./lib/loanPeople";
-import { canOpenLoan, firstTeam, loanById, loanByKey, loanByRoute, loanRecord, teamByIdentifier } from "./lib/loans";
+import {
+  canOpenLoan,
+  loanById,
+  loanByKey,
+  loanByRoute,
+  loanRecord,
+  teamByIdentifier,
+  teamForSource,
+} from "./lib/loans";
 import { onePage } from "./lib/paging";
 import { flatProperty } from "./lib/properties";
 import { findOwnRow, ownRow, without } from "./lib/rows";
@@ -297,9 +305,6 @@ export const create = memberMutation({
 });
 
 /** New loans go to their source's team, else to the organisation's first one. */
-async function teamForSource(ctx: MemberMutationCtx, source: Doc<"leadProviders">): Promise<Doc<"teams">> {
-  return (source.defaultTeamId && (await ctx.db.get(source.defaultTeamId))) ?? firstTeam(ctx);
-}
 
 export const updateWorkspace = memberMutation({
   args: {

@@ -45,10 +45,9 @@ function loan(facts: PricingInputs = {}): PricingInputs {
 const SHELF = [
   "newrez:cf30",
   "newrez:chbf30",
-  "newrez:jegf30",
   "newrez:nrsvf30",
   "newrez:nrsef30",
-  "rocket_pro:f30",
+  "uwm:fha-fixed-rate-16-30-year",
   "rocket_pro:v30s",
   "rocket_pro:dt30",
   "rocket_pro:home-equity-20",
@@ -72,10 +71,9 @@ test("a purchase above the county's limit", () => {
   expect(answers(loan({ loanAmount: 1_150_000 }))).toEqual({
     "newrez:cf30": "Select a standard balance loan. The loan amount exceeds the county's conforming limit.",
     "newrez:chbf30": "The loan amount exceeds the county's conforming limit.",
-    "newrez:jegf30": "eligible",
     "newrez:nrsvf30": "Select an investment property.",
     "newrez:nrsef30": "needs documentation",
-    "rocket_pro:f30": "Select a standard balance loan.",
+    "uwm:fha-fixed-rate-16-30-year": "Select the matching balance category.",
     "rocket_pro:v30s": "Select a standard balance loan. Select a rate/term refinance.",
     "rocket_pro:dt30": "Select an investment property.",
     "rocket_pro:home-equity-20":
@@ -100,11 +98,9 @@ test("a first home in Ohio with a low score and much debt", () => {
   expect(answers(facts)).toEqual({
     "newrez:cf30": "eligible",
     "newrez:chbf30": "Select a high balance loan.",
-    "newrez:jegf30": "eligible",
     "newrez:nrsvf30": "Select an investment property.",
     "newrez:nrsef30": "needs documentation",
-    "rocket_pro:f30":
-      "Rocket FHA & VA loans with FICO 580–619 require DTI of 45% or less. Reduce debt or the loan amount.",
+    "uwm:fha-fixed-rate-16-30-year": "eligible",
     "rocket_pro:v30s":
       "Select a rate/term refinance. Rocket FHA & VA loans with FICO 580–619 require DTI of 45% or less. Reduce debt or the loan amount.",
     "rocket_pro:dt30":
@@ -132,10 +128,9 @@ test("cash out of a rental house in Texas whose rent isn't known", () => {
   expect(answers(facts)).toEqual({
     "newrez:cf30": "eligible",
     "newrez:chbf30": "Select a high balance loan.",
-    "newrez:jegf30": "eligible",
     "newrez:nrsvf30": "eligible",
     "newrez:nrsef30": "needs documentation",
-    "rocket_pro:f30": "eligible",
+    "uwm:fha-fixed-rate-16-30-year": "Select a primary residence or an eligible streamline/IRRRL program.",
     "rocket_pro:v30s": "Select a rate/term refinance.",
     "rocket_pro:dt30": "needs dscr",
     "rocket_pro:home-equity-20":
@@ -144,6 +139,11 @@ test("cash out of a rental house in Texas whose rent isn't known", () => {
     "uwm:high-balance-21-30-year": "Select the matching balance category.",
     "uwm:jumbo-blue-30-year": "notPriceable",
   });
+});
+
+test("the county's limit doesn't hold for jumbo products", () => {
+  const jumbo = INVESTOR_PRODUCTS_BY_ID.get("newrez:jegf30")!;
+  expect(evaluateInvestorProduct(jumbo, loan({ loanAmount: 1_150_000 })).status).toBe("eligible");
 });
 
 test("a high balance waits for the county, a standard one doesn't", () => {
@@ -259,6 +259,6 @@ test.each([
 test("no id hides a product, and no rule another one", () => {
   const products = Object.values(INVESTOR_PRODUCTS).flat();
   expect(INVESTOR_PRODUCTS_BY_ID.size).toBe(products.length);
-  for (const { id, eligibility } of products)
-    expect(new Set(eligibility.map((rule) => rule.id)).size, id).toBe(eligibility.length);
+  for (const { eligibility } of products)
+    expect(new Set(eligibility.map((rule) => rule.id)).size).toBe(eligibility.length);
 });

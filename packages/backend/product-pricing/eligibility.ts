@@ -1,7 +1,7 @@
 import { conformingLimits } from "@velto/compliance/loan-limits/conforming-limits";
 import type { PricingFact, PricingInputs } from "@velto/definitions/pricing-inputs";
 import type { FactValue, InvestorProduct } from "./types";
-import { evaluateCondition, type Evaluation } from "./utils";
+import { evaluateRule, type Evaluation } from "./utils";
 
 export type ProductEligibility =
   | { status: "eligible"; inputs: PricingInputs }
@@ -45,7 +45,7 @@ function evaluateRules(product: InvestorProduct, inputs: PricingInputs) {
     if (result.matches === false) reasons.push(message);
     for (const fact of result.missingFacts) missingFacts.add(fact);
   };
-  for (const { condition, message } of product.eligibility) take(message, evaluateCondition(condition, inputs));
+  for (const rule of product.eligibility) take(rule.message, evaluateRule(rule, inputs));
   if (isConforming(product, inputs))
     take("The loan amount exceeds the county's conforming limit.", withinCountyLimit(inputs));
   return { inputs, reasons, missingFacts: [...missingFacts] };

@@ -1,11 +1,11 @@
 import type { PricingFact, PricingInputs } from "@velto/definitions/pricing-inputs";
-import type { Condition, FactValue, FieldCondition } from "./types";
+import type { Condition, EligibilityRule, FactValue, FieldCondition } from "./types";
 
 export interface Evaluation {
   /** Null while facts or parameters are missing on which the answer depends. */
-  matches: boolean | null;
-  missingFacts: PricingFact[];
-  missingParameters: string[];
+  readonly matches: boolean | null;
+  readonly missingFacts: readonly PricingFact[];
+  readonly missingParameters: readonly string[];
 }
 
 export type Parameters = Readonly<Record<string, number>>;
@@ -33,9 +33,16 @@ export function evaluateCondition(condition: Condition, facts: PricingInputs, pa
   return evaluateField(condition, facts, parameters);
 }
 
-function decided(matches: boolean): Evaluation {
-  return { matches, missingFacts: [], missingParameters: [] };
+/** Whether a rule lets the loan pass. */
+export function evaluateRule({ effect, condition }: EligibilityRule, facts: PricingInputs): Evaluation {
+  return evaluateCondition(effect === "exclude" ? { not: condition } : condition, facts);
 }
+
+const HOLDS: Evaluation = { matches: true, missingFacts: [], missingParameters: [] };
+const FAILS: Evaluation = { ...HOLDS, matches: false };
+
+/** Shared results: one scenario asks for thousands of them. */
+const decided = (matches: boolean) => (matches ? HOLDS : FAILS);
 
 /** One child with the deciding answer settles the group. All are evaluated all the same, so that no fault stays hidden. */
 function evaluateGroup(
@@ -47,11 +54,12 @@ function evaluateGroup(
   if (children.length === 0) throw new Error("Condition groups must not be empty.");
   const results = children.map((child) => evaluateCondition(child, facts, parameters));
   if (results.some(({ matches }) => matches === deciding)) return decided(deciding);
-  if (results.every(({ matches }) => matches !== null)) return decided(!deciding);
+  const open = results.filter(({ matches }) => matches === null);
+  if (open.length === 0) return decided(!deciding);
   return {
     matches: null,
-    missingFacts: [...new Set(results.flatMap(({ missingFacts }) => missingFacts))],
-    missingParameters: [...new Set(results.flatMap(({ missingParameters }) => missingParameters))],
+    missingFacts: [...new Set(open.flatMap(({ missingFacts }) => missingFacts))],
+    missingParameters: [...new Set(open.flatMap(({ missingParameters }) => missingParameters))],
   };
 }
 

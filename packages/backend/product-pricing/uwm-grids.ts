@@ -46,6 +46,10 @@ function assistance(headerRow: number, lastRow: number, titles: Titles): UwmGrid
   }));
 }
 
+/**
+ * The last rows of unsupported grids, and which of them stand under rows 124 and 146 of "Conv", are taken over from the
+ * blocks around them and want checking against a workbook before prices are read there.
+ */
 export const uwmGrids: readonly UwmGrid[] = [
   ...supported("Conv", "B14", 33, {
     "elite-fixed-21-30": "ELITE 21-30 YEAR",

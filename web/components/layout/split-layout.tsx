@@ -23,17 +23,14 @@ export function SplitLayout({ className, ...props }: ComponentProps<typeof AppSc
   const [open, setOpen] = useState(true);
   return (
     <SplitContext value={{ open, setOpen }}>
-      <AppScrollable className={cn("lg:flex-row", className)} {...props} />
+      <AppScrollable viewportClassName="[container-type:size]" className={cn("lg:flex-row", className)} {...props} />
     </SplitContext>
   );
 }
 
 export function SplitLayoutContent({ className, ...props }: ComponentProps<"div">) {
   return (
-    <div
-      className={cn("mx-auto w-full max-w-prose min-w-0 px-5 py-8 lg:min-h-full lg:flex-1", className)}
-      {...props}
-    />
+    <div className={cn("mx-auto w-full max-w-prose min-w-0 px-5 py-8 lg:min-h-full lg:flex-1", className)} {...props} />
   );
 }
 
@@ -49,7 +46,7 @@ export function SplitLayoutPanel({ title, className, children, ...props }: Split
       open={open}
       onOpenChange={setOpen}
       className={cn(
-        "mx-auto flex w-full max-w-prose flex-col px-5 lg:sticky lg:top-0 lg:mx-0 lg:h-[calc(100%-3rem)] lg:w-auto lg:max-w-none lg:shrink-0",
+        "mx-auto flex w-full max-w-prose flex-col px-5 lg:sticky lg:top-0 lg:mx-0 lg:h-[calc(100cqh-3rem)] lg:w-auto lg:max-w-none lg:shrink-0",
         className,
       )}
       {...props}

@@ -15,12 +15,10 @@ import { toastManager } from "@velto/ui/components/toast";
 import { type FormEvent, useRef, useState } from "react";
 import { useWindowShortcut } from "@/hooks/use-window-shortcut";
 import { authClient } from "@/lib/auth/auth-client";
+import { companyDomainPattern } from "./company-domain";
 
 const EXAMPLE_DOMAIN = "example.com";
 const FAILURE = "Couldn't create the organization. Try again.";
-
-/** At least one label and a top-level domain of letters, 253 characters at most. */
-export const companyDomainPattern = /^(?=.{1,253}$)(?:[a-z0-9](?:[a-z0-9-]{0,61}[a-z0-9])?\.)+[a-z]{2,63}$/;
 
 const isCommandP = ({ key, metaKey, altKey, shiftKey }: KeyboardEvent) =>
   key.toLowerCase() === "p" && metaKey && !altKey && !shiftKey;

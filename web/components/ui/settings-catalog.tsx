@@ -130,7 +130,7 @@ function CardContent({ entry, slug, enabled, pending, hideDescription, descripti
   );
   return (
     <>
-      <div className="flex w-full items-center gap-3">
+      <div className="flex min-h-9.5 w-full items-center gap-3">
         <Shared name={`integration-media-${slug}`}>
           <div className="size-9 shrink-0 overflow-hidden rounded-lg border bg-background">
             <SettingsCatalogLogo entry={entry} />
@@ -138,7 +138,9 @@ function CardContent({ entry, slug, enabled, pending, hideDescription, descripti
         </Shared>
         <div className="flex min-w-0 flex-col">
           <Shared name={`integration-title-${slug}`}>
-            <span className="truncate text-sm font-medium">{entry.title}</span>
+            <span title={entry.title} className="truncate text-sm font-medium">
+              {entry.title}
+            </span>
           </Shared>
           {hideDescription ? <SharedText slug={slug}>{status}</SharedText> : status}
         </div>

@@ -42,6 +42,7 @@ export const AddressFields = withFieldGroup({
   props: { ignorePasswordManager: false, label: "" },
   render: function AddressFields({ group, ignorePasswordManager, label }) {
     const [isManual, setIsManual] = useState(false);
+    const [isOpen, setIsOpen] = useState(false);
     const { addressOptions, searchString, setSearchString } = useAddressAutocomplete();
     const optOut = ignorePasswordManager ? IGNORED : undefined;
 
@@ -54,6 +55,9 @@ export const AddressFields = withFieldGroup({
             items={addressOptions}
             itemToStringValue={optionText}
             mode="both"
+            // An open list without entries would still take the page around it from screen readers.
+            open={isOpen && addressOptions.length > 0}
+            onOpenChange={setIsOpen}
             required
             value={searchString}
             onValueChange={(text) => setSearchString(text)}

@@ -52,6 +52,11 @@ export async function firstTeam(ctx: CallerCtx): Promise<Doc<"teams">> {
   return teams[0] ?? fail("Create a team first.");
 }
 
+/** Where loans of a lead source go. */
+export async function teamForSource(ctx: CallerCtx, source: Doc<"leadProviders">): Promise<Doc<"teams">> {
+  return (source.defaultTeamId && (await ctx.db.get(source.defaultTeamId))) ?? firstTeam(ctx);
+}
+
 export async function teamsOf(ctx: QueryCtx, orgId: Id<"organizations">): Promise<Doc<"teams">[]> {
   const teams = await ctx.db
     .query("teams")

@@ -10,7 +10,7 @@ import type { PricingInputs } from "@velto/definitions/pricing-inputs";
 import type { InternalProductAssertions } from "../../validators/internal-products";
 import { type Investor, INVESTOR_PRODUCTS_BY_ID, INVESTORS } from "../investor-products";
 import type { InvestorProduct } from "../types";
-import { evaluateCondition } from "../utils";
+import { evaluateRule } from "../utils";
 
 type AssertedField = keyof InternalProductAssertions;
 
@@ -47,9 +47,7 @@ export function deriveInternalProductAssertions(
 
 /** An open answer excludes nothing. */
 function admits(product: InvestorProduct, facts: PricingInputs): boolean {
-  return product.eligibility.every(
-    ({ effect, condition }) => evaluateCondition(condition, facts).matches !== (effect === "exclude"),
-  );
+  return product.eligibility.every((rule) => evaluateRule(rule, facts).matches !== false);
 }
 
 export function getInvestorForProduct(id: string): Investor | undefined {

@@ -22,9 +22,16 @@ function readCounties(text: string, limits: readonly (readonly [number, number, 
   let stateNumber = "";
   let state = "";
   for (const line of text.trim().split("\n")) {
-    const [, number, name, oneUnit] = /^(\d+) (.+?)(?: (\d+))?$/.exec(line)!;
-    if (number!.length === 2) [stateNumber, state] = [number!, name!];
-    else counties.set(stateNumber + number, [state, name!, ...rows.get(Number(oneUnit ?? limits[0]![0]))!]);
+    const space = line.indexOf(" ");
+    const number = line.slice(0, space);
+    if (number.length === 2) {
+      stateNumber = number;
+      state = line.slice(space + 1);
+      continue;
+    }
+    const oneUnit = Number(line.slice(line.lastIndexOf(" ")));
+    const name = oneUnit ? line.slice(space + 1, line.lastIndexOf(" ")) : line.slice(space + 1);
+    counties.set(stateNumber + number, [state, name, ...rows.get(oneUnit || limits[0]![0])!]);
   }
   return counties;
 }

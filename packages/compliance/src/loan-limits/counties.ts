@@ -19,8 +19,9 @@ const AMBIGUOUS = "ambiguous";
 const fipsByName = new Map<string, string>();
 const fipsByAlias = new Map<string, string>();
 for (const { fips, name, state } of LOAN_LIMIT_COUNTIES) {
-  const alias = `${state}:${countyAlias(name)}`;
-  fipsByName.set(`${state}:${normalizeCounty(name)}`, fips);
+  const normalized = normalizeCounty(name);
+  const alias = `${state}:${withoutSuffix(normalized)}`;
+  fipsByName.set(`${state}:${normalized}`, fips);
   fipsByAlias.set(alias, fipsByAlias.has(alias) ? AMBIGUOUS : fips);
 }
 
@@ -37,7 +38,11 @@ export function normalizeCounty(text: string): string {
 }
 
 export function countyAlias(text: string): string {
-  return normalizeCounty(text).replace(
+  return withoutSuffix(normalizeCounty(text));
+}
+
+function withoutSuffix(normalized: string): string {
+  return normalized.replace(
     / (?:CITY AND BOROUGH|CENSUS AREA|PLANNING REGION|MUNICIPALITY|MUNICIPIO|COUNTY|PARISH|BOROUGH|CITY)$/,
     "",
   );

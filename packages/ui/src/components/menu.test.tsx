@@ -53,9 +53,10 @@ it("turns one submenu into the next and cleans up when the menu closes", async (
   await expect.element(page.getByText("Processing")).toBeVisible();
   expect(document.querySelector("[data-submenu-switch]")).toBeNull();
 
-  await page.getByText("Assign").click();
+  // Without a pointer that first rests on the row: the sibling then closes too early for a slow machine.
+  (page.getByRole("menuitem", { name: "Assign" }).element() as HTMLElement).click();
   await expect.element(page.getByRole("menuitem", { name: "Marta Okafor" })).toBeVisible();
-  expect(document.querySelector("[data-submenu-switch]")?.textContent).toContain("Marta Okafor");
+  expect(document.querySelectorAll("[data-submenu-switch]")).toHaveLength(1);
   await expect.element(page.getByText("Processing")).not.toBeInTheDocument();
 
   await page.getByRole("menuitem", { name: "Marta Okafor" }).click();

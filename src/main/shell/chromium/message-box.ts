@@ -15,9 +15,7 @@ export async function askInWindow(
   address: (path: string) => string,
   box: MessageBox,
 ): Promise<number> {
-  const { area } = helper;
-  const bounds = { x: area.x + Math.round((area.width - WIDTH) / 2), y: area.y + Math.round(area.height / 4) };
-  const size = { ...bounds, width: WIDTH, height: 200 };
+  const size = { width: WIDTH, height: 200 };
   const target = await targets.window((path) => helper.openWindow(address(path), size, true), MESSAGE_BOX_PATH);
   const { session, closed } = target;
   const place = await popup(browser, target);

@@ -162,13 +162,7 @@ export class ChromiumShell extends Emitter<AppEvents> implements Shell {
       receive: (message, sender) => this.#router.receive(message, sender),
     });
     this.#router.add(page);
-    page.on(
-      "navigated",
-      () =>
-        void this.#need()
-          .permissions.apply(page)
-          .catch(() => {}),
-    );
+    page.on("navigated", () => this.#permit(page));
     const window = new ChromiumWindow(page, this.#attach(page, options));
     this.#windows.add(window);
     window.on("closed", () => this.#windows.delete(window));
@@ -202,8 +196,11 @@ export class ChromiumShell extends Emitter<AppEvents> implements Shell {
   permissions(rule: PermissionRule): Off {
     const { permissions } = this.#need();
     permissions.rule = rule;
-    for (const { page } of this.#windows) if (page.url()) void permissions.apply(page).catch(() => {});
+    for (const { page } of this.#windows) if (page.url()) this.#permit(page);
     return () => void permissions.refuseAll().catch(() => {});
+  }
+  #permit(page: ChromiumPage): void {
+    void this.#running?.permissions.apply(page).catch(() => {});
   }
   messageBox(box: MessageBox): Promise<number> {
     const { engine, targets, helper } = this.#need();

@@ -1,5 +1,5 @@
 import { getPurpose, type LoanPurposeKey } from "@velto/backend/convex/model/loanViews/filters";
-import { Avatar, AvatarFallback, AvatarImage } from "@velto/ui/components/avatar";
+import { avatarVariants } from "@velto/ui/components/avatar";
 import { Badge } from "@velto/ui/components/badge";
 import type { LeadSource, LoanRow } from "@/lib/loans/loan-row";
 import { getInitials } from "@/lib/initials";
@@ -21,7 +21,7 @@ interface BadgeText {
 
 /** The short form still reads whole to those who don't see it. */
 function BadgeWords({ full, short, isNarrow }: BadgeText) {
-  if (!isNarrow) return <span className="truncate">{full}</span>;
+  if (!isNarrow) return full;
   return (
     <>
       <span aria-hidden="true">{short}</span>
@@ -35,7 +35,7 @@ export function LoanPurposeBadge({ purpose, isNarrow = false }: { purpose: LoanR
   if (!key) return "-";
   const text = Object.hasOwn(PURPOSES, key) ? PURPOSES[key] : { full: "Unknown", short: "—" };
   return (
-    <Badge color="gray" title={text.full} className="max-w-full min-w-0">
+    <Badge color="gray" title={text.full} className="inline-block max-w-full truncate">
       <BadgeWords {...text} isNarrow={isNarrow} />
     </Badge>
   );
@@ -52,21 +52,30 @@ export function LeadSourceBadge({
   const { name, color } = leadProvider;
   const [initial = "?"] = name.trim();
   return (
-    <Badge color={color} title={name} className="max-w-full min-w-0">
+    <Badge color={color} title={name} className="inline-block max-w-full truncate">
       <BadgeWords full={name} short={initial.toUpperCase()} isNarrow={isNarrow} />
     </Badge>
   );
 }
 
+/** A small avatar in one element: the list draws it with every row that scrolls by. */
 export function AssignedLoanOfficer({ loan }: { loan: Pick<LoanRow, "assignedLoanOfficer"> }) {
   const officer = loan.assignedLoanOfficer;
   const name = officer?.name || "Unassigned";
   return (
-    <span role="img" aria-label={name} title={name} className="flex size-5 shrink-0">
-      <Avatar color={officer ? colorOf(officer._id) : "gray"}>
-        {officer?.image && <AvatarImage src={officer.image} />}
-        <AvatarFallback>{(officer && getInitials(officer.name)) || "??"}</AvatarFallback>
-      </Avatar>
+    <span
+      // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- the initials are the picture
+      role="img"
+      aria-label={name}
+      title={name}
+      className={avatarVariants({
+        color: officer ? colorOf(officer._id) : "gray",
+        className:
+          "size-5 place-items-center bg-(--avatar) text-[0.5625rem] leading-none font-medium text-(--avatar-text,white)",
+      })}
+    >
+      {(officer && getInitials(officer.name)) || "??"}
+      {officer?.image && <img src={officer.image} alt="" className="size-full object-cover" />}
     </span>
   );
 }

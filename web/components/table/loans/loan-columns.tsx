@@ -83,16 +83,15 @@ export const loanDisplayColumns: readonly LoanColumn[] = [
   {
     id: "lastContactedAt",
     header: "Last Contacted",
-    className: `justify-end tabular-nums ${QUIET}`,
-    cell: ({ lastContactedAt }) =>
-      lastContactedAt === undefined ? "-" : <Timestamp date={lastContactedAt} className="truncate" />,
+    className: `justify-end whitespace-nowrap tabular-nums ${QUIET}`,
+    cell: ({ lastContactedAt }) => (lastContactedAt === undefined ? "-" : <Timestamp date={lastContactedAt} />),
   },
   {
     id: "creationTimeDisplay",
     header: "Created / Funded",
-    className: `justify-end tabular-nums ${QUIET}`,
+    className: `justify-end whitespace-nowrap tabular-nums ${QUIET}`,
     cell: ({ closedAt, receivedAt }) => (
-      <span title={closedAt === undefined ? "Created" : "Funded"} className="truncate">
+      <span title={closedAt === undefined ? "Created" : "Funded"}>
         <Timestamp date={closedAt ?? receivedAt} />
       </span>
     ),
@@ -137,10 +136,16 @@ function SelectLoan({ loan }: { loan: LoanRow }) {
         event.stopPropagation();
         selection.toggle(loan._id);
       }}
-      className="group/checkbox grid size-8 place-items-center opacity-0 outline-none group-focus-within/loan:opacity-100 group-hover/loan:opacity-100 group-focus-visible/loan:opacity-100 data-checked:opacity-100 pointer-coarse:opacity-100"
+      className="group/checkbox grid size-8 place-items-center outline-none"
     >
-      <span className={cn(CHECKBOX_COLORS["dark/neutral"], CHECKBOX_BASE)}>
-        <CheckIcon />
+      <span
+        className={cn(
+          CHECKBOX_COLORS["dark/neutral"],
+          CHECKBOX_BASE,
+          "invisible group-focus-within/loan:visible group-hover/loan:visible group-focus-visible/loan:visible group-data-checked/checkbox:visible pointer-coarse:visible",
+        )}
+      >
+        {isSelected && <CheckIcon />}
       </span>
     </button>
   );

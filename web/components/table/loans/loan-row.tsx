@@ -10,15 +10,16 @@ import { useIsSelected } from "./loan-selection";
 
 /** A band that ends short of both edges; selected neighbours lie in one. */
 const BAND =
-  "before:pointer-events-none before:absolute before:inset-x-1 before:inset-y-0 before:-z-10 before:rounded-lg hover:before:bg-accent data-selected:before:bg-accent has-[+[data-selected]]:data-selected:before:rounded-b-none [[data-selected]+&]:data-selected:before:rounded-t-none";
+  "mx-1 rounded-lg hover:bg-accent data-selected:bg-accent has-[+[data-selected]]:data-selected:rounded-b-none [[data-selected]+&]:data-selected:rounded-t-none";
 
 interface LoanRowProps {
   loan: Loan;
   /** The window is too narrow for columns. */
   isNarrow: boolean;
-  /** Place in the list, which measures what it draws. */
+  /** Place in the list. */
   index: number;
-  measure: (element: Element | null) => void;
+  /** Tells the list how high the row is, where that depends on what it shows. */
+  measure?: (element: Element | null) => void;
 }
 
 /** One loan: a link to it, unless it is still being created. */
@@ -30,9 +31,9 @@ export const LoanRow = memo(function LoanRow({ loan, isNarrow, index, measure }:
     "data-loan-id": loan._id,
     "data-selected": isSelected ? "" : undefined,
     className: cn(
-      "group/loan relative isolate text-sm outline-none focus-visible:ring-2 focus-visible:ring-ring focus-visible:ring-inset",
+      "group/loan text-sm outline-none focus-visible:ring-2 focus-visible:ring-ring focus-visible:ring-inset",
       BAND,
-      isNarrow ? "block px-5 py-2" : cn(LOAN_GRID, "h-11"),
+      isNarrow ? "block px-4 py-2" : cn(LOAN_GRID, "h-11"),
     ),
     children: isNarrow ? <LoanMobileSummary loan={loan} /> : <LoanCells loan={loan} />,
   };

@@ -48,8 +48,9 @@ export function LoanRows({ groups, groupBy, today, isNarrow }: LoanRowsProps) {
 
   const drawLine = ({ index }: VirtualItem): ReactNode => {
     const { key, loan, block } = lines[index]!;
-    if (loan)
-      return <LoanRow key={key} loan={loan} isNarrow={isNarrow} index={index} measure={virtualizer.measureElement} />;
+    // Wide rows are all as high as they are estimated.
+    const measure = isNarrow ? virtualizer.measureElement : undefined;
+    if (loan) return <LoanRow key={key} {...{ loan, isNarrow, index, measure }} />;
     return (
       <LoanGroupHeader
         key={key}

@@ -21,7 +21,7 @@ export const LoansListSkeletonContent = preloadable(function LoansListSkeletonCo
         <span className={cn(BAR, "w-20")} />
       </div>
       {Array.from({ length: 20 }, (_, index) => (
-        <div key={index} aria-hidden="true" className={cn(LOAN_GRID, "h-15 @3xl:h-11")}>
+        <div key={index} aria-hidden="true" className={cn(LOAN_GRID, "mx-1 h-14 @3xl:h-11")}>
           <span />
           <span className={BAR} />
           <span className={cn(BAR, "w-14")} />

@@ -1,0 +1,74 @@
+import { xmlItems, xmlPath, xmlString } from "./values";
+import type { XmlRecord, XmlValue } from "./xml";
+
+/** The one loan application of a file, with what leads from one of its elements to another. */
+export interface Deal {
+  element: XmlRecord;
+  relationships: Relationship[];
+  /** Labels that relationships of a type lead to from a label, in their order. */
+  linked: (type: string, from: string | undefined) => string[];
+  /** Where an element stands in the file. */
+  pathOf: (element: XmlRecord) => string | undefined;
+}
+
+export interface Relationship {
+  from: string | undefined;
+  to: string | undefined;
+  type: string | undefined;
+}
+
+export function readDeal(element: XmlRecord, paths: ReadonlyMap<XmlRecord, string>): Deal {
+  const relationships = xmlItems(element.RELATIONSHIPS, "RELATIONSHIP").map(readRelationship);
+  const links = new Map<string, string[]>();
+  const keyOf = (type: string, from: string) => `${type} ${from}`;
+  for (const { from, to, type } of relationships) {
+    if (from === undefined || to === undefined || type === undefined) continue;
+    const key = keyOf(type, from);
+    const known = links.get(key);
+    if (known) known.push(to);
+    else links.set(key, [to]);
+  }
+  return {
+    element,
+    relationships,
+    linked: (type, from) => (from === undefined ? [] : (links.get(keyOf(type, from)) ?? [])),
+    pathOf: (record) => paths.get(record),
+  };
+}
+
+/** Loan files write the type as the last step of an address. */
+function readRelationship(element: XmlRecord): Relationship {
+  const role = xmlString(element.arcrole);
+  return {
+    from: xmlString(element.from),
+    to: xmlString(element.to),
+    type: role?.slice(role.lastIndexOf("/") + 1),
+  };
+}
+
+/** The address of each record below the message, such as "/MESSAGE[0]/DEAL_SETS[0]". */
+export function sourcePaths(message: XmlRecord): Map<XmlRecord, string> {
+  const paths = new Map<XmlRecord, string>();
+  const visit = (record: XmlRecord, path: string): void => {
+    paths.set(record, path);
+    for (const name in record) visitAll(record[name], `${path}/${name}`);
+  };
+  const visitAll = (value: XmlValue | undefined, path: string): void => {
+    if (typeof value === "string" || value === undefined) return;
+    if (!Array.isArray(value)) visit(value, `${path}[0]`);
+    else
+      value.forEach((item, index) => {
+        if (typeof item === "object" && !Array.isArray(item)) visit(item, `${path}[${index}]`);
+      });
+  };
+  visit(message, "/MESSAGE[0]");
+  return paths;
+}
+
+export function dealParties(deal: XmlRecord): XmlRecord[] {
+  return xmlItems(deal.PARTIES, "PARTY");
+}
+
+export function partyRoles(party: XmlRecord): XmlRecord[] {
+  return xmlItems(xmlPath(party, "ROLES"), "ROLE");
+}

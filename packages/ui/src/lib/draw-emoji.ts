@@ -1,0 +1,21 @@
+const SIZE = 32;
+const FONT = '26px "Apple Color Emoji", "Segoe UI Emoji", "Noto Color Emoji", sans-serif';
+
+/** Red, green, blue and alpha of an emoji on a square of 32 pixels; nothing where the page can't draw or read back. */
+export function drawEmoji(emoji: string, color = "#000"): Uint8ClampedArray | undefined {
+  const canvas = document.createElement("canvas");
+  canvas.width = SIZE;
+  canvas.height = SIZE;
+  const context = canvas.getContext("2d", { willReadFrequently: true });
+  if (!context) return;
+  context.font = FONT;
+  context.textAlign = "center";
+  context.textBaseline = "middle";
+  context.fillStyle = color;
+  context.fillText(emoji, SIZE / 2, SIZE / 2 + 1);
+  try {
+    return context.getImageData(0, 0, SIZE, SIZE).data;
+  } catch {
+    return;
+  }
+}
