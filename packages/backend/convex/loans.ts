@@ -304,8 +304,6 @@ export const create = memberMutation({
   },
 });
 
-/** New loans go to their source's team, else to the organisation's first one. */
-
 export const updateWorkspace = memberMutation({
   args: {
     loanId: v.id("newLoans"),

@@ -177,7 +177,10 @@ function readGovernmentLoan(loan: XmlRecord) {
   };
 }
 
-function purposeOf(purpose: string | undefined, refinance: XmlRecord) {
+function purposeOf(
+  purpose: string | undefined,
+  refinance: XmlRecord,
+): "purchase" | (typeof REFINANCES)[keyof typeof REFINANCES] | undefined {
   if (purpose === "Purchase") return "purchase";
   if (purpose !== "Refinance") return undefined;
   return mapped(xmlString(refinance.RefinanceCashOutDeterminationType), REFINANCES);

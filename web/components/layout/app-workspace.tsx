@@ -11,7 +11,8 @@ export function AppWorkspace({ children }: { children?: ReactNode }) {
       <div
         ref={content}
         data-slot="app-workspace-content"
-        className="flex size-full min-w-0 overflow-clip rounded-[inherit]"
+        // Until the first screen is there, the place of its sidebar shows.
+        className="empty:before:bg-sidebar relative flex size-full min-w-0 overflow-clip rounded-[inherit] empty:before:w-(--sidebar-width) empty:before:border-r"
       >
         {children}
       </div>

@@ -52,7 +52,7 @@ export async function firstTeam(ctx: CallerCtx): Promise<Doc<"teams">> {
   return teams[0] ?? fail("Create a team first.");
 }
 
-/** Where loans of a lead source go. */
+/** New loans go to their source's team, else to the organisation's first one. */
 export async function teamForSource(ctx: CallerCtx, source: Doc<"leadProviders">): Promise<Doc<"teams">> {
   return (source.defaultTeamId && (await ctx.db.get(source.defaultTeamId))) ?? firstTeam(ctx);
 }

@@ -20,7 +20,8 @@ describe.each([...ICON_PICKER_COLORS.map(({ value }) => value), "#ffffff", "#000
       const [lightness, tint, tintHue] = oklch(backgroundColor[theme]) as [number, number, number];
       expect(lightness).toBeCloseTo(LIGHTNESS[theme], 2);
       expect(tint).toBeLessThan(Math.min(chroma, CAP[theme]) + 0.003);
-      if (chroma > 0.05) expect(Math.abs(tintHue - hue)).toBeLessThan(5);
+      const turned = chroma > 0.05 ? Math.abs(tintHue - hue) : 0;
+      expect(turned).toBeLessThan(5);
     });
     it("keeps the chosen colour where it is readable, which is never so on both themes", () => {
       expect(adjusted).toBe(true);

@@ -25,6 +25,7 @@ import { Router } from "./router";
 import { servePages } from "./server";
 import { keepAbove, openLink, registerLinks } from "./system";
 import { Targets } from "./targets";
+import { openWebWindow } from "./web-window";
 import { ChromiumWindow, hiddenFrame, popup } from "./window";
 
 export interface ChromiumSettings {
@@ -68,6 +69,7 @@ export class ChromiumShell extends Emitter<AppEvents> implements Shell {
   readonly #features: string[] = [];
   readonly #windows = new Set<ChromiumWindow>();
   readonly #router = new Router();
+  #link = "";
   #scheme: string | null = null;
   #engine: Engine | null = null;
   #running: Running | null = null;
@@ -100,7 +102,8 @@ export class ChromiumShell extends Emitter<AppEvents> implements Shell {
     this.#engine ??= new Engine({ program, dataFolder, headless, switches, features: this.#features });
     return this.#engine;
   }
-  schemes(_link: string, chat: string): void {
+  schemes(link: string, chat: string): void {
+    this.#link = link;
     this.#scheme = chat;
   }
   linkHandler(scheme: string): boolean {
@@ -222,7 +225,13 @@ export class ChromiumShell extends Emitter<AppEvents> implements Shell {
   }
   async openExternal(url: string): Promise<void> {
     const opened = !this.#settings.headless && (await openLink(url));
-    if (!opened) this.#settings.log(`Open this link in a browser: ${url}`);
+    if (opened) return;
+    const { engine, targets, helper } = this.#need();
+    const blank = (path: string): string => this.#addresses.own("call", path);
+    const follow = (link: string): void => void this.emit("second-start", [link]);
+    this.#settings.log(`Open this link in a browser: ${url}`);
+    if (/^https?:/.test(url))
+      await openWebWindow({ browser: engine.connection.browser, targets, helper, blank }, url, this.#link, follow);
   }
 
   async pictures(folder: string): Promise<string[]> {

@@ -80,9 +80,9 @@ export function IconPickerColorPanel({
           onChange={(event) => type(event.currentTarget.value)}
           className="w-24 font-mono"
         />
-        <span role="status" className="min-w-0 flex-1 truncate text-xs text-muted-foreground">
+        <output className="min-w-0 flex-1 truncate text-xs text-muted-foreground">
           {adjusted ? "Contrast has been adjusted" : ""}
-        </span>
+        </output>
         {trigger}
       </div>
       <div className="flex h-28 gap-3">
@@ -177,6 +177,8 @@ function ColorArea({ color, disabled, onPreview, onCommit }: ColorAreaProps) {
       onLostPointerCapture={() => onCommit(color)}
     >
       <div
+        // No native control moves in two directions.
+        // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role
         role="slider"
         tabIndex={disabled ? -1 : 0}
         aria-label="Saturation and brightness"

@@ -46,7 +46,7 @@ export function EmojiPanel() {
   if (state !== "loaded") {
     return (
       <div className="flex flex-1 flex-col items-center justify-center gap-3 text-muted-foreground">
-        <p role="status">{state === "loading" ? "Loading emojis…" : "Couldn’t load emojis."}</p>
+        <output>{state === "loading" ? "Loading emojis…" : "Couldn’t load emojis."}</output>
         {state === "failed" && (
           <Button
             variant="outline"

@@ -102,13 +102,9 @@ export function PickerGrid<Item extends PickerItem>({
       >
         <VirtualizedPickerRows items={matches} rows={rows} />
       </ComboboxPrimitive.List>
-      <div
-        role="status"
-        aria-live="polite"
-        className="-mx-3 flex h-10 shrink-0 items-center truncate border-t px-4 text-muted-foreground"
-      >
+      <output className="-mx-3 flex h-10 shrink-0 items-center truncate border-t px-4 text-muted-foreground">
         {footer?.(highlighted) ?? highlighted?.label ?? "Choose an icon"}
-      </div>
+      </output>
     </Combobox>
   );
 }
