@@ -45,7 +45,6 @@ export default defineConfig({
         test: {
           name: "e2e",
           include: ["e2e/**/*.test.ts"],
-          globalSetup: "e2e/setup.ts",
           maxWorkers: 2,
           testTimeout: 30_000,
           sequence: { groupOrder: 2 },

@@ -47,14 +47,15 @@ async function servePage() {
   return { server, address: `http://127.0.0.1:${(server.address() as AddressInfo).port}/table.html` };
 }
 
-async function memory(session: CDPSession) {
-  await session.send("HeapProfiler.collectGarbage");
+async function metric(session: CDPSession, name: string) {
   const { metrics } = await session.send("Performance.getMetrics");
-  return metrics.find(({ name }) => name === "JSHeapUsedSize")!.value / 2 ** 20;
+  return metrics.find((entry) => entry.name === name)!.value;
 }
 
-const rank = (values: number[], share: number) =>
-  values.toSorted((a, b) => a - b)[Math.floor((values.length - 1) * share)]!;
+async function memory(session: CDPSession) {
+  await session.send("HeapProfiler.collectGarbage");
+  return metric(session, "JSHeapUsedSize");
+}
 
 /** Other programs on the machine only ever add to a figure, so the best of several runs is the table's own. */
 async function best(measure: () => Promise<number>) {
@@ -65,36 +66,44 @@ async function best(measure: () => Promise<number>) {
 
 async function measure(page: Page, session: CDPSession) {
   await page.waitForFunction(() => window.tablePage?.drawnRows() > 0);
-  const drawn = await page.evaluate(() => window.tablePage.drawnRows());
   const scroll = (seconds: number, step: number) =>
     page.evaluate((options) => window.tablePage.scroll(...options), [seconds * 1000, step] as const);
-  await scroll(1, 90);
+  const longestFrame = (step: number) => best(async () => Math.max(...(await scroll(SECONDS / RUNS, step))));
 
-  const frames: number[] = [];
-  const longest = await best(async () => {
-    const run = await scroll(SECONDS / RUNS, 90);
-    frames.push(...run);
-    return Math.max(...run);
+  // The first way through the list makes its cells.
+  await scroll(SECONDS, 1100);
+  const resting = await longestFrame(0);
+  const scrolling = await longestFrame(90);
+  const work = await best(async () => {
+    const start = await metric(session, "TaskDuration");
+    const frames = await scroll(SECONDS / RUNS, 90);
+    return (((await metric(session, "TaskDuration")) - start) * 1000) / frames.length;
   });
-  const before = await memory(session);
-  await scroll(SECONDS, 400);
-  const after = await memory(session);
   const filter = await best(async () => {
     await page.evaluate(() => window.tablePage.filter(undefined));
     return page.evaluate(() => window.tablePage.filter({ id: "stage", operator: "equals", values: ["Closing"] }));
   });
-  const late = frames.filter((frame) => frame > 32).length / frames.length;
+  await page.evaluate(() => window.tablePage.filter(undefined));
+  const before = await memory(session);
+  await scroll(SECONDS, 1100);
+  const growth = (await memory(session)) / before;
+  const drawn = await page.evaluate(() => window.tablePage.drawnRows());
   return [
     { name: "rows in the page, of 10,000", value: String(drawn), goal: "under 60", ok: drawn < 60 },
-    { name: "scrolling: longest frame", value: `${longest.toFixed(0)} ms`, goal: "32 ms", ok: longest <= 32 },
-    { name: "scrolling: middle frame", value: `${rank(frames, 0.5).toFixed(1)} ms` },
-    { name: "scrolling: frames over 32 ms, all runs", value: `${(late * 100).toFixed(1)} %` },
+    {
+      name: "scrolling: longest frame",
+      value: `${scrolling.toFixed(0)} ms`,
+      goal: `32 ms; at rest ${resting.toFixed(0)} ms`,
+      // On a busy machine even a page at rest misses frames.
+      ok: scrolling <= Math.max(32, 2 * resting),
+    },
+    { name: "scrolling: processor time of a frame", value: `${work.toFixed(1)} ms`, goal: "16 ms", ok: work <= 16 },
     { name: "new filter until drawn", value: `${filter.toFixed(0)} ms`, goal: "100 ms", ok: filter <= 100 },
     {
       name: `memory after ${SECONDS} s of scrolling, against before`,
-      value: `${(after / before).toFixed(2)} ×`,
-      goal: "1.1 ×",
-      ok: after / before <= 1.1,
+      value: `${growth.toFixed(2)} ×`,
+      goal: "1.05 ×",
+      ok: growth <= 1.05,
     },
   ];
 }
@@ -108,7 +117,7 @@ export async function run(): Promise<{ name: string; value: string; goal?: strin
   try {
     const page = await browser.newPage({ viewport: { width: 1280, height: 840 } });
     const session = await page.context().newCDPSession(page);
-    await session.send("Performance.enable");
+    await session.send("Performance.enable", { timeDomain: "threadTicks" });
     await page.goto(address);
     return await measure(page, session);
   } finally {

@@ -10,13 +10,15 @@ import { type SampleLoan, sampleLoans } from "../../src/gallery/sample-loans";
 const data = sampleLoans(10_000);
 const columns = createLoanColumns(() => {});
 
+const DEPTH = 80_000;
+
 const nextFrame = () => new Promise<number>((resolve) => requestAnimationFrame(resolve));
 
 /** What the measuring program calls. */
 export interface TablePage {
   /** Milliseconds from a new filter until its rows are drawn. */
   filter: (filter: ColumnTableFilter | undefined) => Promise<number>;
-  /** Lengths of the frames, in milliseconds, while the rows move by `step` pixels a frame. */
+  /** Lengths of the frames, in milliseconds, while the rows move by `step` pixels a frame; 0 leaves them at rest. */
   scroll: (milliseconds: number, step: number) => Promise<number[]>;
   drawnRows: () => number;
 }
@@ -47,12 +49,12 @@ function measures(table: AppTable<SampleLoan>): TablePage {
     scroll: async (milliseconds, step) => {
       const scroller = document.querySelector("[data-slot=table]")!;
       const frames: number[] = [];
-      let direction = step;
+      let offset = scroller.scrollTop;
       let last = await nextFrame();
       for (const end = last + milliseconds; last < end;) {
-        const before = scroller.scrollTop;
-        scroller.scrollTop += direction;
-        if (scroller.scrollTop === before) direction = -direction;
+        // Down and up again over the first fifth of the list.
+        offset = (offset + step) % (2 * DEPTH);
+        if (step) scroller.scrollTop = offset < DEPTH ? offset : 2 * DEPTH - offset;
         const now = await nextFrame();
         frames.push(now - last);
         last = now;

@@ -44,11 +44,9 @@ export function AppSidebarContent() {
               <InboxCount />
             </SidebarLink>
             <SidebarLink href="/my-loans" label="My Loans" icon={<FocusSquare16 />}>
-              {openCreateLoan && (
-                <SidebarMenuAction aria-label="Create loan" onClick={openCreateLoan}>
-                  <Plus />
-                </SidebarMenuAction>
-              )}
+              <SidebarMenuAction aria-label="Create loan" onClick={() => openCreateLoan()}>
+                <Plus />
+              </SidebarMenuAction>
             </SidebarLink>
             <SidebarLink href="/tasks" label="Tasks" icon={<ListTodo />} />
             <SidebarLink href="/meetings" label="Meetings" icon={<CalendarOne16 />} />

@@ -39,6 +39,7 @@ export function IconPicker({
   const ownActions = useRef<PopoverPrimitive.Root.Actions>(null);
   const actions = actionsRef ?? ownActions;
   const search = useRef<HTMLInputElement>(null);
+  const awaitsSearch = useRef(false);
   const value = given === undefined ? kept : given;
 
   const change = (next: IconPickerValue | null, close = false) => {
@@ -49,7 +50,7 @@ export function IconPicker({
   };
 
   return (
-    <IconPickerContext value={{ value, change, disabled, search }}>
+    <IconPickerContext value={{ value, change, disabled, search, awaitsSearch }}>
       <Popover.Root
         open={open ?? opened}
         onOpenChange={(next, details) => {
@@ -81,13 +82,16 @@ export function IconPickerTrigger({ disabled = false, children, ...props }: Butt
 }
 
 export function IconPickerPopup({ className, children, ...props }: Styled<PopoverPrimitive.Popup.Props>) {
-  const { search } = useIconPicker();
+  const { search, awaitsSearch } = useIconPicker();
   return (
     <Popover.Portal>
       <Popover.Positioner align="start">
         <Popover.Popup
           aria-label="Choose icon"
-          initialFocus={(type) => (type === "touch" ? true : search.current)}
+          initialFocus={(type) => {
+            awaitsSearch.current = type !== "touch" && !search.current;
+            return type === "touch" || search.current;
+          }}
           className={cn(
             "w-100 max-w-[calc(100vw-1rem)] p-0 ease-out data-ending-style:scale-98 data-starting-style:scale-98",
             className,

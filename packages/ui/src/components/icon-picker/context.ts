@@ -8,6 +8,8 @@ type IconPickerState = {
   disabled: boolean;
   /** The search field of the tab that shows. */
   search: RefObject<HTMLInputElement | null>;
+  /** Whether the popup opened before that field was there, which then takes the focus as soon as it is. */
+  awaitsSearch: RefObject<boolean>;
 };
 
 export const IconPickerContext = createContext<IconPickerState | null>(null);

@@ -10,7 +10,7 @@ type Catalogue = { state: "loading" } | { state: "failed" } | { state: "loaded";
 const LOADING: Catalogue = { state: "loading" };
 
 export function EmojiPanel() {
-  const { value, change, search } = useIconPicker();
+  const { value, change, search, awaitsSearch } = useIconPicker();
   const [catalogue, setCatalogue] = useState<Catalogue>(LOADING);
   const [tries, setTries] = useState(0);
 
@@ -26,12 +26,12 @@ export function EmojiPanel() {
     };
   }, [tries]);
 
-  // A popup that opens on this tab has no field to begin in before the emoji are there.
   const { state } = catalogue;
   useEffect(() => {
-    const field = state === "loaded" ? search.current : null;
-    if (field && document.activeElement?.contains(field) && !matchMedia("(pointer: coarse)").matches) field.focus();
-  }, [state, search]);
+    if (state !== "loaded" || !awaitsSearch.current) return;
+    awaitsSearch.current = false;
+    search.current?.focus();
+  }, [state, search, awaitsSearch]);
 
   const items = useMemo(() => {
     if (catalogue.state !== "loaded") return [];

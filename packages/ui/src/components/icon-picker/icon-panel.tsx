@@ -1,4 +1,4 @@
-import { useMemo, useRef, useState } from "react";
+import { useLayoutEffect, useMemo, useRef, useState } from "react";
 import { cn } from "../../lib/cn";
 import { getIconPickerColors, ICON_PICKER_COLORS, NEUTRAL_COLOR } from "../../lib/icon-picker-colors";
 import { Checkmark } from "../icons/16px/checkmark";
@@ -19,6 +19,13 @@ export function IconPanel() {
   const [previewed, setPreviewed] = useState<string>();
   const [custom, setCustom] = useState(false);
   const customButton = useRef<HTMLButtonElement>(null);
+
+  // The button goes from one row to the other. Focused at once, or the popup takes the lost focus to itself.
+  const drawn = useRef(custom);
+  useLayoutEffect(() => {
+    if (drawn.current !== custom) customButton.current?.focus();
+    drawn.current = custom;
+  }, [custom]);
 
   const icon = value?.type === "icon" ? value : undefined;
   const committed = icon?.sourceColor ?? held;
@@ -63,8 +70,6 @@ export function IconPanel() {
       )}
       onClick={() => {
         setCustom(!custom);
-        // The button now stands in the other row.
-        requestAnimationFrame(() => customButton.current?.focus());
       }}
     />
   );

@@ -1,0 +1,19 @@
+/**
+ * The text of a loan file. Its first line names the encoding, but programs that save a text as it is often leave the name
+ * of another one there: what can't be read as named is tried as UTF-8, and then as the Western code page, which reads all.
+ */
+export function decodeLoanFile(bytes: Uint8Array): string {
+  const start = new TextDecoder("latin1").decode(bytes.subarray(0, 200));
+  const declared = /^[^>]*\sencoding\s*=\s*["']([\w-]+)/.exec(start)?.[1] ?? "";
+  const label = start.startsWith("ÿþ") ? "utf-16le" : start.startsWith("þÿ") ? "utf-16be" : declared;
+  return decodeAs(label, bytes) ?? decodeAs("utf-8", bytes) ?? new TextDecoder("windows-1252").decode(bytes);
+}
+
+function decodeAs(label: string, bytes: Uint8Array): string | undefined {
+  try {
+    const text = new TextDecoder(label, { fatal: true }).decode(bytes);
+    return text.includes("<") ? text : undefined;
+  } catch {
+    return undefined;
+  }
+}

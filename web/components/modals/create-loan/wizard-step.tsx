@@ -1,0 +1,35 @@
+import { DialogBody, DialogFooter } from "@velto/ui/components/responsive-dialog";
+import { type ReactNode, useEffect, useRef } from "react";
+
+interface WizardStepProps {
+  /** The others stay in the page, so that going back finds everything as it was left. */
+  isCurrent: boolean;
+  onSubmit: () => void;
+  footer: ReactNode;
+  children: ReactNode;
+}
+
+export function WizardStep({ isCurrent, onSubmit, footer, children }: WizardStepProps) {
+  const body = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    if (isCurrent) body.current?.querySelector<HTMLElement>("input, button")?.focus();
+  }, [isCurrent]);
+  return (
+    <form
+      hidden={!isCurrent}
+      className="flex min-h-0 flex-col"
+      noValidate
+      onSubmit={(event) => {
+        event.preventDefault();
+        onSubmit();
+      }}
+    >
+      <DialogBody>
+        <div ref={body} className="flex flex-col gap-5">
+          {children}
+        </div>
+      </DialogBody>
+      <DialogFooter>{footer}</DialogFooter>
+    </form>
+  );
+}
