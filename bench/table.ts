@@ -13,7 +13,7 @@ const built = join(root, "dist/bench-pages");
 
 /** Seconds of scrolling; a whole minute for the figure on memory: `BENCH_SECONDS=60`. */
 const SECONDS = Number(process.env.BENCH_SECONDS ?? 8);
-const RUNS = 3;
+const RUNS = 8;
 
 /** Tools that don't survive being bundled are loaded where they stand. */
 const load = <Module>(name: string): Promise<Module> => import(name);
@@ -57,7 +57,7 @@ async function memory(session: CDPSession) {
   return metric(session, "JSHeapUsedSize");
 }
 
-/** Other programs on the machine only ever add to a figure, so the best of several runs is the table's own. */
+/** Other programs on the machine only ever add to a figure, so the best of several short runs is the table's own. */
 async function best(measure: () => Promise<number>) {
   const values: number[] = [];
   for (let run = 0; run < RUNS; run++) values.push(await measure());

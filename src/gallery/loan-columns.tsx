@@ -42,8 +42,8 @@ export const createLoanColumns = (onOfficerChange: (loan: SampleLoan, officer: s
       cell: ({ getValue }) => <Badge color="blue">{getValue()}</Badge>,
     }),
     helper.accessor("state", { header: "State", align: "center", width: 76, filter: { type: "enum" } }),
-    helper.accessor("purpose", { header: "Purpose", filter: { type: "enum" } }),
-    helper.accessor("leadSource", { header: "Lead Source", filter: { type: "enum" } }),
+    helper.accessor("purpose", { header: "Purpose", minWidth: 104, filter: { type: "enum" } }),
+    helper.accessor("leadSource", { header: "Lead Source", minWidth: 112, filter: { type: "enum" } }),
     helper.accessor("officer", {
       header: "Loan Officer",
       width: 136,

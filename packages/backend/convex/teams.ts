@@ -23,6 +23,7 @@ export const getByIdentifier = memberQuery({
 });
 
 export const listMembersForMyTeams = memberQuery({
+  anyRole: true,
   args: {},
   handler: async ({ db, caller }) => {
     const members = await Promise.all(

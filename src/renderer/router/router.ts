@@ -5,7 +5,7 @@ import { NotFoundSignal, RedirectSignal } from "@/lib/navigation/signals";
 import { collectPreloads } from "./collect-preloads";
 import { matchSlots, routeContent, type SlotTables } from "./compose";
 import { type Entry, loadEntries } from "./entries";
-import { matchEntry } from "./match";
+import { type Match, matchEntry } from "./match";
 
 export type Content =
   | { kind: "starting" }
@@ -19,7 +19,9 @@ export interface DesktopRouterState extends RouterState {
 
 export interface DesktopRouter extends Router {
   state: () => DesktopRouterState;
-  /** Opens the first screen; before it nothing is read from the backend. */
+  /** Fetches the first screen's code; nothing is read from the backend yet. */
+  loadFirstScreen: () => Promise<unknown>;
+  /** Opens the first screen. */
   start: () => void;
 }
 
@@ -35,6 +37,9 @@ const HOME: RouteLocation = { pathname: "/my-loans", search: {}, hash: "" };
 /** How long a screen prepared by pointing at its link counts as fresh. */
 const PRELOAD_LIFETIME = 30_000;
 const LONGEST_REDIRECT_CHAIN = 10;
+
+const entriesOf = (page: Match<Entry> | undefined, slotMatches: ReturnType<typeof matchSlots>): Entry[] =>
+  [page, ...Object.values(slotMatches)].flatMap((match) => (match ? [match.entry] : []));
 
 /** What an error raised while a screen is prepared means; redirects go on to the caller. */
 function failure(error: unknown): Content {
@@ -131,6 +136,9 @@ export function createDesktopRouter({ pages, slots, prepareFrame, now = Date.now
       listeners.add(listener);
       return () => listeners.delete(listener);
     },
+    loadFirstScreen: async () =>
+      // A failure shows when the screen is opened.
+      loadEntries(entriesOf(matchEntry(pages, HOME.pathname), matchSlots(slots, HOME.pathname)))?.catch(() => {}),
     start: () => {
       if (state.content.kind === "starting") open(HOME, () => {});
     },

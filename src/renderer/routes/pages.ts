@@ -69,6 +69,7 @@ export const pages: readonly Entry[] = [
   loans("/my-loans", screen(myLoans, "MyLoansPage"), inMyLoans),
   loans("/my-loans/view/:viewId", screen(myLoans, "MyLoanViewPage"), inMyLoans),
   redirect("/notifications"),
+  redirect("/sequences"),
   later("/onboard-phone-system"),
   later("/settings/agent", settings),
   later("/settings/ai", settings),

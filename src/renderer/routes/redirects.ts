@@ -20,6 +20,7 @@ export const redirects = {
   "/settings/broker-compensation": leadsTo(() => "/settings/investors"),
   "/settings/automation": leadsTo(() => "/settings/ai#automation"),
   "/workspace": leadsTo(() => "/workspace/loans"),
+  "/sequences": leadsTo(() => "/workspace/sequences"),
   "/teams/:teamId": leadsTo(({ params }) => `/teams/${encodeURIComponent(String(params["teamId"]))}/loans`),
   "/my-loans/appointments": leadsTo((props) => withFilters("/my-loans", props)),
   "/my-loans/credits": leadsTo((props) => withFilters("/my-loans/opportunities", props)),

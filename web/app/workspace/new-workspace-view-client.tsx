@@ -1,6 +1,7 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { defaultLoanTableDisplay } from "@velto/backend/convex/model/loanViews/views";
 import { Button } from "@velto/ui/components/button";
+import type { IconPickerValue } from "@velto/ui/components/icon-picker/value";
 import { Input } from "@velto/ui/components/input";
 import {
   Select,
@@ -19,6 +20,7 @@ import { FilterFault } from "@/components/loans/filter-fault";
 import { LoanListBoundary } from "@/components/loans/loan-list-boundary";
 import { LoansPageClient } from "@/components/loans/loans-page-client";
 import { openSaveLoanView } from "@/components/loans/save-loan-view-modal";
+import { ViewIconPicker } from "@/components/loans/view-icon-picker";
 import { LoansListSkeleton } from "@/components/table/loans/loans-list-skeleton";
 import {
   isViewName,
@@ -49,6 +51,7 @@ export function NewWorkspaceViewClient({ nowTimestamp }: { nowTimestamp?: number
   const scope = loanPreviewScope(saveTo);
   const table = useLoanFilterTable(undefined, source);
 
+  const [icon, setIcon] = useState<IconPickerValue | null>(null);
   const [name, setName] = useState("");
   const [description, setDescription] = useState("");
   const [error, setError] = useState<string>();
@@ -68,7 +71,7 @@ export function NewWorkspaceViewClient({ nowTimestamp }: { nowTimestamp?: number
       scope: isWorkspace ? "organization" : team ? "team" : "personal",
       filters: getActiveLoanFilters(filters),
       loanView: source,
-      icon: null,
+      icon,
       team,
       display,
     };
@@ -78,7 +81,7 @@ export function NewWorkspaceViewClient({ nowTimestamp }: { nowTimestamp?: number
         view: source,
         teamIdentifier: team?.identifier,
         initialName: draft.name,
-        initialIcon: draft.icon,
+        initialIcon: icon,
         initialScope: draft.scope,
         initialError: message,
       }),
@@ -88,7 +91,12 @@ export function NewWorkspaceViewClient({ nowTimestamp }: { nowTimestamp?: number
   return (
     <table.AppTable>
       <div className="shrink-0 border-b">
-        <form noValidate onSubmit={submit} className="grid grid-cols-[minmax(0,1fr)_auto] gap-3 px-5 py-4">
+        <form
+          noValidate
+          onSubmit={submit}
+          className="grid grid-cols-[auto_minmax(0,1fr)_auto] gap-x-2 gap-y-3 px-5 py-4"
+        >
+          <ViewIconPicker value={icon} onChange={setIcon} />
           <Input
             aria-label="View name"
             placeholder="View name"
@@ -114,10 +122,10 @@ export function NewWorkspaceViewClient({ nowTimestamp }: { nowTimestamp?: number
             rows={1}
             value={description}
             onChange={({ target }) => setDescription(target.value)}
-            className="col-span-2"
+            className="col-span-3"
           />
           {error && (
-            <p role="alert" className="text-destructive-foreground col-span-2 text-xs">
+            <p role="alert" className="text-destructive-foreground col-span-3 text-xs">
               {error}
             </p>
           )}

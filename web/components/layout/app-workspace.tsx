@@ -32,12 +32,19 @@ function publishShape(panel: HTMLElement): () => void {
     );
   };
   publish();
-  const resizes = new ResizeObserver(publish);
+  // A new value restyles the whole document: half of every frame while the window is being resized.
+  let settled: ReturnType<typeof setTimeout>;
+  const publishOnceSettled = () => {
+    clearTimeout(settled);
+    settled = setTimeout(publish, 100);
+  };
+  const resizes = new ResizeObserver(publishOnceSettled);
   resizes.observe(panel);
-  window.addEventListener("resize", publish);
+  window.addEventListener("resize", publishOnceSettled);
   return () => {
+    clearTimeout(settled);
     resizes.disconnect();
-    window.removeEventListener("resize", publish);
+    window.removeEventListener("resize", publishOnceSettled);
     root.removeProperty(CLIP);
   };
 }

@@ -12,6 +12,7 @@ import {
   ComboboxTrigger,
 } from "@velto/ui/components/combobox";
 import { Field, FieldLabel } from "@velto/ui/components/field";
+import type { IconPickerValue } from "@velto/ui/components/icon-picker/value";
 import { MagnifyingGlass } from "@velto/ui/components/icons/16px/magnifying-glass";
 import { Input } from "@velto/ui/components/input";
 import { DialogBody, DialogFooter } from "@velto/ui/components/responsive-dialog";
@@ -28,6 +29,7 @@ import {
 } from "@/hooks/loans/use-create-loan-view";
 import { useFastQuery } from "@/lib/data/queries";
 import { isWorkspaceAdmin } from "./admin-workspace";
+import { ViewIconPicker } from "./view-icon-picker";
 
 type Team = FunctionReturnType<typeof api.teams.getMine>[number];
 
@@ -37,7 +39,7 @@ export interface SaveLoanViewInput extends Pick<LoanViewDraft, "filters" | "loan
   /** The team for which the view is made. */
   teamIdentifier?: string;
   initialName?: string;
-  initialIcon?: LoanViewDraft["icon"];
+  initialIcon?: IconPickerValue | null;
   initialScope?: LoanViewDraft["scope"];
   /** Why an earlier try was refused. */
   initialError?: string;
@@ -49,11 +51,12 @@ export function openSaveLoanView(title: "New View" | "Save View", input: SaveLoa
 
 /** Names a view and says who sees it. It closes at once, and comes back with the reason when the view is refused. */
 export function SaveLoanViewModal(input: SaveLoanViewInput) {
-  const { teamIdentifier, initialName = "", initialIcon = null } = input;
+  const { teamIdentifier, initialName = "" } = input;
   const { role } = useFastQuery(api.organizationMemberships.getSelf, {});
   const myTeams = useFastQuery(api.teams.getMine, {});
   const create = useCreateLoanView();
 
+  const [icon, setIcon] = useState<IconPickerValue | null>(input.initialIcon ?? null);
   const [name, setName] = useState(initialName);
   const [scope, setScope] = useState(input.initialScope ?? (teamIdentifier ? "team" : "personal"));
   const [chosen, setChosen] = useState(teamIdentifier ?? myTeams[0]?.identifier);
@@ -79,7 +82,7 @@ export function SaveLoanViewModal(input: SaveLoanViewInput) {
         scope,
         filters: input.filters,
         loanView: input.view,
-        icon: initialIcon,
+        icon,
         team:
           identifier === undefined
             ? undefined
@@ -92,7 +95,7 @@ export function SaveLoanViewModal(input: SaveLoanViewInput) {
           ...input,
           teamIdentifier: identifier,
           initialName: trimmed,
-          initialIcon,
+          initialIcon: icon,
           initialScope: scope,
           initialError: message,
         }),
@@ -102,11 +105,14 @@ export function SaveLoanViewModal(input: SaveLoanViewInput) {
   return (
     <form className="flex min-h-0 flex-col" noValidate onSubmit={submit}>
       <DialogBody className="flex flex-col gap-5">
-        <Field>
-          <FieldLabel>View Name</FieldLabel>
-          {/* oxlint-disable-next-line jsx-a11y/no-autofocus -- a dialog begins at its first field */}
-          <Input autoFocus required maxLength={LONGEST_VIEW_NAME} value={name} onValueChange={setName} />
-        </Field>
+        <div className="flex items-end gap-2">
+          <ViewIconPicker value={icon} onChange={setIcon} />
+          <Field className="flex-1">
+            <FieldLabel>View Name</FieldLabel>
+            {/* oxlint-disable-next-line jsx-a11y/no-autofocus -- a dialog begins at its first field */}
+            <Input autoFocus required maxLength={LONGEST_VIEW_NAME} value={name} onValueChange={setName} />
+          </Field>
+        </div>
         <Field>
           <FieldLabel>Visibility</FieldLabel>
           <Select items={choices} value={scope} onValueChange={(next) => next && setScope(next)}>

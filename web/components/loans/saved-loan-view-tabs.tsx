@@ -5,6 +5,8 @@ import { useLoanViews, usePendingLoanViews } from "@/hooks/loans/use-loan-views"
 import { getLoanViewHref, type LoanListScope } from "@/lib/loans/scope";
 import { LoanViewIcon } from "./loan-view-icon";
 
+const TILE = "-ms-1 size-5 rounded text-xs [&_svg]:size-3.5";
+
 const Divider = () => <span aria-hidden="true" className="mx-1 h-4 w-px shrink-0 bg-border" />;
 
 /** The saved views of a list, after its own tabs. */
@@ -17,14 +19,14 @@ export function SavedLoanViewTabs({ teamIdentifier, workspace }: LoanListScope) 
       <Divider />
       {pending.map(({ key, row }) => (
         <TabsTab key={key} value={`pending:${key}`} disabled>
-          <LoanViewIcon icon={row.icon} className="size-4" />
+          <LoanViewIcon icon={row.icon} className={TILE} />
           <span className="max-w-40 truncate">{row.name}</span>
           <span className="text-muted-foreground">Saving</span>
         </TabsTab>
       ))}
       {views.map(({ _id, name, icon }) => (
         <NavTabsTab key={_id} href={getLoanViewHref(_id, teamIdentifier, workspace)} title={name}>
-          <LoanViewIcon icon={icon} className="size-4" />
+          <LoanViewIcon icon={icon} className={TILE} />
           <span className="max-w-40 truncate">{name}</span>
         </NavTabsTab>
       ))}

@@ -10,12 +10,11 @@ import { Telephone16 } from "@velto/ui/components/icons/16px/telephone16";
 import type { Icon } from "@velto/ui/components/icons/create-icon";
 import { SidebarMenuItem } from "@velto/ui/components/sidebar";
 import { toastManager } from "@velto/ui/components/toast";
-import { parseAnyPhone } from "@velto/utils/phone";
 import { useTheme } from "next-themes";
 import { globalDialog } from "@/components/layout/global-dialog";
-import { ChangePasswordModal } from "@/components/modals/change-password-modal";
 import { authClient } from "@/lib/auth/auth-client";
 import { useFastQuery } from "@/lib/data/queries";
+import { dynamic } from "@/lib/navigation/dynamic";
 import { getInitials } from "@/lib/initials";
 import { colorOf } from "@/lib/member-color";
 import { memberName } from "@/lib/member-name";
@@ -44,12 +43,18 @@ function useThemeMenu(): MenuNode {
 
 async function copyPhoneNumber(phoneNumber: string) {
   try {
+    const { parseAnyPhone } = await import("@velto/utils/phone");
     await navigator.clipboard.writeText(parseAnyPhone(phoneNumber)?.formatted ?? phoneNumber);
     toastManager.add({ type: "success", title: "Phone Number Copied" });
   } catch {
     toastManager.add({ type: "error", title: "Couldn't Copy Phone Number", description: "Try copying it again." });
   }
 }
+
+const ChangePasswordModal = dynamic(async () => {
+  const module = await import("@/components/modals/change-password-modal");
+  return module.ChangePasswordModal;
+});
 
 const openChangePassword = () =>
   globalDialog.openWithPayload({ title: "Change Password", size: "sm", content: <ChangePasswordModal /> });

@@ -53,7 +53,7 @@ export function AddFilterButton({ filters, variant = "toolbar" }: AddFilterButto
   const [open, setOpen] = useState(false);
   const trigger = useRef<HTMLButtonElement>(null);
   const isDisabled = availableFields.length === 0;
-  usePageShortcut("F", trigger, () => setOpen(true));
+  usePageShortcut("F", trigger, () => setOpen(!isDisabled));
 
   const add = (field: FilterField, filter: TableFilter) => {
     setOpen(false);

@@ -2,7 +2,7 @@ import { Button } from "@velto/ui/components/button";
 import { Field, FieldLabel } from "@velto/ui/components/field";
 import { Input } from "@velto/ui/components/input";
 import { Select, SelectItem, SelectPopup, SelectTrigger, SelectValue } from "@velto/ui/components/select";
-import { type KeyboardEvent, type SubmitEvent, useState } from "react";
+import { type KeyboardEvent, type SubmitEvent, useEffect, useRef, useState } from "react";
 import {
   FILTER_OPERATOR_LABELS,
   type FilterField,
@@ -37,6 +37,12 @@ export function FilterValueForm({ field, onApply }: FilterValueFormProps) {
   const [operator, setOperator] = useState<FilterOperator | undefined>(operators[0]);
   const [text, setText] = useState("");
   const value = readValue(field.type, text);
+  const input = useRef<HTMLInputElement>(null);
+  useEffect(() => {
+    // After the menu has chosen its first item, which keys could not leave for the form.
+    const frame = requestAnimationFrame(() => input.current?.focus({ preventScroll: true }));
+    return () => cancelAnimationFrame(frame);
+  }, []);
   if (!operator) return null;
 
   const submit = (event: SubmitEvent) => {
@@ -50,6 +56,7 @@ export function FilterValueForm({ field, onApply }: FilterValueFormProps) {
       aria-label={`Set ${field.label.toLowerCase()} filter`}
       className="col-span-full flex w-56 flex-col gap-3 p-2"
       onSubmit={submit}
+      onKeyDown={keepFromMenu}
     >
       <Field>
         <FieldLabel>Condition</FieldLabel>
@@ -73,12 +80,12 @@ export function FilterValueForm({ field, onApply }: FilterValueFormProps) {
       <Field>
         <FieldLabel>{field.label}</FieldLabel>
         <Input
+          ref={input}
           {...named(`${field.label} value`)}
           type={field.type === "date" || field.type === "number" ? field.type : "text"}
           step={field.type === "number" ? "any" : undefined}
           value={text}
           onChange={(event) => setText(event.target.value)}
-          onKeyDown={keepFromMenu}
         />
       </Field>
       <Button type="submit" size="sm" disabled={value === undefined}>

@@ -1,20 +1,40 @@
-import { type FocusEvent, type MouseEvent, useState } from "react";
+import { useEffect, useState } from "react";
 import { Link, type LinkProps } from "@/lib/navigation/link";
+import { useRouter } from "@/lib/navigation/router-context";
 
-/** A link in a long list: its screen begins to load only once the link was pointed at or focused. */
-export function HoverLink({ prefetch = false, onMouseEnter, onFocus, ...props }: LinkProps) {
-  const [isActive, setIsActive] = useState(false);
+/** A pointer on its way across a list crosses many links without meaning one of them. */
+const REST_TIME = 65;
+
+export type HoverLinkProps = LinkProps & { href: string };
+
+/** A link in a long list: its screen begins to load once the pointer rests on it or it is focused. */
+export function HoverLink({ href, prefetch = false, onMouseEnter, onMouseLeave, onFocus, ...props }: HoverLinkProps) {
+  const router = useRouter();
+  const [interest, setInterest] = useState<"none" | "passing" | "active">("none");
+  useEffect(() => {
+    if (interest !== "passing") return;
+    const timer = setTimeout(() => setInterest("active"), REST_TIME);
+    return () => clearTimeout(timer);
+  }, [interest]);
+  useEffect(() => {
+    if (interest === "active" && !prefetch) router.prefetch(href);
+  }, [interest, prefetch, router, href]);
   return (
     <Link
       {...props}
-      prefetch={isActive || prefetch}
-      onMouseEnter={(event: MouseEvent<HTMLAnchorElement>) => {
+      href={href}
+      prefetch={interest === "active" || prefetch}
+      onMouseEnter={(event) => {
         onMouseEnter?.(event);
-        setIsActive(true);
+        setInterest((current) => (current === "active" ? current : "passing"));
       }}
-      onFocus={(event: FocusEvent<HTMLAnchorElement>) => {
+      onMouseLeave={(event) => {
+        onMouseLeave?.(event);
+        setInterest((current) => (current === "active" ? current : "none"));
+      }}
+      onFocus={(event) => {
         onFocus?.(event);
-        setIsActive(true);
+        setInterest("active");
       }}
     />
   );

@@ -29,6 +29,14 @@ export function listIdentity({ nowTimestamp: _clock, ...request }: LoanListReque
   return JSON.stringify(request);
 }
 
+/** The same array as long as its rows are the same: thousands of them are grouped and laid out again for another one. */
+function useSteadyRows(rows: LoanRow[]): LoanRow[] {
+  const [steady, setSteady] = useState(rows);
+  if (rows.length === steady.length && rows.every((row, index) => row === steady[index])) return steady;
+  setSteady(rows);
+  return rows;
+}
+
 /** The live rows of a loan list. Its page size is that of the route's preload. */
 export function useLoanList(wanted: LoanListRequest): LoanList {
   const preloaded = useRouteArguments(api.loans.list) as LoanListArguments | undefined;
@@ -52,7 +60,7 @@ export function useLoanList(wanted: LoanListRequest): LoanList {
   if (!isCurrent && status !== "pending") setShown(next);
 
   return {
-    rows: list.results,
+    rows: useSteadyRows(list.results),
     request,
     isStale: !isSameList,
     isLoadingFirstPage: list.status === "LoadingFirstPage",

@@ -14,7 +14,6 @@ const STATES = Object.entries(stateNames).map(([value, label]) => ({ value, labe
 
 const HOME_STATE = "oh";
 
-/** Keeps password managers from taking the borrower's address for the member's own. */
 const IGNORED = { autoComplete: "off", "data-1p-ignore": "true" };
 
 const optionText = ({ formattedAddress = "" }: AddressOption) => formattedAddress;
@@ -36,12 +35,20 @@ const optionValues = ({
     ["county", county],
   ] as const;
 
+type AddressFieldsProps = {
+  /** The address is a borrower's: password managers must not offer the member's own. */
+  ignorePasswordManager?: boolean;
+  /** Shown above the search. */
+  label?: string;
+};
+
 /** An address: searched for in one line, or entered part by part. */
 export const AddressFields = withFieldGroup({
   defaultValues: { streetAddress: "", city: "", county: "", state: HOME_STATE, zip: "" },
-  props: { ignorePasswordManager: false, label: "" },
+  props: { ignorePasswordManager: false, label: "" } as AddressFieldsProps,
   render: function AddressFields({ group, ignorePasswordManager, label }) {
-    const [isManual, setIsManual] = useState(false);
+    // The search box can't show an address that the form brings along.
+    const [isManual, setIsManual] = useState(() => group.state.values.streetAddress !== "");
     const [isOpen, setIsOpen] = useState(false);
     const { addressOptions, searchString, setSearchString } = useAddressAutocomplete();
     const optOut = ignorePasswordManager ? IGNORED : undefined;

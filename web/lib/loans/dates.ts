@@ -35,17 +35,17 @@ export function relativeDateGroups(now: Date | number): (time: number) => string
   // Days are counted on the calendar: those of a clock change last 23 or 25 hours.
   const daysBack = (days: number) => new Date(year, month, day - days).getTime();
   const sunday = today.getDay();
-  const starts: [start: number, label: string][] = [
-    [today.getTime(), "Today"],
-    [daysBack(1), "Yesterday"],
-    [daysBack(sunday), "This Week"],
-    [daysBack(sunday + 7), "Last Week"],
-    [new Date(year, month, 1).getTime(), "This Month"],
-    [new Date(year, month - 1, 1).getTime(), "Last Month"],
-    [new Date(year, 0, 1).getTime(), "This Year"],
+  const spans = [
+    { start: today.getTime(), label: "Today" },
+    { start: daysBack(1), label: "Yesterday" },
+    { start: daysBack(sunday), label: "This Week" },
+    { start: daysBack(sunday + 7), label: "Last Week" },
+    { start: new Date(year, month, 1).getTime(), label: "This Month" },
+    { start: new Date(year, month - 1, 1).getTime(), label: "Last Month" },
+    { start: new Date(year, 0, 1).getTime(), label: "This Year" },
   ];
   return (time) =>
-    starts.find(([start]) => time >= start)?.[1] ?? String(new Date(time).getFullYear()).padStart(4, "0");
+    spans.find(({ start }) => time >= start)?.label ?? String(new Date(time).getFullYear()).padStart(4, "0");
 }
 
 export const formatRelativeDateGroup = (date: Date | number, now: Date | number = Date.now()): string =>

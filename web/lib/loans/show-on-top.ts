@@ -19,11 +19,11 @@ export function showOnTop(
   }
 }
 
-/** What is known of a loan before it has its number, its team and a page. */
+type KnownLater = "teamId" | "leadSource" | "assignedLoanOfficer";
+
+/** What is known of a loan before it has its number and a page. */
 export type PendingLoan = Omit<
   LoanRow,
-  "identifier" | "teamId" | "teamIdentifier" | "contactSortAt" | "subjectPropertyId"
-> & {
-  teamId?: LoanRow["teamId"];
-  subjectPropertyId: string;
-};
+  KnownLater | "identifier" | "teamIdentifier" | "contactSortAt" | "subjectPropertyId"
+> &
+  Partial<Pick<LoanRow, KnownLater>> & { subjectPropertyId: string };

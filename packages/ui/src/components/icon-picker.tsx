@@ -39,7 +39,7 @@ export function IconPicker({
   const ownActions = useRef<PopoverPrimitive.Root.Actions>(null);
   const actions = actionsRef ?? ownActions;
   const search = useRef<HTMLInputElement>(null);
-  const awaitsSearch = useRef(false);
+  const awaitsSearchRef = useRef(false);
   const value = given === undefined ? kept : given;
 
   const change = (next: IconPickerValue | null, close = false) => {
@@ -50,7 +50,7 @@ export function IconPicker({
   };
 
   return (
-    <IconPickerContext value={{ value, change, disabled, search, awaitsSearch }}>
+    <IconPickerContext value={{ value, change, disabled, search, awaitsSearchRef }}>
       <Popover.Root
         open={open ?? opened}
         onOpenChange={(next, details) => {
@@ -82,14 +82,14 @@ export function IconPickerTrigger({ disabled = false, children, ...props }: Butt
 }
 
 export function IconPickerPopup({ className, children, ...props }: Styled<PopoverPrimitive.Popup.Props>) {
-  const { search, awaitsSearch } = useIconPicker();
+  const { search, awaitsSearchRef } = useIconPicker();
   return (
     <Popover.Portal>
       <Popover.Positioner align="start">
         <Popover.Popup
           aria-label="Choose icon"
           initialFocus={(type) => {
-            awaitsSearch.current = type !== "touch" && !search.current;
+            awaitsSearchRef.current = type !== "touch" && !search.current;
             return type === "touch" || search.current;
           }}
           className={cn(

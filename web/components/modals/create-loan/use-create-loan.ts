@@ -2,10 +2,11 @@ import { api } from "@velto/backend/convex/_generated/api";
 import type { Id } from "@velto/backend/convex/_generated/dataModel";
 import { toastManager } from "@velto/ui/components/toast";
 import { useMutation } from "convex/react";
-import type { FunctionArgs } from "convex/server";
+import type { FunctionArgs, FunctionReturnType } from "convex/server";
 import { globalDialog } from "@/components/layout/global-dialog";
 import { optimistic } from "@/lib/data/optimistic";
 import { useFastQuery } from "@/lib/data/queries";
+import { BackendError } from "@/lib/data/readable-error";
 import type { LoanListArguments } from "@/lib/loans/cached-lists";
 import { type PendingLoan, showOnTop } from "@/lib/loans/show-on-top";
 import { useRouter } from "@/lib/navigation/router-context";
@@ -30,16 +31,14 @@ function newLoan({ borrower, property, source }: LoanDraft): NewLoan {
 }
 
 /** The loan as the lists show it until the backend has made it. */
-export function pendingLoan(
-  { person, address }: NewLoan,
-  member: Pick<PendingLoan, "orgId"> & { _id: Id<"organizationMemberships"> },
-  now: number,
-): PendingLoan {
+function pendingLoan({ person, address }: NewLoan, { member, source, now }: Setting): PendingLoan {
   return {
     _id: `pending-loan-${now}` as Id<"newLoans">,
     _creationTime: now,
+    assignedLoanOfficer: { _id: member._id, image: member.user.image, name: member.fullName ?? "" },
     assignedLoanOfficerId: member._id,
     borrowerName: [person.firstName, person.middleName, person.lastName].filter(Boolean).join(" "),
+    leadSource: source && { color: source.color, name: source.name },
     loanNumber: "Creating…",
     orgId: member.orgId,
     pipelineStatus: "lead",
@@ -53,6 +52,12 @@ export function pendingLoan(
   };
 }
 
+interface Setting {
+  member: FunctionReturnType<typeof api.organizationMemberships.getSelf>;
+  source: FunctionReturnType<typeof api.leadProviders.list>[number] | undefined;
+  now: number;
+}
+
 const showsEveryLoan = ({ view, filters }: LoanListArguments) => view === "all" && filters.length === 0;
 
 /**
@@ -61,6 +66,7 @@ const showsEveryLoan = ({ view, filters }: LoanListArguments) => view === "all" 
  */
 export function useCreateLoan(reopen: (draft: LoanDraft) => void) {
   const member = useFastQuery(api.organizationMemberships.getSelf, {});
+  const sources = useFastQuery(api.leadProviders.list, {});
   const create = useMutation(api.loans.create);
   const router = useRouter();
 
@@ -68,7 +74,8 @@ export function useCreateLoan(reopen: (draft: LoanDraft) => void) {
     const now = Date.now();
     const creating = create.withOptimisticUpdate(
       optimistic((store, args: NewLoan) => {
-        const row = pendingLoan(args, member, now);
+        const source = sources.find(({ _id }) => _id === args.leadSourceId);
+        const row = pendingLoan(args, { member, source, now });
         showOnTop(
           store,
           api.loans.list,
@@ -87,7 +94,7 @@ export function useCreateLoan(reopen: (draft: LoanDraft) => void) {
       const toast = toastManager.add({
         type: "error",
         title: "Unable to Create Loan",
-        description: error instanceof Error ? error.message : "Please try again.",
+        description: error instanceof BackendError ? error.message : "Please try again.",
         // What was typed is gone with the toast.
         timeout: 0,
         actionProps: {

@@ -13,7 +13,10 @@ export function BorrowersCard({ borrowers }: Pick<Mismo34Loan, "borrowers">) {
         <p className="text-muted-foreground">No borrowers in this file.</p>
       ) : (
         <Tabs defaultValue={0} className="gap-4">
-          <TabsList variant="underline" className="w-full overflow-x-auto border-b">
+          <TabsList
+            variant="underline"
+            className="w-full overflow-x-auto overflow-y-hidden border-b [scrollbar-width:none]"
+          >
             {borrowers.map(({ contact }, index) => (
               <TabsTab key={index} value={index} className="flex-none">
                 {contact.fullName || `Borrower ${index + 1}`}
@@ -51,14 +54,18 @@ function BorrowerFacts({ borrower }: { borrower: Borrower }) {
       <FactsSection
         title="Income"
         empty="No income in this file."
-        groups={incomes.map(({ incomeType, monthlyTotalAmount }): Fact[] => {
-          const amount = formatUsd(monthlyTotalAmount);
-          return [[formatType(incomeType) ?? "Income", amount && `${amount} / mo`]];
-        })}
+        count={incomes.length}
+        groups={[
+          incomes.map(({ incomeType, monthlyTotalAmount }): Fact => {
+            const amount = formatUsd(monthlyTotalAmount);
+            return [formatType(incomeType) ?? "Income", amount && `${amount} / mo`];
+          }),
+        ]}
       />
       <FactsSection
         title="Employment"
         empty="No employment in this file."
+        count={employers.length}
         groups={employers.map(({ fullName, positionDescription, status, startDate }) => [
           ["Employer", fullName],
           ["Position", positionDescription],
@@ -69,7 +76,10 @@ function BorrowerFacts({ borrower }: { borrower: Borrower }) {
       {residences.length > 0 && (
         <FactsSection
           title="Residences"
-          groups={residences.map((residence) => [[residence.residencyType ?? "Residence", formatAddress(residence)]])}
+          count={residences.length}
+          groups={[
+            residences.map((residence): Fact => [residence.residencyType ?? "Residence", formatAddress(residence)]),
+          ]}
         />
       )}
     </>

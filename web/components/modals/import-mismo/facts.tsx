@@ -26,28 +26,31 @@ export function Facts({ facts }: { facts: readonly Fact[] }) {
 
 interface FactsSectionProps {
   title: string;
-  /** One list for each thing. */
+  /** How many things the section holds. */
+  count: number;
+  /** What each of them is, with lines between them; or all of them in one list. */
   groups: readonly (readonly Fact[])[];
-  /** Instead of the lists when there is nothing. */
+  /** Stands there when there is nothing. */
   empty?: string;
 }
 
 /** Closed at first; its title says how much is in it. */
-export function FactsSection({ title, groups, empty }: FactsSectionProps) {
+export function FactsSection({ title, count, groups, empty }: FactsSectionProps) {
   return (
     <Collapsible className="border-t">
-      <CollapsibleTrigger className="flex h-10 items-center justify-between gap-2 text-start text-sm font-medium">
-        {title} ({groups.length})
+      <CollapsibleTrigger className="focus-visible:ring-ring/50 flex h-10 items-center justify-between gap-2 rounded-lg text-start text-sm font-medium outline-none focus-visible:ring-3">
+        {title} ({count})
         <CollapsibleArrow className="text-muted-foreground" />
       </CollapsibleTrigger>
       <CollapsibleContent>
         <div className="flex flex-col gap-3 pb-3">
-          {groups.length === 0 && <p className="text-muted-foreground">{empty}</p>}
-          {groups.map((facts, index) => (
-            <div key={index} className="not-first:border-t not-first:pt-3">
-              <Facts facts={facts} />
-            </div>
-          ))}
+          {count === 0 && <p className="text-muted-foreground">{empty}</p>}
+          {count > 0 &&
+            groups.map((facts, index) => (
+              <div key={index} className="not-first:border-t not-first:pt-3">
+                <Facts facts={facts} />
+              </div>
+            ))}
         </div>
       </CollapsibleContent>
     </Collapsible>

@@ -64,10 +64,10 @@ function Preview({ content }: { content: LoanFile }) {
   switch (content.status) {
     case "reading":
       return (
-        <p role="status" className="text-muted-foreground flex h-48 items-center justify-center gap-2">
+        <output className="text-muted-foreground flex h-48 items-center justify-center gap-2">
           <Spinner aria-hidden="true" />
           Reading XML…
-        </p>
+        </output>
       );
     case "failed":
       return (
@@ -78,7 +78,7 @@ function Preview({ content }: { content: LoanFile }) {
       );
     case "ready":
       return (
-        <div className="grid items-start gap-4 lg:grid-cols-2">
+        <div className="grid gap-4 lg:grid-cols-2">
           <BorrowersCard borrowers={content.loan.borrowers} />
           <LoanDetailsCard loan={content.loan} />
         </div>

@@ -28,6 +28,7 @@ export function LoanDetailsCard({ loan }: { loan: Mismo34Loan }) {
       <FactsSection
         title="Assets"
         empty="No assets in this file."
+        count={assets.length}
         groups={assets.map(({ type, holderName, amount }) => [
           ["Type", formatType(type)],
           ["Institution", holderName],
@@ -37,6 +38,7 @@ export function LoanDetailsCard({ loan }: { loan: Mismo34Loan }) {
       <FactsSection
         title="Liabilities"
         empty="No liabilities in this file."
+        count={debts.length}
         groups={debts.map(({ holderName, type, balance, monthlyPayment }) => [
           ["Creditor", holderName],
           ["Type", formatType(type)],
@@ -47,6 +49,7 @@ export function LoanDetailsCard({ loan }: { loan: Mismo34Loan }) {
       {properties.length > 0 && (
         <FactsSection
           title="Real Estate"
+          count={properties.length}
           groups={properties.map((property) => [
             ["Address", formatAddress(property)],
             ["Value", formatUsd(property.estimatedValue)],

@@ -9,7 +9,7 @@ type IconPickerState = {
   /** The search field of the tab that shows. */
   search: RefObject<HTMLInputElement | null>;
   /** Whether the popup opened before that field was there, which then takes the focus as soon as it is. */
-  awaitsSearch: RefObject<boolean>;
+  awaitsSearchRef: RefObject<boolean>;
 };
 
 export const IconPickerContext = createContext<IconPickerState | null>(null);

@@ -10,7 +10,7 @@ type Catalogue = { state: "loading" } | { state: "failed" } | { state: "loaded";
 const LOADING: Catalogue = { state: "loading" };
 
 export function EmojiPanel() {
-  const { value, change, search, awaitsSearch } = useIconPicker();
+  const { value, change, search, awaitsSearchRef } = useIconPicker();
   const [catalogue, setCatalogue] = useState<Catalogue>(LOADING);
   const [tries, setTries] = useState(0);
 
@@ -28,10 +28,10 @@ export function EmojiPanel() {
 
   const { state } = catalogue;
   useEffect(() => {
-    if (state !== "loaded" || !awaitsSearch.current) return;
-    awaitsSearch.current = false;
+    if (state !== "loaded" || !awaitsSearchRef.current) return;
+    awaitsSearchRef.current = false;
     search.current?.focus();
-  }, [state, search, awaitsSearch]);
+  }, [state, search, awaitsSearchRef]);
 
   const items = useMemo(() => {
     if (catalogue.state !== "loaded") return [];

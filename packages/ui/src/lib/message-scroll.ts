@@ -1,0 +1,264 @@
+export type ScrollSettings = {
+  /** Keeps a transcript that rests at its end there while it grows. */
+  autoScroll: boolean;
+  /** Where it opens: at an end, or at the last item marked as an anchor. */
+  defaultScrollPosition: "start" | "end" | "last-anchor";
+  /** How much of the item above an anchor stays in view, in pixels. */
+  scrollPreviousItemPeek: number;
+};
+
+export type ScrollState = {
+  /** Until the transcript stands where it opens. */
+  pending: boolean;
+  atStart: boolean;
+  atEnd: boolean;
+};
+
+/** Fractions of pixels and a nearly finished swipe count as the end. */
+const NEAR = 8;
+/** A longer way to the end after a new message is glided, so that the eye can follow. */
+const GLIDE_FROM = 48;
+const GLIDE_TIME = 350;
+
+const ease = (share: number) => 1 - (1 - share) ** 3;
+const wantsStillness = () => matchMedia("(prefers-reduced-motion: reduce)").matches;
+
+/** Moves the viewport of one transcript: opens it, follows its end and keeps the place of who reads further up. */
+export class MessageScroll {
+  #settings: ScrollSettings;
+  #keepsPlace = false;
+  #state: ScrollState = { pending: true, atStart: true, atEnd: true };
+  readonly #listeners = new Set<() => void>();
+  #viewport: HTMLElement | null = null;
+  #content: HTMLElement | null = null;
+  #placed = false;
+  #follows = true;
+  #lastTop = 0;
+  #firstItem: Element | null = null;
+  /** The topmost item on screen and its distance from the upper edge. */
+  #mark: { item: Element; top: number } | undefined;
+  #gliding = 0;
+  #cleanUp: (() => void) | undefined;
+
+  constructor(settings: ScrollSettings) {
+    this.#settings = settings;
+  }
+
+  configure(settings: ScrollSettings): void {
+    this.#settings = settings;
+  }
+
+  /** Whether items added above leave what is on screen in place. */
+  keepPlace(keeps: boolean): void {
+    this.#keepsPlace = keeps;
+  }
+
+  readonly getState = (): ScrollState => this.#state;
+
+  readonly subscribe = (listener: () => void): (() => void) => {
+    this.#listeners.add(listener);
+    return () => this.#listeners.delete(listener);
+  };
+
+  readonly setViewport = (viewport: HTMLElement | null): void => {
+    this.#viewport = viewport;
+    this.#start();
+  };
+
+  readonly setContent = (content: HTMLElement | null): void => {
+    this.#content = content;
+    this.#start();
+  };
+
+  readonly scrollTo = (direction: "start" | "end"): void => {
+    this.#follows = direction === "end";
+    this.#glide(direction);
+  };
+
+  #start(): void {
+    this.#cleanUp?.();
+    this.#cleanUp = undefined;
+    const [viewport, content] = [this.#viewport, this.#content];
+    if (!viewport || !content) return;
+
+    const sizes = new ResizeObserver(() => this.#settle());
+    const children = new MutationObserver((changes) => {
+      for (const { addedNodes, removedNodes } of changes) {
+        for (const node of addedNodes) if (node instanceof Element) sizes.observe(node);
+        for (const node of removedNodes) if (node instanceof Element) sizes.unobserve(node);
+      }
+      this.#changed(changes.some(({ addedNodes }) => [...addedNodes].includes(content.lastElementChild!)));
+    });
+    for (const element of [viewport, content, ...content.children]) sizes.observe(element);
+    children.observe(content, { childList: true });
+
+    const stop = () => this.#stopGliding();
+    const scroll = () => this.#scrolled();
+    const intents = ["wheel", "touchstart", "pointerdown", "keydown"] as const;
+    viewport.addEventListener("scroll", scroll, { passive: true });
+    for (const intent of intents) viewport.addEventListener(intent, stop, { passive: true });
+
+    this.#firstItem = content.firstElementChild;
+    this.#place();
+    // Items near the edge get their real height only once they were on the screen.
+    let frame = requestAnimationFrame(() => {
+      this.#place();
+      frame = requestAnimationFrame(() => {
+        this.#place();
+        this.#report({ pending: false });
+      });
+    });
+
+    this.#cleanUp = () => {
+      cancelAnimationFrame(frame);
+      this.#stopGliding();
+      sizes.disconnect();
+      children.disconnect();
+      viewport.removeEventListener("scroll", scroll);
+      for (const intent of intents) viewport.removeEventListener(intent, stop);
+      this.#placed = false;
+    };
+  }
+
+  get #end(): number {
+    const viewport = this.#viewport!;
+    return viewport.scrollHeight - viewport.clientHeight;
+  }
+
+  /** The place of the last anchor, seen from the top of the content. */
+  #anchorTop(): number | undefined {
+    const anchor = [...this.#content!.children].findLast((child) => child.matches("[data-scroll-anchor]"));
+    if (!anchor) return;
+    const top = anchor.getBoundingClientRect().top - this.#content!.getBoundingClientRect().top;
+    return Math.max(0, top - this.#settings.scrollPreviousItemPeek);
+  }
+
+  /** Below a short last exchange, so that its question can stand at the top. */
+  #makeRoom(): void {
+    const top = this.#settings.defaultScrollPosition === "last-anchor" ? this.#anchorTop() : undefined;
+    const height = top === undefined ? "" : `max(100%, ${Math.floor(top + this.#viewport!.clientHeight)}px)`;
+    const { style } = this.#content!;
+    if (style.minHeight !== height) style.minHeight = height;
+  }
+
+  #place(): void {
+    this.#makeRoom();
+    const viewport = this.#viewport!;
+    const { defaultScrollPosition } = this.#settings;
+    const anchor = defaultScrollPosition === "last-anchor" ? this.#anchorTop() : undefined;
+    if (anchor !== undefined) {
+      const contentTop = this.#content!.getBoundingClientRect().top - viewport.getBoundingClientRect().top;
+      this.#jump(anchor + contentTop + viewport.scrollTop);
+    } else this.#jump(defaultScrollPosition === "start" ? 0 : this.#end);
+    this.#follows = this.#end - viewport.scrollTop <= NEAR;
+    this.#placed = this.#content!.childElementCount > 0;
+    this.#remember();
+  }
+
+  /** Before the browser paints: items came or went. */
+  #changed(appended: boolean): void {
+    const viewport = this.#viewport!;
+    const first = this.#content!.firstElementChild;
+    const prepended = first !== this.#firstItem;
+    this.#firstItem = first;
+    if (!this.#placed) return this.#place();
+    this.#makeRoom();
+    if (this.#follows && this.#settings.autoScroll) {
+      const far = this.#end - viewport.scrollTop > GLIDE_FROM;
+      if (appended && !prepended && far && !wantsStillness()) this.#glide("end");
+    } else if (prepended && this.#keepsPlace && this.#mark?.item.isConnected) {
+      // The browser keeps the place by itself, except at the very top.
+      const moved = this.#topOf(this.#mark.item) - this.#mark.top;
+      if (moved) this.#jump(viewport.scrollTop + moved);
+    }
+    this.#remember();
+  }
+
+  /** Something grew, shrank or wrapped anew. */
+  #settle(): void {
+    if (!this.#placed || this.#state.pending) return this.#place();
+    this.#makeRoom();
+    if (this.#follows && this.#settings.autoScroll && !this.#gliding) this.#jump(this.#end);
+    this.#remember();
+  }
+
+  #scrolled(): void {
+    const top = this.#viewport!.scrollTop;
+    const left = this.#end - top;
+    if (!this.#gliding) {
+      // Growing content never moves the view up: that is the reader.
+      if (top < this.#lastTop) this.#follows = left <= 1;
+      else if (left <= NEAR) this.#follows = true;
+    }
+    this.#lastTop = top;
+    this.#remember();
+  }
+
+  #topOf(item: Element): number {
+    return item.getBoundingClientRect().top - this.#viewport!.getBoundingClientRect().top;
+  }
+
+  #remember(): void {
+    const viewport = this.#viewport!;
+    const items = this.#content!.children;
+    const edge = viewport.getBoundingClientRect().top;
+    let [low, high] = [0, items.length - 1];
+    while (low < high) {
+      const middle = (low + high) >> 1;
+      if (items[middle]!.getBoundingClientRect().bottom > edge) high = middle;
+      else low = middle + 1;
+    }
+    // What asks for earlier messages stands first and may go: the message after it is the mark.
+    const item = [...items].slice(low).find((child) => child.matches("[data-slot=message-scroller-item]"));
+    this.#mark = item && { item, top: this.#topOf(item) };
+    this.#report({ atStart: viewport.scrollTop <= NEAR, atEnd: this.#end - viewport.scrollTop <= NEAR });
+  }
+
+  #report(changes: Partial<ScrollState>): void {
+    const next = { ...this.#state, ...changes };
+    if (Object.entries(next).every(([name, value]) => this.#state[name as keyof ScrollState] === value)) return;
+    this.#state = next;
+    for (const listener of this.#listeners) listener();
+  }
+
+  #jump(top: number): void {
+    const viewport = this.#viewport!;
+    viewport.scrollTop = top;
+    this.#lastTop = viewport.scrollTop;
+  }
+
+  /** The end moves on while text streams in, so each frame aims anew. */
+  #glide(direction: "start" | "end"): void {
+    const viewport = this.#viewport;
+    if (!viewport) return;
+    this.#stopGliding();
+    const target = () => (direction === "end" ? this.#end : 0);
+    if (wantsStillness()) {
+      this.#jump(target());
+      return this.#remember();
+    }
+    // From far away only the last bit is shown: the way there would draw the whole transcript.
+    const reach = viewport.clientHeight * 2;
+    const from = Math.min(Math.max(viewport.scrollTop, target() - reach), target() + reach);
+    const started = performance.now();
+    viewport.dataset.autoscrolling = "";
+    const step = (now: number) => {
+      const share = Math.min(Math.max((now - started) / GLIDE_TIME, 0), 1);
+      this.#jump(from + (target() - from) * ease(share));
+      if (share < 1) this.#gliding = requestAnimationFrame(step);
+      else this.#stopGliding();
+    };
+    this.#gliding = requestAnimationFrame(step);
+  }
+
+  #stopGliding(): void {
+    if (!this.#gliding) return;
+    cancelAnimationFrame(this.#gliding);
+    this.#gliding = 0;
+    const viewport = this.#viewport;
+    if (!viewport) return;
+    delete viewport.dataset.autoscrolling;
+    this.#follows = this.#end - viewport.scrollTop <= NEAR;
+    this.#remember();
+  }
+}
