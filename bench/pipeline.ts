@@ -68,14 +68,19 @@ async function clickUntil(page: Page, target: ReturnType<Page["locator"]>, shown
   // A hand rests on what it is about to click.
   await target.hover();
   await page.waitForTimeout(200);
-  return target.evaluate(async (element, condition) => {
-    // oxlint-disable-next-line typescript/no-implied-eval
-    const holds = new Function(`return ${condition}`) as () => boolean;
-    const start = performance.now();
-    (element as HTMLElement).click();
-    while (!holds()) await new Promise(requestAnimationFrame);
-    return performance.now() - start;
-  }, shown);
+  const time = page.evaluate(
+    (condition) =>
+      new Promise<number>((resolve) => {
+        // oxlint-disable-next-line typescript/no-implied-eval
+        const holds = new Function(`return ${condition}`) as () => boolean;
+        const wait = (start: number) =>
+          holds() ? resolve(performance.now() - start) : requestAnimationFrame(() => wait(start));
+        addEventListener("click", ({ timeStamp }) => wait(timeStamp), { capture: true, once: true });
+      }),
+    shown,
+  );
+  await target.click();
+  return time;
 }
 
 const heading = (text: string) =>

@@ -1,11 +1,9 @@
 import { desktop } from "./desktop";
 
-const isApiPath = (address: string) => address.startsWith("/api/") && !address.startsWith("//");
-
 /** `fetch` for the web service's API: the main process sends the request with the member's session. */
 export async function desktopFetch(input: RequestInfo | URL, options: RequestInit = {}): Promise<Response> {
   const address = typeof input === "string" ? input : input instanceof URL ? input.href : undefined;
-  if (address === undefined || !isApiPath(address)) return fetch(input, options);
+  if (address === undefined || !address.startsWith("/api/")) return fetch(input, options);
   const { signal, body, method = "GET" } = options;
   if (signal?.aborted) throw abortError(signal);
   if (body !== undefined && body !== null && typeof body !== "string")
@@ -34,7 +32,9 @@ async function untilAborted<Result>(request: Promise<Result>, signal: AbortSigna
     stop = () => signal.removeEventListener("abort", abort);
   });
   try {
-    return await Promise.race([request, aborted]);
+    const result = await Promise.race([request, aborted]);
+    if (signal.aborted) throw abortError(signal);
+    return result;
   } finally {
     stop();
   }

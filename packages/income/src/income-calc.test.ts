@@ -19,19 +19,20 @@ function result(input: IncomeCalcInput): IncomeCalcResult {
   return outcome.result;
 }
 
-test.each<[IncomeProgram | undefined, number, string, string]>([
-  ["du", 0, "error", "so DU excludes it pending documentation."],
-  ["lpa", 504.49, "warning", "declined by more than 10%."],
-  ["fha", 612.93, "info", "uses FHA's lesser of the full-history average"],
-  ["va", 504.49, "warning", "VA provides no mechanical decline formula"],
-  [undefined, 504.49, "warning", "Select a loan program"],
-])("declining overtime under %s", (program, overtime, type, text) => {
+test.each<[IncomeProgram | undefined, number, string, string, boolean]>([
+  ["du", 0, "error", "so DU excludes it pending documentation.", true],
+  ["lpa", 504.49, "warning", "declined by more than 10%.", true],
+  ["fha", 612.93, "info", "uses FHA's lesser of the full-history average", false],
+  ["va", 504.49, "warning", "VA provides no mechanical decline formula", false],
+  [undefined, 504.49, "warning", "Select a loan program", false],
+])("declining overtime under %s", (program, overtime, type, text, showsDecline) => {
   const { messages, ...amounts } = result({ ...pay, program });
   expect(amounts).toEqual({ base: 4333.33, overtime, bonus: 0, commission: 0, tips: 0 });
   expect(messages).toHaveLength(2);
   expect(messages[0]!.message).toContain("2025 W-2 income above expected base pay was allocated");
   expect(messages[1]).toMatchObject({ type, message: expect.stringContaining(text) });
-  expect(messages[1]!.calculationSteps).toContain("Decline: ($666.67 - $504.49) / $666.67 = 24.33%.");
+  const steps = messages[1]!.calculationSteps;
+  expect(steps.includes("Decline: ($666.67 - $504.49) / $666.67 = 24.33%.")).toBe(showsDecline);
 });
 
 test("a shortfall or decline of exactly a tenth changes nothing, also where division leaves a fraction", () => {

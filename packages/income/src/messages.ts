@@ -9,5 +9,5 @@ export const message = (
 
 /** The same message about two years is said once, where it came first. */
 export function withoutRepeats(messages: IncomeMessage[]): IncomeMessage[] {
-  return [...new Map(messages.toReversed().map((entry) => [JSON.stringify(entry), entry])).values()].toReversed();
+  return [...new Map(messages.map((entry) => [JSON.stringify(entry), entry])).values()];
 }

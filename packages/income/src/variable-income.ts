@@ -69,9 +69,9 @@ function decliningIncome(
   program?: IncomeProgram,
 ) {
   const declineStep = `Decline: (${money(lastYearMonthly)} - ${money(ytdMonthly)}) / ${money(lastYearMonthly)} = ${percent(decline)}.`;
-  const outcome = (amount: number, type: IncomeMessage["type"], text: string, last: string) => ({
+  const outcome = (amount: number, type: IncomeMessage["type"], text: string, ...last: string[]) => ({
     amount,
-    messages: [message(type, `${label} ${text}`, [...steps, declineStep, last], program && [program])],
+    messages: [message(type, `${label} ${text}`, [...steps, ...last], program && [program])],
   });
   switch (program) {
     case "du":
@@ -79,6 +79,7 @@ function decliningIncome(
         0,
         "error",
         "is declining. The current inputs do not identify a stabilization point or post-stabilization earnings, so DU excludes it pending documentation.",
+        declineStep,
         `Qualifying ${name}: $0.00 until stabilization and post-stabilization earnings are documented.`,
       );
     case "lpa": {
@@ -88,12 +89,14 @@ function decliningIncome(
             ytdMonthly,
             "warning",
             "declined by more than 10%. LPA uses annualized YTD income and requires analysis of the cause and stabilization.",
+            declineStep,
             last,
           )
         : outcome(
             ytdMonthly,
             "info",
             "is declining; LPA uses the annualized YTD amount and excludes the higher prior level.",
+            declineStep,
             last,
           );
     }

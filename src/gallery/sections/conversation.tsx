@@ -53,8 +53,8 @@ function Thread({ title, children, ...settings }: MessageScrollerProviderProps &
                         {!own && id % 4 === 0 && <MessageHeader>Dana Whitfield</MessageHeader>}
                         <Bubble variant={own ? "default" : "secondary"}>
                           <BubbleContent>{`${id}. ${text}`}</BubbleContent>
+                          {id === last && <BubbleReactions>👍</BubbleReactions>}
                         </Bubble>
-                        {id === last && own && <MessageFooter>Delivered</MessageFooter>}
                       </MessageContent>
                     </Message>
                   </MessageScrollerItem>
@@ -137,7 +137,7 @@ function Conversation() {
           </Message>
           <Message align="end">
             <MessageContent>
-              <Bubble>
+              <Bubble className="mt-4">
                 <BubbleContent>Thank you both!</BubbleContent>
                 <BubbleReactions side="top" align="start">
                   ❤️

@@ -54,6 +54,7 @@ export function createDesktopRouter({ pages, slots, prepareFrame, now = Date.now
   let history: RouteLocation[] = [HOME];
   let index = 0;
   let visit = 0;
+  let arrived = 0;
   let state: DesktopRouterState = {
     location: HOME,
     canGoBack: false,
@@ -72,12 +73,7 @@ export function createDesktopRouter({ pages, slots, prepareFrame, now = Date.now
         const props = { params: page.params, searchParams: location.search };
         return { kind: "screen", tree: collectPreloads(routeContent(page.entry, props, slotMatches)) };
       };
-      const slotEntries = Object.values(slotMatches).flatMap((match) => (match ? [match.entry] : []));
-      return (
-        loadEntries([page.entry, ...slotEntries])
-          ?.then(draw)
-          .catch(failure) ?? draw()
-      );
+      return loadEntries(entriesOf(page, slotMatches))?.then(draw).catch(failure) ?? draw();
     } catch (error) {
       return failure(error);
     }
@@ -97,6 +93,7 @@ export function createDesktopRouter({ pages, slots, prepareFrame, now = Date.now
     const current = ++visit;
     const arrive = (content: Content) => {
       if (current !== visit) return;
+      arrived = current;
       enter();
       commit(content);
     };
@@ -124,6 +121,32 @@ export function createDesktopRouter({ pages, slots, prepareFrame, now = Date.now
     }
   };
 
+  const navigate: Router["navigate"] = (to, { replace = false } = {}) =>
+    open(to, () => {
+      if (!replace) index += 1;
+      history = [...history.slice(0, index), to, ...(replace ? history.slice(index + 1) : [])];
+    });
+
+  const preload = (to: RouteLocation): void => {
+    const oldest = now() - PRELOAD_LIFETIME;
+    for (const [href, { at }] of preloaded) if (at <= oldest) preloaded.delete(href);
+    const href = locationHref(to);
+    if (preloaded.has(href)) return;
+    try {
+      const content = prepare(to);
+      preloaded.set(href, { content, at: now() });
+      // A redirect is followed when the link is really used.
+      if (content instanceof Promise) content.catch(() => preloaded.delete(href));
+    } catch (error) {
+      if (!(error instanceof RedirectSignal)) throw error;
+    }
+  };
+
+  /** Prepares the current screen again, unless the member is on the way to another one. */
+  const openAgain = (to: RouteLocation, options: { replace: boolean }) => {
+    if (arrived === visit) navigate(to, options);
+  };
+
   const step = (by: number) => {
     const target = index + by;
     const location = history[target];
@@ -142,39 +165,14 @@ export function createDesktopRouter({ pages, slots, prepareFrame, now = Date.now
     start: () => {
       if (state.content.kind === "starting") open(HOME, () => {});
     },
-    navigate: (to, { replace = false } = {}) =>
-      open(to, () => {
-        if (!replace) index += 1;
-        history = [...history.slice(0, index), to, ...(replace ? history.slice(index + 1) : [])];
-      }),
-    changeSearch: (search, { replace, shallow }) => {
-      const to = { ...state.location, search };
-      const enter = () => {
-        if (!replace) index += 1;
-        history = [...history.slice(0, index), to, ...(replace ? history.slice(index + 1) : [])];
-      };
-      if (!shallow) return open(to, enter);
-      enter();
-      commit(state.content);
-    },
+    navigate,
+    changeSearch: (search, options) => openAgain({ ...state.location, search }, options),
     back: () => step(-1),
     forward: () => step(1),
-    preload: (to) => {
-      const href = locationHref(to);
-      const known = preloaded.get(href);
-      if (known && now() - known.at < PRELOAD_LIFETIME) return;
-      try {
-        const content = prepare(to);
-        preloaded.set(href, { content, at: now() });
-        // A redirect is followed when the link is really used.
-        if (content instanceof Promise) content.catch(() => preloaded.delete(href));
-      } catch (error) {
-        if (!(error instanceof RedirectSignal)) throw error;
-      }
-    },
+    preload,
     refresh: () => {
       preloaded.clear();
-      open(state.location, () => {});
+      openAgain(state.location, { replace: true });
     },
   };
 }

@@ -1,4 +1,4 @@
-import { type ReactNode, useMemo, useSyncExternalStore } from "react";
+import { type ReactNode, useDeferredValue, useMemo, useSyncExternalStore } from "react";
 import { ErrorBoundary } from "react-error-boundary";
 import { AppLayout } from "@/app/app-layout";
 import { locationHref } from "@/lib/navigation/location";
@@ -11,7 +11,11 @@ import type { Content, DesktopRouter } from "./router";
 
 /** The frame of the workspace with the current screen in it. */
 export function WorkspaceShell({ router }: { router: DesktopRouter }) {
-  const { location, content } = useSyncExternalStore(router.subscribe, router.state);
+  const current = useSyncExternalStore(router.subscribe, router.state);
+  // While a changed search is read, its screen stays as it is: with the rows, and with the field that is typed in.
+  const earlier = useDeferredValue(current);
+  const { location } = current;
+  const { content } = earlier.location.pathname === location.pathname ? earlier : current;
   const route = useMemo(() => routeOf(location.pathname), [location.pathname]);
   return (
     <RouterContext value={router}>

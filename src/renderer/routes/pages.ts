@@ -100,7 +100,11 @@ export const pages: readonly Entry[] = [
   later("/settings/phone-numbers", settings),
   later("/settings/pre-approval-letter", settings),
   later("/settings/preferences", settings),
-  later("/settings/pricing", settings),
+  {
+    path: "/settings/pricing",
+    component: screen(() => import("@/app/settings/pricing/pricing-page"), "PricingPage"),
+    layouts: [main, settings],
+  },
   later("/settings/products", settings),
   later("/settings/profile", settings),
   later("/settings/rules-of-engagement", settings),

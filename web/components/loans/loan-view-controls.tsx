@@ -3,6 +3,7 @@ import { LOAN_FILTER_BAR } from "@/components/table/loans/loan-list-look";
 import { TopBarSecondary } from "@/components/top-bar/top-bar";
 import { useLoanDisplay, useLoanFilterTable } from "@/hooks/loans/use-loan-filter-table";
 import { useLoanViews } from "@/hooks/loans/use-loan-views";
+import type { SavedLoanView } from "@/lib/loans/saved-views";
 import { getLoanListContext, type LoanListScope } from "@/lib/loans/scope";
 import { useParams, usePathname } from "@/lib/navigation/router-context";
 import { FilterFault } from "./filter-fault";
@@ -26,14 +27,22 @@ const ControlsBar = ({ children }: { children: ReactNode }) => (
   <TopBarSecondary className="min-h-13 gap-2 border-b">{children}</TopBarSecondary>
 );
 
-function LoanViewControlsContent({ nav, ...scope }: LoanViewControlsProps) {
+/** Only a saved view's own page has to wait for the views: elsewhere the bar stands at once, and stays. */
+function LoanViewControlsContent(props: LoanViewControlsProps) {
   const { viewId } = useParams();
-  const view = useLoanViews(scope).find(({ _id }) => _id === viewId);
+  return viewId === undefined ? <Controls {...props} /> : <SavedViewControls id={String(viewId)} {...props} />;
+}
+
+function SavedViewControls({ id, ...props }: LoanViewControlsProps & { id: string }) {
+  const view = useLoanViews(props).find(({ _id }) => _id === id);
+  // Otherwise the page below says that there is no such view.
+  return view && <Controls view={view} {...props} />;
+}
+
+function Controls({ nav, view }: LoanViewControlsProps & { view?: SavedLoanView }) {
   const context = getLoanListContext(usePathname());
   const table = useLoanFilterTable(view);
   const { isChosen, setDisplay } = useLoanDisplay(view, context.view);
-  // The page below says that there is no such view.
-  if (viewId !== undefined && !view) return null;
   return (
     <table.AppTable>
       <ControlsBar>
@@ -43,7 +52,9 @@ function LoanViewControlsContent({ nav, ...scope }: LoanViewControlsProps) {
       </ControlsBar>
       <FilterFault />
       <table.FilterRow className={LOAN_FILTER_BAR}>
-        <SaveLoanViewButton view={view} />
+        <Suspense>
+          <SaveLoanViewButton view={view} />
+        </Suspense>
       </table.FilterRow>
     </table.AppTable>
   );

@@ -40,9 +40,7 @@ export function DisplayButton({ onReset }: DisplayButtonProps) {
           Show display options{" "}
           <KbdGroup>
             {formatForDisplay(SHORTCUT, { parts: true }).map((key) => (
-              <Kbd key={key} className="bg-white/15 text-white">
-                {key}
-              </Kbd>
+              <Kbd key={key}>{key}</Kbd>
             ))}
           </KbdGroup>
         </TipPopup>

@@ -16,7 +16,7 @@ import {
   MenuTrigger,
 } from "@velto/ui/components/menu";
 import { Tip, TipPopup, TipTrigger } from "@velto/ui/components/tip";
-import { useRef, useState } from "react";
+import { type FocusEvent, useRef, useState } from "react";
 import {
   FILTER_OPERATOR_LABELS,
   type FilterField,
@@ -39,6 +39,12 @@ export function FilterButton({ variant }: { variant?: Variant }) {
       {(filters) => <AddFilterButton filters={filters} variant={variant} />}
     </table.Subscribe>
   );
+}
+
+/** Opened by a key, a submenu focuses its first item, from which the arrows don't lead into the form above it. */
+function enterForm({ currentTarget, relatedTarget }: FocusEvent<HTMLElement>) {
+  const isFromFieldList = relatedTarget instanceof Element && relatedTarget.matches("[aria-haspopup=menu]");
+  if (isFromFieldList) currentTarget.querySelector<HTMLElement>("form input[data-slot=input]")?.focus();
 }
 
 const LOOKS = {
@@ -75,7 +81,7 @@ export function AddFilterButton({ filters, variant = "toolbar" }: AddFilterButto
           }
         />
         <TipPopup side="bottom">
-          Add Filter <Kbd className="bg-white/15 text-white">F</Kbd>
+          Add Filter <Kbd>F</Kbd>
         </TipPopup>
       </Tip>
       <MenuPortal>
@@ -89,7 +95,11 @@ export function AddFilterButton({ filters, variant = "toolbar" }: AddFilterButto
                 </MenuSubmenuTrigger>
                 <MenuPortal>
                   <MenuPositioner align="start" side="right" sideOffset={4}>
-                    <MenuPopup aria-label={`${field.label} filter values`} className="max-h-80 min-w-48">
+                    <MenuPopup
+                      aria-label={`${field.label} filter values`}
+                      className="max-h-80 min-w-48"
+                      onFocus={enterForm}
+                    >
                       <FilterChoices field={field} onAdd={(filter) => add(field, filter)} />
                     </MenuPopup>
                   </MenuPositioner>

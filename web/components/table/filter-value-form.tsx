@@ -2,7 +2,7 @@ import { Button } from "@velto/ui/components/button";
 import { Field, FieldLabel } from "@velto/ui/components/field";
 import { Input } from "@velto/ui/components/input";
 import { Select, SelectItem, SelectPopup, SelectTrigger, SelectValue } from "@velto/ui/components/select";
-import { type KeyboardEvent, type SubmitEvent, useEffect, useRef, useState } from "react";
+import { type KeyboardEvent, type SubmitEvent, useState } from "react";
 import {
   FILTER_OPERATOR_LABELS,
   type FilterField,
@@ -37,12 +37,6 @@ export function FilterValueForm({ field, onApply }: FilterValueFormProps) {
   const [operator, setOperator] = useState<FilterOperator | undefined>(operators[0]);
   const [text, setText] = useState("");
   const value = readValue(field.type, text);
-  const input = useRef<HTMLInputElement>(null);
-  useEffect(() => {
-    // After the menu has chosen its first item, which keys could not leave for the form.
-    const frame = requestAnimationFrame(() => input.current?.focus({ preventScroll: true }));
-    return () => cancelAnimationFrame(frame);
-  }, []);
   if (!operator) return null;
 
   const submit = (event: SubmitEvent) => {
@@ -52,6 +46,8 @@ export function FilterValueForm({ field, onApply }: FilterValueFormProps) {
     if (value !== undefined) onApply({ operator, values: [value] });
   };
   return (
+    // Its fields take the keys; the form only keeps them from the menu around it.
+    // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions
     <form
       aria-label={`Set ${field.label.toLowerCase()} filter`}
       className="col-span-full flex w-56 flex-col gap-3 p-2"
@@ -80,7 +76,6 @@ export function FilterValueForm({ field, onApply }: FilterValueFormProps) {
       <Field>
         <FieldLabel>{field.label}</FieldLabel>
         <Input
-          ref={input}
           {...named(`${field.label} value`)}
           type={field.type === "date" || field.type === "number" ? field.type : "text"}
           step={field.type === "number" ? "any" : undefined}

@@ -10,7 +10,9 @@ export function sessionIdentity(session: SessionRecord | null | undefined): stri
 }
 
 const TOKEN_ADDRESS = `${desktop.config.webUrl}/api/auth/convex/token`;
-let lastToken: { identity: string; token: string } | undefined;
+const LONGEST_WAIT = 10_000;
+/** The session that has had a token: its workspace is open. */
+let connected: string | undefined;
 
 /** Signs the live connection in. A new identity makes a new accessor, so that its token is fetched at once. */
 export function useAuth() {
@@ -20,20 +22,26 @@ export function useAuth() {
   return { fetchAccessToken, isAuthenticated: data !== null && data !== undefined, isLoading: isPending && !data };
 }
 
+/**
+ * Without a token the live connection gives up, and the workspace goes with all that was typed there. So an open one
+ * waits for the web service, however long it is away; only a session that has ended ends it.
+ */
 async function fetchToken(identity: string): Promise<string | null> {
+  for (let wait = 500; ; wait = Math.min(wait * 2, LONGEST_WAIT)) {
+    const token = await askForToken();
+    if (token) connected = identity;
+    if (token !== undefined || connected !== identity) return token ?? null;
+    await new Promise((later) => setTimeout(later, wait));
+  }
+}
+
+/** Null when signed out, undefined when the service gave no answer of its own. */
+async function askForToken(): Promise<string | null | undefined> {
   try {
     const response = await requestThroughBridge(TOKEN_ADDRESS);
     if (response.status === 401) return null;
-    const { token }: { token?: string } = response.ok ? ((await response.json()) as { token?: string }) : {};
-    if (token) lastToken = { identity, token };
+    return response.ok ? (((await response.json()) as { token?: string }).token ?? null) : undefined;
   } catch {
-    // The web service can't be reached: a token that still holds keeps the workspace open meanwhile.
+    return undefined;
   }
-  return lastToken?.identity === identity && expiresLater(lastToken.token) ? lastToken.token : null;
-}
-
-function expiresLater(token: string): boolean {
-  const payload = token.split(".")[1]?.replaceAll("-", "+").replaceAll("_", "/") ?? "";
-  const { exp }: { exp?: number } = JSON.parse(atob(payload)) as { exp?: number };
-  return exp !== undefined && exp * 1000 > Date.now();
 }

@@ -13,12 +13,13 @@ export const convex = withReadableErrors(
   }),
 );
 
-/** Also for the hooks of the client library, which call the same two methods. */
+/** Also for the hooks of the client library, which call the same methods. */
 function withReadableErrors(client: ConvexReactClient): ConvexReactClient {
   const rethrow = (error: unknown): never => {
     throw readableError(error);
   };
-  const { mutation, action } = client;
+  const { query, mutation, action } = client;
+  client.query = ((...call: Parameters<typeof query>) => query.apply(client, call).catch(rethrow)) as typeof query;
   client.mutation = ((...call: Parameters<typeof mutation>) =>
     mutation.apply(client, call).catch(rethrow)) as typeof mutation;
   client.action = ((...call: Parameters<typeof action>) => action.apply(client, call).catch(rethrow)) as typeof action;

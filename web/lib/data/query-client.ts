@@ -5,11 +5,16 @@ import { LiveQueries, type LiveQueryKey } from "./live-queries";
 
 export type Query = FunctionReference<"query">;
 
-export const convexQueries = new LiveQueries(convex);
+const convexQueries = new LiveQueries(convex);
 
-/** Results stay fresh by their subscription, never by age, and the backend client repeats what can be repeated. */
+/**
+ * Results stay fresh by their subscription, never by age, and the backend client repeats what can be repeated. It also
+ * knows best whether the backend can be reached: one on the same machine needs no network.
+ */
 export const queryClient = new QueryClient({
-  defaultOptions: { queries: { queryFn: convexQueries.queryFn, retry: false, staleTime: Infinity } },
+  defaultOptions: {
+    queries: { queryFn: convexQueries.queryFn, retry: false, staleTime: Infinity, networkMode: "always" },
+  },
 });
 convexQueries.connect(queryClient);
 

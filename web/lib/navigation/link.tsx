@@ -1,6 +1,5 @@
 import type { ComponentProps, MouseEvent } from "react";
-import { desktop } from "../desktop";
-import { isExternal, openLink, writeSearch } from "./location";
+import { externalAddress, followLink, isExternal, writeSearch } from "./location";
 import { useRouter } from "./router-context";
 
 export type LinkTarget = string | { pathname?: string; query?: Record<string, unknown>; hash?: string };
@@ -27,13 +26,14 @@ export function Link({ href, prefetch, replace, scroll: _scroll, onNavigate, onC
 
   const follow = (event: MouseEvent<HTMLAnchorElement>) => {
     onClick?.(event);
-    const leaveToBrowser = props.download !== undefined || (props.target && props.target !== "_self");
-    if (event.defaultPrevented || leaveToBrowser) return;
-    event.preventDefault();
+    if (event.defaultPrevented) return;
     if (external) {
-      void openLink(text);
+      event.preventDefault();
+      followLink(text);
       return;
     }
+    if (props.download !== undefined || (props.target && props.target !== "_self")) return;
+    event.preventDefault();
     let prevented = false;
     onNavigate?.({ preventDefault: () => (prevented = true) });
     if (prevented) return;
@@ -46,7 +46,7 @@ export function Link({ href, prefetch, replace, scroll: _scroll, onNavigate, onC
   return (
     <a
       {...props}
-      href={external ? new URL(text, desktop.config.webUrl).href : text}
+      href={external ? externalAddress(text) : text}
       onClick={follow}
       onMouseEnter={(event) => {
         props.onMouseEnter?.(event);

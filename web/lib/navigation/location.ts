@@ -1,3 +1,4 @@
+import { toastManager } from "@velto/ui/components/toast";
 import { desktop } from "../desktop";
 
 /** Values of a search: a text, or a list of texts for a repeated key. Never decoded further. */
@@ -48,7 +49,18 @@ export function isExternal(href: string): boolean {
   }
 }
 
+/** What can't be read as an address stays as it was written. */
+export const externalAddress = (href: string): string => URL.parse(href, desktop.config.webUrl)?.href ?? href;
+
 /** Opens an address in the system browser. */
 export async function openLink(href: string): Promise<void> {
-  await desktop.openExternal(new URL(href, desktop.config.webUrl).href);
+  await desktop.openExternal(externalAddress(href));
+}
+
+/** What a click on such a link does. */
+export function followLink(href: string): void {
+  openLink(href).catch((error: unknown) => {
+    const description = error instanceof Error ? error.message : undefined;
+    toastManager.add({ type: "error", title: "Unable to Open Link", description });
+  });
 }

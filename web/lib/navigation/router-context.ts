@@ -1,7 +1,7 @@
 import { createContext, useContext, useMemo, useSyncExternalStore } from "react";
 import { queryClient } from "../data/query-client";
 import { settingsQueryKey } from "../settings-request";
-import { isExternal, openLink, type RouteLocation, routeLocation } from "./location";
+import { followLink, isExternal, type RouteLocation, routeLocation } from "./location";
 
 export type RouteParams = Readonly<Record<string, string | string[]>>;
 
@@ -16,8 +16,8 @@ export interface Router {
   state: () => RouterState;
   subscribe: (listener: () => void) => () => void;
   navigate: (to: RouteLocation, options?: { replace?: boolean }) => void;
-  /** Changes the search of the current address. A shallow change leaves the prepared screen as it is. */
-  changeSearch: (search: RouteLocation["search"], options: { replace: boolean; shallow: boolean }) => void;
+  /** Changes the search of the current address and prepares its screen again: what it reads may depend on it. */
+  changeSearch: (search: RouteLocation["search"], options: { replace: boolean }) => void;
   back: () => void;
   forward: () => void;
   /** Starts the reads of a screen that will probably be opened. */
@@ -69,7 +69,7 @@ export function useRouter(): Navigation {
   const router = useDesktopRouter();
   return useMemo(() => {
     const go = (href: string, replace: boolean) => {
-      if (isExternal(href)) void openLink(href);
+      if (isExternal(href)) followLink(href);
       else router.navigate(routeLocation(href, router.state().location), { replace });
     };
     return {

@@ -14,8 +14,8 @@ export const SearchParamsProvider = createAdapterProvider(() => {
     // A change still waiting when the member moves on belongs to the page that was left.
     pathname,
     getSearchParamsSnapshot: () => new URLSearchParams(writeSearch(router.state().location.search)),
-    updateUrl: (next, { history, shallow }) =>
-      router.changeSearch(parseSearch(next.toString()), { replace: history === "replace", shallow }),
+    updateUrl: (next, { history }) =>
+      router.changeSearch(parseSearch(next.toString()), { replace: history === "replace" }),
   };
 });
 

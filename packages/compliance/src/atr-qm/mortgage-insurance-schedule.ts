@@ -35,12 +35,11 @@ export function mortgageInsuranceSchedule(input: MortgageInsuranceScheduleInput)
   const { beginning, ending } = projectBalances(input);
   const duration = premiumDuration(input, ending);
   const averages = yearlyAverages(beginning);
-  const baseShare =
-    nonnegative(input.baseLoanAmount, "base loan amount") === 0 ? 1 : input.loanAmount / input.baseLoanAmount;
+  const noteToBase = program === "fha" ? noteToBaseRatio(input) : 1;
   return beginning.map((_, month) => {
     if (month >= duration) return 0;
     const average = averages[Math.floor(month / 12)]!;
-    if (program === "fha") return toCents(toCents(toCents((average * fhaRate) / 100) / baseShare) / 12);
+    if (program === "fha") return toCents(toCents(toCents((average * fhaRate) / 100) / noteToBase) / 12);
     if (program === "usda") return toCents((monthlyAmount * average) / averages[0]!);
     return monthlyAmount;
   });
@@ -48,10 +47,16 @@ export function mortgageInsuranceSchedule(input: MortgageInsuranceScheduleInput)
 
 function fhaAnnualRate(input: MortgageInsuranceScheduleInput): number {
   const { baseLoanAmount, termInMonths, originalValue = 0, fhaAnnualMipRate } = input;
-  const ltvPercent = (baseLoanAmount / originalValue) * 100;
+  // In whole cents, so that a loan of exactly 95 % of the value doesn't come out above it.
+  const ltvPercent = (Math.round(baseLoanAmount * 100) / Math.round(originalValue * 100)) * 100;
   const rate =
     fhaAnnualMipRate ?? calculateFhaAnnualMip({ baseLoanAmount, termInMonths, ltvPercent }).annualRatePercent;
   return nonnegative(rate, "FHA annual mortgage insurance rate");
+}
+
+/** What is financed into the note carries no premium of its own. */
+function noteToBaseRatio({ baseLoanAmount, loanAmount }: MortgageInsuranceScheduleInput): number {
+  return nonnegative(baseLoanAmount, "base loan amount") === 0 ? 1 : loanAmount / baseLoanAmount;
 }
 
 function projectBalances({ loanAmount, noteRatePercent, termInMonths, program }: MortgageInsuranceScheduleInput) {
@@ -81,7 +86,7 @@ function premiumDuration(input: MortgageInsuranceScheduleInput, ending: number[]
         : -1;
     return paidDown === -1 ? midTerm : Math.min(midTerm, paidDown);
   }
-  if (program === "fha" && originalValue > 0 && baseLoanAmount <= originalValue * FHA_DURATION_SHARE)
+  if (program === "fha" && originalValue > 0 && baseLoanAmount <= toCents(originalValue * FHA_DURATION_SHARE))
     return Math.min(termInMonths, FHA_SHORT_DURATION_MONTHS);
   return termInMonths;
 }

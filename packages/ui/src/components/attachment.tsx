@@ -110,5 +110,5 @@ export const AttachmentGroup = createPart(
   "AttachmentGroup",
   "div",
   "attachment-group",
-  "flex max-w-full min-w-0 scroll-fade snap-x snap-mandatory gap-3 overflow-x-auto overscroll-x-contain [animation-timeline:scroll(self_x)]! [scrollbar-width:none] *:shrink-0 *:snap-start [--scroll-fade-mask:linear-gradient(to_right,transparent_0,#000_var(--scroll-fade-t),#000_calc(100%-var(--scroll-fade-b)),transparent_100%)] [--scroll-fade-reveal:3rem] [--scroll-fade-size:1.5rem]",
+  "flex max-w-full min-w-0 scroll-fade snap-x items-start snap-mandatory gap-3 overflow-x-auto overscroll-x-contain [animation-timeline:scroll(self_x)]! [scrollbar-width:none] *:shrink-0 *:snap-start [--scroll-fade-mask:linear-gradient(to_right,transparent_0,#000_var(--scroll-fade-t),#000_calc(100%-var(--scroll-fade-b)),transparent_100%)] [--scroll-fade-reveal:3rem] [--scroll-fade-size:1.5rem]",
 );

@@ -59,7 +59,7 @@ export function MessageScroller({ className, ...props }: ComponentProps<"div">) 
   );
 }
 
-export type MessageScrollerViewportProps = Omit<ComponentProps<"div">, "ref"> & {
+export type MessageScrollerViewportProps = ComponentProps<"div"> & {
   /** Earlier messages that come in above leave what is on screen in place. */
   preserveScrollOnPrepend?: boolean;
 };
@@ -67,6 +67,7 @@ export type MessageScrollerViewportProps = Omit<ComponentProps<"div">, "ref"> & 
 export function MessageScrollerViewport({
   preserveScrollOnPrepend = false,
   className,
+  ref,
   ...props
 }: MessageScrollerViewportProps) {
   const scroll = useScroll();
@@ -74,33 +75,34 @@ export function MessageScrollerViewport({
   useLayoutEffect(() => {
     scroll.keepPlace(preserveScrollOnPrepend);
   }, [scroll, preserveScrollOnPrepend]);
-  return (
-    <div
-      ref={scroll.setViewport}
-      data-slot="message-scroller-viewport"
-      data-pending-scroll={pending ? "" : undefined}
+  return useRender({
+    defaultTagName: "div",
+    ref: [scroll.setViewport, ref ?? null],
+    props: {
+      "data-slot": "message-scroller-viewport",
+      "data-pending-scroll": pending ? "" : undefined,
       // Whoever reads with the keyboard scrolls here.
-      // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex
-      tabIndex={0}
-      className={cn(
+      tabIndex: 0,
+      className: cn(
         "min-h-0 flex-1 scroll-fade overflow-x-hidden overflow-y-auto overscroll-contain outline-none contain-layout [scrollbar-gutter:stable] [scrollbar-width:thin] data-autoscrolling:[scrollbar-color:transparent_transparent] data-pending-scroll:invisible",
         className,
-      )}
-      {...props}
-    />
-  );
+      ),
+      ...props,
+    },
+  });
 }
 
-export function MessageScrollerContent({ className, ...props }: Omit<ComponentProps<"div">, "ref">) {
+export function MessageScrollerContent({ className, ref, ...props }: ComponentProps<"div">) {
   const scroll = useScroll();
-  return (
-    <div
-      ref={scroll.setContent}
-      data-slot="message-scroller-content"
-      className={cn("flex min-h-full flex-col gap-6", className)}
-      {...props}
-    />
-  );
+  return useRender({
+    defaultTagName: "div",
+    ref: [scroll.setContent, ref ?? null],
+    props: {
+      "data-slot": "message-scroller-content",
+      className: cn("flex min-h-full flex-col gap-6", className),
+      ...props,
+    },
+  });
 }
 
 export type MessageScrollerItemProps = ComponentProps<"div"> & {
@@ -122,7 +124,10 @@ export function MessageScrollerItem({
       data-slot="message-scroller-item"
       data-message-id={messageId}
       data-scroll-anchor={scrollAnchor ? "" : undefined}
-      className={cn("shrink-0 [contain-intrinsic-size:auto_10rem] [content-visibility:auto]", className)}
+      className={cn(
+        "shrink-0 [overflow-clip-margin:1.25rem] [contain-intrinsic-size:auto_10rem] [content-visibility:auto]",
+        className,
+      )}
       {...props}
     />
   );

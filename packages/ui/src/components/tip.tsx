@@ -46,7 +46,11 @@ export function TipPopup({
       >
         <TooltipPrimitive.Popup
           data-slot="tooltip-popup"
-          className={cn(darkWhiteClassName, "tip-popup text-xs/4.5 font-medium", className)}
+          className={cn(
+            darkWhiteClassName,
+            "tip-popup text-xs/4.5 font-medium **:data-[slot=kbd]:bg-white/15 **:data-[slot=kbd]:text-white",
+            className,
+          )}
           {...props}
         >
           <TooltipPrimitive.Arrow className="tip-arrow [--tip-arrow-edge:var(--color-neutral-950)] dark:[--tip-arrow-edge:rgb(255_255_255/10%)]" />

@@ -21,7 +21,8 @@ export function calculateEmploymentIncome(input: QualifyingIncomeInput<Employmen
     return withoutIncome(policy, "draft", "Complete the pay, date, and year-to-date fields.");
 
   const ytdVariable = VARIABLE_TYPES.reduce((sum, type) => sum + finiteOrZero(ytd[type]), 0);
-  if (ytdVariable > ytd.gross)
+  // To the cent: pay that is all commission and tips must not exceed its own sum by a binary fraction.
+  if (roundToCent(ytdVariable - ytd.gross) > 0)
     return withoutIncome(policy, "draft", "Year-to-date income categories cannot exceed year-to-date gross earnings.");
 
   const base = baseIncome(input, { ytdBase: Math.max(0, ytd.gross - ytdVariable), monthsElapsed, historyMonths });

@@ -68,6 +68,11 @@ describe("employment", () => {
     }
   });
 
+  test("pay may be commission and tips to the last cent", () => {
+    const ytd = { gross: 0.3, overtime: 0, bonus: 0, commission: 0.1, tips: 0.2 };
+    expect(calculate({ ...salary, payType: "commission_only", ytd }, "fha").status).not.toBe("draft");
+  });
+
   test("a W-2 above the expected base is divided by this year's mix", () => {
     const draft = { ...salary, ytd: { ...salary.ytd, overtime: 2000, bonus: 6000 } };
     expect(getPriorVariableAmounts(draft, { year: 2025, evidenceType: "w2", gross: 90_000 })).toEqual({

@@ -73,7 +73,7 @@ export function calculateSelfEmploymentIncome(
       "FHA self-employment income declined by more than 20%, requiring a downgrade from TOTAL to manual underwriting. Manual use of a 20%-or-greater reduction also requires an extenuating circumstance, at least 12 months at a stable or increasing reduced level, and qualification using the reduced amount.",
     );
   const passThrough = draft.taxForm === "form_1065" || draft.taxForm === "form_1120s";
-  if (passThrough && years.some((year) => year.distributions < Math.max(0, year.adjusted)))
+  if (passThrough && years.some((year) => year.distributions < roundToCent(Math.max(0, year.adjusted))))
     reviewReasons.push("Pass-through income exceeds distributions and requires business liquidity review.");
   if (program === "du" && draft.taxForm === "form_1120" && years.some((year) => year.ownershipPercent < 100))
     reviewReasons.push("Fannie Mae requires 100% ownership to use ordinary C-corporation income.");

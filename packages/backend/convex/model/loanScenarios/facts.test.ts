@@ -42,6 +42,14 @@ test.each<[string, Partial<ScenarioTerms>, ScenarioProperty, number | undefined]
   expect(resolve(scenario, { property }).propertyValue).toBe(value);
 });
 
+test.each([
+  [220_000_00, 400_000_00, 55],
+  [80_000_32, 100_000_40, 80],
+  [-1, 400_000_00, undefined],
+])("a loan of %d cents on %d is %s %% of the value", (baseLoanAmountCents, purchasePriceAmountCents, ltv) => {
+  expect(resolve({ baseLoanAmountCents, purchasePriceAmountCents }).facts.ltvPercent).toBe(ltv);
+});
+
 test("subordinate financing without a credit limit leaves the limit's ratios open", () => {
   const { facts } = resolve({}, { subordinateBalanceAmountCents: 20_000_00 });
   expect(facts).toMatchObject({ ltvPercent: 80, cltvPercent: 85 });
@@ -63,6 +71,7 @@ describe("payment", () => {
   test.each<[string, Partial<ScenarioTerms>, Partial<ScenarioSource>]>([
     ["a conventional premium above 80 %", { baseLoanAmountCents: 340_000_00 }, {}],
     ["the interest-only term", { interestOnlyTermMonths: undefined }, {}],
+    ["the term", { maturityTermMonths: 0, amortizationTermMonths: 360, mortgageInsuranceMonthlyAmountCents: 100 }, {}],
     ["the program", { program: { family: "other" } }, {}],
     ["tax and value", { purchasePriceAmountCents: undefined }, { property: {} }],
   ])("waits for %s", (_, scenario, rest) => {

@@ -69,7 +69,7 @@ function scenarioFields(source: ScenarioSource, values: ScenarioValues, answers:
     temporaryBuydown: scenario.buydown ? answers.temporaryBuydown : withPricingAssumptions(answers).temporaryBuydown,
     programProvider: family === "other" ? undefined : family,
     loanPurpose: loanPurpose(scenario.purpose),
-    loanAmount: loanAmount || undefined,
+    loanAmount,
     termMonths: scenario.maturityTermMonths ?? scenario.amortizationTermMonths,
     rateType: scenario.rate && (scenario.rate.kind === "fixed" ? "fixed" : "arm"),
     noteRatePercent: scenario.rate?.noteRatePercent,

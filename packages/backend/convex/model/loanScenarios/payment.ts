@@ -16,6 +16,8 @@ export interface PaymentBasis {
 const amortizationTerm = ({ scenario }: ScenarioSource) =>
   scenario.amortizationTermMonths ?? scenario.maturityTermMonths;
 
+const isTerm = (months: number | undefined): months is number => Number.isSafeInteger(months) && months! > 0;
+
 /** The monthly payment at a note rate, or nothing while one of its parts is unknown. */
 export function paymentAtRate(basis: PaymentBasis, rate: number): ScenarioPayment | undefined {
   const { scenario } = basis.source;
@@ -23,7 +25,8 @@ export function paymentAtRate(basis: PaymentBasis, rate: number): ScenarioPaymen
   const { monthlyTax, monthlyInsurance, monthlyHoa, monthlyAdditionalInsurance, monthlyOther } = basis.housing;
   const amortization = amortizationTerm(basis.source);
   const family = scenario.program?.family;
-  if (!noteAmount || !loanAmount || !amortization || !Number.isInteger(amortization) || amortization < 0) return;
+  const term = scenario.maturityTermMonths ?? amortization;
+  if (!noteAmount || !loanAmount || !isTerm(amortization) || !isTerm(term)) return;
   if (monthlyTax === undefined || scenario.interestOnlyTermMonths === undefined || !scenario.rate) return;
   if (!family || family === "other" || !Number.isFinite(rate) || rate < 0) return;
   const premiumStated = scenario.mortgageInsuranceMonthlyAmountCents !== undefined;
@@ -32,7 +35,6 @@ export function paymentAtRate(basis: PaymentBasis, rate: number): ScenarioPaymen
   if (needsPremium && !premiumStated) return;
 
   const interestOnly = scenario.interestOnlyTermMonths > 0;
-  const term = scenario.maturityTermMonths ?? amortization;
   const [mortgageInsurance = 0] = mortgageInsuranceSchedule({
     baseLoanAmount: loanAmount,
     loanAmount: noteAmount,

@@ -1,28 +1,32 @@
 import type { ScenarioSource } from "./types";
 
 const dollars = (cents: number | undefined) => (cents === undefined ? undefined : cents / 100);
+/** An amount of nothing, or one that is typed below zero, counts as not entered. */
+const positive = (cents: number | undefined) => (cents !== undefined && cents > 0 ? cents : undefined);
 
 /** Amounts of a scenario in dollars, and the ratios between them in percent. */
 export function scenarioValues({ scenario, property, ...source }: ScenarioSource) {
-  const purchasePrice = dollars(scenario.purchasePriceAmountCents ?? property?.purchasePriceAmountCents);
-  const appraisal = dollars(property?.appraisedValueAmountCents ?? property?.estimatedValueAmountCents);
+  const purchasePrice = positive(scenario.purchasePriceAmountCents ?? property?.purchasePriceAmountCents);
+  const appraisal = property?.appraisedValueAmountCents ?? property?.estimatedValueAmountCents;
   const propertyValue =
     scenario.purpose?.kind === "purchase" && purchasePrice
-      ? appraisal
-        ? Math.min(purchasePrice, appraisal)
-        : purchasePrice
+      ? Math.min(purchasePrice, positive(appraisal) ?? purchasePrice)
       : appraisal;
-  const loanAmount = dollars(scenario.baseLoanAmountCents ?? scenario.noteAmountCents);
-  const noteAmount = dollars(scenario.noteAmountCents ?? scenario.baseLoanAmountCents);
+  const loanAmount = positive(scenario.baseLoanAmountCents ?? scenario.noteAmountCents);
+  const noteAmount = positive(scenario.noteAmountCents ?? scenario.baseLoanAmountCents);
 
+  const value = positive(propertyValue);
+  // Whole cents and the division last: 55 % must not come out a hair above a limit of 55 %.
   const ratio = (subordinate: number | undefined) =>
-    loanAmount && propertyValue && subordinate !== undefined
-      ? ((loanAmount + subordinate) / propertyValue) * 100
-      : undefined;
-  const ltvPercent = ratio(0);
-  const cltvPercent = ratio(dollars(source.subordinateBalanceAmountCents));
-  const hcltvPercent = ratio(dollars(source.subordinateLimitAmountCents));
-  return { propertyValue, loanAmount, noteAmount, ltvPercent, cltvPercent, hcltvPercent };
+    loanAmount && value && subordinate !== undefined ? ((loanAmount + subordinate) * 100) / value : undefined;
+  return {
+    propertyValue: dollars(propertyValue),
+    loanAmount: dollars(loanAmount),
+    noteAmount: dollars(noteAmount),
+    ltvPercent: ratio(0),
+    cltvPercent: ratio(source.subordinateBalanceAmountCents),
+    hcltvPercent: ratio(source.subordinateLimitAmountCents),
+  };
 }
 
 export type ScenarioValues = ReturnType<typeof scenarioValues>;

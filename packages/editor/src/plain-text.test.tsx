@@ -1,0 +1,48 @@
+import { Editor } from "@tiptap/core";
+import { afterEach, expect, it } from "vitest";
+import { userEvent } from "vitest/browser";
+import { PlainText, plainTextContent } from "./plain-text";
+
+let editor: Editor | undefined;
+
+function open(text: string): Editor {
+  const element = document.body.appendChild(document.createElement("div"));
+  editor = new Editor({ element, extensions: [PlainText], content: plainTextContent(text) });
+  return editor;
+}
+
+afterEach(() => {
+  const element = editor?.view.dom.parentElement;
+  editor?.destroy();
+  element?.remove();
+});
+
+const read = (from: Editor) => from.getText({ blockSeparator: "\n" });
+
+it.each([
+  ["", "", 1],
+  ["a\n\nb", "a\n\nb", 3],
+  ["a\n", "a\n", 2],
+  ["a\r\nb", "a\nb", 2],
+  ["a\rb", "a\rb", 1],
+  ["<b>Rate</b> & **points**", "<b>Rate</b> & **points**", 1],
+])("keeps %j as it was written", (text, expected, paragraphs) => {
+  const opened = open(text);
+  expect(read(opened)).toBe(expected);
+  expect(opened.state.doc.childCount).toBe(paragraphs);
+});
+
+it("knows no formatting", () => {
+  const { nodes, marks } = open("").schema;
+  expect(Object.keys(nodes).toSorted()).toEqual(["doc", "hardBreak", "paragraph", "text"]);
+  expect(Object.keys(marks)).toEqual([]);
+});
+
+it("splits a line at the caret, and undo joins it again", async () => {
+  const opened = open("Hello Dana");
+  opened.commands.focus(6);
+  await userEvent.keyboard("{Enter}");
+  expect(read(opened)).toBe("Hello\n Dana");
+  opened.commands.undo();
+  expect(read(opened)).toBe("Hello Dana");
+});

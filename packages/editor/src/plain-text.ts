@@ -1,0 +1,45 @@
+import { Extension, type JSONContent } from "@tiptap/core";
+import { StarterKit } from "@tiptap/starter-kit";
+
+/** Only what a text message can carry: paragraphs with line breaks, and undo. */
+export const PlainText = Extension.create({
+  name: "plainText",
+  addExtensions() {
+    return [
+      StarterKit.configure({
+        blockquote: false,
+        bold: false,
+        bulletList: false,
+        code: false,
+        codeBlock: false,
+        dropcursor: false,
+        gapcursor: false,
+        heading: false,
+        horizontalRule: false,
+        italic: false,
+        link: false,
+        listItem: false,
+        listKeymap: false,
+        orderedList: false,
+        strike: false,
+        trailingNode: false,
+        underline: false,
+      }),
+    ];
+  },
+  addKeyboardShortcuts() {
+    return { Enter: () => this.editor.commands.splitBlock() };
+  },
+});
+
+/** A document with one paragraph for each line. Markup in the text stays what it is: characters. */
+export function plainTextContent(text: string): JSONContent {
+  const lines = text.split(/\r?\n/);
+  return {
+    type: "doc",
+    content: lines.map((line) => ({
+      type: "paragraph",
+      ...(line && { content: [{ type: "text", text: line }] }),
+    })),
+  };
+}

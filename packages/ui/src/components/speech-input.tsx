@@ -1,0 +1,64 @@
+import { useEffect, useLayoutEffect, useState, useSyncExternalStore } from "react";
+import { canRecord } from "../lib/microphone-recording";
+import { detectSpeechInputMode, type SpeechCallbacks, SpeechCapture } from "../lib/speech-capture";
+import { Button, type ButtonProps } from "./button";
+import { MicOn16 } from "./icons/16px/mic-on";
+import { Stop16 } from "./icons/16px/stop";
+import { Loader } from "./loader";
+
+export type SpeechInputProps = Omit<ButtonProps, "children"> &
+  SpeechCallbacks & {
+    /** Language of what is said. */
+    lang?: string;
+  };
+
+const RING_DELAYS = ["0s", "0.3s", "0.6s"];
+
+/**
+ * A microphone button: it records, or writes down what is said, until it is pressed again. Whoever wants only the
+ * recording never has speech sent to the platform's recogniser.
+ */
+export function SpeechInput({
+  onBlobCreated,
+  onTranscriptionChange,
+  onAudioRecorded,
+  onRecordingError,
+  lang = "en-US",
+  disabled = false,
+  ...props
+}: SpeechInputProps) {
+  const recordOnly = !!onBlobCreated && !onTranscriptionChange;
+  const mode = recordOnly && canRecord() ? "media-recorder" : detectSpeechInputMode();
+  const settings = { mode, lang, onBlobCreated, onTranscriptionChange, onAudioRecorded, onRecordingError };
+  const [capture] = useState(() => new SpeechCapture(settings));
+  useLayoutEffect(() => capture.configure(settings));
+  useEffect(() => capture.open(), [capture]);
+  const { isListening, isProcessing } = useSyncExternalStore(capture.subscribe, capture.getState);
+
+  const unable =
+    mode === "none" ||
+    (!!onBlobCreated && !canRecord()) ||
+    (mode === "media-recorder" && !onBlobCreated && !onAudioRecorded);
+  const glyph = isListening ? <Stop16 className="size-4" /> : <MicOn16 className="size-4" />;
+  return (
+    <Button
+      size="icon-sm"
+      aria-label={isListening ? "Stop Recording" : "Start Recording"}
+      aria-pressed={isListening}
+      disabled={disabled || unable || isProcessing}
+      onClick={() => void capture.toggle()}
+      {...props}
+    >
+      {isListening &&
+        RING_DELAYS.map((animationDelay) => (
+          <span
+            key={animationDelay}
+            aria-hidden="true"
+            className="pointer-events-none absolute -inset-px animate-ping rounded-full border-2 border-red-500/30 [animation-duration:2s]"
+            style={{ animationDelay }}
+          />
+        ))}
+      {isProcessing ? <Loader size={16} /> : glyph}
+    </Button>
+  );
+}
