@@ -3,14 +3,15 @@ import { once } from "node:events";
 import { mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
+import type * as Playwright from "playwright-core";
 import type { Page } from "playwright-core";
 
 const root = resolve(import.meta.dirname, "../..");
 const RUNS = 5;
 const SCROLL_SECONDS = 3;
 
-/** It doesn't survive being bundled. */
-const { chromium } = (await import("playwright-core".toString())) as typeof import("playwright-core");
+/** Tools that don't survive being bundled are loaded where they stand. */
+const load = (name: string): Promise<typeof Playwright> => import(name);
 
 interface Desktop {
   process: ChildProcess;
@@ -33,6 +34,7 @@ async function open(args: string[], env: NodeJS.ProcessEnv): Promise<Desktop> {
     child.stderr.on("data", read);
     child.once("exit", (code) => failed(new Error(`The program ended with ${code}:\n${output}`)));
   });
+  const { chromium } = await load("playwright-core");
   const browser = await chromium.connectOverCDP(address);
   const window = async (part: string): Promise<Page> => {
     for (;;) {

@@ -1,6 +1,7 @@
 import { createHash } from "node:crypto";
 import { readFile } from "node:fs/promises";
 import { createRequire } from "node:module";
+import { VELTO_NAME, VELTO_NAME_PLACE, VELTO_SYMBOL } from "@velto/ui/lib/velto-mark";
 import type { Context } from "hono";
 import { html, raw } from "hono/html";
 import type { HtmlEscapedString } from "hono/utils/html";
@@ -76,8 +77,11 @@ const headers = {
 };
 
 const wordmark = raw(
-  `<svg class="wordmark" viewBox="0 0 88 22" role="img" aria-label="Velto" fill="currentColor"><path d="M1 3h6.2l4 10.6L15.2 3h6L13.6 20H8.4z"/><text x="28" y="17.6" font-family="Inter Variable, system-ui, sans-serif" font-size="19" font-weight="600" letter-spacing="-0.5">Velto</text></svg>`,
+  `<svg class="wordmark" viewBox="60 0 2340 600" role="img" aria-label="Velto" fill="currentColor" fill-rule="evenodd"><path d="${VELTO_SYMBOL}"/><path transform="${VELTO_NAME_PLACE}" d="${VELTO_NAME}"/></svg>`,
 );
+const icon = `data:image/svg+xml,${encodeURIComponent(
+  `<svg xmlns="http://www.w3.org/2000/svg" viewBox="60 60 480 480"><path fill="#fff" d="M150 170h300v260H150Z"/><path fill="#262a3d" fill-rule="evenodd" d="${VELTO_SYMBOL}"/></svg>`,
+)}`;
 
 type Page = { title: string; body: Html; status?: PageStatus; refresh?: string };
 
@@ -88,7 +92,7 @@ export function showPage(context: Context, { title, body, status = 200, refresh 
         <meta charset="utf-8" />
         <meta name="viewport" content="width=device-width, initial-scale=1" />
         <title>${title} · Velto</title>
-        <link rel="icon" href="data:," />
+        <link rel="icon" href="${icon}" />
         ${refresh ? html`<meta http-equiv="refresh" content="0; url=${refresh}" />` : ""}
         <style>${raw(style)}</style>
       </head>

@@ -1,5 +1,4 @@
 import { readFile } from "node:fs/promises";
-import { AsyncEntry } from "@napi-rs/keyring";
 import { replaceFile } from "./atomic-file";
 import type { CredentialStore } from "./storage";
 import { isRecord, parseJson } from "./validation/record";
@@ -8,12 +7,14 @@ import { isRecord, parseJson } from "./validation/record";
  * Keychain, credential manager or secret service. On Linux the library would fall back to the kernel's keyring, which
  * forgets at every restart: a key that seems to be missing costs the stored session.
  */
-const entry = (service: string, account: string) =>
-  new AsyncEntry(service, account, { linux: { store: "secret-service" } });
+async function entry(service: string, account: string) {
+  const { AsyncEntry } = await import("@napi-rs/keyring");
+  return new AsyncEntry(service, account, { linux: { store: "secret-service" } });
+}
 
 export const systemCredentials: CredentialStore = {
-  get: async (service, account) => entry(service, account).getPassword(),
-  set: async (service, account, text) => entry(service, account).setPassword(text),
+  get: async (service, account) => (await entry(service, account)).getPassword(),
+  set: async (service, account, text) => (await entry(service, account)).setPassword(text),
 };
 
 /** For development without a desktop session, where no credential store runs. A packaged program never uses it. */

@@ -2,7 +2,6 @@ import { join, resolve } from "node:path";
 import { fileCredentials, systemCredentials } from "./credentials";
 import { log } from "./log";
 import { program } from "./program";
-import { ChromiumShell } from "./shell/chromium/shell";
 import type { Shell } from "./shell/port";
 
 const dist = resolve(import.meta.dirname, "..");
@@ -39,6 +38,7 @@ async function openShell(): Promise<Shell> {
     const { ElectronShell } = await import("./shell/electron/shell");
     return new ElectronShell({ ...common, ...(data && { dataFolder: join(data, "desktop") }) });
   }
+  const { ChromiumShell } = await import("./shell/chromium/shell");
   return new ChromiumShell({
     ...common,
     program: process.env.CHROMIUM ?? "chromium",
@@ -51,7 +51,7 @@ async function openShell(): Promise<Shell> {
 
 function announce(): void {
   process.send?.({ type: "ready" });
-  const folder = process.env.VELTO_SCREENSHOTS;
+  const folder = shell.packaged ? undefined : process.env.VELTO_SCREENSHOTS;
   if (folder) keepPictures(folder);
 }
 

@@ -3,6 +3,8 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
 import { WRONG_WINDOW } from "./ipc";
+// Read here once: the first test would spend its patience on it.
+import "./life";
 import { program } from "./program";
 import { type FakePage, FakeShell } from "./shell/fake";
 import type { CredentialStore } from "./storage";

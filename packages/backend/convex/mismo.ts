@@ -8,21 +8,11 @@ import { type CreatedLoan, createLoan } from "./lib/createLoan";
 import { createEmployment } from "./lib/employments";
 import { fail } from "./lib/errors";
 import { memberMutation } from "./lib/functions";
-import {
-  importedAsset,
-  importedDate,
-  importedDeclarations,
-  importedDemographics,
-  importedEmployment,
-  importedHousingCosts,
-  importedIncome,
-  importedLiability,
-  importedPerson,
-  importedProperty,
-  importedResidences,
-  importedScenario,
-  quickCheckAmounts,
-} from "./lib/importedLoan";
+import { date } from "./lib/loanFile/facts";
+import { importedEmployment, importedIncome, quickCheckAmounts } from "./lib/loanFile/income";
+import { importedDeclarations, importedDemographics, importedPerson, importedResidences } from "./lib/loanFile/people";
+import { importedAsset, importedLiability, importedProperty } from "./lib/loanFile/property";
+import { importedHousingCosts, importedScenario } from "./lib/loanFile/terms";
 import { teamForSource } from "./lib/loans";
 import { ownRow } from "./lib/rows";
 
@@ -50,7 +40,7 @@ export const importNativeLoan = memberMutation({
       standing: {
         acquisition: { leadSourceId: leadProviderId, receivedAt: Date.now() },
         housingCosts,
-        applicationDate: importedDate(file.loanSetup.applicationReceivedDate),
+        applicationDate: date(file.loanSetup.applicationReceivedDate),
       },
       actor: byCaller(ctx),
     });

@@ -100,8 +100,8 @@ export function route(
   const key = keyFromTitle(title);
   return {
     key,
-    ...given({ title, description }),
     title,
+    ...given({ description }),
     plan: withGeneratedKeys(plan, key),
     ...(manualReview && { manualReview: { ...manualReview, key: `${key}_manual_review` } }),
   };

@@ -74,7 +74,7 @@ describe("refuses", () => {
       template({ routes: [letter("A", { plan: { type: "confirmation", key: "a", confirmations: [] } })] }),
       'Confirmation step "a" must contain a prompt',
     ],
-    ...[100.5, -1, Number.NaN, Infinity].map((minimumConfidence): [ConditionTemplate, string] => [
+    ...[100.5, -1, Number.NaN, Infinity, "50" as never].map((minimumConfidence): [ConditionTemplate, string] => [
       template({
         routes: [
           letter("A", { manualReview: { ...review, trigger: { type: "below_confidence", minimumConfidence } } }),

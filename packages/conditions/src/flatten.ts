@@ -38,6 +38,8 @@ export function flattenConditionTemplate(template: ConditionTemplate): FlatCondi
 }
 
 function flattenNode(node: ConditionPlanNode, position: number, parentKey?: string): ConditionTemplateStep[] {
+  const data = stepData(node);
+  if (!data) return [];
   const { key, title, description } = node;
   const step: ConditionTemplateStep = {
     key,
@@ -45,13 +47,13 @@ function flattenNode(node: ConditionPlanNode, position: number, parentKey?: stri
     ...(parentKey !== undefined && { parentKey }),
     ...(title !== undefined && { title }),
     ...(description !== undefined && { description }),
-    data: stepData(node),
+    data,
   };
   const children = "children" in node ? node.children : [];
   return [step, ...children.flatMap((child, index) => flattenNode(child, index, key))];
 }
 
-function stepData(node: ConditionPlanNode): ConditionStepData {
+function stepData(node: ConditionPlanNode): ConditionStepData | undefined {
   switch (node.type) {
     case "all":
     case "sequence":
@@ -68,5 +70,8 @@ function stepData(node: ConditionPlanNode): ConditionStepData {
     }
     case "confirmation":
       return { type: node.type, confirmations: node.confirmations };
+    default:
+      console.error(`Unknown node type: ${JSON.stringify(node satisfies never)}`);
+      return undefined;
   }
 }

@@ -43,7 +43,7 @@ function assertManualReview({ key, trigger, approvalPolicy }: ManualReview, know
   assertKey(key, "Manual review step", known, "Condition step");
   if (trigger.type === "below_confidence")
     ensure(
-      trigger.minimumConfidence >= 0 && trigger.minimumConfidence <= 100,
+      Number.isFinite(trigger.minimumConfidence) && trigger.minimumConfidence >= 0 && trigger.minimumConfidence <= 100,
       "A manual review confidence threshold must be between 0 and 100",
     );
   ensure(approvalPolicy.roles.length > 0, "A manual review step must contain an approval role");

@@ -49,19 +49,18 @@ function readRelationship(element: XmlRecord): Relationship {
 /** The address of each record below the message, such as "/MESSAGE[0]/DEAL_SETS[0]". */
 export function sourcePaths(message: XmlRecord): Map<XmlRecord, string> {
   const paths = new Map<XmlRecord, string>();
-  const visit = (record: XmlRecord, path: string): void => {
-    paths.set(record, path);
-    for (const name in record) visitAll(record[name], `${path}/${name}`);
+  const visit = (value: XmlValue | undefined, path: string, name: string, position: number): void => {
+    // Most of a file is text, for which no address is put together.
+    if (typeof value !== "object") return;
+    if (Array.isArray(value)) {
+      value.forEach((item, index) => visit(item, path, name, index));
+      return;
+    }
+    const own = `${path}/${name}[${position}]`;
+    paths.set(value, own);
+    for (const child in value) visit(value[child], own, child, 0);
   };
-  const visitAll = (value: XmlValue | undefined, path: string): void => {
-    if (typeof value === "string" || value === undefined) return;
-    if (!Array.isArray(value)) visit(value, `${path}[0]`);
-    else
-      value.forEach((item, index) => {
-        if (typeof item === "object" && !Array.isArray(item)) visit(item, `${path}[${index}]`);
-      });
-  };
-  visit(message, "/MESSAGE[0]");
+  visit(message, "", "MESSAGE", 0);
   return paths;
 }
 

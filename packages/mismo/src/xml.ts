@@ -121,13 +121,18 @@ class XmlReader {
     return found;
   }
 
+  private skipMark(mark: string): boolean {
+    const found = this.text[this.position] === mark;
+    if (found) this.position++;
+    return found;
+  }
+
   private readOpeningTag(): void {
     const { text } = this;
     const start = this.position++;
     if (!this.skip(TAG_NAME)) this.fail(start);
     const element: OpenElement = { name: text.slice(start + 1, this.position), record: undefined, text: "" };
-    if (text[this.position] === ">") this.position++;
-    else {
+    if (!this.skipMark(">")) {
       element.record = this.readAttributes();
       if (!this.skip(TAG_END)) this.fail(start);
       if (text[this.position - 2] === "/") {
@@ -143,7 +148,7 @@ class XmlReader {
     const element = this.current;
     if (element === this.document || !this.text.startsWith(element.name, start + 2)) this.fail();
     this.position += 2 + element.name.length;
-    if (!this.skip(CLOSING_TAG_END)) this.fail(start);
+    if (!this.skipMark(">") && !this.skip(CLOSING_TAG_END)) this.fail(start);
     this.open.pop();
     this.add(element);
   }
@@ -167,8 +172,11 @@ class XmlReader {
   }
 
   private addText(text: string): void {
-    if (this.current !== this.document) this.current.text += text;
-    else if (text.trim()) this.fail(this.position + text.search(/\S/));
+    const start = text.search(/\S/);
+    if (this.current !== this.document) {
+      // Most elements hold only the line breaks between their children.
+      if (start >= 0 || this.current.text) this.current.text += text;
+    } else if (start >= 0) this.fail(this.position + start);
   }
 
   private add({ name, record, text }: OpenElement): void {

@@ -36,7 +36,8 @@ export function makeRequests({ webUrl, userAgent, send, cookie, refresh }: Reque
       const { status, body } = await send({ ...request, ...(signal && { signal }) });
       if (isRedirect(status)) throw new DesktopInputError("Auth redirects are not allowed.");
       if (body.length > MAX_AUTH_RESPONSE_CHARS) throw new DesktopInputError("The auth response was too large.");
-      if (request.method !== "GET" && status < 400) refresh();
+      // A session that ended elsewhere shows by its refusals.
+      if (status === 401 || (request.method !== "GET" && status < 400)) refresh();
       return { status, body: redactAuthResponseBody(request.url.pathname, body) };
     },
 

@@ -2,12 +2,11 @@ import { AppLayout } from "@/app/app-layout";
 import { pages } from "../routes/pages";
 import { slots } from "../routes/slots";
 import { collectPreloads } from "./collect-preloads";
-import { createDesktopRouter, type DesktopRouter } from "./router";
+import { createDesktopRouter, type DesktopRouter, loadFirstScreen } from "./router";
+
+// It comes while the session is read and the connection signed in.
+void loadFirstScreen(pages, slots);
 
 export function createWorkspaceRouter(): DesktopRouter {
-  const prepareFrame = () => void collectPreloads(<AppLayout />);
-  const router = createDesktopRouter({ pages, slots, prepareFrame });
-  // The code of the first screen comes while the connection is still being signed in.
-  void router.loadFirstScreen();
-  return router;
+  return createDesktopRouter({ pages, slots, prepareFrame: () => void collectPreloads(<AppLayout />) });
 }

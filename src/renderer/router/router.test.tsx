@@ -71,7 +71,7 @@ test("redirects, unknown and failing pages", () => {
     ["/loans/%E0%A4%A", "not-found"],
   ] as const) {
     router.navigate(at(href));
-    expect(shown(), href).toBe(kind);
+    expect([href, shown()]).toEqual([href, kind]);
   }
 });
 

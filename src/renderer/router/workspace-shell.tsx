@@ -1,6 +1,7 @@
 import { type ReactNode, useDeferredValue, useMemo, useSyncExternalStore } from "react";
 import { ErrorBoundary } from "react-error-boundary";
 import { AppLayout } from "@/app/app-layout";
+import { forgetFailures } from "@/lib/data/query-client";
 import { locationHref } from "@/lib/navigation/location";
 import { RouteContext, RouterContext } from "@/lib/navigation/router-context";
 import { SearchParamsProvider } from "@/lib/navigation/search-params";
@@ -17,6 +18,10 @@ export function WorkspaceShell({ router }: { router: DesktopRouter }) {
   const { location } = current;
   const { content } = earlier.location.pathname === location.pathname ? earlier : current;
   const route = useMemo(() => routeOf(location.pathname), [location.pathname]);
+  const retry = () => {
+    forgetFailures();
+    router.refresh();
+  };
   return (
     <RouterContext value={router}>
       <SearchParamsProvider>
@@ -25,10 +30,16 @@ export function WorkspaceShell({ router }: { router: DesktopRouter }) {
             <ErrorBoundary
               resetKeys={[locationHref(location)]}
               fallbackRender={({ error, resetErrorBoundary }) => (
-                <RouteError error={error} reset={resetErrorBoundary} />
+                <RouteError
+                  error={error}
+                  reset={() => {
+                    retry();
+                    resetErrorBoundary();
+                  }}
+                />
               )}
             >
-              {contentView(content, router.refresh)}
+              {contentView(content, retry)}
             </ErrorBoundary>
           </AppLayout>
         </RouteContext>

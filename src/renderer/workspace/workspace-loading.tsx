@@ -3,7 +3,7 @@ import { VeltoWordmark } from "@velto/ui/components/velto-wordmark";
 
 export function WorkspaceLoading() {
   return (
-    <Empty role="status" className="h-dvh">
+    <Empty aria-live="polite" className="h-dvh">
       <EmptyHeader>
         <VeltoWordmark aria-hidden />
         <EmptyDescription>Loading your workspace…</EmptyDescription>

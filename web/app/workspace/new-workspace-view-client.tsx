@@ -1,6 +1,7 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { defaultLoanTableDisplay } from "@velto/backend/convex/model/loanViews/views";
 import { Button } from "@velto/ui/components/button";
+import { Field, FieldLabel } from "@velto/ui/components/field";
 import type { IconPickerValue } from "@velto/ui/components/icon-picker/value";
 import { Input } from "@velto/ui/components/input";
 import {
@@ -119,10 +120,9 @@ export function NewWorkspaceViewClient({ nowTimestamp }: { nowTimestamp?: number
           <Textarea
             aria-label="View description"
             placeholder="Describe this view…"
-            rows={1}
             value={description}
             onChange={({ target }) => setDescription(target.value)}
-            className="col-span-3"
+            className="col-span-3 [&_textarea]:min-h-8"
           />
           {error && (
             <p role="alert" className="text-destructive-foreground col-span-3 text-xs">
@@ -175,10 +175,10 @@ function SaveToSelect({ isAdmin, teams, value, onChange }: SaveToSelectProps) {
     </SelectItem>
   );
   return (
-    <label className="flex items-center gap-2 text-sm whitespace-nowrap text-muted-foreground">
-      Save to
+    <Field className="flex-row items-center">
+      <FieldLabel className="font-normal whitespace-nowrap text-muted-foreground">Save to</FieldLabel>
       <Select items={[...own, ...shared]} value={value} onValueChange={(next) => next && onChange(next)}>
-        <SelectTrigger aria-label="Save to" className="min-w-36 text-foreground">
+        <SelectTrigger aria-label="Save to" className="min-w-36">
           <SelectValue placeholder="Choose" />
         </SelectTrigger>
         <SelectPopup>
@@ -187,6 +187,6 @@ function SaveToSelect({ isAdmin, teams, value, onChange }: SaveToSelectProps) {
           <SelectGroup>{shared.map(toItem)}</SelectGroup>
         </SelectPopup>
       </Select>
-    </label>
+    </Field>
   );
 }

@@ -4,7 +4,7 @@ import { Empty, EmptyContent, EmptyDescription, EmptyHeader, EmptyTitle } from "
 import { getFunctionName } from "convex/server";
 import type { ReactNode } from "react";
 import { ErrorBoundary, type FallbackProps } from "react-error-boundary";
-import { BackendError } from "@/lib/data/readable-error";
+import { BackendError, readableError } from "@/lib/data/readable-error";
 import { queryClient } from "@/lib/data/query-client";
 import { locationHref } from "@/lib/navigation/location";
 import { useLocation } from "@/lib/navigation/router-context";
@@ -30,12 +30,13 @@ export function LoanListBoundary({ children }: { children?: ReactNode }) {
 }
 
 function ListFailure({ error, resetErrorBoundary }: FallbackProps) {
+  const reason = readableError(error);
   return (
     <Empty role="alert">
       <EmptyHeader>
         <EmptyTitle>Couldn't Show Loans</EmptyTitle>
         <EmptyDescription>
-          {error instanceof BackendError ? error.message : "Try loading the list again."}
+          {reason instanceof BackendError ? reason.message : "Try loading the list again."}
         </EmptyDescription>
       </EmptyHeader>
       <EmptyContent>

@@ -3,7 +3,7 @@ import { DEFAULT_LIST_DISPLAY_PROPERTIES, type LoanTableDisplay } from "@velto/b
 import type { Id } from "@velto/backend/convex/_generated/dataModel";
 import { useMutation } from "convex/react";
 import { useFastQuery } from "@/lib/data/queries";
-import { BackendError, readableError } from "@/lib/data/readable-error";
+import { BackendError } from "@/lib/data/readable-error";
 import { pendingLoanViews } from "@/lib/loans/pending-loan-views";
 import type { NewLoanView } from "@/lib/loans/saved-views";
 import { getLoanViewsPath } from "@/lib/loans/scope";
@@ -63,8 +63,7 @@ export function useCreateLoanView() {
       pendingLoanViews.reconcile(key, await saving);
     } catch (error) {
       pendingLoanViews.remove(key);
-      const reason = readableError(error);
-      onFailure(reason instanceof BackendError ? reason.message : FAILURE);
+      onFailure(error instanceof BackendError ? error.message : FAILURE);
     }
   };
 }

@@ -35,8 +35,8 @@ async function fetchToken(identity: string): Promise<string | null> {
   }
 }
 
-/** Null when signed out, undefined when the service gave no answer of its own. */
-async function askForToken(): Promise<string | null | undefined> {
+/** Null when signed out, which the main process learns by it too; undefined when the service gave no answer of its own. */
+export async function askForToken(): Promise<string | null | undefined> {
   try {
     const response = await requestThroughBridge(TOKEN_ADDRESS);
     if (response.status === 401) return null;

@@ -10,9 +10,22 @@ export function queryPreload<Read extends Query>(query: Read, args?: FunctionArg
   return [query, args];
 }
 
+let unfinished: Promise<void>[] = [];
+
 /** Starts the reads without waiting; what is cached already causes no request. */
 export function preloadQueries(preloads: readonly Preload[]): void {
-  for (const [query, args = {}] of preloads) void queryClient.prefetchQuery(queryOptions(query, args));
+  for (const [query, args = {}] of preloads) {
+    const options = queryOptions(query, args);
+    const read = queryClient.prefetchQuery(options);
+    if (queryClient.getQueryState(options.queryKey)?.data === undefined) unfinished.push(read);
+  }
+}
+
+/** Runs the function and tells when the reads that it declares have arrived; nothing when all of them are there. */
+export function withReads<Result>(declare: () => Result): { result: Result; reads?: Promise<unknown> } {
+  unfinished = [];
+  const result = declare();
+  return unfinished.length > 0 ? { result, reads: Promise.all(unfinished) } : { result };
 }
 
 type Arguments = Readonly<Record<string, Record<string, unknown>>>;

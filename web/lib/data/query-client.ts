@@ -30,3 +30,8 @@ export function cachedResult<Read extends Query>(
 ): FunctionReturnType<Read> | undefined {
   return queryClient.getQueryData(queryOptions(query, args).queryKey);
 }
+
+/** Lets reads that failed without a result start anew: the backend keeps telling the same failure to those it knows. */
+export function forgetFailures(): void {
+  queryClient.removeQueries({ predicate: ({ state }) => state.status === "error" && state.data === undefined });
+}

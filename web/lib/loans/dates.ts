@@ -1,3 +1,4 @@
+import { DYNAMIC_DATE_THRESHOLD, formatDynamicDate } from "@velto/ui/lib/relative-date";
 import { format } from "date-fns";
 
 /** The time of a loan's next appointment, in its row. */
@@ -16,6 +17,17 @@ export const groupDateFormatter = new Intl.DateTimeFormat("en-US", {
   day: "numeric",
   year: "numeric",
 });
+
+const numericDate = new Intl.DateTimeFormat("en-US", { month: "numeric", day: "numeric", year: "2-digit" });
+
+/** When something happened, in the width of a row's cell: a date of another year would be too long in words. */
+export function formatRowDate(date: Date, locale?: string): string {
+  const now = new Date();
+  const isRecent = Math.abs(date.getTime() - now.getTime()) <= DYNAMIC_DATE_THRESHOLD;
+  return isRecent || date.getFullYear() === now.getFullYear()
+    ? formatDynamicDate(date, locale)
+    : numericDate.format(date);
+}
 
 /** One value for all times of a local day. */
 export function getDateGroupingValue(timestamp: number | undefined): string {

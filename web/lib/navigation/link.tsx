@@ -19,7 +19,7 @@ export interface LinkProps extends Omit<ComponentProps<"a">, "href"> {
 }
 
 /** A link to a screen, which begins to load when it is pointed at, or to an address outside the program. */
-export function Link({ href, prefetch, replace, scroll: _scroll, onNavigate, onClick, ...props }: LinkProps) {
+export function Link({ href, prefetch, replace, scroll: _scroll, onNavigate, onClick, children, ...props }: LinkProps) {
   const router = useRouter();
   const text = linkText(href);
   const external = isExternal(text);
@@ -56,6 +56,8 @@ export function Link({ href, prefetch, replace, scroll: _scroll, onNavigate, onC
         props.onFocus?.(event);
         preload();
       }}
-    />
+    >
+      {children}
+    </a>
   );
 }

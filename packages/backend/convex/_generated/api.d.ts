@@ -8,7 +8,11 @@
  * @module
  */
 
-import type { ApiFromModules, FilterApi, FunctionReference } from "convex/server";
+import type {
+  ApiFromModules,
+  FilterApi,
+  FunctionReference,
+} from "convex/server";
 import type * as auth from "../auth.js";
 import type * as callers from "../callers.js";
 import type * as chats from "../chats.js";
@@ -38,8 +42,12 @@ import type * as lib_employments from "../lib/employments.js";
 import type * as lib_errors from "../lib/errors.js";
 import type * as lib_files from "../lib/files.js";
 import type * as lib_functions from "../lib/functions.js";
-import type * as lib_importedLoan from "../lib/importedLoan.js";
 import type * as lib_leadSources from "../lib/leadSources.js";
+import type * as lib_loanFile_facts from "../lib/loanFile/facts.js";
+import type * as lib_loanFile_income from "../lib/loanFile/income.js";
+import type * as lib_loanFile_people from "../lib/loanFile/people.js";
+import type * as lib_loanFile_property from "../lib/loanFile/property.js";
+import type * as lib_loanFile_terms from "../lib/loanFile/terms.js";
 import type * as lib_loanKey from "../lib/loanKey.js";
 import type * as lib_loanLists from "../lib/loanLists.js";
 import type * as lib_loanPeople from "../lib/loanPeople.js";
@@ -150,8 +158,12 @@ declare const fullApi: ApiFromModules<{
   "lib/errors": typeof lib_errors;
   "lib/files": typeof lib_files;
   "lib/functions": typeof lib_functions;
-  "lib/importedLoan": typeof lib_importedLoan;
   "lib/leadSources": typeof lib_leadSources;
+  "lib/loanFile/facts": typeof lib_loanFile_facts;
+  "lib/loanFile/income": typeof lib_loanFile_income;
+  "lib/loanFile/people": typeof lib_loanFile_people;
+  "lib/loanFile/property": typeof lib_loanFile_property;
+  "lib/loanFile/terms": typeof lib_loanFile_terms;
   "lib/loanKey": typeof lib_loanKey;
   "lib/loanLists": typeof lib_loanLists;
   "lib/loanPeople": typeof lib_loanPeople;
@@ -224,5 +236,11 @@ declare const fullApi: ApiFromModules<{
   userProfiles: typeof userProfiles;
   views: typeof views;
 }>;
-export declare const api: FilterApi<typeof fullApi, FunctionReference<any, "public">>;
-export declare const internal: FilterApi<typeof fullApi, FunctionReference<any, "internal">>;
+export declare const api: FilterApi<
+  typeof fullApi,
+  FunctionReference<any, "public">
+>;
+export declare const internal: FilterApi<
+  typeof fullApi,
+  FunctionReference<any, "internal">
+>;

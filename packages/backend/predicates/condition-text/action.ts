@@ -1,7 +1,7 @@
 import { parseLoanConditionNumber } from "./number";
 
-// "credit" is an action in "credit 25 bps", but not in "credit score".
-const CREDIT = String.raw`credit(?!\s+score\b)`;
+// "credit" is an action in "credit 25 bps", but not in "credit score" or "credit-scores".
+const CREDIT = String.raw`credit(?![\s-]+score)`;
 const WORSENING = "add|increase|charge|surcharge|worsen";
 const IMPROVING = `remove|subtract|reduce|decrease|discount|${CREDIT}|improve`;
 const STARTING = `add|remove|subtract|increase|decrease|reduce|charge|${CREDIT}|discount|improve|worsen`;
@@ -12,12 +12,13 @@ const STARTS_WITH_ACTION = new RegExp(String.raw`^(?:please\s+)?(?:(?:do not|don
 
 /** Divides a rule into what it does and when it does so, whichever is said first. */
 export function splitRule(text: string): { actionText: string; conditionText: string } {
-  const condition = CONDITION_WORD.exec(text);
-  const afterWord = condition && text.slice(condition.index + condition[0].length).trim();
+  const rule = text.trim();
+  const condition = CONDITION_WORD.exec(rule);
+  const afterWord = condition && rule.slice(condition.index + condition[0].length).trim();
   if (condition && condition.index > 0)
-    return { actionText: text.slice(0, condition.index).trim(), conditionText: afterWord! };
+    return { actionText: rule.slice(0, condition.index).trim(), conditionText: afterWord! };
 
-  const rest = afterWord ?? text.trim();
+  const rest = afterWord ?? rule;
   const boundary = ACTION_BOUNDARY.exec(rest);
   if (boundary)
     return {
@@ -61,15 +62,18 @@ export function extractLoanRuleAction(text: string): RuleActionReading {
   const { actionText, conditionText } = splitRule(text);
   const verbs = [...actionText.matchAll(VERB)];
   const candidates = amountCandidates(actionText);
-  const ambiguous =
-    NEGATION.test(actionText) ||
-    AMOUNT_RANGE.test(actionText) ||
-    verbs.length > 1 ||
-    candidates.length > MOST_CANDIDATES;
+  const unclear = NEGATION.test(actionText) || AMOUNT_RANGE.test(actionText) || verbs.length > 1;
   const [verb] = verbs;
   // "Improve pricing" may mean either direction of the adjustment.
-  const type = verb && !ambiguous && !ABOUT_PRICE.test(actionText) ? (verb[1] ? "worsen" : "improve") : null;
-  return { actionText, conditionText, type, unit: namedUnit(actionText), candidates, ambiguous };
+  const type = verb && !unclear && !ABOUT_PRICE.test(actionText) ? (verb[1] ? "worsen" : "improve") : null;
+  return {
+    actionText,
+    conditionText,
+    type,
+    unit: namedUnit(actionText),
+    candidates,
+    ambiguous: unclear || candidates.length > MOST_CANDIDATES,
+  };
 }
 
 function namedUnit(text: string): AmountUnit | null {

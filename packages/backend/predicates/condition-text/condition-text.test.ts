@@ -24,6 +24,7 @@ test.each<[string, unknown[][]]>([
   ["property value 300k-500k", [["property.estimatedValue", "between", [300_000, 500_000]]]],
   ["loan amount 100k to 500k", [["loan.amount", "between", [100_000, 500_000]]]],
   ["credit score 700+", [[FICO, "gte", 700]]],
+  ["credit-score 700+", [[FICO, "gte", 700]]],
   [
     "loan amount over 200k, credit score over 700",
     // Both fields in one clause: nobody can tell which number belongs where.
@@ -92,6 +93,7 @@ describe("action", () => {
   test.each<[string, unknown]>([
     ["add a point when loan amount is over 200k", { type: "worsen", amount: 1, unit: "points" }],
     ["When FICO is under 620, add 0.5 points", { type: "worsen", amount: 0.5, unit: "points" }],
+    [" When FICO is under 620, add 0.5 points", { type: "worsen", amount: 0.5, unit: "points" }],
     ["if state is texas then credit 25 bps", { type: "improve", amount: 0.25, unit: "points" }],
     ["add 500 when loan amount is over 1m", { type: "worsen", amount: 500, unit: "dollars" }],
     ["reduce by 0.25", { type: "improve", amount: 0.25, unit: "dollars" }],
@@ -136,10 +138,11 @@ describe("predictions", () => {
   test("choose among amounts by their place, and never replace what was read", () => {
     const text = "add 0.25 points and $500 when fico under 620";
     expect(parseLoanConditionText(text).needsPrediction).toBe(true);
-    const choose = (id: string) =>
-      parseLoanConditionText(text, { ...none, operator: [guess("gt")], actionAmount: [guess(id)] });
+    const choose = (id: string, probability?: number) =>
+      parseLoanConditionText(text, { ...none, operator: [guess("gt")], actionAmount: [guess(id, probability)] });
     expect(choose("amount_4").action.value).toEqual({ type: "worsen", amount: 0.25, unit: "points" });
     expect(choose("amount_4").condition).toMatchObject({ operator: "lt" });
+    expect([choose("amount_4").needsPrediction, choose("amount_4", 0.5).needsPrediction]).toEqual([false, true]);
     expect(choose("amount_5").action).toMatchObject({ value: null, amount: { state: "invalid" } });
   });
 

@@ -43,6 +43,7 @@ export function parseLoanConditionText(text: string, predictions?: LoanCondition
   const complete = conditions.length === clauses.length;
   const action = readAction(reading, predictions);
   const awaitsClause = clauses.some(({ evaluation }) => evaluation.field || evaluation.operator);
+  const awaitsAmount = !reading.ambiguous && reading.candidates.length > 1 && action.amount.value === null;
   return {
     ...first,
     text,
@@ -54,7 +55,7 @@ export function parseLoanConditionText(text: string, predictions?: LoanCondition
     state: wholeState(clauses, complete, conditionText),
     error: clauses.find((clause) => clause.error)?.error ?? null,
     action,
-    needsPrediction: awaitsClause || action.evaluation.type || (action.evaluation.amount && !reading.ambiguous),
+    needsPrediction: awaitsClause || action.evaluation.type || awaitsAmount,
   };
 }
 

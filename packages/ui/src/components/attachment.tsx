@@ -12,10 +12,14 @@ const tile = cva(
   ],
   {
     variants: {
-      size: { default: "gap-2.5 p-2 text-sm", sm: "gap-2 p-1.5 text-xs", xs: "gap-1.5 rounded-lg p-1 text-xs" },
+      size: {
+        default: "gap-2.5 p-2 text-sm [--cell:2.5rem] [--glyph:1rem]",
+        sm: "gap-2 p-1.5 text-xs [--cell:2rem] [--glyph:1rem]",
+        xs: "gap-1.5 rounded-lg p-1 text-xs [--cell:1.75rem] [--glyph:0.875rem]",
+      },
       orientation: {
         horizontal: "min-w-40 flex-row items-center",
-        vertical: "w-24 flex-col has-data-[slot=attachment-content]:w-30",
+        vertical: "w-24 flex-col has-data-[slot=attachment-content]:w-30 [--cell:100%] [--glyph:1.5rem]",
       },
     },
     defaultVariants: { size: "default", orientation: "horizontal" },
@@ -61,10 +65,9 @@ export function AttachmentMedia({ variant = "icon", className, ...props }: Attac
       data-slot="attachment-media"
       data-variant={variant}
       className={cn(
-        "flex aspect-square size-10 shrink-0 items-center justify-center overflow-hidden rounded-lg bg-muted text-muted-foreground group-data-[orientation=vertical]/attachment:size-auto group-data-[orientation=vertical]/attachment:w-full group-data-[size=sm]/attachment:size-8 group-data-[size=xs]/attachment:size-7 group-data-[size=xs]/attachment:rounded-md group-data-[orientation=vertical]/attachment:group-data-[size]/attachment:size-auto group-data-[orientation=vertical]/attachment:group-data-[size]/attachment:w-full",
-        "group-data-[state=error]/attachment:bg-destructive/10 group-data-[state=error]/attachment:text-destructive-foreground",
+        "flex aspect-square w-(--cell) shrink-0 items-center justify-center overflow-hidden rounded-lg bg-muted text-muted-foreground group-data-[size=xs]/attachment:rounded-md group-data-[state=error]/attachment:bg-destructive/10 group-data-[state=error]/attachment:text-destructive-foreground",
         "[&_img]:size-full [&_img]:object-cover group-data-[state=error]/attachment:[&_img]:opacity-60 group-data-[state=processing]/attachment:[&_img]:opacity-60 group-data-[state=uploading]/attachment:[&_img]:opacity-60",
-        "[&_svg:not([class*='size-'])]:size-4 group-data-[orientation=vertical]/attachment:[&_svg:not([class*='size-'])]:size-6 group-data-[size=xs]/attachment:group-data-[orientation=horizontal]/attachment:[&_svg:not([class*='size-'])]:size-3.5",
+        "[&_svg:not([class*='size-'])]:size-(--glyph)",
         className,
       )}
       {...props}

@@ -67,11 +67,17 @@ export function IconPicker({
 }
 
 /** The button that shows the choice and opens the popup. */
-export function IconPickerTrigger({ disabled = false, children, ...props }: ButtonProps) {
+export function IconPickerTrigger({
+  variant = "ghost",
+  size = "icon",
+  disabled = false,
+  children,
+  ...props
+}: ButtonProps) {
   const picker = useIconPicker();
   return (
     <Popover.Trigger
-      render={<Button variant="ghost" size="icon" />}
+      render={<Button variant={variant} size={size} />}
       aria-label={picker.value ? `Change icon: ${picker.value.label}` : "Choose icon"}
       disabled={picker.disabled || disabled}
       {...(props as Omit<PopoverPrimitive.Trigger.Props, "className">)}

@@ -84,7 +84,7 @@ export function MessageScrollerViewport({
       // Whoever reads with the keyboard scrolls here.
       tabIndex: 0,
       className: cn(
-        "min-h-0 flex-1 scroll-fade overflow-x-hidden overflow-y-auto overscroll-contain outline-none contain-layout [scrollbar-gutter:stable] [scrollbar-width:thin] data-autoscrolling:[scrollbar-color:transparent_transparent] data-pending-scroll:invisible",
+        "min-h-0 flex-1 scroll-fade overflow-x-hidden overflow-y-auto overscroll-contain outline-none contain-layout focus-visible:ring-2 focus-visible:ring-ring/50 focus-visible:ring-inset [scrollbar-gutter:stable] [scrollbar-width:thin] data-autoscrolling:[scrollbar-color:transparent_transparent] data-pending-scroll:invisible",
         className,
       ),
       ...props,
@@ -160,7 +160,7 @@ export function MessageScrollerButton({
       tabIndex: active ? undefined : -1,
       "aria-hidden": active ? undefined : true,
       className: cn(
-        "absolute left-1/2 z-10 -translate-x-1/2 shadow-md transition-[translate,scale,opacity] duration-200 ease-[cubic-bezier(0.23,1,0.32,1)] rtl:right-1/2 rtl:left-auto rtl:translate-x-1/2",
+        "absolute left-1/2 z-10 -translate-x-1/2 border-border shadow-md transition-[translate,scale,opacity] duration-200 ease-[cubic-bezier(0.23,1,0.32,1)] rtl:right-1/2 rtl:left-auto rtl:translate-x-1/2",
         "data-[active=false]:pointer-events-none data-[active=false]:scale-95 data-[active=false]:opacity-0 data-[active=false]:duration-400 data-[active=false]:ease-[cubic-bezier(0.7,0,0.84,0)]",
         direction === "end"
           ? "bottom-4 data-[active=false]:translate-y-full"

@@ -24,6 +24,12 @@ function keepDrawn(emojis: CatalogueEmoji[]): CatalogueEmoji[] {
   return emojis.filter(({ version, countryFlag }) => version <= newest && (flags || !countryFlag));
 }
 
+// Written this way because the compiler's target is older than the flag.
+const ONE_EMOJI = new RegExp(String.raw`^\p{RGI_Emoji}$`, "v");
+
+/** The data marks some emoji as such although they are nothing else; messages know them without that mark. */
+const toPlainForm = (emoji: string) => (ONE_EMOJI.test(emoji) ? emoji : emoji.replaceAll("\ufe0f", ""));
+
 async function load(): Promise<EmojiData> {
   // Part of the program: the catalogue appears without a network, but is read only when somebody wants it.
   const [{ default: emojis }, { default: messages }] = await Promise.all([
@@ -39,7 +45,7 @@ async function load(): Promise<EmojiData> {
     const mixed = skins.filter(({ tone }) => Array.isArray(tone)).map(({ emoji }) => emoji);
     return [
       {
-        emoji: entry.emoji,
+        emoji: toPlainForm(entry.emoji),
         category: entry.group!,
         version: entry.version,
         label: capitalize(entry.label),

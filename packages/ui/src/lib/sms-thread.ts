@@ -15,10 +15,10 @@ export const DELIVERY_STATUS_LABELS = {
   undelivered: "Undelivered",
 } as const;
 
-type Sender = { senderName?: string | null; senderPhoneNumber?: string | null };
+type SentMessage = { sender?: { name?: string; phoneNumber?: string } | null };
 
 /** Who wrote a message; a number stands as people write it. */
-export function senderDisplayName({ senderName, senderPhoneNumber }: Sender): string {
-  const name = senderName?.trim() || senderPhoneNumber || "Unknown Sender";
+export function senderDisplayName({ sender }: SentMessage): string {
+  const name = sender?.name?.trim() || sender?.phoneNumber || "Unknown Sender";
   return parseAnyPhone(name)?.formatted ?? name;
 }

@@ -228,7 +228,11 @@ export class ChromiumShell extends Emitter<AppEvents> implements Shell {
     if (opened) return;
     const { engine, targets, helper } = this.#need();
     const blank = (path: string): string => this.#addresses.own("call", path);
-    const follow = (link: string): void => void this.emit("second-start", [link]);
+    const follow = (link: string): void => {
+      // As the system itself would hand it over.
+      if (this.platform === "darwin") this.emit("open-url", link);
+      else this.emit("second-start", [link]);
+    };
     this.#settings.log(`Open this link in a browser: ${url}`);
     if (/^https?:/.test(url))
       await openWebWindow({ browser: engine.connection.browser, targets, helper, blank }, url, this.#link, follow);

@@ -57,9 +57,12 @@ export function registerLinks(scheme: string): boolean {
   return true;
 }
 
-/** By the rules for launcher files: quoted twice, and a percent sign would begin a placeholder. */
-const quote = (text: string): string =>
-  `"${text
-    .replace(/["`$\\]/g, "\\$&")
-    .replaceAll("\\", "\\\\")
-    .replaceAll("%", "%%")}"`;
+/**
+ * By the rules for launcher files: quoted twice, and a percent sign would begin a placeholder. Plain words stay bare,
+ * since `xdg-open` doesn't know quotes where there is no desktop environment.
+ */
+function quote(text: string): string {
+  if (/^[\w./=:@+,-]+$/.test(text)) return text;
+  const escaped = text.replace(/["`$\\]/g, "\\$&").replaceAll("\\", "\\\\");
+  return `"${escaped.replaceAll("%", "%%")}"`;
+}

@@ -3,13 +3,13 @@ import { flattenConditionTemplate } from "@velto/conditions/flatten";
 import type { ConditionTemplateStep, FlatFulfillmentRoute } from "@velto/conditions/model";
 import { prebuiltConditions } from "@velto/conditions/templates";
 import { expect, test } from "vitest";
-import { buildFlow, buildFlowFromTemplate } from "./build-flow";
+import { cb } from "./build-flow";
 import { toFulfillmentPlan } from "./fulfillment-plan";
 
 const card = document("paystub");
 const nodes = (...plans: Parameters<typeof route>[1][]) => {
   const routes = plans.map((plan, index) => route(`Route ${"ABC"[index]}`, plan));
-  const { initialNodes, initialEdges } = buildFlow(orderedFallback({ routes }));
+  const { initialNodes, initialEdges } = cb.buildFlow(orderedFallback({ routes }));
   return {
     boxes: initialNodes.map(({ position, width, height }) => [position.x, position.y, width, height]),
     edges: initialEdges.map((edge) => edge.id),
@@ -54,7 +54,7 @@ test("stored rows in any order give back each library template", () => {
     const { fulfillment, steps } = flattenConditionTemplate(template);
     expect(toFulfillmentPlan(fulfillment, steps.toReversed())).toEqual(template.fulfillment);
     const rows = steps.map((step) => ({ ...step, _id: `id:${step.key}` }));
-    expect(buildFlowFromTemplate(fulfillment, rows).initialNodes[1]!.id).toBe(
+    expect(cb.buildFlowFromTemplate(fulfillment, rows).initialNodes[1]!.id).toBe(
       `id:${fulfillment.routes[0]!.rootStepKey}`,
     );
   }

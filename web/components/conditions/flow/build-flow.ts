@@ -22,7 +22,7 @@ export interface Flow {
 }
 
 /** Places the routes of a condition between a start and an end, from left to right. */
-export function buildFlow(fulfillment: ConditionFulfillment, nodeIdsByStepKey?: ReadonlyMap<string, string>): Flow {
+function buildFlow(fulfillment: ConditionFulfillment, nodeIdsByStepKey?: ReadonlyMap<string, string>): Flow {
   if (fulfillment.selection.type !== "ordered_fallback") return { initialNodes: [], initialEdges: [] };
   const nodes: FlowNode[] = [boundaryNode("start", "start", { x: 0, y: 0 })];
   const routesByNodeId = new Map<string, FulfillmentRoute>();
@@ -43,10 +43,12 @@ export function buildFlow(fulfillment: ConditionFulfillment, nodeIdsByStepKey?: 
 }
 
 /** The flow of a stored template; its nodes carry the ids of the stored steps. */
-export const buildFlowFromTemplate = (
+const buildFlowFromTemplate = (
   fulfillment: FlatConditionFulfillment,
   steps: readonly (ConditionTemplateStep & { _id: string })[],
 ): Flow => buildFlow(toFulfillmentPlan(fulfillment, steps), new Map(steps.map((step) => [step.key, step._id])));
+
+export const cb = { buildFlow, buildFlowFromTemplate };
 
 export function getEdgesForNodes(
   nodes: readonly FlowNode[],

@@ -40,7 +40,7 @@ export function CreateLoanModal({ draft }: { draft?: LoanDraft }) {
     <>
       <WizardStep
         isCurrent={step === 0}
-        onSubmit={() => void borrower.handleSubmit()}
+        onSubmit={() => borrower.handleSubmit()}
         footer={
           <>
             <MismoFileButton />
@@ -69,7 +69,7 @@ export function CreateLoanModal({ draft }: { draft?: LoanDraft }) {
 
       <WizardStep
         isCurrent={step === 1}
-        onSubmit={() => void property.handleSubmit()}
+        onSubmit={() => property.handleSubmit()}
         footer={
           <>
             <Button variant="outline" onClick={() => setStep(0)}>
@@ -86,7 +86,7 @@ export function CreateLoanModal({ draft }: { draft?: LoanDraft }) {
         {(isSubmitting) => (
           <WizardStep
             isCurrent={step === 2}
-            onSubmit={() => void source.handleSubmit()}
+            onSubmit={() => source.handleSubmit()}
             footer={
               <>
                 <Button variant="outline" disabled={isSubmitting} onClick={() => setStep(1)}>

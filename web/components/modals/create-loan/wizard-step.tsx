@@ -4,7 +4,8 @@ import { type ReactNode, useEffect, useRef } from "react";
 interface WizardStepProps {
   /** The others stay in the page, so that going back finds everything as it was left. */
   isCurrent: boolean;
-  onSubmit: () => void;
+  /** Checks what was entered. */
+  onSubmit: () => Promise<void>;
   footer: ReactNode;
   children: ReactNode;
 }
@@ -14,6 +15,10 @@ export function WizardStep({ isCurrent, onSubmit, footer, children }: WizardStep
   useEffect(() => {
     if (isCurrent) body.current?.querySelector<HTMLElement>("input, button")?.focus();
   }, [isCurrent]);
+  const submit = async () => {
+    await onSubmit();
+    body.current?.querySelector<HTMLElement>("[aria-invalid=true]")?.focus();
+  };
   return (
     <form
       hidden={!isCurrent}
@@ -21,7 +26,7 @@ export function WizardStep({ isCurrent, onSubmit, footer, children }: WizardStep
       noValidate
       onSubmit={(event) => {
         event.preventDefault();
-        onSubmit();
+        void submit();
       }}
     >
       <DialogBody>

@@ -55,7 +55,7 @@ function BorrowerFacts({ borrower }: { borrower: Borrower }) {
         title="Income"
         empty="No income in this file."
         count={incomes.length}
-        groups={[
+        groups={() => [
           incomes.map(({ incomeType, monthlyTotalAmount }): Fact => {
             const amount = formatUsd(monthlyTotalAmount);
             return [formatType(incomeType) ?? "Income", amount && `${amount} / mo`];
@@ -66,18 +66,20 @@ function BorrowerFacts({ borrower }: { borrower: Borrower }) {
         title="Employment"
         empty="No employment in this file."
         count={employers.length}
-        groups={employers.map(({ fullName, positionDescription, status, startDate }) => [
-          ["Employer", fullName],
-          ["Position", positionDescription],
-          ["Status", status],
-          ["Start Date", startDate],
-        ])}
+        groups={() =>
+          employers.map(({ fullName, positionDescription, status, startDate }) => [
+            ["Employer", fullName],
+            ["Position", positionDescription],
+            ["Status", status],
+            ["Start Date", startDate],
+          ])
+        }
       />
       {residences.length > 0 && (
         <FactsSection
           title="Residences"
           count={residences.length}
-          groups={[
+          groups={() => [
             residences.map((residence): Fact => [residence.residencyType ?? "Residence", formatAddress(residence)]),
           ]}
         />

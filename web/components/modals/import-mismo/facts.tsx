@@ -28,8 +28,8 @@ interface FactsSectionProps {
   title: string;
   /** How many things the section holds. */
   count: number;
-  /** What each of them is, with lines between them; or all of them in one list. */
-  groups: readonly (readonly Fact[])[];
+  /** Either one list for each of them, or one for all. Asked for when the section is opened. */
+  groups: () => readonly (readonly Fact[])[];
   /** Stands there when there is nothing. */
   empty?: string;
 }
@@ -43,16 +43,20 @@ export function FactsSection({ title, count, groups, empty }: FactsSectionProps)
         <CollapsibleArrow className="text-muted-foreground" />
       </CollapsibleTrigger>
       <CollapsibleContent>
-        <div className="flex flex-col gap-3 pb-3">
-          {count === 0 && <p className="text-muted-foreground">{empty}</p>}
-          {count > 0 &&
-            groups.map((facts, index) => (
-              <div key={index} className="not-first:border-t not-first:pt-3">
-                <Facts facts={facts} />
-              </div>
-            ))}
-        </div>
+        {count === 0 ? <p className="text-muted-foreground pb-3">{empty}</p> : <FactGroups groups={groups} />}
       </CollapsibleContent>
     </Collapsible>
+  );
+}
+
+function FactGroups({ groups }: Pick<FactsSectionProps, "groups">) {
+  return (
+    <div className="flex flex-col gap-3 pb-3">
+      {groups().map((facts, index) => (
+        <div key={index} className="not-first:border-t not-first:pt-3">
+          <Facts facts={facts} />
+        </div>
+      ))}
+    </div>
   );
 }

@@ -46,7 +46,7 @@ export function ImportMismo34Modal({ file, initialLeadSourceId }: ImportMismo34M
   };
   return (
     <form className="flex min-h-0 flex-col" onSubmit={submit}>
-      <DialogBody className="flex flex-col gap-4">
+      <DialogBody className="flex flex-col gap-4 [scrollbar-width:thin]">
         <Preview content={content} />
         {sources.length === 0 && <p className="text-muted-foreground">Add a lead source before importing a loan.</p>}
       </DialogBody>
@@ -78,7 +78,7 @@ function Preview({ content }: { content: LoanFile }) {
       );
     case "ready":
       return (
-        <div className="grid gap-4 lg:grid-cols-2">
+        <div className="grid gap-4 md:grid-cols-2">
           <BorrowersCard borrowers={content.loan.borrowers} />
           <LoanDetailsCard loan={content.loan} />
         </div>

@@ -29,31 +29,37 @@ export function LoanDetailsCard({ loan }: { loan: Mismo34Loan }) {
         title="Assets"
         empty="No assets in this file."
         count={assets.length}
-        groups={assets.map(({ type, holderName, amount }) => [
-          ["Type", formatType(type)],
-          ["Institution", holderName],
-          ["Balance", formatUsd(amount)],
-        ])}
+        groups={() =>
+          assets.map(({ type, holderName, amount }) => [
+            ["Type", formatType(type)],
+            ["Institution", holderName],
+            ["Balance", formatUsd(amount)],
+          ])
+        }
       />
       <FactsSection
         title="Liabilities"
         empty="No liabilities in this file."
         count={debts.length}
-        groups={debts.map(({ holderName, type, balance, monthlyPayment }) => [
-          ["Creditor", holderName],
-          ["Type", formatType(type)],
-          ["Balance", formatUsd(balance)],
-          ["Monthly Payment", formatUsd(monthlyPayment)],
-        ])}
+        groups={() =>
+          debts.map(({ holderName, type, balance, monthlyPayment }) => [
+            ["Creditor", holderName],
+            ["Type", formatType(type)],
+            ["Balance", formatUsd(balance)],
+            ["Monthly Payment", formatUsd(monthlyPayment)],
+          ])
+        }
       />
       {properties.length > 0 && (
         <FactsSection
           title="Real Estate"
           count={properties.length}
-          groups={properties.map((property) => [
-            ["Address", formatAddress(property)],
-            ["Value", formatUsd(property.estimatedValue)],
-          ])}
+          groups={() =>
+            properties.map((property) => [
+              ["Address", formatAddress(property)],
+              ["Value", formatUsd(property.estimatedValue)],
+            ])
+          }
         />
       )}
     </PreviewCard>

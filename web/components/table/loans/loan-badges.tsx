@@ -32,10 +32,10 @@ function BadgeWords({ full, short, isNarrow }: BadgeText) {
 
 export function LoanPurposeBadge({ purpose, isNarrow = false }: { purpose: LoanRow["purpose"]; isNarrow?: boolean }) {
   const key = getPurpose({ purpose });
-  if (!key) return "-";
+  if (!key) return <span>-</span>;
   const text = Object.hasOwn(PURPOSES, key) ? PURPOSES[key] : { full: "Unknown", short: "—" };
   return (
-    <Badge color="gray" title={text.full} className="inline-block max-w-full truncate">
+    <Badge color="gray" title={text.full} className="inline-block max-w-full justify-self-start truncate">
       <BadgeWords {...text} isNarrow={isNarrow} />
     </Badge>
   );
@@ -52,7 +52,7 @@ export function LeadSourceBadge({
   const { name, color } = leadProvider;
   const [initial = "?"] = name.trim();
   return (
-    <Badge color={color} title={name} className="inline-block max-w-full truncate">
+    <Badge color={color} title={name} className="inline-block max-w-full justify-self-start truncate">
       <BadgeWords full={name} short={initial.toUpperCase()} isNarrow={isNarrow} />
     </Badge>
   );
@@ -71,7 +71,7 @@ export function AssignedLoanOfficer({ loan }: { loan: Pick<LoanRow, "assignedLoa
       className={avatarVariants({
         color: officer ? colorOf(officer._id) : "gray",
         className:
-          "size-5 place-items-center bg-(--avatar) text-[0.5625rem] leading-none font-medium text-(--avatar-text,white)",
+          "size-5 place-items-center justify-self-end bg-(--avatar) text-[0.5625rem] leading-none font-medium text-(--avatar-text,white)",
       })}
     >
       {(officer && getInitials(officer.name)) || "??"}

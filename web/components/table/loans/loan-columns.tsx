@@ -6,7 +6,7 @@ import { Timestamp } from "@velto/ui/components/timestamp";
 import { cn } from "@velto/ui/lib/cn";
 import { type ReactNode, use } from "react";
 import { LoanStageIcon } from "@/components/loans/lifecycle-icons";
-import { nextAppointmentFormatter } from "@/lib/loans/dates";
+import { formatRowDate, nextAppointmentFormatter } from "@/lib/loans/dates";
 import type { LoanRow } from "@/lib/loans/loan-row";
 import { AssignedLoanOfficer, LeadSourceBadge, LoanPurposeBadge } from "./loan-badges";
 import { LoanSelectionContext, useIsSelected } from "./loan-selection";
@@ -14,25 +14,21 @@ import { LoanSelectionContext, useIsSelected } from "./loan-selection";
 interface LoanColumn {
   id: string;
   header: string;
-  className?: string;
+  /** One element, which is the cell itself: a list that scrolls draws thousands of them. */
   cell: (loan: LoanRow) => ReactNode;
 }
 
 const QUIET = "text-muted-foreground";
+const TIME = `justify-self-end whitespace-nowrap tabular-nums ${QUIET}`;
 
 /** What a wide row shows, from left to right. */
 export const loanDisplayColumns: readonly LoanColumn[] = [
-  {
-    id: "select",
-    header: "Select",
-    className: "justify-center",
-    cell: (loan) => <SelectLoan loan={loan} />,
-  },
+  { id: "select", header: "Select", cell: (loan) => <SelectLoan loan={loan} /> },
   {
     id: "subjectPropertyState",
     header: "State",
     cell: ({ subjectPropertyState }) => (
-      <Badge color="gray" className="px-1.5">
+      <Badge color="gray" className="justify-self-start">
         {subjectPropertyState?.toUpperCase() || "—"}
       </Badge>
     ),
@@ -40,9 +36,8 @@ export const loanDisplayColumns: readonly LoanColumn[] = [
   {
     id: "identifier",
     header: "Loan",
-    className: `font-mono text-xs ${QUIET}`,
     cell: ({ identifier, loanNumber }) => (
-      <span title={identifier ?? loanNumber} className="truncate">
+      <span title={identifier ?? loanNumber} className={`truncate font-mono text-xs ${QUIET}`}>
         {identifier ?? loanNumber}
       </span>
     ),
@@ -50,29 +45,39 @@ export const loanDisplayColumns: readonly LoanColumn[] = [
   {
     id: "stageDisplay",
     header: "Loan Stage",
-    className: "justify-center",
     cell: ({ stage }) => (
-      <LoanStageIcon stage={stage} role="img" aria-hidden={false} aria-label={LOAN_STAGE_LABELS[stage]} />
+      <LoanStageIcon
+        stage={stage}
+        // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role
+        role="img"
+        aria-hidden={false}
+        aria-label={LOAN_STAGE_LABELS[stage]}
+        className="justify-self-center"
+      />
     ),
   },
   {
     id: "borrower",
     header: "Name",
-    className: "gap-2 px-1",
-    cell: ({ borrowerName, shortSummary }) => (
-      <>
-        <span title={borrowerName} className="min-w-0 shrink truncate font-medium">
+    cell: ({ borrowerName, shortSummary, nextAppointmentAt }) => (
+      // Without an appointment the name and summary have its room.
+      <span className={cn("flex min-w-0 items-center gap-2 px-1", nextAppointmentAt === undefined && "col-span-2")}>
+        <span title={borrowerName} className="truncate font-medium">
           {borrowerName}
         </span>
         {shortSummary && <span className={`min-w-0 shrink-[9999] truncate text-xs ${QUIET}`}>{shortSummary}</span>}
-      </>
+      </span>
     ),
   },
   {
     id: "nextAppointmentDisplay",
     header: "Next Appointment",
-    className: `gap-1.5 tabular-nums ${QUIET}`,
-    cell: ({ nextAppointmentAt }) => nextAppointmentAt !== undefined && <NextAppointment at={nextAppointmentAt} />,
+    cell: ({ nextAppointmentAt }) =>
+      nextAppointmentAt !== undefined && (
+        <span className={`flex min-w-0 items-center gap-1.5 tabular-nums ${QUIET}`}>
+          <NextAppointment at={nextAppointmentAt} />
+        </span>
+      ),
   },
   {
     id: "leadProvider",
@@ -83,25 +88,25 @@ export const loanDisplayColumns: readonly LoanColumn[] = [
   {
     id: "lastContactedAt",
     header: "Last Contacted",
-    className: `justify-end whitespace-nowrap tabular-nums ${QUIET}`,
-    cell: ({ lastContactedAt }) => (lastContactedAt === undefined ? "-" : <Timestamp date={lastContactedAt} />),
+    cell: ({ lastContactedAt }) =>
+      lastContactedAt === undefined ? (
+        <span className={TIME}>-</span>
+      ) : (
+        <Timestamp date={lastContactedAt} className={TIME}>
+          {formatRowDate}
+        </Timestamp>
+      ),
   },
   {
     id: "creationTimeDisplay",
     header: "Created / Funded",
-    className: `justify-end whitespace-nowrap tabular-nums ${QUIET}`,
     cell: ({ closedAt, receivedAt }) => (
-      <span title={closedAt === undefined ? "Created" : "Funded"}>
-        <Timestamp date={closedAt ?? receivedAt} />
+      <span title={closedAt === undefined ? "Created" : "Funded"} className={TIME}>
+        <Timestamp date={closedAt ?? receivedAt}>{formatRowDate}</Timestamp>
       </span>
     ),
   },
-  {
-    id: "assignedLoanOfficer",
-    header: "Loan Officer",
-    className: "justify-end",
-    cell: (loan) => <AssignedLoanOfficer loan={loan} />,
-  },
+  { id: "assignedLoanOfficer", header: "Loan Officer", cell: (loan) => <AssignedLoanOfficer loan={loan} /> },
 ];
 
 export function NextAppointment({ at }: { at: number }) {
@@ -142,7 +147,7 @@ function SelectLoan({ loan }: { loan: LoanRow }) {
         className={cn(
           CHECKBOX_COLORS["dark/neutral"],
           CHECKBOX_BASE,
-          "invisible group-focus-within/loan:visible group-hover/loan:visible group-focus-visible/loan:visible group-data-checked/checkbox:visible pointer-coarse:visible",
+          "invisible group-focus-within/loan:visible group-hover/loan:visible group-focus-visible/loan:visible group-data-checked/checkbox:visible [@media(hover:none)]:visible",
         )}
       >
         {isSelected && <CheckIcon />}

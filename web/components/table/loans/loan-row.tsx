@@ -1,6 +1,6 @@
 import { cn } from "@velto/ui/lib/cn";
 import { Timestamp } from "@velto/ui/components/timestamp";
-import { memo, type ReactNode } from "react";
+import { Fragment, memo, type ReactNode } from "react";
 import { HoverLink } from "@/components/ui/hover-link";
 import type { LoanRow as Loan } from "@/lib/loans/loan-row";
 import { AssignedLoanOfficer, LeadSourceBadge, LoanPurposeBadge } from "./loan-badges";
@@ -42,19 +42,7 @@ export const LoanRow = memo(function LoanRow({ loan, isNarrow, index, measure }:
 });
 
 function LoanCells({ loan }: { loan: Loan }): ReactNode {
-  return loanDisplayColumns.map(({ id, className, cell }) => {
-    // Without an appointment the name and summary have its room.
-    const isWider = loan.nextAppointmentAt === undefined;
-    if (isWider && id === "nextAppointmentDisplay") return null;
-    return (
-      <span
-        key={id}
-        className={cn("flex min-w-0 items-center", className, isWider && id === "borrower" && "col-span-2")}
-      >
-        {cell(loan)}
-      </span>
-    );
-  });
+  return loanDisplayColumns.map(({ id, cell }) => <Fragment key={id}>{cell(loan)}</Fragment>);
 }
 
 /** What a row says where there is no room for columns. */

@@ -65,7 +65,8 @@ export function deriveLoanHousingCharges(
 
 const estimate = (chargeKey: string, dollars: number, charge: FeeCharge): FeeEstimate => ({
   chargeKey,
-  amountCents: dollarsToCents(dollars),
+  // A twelfth of a yearly bill is no exact number: three of them may lie a hair below the half cent that they are.
+  amountCents: dollarsToCents(Number(dollars.toFixed(8))),
   source: "estimate",
   charge,
 });

@@ -131,6 +131,8 @@ describe("totals", () => {
       );
     expect(derive("purchase", "all")).toEqual([120_006, 90_000, 30_002]);
     expect(derive("refinance", "none")).toEqual([30_002]);
+    const quarter = deriveLoanHousingCharges({ purpose: { kind: "refinance" } }, { monthlyInsurance: 1000.1 / 12 });
+    expect(quarter.charges[0]!.amountCents).toBe(250_03);
     const unknown = deriveLoanHousingCharges({ escrowElection: "taxesOnly" }, { monthlyInsurance: 100 });
     expect(unknown).toEqual({
       charges: [],

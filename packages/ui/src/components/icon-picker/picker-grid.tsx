@@ -93,7 +93,7 @@ export function PickerGrid<Item extends PickerItem>({
         aria-label={`Search ${kind}`}
         placeholder={`Search ${kind}…`}
       />
-      <ComboboxEmpty>{`No ${kind} found.`}</ComboboxEmpty>
+      <ComboboxEmpty className="empty:-mb-2">{`No ${kind} found.`}</ComboboxEmpty>
       <ComboboxPrimitive.List
         aria-label={kind === "icons" ? "Icons" : "Emojis"}
         aria-colcount={GRID_COLUMNS}

@@ -1,0 +1,36 @@
+import { dollarsToCents } from "@velto/utils/money";
+import { isCalendarDate } from "../calendarDate";
+
+// What a loan file holds, as the tables hold it. Files come from anybody's system: a code outside the lists, an amount
+// that is none and a date that doesn't exist are left out, and never keep the rest of the file from being stored.
+
+export function known<Code extends string>(codes: readonly Code[], value: string | undefined): Code | undefined {
+  return codes.find((code) => code === value);
+}
+
+export const valuesOf = <Code extends string>(enumeration: { members: { value: Code }[] }) =>
+  enumeration.members.map((member) => member.value);
+
+/** Larger than any loan, and far below the largest number of cents that stays exact. */
+const LARGEST_AMOUNT = 1e12;
+
+export function cents(dollars: number | undefined): number | undefined {
+  return dollars !== undefined && dollars >= 0 && dollars <= LARGEST_AMOUNT ? dollarsToCents(dollars) : undefined;
+}
+
+export function usd(dollars: number | undefined): number | undefined {
+  const amount = cents(dollars);
+  return amount === undefined ? undefined : amount / 100;
+}
+
+export const date = (text: string | undefined) => (text && isCalendarDate(text) ? text : undefined);
+
+/** Months of a term, an age or a number of children. */
+export function count(value: number | undefined, largest: number): number | undefined {
+  return value !== undefined && Number.isInteger(value) && value >= 0 && value <= largest ? value : undefined;
+}
+
+/** Defaults hold only where the record lacks the member altogether. */
+export function present<Fields extends object>(fields: Fields): Fields {
+  return Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as Fields;
+}

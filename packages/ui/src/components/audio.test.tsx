@@ -1,0 +1,50 @@
+import { expect, it } from "vitest";
+import { type Locator, page, userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { encodeAudioBufferAsWav } from "../lib/wav";
+import { Audio, splitTime } from "./audio";
+
+it.each([
+  [5, 0, 5],
+  [59.6, 1, 0],
+  [3725, 62, 5],
+  [-3, 0, 0],
+])("shows %d seconds as %i:%i", (time, minutes, seconds) => {
+  expect(splitTime(time)).toEqual({ minutes, seconds });
+});
+
+async function press(slider: Locator, key: string) {
+  (slider.element() as HTMLElement).focus();
+  await userEvent.keyboard(key);
+}
+
+it("plays, changes speed in a circle, seeks and mutes", async () => {
+  const silence = encodeAudioBufferAsWav({ sampleRate: 8000, getChannelData: () => new Float32Array(8000 * 90) });
+  const src = URL.createObjectURL(new Blob([silence], { type: "audio/wav" }));
+  await render(<Audio src={src} data-testid="sound" />);
+  const sound = page.getByTestId("sound").element() as HTMLAudioElement;
+  const position = page.getByRole("slider", { name: "Playback position" });
+  await expect.element(position).toHaveAttribute("max", "90");
+  expect(sound.volume).toBe(1);
+
+  const rates = [];
+  for (const label of ["1x", "1.2x", "1.5x", "1.7x", "2x"]) {
+    await page.getByRole("button", { name: label, exact: true }).click();
+    rates.push(sound.playbackRate);
+  }
+  expect(rates).toEqual([1.2, 1.5, 1.7, 2, 1]);
+
+  await press(position, "{End}");
+  expect(sound.currentTime).toBe(90);
+  await press(position, "{Home}");
+  await page.getByRole("button", { name: "Play", exact: true }).click();
+  await expect.poll(() => sound.paused).toBe(false);
+
+  const mute = page.getByRole("button", { name: "Mute" });
+  await mute.click();
+  expect(sound.muted).toBe(true);
+  await press(page.getByRole("slider", { name: "Volume" }), "{Home}");
+  await mute.click();
+  expect([sound.muted, sound.volume > 0]).toEqual([false, true]);
+  URL.revokeObjectURL(src);
+});
