@@ -100,7 +100,11 @@ test("everything in a file is stored with the new loan", async () => {
       { holderName: "Lakeshore Savings & Trust", amount: 48_250.75, borrowerIds: [tobias!._id, renee!._id] },
       { type: "GiftOfCash", borrowerIds: [] },
     ]);
-    expect(rows.loanLiabilities).toMatchObject([{ balance: 14_397.44 }, { type: "Revolving" }]);
+    expect(rows.loanLiabilities).toMatchObject([
+      { balance: 14_397.44 },
+      { type: "Revolving" },
+      { holderName: "Child Support", monthlyPayment: 350, borrowerIds: [tobias!._id] },
+    ]);
     expect(await ctx.db.query("loanLiabilityChoices").collect()).toMatchObject([
       { liabilityId: rows.loanLiabilities[1]!._id, isBeingPaidOff: true, isExcluded: true },
     ]);

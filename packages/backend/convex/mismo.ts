@@ -11,7 +11,7 @@ import { memberMutation } from "./lib/functions";
 import { date } from "./lib/loanFile/facts";
 import { importedEmployment, importedIncome, quickCheckAmounts } from "./lib/loanFile/income";
 import { importedDeclarations, importedDemographics, importedPerson, importedResidences } from "./lib/loanFile/people";
-import { importedAsset, importedLiability, importedProperty } from "./lib/loanFile/property";
+import { importedAsset, importedExpense, importedLiability, importedProperty } from "./lib/loanFile/property";
 import { importedHousingCosts, importedScenario } from "./lib/loanFile/terms";
 import { teamForSource } from "./lib/loans";
 import { ownRow } from "./lib/rows";
@@ -118,18 +118,27 @@ async function storeBalanceSheet(ctx: MutationCtx, loan: CreatedLoan, file: Mism
   for (const asset of file.assets) {
     await ctx.db.insert("loanAssets", { ...importedAsset(asset), ...owner, ...owners(asset.borrowerLabels) });
   }
-  for (const debt of file.debts) {
-    const liabilityId = await ctx.db.insert("loanLiabilities", {
-      ...importedLiability(debt),
-      ...owner,
-      ...owners(debt.borrowerLabels),
-    });
-    const isBeingPaidOff = debt.isBeingPaidOff ?? false;
-    const isExcluded = isBeingPaidOff || (debt.isExcluded ?? false);
-    if (isExcluded) {
-      const choice = { liabilityId, scenarioId: loan.scenarioId, isBeingPaidOff, isExcluded };
-      await ctx.db.insert("loanLiabilityChoices", choice);
-    }
+  const addDebt = async (
+    debt: ReturnType<typeof importedLiability | typeof importedExpense>,
+    labels: string[],
+    { isBeingPaidOff = false, isExcluded = false }: { isBeingPaidOff?: boolean; isExcluded?: boolean },
+  ) => {
+    const liabilityId = await ctx.db.insert("loanLiabilities", { ...debt, ...owner, ...owners(labels) });
+    if (!isBeingPaidOff && !isExcluded) return;
+    const choice = { liabilityId, scenarioId: loan.scenarioId, isBeingPaidOff, isExcluded: true };
+    await ctx.db.insert("loanLiabilityChoices", choice);
+  };
+  for (const debt of file.debts) await addDebt(importedLiability(debt), debt.borrowerLabels, debt);
+  // Somebody's expense stands with each borrower who shares it.
+  const expenses = new Map(
+    file.borrowers.flatMap((borrower) => borrower.expenses.map((item) => [item.mismoKey, item])),
+  );
+  for (const expense of expenses.values()) {
+    const payers = file.borrowers.filter((borrower) =>
+      borrower.expenses.some(({ mismoKey }) => mismoKey === expense.mismoKey),
+    );
+    const labels = payers.flatMap(({ sourceLabel }) => sourceLabel ?? []);
+    await addDebt(importedExpense(expense), labels, { isExcluded: expense.excluded });
   }
 }
 

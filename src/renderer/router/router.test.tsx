@@ -3,7 +3,8 @@ import { makeFunctionReference } from "convex/server";
 import { isValidElement, type ReactElement } from "react";
 import { preloadable } from "@/lib/data/preloadable";
 import { PreloadBoundary } from "@/lib/data/preloads";
-import { queryClient } from "@/lib/data/query-client";
+import { convex } from "@/lib/data/backend-client";
+import { queryClient, queryOptions } from "@/lib/data/query-client";
 import { parseSearch, routeLocation, writeSearch } from "@/lib/navigation/location";
 import { notFound, redirect } from "@/lib/navigation/signals";
 import { pages } from "../routes/pages";
@@ -104,6 +105,60 @@ test("the newest click wins when code arrives late", async () => {
   resolve(component);
   await promise;
   expect(shown()).toBe("other");
+});
+
+test("a screen waits a moment for its data, then shows its loading views", async () => {
+  vi.useFakeTimers();
+  const query = makeFunctionReference<"query">("loans:get");
+  const read = (loanKey: string) => queryOptions(query, { loanKey }).queryKey;
+  const arrivals = new Map<string, () => void>();
+  const backend = vi.spyOn(convex, "query").mockImplementation(async (_query, args) => {
+    await new Promise<void>((arrive) => arrivals.set(String((args as { loanKey: string }).loanKey), arrive));
+    return "row";
+  });
+  const { router, shown } = openRouter([
+    page("/loans/:loanKey", ({ params }) => (
+      <PreloadBoundary preloads={[[query, { loanKey: params["loanKey"] }]]}>{params["loanKey"]}</PreloadBoundary>
+    )),
+  ]);
+  const open = () => router.state().location.pathname;
+
+  router.navigate(at("/loans/A-1"));
+  expect(open()).toBe("/my-loans");
+  arrivals.get("A-1")!();
+  await vi.advanceTimersByTimeAsync(10);
+  expect([open(), queryClient.getQueryData(read("A-1"))]).toEqual(["/loans/A-1", "row"]);
+
+  router.navigate(at("/loans/B-2"));
+  await vi.advanceTimersByTimeAsync(1000);
+  expect([open(), queryClient.getQueryData(read("B-2"))]).toEqual(["/loans/B-2", undefined]);
+
+  router.navigate(at("/my-loans"));
+  expect(shown()).toBe("home");
+  // What has been read once opens at once.
+  router.navigate(at("/loans/A-1"));
+  expect(open()).toBe("/loans/A-1");
+  backend.mockRestore();
+  queryClient.clear();
+  vi.useRealTimers();
+});
+
+test("a new search prepares the screen again, but never calls the member back from the way to another one", async () => {
+  const other = page("/other", () => "other");
+  const component = other.component.loaded!;
+  const { router, shown } = openRouter([
+    page("/list", ({ searchParams }) => `rows of ${String(searchParams["q"])}`),
+    { ...other, component: { load: async () => component } },
+  ]);
+  router.navigate(at("/list"));
+  router.changeSearch({ q: "ann" }, { replace: true });
+  expect(shown()).toBe("rows of ann");
+  router.navigate(at("/other"));
+  router.changeSearch({ q: "anna" }, { replace: true });
+  router.refresh();
+  await vi.waitFor(() => expect(shown()).toBe("other"));
+  router.back();
+  expect(shown()).toBe("rows of ann");
 });
 
 test("reads start before anything is drawn, and a page keeps its key", () => {

@@ -26,7 +26,7 @@ export function useAuth() {
  * Without a token the live connection gives up, and the workspace goes with all that was typed there. So an open one
  * waits for the web service, however long it is away; only a session that has ended ends it.
  */
-async function fetchToken(identity: string): Promise<string | null> {
+export async function fetchToken(identity: string): Promise<string | null> {
   for (let wait = 500; ; wait = Math.min(wait * 2, LONGEST_WAIT)) {
     const token = await askForToken();
     if (token) connected = identity;

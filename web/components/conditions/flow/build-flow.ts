@@ -48,6 +48,7 @@ const buildFlowFromTemplate = (
   steps: readonly (ConditionTemplateStep & { _id: string })[],
 ): Flow => buildFlow(toFulfillmentPlan(fulfillment, steps), new Map(steps.map((step) => [step.key, step._id])));
 
+/** The condition builder: flows of library templates and of stored ones. */
 export const cb = { buildFlow, buildFlowFromTemplate };
 
 export function getEdgesForNodes(

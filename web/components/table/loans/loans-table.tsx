@@ -1,7 +1,7 @@
 import { Empty, EmptyDescription, EmptyHeader, EmptyMedia, EmptyTitle } from "@velto/ui/components/empty";
 import { ScrollArea } from "@velto/ui/components/fade-scroll-area";
 import { cn } from "@velto/ui/lib/cn";
-import { type ReactNode, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
+import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { LoanFolder } from "@/components/hairline/loan-folder";
 import { startOfLocalDay } from "@/lib/loans/dates";
 import { groupLoans, type LoanGrouping } from "@/lib/loans/loan-groups";
@@ -46,17 +46,12 @@ export function LoansTable({
   const frame = useRef<HTMLDivElement>(null);
   const isNarrow = useIsNarrow(frame);
   const today = useToday(groupBy === "contactSortAt");
-  const groups = useMemo(
-    () => groupLoans(data, { groupBy, serverOrdered, today }),
-    [data, groupBy, serverOrdered, today],
-  );
+  const groups = groupLoans(data, { groupBy, serverOrdered, today });
   const [selection] = useState(() => new LoanSelection());
   const [isPending, setIsPending] = useState(false);
-  const isDisabled = selectionDisabled || isPending;
-  const context = useMemo(() => ({ selection, isDisabled }), [selection, isDisabled]);
 
   return (
-    <LoanSelectionContext value={context}>
+    <LoanSelectionContext value={{ selection, isDisabled: selectionDisabled || isPending }}>
       <div ref={frame} aria-busy={isStale} className="relative flex min-h-0 flex-1 flex-col">
         <ScrollArea
           className={cn(
@@ -72,18 +67,8 @@ export function LoansTable({
               today={today}
               isNarrow={isNarrow}
             />
-          ) : searching ? (
-            <output className="block p-5 text-sm text-muted-foreground">Finding matching loans…</output>
           ) : (
-            <Empty>
-              <EmptyHeader>
-                <EmptyMedia>
-                  <LoanFolder className="w-60" />
-                </EmptyMedia>
-                <EmptyTitle>{emptyTitle}</EmptyTitle>
-                <EmptyDescription>{emptyDescription}</EmptyDescription>
-              </EmptyHeader>
-            </Empty>
+            <NoLoans searching={searching} title={emptyTitle} description={emptyDescription} />
           )}
           {children}
           <SelectedLoansRoom isPending={isPending} />
@@ -99,7 +84,28 @@ export function LoansTable({
   );
 }
 
-function useIsNarrow(frame: React.RefObject<HTMLElement | null>): boolean {
+interface NoLoansProps {
+  searching: boolean;
+  title: string;
+  description: string;
+}
+
+function NoLoans({ searching, title, description }: NoLoansProps) {
+  if (searching) return <output className="block p-5 text-sm text-muted-foreground">Finding matching loans…</output>;
+  return (
+    <Empty>
+      <EmptyHeader>
+        <EmptyMedia>
+          <LoanFolder className="w-60" />
+        </EmptyMedia>
+        <EmptyTitle>{title}</EmptyTitle>
+        <EmptyDescription>{description}</EmptyDescription>
+      </EmptyHeader>
+    </Empty>
+  );
+}
+
+function useIsNarrow(frame: RefObject<HTMLElement | null>): boolean {
   const [isNarrow, setIsNarrow] = useState(false);
   useLayoutEffect(() => {
     const element = frame.current!;

@@ -1,6 +1,7 @@
 import { resolveLoanLimitCounty } from "@velto/compliance/loan-limits/counties";
 import { stateNames } from "@velto/definitions/us-states";
 import type { Mismo34Loan } from "@velto/mismo/mismo-34-loan";
+import { splitTitle } from "@velto/utils/title";
 import { ASSET_TYPES, ATTACHMENT_TYPES, LIABILITY_TYPES, PROPERTY_USAGE_TYPES } from "../../../validators/loan-fields";
 import { mismo } from "../../../validators/mismo";
 import { type ClassifiedPropertyType, propertyFromMismo } from "../../../validators/property-classification";
@@ -81,5 +82,14 @@ export function importedLiability(debt: Mismo34Loan["debts"][number]) {
     balance: usd(debt.balance),
     highLimit: usd(debt.helocMaximumBalanceAmount),
     monthlyPayment: usd(debt.monthlyPayment),
+  };
+}
+
+/** Support and the like are owed each month, as debts are, but to nobody who reports them. */
+export function importedExpense(expense: Mismo34Loan["borrowers"][number]["expenses"][number]) {
+  return {
+    holderName: expense.typeOtherDescription ?? splitTitle(expense.type),
+    type: "Other" as const,
+    monthlyPayment: usd(expense.monthlyPaymentAmount),
   };
 }

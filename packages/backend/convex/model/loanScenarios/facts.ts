@@ -65,8 +65,9 @@ function scenarioFields(source: ScenarioSource, values: ScenarioValues, answers:
   const usage = scenario.proposedPropertyUsageType?.value;
   const classification = property?.classification;
   const attachment = classification?.attachment;
+  const assumed = withPricingAssumptions(answers);
   return {
-    temporaryBuydown: scenario.buydown ? answers.temporaryBuydown : withPricingAssumptions(answers).temporaryBuydown,
+    temporaryBuydown: scenario.buydown ? answers.temporaryBuydown : assumed.temporaryBuydown,
     programProvider: family === "other" ? undefined : family,
     loanPurpose: loanPurpose(scenario.purpose),
     loanAmount,
@@ -85,7 +86,7 @@ function scenarioFields(source: ScenarioSource, values: ScenarioValues, answers:
       source.subordinateLimitAmountCents === undefined ? undefined : source.subordinateLimitAmountCents > 0,
     qualifyingCreditScore: score,
     creditScoreModel: source.creditScoreModel,
-    noCreditScore: score === undefined ? withPricingAssumptions(answers).noCreditScore : false,
+    noCreditScore: score === undefined ? assumed.noCreditScore : false,
     state: property?.address?.stateCode?.toUpperCase(),
     county: property?.countyName,
     loanLimitYear: source.anticipatedClosingDate
