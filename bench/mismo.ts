@@ -1,33 +1,41 @@
+import { once } from "node:events";
 import { readFileSync } from "node:fs";
 import { resolve } from "node:path";
+import { isMainThread, parentPort, Worker } from "node:worker_threads";
+import { decodeLoanFile } from "@velto/mismo/decode-file";
 import { parseMismo34Loan } from "@velto/mismo/mismo-34-loan";
 
 const sample = resolve(import.meta.dirname, "../../packages/mismo/samples/purchase.xml");
 const GOAL = 500;
 
 /** A full application whose debts fill it up to 5 MB. */
-function largeFile(): string {
+function largeFile(): Uint8Array {
   const xml = readFileSync(sample, "utf8");
   const end = xml.indexOf("</LIABILITY>") + "</LIABILITY>".length;
   const debt = xml.slice(xml.indexOf('<LIABILITY SequenceNumber="1"'), end);
   const debts = Array.from({ length: Math.ceil((5_000_000 - xml.length) / debt.length) }, (_, index) =>
     debt.replace("LIABILITY_1", `DEBT_${index}`),
   );
-  return xml.slice(0, end) + debts.join("") + xml.slice(end);
+  return Buffer.from(xml.slice(0, end) + debts.join("") + xml.slice(end));
 }
 
+function read(file: Uint8Array): number {
+  const start = performance.now();
+  parseMismo34Loan(decodeLoanFile(file));
+  return performance.now() - start;
+}
+
+// The page reads each file in a worker of its own, where the code always runs for the first time.
+if (!isMainThread) parentPort?.postMessage(read(largeFile()));
+
 export async function run() {
-  const xml = largeFile();
-  const read = () => {
-    const start = performance.now();
-    parseMismo34Loan(xml);
-    return performance.now() - start;
-  };
-  // The page reads each file in a worker of its own, where the program always runs for the first time.
-  const first = read();
-  const median = Array.from({ length: 11 }, read).toSorted((a, b) => a - b)[5]!;
+  const times: number[] = [];
+  for (let index = 0; index < 5; index++) {
+    const [time] = (await once(new Worker(import.meta.filename), "message")) as [number];
+    times.push(time);
+  }
+  const median = times.toSorted((a, b) => a - b)[2]!;
   return [
-    { name: "a loan file of 5 MB", value: `${first.toFixed(0)} ms`, goal: `under ${GOAL} ms`, ok: first < GOAL },
-    { name: "the same file again and again", value: `${median.toFixed(0)} ms` },
+    { name: "a loan file of 5 MB", value: `${median.toFixed(0)} ms`, goal: `under ${GOAL} ms`, ok: median < GOAL },
   ];
 }

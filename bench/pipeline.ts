@@ -20,7 +20,7 @@ interface Desktop {
 }
 
 /** A program without a display, whose windows can be reached. */
-async function open(args: string[], env: NodeJS.ProcessEnv): Promise<Desktop> {
+export async function open(args: string[], env: NodeJS.ProcessEnv): Promise<Desktop> {
   const { DISPLAY: _x, WAYLAND_DISPLAY: _wayland, DBUS_SESSION_BUS_ADDRESS: _bus, ...inherited } = process.env;
   const child = spawn(process.execPath, args, { cwd: root, env: { ...inherited, ...env } });
   let output = "";
@@ -47,7 +47,7 @@ async function open(args: string[], env: NodeJS.ProcessEnv): Promise<Desktop> {
   return { process: child, output, window };
 }
 
-async function signIn({ window }: Desktop, [, email, password]: string[]): Promise<Page> {
+export async function signIn({ window }: Desktop, [, email, password]: string[]): Promise<Page> {
   await (await window("sign-in.html")).getByRole("button", { name: "Sign In with Browser" }).click();
   const form = await window("/desktop/sign-in");
   await form.getByLabel("Email").fill(email!);

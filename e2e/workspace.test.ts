@@ -1,9 +1,10 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
+import type { Page } from "playwright-core";
 import { Program } from "./program";
 
 const program = new Program();
-beforeAll(() => program.start(), 120_000);
-afterAll(() => program.remove(), 30_000);
+beforeAll(() => program.start());
+afterAll(() => program.remove());
 
 test("a wrong password is refused, the right one opens the pipeline, and it stays open over a restart", async () => {
   const start = await program.window("sign-in.html");
@@ -23,4 +24,64 @@ test("a wrong password is refused, the right one opens the pipeline, and it stay
   const again = await program.window("index.html");
   await again.getByText("Marcus Bellweather").first().waitFor();
   expect(program.accounts).toHaveLength(4);
-}, 120_000);
+});
+
+test("another organisation shows without one row of the last one", async () => {
+  const workspace = await program.window("index.html");
+  await workspace.getByText("Marcus Bellweather").first().waitFor();
+  await workspace.evaluate(() => {
+    const frames: string[] = [];
+    const record = () => {
+      const text = document.body.innerText;
+      frames.push(text.includes("OHL-0") ? "new" : text.includes("LAK-0") ? "old" : "none");
+      requestAnimationFrame(record);
+    };
+    record();
+    Object.assign(window, { frames });
+  });
+  const change = async (name: string) => {
+    await workspace.getByRole("button", { name: "App Sidebar Menu" }).click();
+    await workspace.getByRole("menuitem", { name: "Change Organization" }).click();
+    await workspace.getByRole("menuitem", { name }).click();
+  };
+  await change("Osprey Hollow Lending");
+  await workspace.getByText("OHL-001").first().waitFor();
+  const frames = await workspace.evaluate(() => (window as unknown as { frames: string[] }).frames);
+  expect(frames.filter((frame, index) => frame !== frames[index - 1])).toEqual(["old", "none", "new"]);
+  await change("Tallowbridge Home Loans");
+  await workspace.getByText("Marcus Bellweather").first().waitFor();
+}, 60_000);
+
+test("a colleague's new role counts at once, and a removed one is out", async () => {
+  const admin = await program.window("index.html");
+  const colleague = await program.colleague();
+  try {
+    const theirs = await colleague.signIn("loan_officer");
+    await theirs.getByRole("link", { name: "My Loans" }).first().waitFor();
+    const allLoans = theirs.locator('a[href="/workspace/loans"]');
+    expect(await allLoans.count()).toBe(0);
+
+    const email = program.accounts.find(({ role }) => role === "loan_officer")!.email;
+    const { members } = await ask<{ members: { id: string; user: { email: string } }[] }>(admin, "list-members");
+    const memberId = members.find(({ user }) => user.email === email)!.id;
+    await ask(admin, "update-member-role", { memberId, role: "admin" });
+    await allLoans.waitFor({ timeout: 5000 });
+
+    await ask(admin, "remove-member", { memberIdOrEmail: memberId });
+    await colleague.window("sign-in.html");
+  } finally {
+    await colleague.remove();
+  }
+}, 60_000);
+
+/** Asks the web service as the member of the window, as its screens do. */
+async function ask<Answer>(page: Page, operation: string, body?: object): Promise<Answer> {
+  const request = {
+    path: `/api/auth/organization/${operation}`,
+    method: body ? "POST" : "GET",
+    body: body && JSON.stringify(body),
+  };
+  const answer = await page.evaluate((sent) => window.desktop.authRequest(sent), request);
+  if (answer.status !== 200) throw new Error(answer.body);
+  return JSON.parse(answer.body) as Answer;
+}

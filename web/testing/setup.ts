@@ -1,3 +1,5 @@
+import { beforeEach } from "vitest";
+import { cleanup } from "vitest-browser-react";
 import type { Desktop, DesktopAuth } from "../../src/main/preload/desktop-types";
 
 // Component tests run in an ordinary page: this bridge leads nowhere, and a test that needs an answer gives its own.
@@ -32,3 +34,10 @@ const desktopAuth: DesktopAuth = {
   signOut: unanswered,
 };
 Object.assign(window, { desktop, desktopAuth });
+
+// Files share one page: each test begins with an empty one. The library itself asks for that in its first file only.
+beforeEach(async () => {
+  await cleanup();
+  document.documentElement.removeAttribute("class");
+  window.scrollTo(0, 0);
+});

@@ -106,7 +106,8 @@ async function storeBorrower(
 async function storeBalanceSheet(ctx: MutationCtx, loan: CreatedLoan, file: Mismo34Loan): Promise<void> {
   const owner = { orgId: loan.orgId, loanId: loan._id };
   const people = new Map(file.borrowers.map(({ sourceLabel }, index) => [sourceLabel, loan.personIds[index]!]));
-  const owners = (labels: string[]) => ({
+  const ownedBy = (labels: string[]) => ({
+    ...owner,
     borrowerIds: [...new Set(labels)].flatMap((label) => people.get(label) ?? []),
     entityIds: [],
   });
@@ -116,30 +117,45 @@ async function storeBalanceSheet(ctx: MutationCtx, loan: CreatedLoan, file: Mism
     await ctx.db.insert("loanProperties", { ...importedProperty(property), ...owner, updatedAt: Date.now() });
   }
   for (const asset of file.assets) {
-    await ctx.db.insert("loanAssets", { ...importedAsset(asset), ...owner, ...owners(asset.borrowerLabels) });
+    await ctx.db.insert("loanAssets", { ...importedAsset(asset), ...ownedBy(asset.borrowerLabels) });
   }
-  const addDebt = async (
-    debt: ReturnType<typeof importedLiability | typeof importedExpense>,
-    labels: string[],
-    { isBeingPaidOff = false, isExcluded = false }: { isBeingPaidOff?: boolean; isExcluded?: boolean },
-  ) => {
-    const liabilityId = await ctx.db.insert("loanLiabilities", { ...debt, ...owner, ...owners(labels) });
-    if (!isBeingPaidOff && !isExcluded) return;
-    const choice = { liabilityId, scenarioId: loan.scenarioId, isBeingPaidOff, isExcluded: true };
-    await ctx.db.insert("loanLiabilityChoices", choice);
-  };
-  for (const debt of file.debts) await addDebt(importedLiability(debt), debt.borrowerLabels, debt);
-  // Somebody's expense stands with each borrower who shares it.
-  const expenses = new Map(
-    file.borrowers.flatMap((borrower) => borrower.expenses.map((item) => [item.mismoKey, item])),
-  );
-  for (const expense of expenses.values()) {
-    const payers = file.borrowers.filter((borrower) =>
-      borrower.expenses.some(({ mismoKey }) => mismoKey === expense.mismoKey),
-    );
-    const labels = payers.flatMap(({ sourceLabel }) => sourceLabel ?? []);
-    await addDebt(importedExpense(expense), labels, { isExcluded: expense.excluded });
+  for (const debt of file.debts) {
+    const liabilityId = await ctx.db.insert("loanLiabilities", {
+      ...importedLiability(debt),
+      ...ownedBy(debt.borrowerLabels),
+    });
+    await storeChoice(ctx, loan, liabilityId, debt);
   }
+  for (const { expense, labels } of sharedExpenses(file)) {
+    const liabilityId = await ctx.db.insert("loanLiabilities", { ...importedExpense(expense), ...ownedBy(labels) });
+    await storeChoice(ctx, loan, liabilityId, { isExcluded: expense.excluded });
+  }
+}
+
+/** Whether the new loan pays a debt off, or leaves it out of account. */
+async function storeChoice(
+  ctx: MutationCtx,
+  { scenarioId }: CreatedLoan,
+  liabilityId: Id<"loanLiabilities">,
+  { isBeingPaidOff = false, isExcluded = false }: { isBeingPaidOff?: boolean; isExcluded?: boolean },
+): Promise<void> {
+  if (!isBeingPaidOff && !isExcluded) return;
+  await ctx.db.insert("loanLiabilityChoices", { liabilityId, scenarioId, isBeingPaidOff, isExcluded: true });
+}
+
+/** Each expense once: the file lists it with every borrower who shares it. */
+function sharedExpenses({ borrowers }: Mismo34Loan) {
+  const shared = new Map<
+    string | undefined,
+    { expense: (typeof borrowers)[number]["expenses"][number]; labels: string[] }
+  >();
+  for (const { expenses, sourceLabel } of borrowers) {
+    for (const expense of expenses) {
+      const known = shared.get(expense.mismoKey) ?? { expense, labels: [] };
+      shared.set(expense.mismoKey, { expense, labels: [...known.labels, ...(sourceLabel ? [sourceLabel] : [])] });
+    }
+  }
+  return shared.values();
 }
 
 /** Names and addresses are a stranger's text, which must not turn into links or headings. */

@@ -14,8 +14,11 @@ export function asXmlArray(value: Value): XmlValue[] {
   return Array.isArray(value) ? value : [value];
 }
 
+/** Without making a list for it: this runs for each fact of a file. */
+const firstOf = (value: Value): Value => (Array.isArray(value) ? value[0] : value);
+
 export function asXmlRecord(value: Value): XmlRecord {
-  const [first] = asXmlArray(value);
+  const first = firstOf(value);
   return isRecord(first) ? first : EMPTY;
 }
 
@@ -25,7 +28,7 @@ function isRecord(value: Value): value is XmlRecord {
 
 /** Also the text of an element that carries attributes. An empty element holds no fact. */
 export function xmlString(value: Value): string | undefined {
-  const [first] = asXmlArray(value);
+  const first = firstOf(value);
   const text = isRecord(first) ? first[TEXT] : first;
   return typeof text === "string" && text !== "" ? text : undefined;
 }

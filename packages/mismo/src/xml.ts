@@ -29,8 +29,6 @@ const TAG_END = /\s*\/?>/y;
 const CLOSING_TAG_END = /\s*>/y;
 const REFERENCE = /&(?:#(\d{1,7})|#x([\da-fA-F]{1,6})|(\w+))?(;?)/g;
 const ENTITIES = new Map(Object.entries({ amp: "&", lt: "<", gt: ">", quot: '"', apos: "'" }));
-// oxlint-disable-next-line no-control-regex -- these are the characters that XML forbids
-const FORBIDDEN = /[\0-\x08\x0B\x0C\x0E-\x1F\uFFFE\uFFFF]/;
 /** Far more than loan files need, and few enough for functions that call themselves for each level. */
 const DEEPEST = 100;
 
@@ -55,8 +53,6 @@ class XmlReader {
   }
 
   read(): XmlRecord {
-    const forbidden = FORBIDDEN.exec(this.text);
-    if (forbidden) this.fail(forbidden.index);
     if (this.text.startsWith("\uFEFF")) this.position = 1;
     this.readDeclaration();
     for (;;) {
@@ -131,16 +127,30 @@ class XmlReader {
     const { text } = this;
     const start = this.position++;
     if (!this.skip(TAG_NAME)) this.fail(start);
-    const element: OpenElement = { name: text.slice(start + 1, this.position), record: undefined, text: "" };
-    if (!this.skipMark(">")) {
-      element.record = this.readAttributes();
+    const name = text.slice(start + 1, this.position);
+    let record: XmlRecord | undefined;
+    if (this.skipMark(">")) {
+      if (this.readLeaf(name)) return;
+    } else {
+      record = this.readAttributes();
       if (!this.skip(TAG_END)) this.fail(start);
       if (text[this.position - 2] === "/") {
-        this.add(element);
+        this.put(name, record ?? "");
         return;
       }
     }
-    if (this.open.push(element) > DEEPEST) this.fail(start);
+    if (this.open.push({ name, record, text: "" }) > DEEPEST) this.fail(start);
+  }
+
+  /** Most elements hold a short text and nothing else. */
+  private readLeaf(name: string): boolean {
+    const { text, position } = this;
+    const end = text.indexOf("<", position);
+    const nameEnd = end + 2 + name.length;
+    if (end < 0 || text[end + 1] !== "/" || text[nameEnd] !== ">" || !text.startsWith(name, end + 2)) return false;
+    this.put(name, this.decode(text.slice(position, end), position).trim());
+    this.position = nameEnd + 1;
+    return true;
   }
 
   private readClosingTag(): void {
@@ -182,7 +192,10 @@ class XmlReader {
   private add({ name, record, text }: OpenElement): void {
     const trimmed = text.trim();
     if (record && trimmed) record[TEXT] = trimmed;
-    const value = record ?? trimmed;
+    this.put(name, record ?? trimmed);
+  }
+
+  private put(name: string, value: string | XmlRecord): void {
     const parent = (this.current.record ??= newRecord());
     const key = localName(name);
     const earlier = parent[key];
@@ -206,9 +219,9 @@ class XmlReader {
 /** Half a pair of surrogates is no character: what stores the text would refuse it. */
 function characterOf(digits: string | undefined, radix: number): string | undefined {
   const code = Number.parseInt(digits ?? "", radix);
-  const isCharacter = code > 0 && code <= 0x10ffff && !(code >= 0xd800 && code <= 0xdfff);
-  const character = isCharacter ? String.fromCodePoint(code) : undefined;
-  return character === undefined || FORBIDDEN.test(character) ? undefined : character;
+  const isText = code >= 0x20 || code === 0x09 || code === 0x0a || code === 0x0d;
+  const isCharacter = isText && code <= 0x10ffff && !(code >= 0xd800 && code <= 0xdfff);
+  return isCharacter ? String.fromCodePoint(code) : undefined;
 }
 
 /**

@@ -9,7 +9,7 @@ import { parseSearch, routeLocation, writeSearch } from "@/lib/navigation/locati
 import { notFound, redirect } from "@/lib/navigation/signals";
 import { pages } from "../routes/pages";
 import { collectPreloads } from "./collect-preloads";
-import type { Entry, RouteComponent, RouteProps } from "./entries";
+import { type Entry, type RouteComponent, type RouteProps, screen } from "./entries";
 import { matchEntry } from "./match";
 import { createDesktopRouter } from "./router";
 
@@ -112,8 +112,8 @@ test("a screen waits a moment for its data, then shows its loading views", async
   const query = makeFunctionReference<"query">("loans:get");
   const read = (loanKey: string) => queryOptions(query, { loanKey }).queryKey;
   const arrivals = new Map<string, () => void>();
-  const backend = vi.spyOn(convex, "query").mockImplementation(async (_query, args) => {
-    await new Promise<void>((arrive) => arrivals.set(String((args as { loanKey: string }).loanKey), arrive));
+  const backend = vi.spyOn(convex, "query").mockImplementation(async (...[, args]) => {
+    await new Promise<void>((arrive) => arrivals.set((args as unknown as { loanKey: string }).loanKey, arrive));
     return "row";
   });
   const { router, shown } = openRouter([
@@ -144,11 +144,10 @@ test("a screen waits a moment for its data, then shows its loading views", async
 });
 
 test("a new search prepares the screen again, but never calls the member back from the way to another one", async () => {
-  const other = page("/other", () => "other");
-  const component = other.component.loaded!;
+  const Other = preloadable(() => "other");
   const { router, shown } = openRouter([
     page("/list", ({ searchParams }) => `rows of ${String(searchParams["q"])}`),
-    { ...other, component: { load: async () => component } },
+    { path: "/other", component: screen(async () => ({ Other }), "Other"), layouts: [] },
   ]);
   router.navigate(at("/list"));
   router.changeSearch({ q: "ann" }, { replace: true });

@@ -20,7 +20,7 @@ test("an open workspace waits for an absent web service; only a session that has
 
   request.mockRejectedValue(new Error("Away"));
   const renewed = fetchToken("nora");
-  await vi.advanceTimersByTimeAsync(3_600_000);
+  await vi.advanceTimersByTimeAsync(660_000);
   request.mockResolvedValue(answer(502));
   await vi.advanceTimersByTimeAsync(20_000);
   request.mockResolvedValue(answer(200, { token: "second" }));

@@ -12,7 +12,8 @@ const STARTS_WITH_ACTION = new RegExp(String.raw`^(?:please\s+)?(?:(?:do not|don
 
 /** Divides a rule into what it does and when it does so, whichever is said first. */
 export function splitRule(text: string): { actionText: string; conditionText: string } {
-  const rule = text.trim();
+  // A sentence may end in a full stop, which belongs to no amount.
+  const rule = text.trim().replace(/\.$/, "").trimEnd();
   const condition = CONDITION_WORD.exec(rule);
   const afterWord = condition && rule.slice(condition.index + condition[0].length).trim();
   if (condition && condition.index > 0)

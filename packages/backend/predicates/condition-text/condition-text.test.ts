@@ -25,6 +25,7 @@ test.each<[string, unknown[][]]>([
   ["loan amount 100k to 500k", [["loan.amount", "between", [100_000, 500_000]]]],
   ["credit score 700+", [[FICO, "gte", 700]]],
   ["credit-score 700+", [[FICO, "gte", 700]]],
+  ["Add a point when FICO is under 620.", [[FICO, "lt", 620]]],
   [
     "loan amount over 200k, credit score over 700",
     // Both fields in one clause: nobody can tell which number belongs where.
@@ -93,7 +94,7 @@ describe("action", () => {
   test.each<[string, unknown]>([
     ["add a point when loan amount is over 200k", { type: "worsen", amount: 1, unit: "points" }],
     ["When FICO is under 620, add 0.5 points", { type: "worsen", amount: 0.5, unit: "points" }],
-    [" When FICO is under 620, add 0.5 points", { type: "worsen", amount: 0.5, unit: "points" }],
+    [" When FICO is under 620, add $500.", { type: "worsen", amount: 500, unit: "dollars" }],
     ["if state is texas then credit 25 bps", { type: "improve", amount: 0.25, unit: "points" }],
     ["add 500 when loan amount is over 1m", { type: "worsen", amount: 500, unit: "dollars" }],
     ["reduce by 0.25", { type: "improve", amount: 0.25, unit: "dollars" }],

@@ -26,13 +26,16 @@ export function resolveLoanScenarioFacts(source: ScenarioSource): ScenarioFacts 
   const values = scenarioValues(source);
   const housing = monthlyHousingCosts(source, values.propertyValue);
   const answers = readPricingInputs(source.pricing?.answers);
+  const assumed = withPricingAssumptions(answers);
   const numberOfUnits = property?.classification && propertyToMismo(property.classification).FinancedUnitCount;
-  const facts: PricingInputs = {
-    ...withPricingAssumptions(answers),
-    ...source.sourceFacts,
-    ...scenarioFields(source, values, answers),
+  // Not by spreading: engines make a new hidden class for each record of this size, which takes five times as long.
+  const facts: PricingInputs = Object.assign({}, assumed, source.sourceFacts, {
+    ...scenarioFields(source, values),
     numberOfUnits,
-  };
+    // Assumed only while the scenario has no buydown that an answer must describe.
+    temporaryBuydown: (scenario.buydown ? answers : assumed).temporaryBuydown,
+    noCreditScore: source.qualifyingCreditScore === undefined ? assumed.noCreditScore : false,
+  });
 
   const basis: PaymentBasis = {
     source,
@@ -42,12 +45,10 @@ export function resolveLoanScenarioFacts(source: ScenarioSource): ScenarioFacts 
   };
   const usesRent = scenario.qualification?.incomeMethod?.kind === "dscr";
   const noteRate = scenario.rate?.noteRatePercent;
+  facts.dtiPercent = noteRate === undefined ? undefined : calculateDtiPercent(basis, noteRate);
+  facts.dscr = noteRate === undefined || !usesRent ? undefined : calculateDscr(basis, noteRate);
   return {
-    facts: {
-      ...facts,
-      dtiPercent: noteRate === undefined ? undefined : calculateDtiPercent(basis, noteRate),
-      dscr: noteRate === undefined || !usesRent ? undefined : calculateDscr(basis, noteRate),
-    },
+    facts,
     housing,
     propertyValue: values.propertyValue,
     paymentAtRate: (rate) => paymentAtRate(basis, rate),
@@ -57,17 +58,14 @@ export function resolveLoanScenarioFacts(source: ScenarioSource): ScenarioFacts 
 }
 
 /** Always from the scenario and the property: an unknown one clears an older answer of the same name. */
-function scenarioFields(source: ScenarioSource, values: ScenarioValues, answers: PricingInputs): PricingInputs {
+function scenarioFields(source: ScenarioSource, values: ScenarioValues): PricingInputs {
   const { scenario, property } = source;
   const { ltvPercent, cltvPercent, hcltvPercent, loanAmount } = values;
   const family = scenario.program?.family;
-  const score = source.qualifyingCreditScore;
   const usage = scenario.proposedPropertyUsageType?.value;
   const classification = property?.classification;
   const attachment = classification?.attachment;
-  const assumed = withPricingAssumptions(answers);
   return {
-    temporaryBuydown: scenario.buydown ? answers.temporaryBuydown : assumed.temporaryBuydown,
     programProvider: family === "other" ? undefined : family,
     loanPurpose: loanPurpose(scenario.purpose),
     loanAmount,
@@ -84,9 +82,8 @@ function scenarioFields(source: ScenarioSource, values: ScenarioValues, answers:
         : undefined,
     subordinateFinancing:
       source.subordinateLimitAmountCents === undefined ? undefined : source.subordinateLimitAmountCents > 0,
-    qualifyingCreditScore: score,
+    qualifyingCreditScore: source.qualifyingCreditScore,
     creditScoreModel: source.creditScoreModel,
-    noCreditScore: score === undefined ? assumed.noCreditScore : false,
     state: property?.address?.stateCode?.toUpperCase(),
     county: property?.countyName,
     loanLimitYear: source.anticipatedClosingDate

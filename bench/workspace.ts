@@ -1,0 +1,94 @@
+import { mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join, resolve } from "node:path";
+import { gzipSync } from "node:zlib";
+import type { Page } from "playwright-core";
+import { open, signIn } from "./pipeline";
+
+const pages = resolve(import.meta.dirname, "../renderer");
+const MOST_SCRIPT_KB = 350;
+const MOST_RETURN_MS = 50;
+const RETURNS = 30;
+
+/** The workspace page: what its first screen loads, and how screens open from the sidebar. */
+export async function run(): Promise<{ name: string; value: string; goal?: string; ok?: boolean }[]> {
+  const size = firstScript();
+  const data = mkdtempSync(join(tmpdir(), "velto-bench-"));
+  const program = await open(["scripts/start.mjs"], { VELTO_DATA: data });
+  try {
+    const admin = /^ {2}\S.*? {2,}admin {2,}(\S+@\S+) {2,}(\S+)$/m.exec(program.output)!;
+    const page = await signIn(program, admin);
+    const first = await openScreen(page, "/workspace/loans");
+    await openScreen(page, "/my-loans");
+    const returns: number[] = [];
+    for (let count = 0; count < RETURNS; count++)
+      returns.push((await openScreen(page, count % 2 ? "/my-loans" : "/workspace/loans")).painted);
+    // Other programs on the machine only ever add to it.
+    const again = Math.min(...returns);
+    return [
+      {
+        name: "Script of the first page, compressed",
+        value: `${(size / 1000).toFixed(0)} kB`,
+        goal: `at most ${MOST_SCRIPT_KB} kB`,
+        ok: size <= MOST_SCRIPT_KB * 1000,
+      },
+      {
+        name: "A visited screen is painted again",
+        value: `${again.toFixed(0)} ms`,
+        goal: `at most ${MOST_RETURN_MS} ms`,
+        ok: again <= MOST_RETURN_MS,
+      },
+      { name: "A new screen is painted with its rows", value: `${first.painted.toFixed(0)} ms` },
+      {
+        name: "Reads of a new screen sent before, after its first paint",
+        value: `${first.before}, ${first.after}`,
+        goal: "none after",
+        ok: first.before > 0 && first.after === 0,
+      },
+    ];
+  } finally {
+    program.process.kill("SIGTERM");
+    await new Promise((done) => program.process.once("exit", done));
+    rmSync(data, { recursive: true, force: true });
+  }
+}
+
+/** Everything that the page fetches before it runs. */
+function firstScript(): number {
+  const html = readFileSync(join(pages, "index.html"), "utf8");
+  const names = new Set([...html.matchAll(/(?:src|href)="\.\/assets\/([^"]+\.js)"/g)].map((found) => found[1]!));
+  let size = 0;
+  for (const name of names) {
+    const script = readFileSync(join(pages, "assets", name), "utf8");
+    // Names found on the way are visited too.
+    for (const found of script.matchAll(/(?:from|import)\s*"\.\/([^"]+\.js)"/g)) names.add(found[1]!);
+    size += gzipSync(script).length;
+  }
+  return size;
+}
+
+/** Follows a link of the sidebar; times count from the click. */
+const openScreen = (page: Page, path: string): Promise<{ painted: number; before: number; after: number }> =>
+  page.evaluate(async (path) => {
+    const reads: number[] = [];
+    const send = Object.getOwnPropertyDescriptor(WebSocket.prototype, "send")!.value as WebSocket["send"];
+    WebSocket.prototype.send = function (data) {
+      if (typeof data === "string" && data.includes('"type":"Add"')) reads.push(performance.now());
+      send.call(this, data);
+    };
+    const frame = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
+    const main = document.querySelector("main")!;
+    const before = main.textContent;
+    const clicked = performance.now();
+    document.querySelector<HTMLElement>(`a[href="${path}"]`)!.click();
+    let current: Element | null;
+    do {
+      await frame();
+      current = document.querySelector("main");
+    } while (!current?.querySelector("[data-loan-id]") || current.textContent === before);
+    const painted = performance.now();
+    await new Promise((later) => setTimeout(later, 500));
+    WebSocket.prototype.send = send;
+    const early = reads.filter((time) => time <= painted).length;
+    return { painted: painted - clicked, before: early, after: reads.length - early };
+  }, path);
