@@ -20,9 +20,8 @@ export async function run(): Promise<{ name: string; value: string; goal?: strin
     const page = await signIn(program, admin);
     const first = await openScreen(page, "/workspace/loans");
     await openScreen(page, "/my-loans");
-    const returns: number[] = [];
-    for (let count = 0; count < RETURNS; count++)
-      returns.push((await openScreen(page, count % 2 ? "/my-loans" : "/workspace/loans")).painted);
+    const returns = await page.evaluate(returnBetween, { paths: ["/workspace/loans", "/my-loans"], times: RETURNS });
+    const copies = await page.evaluate(paintCopies, RETURNS);
     // Other programs on the machine only ever add to it.
     const again = Math.min(...returns);
     return [
@@ -38,6 +37,7 @@ export async function run(): Promise<{ name: string; value: string; goal?: strin
         goal: `at most ${MOST_RETURN_MS} ms`,
         ok: again <= MOST_RETURN_MS,
       },
+      { name: "A bare copy of its elements, for comparison", value: `${Math.min(...copies).toFixed(0)} ms` },
       { name: "A new screen is painted with its rows", value: `${first.painted.toFixed(0)} ms` },
       {
         name: "Reads of a new screen sent before, after its first paint",
@@ -65,6 +65,37 @@ function firstScript(): number {
     size += gzipSync(script).length;
   }
   return size;
+}
+
+/** Milliseconds from the click on a link until its screen is painted, over and over. */
+async function returnBetween({ paths, times }: { paths: string[]; times: number }): Promise<number[]> {
+  const results: number[] = [];
+  for (let count = 0; count < times; count++) {
+    const link = document.querySelector<HTMLElement>(`a[href="${paths[count % paths.length]}"]`)!;
+    const before = document.querySelector("main")!.textContent;
+    const clicked = performance.now();
+    link.click();
+    await new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)));
+    results.push(document.querySelector("main")!.textContent === before ? Infinity : performance.now() - clicked);
+    await new Promise((later) => setTimeout(later, 60));
+  }
+  return results;
+}
+
+/** What the machine needs now for no more than the elements of a screen. */
+async function paintCopies(times: number): Promise<number[]> {
+  const results: number[] = [];
+  for (let count = 0; count < times; count++) {
+    const copy = document.querySelector("main")!.cloneNode(true) as HTMLElement;
+    copy.style.cssText = "position: fixed; inset: 0; z-index: 99";
+    const started = performance.now();
+    document.body.append(copy);
+    await new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)));
+    results.push(performance.now() - started);
+    copy.remove();
+    await new Promise((later) => setTimeout(later, 60));
+  }
+  return results;
 }
 
 /** Follows a link of the sidebar; times count from the click. */

@@ -1,3 +1,4 @@
+import { once } from "node:events";
 import { ConvexClient, ConvexHttpClient } from "convex/browser";
 import {
   actionGeneric,
@@ -15,6 +16,7 @@ import {
 import { ConvexError, v, type Value } from "convex/values";
 import { exportJWK, generateKeyPair, SignJWT } from "jose";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { WebSocket } from "ws";
 import { startDeployment, type Deployment } from "./deployment";
 
 const schema = defineSchema({
@@ -245,6 +247,27 @@ test("a client whose token ran out unnoticed signs in again, and its change is m
   await live.close();
 });
 
+test("a page that stands still gets the latest state when it goes on, not everything in between", async () => {
+  const other = await start();
+  const writer = new ConvexHttpClient(other.url);
+  await writer.mutation(api.add!, { text: "x".repeat(500_000) });
+  const page = new WebSocket(`${other.url.replace("http", "ws")}/api/1.48.0/sync`);
+  await once(page, "open");
+  const received: string[] = [];
+  page.on("message", (data: Buffer) => received.push(data.toString()));
+  const query = { type: "Add", queryId: 0, udfPath: "notes:texts", args: [{}] };
+  page.send(JSON.stringify({ type: "ModifyQuerySet", baseVersion: 0, newVersion: 1, modifications: [query] }));
+  await expect.poll(() => received.length).toBe(1);
+  page.pause();
+  for (let number = 1; number <= 300; number++) await writer.mutation(api.add!, { text: `n${number}` });
+  page.resume();
+  await expect.poll(() => received.at(-1)!.includes('"n300"')).toBe(true);
+  // What the system itself holds on the way is some ten megabytes.
+  expect(received.length).toBeLessThan(60);
+  page.terminate();
+  await other.close();
+});
+
 test("search finds whole words and the beginning of the last one", async () => {
   for (const text of ["green house", "green hill", "house of cards"])
     await client.mutation(api.add!, { text, owner: "a" });
@@ -303,8 +326,9 @@ test("scheduled functions run at their time, once, unless canceled", async () =>
   expect((await texts()).filter((text) => text === "soon" || text === "never")).toEqual(["soon"]);
 });
 
-test("regular functions run at their interval", async () => {
-  const other = await start({ crons: { default: crons } });
+test("regular functions run at their interval, also when the clock has been set back", async () => {
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 24 * 3600 * 1000 });
+  const other = await start({ crons: { default: crons } }).finally(() => vi.useRealTimers());
   const reader = new ConvexHttpClient(other.url);
   await expect.poll(() => reader.query(api.texts!, {}), { timeout: 5000 }).toEqual(["tick", "tick"]);
   await other.close();

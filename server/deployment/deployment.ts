@@ -29,7 +29,7 @@ import { CursorSeal } from "./cursor-seal";
 import { FileStore } from "./file-store";
 import { Functions, type Modules } from "./functions";
 import { HttpServer } from "./http";
-import { Log } from "./log";
+import { DataError, Log } from "./log";
 import { KeyMemory } from "./read";
 import { defaultLimits, Runtime, type TimeLimits } from "./runtime";
 import { Scheduler } from "./scheduler";
@@ -66,6 +66,10 @@ export async function startDeployment(options: DeploymentOptions): Promise<Deplo
   const secretsFile = join(folder, "secrets.json");
   const known = readSecrets(secretsFile);
   const log = Log.open(options.dataFolder === undefined ? ":memory:" : join(folder, "data.sqlite"));
+  if (!known && log.lastTimestamp > 0n) {
+    log.close();
+    throw new DataError(`The keys in ${secretsFile} are missing. Restore the file from a copy.`);
+  }
   const secrets = known ?? makeSecrets(secretsFile);
   const store = new Store(log, options.schema);
   const files = new FileStore(join(folder, "files"), Buffer.from(secrets.storage, "hex"));

@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from "node:timers/promises";
 import { jsonToConvex, type JSONValue, type Value } from "convex/values";
 import type { CallNote } from "./call-note";
 import type { CursorSeal } from "./cursor-seal";
@@ -89,7 +90,9 @@ export class Runtime {
 
   /** Waits until no transaction runs, and keeps others waiting until the task is done. */
   exclusive<T>(task: () => Promise<T>): Promise<T> {
-    const result = this.last.then(() => {
+    const result = this.last.then(async () => {
+      // Functions seldom wait for anything real: without a break, one client's calls would keep all others unheard.
+      await nextTurn();
       if (this.isClosed) throw new Error("The deployment is closed.");
       return task();
     });

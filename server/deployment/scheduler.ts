@@ -106,7 +106,7 @@ export class Scheduler {
 
   private async runDue(): Promise<void> {
     const now = Date.now();
-    if ([...this.cronRows.documents.values()].some((row) => (row.value.nextTime as number) <= now)) {
+    if ([...this.cronRows.documents.values()].some((row) => this.isOff(row, now))) {
       await this.runtime.change(() => this.startCrons(now));
     }
     if (now > this.nextTidying) {
@@ -132,11 +132,17 @@ export class Scheduler {
     if (!this.isStopped) console.error("A scheduled function couldn't be run.", error);
   };
 
+  /** Due, or planned later than it could be: then the clock has been set back. */
+  private isOff({ value }: Document, now: number): boolean {
+    const { name, nextTime: time } = value as { name: string; nextTime: number };
+    return time <= now || time > nextTime(this.crons[name]!.schedule, now);
+  }
+
   private startCrons(now: number): void {
     const { store } = this.runtime;
     for (const row of this.cronRows.documents.values()) {
+      if (!this.isOff(row, now)) continue;
       const { name, nextTime: time, jobId } = row.value as { name: string; nextTime: number; jobId: string | null };
-      if (time > now) continue;
       const { name: path, args, schedule } = this.crons[name]!;
       const last = jobId === null ? undefined : this.jobs.documents.get(jobId);
       // A run that takes longer than the interval is not joined by a second one.
@@ -145,8 +151,8 @@ export class Scheduler {
       store.replace(this.cronRows, row, {
         name,
         schedule: JSON.stringify(schedule),
-        nextTime: Math.max(nextTime(schedule, time), nextTime(schedule, now - 1000)),
-        jobId: isBusy ? jobId : store.insert("_scheduled_functions", job),
+        nextTime: Math.max(nextTime(schedule, Math.min(time, now)), nextTime(schedule, now - 1000)),
+        jobId: isBusy || time > now ? jobId : store.insert("_scheduled_functions", job),
       });
     }
   }

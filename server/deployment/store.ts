@@ -184,7 +184,8 @@ export class Store {
     }
     const changes = [...merged.values()].filter(({ before, after }) => before || after);
     if (changes.length > 0) {
-      const now = BigInt(Date.now()) * 1_000_000n;
+      // Never before the newest row: after a restart new rows must come later than it, even if the clock was set back.
+      const now = BigInt(Math.ceil(Math.max(Date.now(), this.lastCreation))) * 1_000_000n;
       const timestamp = now > this.timestamp ? now : this.timestamp + 1n;
       const logged = changes.map(({ table, before, after }) => ({ table: table.number, before, after }));
       this.log.commit(timestamp, logged, request);

@@ -1,3 +1,4 @@
+import { setTimeout as pause } from "node:timers/promises";
 import type { JSONValue } from "convex/values";
 import type { WebSocket } from "ws";
 import { nobody, type Caller, type Gate } from "./auth";
@@ -6,6 +7,9 @@ import type { Failure, MutationOutcome, Outcome, QueryRun, Runtime } from "./run
 import type { Change } from "./store";
 
 const LONGEST_PAUSE_MS = 250;
+/** Messages of one client that may wait for their turn, and bytes that it may leave unread. */
+const MOST_WAITING = 1000;
+const MOST_UNREAD = 1 << 20;
 
 interface LiveQuery {
   path: string;
@@ -50,6 +54,7 @@ export class Connection {
   private caller: Caller = nobody;
   private sessionId = "";
   private work: Promise<unknown> = Promise.resolve();
+  private waiting = 0;
   private isPlanned = false;
   private nextUpdate = 0;
   /** The token ran out; nothing more is done until the client comes with a new one. */
@@ -61,7 +66,11 @@ export class Connection {
     this.gate = gate;
     // Tokens are checked asynchronously, but each message counts on all earlier ones.
     socket.on("message", (data: Buffer) => {
-      this.work = this.work.then(() => this.receive(data)).catch((error) => this.fail(error));
+      if (++this.waiting === MOST_WAITING) socket.pause();
+      this.work = this.work
+        .then(() => this.receive(data))
+        .catch((error) => this.fail(error))
+        .finally(() => --this.waiting === 0 && socket.resume());
     });
     socket.on("close", () => this.queries.clear());
   }
@@ -82,6 +91,7 @@ export class Connection {
   }
 
   private async receive(data: Buffer): Promise<void> {
+    await this.untilRead();
     if (this.socket.readyState !== this.socket.OPEN) return;
     const message = JSON.parse(data.toString()) as ClientMessage;
     if (message.type === "Authenticate") return this.authenticate(message);
@@ -173,6 +183,7 @@ export class Connection {
   }
 
   private async follow(): Promise<void> {
+    await this.untilRead();
     this.isPlanned = false;
     const start = performance.now();
     await this.update({}).catch((error) => this.fail(error));
@@ -195,6 +206,11 @@ export class Connection {
       const head = { type: "Transition", startVersion, endVersion: encodeVersion(this.version), clientClockSkew: 0 };
       this.sendText(`${JSON.stringify(head).slice(0, -1)},"modifications":[${modifications.join()}]}`);
     });
+  }
+
+  /** A page that stands still for hours gets the latest state when it reads again, and fills no memory until then. */
+  private async untilRead(): Promise<void> {
+    while (this.socket.bufferedAmount > MOST_UNREAD && this.socket.readyState === this.socket.OPEN) await pause(50);
   }
 
   private async run(queryId: number, query: LiveQuery): Promise<string | null> {

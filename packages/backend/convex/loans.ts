@@ -44,6 +44,7 @@ const scopeArgs = { teamIdentifier: v.optional(v.string()), workspace: v.optiona
 type ListArgs = ObjectType<typeof listArgs>;
 
 export const list = memberQuery({
+  anyRole: true,
   args: {
     ...listArgs,
     ...scopeArgs,
@@ -61,11 +62,13 @@ export const list = memberQuery({
 });
 
 export const listMine = memberQuery({
+  anyRole: true,
   args: listArgs,
   handler: (ctx, args) => listPage(ctx, mine(ctx), args),
 });
 
-const mine = ({ caller }: MemberQueryCtx): LoanScope => ({ field: "assignedLoanOfficerId", id: caller.membership._id });
+const mine = ({ caller }: MemberQueryCtx): LoanScope | null =>
+  caller.role === "borrower" ? null : { field: "assignedLoanOfficerId", id: caller.membership._id };
 const everybodys = ({ caller }: MemberQueryCtx): LoanScope | null =>
   hasRight(caller, "admin") ? { field: "orgId", id: caller.organization._id } : null;
 
@@ -134,6 +137,7 @@ const COUNT_SCOPES = { orgId: orgScope, teamId: teamScope, assignedLoanOfficerId
 
 /** Totals of the lists. Three are kept with every write; the closed loans of 30 days change with the clock. */
 export const counts = memberQuery({
+  anyRole: true,
   args: { ...scopeArgs, nowTimestamp: v.optional(v.number()) },
   handler: async (ctx, { nowTimestamp, ...args }) => {
     const scope = await scopeOf(ctx, args);

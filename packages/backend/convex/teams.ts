@@ -6,15 +6,15 @@ export const getMine = memberQuery({
   anyRole: true,
   args: {},
   handler: async ({ db, caller }) => {
-    if (caller.role === "borrower") return [];
     const teams = await Promise.all(caller.teamIds.map((id) => db.get(id)));
     return teams.filter((team) => team !== null).sort((a, b) => a._creationTime - b._creationTime);
   },
 });
 
 export const listForOrg = memberQuery({
+  anyRole: true,
   args: {},
-  handler: (ctx) => teamsOf(ctx, ctx.caller.organization._id),
+  handler: async (ctx) => (ctx.caller.role === "borrower" ? [] : teamsOf(ctx, ctx.caller.organization._id)),
 });
 
 export const getByIdentifier = memberQuery({

@@ -12,10 +12,12 @@ import { vLoanViewIcon } from "./schema/loans";
 
 /** The saved views of one list, oldest first. */
 export const listAvailable = memberQuery({
+  anyRole: true,
   args: { workspace: v.optional(v.literal(true)), teamIdentifier: v.optional(v.string()) },
   handler: async (ctx, { workspace, teamIdentifier }) => {
     const { db, caller } = ctx;
     const orgId = caller.organization._id;
+    if (caller.role === "borrower") return [];
     if (teamIdentifier !== undefined) {
       const team = await teamByIdentifier(ctx, orgId, teamIdentifier);
       if (!team || !mayUseTeam(caller, team)) return [];
@@ -41,7 +43,11 @@ export const listAvailable = memberQuery({
   },
 });
 
-export const get = memberQuery({ args: { id: v.string() }, handler: (ctx, { id }) => visibleView(ctx, id) });
+export const get = memberQuery({
+  anyRole: true,
+  args: { id: v.string() },
+  handler: (ctx, { id }) => visibleView(ctx, id),
+});
 
 export const create = memberMutation({
   args: {

@@ -14,6 +14,8 @@ import {
   DrawerFooter,
   DrawerHeader,
   DrawerMenu,
+  DrawerMenuGroup,
+  DrawerMenuGroupLabel,
   DrawerMenuItem,
   DrawerMenuTrigger,
   DrawerPanel,
@@ -103,6 +105,11 @@ function Letter() {
   );
 }
 
+const STAGES = {
+  Opportunity: ["Lead", "Application"],
+  "In Process": ["Processing", "Underwriting", "Closing", "Funded"],
+};
+
 function SheetAt({ position }: { position: DrawerPosition }) {
   return (
     <Drawer position={position}>
@@ -123,8 +130,13 @@ function SheetAt({ position }: { position: DrawerPosition }) {
                 </DrawerHeader>
                 <DrawerPanel>
                   <DrawerMenu>
-                    {["Lead", "Application", "Processing", "Underwriting", "Closing", "Funded"].map((stage) => (
-                      <DrawerMenuItem key={stage}>{stage}</DrawerMenuItem>
+                    {Object.entries(STAGES).map(([group, stages]) => (
+                      <DrawerMenuGroup key={group}>
+                        <DrawerMenuGroupLabel>{group}</DrawerMenuGroupLabel>
+                        {stages.map((stage) => (
+                          <DrawerMenuItem key={stage}>{stage}</DrawerMenuItem>
+                        ))}
+                      </DrawerMenuGroup>
                     ))}
                   </DrawerMenu>
                 </DrawerPanel>

@@ -9,6 +9,7 @@ import {
   MenuCheckboxItemIndicator,
   MenuGroup,
   MenuGroupLabel,
+  MenuHeader,
   MenuItem,
   MenuLabel,
   MenuPopup,
@@ -45,6 +46,7 @@ function LoanMenu() {
       <MenuPortal>
         <MenuPositioner align="start">
           <MenuPopup>
+            <MenuHeader className="text-muted-foreground">NL-214 · Dana Whitfield</MenuHeader>
             <MenuItem>
               <Pencil />
               <MenuLabel>Rename…</MenuLabel>

@@ -167,11 +167,11 @@ function Pickers() {
         </Field>
         <Chips />
         <Combobox items={PEOPLE}>
-          <ComboboxTrigger render={<SelectButton />}>
+          <ComboboxTrigger aria-label="Person" render={<SelectButton />}>
             <ComboboxValue placeholder="Select…" />
           </ComboboxTrigger>
           <ComboboxPopup aria-label="People">
-            <ComboboxInput showTrigger={false} placeholder="Search people…" />
+            <ComboboxInput showTrigger={false} placeholder="Search people…" aria-label="Search people" />
             <ComboboxEmpty>No results found.</ComboboxEmpty>
             <ComboboxList>
               {(group: (typeof PEOPLE)[number]) => (

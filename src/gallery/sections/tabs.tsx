@@ -1,4 +1,5 @@
 import { Button } from "@velto/ui/components/button";
+import * as Compact from "@velto/ui/components/compact-tooltip";
 import { Kbd } from "@velto/ui/components/kbd";
 import { Tabs, TabsList, TabsPanel, TabsTab } from "@velto/ui/components/tabs";
 import { Tip, TipCreateHandle, TipPopup, TipProvider, TipTrigger } from "@velto/ui/components/tip";
@@ -16,7 +17,7 @@ function TabsAndTips() {
         {(["default", "underline"] as const).flatMap((variant) =>
           (["horizontal", "vertical"] as const).map((orientation) => (
             <Tabs key={variant + orientation} defaultValue="open" orientation={orientation}>
-              <TabsList variant={variant}>
+              <TabsList variant={variant} aria-label="Loans">
                 {Object.entries(TABS).map(([value, title]) => (
                   <TabsTab key={value} value={value} disabled={value === "closed"}>
                     {title}
@@ -39,6 +40,12 @@ function TabsAndTips() {
           </Tooltip>
         ))}
         <Tooltip content="Plain text gets a block of its own.">Plain text</Tooltip>
+        <Compact.Tooltip>
+          <Compact.TooltipTrigger render={<Button variant="outline" />}>Compact</Compact.TooltipTrigger>
+          <Compact.TooltipContent side="right">
+            Inbox <Kbd>I</Kbd>
+          </Compact.TooltipContent>
+        </Compact.Tooltip>
       </div>
       <div className="flex items-center gap-3 ps-30">
         <TipProvider delay={0}>

@@ -31,6 +31,8 @@ export interface ClientAnswer {
 export type Send = (request: ClientRequest) => Promise<ClientAnswer>;
 
 export function makeClient({ webUrl, userAgent, cookies, loaded, signal }: ClientOptions): Send {
+  // The first request of a process waits for its network code to be read: better now, while the windows come up.
+  void fetch("data:,").catch(() => {});
   return async ({ url, method = "GET", body, signal: own }) => {
     await loaded();
     const timeout = AbortSignal.timeout(TIMEOUT_MS);

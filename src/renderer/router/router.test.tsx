@@ -132,6 +132,10 @@ test("a screen waits a moment for its data, then shows its loading views", async
   router.navigate(at("/loans/B-2"));
   await vi.advanceTimersByTimeAsync(1000);
   expect([open(), queryClient.getQueryData(read("B-2"))]).toEqual(["/loans/B-2", undefined]);
+  // Nobody waits for what is typed into the page itself.
+  router.changeSearch({ q: "a" }, { replace: true });
+  router.changeSearch({ q: "an" }, { replace: true });
+  expect(router.state().location.search).toEqual({ q: "an" });
 
   router.navigate(at("/my-loans"));
   expect(shown()).toBe("home");

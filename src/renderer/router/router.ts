@@ -115,9 +115,10 @@ export function createDesktopRouter({ pages, slots, prepareFrame, now = Date.now
       commit(content);
     };
     const show = (content: Content) => {
-      if (content.kind !== "screen" || !content.reads) return arrive(content);
-      const patience = later(state.content.kind === "starting" ? FIRST_PATIENCE : PATIENCE);
-      void Promise.race([content.reads, patience]).then(() => arrive(content));
+      const isFirst = state.content.kind === "starting";
+      const isSamePage = !isFirst && location.pathname === state.location.pathname;
+      if (content.kind !== "screen" || !content.reads || isSamePage) return arrive(content);
+      void Promise.race([content.reads, later(isFirst ? FIRST_PATIENCE : PATIENCE)]).then(() => arrive(content));
     };
     const redirect = (signal: unknown) => {
       if (!(signal instanceof RedirectSignal) || redirects >= LONGEST_REDIRECT_CHAIN) {

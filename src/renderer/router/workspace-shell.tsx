@@ -12,39 +12,47 @@ import type { Content, DesktopRouter } from "./router";
 
 /** The frame of the workspace with the current screen in it. */
 export function WorkspaceShell({ router }: { router: DesktopRouter }) {
-  const current = useSyncExternalStore(router.subscribe, router.state);
-  // While a changed search is read, its screen stays as it is: with the rows, and with the field that is typed in.
-  const earlier = useDeferredValue(current);
-  const { location } = current;
-  const { content } = earlier.location.pathname === location.pathname ? earlier : current;
-  const route = useMemo(() => routeOf(location.pathname), [location.pathname]);
-  const retry = () => {
-    forgetFailures();
-    router.refresh();
-  };
+  const { pathname } = useSyncExternalStore(router.subscribe, router.state).location;
+  const route = useMemo(() => routeOf(pathname), [pathname]);
   return (
     <RouterContext value={router}>
       <SearchParamsProvider>
         <RouteContext value={route}>
           <AppLayout>
-            <ErrorBoundary
-              resetKeys={[locationHref(location)]}
-              fallbackRender={({ error, resetErrorBoundary }) => (
-                <RouteError
-                  error={error}
-                  reset={() => {
-                    retry();
-                    resetErrorBoundary();
-                  }}
-                />
-              )}
-            >
-              {contentView(content, retry)}
-            </ErrorBoundary>
+            <CurrentScreen router={router} />
           </AppLayout>
         </RouteContext>
       </SearchParamsProvider>
     </RouterContext>
+  );
+}
+
+/** Follows the router by itself, so that the frame isn't drawn again for every screen. */
+function CurrentScreen({ router }: { router: DesktopRouter }) {
+  const current = useSyncExternalStore(router.subscribe, router.state);
+  // While a changed search is read, its screen stays as it is: with the rows, and with the field that is typed in.
+  const earlier = useDeferredValue(current);
+  const { location } = current;
+  const { content } = earlier.location.pathname === location.pathname ? earlier : current;
+  const retry = () => {
+    forgetFailures();
+    router.refresh();
+  };
+  return (
+    <ErrorBoundary
+      resetKeys={[locationHref(location)]}
+      fallbackRender={({ error, resetErrorBoundary }) => (
+        <RouteError
+          error={error}
+          reset={() => {
+            retry();
+            resetErrorBoundary();
+          }}
+        />
+      )}
+    >
+      {contentView(content, retry)}
+    </ErrorBoundary>
   );
 }
 

@@ -103,7 +103,7 @@ function FinderStatus({ isLoading, isEmpty }: { isLoading: boolean; isEmpty: boo
       >
         {isLoading && (
           <>
-            <Loader size={16} />
+            <Loader aria-hidden size={16} />
             Finding more results…
           </>
         )}

@@ -120,7 +120,7 @@ export function RowWindow<Item extends { id: string }>({ rows, view, children }:
       {items.map((item, position) => (
         // Bare boxes: the style sheet has rules for what follows an element of the kit, so that a row put between others
         // would make the browser style them all again.
-        <div key={item.key} style={{ display: "contents" }}>
+        <div key={item.key} data-slot="row-box" style={{ display: "contents" }}>
           <Gap before={item} after={items[position - 1]} />
           {children(rows[item.index]!, {
             ref: virtualizer.measureElement,

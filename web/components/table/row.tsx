@@ -28,7 +28,9 @@ const HIGHLIGHT =
 /** Selected neighbours lie in one band, also where each row has a box of its own. */
 const BAND = cn(
   "has-[+[data-selected]]:data-selected:before:rounded-b-none [[data-selected]+&]:data-selected:before:rounded-t-none",
-  "[:has(+*>[data-selected])>&]:data-selected:before:rounded-b-none [:has(>[data-selected])+*>&]:data-selected:before:rounded-t-none",
+  // Named boxes: with any element on the left, each insertion anywhere would restyle everything beside it.
+  "[[data-slot=row-box]:has(+[data-slot=row-box]>[data-selected])>&]:data-selected:before:rounded-b-none",
+  "[[data-slot=row-box]:has(>[data-selected])+[data-slot=row-box]>&]:data-selected:before:rounded-t-none",
 );
 
 export function TableRow({

@@ -31,7 +31,7 @@ export function cachedResult<Read extends Query>(
   return queryClient.getQueryData(queryOptions(query, args).queryKey);
 }
 
-/** Lets reads that failed without a result start anew: the backend keeps telling the same failure to those it knows. */
+/** Lets failed reads start anew: the backend runs a query again only for a change of its data, or when it is new. */
 export function forgetFailures(): void {
-  queryClient.removeQueries({ predicate: ({ state }) => state.status === "error" && state.data === undefined });
+  queryClient.removeQueries({ type: "inactive", predicate: ({ state }) => state.status === "error" });
 }

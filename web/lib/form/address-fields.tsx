@@ -49,6 +49,12 @@ export const AddressFields = withFieldGroup({
   render: function AddressFields({ group, ignorePasswordManager, label }) {
     // The search box can't show an address that the form brings along.
     const [isManual, setIsManual] = useState(() => group.state.values.streetAddress !== "");
+    // The pressed button goes with its form, so the focus moves on to the first box of the other one.
+    const [hasSwitched, setHasSwitched] = useState(false);
+    const switchTo = (manual: boolean) => {
+      setIsManual(manual);
+      setHasSwitched(true);
+    };
     const [isOpen, setIsOpen] = useState(false);
     const { addressOptions, searchString, setSearchString } = useAddressAutocomplete();
     const optOut = ignorePasswordManager ? IGNORED : undefined;
@@ -69,11 +75,17 @@ export const AddressFields = withFieldGroup({
             value={searchString}
             onValueChange={(text) => setSearchString(text)}
           >
-            <InputGroup className="in-[:has([data-slot=field-error])]:border-destructive/36">
+            <InputGroup className="group-has-data-[slot=field-error]/field:border-destructive/36">
               <InputGroupAddon>
                 <MagnifyingGlass />
               </InputGroupAddon>
-              <Autocomplete.Input unstyled data-slot="control" placeholder="Search for an address…" {...optOut} />
+              <Autocomplete.Input
+                autoFocus={hasSwitched}
+                unstyled
+                data-slot="control"
+                placeholder="Search for an address…"
+                {...optOut}
+              />
               <InputGroupAddon align="inline-end">
                 <Button
                   variant="ghost"
@@ -84,7 +96,7 @@ export const AddressFields = withFieldGroup({
                       group.setFieldValue("streetAddress", searchString);
                     }
                     group.setFieldValue("county", "");
-                    setIsManual(true);
+                    switchTo(true);
                   }}
                 >
                   Enter Manually
@@ -125,9 +137,10 @@ export const AddressFields = withFieldGroup({
           {(field) => (
             <field.TextField
               label="Address"
+              autoFocus={hasSwitched}
               required
               addonRight={
-                <Button variant="ghost" size="xs" onClick={() => setIsManual(false)}>
+                <Button variant="ghost" size="xs" onClick={() => switchTo(false)}>
                   Search
                 </Button>
               }

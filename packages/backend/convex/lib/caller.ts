@@ -49,11 +49,16 @@ export async function findCaller(ctx: QueryCtx): Promise<Caller> {
   if (!user || !organization) fail("You aren't a member of this organization.");
   const membership = await membershipOf(ctx, user._id, organization._id);
   if (!membership || membership.isRemoved) fail("You aren't a member of this organization.");
-  const teams = await ctx.db
-    .query("teamMembers")
-    .withIndex("by_membershipId", (q) => q.eq("membershipId", membership._id))
-    .collect();
-  return { user, membership, organization, role: membership.role, teamIds: teams.map((team) => team.teamId) };
+  const { role } = membership;
+  // Who became a borrower may still stand in a team.
+  const teams =
+    role === "borrower"
+      ? []
+      : await ctx.db
+          .query("teamMembers")
+          .withIndex("by_membershipId", (q) => q.eq("membershipId", membership._id))
+          .collect();
+  return { user, membership, organization, role, teamIds: teams.map((team) => team.teamId) };
 }
 
 export function membershipOf(ctx: QueryCtx, userId: Id<"users">, orgId: Id<"organizations">) {

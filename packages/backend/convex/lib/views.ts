@@ -17,9 +17,9 @@ export async function visibleView(
   ctx: QueryCtx & { caller: Caller },
   id: string | undefined,
 ): Promise<Doc<"loanViews"> | null> {
-  const view = await findOwnRow(ctx, "loanViews", id);
-  if (!view || view.isArchived) return null;
   const { caller } = ctx;
+  const view = await findOwnRow(ctx, "loanViews", id);
+  if (!view || view.isArchived || caller.role === "borrower") return null;
   switch (scopeOfView(view)) {
     case "personal":
       return view.createdBy === caller.membership._id ? view : null;

@@ -4,16 +4,16 @@ import { Button } from "./button";
 
 it("keeps its words while loading and can't be pressed", async () => {
   const { getByRole, rerender } = await render(<Button loading>Save</Button>);
-  const button = getByRole("button");
+  const button = getByRole("button", { name: "Save", exact: true });
+  const loader = () => button.element().querySelector("[data-slot=button-loading-indicator]");
   await expect.element(button).toBeDisabled();
   await expect.element(button).toHaveAttribute("aria-disabled", "true");
-  await expect.element(button).toHaveTextContent("Save");
-  await expect.element(getByRole("img", { name: "Listening…" })).toBeInTheDocument();
+  expect(loader()).not.toBeNull();
 
   await rerender(<Button>Save</Button>);
   await expect.element(button).toBeEnabled();
   await expect.element(button).not.toHaveAttribute("aria-disabled");
-  expect(getByRole("img").query()).toBeNull();
+  expect(loader()).toBeNull();
 });
 
 it("submits a form only when asked to", async () => {

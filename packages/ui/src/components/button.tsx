@@ -96,7 +96,7 @@ export function Button({
     ...(render && inert && INERT),
     children: (
       <>
-        {loading && <Loader data-slot="button-loading-indicator" className="pointer-events-none" />}
+        {loading && <Loader aria-hidden data-slot="button-loading-indicator" className="pointer-events-none" />}
         {children}
       </>
     ),

@@ -69,8 +69,6 @@ function useReportedSize(card: HTMLElement | null, width: string) {
   useEffect(() => () => outer?.remove(id), [outer, id]);
 }
 
-export type DialogRootProps<Payload> = DialogPrimitive.Root.Props<Payload>;
-
 export const DialogRoot = DialogPrimitive.Root;
 export const DialogPortal = DialogPrimitive.Portal;
 export const DialogTrigger = DialogPrimitive.Trigger;
@@ -81,8 +79,11 @@ export function DialogBackdrop({ className, ...props }: Styled<DialogPrimitive.B
   return (
     <DialogPrimitive.Backdrop
       tabIndex={-1}
+      // Leaves the focus where the closed dialog has put it.
+      onMouseDown={(event) => event.preventDefault()}
       className={cn(
-        "pointer-events-none fixed inset-0 z-50 bg-neutral-950/25 backdrop-blur-[2px] transition-[opacity,backdrop-filter] duration-200 ease-kit data-ending-style:opacity-0 data-ending-style:backdrop-blur-none data-starting-style:opacity-0 data-starting-style:backdrop-blur-none dark:bg-neutral-950/50",
+        // While it fades out it takes the second click of a double click, which would hit what lies below.
+        "pointer-events-none data-ending-style:pointer-events-auto fixed inset-0 z-50 bg-neutral-950/25 backdrop-blur-[2px] transition-[opacity,backdrop-filter] duration-200 ease-kit data-ending-style:opacity-0 data-ending-style:backdrop-blur-none data-starting-style:opacity-0 data-starting-style:backdrop-blur-none dark:bg-neutral-950/50",
         className,
       )}
       {...props}

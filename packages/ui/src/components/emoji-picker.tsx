@@ -61,7 +61,12 @@ export function EmojiPickerContent({ className, ...props }: EmojiPickerViewportP
       <Picker.Empty data-slot="emoji-picker-empty" className={MIDDLE}>
         No emoji found.
       </Picker.Empty>
-      <Picker.List data-slot="emoji-picker-list" className="pb-1 select-none" components={ROW_PARTS} />
+      <Picker.List
+        data-slot="emoji-picker-list"
+        aria-label="Emojis"
+        className="pb-1 select-none"
+        components={ROW_PARTS}
+      />
     </Picker.Viewport>
   );
 }

@@ -33,10 +33,9 @@ export function FieldGroup({ className, ...props }: Omit<ComponentProps<"div">, 
 export const fieldVariants = cva(
   [
     "cursor-default select-none",
-    "[&>[data-slot=label]+[data-slot=control]]:mt-3 [&>[data-slot=field-label]+[data-slot=control]]:mt-3",
-    "[&>[data-slot=field-label]+[data-slot=input-control]]:mt-3 [&>[data-slot=control]+[data-slot=input-control]]:mt-3",
-    "[&>[data-slot=label]+[data-slot=description]]:mt-1",
-    "[&>[data-slot=description]+[data-slot=control]]:mt-3 [&>[data-slot=control]+[data-slot=description]]:mt-3",
+    "[&>:is([data-slot=label],[data-slot=field-label],[data-slot=description])+[data-slot=control]]:mt-3",
+    "[&>:is([data-slot=label],[data-slot=field-label],[data-slot=description],[data-slot=control])+[data-slot=input-control]]:mt-3",
+    "[&>[data-slot=label]+[data-slot=description]]:mt-1 [&>:is([data-slot=control],[data-slot=input-control])+[data-slot=description]]:mt-3",
   ],
   {
     variants: {

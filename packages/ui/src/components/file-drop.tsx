@@ -12,13 +12,14 @@ export type DropZoneProps = DropzoneOptions & {
 
 /** Takes files that are dropped on it or picked. A press anywhere opens the system's dialog. */
 export function DropZone({ footnote, className, ...options }: DropZoneProps) {
-  const { acceptedFiles, getInputProps, getRootProps } = useDropzone(options);
+  // The button inside is what the keyboard reaches.
+  const { acceptedFiles, getInputProps, getRootProps } = useDropzone({ noKeyboard: true, ...options });
   return (
     <div
       {...getRootProps()}
       data-slot="drop-zone"
       className={cn(
-        "flex min-h-32 w-full cursor-default flex-col items-center justify-center rounded-md border border-dashed border-neutral-950/10 p-4 transition-colors duration-200 ease-kit outline-none hover:border-neutral-950/20 focus-visible:ring-2 focus-visible:ring-ring active:border-neutral-950/30 dark:border-white/15 dark:hover:border-white/25 dark:active:border-white/35",
+        "flex min-h-32 w-full cursor-default flex-col items-center justify-center rounded-md border border-dashed border-neutral-950/10 p-4 transition-colors duration-200 ease-kit hover:border-neutral-950/20 active:border-neutral-950/30 dark:border-white/15 dark:hover:border-white/25 dark:active:border-white/35",
         className,
       )}
     >

@@ -59,8 +59,8 @@ export function Input({
   const characters = typeof size === "number" ? size : undefined;
   const looks = inputVariants({ size: typeof size === "number" ? "default" : size, unstyled, variant });
   const shared = {
-    ...props,
     "data-slot": "input",
+    ...props,
     size: characters,
     className: cn(looks.input, TYPES[props.type ?? ""]),
   };

@@ -11,7 +11,7 @@ export type LoaderProps = ComponentProps<"span"> & {
 export function Loader({ className, size = 20, ...props }: LoaderProps) {
   return (
     <span className={cn("inline-flex cursor-default items-center justify-center select-none", className)} {...props}>
-      <Orb variant="C2" size={size} style={{ color: "inherit" }} />
+      <Orb variant="C2" label="Loading…" size={size} style={{ color: "inherit" }} />
     </span>
   );
 }

@@ -137,11 +137,12 @@ export function NumberInput({
   ...props
 }: NumberInputProps) {
   const ownId = useId();
+  const inputId = id ?? ownId;
   const horizontal = variant === "horizontal";
   const spaced = !horizontal && !noMargin;
   return (
     <NumberFieldPrimitive.Root
-      id={id ?? ownId}
+      id={inputId}
       render={<Field invalid={invalid} />}
       className={cn(horizontal && "grid grid-cols-[1fr_auto] gap-x-6 gap-y-2 py-4", className)}
       {...props}
@@ -150,7 +151,9 @@ export function NumberInput({
         <NumberFieldPrimitive.ScrubArea className="w-fit cursor-ew-resize">
           {label && (
             <div className="flex items-center gap-1.5">
-              <FieldLabel className={cn("cursor-ew-resize", hideLabel && "sr-only")}>{label}</FieldLabel>
+              <FieldLabel htmlFor={inputId} className={cn("cursor-ew-resize", hideLabel && "sr-only")}>
+                {label}
+              </FieldLabel>
               {tooltip && (
                 <Tooltip content={tooltip}>
                   <button

@@ -11,6 +11,8 @@ export function VeltoWordmark({ className, ...props }: ComponentProps<"svg">) {
       viewBox="0 0 2400 600"
       fill="none"
       xmlns="http://www.w3.org/2000/svg"
+      role="img"
+      aria-label="Velto"
       className={cn(className, "h-5.5 w-auto")}
       {...props}
     >

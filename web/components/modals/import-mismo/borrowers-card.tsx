@@ -1,7 +1,8 @@
 import type { Mismo34Loan } from "@velto/mismo/mismo-34-loan";
 import { Tabs, TabsList, TabsPanel, TabsTab } from "@velto/ui/components/tabs";
+import { formatPhone } from "@/lib/form/phone-text";
 import { type Fact, Facts, FactsSection } from "./facts";
-import { capitalize, formatAddress, formatType, formatUsd, maskSsn } from "./loan-file-texts";
+import { capitalize, formatAddress, formatDate, formatType, formatUsd, maskSsn } from "./loan-file-texts";
 import { PreviewCard } from "./preview-card";
 
 type Borrower = Mismo34Loan["borrowers"][number];
@@ -43,8 +44,8 @@ function BorrowerFacts({ borrower }: { borrower: Borrower }) {
           facts={[
             ["Name", contact.fullName],
             ["Email", contact.email],
-            ["Phone", contact.phone],
-            ["Date of Birth", contact.dateOfBirth],
+            ["Phone", contact.phone && formatPhone(contact.phone)],
+            ["Date of Birth", formatDate(contact.dateOfBirth)],
             ["SSN", maskSsn(contact.ssn)],
             ["Marital Status", capitalize(borrower.maritalStatus)],
             ["Dependents", borrower.dependentsCount?.toString()],
@@ -71,7 +72,7 @@ function BorrowerFacts({ borrower }: { borrower: Borrower }) {
             ["Employer", fullName],
             ["Position", positionDescription],
             ["Status", status],
-            ["Start Date", startDate],
+            ["Start Date", formatDate(startDate)],
           ])
         }
       />

@@ -63,7 +63,12 @@ export function createIcon(name: string, traits: Traits, ...shapes: ReactElement
   const replaceable = Object.fromEntries(frame.filter(isOpen));
   const fixed = Object.fromEntries(frame.filter((entry) => !isOpen(entry)));
   const children = title ? [createElement("title", null, title), ...shapes] : shapes;
-  const icon = (props: IconProps) => createElement("svg", { ...replaceable, ...props, ...fixed }, ...children);
+  const icon = (props: IconProps) => {
+    // Without a name a screen reader would only say that there is a picture.
+    const isNamed = title || props["aria-label"] || props["aria-labelledby"];
+    const hidden = !isNamed && { "aria-hidden": true };
+    return createElement("svg", { ...hidden, ...replaceable, ...props, ...fixed }, ...children);
+  };
   icon.displayName = name;
   return icon;
 }
