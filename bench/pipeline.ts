@@ -1,62 +1,8 @@
-import { type ChildProcess, spawn } from "node:child_process";
-import { once } from "node:events";
-import { mkdtempSync, readFileSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join, resolve } from "node:path";
-import type * as Playwright from "playwright-core";
 import type { Page } from "playwright-core";
+import { Program } from "../e2e/program";
 
-const root = resolve(import.meta.dirname, "../..");
 const RUNS = 5;
 const SCROLL_SECONDS = 3;
-
-/** Tools that don't survive being bundled are loaded where they stand. */
-const load = (name: string): Promise<typeof Playwright> => import(name);
-
-interface Desktop {
-  process: ChildProcess;
-  output: string;
-  window: (part: string) => Promise<Page>;
-}
-
-/** A program without a display, whose windows can be reached. */
-export async function open(args: string[], env: NodeJS.ProcessEnv): Promise<Desktop> {
-  const { DISPLAY: _x, WAYLAND_DISPLAY: _wayland, DBUS_SESSION_BUS_ADDRESS: _bus, ...inherited } = process.env;
-  const child = spawn(process.execPath, args, { cwd: root, env: { ...inherited, ...env } });
-  let output = "";
-  const address = await new Promise<string>((reached, failed) => {
-    const read = (chunk: Buffer) => {
-      output += chunk.toString();
-      const found = /reach them at (http:\S+?)\.\s/.exec(output);
-      if (found) reached(found[1]!);
-    };
-    child.stdout.on("data", read);
-    child.stderr.on("data", read);
-    child.once("exit", (code) => failed(new Error(`The program ended with ${code}:\n${output}`)));
-  });
-  const { chromium } = await load("playwright-core");
-  const browser = await chromium.connectOverCDP(address);
-  const window = async (part: string): Promise<Page> => {
-    for (;;) {
-      const pages = browser.contexts().flatMap((context) => context.pages());
-      const page = pages.find((each) => each.url().includes(part));
-      if (page) return page;
-      await new Promise((later) => setTimeout(later, 50));
-    }
-  };
-  return { process: child, output, window };
-}
-
-export async function signIn({ window }: Desktop, [, email, password]: string[]): Promise<Page> {
-  await (await window("sign-in.html")).getByRole("button", { name: "Sign In with Browser" }).click();
-  const form = await window("/desktop/sign-in");
-  await form.getByLabel("Email").fill(email!);
-  await form.getByLabel("Password").fill(password!);
-  await form.getByRole("button", { name: "Sign In" }).click({ noWaitAfter: true });
-  const workspace = await window("index.html");
-  await workspace.locator("[data-loan-id]").first().waitFor({ timeout: 60_000 });
-  return workspace;
-}
 
 /** Other programs on the machine only ever add to a figure, so the best of several runs is the screen's own. */
 async function best(measure: (run: number) => Promise<number>): Promise<number> {
@@ -185,18 +131,14 @@ const atMost = (name: string, value: number, limit: number) => ({
 
 /** The loan lists of an organisation with 10,000 loans, in the program's real windows. */
 export async function run(): Promise<{ name: string; value: string; goal?: string; ok?: boolean }[]> {
-  const data = mkdtempSync(join(tmpdir(), "velto-bench-"));
-  const programs: Desktop[] = [];
+  const first = new Program();
+  let second: Program | undefined;
   try {
-    const first = await open(["scripts/start.mjs", "--demo", "large"], { VELTO_DATA: data });
-    programs.push(first);
-    const admin = /^ {2}\S.*? {2,}admin {2,}(\S+@\S+) {2,}(\S+)$/m.exec(first.output)!;
-    const { env } = JSON.parse(readFileSync(join(data, "running.json"), "utf8")) as { env: NodeJS.ProcessEnv };
-    const colleague = { ...env, VELTO_DATA: join(data, "colleague"), VELTO_CREDENTIALS: "file" };
-    const second = await open(["dist/node/main.js"], colleague);
-    programs.push(second);
-    const page = await signIn(first, admin);
-    const other = await signIn(second, admin);
+    await first.start("--demo", "large");
+    second = await first.colleague();
+    const page = await first.signIn("admin");
+    const other = await second.signIn("admin");
+    for (const each of [page, other]) await each.locator("[data-loan-id]").first().waitFor({ timeout: 60_000 });
 
     await page.getByRole("link", { name: "Loans", exact: true }).first().click();
     await page.getByRole("tab", { name: /^All/ }).waitFor();
@@ -214,11 +156,7 @@ export async function run(): Promise<{ name: string; value: string; goal?: strin
       atMost(`longest frame while ${loans} loans scroll`, Math.min(...frames), 32),
     ];
   } finally {
-    for (const { process: child } of programs.toReversed()) {
-      const ended = once(child, "exit");
-      child.kill("SIGTERM");
-      await ended;
-    }
-    rmSync(data, { recursive: true, force: true, maxRetries: 5 });
+    await second?.remove();
+    await first.remove();
   }
 }

@@ -1,9 +1,8 @@
-import { mkdtempSync, readFileSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { readFileSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { gzipSync } from "node:zlib";
 import type { Page } from "playwright-core";
-import { open, signIn } from "./pipeline";
+import { Program } from "../e2e/program";
 
 const pages = resolve(import.meta.dirname, "../renderer");
 const MOST_SCRIPT_KB = 350;
@@ -13,11 +12,11 @@ const RETURNS = 30;
 /** The workspace page: what its first screen loads, and how screens open from the sidebar. */
 export async function run(): Promise<{ name: string; value: string; goal?: string; ok?: boolean }[]> {
   const size = firstScript();
-  const data = mkdtempSync(join(tmpdir(), "velto-bench-"));
-  const program = await open(["scripts/start.mjs"], { VELTO_DATA: data });
+  const program = new Program();
   try {
-    const admin = /^ {2}\S.*? {2,}admin {2,}(\S+@\S+) {2,}(\S+)$/m.exec(program.output)!;
-    const page = await signIn(program, admin);
+    await program.start();
+    const page = await program.signIn("admin");
+    await page.locator("[data-loan-id]").first().waitFor({ timeout: 60_000 });
     const first = await openScreen(page, "/workspace/loans");
     await openScreen(page, "/my-loans");
     const returns = await page.evaluate(returnBetween, { paths: ["/workspace/loans", "/my-loans"], times: RETURNS });
@@ -47,9 +46,7 @@ export async function run(): Promise<{ name: string; value: string; goal?: strin
       },
     ];
   } finally {
-    program.process.kill("SIGTERM");
-    await new Promise((done) => program.process.once("exit", done));
-    rmSync(data, { recursive: true, force: true });
+    await program.remove();
   }
 }
 

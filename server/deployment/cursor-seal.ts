@@ -20,14 +20,21 @@ export class CursorSeal {
   }
 
   open(queryHash: Buffer, cursor: string): string {
+    const position = this.find(queryHash, cursor);
+    // The clients look for this word and then begin the list anew.
+    if (position === null) throw new Error("InvalidCursor: the page cursor belongs to another query.");
+    return position;
+  }
+
+  /** The place, or null when the cursor belongs to another query. */
+  find(queryHash: Buffer, cursor: string): string | null {
     const bytes = Buffer.from(cursor, "base64url");
     const nonce = bytes.subarray(0, 16);
     if (nonce.length === 16) {
       const content = createDecipheriv("aes-256-ctr", this.secret, nonce).update(bytes.subarray(16));
       if (timingSafeEqual(this.hash(queryHash, content), nonce)) return content.toString("utf16le");
     }
-    // The clients look for this word and then begin the list anew.
-    throw new Error("InvalidCursor: the page cursor belongs to another query.");
+    return null;
   }
 
   private hash(queryHash: Buffer, content: Buffer): Buffer {

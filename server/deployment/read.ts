@@ -223,8 +223,8 @@ export function readPage(
   const { query, cursor, pageSize, maximumRowsRead } = request;
   const queryHash = createHash("sha256").update(JSON.stringify(query)).digest();
   const start = cursor === null ? START : seal.open(queryHash, cursor);
-  const fixedEnd = request.endCursor ?? journal;
-  const end = fixedEnd === null ? null : seal.open(queryHash, fixedEnd);
+  const end =
+    request.endCursor === null ? endOfJournal(seal, queryHash, journal) : seal.open(queryHash, request.endCursor);
   const rows: Document[] = [];
   const keys: string[] = [];
   let position = end ?? start;
@@ -244,9 +244,14 @@ export function readPage(
       else if (last !== null) position = `=${last}`;
     }
   }
-  const continueCursor = fixedEnd ?? seal.seal(queryHash, position);
+  const continueCursor = seal.seal(queryHash, position);
   const splitCursor = keys.length > 0 ? seal.seal(queryHash, `=${keys[(keys.length - 1) >> 1]}`) : null;
   return { rows, isDone: position === END, continueCursor, splitCursor };
+}
+
+/** A function may ask the database otherwise than before, as after a change of its caller's role: a new list then. */
+function endOfJournal(seal: CursorSeal, queryHash: Buffer, journal: string | null): string | null {
+  return journal === null ? null : seal.find(queryHash, journal);
 }
 
 function keyAt(position: string): string | undefined {

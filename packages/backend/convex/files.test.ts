@@ -35,7 +35,10 @@ test("a file arrives once through its signed address, and leaves only through on
 
   const get = async (address: string, range?: string) => {
     const response = await backend.fetch(path(address), { headers: range ? { range } : {} });
-    return [response.status, response.status < 300 ? await response.text() : response.headers.get("content-range")];
+    if (response.status >= 300) return [response.status, response.headers.get("content-range")];
+    const text = await response.text();
+    expect(response.headers.get("content-length")).toBe(String(text.length));
+    return [response.status, text];
   };
   const lasting = await withCaller(nora, (ctx) => fileUrl(ctx, key));
   const short = await withCaller(nora, ({ caller }) => shortFileUrl(caller, key, { attachment: true }));

@@ -39,7 +39,7 @@ export const findSigned = internalQuery({
 // Pages may be opened from files and then have no origin of their own. Addresses are signed, nothing relies on cookies.
 const OPEN_TO_PAGES = {
   "access-control-allow-origin": "*",
-  "access-control-expose-headers": "content-length, content-range",
+  "access-control-expose-headers": "accept-ranges, content-length, content-range",
   "cross-origin-resource-policy": "cross-origin",
 };
 
@@ -124,9 +124,11 @@ export const download = httpAction(async (ctx, request) => {
     headers.set("content-range", `bytes */${blob.size}`);
     return new Response(null, { status: 416, headers });
   }
-  if (!range) return new Response(blob, { headers });
-  headers.set("content-range", `bytes ${range.start}-${range.end}/${blob.size}`);
-  return new Response(blob.slice(range.start, range.end + 1), { status: 206, headers });
+  if (range) headers.set("content-range", `bytes ${range.start}-${range.end}/${blob.size}`);
+  const content = range ? blob.slice(range.start, range.end + 1) : blob;
+  // Without it viewers can't tell how much is still to come, nor ask for parts.
+  headers.set("content-length", String(content.size));
+  return new Response(content, { status: range ? 206 : 200, headers });
 });
 
 /** One range is all that players and viewers ask for; for anything else the whole file is an answer. */

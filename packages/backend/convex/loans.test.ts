@@ -175,9 +175,10 @@ test("a loan created in the wizard stands at the top of its officer's list", asy
   const backend = startBackend();
   const company = await addOrganization(backend, "coo", { Nora: "admin", Caleb: "loan_officer" });
   const caleb = company.as("Caleb");
-  const create = () =>
+  const create = (stateCode = "oh") =>
     caleb.mutation(api.loans.create, {
-      address: { addressLine1: "118 Quarry Lane", city: "Columbus", postalCode: "43215-1234", stateCode: "oh" },
+      address: { addressLine1: "118 Quarry Lane", city: "Columbus", postalCode: "43215-1234", stateCode },
+      countyName: "Franklin County",
       leadSourceId: company.leadSourceId,
       person: { firstName: "José", lastName: "Almendariz", email: "Jose@example.com", mobilePhone: "(614) 555-0101" },
     });
@@ -201,9 +202,13 @@ test("a loan created in the wizard stands at the top of its officer's list", asy
   expect(await backend.run((ctx) => ctx.db.query("contacts").collect())).toMatchObject([
     { email: "jose@example.com", phone: "+16145550101" },
   ]);
+  await expect(create("zz")).rejects.toThrow("Choose the property's state.");
   // Every way to write the key leads to the loan.
   for (const loanKey of [`${team}-1`, `${team}-001`]) {
-    expect((await caleb.query(api.loans.workspace, { loanKey })).primaryPerson?.fullName).toBe("José Almendariz");
+    expect(await caleb.query(api.loans.workspace, { loanKey })).toMatchObject({
+      primaryPerson: { fullName: "José Almendariz" },
+      loan: { subjectProperty: { county: "FRANKLIN COUNTY", zip: "432151234" } },
+    });
   }
   for (const searchQuery of ["almend", " JOSÉ ", "jose", "jose@example.com", "614-555-0101"]) {
     const found = await caleb.query(api.loans.search, { searchQuery, paginationOpts: { cursor: null, numItems: 5 } });

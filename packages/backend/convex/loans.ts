@@ -1,3 +1,5 @@
+import { resolveLoanLimitCounty } from "@velto/compliance/loan-limits/counties";
+import { stateNames } from "@velto/definitions/us-states";
 import { paginationOptsValidator, type PaginationOptions } from "convex/server";
 import { type ObjectType, v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
@@ -8,7 +10,7 @@ import { createLoan } from "./lib/createLoan";
 import { fail } from "./lib/errors";
 import { memberMutation, type MemberMutationCtx, memberQuery, type MemberQueryCtx } from "./lib/functions";
 import { formatLoanKey } from "./lib/loanKey";
-import { type LoanScope, queryLoans } from "./lib/loanLists";
+import { type LoanScope, queryLoans, readLoanPage } from "./lib/loanLists";
 import { peopleOf, personRecord } from "./lib/loanPeople";
 import {
   canOpenLoan,
@@ -94,13 +96,9 @@ async function listPage(ctx: MemberQueryCtx, scope: LoanScope | null, args: List
   if (!scope) return onePage([]);
   const filters = parseLoanFilters(args.filters) ?? fail("These filters can't be applied.");
   if (args.display && !parseLoanTableDisplay(args.display)) fail("Loans can't be ordered this way.");
-  const result = await queryLoans(ctx, {
-    scope,
-    view: args.view,
-    filters: [...viewFilters, ...filters],
-    display: args.display,
-    now: args.nowTimestamp ?? Date.now(),
-  }).paginate(args.paginationOpts);
+  const { view, display, nowTimestamp: now, paginationOpts } = args;
+  const options = { scope, view, filters: [...viewFilters, ...filters], display, now };
+  const result = await readLoanPage(ctx, options, paginationOpts);
   return { ...result, page: await loanRows(ctx, result.page) };
 }
 
@@ -263,6 +261,7 @@ export const people = memberQuery({
 });
 
 export const identifierForLoan = memberQuery({
+  anyRole: true,
   args: { loanId: v.string() },
   handler: async (ctx, { loanId }) => {
     const loan = await findOwnRow(ctx, "newLoans", loanId);
@@ -290,6 +289,8 @@ export const create = memberMutation({
   },
   handler: async (ctx, { address, countyName, leadSourceId, person }) => {
     const source = await ownRow(ctx, "leadProviders", leadSourceId);
+    const state = address.stateCode.toLowerCase();
+    if (!Object.hasOwn(stateNames, state)) fail("Choose the property's state.");
     const { identifier } = await createLoan(ctx, {
       team: await teamForSource(ctx, source),
       officerId: ctx.caller.membership._id,
@@ -297,9 +298,9 @@ export const create = memberMutation({
       property: {
         streetAddress: address.addressLine1,
         city: address.city,
-        state: address.stateCode.toLowerCase(),
+        state,
         zip: address.postalCode,
-        county: countyName,
+        county: resolveLoanLimitCounty({ state, county: countyName })?.name ?? countyName,
       },
       standing: { acquisition: { leadSourceId, receivedAt: Date.now() } },
       actor: byCaller(ctx),

@@ -18,7 +18,11 @@ async function logoUrl(ctx: MemberQueryCtx, field: "squareLogoStorageKey" | "tex
   return key ? fileUrl(ctx, key) : null;
 }
 
-export const getMine = memberQuery({ args: {}, handler: (ctx) => settingsOf(ctx, ctx.caller.organization._id) });
+export const getMine = memberQuery({
+  anyRole: true,
+  args: {},
+  handler: async (ctx) => (ctx.caller.role === "borrower" ? null : settingsOf(ctx, ctx.caller.organization._id)),
+});
 
 export const getSquareLogoUrl = memberQuery({
   anyRole: true,
@@ -26,4 +30,8 @@ export const getSquareLogoUrl = memberQuery({
   handler: (ctx) => logoUrl(ctx, "squareLogoStorageKey"),
 });
 
-export const getTextLogoUrl = memberQuery({ args: {}, handler: (ctx) => logoUrl(ctx, "textLogoStorageKey") });
+export const getTextLogoUrl = memberQuery({
+  anyRole: true,
+  args: {},
+  handler: (ctx) => logoUrl(ctx, "textLogoStorageKey"),
+});

@@ -35,3 +35,16 @@ test("changes of the sign-in service can arrive again, and a member who returns 
     role: "org:manager",
   });
 });
+
+test("a picture stays when the sign-in service has none, and changes when it has another", async () => {
+  const backend = startBackend();
+  const company = await addOrganization(backend, "coo", { Nora: "admin" });
+  await backend.run(async (ctx) => ctx.db.patch((await ctx.db.query("users").first())!._id, { image: "data:drawn" }));
+  const images = [];
+  for (const image of [undefined, "https://example.com/nora.png", undefined]) {
+    const row = { name: "Nora C.", email: "nora@example.com", image };
+    await backend.mutation(internal.mirror.apply, { changes: [{ table: "user", id: "Nora", row }] });
+    images.push((await company.as("Nora").query(api.auth.getCurrentUser, {}))?.image);
+  }
+  expect(images).toEqual(["data:drawn", "https://example.com/nora.png", "https://example.com/nora.png"]);
+});

@@ -8,6 +8,8 @@ const vRow = { table: literals("user", "organization"), id: v.string() };
 
 /** Names are saved with every keystroke. Only the one that stays for a moment leaves. */
 const SETTLED = 1000;
+/** Until the next try when the service isn't there. */
+const AWAY = 60_000;
 
 /** Names that are edited here belong to the sign-in service as well: it shows them in its own lists and mails. */
 export async function passOnName(ctx: MutationCtx, table: "user" | "organization", id: string, name: string) {
@@ -23,15 +25,33 @@ export const currentName = internalQuery({
 export const rename = internalAction({
   args: { ...vRow, name: v.string() },
   handler: async (ctx, { name, ...row }): Promise<null> => {
-    const { VELTO_WEB_ORIGIN: origin, VELTO_ADMIN_KEY: key } = process.env;
-    if (!origin || !key) return null;
-    if ((await ctx.runQuery(internal.signInService.currentName, row)) !== name) return null;
-    const response = await fetch(`${origin}/api/internal/names`, {
-      method: "POST",
-      headers: { "content-type": "application/json", authorization: `Convex ${key}` },
-      body: JSON.stringify({ ...row, name }),
-    });
-    if (!response.ok) throw new Error(`The sign-in service refused a name with status ${response.status}.`);
+    const current = (): Promise<string | null> => ctx.runQuery(internal.signInService.currentName, row);
+    if ((await current()) !== name) return null;
+    let sent: string | null = null;
+    let next: string | null = name;
+    // A slow answer may have been overtaken by that of a later name: what is typed here last must also arrive last.
+    while (next?.trim() && next !== sent) {
+      if (!(await send({ ...row, name: next }))) {
+        await ctx.scheduler.runAfter(AWAY, internal.signInService.rename, { ...row, name: next });
+        return null;
+      }
+      sent = next;
+      next = await current();
+    }
     return null;
   },
 });
+
+/** Whether the service has heard of it. A name that it refuses is no better at another time. */
+async function send(change: { table: string; id: string; name: string }): Promise<boolean> {
+  const { VELTO_WEB_ORIGIN: origin, VELTO_ADMIN_KEY: key } = process.env;
+  if (!origin || !key) return true;
+  const response = await fetch(`${origin}/api/internal/names`, {
+    method: "POST",
+    headers: { "content-type": "application/json", authorization: `Convex ${key}` },
+    body: JSON.stringify(change),
+  }).catch(() => null);
+  if (!response || response.status >= 500) return false;
+  if (!response.ok) throw new Error(`The sign-in service refused a name with status ${response.status}.`);
+  return true;
+}

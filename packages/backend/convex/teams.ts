@@ -18,8 +18,10 @@ export const listForOrg = memberQuery({
 });
 
 export const getByIdentifier = memberQuery({
+  anyRole: true,
   args: { identifier: v.string() },
-  handler: (ctx, { identifier }) => teamByIdentifier(ctx, ctx.caller.organization._id, identifier),
+  handler: async (ctx, { identifier }) =>
+    ctx.caller.role === "borrower" ? null : teamByIdentifier(ctx, ctx.caller.organization._id, identifier),
 });
 
 export const listMembersForMyTeams = memberQuery({

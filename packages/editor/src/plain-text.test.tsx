@@ -41,6 +41,7 @@ it("knows no formatting", () => {
 it("splits a line at the caret, and undo joins it again", async () => {
   const opened = open("Hello Dana");
   opened.commands.focus(6);
+  await expect.poll(() => opened.isFocused).toBe(true);
   await userEvent.keyboard("{Enter}");
   expect(read(opened)).toBe("Hello\n Dana");
   opened.commands.undo();

@@ -63,7 +63,7 @@ function Rows() {
               <SettingsCardRowTitle>Send Messages on Enter</SettingsCardRowTitle>
               <SettingsCardRowDescription>Shift and Enter starts a new line.</SettingsCardRowDescription>
               <SettingsCardRowActions>
-                <Switch checked={isOn} onCheckedChange={setIsOn} />
+                <Switch aria-label="Send messages on Enter" checked={isOn} onCheckedChange={setIsOn} />
               </SettingsCardRowActions>
             </SettingsCardRowContent>
           </SettingsCardRow>

@@ -25,10 +25,15 @@ async function show(Figure: ComponentType<FigureProps>, props: FigureProps = {})
   return { ...screen, stage, captions, point, paths: () => stage.querySelector("svg")?.innerHTML ?? "" };
 }
 
-/** Resolves once no frame has been asked for during a while. */
+const askForFrame = window.requestAnimationFrame.bind(window);
+
+/** Resolves once the page has drawn a few frames that nobody asked for. */
 async function rest(frames: { mock: { calls: unknown[] } }) {
-  let seen = -1;
-  await vi.waitUntil(() => seen === (seen = frames.mock.calls.length), { interval: 120, timeout: 4000 });
+  for (let idle = 0, asked = -1; idle < 5; ) {
+    await new Promise(askForFrame);
+    idle = frames.mock.calls.length === asked ? idle + 1 : 0;
+    asked = frames.mock.calls.length;
+  }
 }
 
 function camera(scale: number, ox: number, oy: number) {

@@ -103,3 +103,23 @@ test("all items are one chip, which goes as a whole", async () => {
   await expect.element(page.getByText("All Selected")).toBeVisible();
   await expect.element(page.getByRole("listbox")).not.toBeInTheDocument();
 });
+
+function PurposeForm() {
+  const form = useAppForm({ defaultValues: { purpose: "purchase" } });
+  const items = [
+    { label: "Purchase", value: "purchase" },
+    { label: "Refinance", value: "refinance" },
+  ];
+  return (
+    <form.AppField name="purpose">
+      {(field) => <field.SegmentedControlField label="Loan Purpose" items={items} />}
+    </form.AppField>
+  );
+}
+
+test("each segment bears its own name, not that of the field", async () => {
+  await render(<PurposeForm />);
+  await page.getByRole("radio", { name: "Refinance" }).click();
+  await expect.element(page.getByRole("radio", { name: "Refinance" })).toBeChecked();
+  await expect.element(page.getByRole("radio", { name: "Purchase" })).not.toBeChecked();
+});

@@ -1,6 +1,6 @@
 import { PICKER_ICON_ITEMS } from "@velto/ui/components/icon-picker/icons";
 import type { IconPickerValue } from "@velto/ui/components/icon-picker/value";
-import { getIconPickerColors, ICON_PICKER_COLORS, NEUTRAL_COLOR } from "@velto/ui/lib/icon-picker-colors";
+import { getIconPickerColors, ICON_PICKER_COLORS, isHexColor, NEUTRAL_COLOR } from "@velto/ui/lib/icon-picker-colors";
 import type { SavedLoanView } from "./saved-views";
 
 const FALLBACK_ICON = "IconLayersThree";
@@ -11,7 +11,7 @@ const plain = (text: string): string => text.replace(/[\s_-]/g, "").toLowerCase(
 function sourceColorOf(color: string): string {
   const named = ICON_PICKER_COLORS.find(({ label }) => label.toLowerCase() === color.toLowerCase());
   if (named) return named.value;
-  return /^#[\da-f]{6}$/i.test(color) ? color : NEUTRAL_COLOR;
+  return isHexColor(color) ? color : NEUTRAL_COLOR;
 }
 
 /** A view's icon as the icon picker knows it; older views have kept only a name and a colour, or an emoji. */

@@ -1,11 +1,11 @@
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import { recordActivity } from "../lib/activity";
-import { type CreatedLoan, createLoan } from "../lib/createLoan";
+import { type CreatedLoan, createLoan, type NewProperty } from "../lib/createLoan";
 import { parseLoanKey, storedLoanNumber } from "../lib/loanKey";
 import { leadSourceBySlug } from "../lib/leadSources";
 import { teamByIdentifier } from "../lib/loans";
-import { insertPerson } from "../lib/people";
+import { insertPerson, type NewPerson } from "../lib/people";
 import { touchLoan } from "../lib/saveLoan";
 import { seal } from "../lib/seal";
 import { LOAN_STAGE_LABELS, LOAN_STAGES } from "../../validators/loan-lifecycle";
@@ -74,6 +74,7 @@ async function addDemoLoan(ctx: MutationCtx, { orgId, members, now }: Setting, l
     actor: { kind: "system", label: source?.name ?? "Import" },
     tellNobody: true,
   });
+  if (source && loan.source === "HJ") await keepLead(ctx, created, source, { loan, person: people[0]!, property });
   if (officer) await tellHistory(ctx, created, loan, officer, times);
   if (loan.key === "LAK-030") await enlarge(ctx, created, loan, line, times.updatedAt);
 }
@@ -82,6 +83,32 @@ function specialTerms(loan: DemoLoan, scenario: ReturnType<typeof demoScenario>)
   if (loan.key !== "LAK-018") return scenario;
   const creditScore = { kind: "manual" as const, value: loan.score, reason: "Rescore after a corrected account" };
   return { ...scenario, qualification: { ...scenario.qualification, creditScore } };
+}
+
+const LEAD_PURPOSES = { P: "purchase", R: "refi", C: "refiCashOut" } as const;
+
+/** What the lead source sent, as it sends it. */
+async function keepLead(
+  ctx: MutationCtx,
+  { _id: loanId, orgId }: CreatedLoan,
+  source: Doc<"leadProviders">,
+  { loan, person, property }: { loan: DemoLoan; person: NewPerson; property: NewProperty },
+): Promise<void> {
+  const { firstName, lastName, email, mobilePhone: phone } = person;
+  const { streetAddress, city, state, zip, estimatedValue } = property;
+  const payload = {
+    primaryBorrower: { firstName, lastName, email, phone },
+    subjectProperty: { streetAddress, city, state, zip, estimatedValue },
+    app: { leadProviderExternalId: `${source.slug}-${loan.key.toLowerCase()}` },
+    loanSetup: { loanAmount: loan.loan, refiOrPurchase: LEAD_PURPOSES[loan.purpose] },
+  };
+  await ctx.db.insert("rawLeadPayloads", {
+    orgId,
+    leadProviderId: source._id,
+    loanId,
+    payload: JSON.stringify(payload),
+    outcome: "accepted",
+  });
 }
 
 /** The stages that the loan passed on its way, evenly spread, and a few edits. */

@@ -1,4 +1,4 @@
-import type { ExpressionOrValue, FilterBuilder, NamedTableInfo } from "convex/server";
+import type { ExpressionOrValue, FilterBuilder, NamedTableInfo, PaginationOptions } from "convex/server";
 import type { DataModel, Doc, Id } from "../_generated/dataModel";
 import type { QueryCtx } from "../_generated/server";
 import type { LoanTableDisplay } from "../model/loanViews/display";
@@ -28,14 +28,30 @@ interface LoanListOptions {
   view: LoanListView;
   filters: LoanFilter[];
   display?: LoanTableDisplay | undefined;
-  /** End of the 30 days that the Closed list shows. */
-  now: number;
+  /** End of the 30 days that the Closed list shows. Without it, the list holds whatever was closed at any time. */
+  now?: number | undefined;
 }
 
-/** One list as one indexed query, ready for paging. */
-export function queryLoans(ctx: QueryCtx, { scope, view, filters, display, now }: LoanListOptions) {
-  const index = indexOf(scope, display ?? { ...defaultLoanTableDisplay(view), groupBy: "none" });
-  const windowed = view === "closed" && index.endsWith("_closedAt");
+/**
+ * One page of a list. A cursor fits only the very query that gave it, so the clock can't stand in there: a Closed list
+ * that is read without a time gets its 30 days here.
+ */
+export async function readLoanPage(ctx: QueryCtx, options: LoanListOptions, paginationOpts: PaginationOptions) {
+  const result = await queryLoans(ctx, options).paginate(paginationOpts);
+  if (options.view !== "closed" || options.now !== undefined) return result;
+  const end = Date.now();
+  const closedAt = (loan: Doc<"newLoans"> | undefined) => loan?.closedAt ?? 0;
+  const page = result.page.filter((loan) => closedAt(loan) >= end - CLOSED_WINDOW && closedAt(loan) <= end);
+  const isLatestFirst = indexFor(options).endsWith("_closedAt") && options.display?.direction !== "asc";
+  const isDone = result.isDone || (isLatestFirst && closedAt(result.page.at(-1)) < end - CLOSED_WINDOW);
+  return { ...result, page, isDone };
+}
+
+/** One list as one indexed query. */
+export function queryLoans(ctx: QueryCtx, options: LoanListOptions) {
+  const { scope, view, filters, display, now } = options;
+  const index = indexFor(options);
+  const windowed = now !== undefined && view === "closed" && index.endsWith("_closedAt");
   return (
     ctx.db
       .query("newLoans")
@@ -50,7 +66,8 @@ export function queryLoans(ctx: QueryCtx, { scope, view, filters, display, now }
 }
 
 /** Groups stand together because their field leads the index; a date that groups also orders. */
-function indexOf({ field }: LoanScope, { groupBy, orderBy }: Pick<LoanTableDisplay, "groupBy" | "orderBy">): string {
+function indexFor({ scope: { field }, view, display }: LoanListOptions): string {
+  const { groupBy, orderBy } = display ?? { ...defaultLoanTableDisplay(view), groupBy: "none" };
   return groupBy === "stage" || groupBy === "state" ? `by_${field}_${groupBy}_${orderBy}` : `by_${field}_${orderBy}`;
 }
 
@@ -58,12 +75,12 @@ type Builder = FilterBuilder<NamedTableInfo<DataModel, "newLoans">>;
 type Condition = ExpressionOrValue<boolean>;
 type Column = keyof Doc<"newLoans">;
 
-function viewConditions(q: Builder, view: LoanListView, now: number): Condition[] {
+function viewConditions(q: Builder, view: LoanListView, now: number | undefined): Condition[] {
   const { states, stages, priorities } = loanViewDefinition(view);
   const conditions = [isOneOf(q, "state", states)];
   if (stages) conditions.push(isOneOf(q, "stage", stages));
   if (priorities) conditions.push(isOneOf(q, "qualifiedPriority", priorities));
-  if (view === "closed") {
+  if (view === "closed" && now !== undefined) {
     conditions.push(q.gte(q.field("closedAt"), now - CLOSED_WINDOW), q.lte(q.field("closedAt"), now));
   }
   return conditions;

@@ -5,7 +5,7 @@ import { ORGANIZATION_ROLES } from "../schema/shared";
 import { membershipOf, type Role } from "./caller";
 
 // The sign-in service owns people, organisations and memberships. Its rows arrive here as they are now, any number of
-// times; an absent row is gone there.
+// times; an absent row is gone there. It needn't know the pictures that are kept here.
 
 export interface UserRow {
   email: string;
@@ -22,7 +22,8 @@ export async function mirrorUser(ctx: MutationCtx, authId: string, row: UserRow 
     await ctx.db.insert("users", { authId, email: row.email, image: row.image, ...name, title: "", username: "" });
     return;
   }
-  await ctx.db.patch(known._id, { email: row.email, image: row.image, ...(known.fullName === row.name ? {} : name) });
+  const image = row.image ?? known.image;
+  await ctx.db.patch(known._id, { email: row.email, image, ...(known.fullName === row.name ? {} : name) });
   if (known.fullName !== row.name) await renameMemberships(ctx, known._id, row.name);
 }
 
@@ -50,7 +51,7 @@ export async function mirrorOrganization(ctx: MutationCtx, authId: string, row: 
   const known = await organizationByAuthId(ctx, authId);
   // Its memberships end with changes of their own; the loan files stay.
   if (!row) return;
-  const fields = { name: row.name, slug: row.slug, imageUrl: row.logo };
+  const fields = { name: row.name, slug: row.slug, imageUrl: row.logo ?? known?.imageUrl };
   if (known) return ctx.db.patch(known._id, fields);
   const orgId = await ctx.db.insert("organizations", { authId, ...fields });
   await ctx.db.insert("teams", {

@@ -269,6 +269,7 @@ export function ComboboxChips({ className, startAddon, children, ref, ...props }
     <ComboboxPrimitive.Chips
       ref={register}
       data-slot="combobox-chips"
+      aria-label="Chosen"
       className={cn(
         FRAME,
         "min-h-8 cursor-text flex-wrap items-center gap-1 p-[3px] has-disabled:pointer-events-none has-data-[size=lg]:min-h-9 has-data-[size=lg]:p-[5px] has-data-[size=sm]:min-h-7",

@@ -178,7 +178,7 @@ export function DialogBody({ className, ...props }: ComponentProps<"div">) {
   return (
     <div
       data-slot="dialog-body"
-      className={cn("-mx-4 mt-5 min-h-0 overflow-y-auto px-4 pt-1 pb-1", className)}
+      className={cn("-mx-4 mt-5 -mb-1 min-h-0 overflow-y-auto px-4 py-1", className)}
       {...props}
     />
   );
@@ -188,7 +188,7 @@ export function DialogActions({ className, ...props }: ComponentProps<"div">) {
   return (
     <div
       data-slot="dialog-actions"
-      className={cn("mt-7 flex shrink-0 items-center justify-end gap-3", className)}
+      className={cn("mt-8 flex shrink-0 items-center justify-end gap-3", className)}
       {...props}
     />
   );

@@ -37,6 +37,7 @@ export function FieldLabel({ className, children, ...props }: Styled<FieldPrimit
     >
       {children}
       <span
+        aria-hidden="true"
         data-slot="field-label-span"
         className="hidden text-destructive-foreground group-has-[:required,[aria-required=true]]/field:inline"
       >

@@ -12,6 +12,7 @@ import {
   SidebarContent,
   SidebarGroupLabel,
   SidebarHeader,
+  SidebarInput,
   SidebarMenuAction,
   SidebarMenuButton,
   SidebarMenuItem,
@@ -74,6 +75,12 @@ describeConformance({
   SidebarContent: { part: <SidebarContent />, slot: "sidebar-content", becomes: false },
   SidebarGroupLabel: { part: <SidebarGroupLabel />, slot: "sidebar-group-label" },
   SidebarHeader: { part: <SidebarHeader />, slot: "sidebar-header" },
+  SidebarInput: {
+    part: <SidebarInput />,
+    slot: "sidebar-input",
+    classOn: "[data-slot=input-control]",
+    becomes: false,
+  },
   SidebarMenuAction: { part: <SidebarMenuAction />, slot: "sidebar-menu-action", becomes: BUTTON },
   SidebarMenuButton: { part: <SidebarMenuButton />, slot: "sidebar-menu-button", becomes: BUTTON, inside: inSidebar },
   "SidebarMenuButton with a tooltip": {

@@ -75,9 +75,8 @@ it("lets the drawer behind shrink and peek out over the one in front", async () 
     </Drawer>,
   );
   await page.getByText("Stages").click();
-  const front = boxOf("Stage");
   await eventually(() => boxOf("Actions").width).toBe(950);
-  await eventually(() => front.top - boxOf("Actions").top).toBe(23);
+  await eventually(() => boxOf("Stage").top - boxOf("Actions").top).toBe(23);
   expect(boxOf("Actions").left).toBe(25);
 });
 

@@ -1,9 +1,8 @@
 import type { EmojiData } from "frimousse";
 import { drawEmoji } from "./draw-emoji";
+import { capitalize } from "./relative-date";
 
 export type CatalogueEmoji = EmojiData["emojis"][number];
-
-const capitalize = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
 
 /** Fonts draw an emoji they know in its own colours, whatever the colour of the text. */
 function isDrawn(emoji: string): boolean {

@@ -14,6 +14,9 @@ export type IconPickerColors = {
 /** Stands wherever no colour is known. */
 export const NEUTRAL_COLOR = "#8b8b8b";
 
+/** Whether a text is a colour as `#rrggbb`. */
+export const isHexColor = (text: string): boolean => /^#[\da-f]{6}$/i.test(text);
+
 export const ICON_PICKER_COLORS = [
   { label: "Gray", value: NEUTRAL_COLOR },
   { label: "Red", value: "#eb5757" },

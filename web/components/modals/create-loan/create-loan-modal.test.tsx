@@ -80,4 +80,4 @@ test("a refused loan leaves the lists again and gives back what was typed", asyn
   await expect.element(page.getByRole("textbox", { name: "Address" })).toHaveValue("12 Elm St");
   await press("Back");
   await expect.element(page.getByRole("textbox", { name: "First Name" })).toHaveValue("Ada");
-}, 30_000);
+});

@@ -1,3 +1,4 @@
+import { Field as FieldPrimitive } from "@base-ui/react/field";
 import { Radio } from "@base-ui/react/radio";
 import { RadioGroup } from "@base-ui/react/radio-group";
 import { Field, FieldLabel } from "@velto/ui/components/field";
@@ -24,13 +25,15 @@ export function SegmentedControlField({ items, label }: SegmentedControlFieldPro
         onValueChange={(next) => change(next)}
       >
         {items.map((item) => (
-          <Radio.Root
-            key={item.value}
-            value={item.value}
-            className={segmentedControlItemVariants({ state: "checked", className: "flex-1" })}
-          >
-            {item.label}
-          </Radio.Root>
+          // An item of its own, or each segment would bear the name of the whole field.
+          <FieldPrimitive.Item key={item.value} className="contents">
+            <Radio.Root
+              value={item.value}
+              className={segmentedControlItemVariants({ state: "checked", className: "flex-1" })}
+            >
+              {item.label}
+            </Radio.Root>
+          </FieldPrimitive.Item>
         ))}
       </RadioGroup>
     </Field>

@@ -1,5 +1,6 @@
 import { Slider } from "@base-ui/react/slider";
 import { type KeyboardEvent, type PointerEvent, type ReactNode, useId, useState } from "react";
+import { isHexColor } from "../../lib/icon-picker-colors";
 import { Input } from "../input";
 import { Checkmark } from "../icons/16px/checkmark";
 import { hexToHsb, type Hsb, hsbToHex } from "./hsb";
@@ -47,7 +48,7 @@ export function IconPickerColorPanel({
   };
   const type = (next: string) => {
     setText(next);
-    if (!isHex(next)) return;
+    if (!isHexColor(next)) return;
     setColor(hexToHsb(next));
     onCommit(next.toLowerCase());
   };
@@ -72,7 +73,7 @@ export function IconPickerColorPanel({
           size="sm"
           nativeInput
           aria-label="Hex color"
-          aria-invalid={!isHex(text) || undefined}
+          aria-invalid={!isHexColor(text) || undefined}
           maxLength={7}
           spellCheck={false}
           disabled={disabled}
@@ -115,8 +116,6 @@ export function IconPickerColorPanel({
     </div>
   );
 }
-
-const isHex = (text: string) => /^#[\da-f]{6}$/i.test(text);
 
 const KEY_STEPS: Record<string, [saturation: number, brightness: number]> = {
   ArrowLeft: [-0.01, 0],

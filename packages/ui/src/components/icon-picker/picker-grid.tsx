@@ -11,6 +11,7 @@ import {
   useRef,
   useState,
 } from "react";
+import { flushSync } from "react-dom";
 import { Combobox, ComboboxEmpty, ComboboxInput } from "../combobox";
 import { MagnifyingGlass } from "../icons/16px/magnifying-glass";
 import { useIconPicker } from "./context";
@@ -52,7 +53,9 @@ export function PickerGrid<Item extends PickerItem>({
   const [highlighted, setHighlighted] = useState<Item>();
   const rows = useRef<Rows>(null);
 
-  const query = useDeferredValue(text).trim().toLocaleLowerCase();
+  const [taken, setTaken] = useState("");
+  const deferred = useDeferredValue(text);
+  const query = (taken === text ? text : deferred).trim().toLocaleLowerCase();
   const matches = useMemo(
     () =>
       query
@@ -92,6 +95,10 @@ export function PickerGrid<Item extends PickerItem>({
         startAddon={<MagnifyingGlass />}
         aria-label={`Search ${kind}`}
         placeholder={`Search ${kind}…`}
+        onKeyDownCapture={({ key }) => {
+          // Whoever types quickly means the first match of the whole text, not of what the grid still shows.
+          if (key === "Enter") flushSync(() => setTaken(text));
+        }}
       />
       <ComboboxEmpty className="empty:-mb-2">{`No ${kind} found.`}</ComboboxEmpty>
       <ComboboxPrimitive.List

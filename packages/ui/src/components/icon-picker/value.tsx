@@ -1,6 +1,6 @@
 import type { ComponentProps, CSSProperties } from "react";
 import { cn } from "../../lib/cn";
-import { NEUTRAL_COLOR, type ThemedColor } from "../../lib/icon-picker-colors";
+import { isHexColor, NEUTRAL_COLOR, type ThemedColor } from "../../lib/icon-picker-colors";
 import type { Icon } from "../icons/create-icon";
 import { isPickerIcon, PICKER_ICONS } from "./icons";
 
@@ -19,7 +19,7 @@ export type IconPickerValue =
   | { type: "emoji"; emoji: string; label: string; backgroundColor: ThemedColor };
 
 /** Saved colours come from other members too: what isn't a plain colour never reaches a style. */
-const readColor = (color: string) => (/^#[\da-f]{6}$/i.test(color) ? color : NEUTRAL_COLOR);
+const readColor = (color: string) => (isHexColor(color) ? color : NEUTRAL_COLOR);
 
 export type IconPickerIconProps = ComponentProps<"span"> & { value?: IconPickerValue | null };
 

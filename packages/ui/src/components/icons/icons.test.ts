@@ -19,6 +19,12 @@ test("every glyph is painted in the text's colour and takes its host's attribute
   expect(unlike((Glyph, name) => isPlain(draw(Glyph, host)) && (Glyph.displayName ?? Glyph.name) === name)).toEqual([]);
 });
 
+test("a glyph without a name is nothing to a screen reader", () => {
+  const speaks = (props: object) => icons.filter(([, Glyph]) => !draw(Glyph, props).includes('aria-hidden="true"'));
+  expect(speaks({}).filter(([, Glyph]) => !draw(Glyph, {}).includes("<title>"))).toEqual([]);
+  expect(speaks({ "aria-label": "Search" })).toHaveLength(icons.length);
+});
+
 test("the drawing's own frame wins over its host's, but for a few glyphs", () => {
   expect(unlike((Glyph) => draw(Glyph, { fill: "red" }).includes(' fill="none"'))).toEqual([
     "SettingsSliderHorizontal16",

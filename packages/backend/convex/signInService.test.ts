@@ -1,0 +1,40 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { api } from "./_generated/api";
+import { addOrganization, startBackend } from "./lib/fixture.support";
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.stubEnv("VELTO_WEB_ORIGIN", "http://127.0.0.1:1");
+  vi.stubEnv("VELTO_ADMIN_KEY", "key");
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllEnvs();
+  vi.unstubAllGlobals();
+});
+
+test("the sign-in service ends with the name typed last, however slow or absent it is", async () => {
+  const backend = startBackend();
+  const nora = (await addOrganization(backend, "coo", { Nora: "admin" })).as("Nora");
+  const type = (fullName: string) => nora.mutation(api.userProfiles.update, { fullName });
+  const arrived: string[] = [];
+  let isAway = true;
+  vi.stubGlobal("fetch", async (_url: string, { body }: { body: string }) => {
+    if (isAway) throw new TypeError("fetch failed");
+    const { name } = JSON.parse(body) as { name: string };
+    // The first one is overtaken by all that follow.
+    if (name === "Nora C") await new Promise((resolve) => setTimeout(resolve, 5000));
+    arrived.push(name);
+    return new Response("{}");
+  });
+
+  for (const name of ["N", "No", "Nora", "Nora C"]) await type(name);
+  await vi.advanceTimersByTimeAsync(1500);
+  isAway = false;
+  expect(arrived).toEqual([]);
+  await vi.advanceTimersByTimeAsync(61_000);
+  await type("Nora Castellan");
+  await vi.advanceTimersByTimeAsync(10_000);
+  await backend.finishAllScheduledFunctions(vi.runAllTimers);
+  expect(arrived).toEqual(["Nora Castellan", "Nora C", "Nora Castellan"]);
+});
