@@ -57,6 +57,8 @@ test("every loan list follows a change, also without a time, and after the reade
     ({ page }) => (shown.search = page.map((loan) => loan.identifier)),
     (error) => (shown.search = [error.message]),
   );
+  let closed = 0;
+  live.onUpdate(api.loans.counts, {}, (counts) => (closed = counts.closed));
   await expect.poll(() => Object.keys(shown).length).toBe(LOAN_LIST_VIEWS.length + 1);
   const { page } = await nora.query(api.loans.list, {
     view: "all",
@@ -67,6 +69,7 @@ test("every loan list follows a change, also without a time, and after the reade
     await nora.mutation(api.loans.updateWorkspace, { loanId: loan._id, stage: "postClosing" });
     await expect.poll(() => shown.closed).toContain(loan.identifier);
   }
+  await expect.poll(() => closed).toBe(3);
   // Loan officers find their own loans only, which makes it another query.
   await mirror(member("loan_officer"));
   const { identifier } = await nora.mutation(api.loans.create, { address, person, leadSourceId: source!._id });

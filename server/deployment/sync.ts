@@ -210,7 +210,7 @@ export class Connection {
 
   /** A page that stands still for hours gets the latest state when it reads again, and fills no memory until then. */
   private async untilRead(): Promise<void> {
-    while (this.socket.bufferedAmount > MOST_UNREAD && this.socket.readyState === this.socket.OPEN) await pause(50);
+    while (this.socket.bufferedAmount > MOST_UNREAD && this.socket.readyState === this.socket.OPEN) await pause(10);
   }
 
   private async run(queryId: number, query: LiveQuery): Promise<string | null> {

@@ -5,7 +5,7 @@ import type { OrganizationRole } from "@velto/definitions/organization-roles";
 /** A password made here. It is shown once and stored only as a hash. */
 export type Account = { name: string; email: string; role: OrganizationRole; password: string };
 
-type Person = { name: string; email: string };
+type Person = { name: string; email: string; image?: string | undefined };
 
 // Without look-alikes, since people type these passwords from a console.
 const LETTERS = "abcdefghjkmnpqrstuvwxyz23456789";

@@ -5,22 +5,23 @@ import type { Auth } from "./auth";
 import type { Backend } from "./backend";
 import { outsideTransactions } from "./database";
 import type { Mirror } from "./mirror";
+import { nora, priya } from "./portraits";
 import type { OrganizationRole } from "@velto/definitions/organization-roles";
 
 const RETRY_MS = 1_000;
 
 export type DemoSize = "demo" | "large" | "empty";
 
-type Member = { name: string; role: OrganizationRole; signsIn?: boolean; left?: boolean };
+type Member = { name: string; role: OrganizationRole; image?: string; signsIn?: boolean; left?: boolean };
 
-const admin: Member = { name: "Nora Castellan", role: "admin", signsIn: true };
+const admin: Member = { name: "Nora Castellan", role: "admin", image: nora, signsIn: true };
 
 const team: Member[] = [
   admin,
   { name: "Tobias Renquist", role: "owner" },
   { name: "Imani Dufresne", role: "manager", signsIn: true },
   { name: "Caleb Ostrander", role: "loan_officer", signsIn: true },
-  { name: "Priya Vellanki", role: "loan_officer" },
+  { name: "Priya Vellanki", role: "loan_officer", image: priya },
   { name: "Marisol Quintavela", role: "loan_officer" },
   { name: "Hannah Brightwater", role: "processor", signsIn: true },
   { name: "Felix Adeyemi-Strand", role: "underwriter" },
@@ -55,10 +56,10 @@ export async function createDemoAccounts(
   const organizationId = await createOrganization(auth, { name: "Tallowbridge Home Loans", slug: "tallowbridge" });
   const accounts: Account[] = [];
   const left: string[] = [];
-  for (const { name, role, signsIn, left: hasLeft } of membersOf[size]) {
+  for (const { name, role, image, signsIn, left: hasLeft } of membersOf[size]) {
     const email = `${name.split(" ")[0]!.toLowerCase()}@tallowbridge.example`;
     const password = signsIn ? randomPassword() : undefined;
-    const userId = await createPerson(auth, { name, email }, password);
+    const userId = await createPerson(auth, { name, email, image }, password);
     const memberId = await addMember(auth, { userId, organizationId, role });
     if (password) accounts.push({ name, email, role, password });
     if (hasLeft) left.push(memberId);

@@ -219,6 +219,23 @@ test("a loan created in the wizard stands at the top of its officer's list", asy
   );
 });
 
+test("a couple with one address and one number stays two contacts, the same ones on every loan", async () => {
+  const backend = startBackend();
+  const company = await addOrganization(backend, "coo", { Nora: "admin" });
+  const shared = { lastName: "Thornquist", email: "home@example.com", mobilePhone: "+18045550101" };
+  const people = ["Ada", "Leo"].map((firstName) => ({ ...shared, firstName }));
+  for (const order of [people, people.toReversed()]) await company.addLoan({ people: order });
+  const stored = await backend.run((ctx) => ctx.db.query("loanPeople").collect());
+  const [ada, leo] = stored.map((person) => person.contactId);
+  expect(ada).not.toBe(leo);
+  expect(stored.map((person) => [person.firstName, person.contactId])).toEqual([
+    ["Ada", ada],
+    ["Leo", leo],
+    ["Leo", leo],
+    ["Ada", ada],
+  ]);
+});
+
 test("funding a loan stamps its time once, and only a funded loan can be completed", async () => {
   const backend = startBackend();
   const company = await addOrganization(backend, "coo", { Nora: "admin", Jordan: "borrower" });
@@ -252,7 +269,7 @@ test("funding a loan stamps its time once, and only a funded loan can be complet
 test("property taxes are looked up once, and never replace what somebody entered meanwhile", async () => {
   const backend = startBackend();
   const company = await addOrganization(backend, "coo", { Nora: "admin" });
-  const research = async (zip: string, edit?: LoanPatch) => {
+  const research = async (zip: string, edit?: LoanPatch, isCutOff = false) => {
     const property = { streetAddress: "1 Main St", city: "Town", state: "oh", zip, estimatedValue: 400_000 };
     const loan = await company.addLoan({ officer: "Nora", property });
     const kickOff = () =>
@@ -260,6 +277,15 @@ test("property taxes are looked up once, and never replace what somebody entered
     await kickOff();
     await kickOff();
     if (edit) await backend.run((ctx) => saveLoan(ctx, loan._id, edit));
+    if (isCutOff) {
+      await backend.run(async (ctx) => {
+        const jobs = await ctx.db.system.query("_scheduled_functions").collect();
+        const lookUp = jobs.find((job) => job.state.kind === "pending" && job.name.endsWith("research"));
+        await ctx.scheduler.cancel(lookUp!._id);
+      });
+    }
+    for (let second = 0; second < 50; second++) await vi.advanceTimersByTimeAsync(1000);
+    await backend.finishInProgressScheduledFunctions();
     await backend.finishAllScheduledFunctions(vi.runAllTimers);
     return backend.run(async (ctx) => {
       const { propertyTaxAutomation: automation, housingCosts } = (await ctx.db.get(loan._id))!;
@@ -273,6 +299,7 @@ test("property taxes are looked up once, and never replace what somebody entered
   expect(await research("43215")).toEqual(["completed", "available", 480_000]);
   expect(await research("00000")).toEqual(["completed", "unavailable", null]);
   expect(await research("99999")).toEqual(["failed", null, null]);
+  expect(await research("43215", undefined, true)).toEqual(["failed", null, null]);
   const entered = { housingCosts: { annualPropertyTaxAmountCents: 512_300 } };
   expect(await research("43215", entered)).toEqual(["completed", "available", 512_300]);
 });

@@ -10,7 +10,7 @@ import { createLoan } from "./lib/createLoan";
 import { fail } from "./lib/errors";
 import { memberMutation, type MemberMutationCtx, memberQuery, type MemberQueryCtx } from "./lib/functions";
 import { formatLoanKey } from "./lib/loanKey";
-import { type LoanScope, queryLoans, readLoanPage } from "./lib/loanLists";
+import { closedPeriod, type LoanScope, queryLoans, readLoanPage } from "./lib/loanLists";
 import { peopleOf, personRecord } from "./lib/loanPeople";
 import {
   canOpenLoan,
@@ -96,8 +96,9 @@ async function listPage(ctx: MemberQueryCtx, scope: LoanScope | null, args: List
   if (!scope) return onePage([]);
   const filters = parseLoanFilters(args.filters) ?? fail("These filters can't be applied.");
   if (args.display && !parseLoanTableDisplay(args.display)) fail("Loans can't be ordered this way.");
-  const { view, display, nowTimestamp: now, paginationOpts } = args;
-  const options = { scope, view, filters: [...viewFilters, ...filters], display, now };
+  const { view, display, nowTimestamp, paginationOpts } = args;
+  const closed = nowTimestamp === undefined ? undefined : closedPeriod(nowTimestamp);
+  const options = { scope, view, filters: [...viewFilters, ...filters], display, closed };
   const result = await readLoanPage(ctx, options, paginationOpts);
   return { ...result, page: await loanRows(ctx, result.page) };
 }
@@ -146,7 +147,7 @@ export const counts = memberQuery({
         .query("loanCounts")
         .withIndex("by_scope", (q) => q.eq("scope", key))
         .unique(),
-      queryLoans(ctx, { scope, view: "closed", filters: [], now: nowTimestamp ?? Date.now() }).collect(),
+      queryLoans(ctx, { scope, view: "closed", filters: [], closed: closedPeriod(nowTimestamp) }).collect(),
     ]);
     return {
       all: stored?.all ?? 0,

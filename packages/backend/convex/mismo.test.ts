@@ -163,6 +163,7 @@ test("a refused file leaves nothing behind", async () => {
   const { backend, one, importFile } = await company();
   const { leadSourceId: foreign } = await addOrganization(backend, "two", {});
   await expect(importFile("Dear lender")).rejects.toThrow("Invalid XML on line 1. Check the file & try again.");
+  await expect(importFile(purchase + " ".repeat(5_000_000))).rejects.toThrow("Choose a file of up to 5 MB.");
   await expect(importFile(purchase.replaceAll("SUBJECT_PROPERTY", "PLEDGED_PROPERTY"))).rejects.toThrow(
     "Choose a file with a subject property.",
   );

@@ -59,8 +59,12 @@ export const importNativeLoan = memberMutation({
 
 const inDollars = (cents: number | undefined) => (cents === undefined ? undefined : cents / 100);
 
+/** Everybody else waits while a file is read. */
+const MOST_CHARACTERS = 5_000_000;
+
 /** The reader's sentences are written for the member. None of them, and no log, quotes the file. */
 function readFile(xml: string): Mismo34Loan {
+  if (xml.length > MOST_CHARACTERS) fail("Choose a file of up to 5 MB.");
   try {
     return parseMismo34Loan(xml).data;
   } catch (error) {

@@ -10,7 +10,7 @@ import { saveLoan } from "./lib/saveLoan";
 import { updateLoanHousingCosts } from "./model/loanFees/housingCosts";
 import { propertyTaxPartner } from "./partners/propertyTax";
 
-/** A look-up that a restart has swallowed must not keep the button busy for ever. */
+/** A look-up without an answer must not keep the button busy for ever. */
 const LONGEST_RESEARCH = 5 * 60_000;
 
 const addressOf = ({ streetAddress, city, state, zip }: Doc<"loanProperties">) =>
@@ -21,8 +21,7 @@ export const kickoffGetPropertyTax = memberMutation({
   args: { loanKey: v.string() },
   handler: async (ctx, { loanKey }) => {
     const loan = await loanByKey(ctx, loanKey);
-    const running = loan.propertyTaxAutomation;
-    if (running?.status === "pending" && Date.now() - running.requestedAt < LONGEST_RESEARCH) return;
+    if (loan.propertyTaxAutomation?.status === "pending") return;
     const property = loan.subjectPropertyId && (await ctx.db.get(loan.subjectPropertyId));
     if (!property?.streetAddress) fail("Enter the subject property's address first.");
     const requestId = crypto.randomUUID();
@@ -37,7 +36,11 @@ export const kickoffGetPropertyTax = memberMutation({
       },
     });
     const delay = propertyTaxPartner().delay();
-    await ctx.scheduler.runAfter(delay, internal.propertyTaxConvex.research, { loanId: loan._id, requestId });
+    const request = { loanId: loan._id, requestId };
+    await ctx.scheduler.runAfter(delay, internal.propertyTaxConvex.research, request);
+    // A restart in the middle swallows the answer.
+    const giveUp = { ...request, outcome: "failed" as const };
+    await ctx.scheduler.runAfter(LONGEST_RESEARCH, internal.propertyTaxConvex.settle, giveUp);
   },
 });
 

@@ -13,12 +13,17 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
+/** In small steps, each of which lets functions go on that wait for each other. */
+async function pass(seconds: number): Promise<void> {
+  for (let step = 0; step < seconds * 10; step++) await vi.advanceTimersByTimeAsync(100);
+}
+
 test("the sign-in service ends with the name typed last, however slow or absent it is", async () => {
   const backend = startBackend();
   const nora = (await addOrganization(backend, "coo", { Nora: "admin" })).as("Nora");
   const type = (fullName: string) => nora.mutation(api.userProfiles.update, { fullName });
   const arrived: string[] = [];
-  let isAway = true;
+  let isAway = false;
   vi.stubGlobal("fetch", async (_url: string, { body }: { body: string }) => {
     if (isAway) throw new TypeError("fetch failed");
     const { name } = JSON.parse(body) as { name: string };
@@ -28,13 +33,15 @@ test("the sign-in service ends with the name typed last, however slow or absent 
     return new Response("{}");
   });
 
-  for (const name of ["N", "No", "Nora", "Nora C"]) await type(name);
-  await vi.advanceTimersByTimeAsync(1500);
-  isAway = false;
-  expect(arrived).toEqual([]);
-  await vi.advanceTimersByTimeAsync(61_000);
-  await type("Nora Castellan");
-  await vi.advanceTimersByTimeAsync(10_000);
+  await type("N");
   await backend.finishAllScheduledFunctions(vi.runAllTimers);
-  expect(arrived).toEqual(["Nora Castellan", "Nora C", "Nora Castellan"]);
+  isAway = true;
+  for (const name of ["No", "Nora", "Nora C"]) await type(name);
+  await pass(2);
+  isAway = false;
+  expect(arrived).toEqual(["N"]);
+  await pass(61);
+  await type("Nora Castellan");
+  await pass(10);
+  expect(arrived).toEqual(["N", "Nora Castellan", "Nora C", "Nora Castellan"]);
 });

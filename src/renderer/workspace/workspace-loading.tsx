@@ -3,11 +3,14 @@ import { VeltoWordmark } from "@velto/ui/components/velto-wordmark";
 
 export function WorkspaceLoading() {
   return (
-    <Empty aria-live="polite" className="h-dvh">
-      <EmptyHeader>
-        <VeltoWordmark aria-hidden />
-        <EmptyDescription>Loading your workspace…</EmptyDescription>
-      </EmptyHeader>
-    </Empty>
+    // On the ground of the frame that follows: a white window would flash at every start.
+    <div className="flex h-dvh bg-shell text-white">
+      <Empty aria-live="polite" className="dark">
+        <EmptyHeader>
+          <VeltoWordmark aria-hidden />
+          <EmptyDescription>Loading your workspace…</EmptyDescription>
+        </EmptyHeader>
+      </Empty>
+    </div>
   );
 }

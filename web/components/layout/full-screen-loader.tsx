@@ -13,8 +13,8 @@ export const FullScreenLoader = preloadable(function FullScreenLoader({ children
   return (
     <>
       {children}
-      <output className="dark bg-shell fixed inset-0 z-60 flex text-white">
-        <Empty>
+      <output className="bg-shell fixed inset-0 z-60 flex text-white">
+        <Empty className="dark">
           <EmptyHeader className="gap-4">
             <VeltoSquare aria-hidden className={`size-8 ${ARRIVE}`} />
             <div className={`flex items-center gap-2 ${ARRIVE} delay-50`}>

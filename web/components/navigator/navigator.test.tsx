@@ -1,4 +1,3 @@
-import "@velto/ui/styles.css";
 import { expect, test } from "vitest";
 import { render } from "vitest-browser-react";
 import { page, userEvent } from "vitest/browser";

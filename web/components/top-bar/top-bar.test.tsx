@@ -1,4 +1,3 @@
-import "@velto/ui/styles.css";
 import { BreadcrumbItem, BreadcrumbList, BreadcrumbSeparator } from "@velto/ui/components/breadcrumb";
 import { Fragment } from "react";
 import { expect, test, vi } from "vitest";

@@ -3,7 +3,7 @@ import type { MutationCtx } from "../_generated/server";
 import { insertLeadSource, leadSourceBySlug } from "../lib/leadSources";
 import { teamByIdentifier } from "../lib/loans";
 import { DEMO_LOANS } from "./loanTable";
-import { DEMO_SOURCES, DEMO_TEAMS, membersByName, PERSONAL_NUMBERS, PORTRAITS } from "./people";
+import { DEMO_SOURCES, DEMO_TEAMS, membersByName, PERSONAL_NUMBERS } from "./people";
 
 const OFFICE_DAY = [{ start: "09:00", end: "17:00" }];
 
@@ -25,10 +25,6 @@ export async function furnishOrganization(ctx: MutationCtx, organization: Doc<"o
   if (nora) {
     await ctx.db.patch(nora._id, { publicMetadata: { title: "Branch Lead" } });
     await ctx.db.patch(nora.userId, { title: "Branch Lead" });
-  }
-  for (const [name, image] of Object.entries(PORTRAITS)) {
-    const member = members.get(name);
-    if (member) await ctx.db.patch(member.userId, { image });
   }
   await licenseOfficers(ctx, [...members.values()]);
   await arrangeTeams(ctx, orgId);

@@ -28,8 +28,13 @@ interface LoanListOptions {
   view: LoanListView;
   filters: LoanFilter[];
   display?: LoanTableDisplay | undefined;
-  /** End of the 30 days that the Closed list shows. Without it, the list holds whatever was closed at any time. */
-  now?: number | undefined;
+  /** When the loans of the Closed list were closed; without it, at any time. */
+  closed?: { from: number; to: number } | undefined;
+}
+
+/** The 30 days of the Closed list. Without an end, they take in what is closed from now on. */
+export function closedPeriod(end?: number): { from: number; to: number } {
+  return { from: (end ?? Date.now()) - CLOSED_WINDOW, to: end ?? Infinity };
 }
 
 /**
@@ -38,30 +43,32 @@ interface LoanListOptions {
  */
 export async function readLoanPage(ctx: QueryCtx, options: LoanListOptions, paginationOpts: PaginationOptions) {
   const result = await queryLoans(ctx, options).paginate(paginationOpts);
-  if (options.view !== "closed" || options.now !== undefined) return result;
-  const end = Date.now();
-  const closedAt = (loan: Doc<"newLoans"> | undefined) => loan?.closedAt ?? 0;
-  const page = result.page.filter((loan) => closedAt(loan) >= end - CLOSED_WINDOW && closedAt(loan) <= end);
+  if (options.view !== "closed" || options.closed) return result;
+  const { from } = closedPeriod();
+  const isRecent = (loan: Doc<"newLoans">) => loan.closedAt !== undefined && loan.closedAt >= from;
   const isLatestFirst = indexFor(options).endsWith("_closedAt") && options.display?.direction !== "asc";
-  const isDone = result.isDone || (isLatestFirst && closedAt(result.page.at(-1)) < end - CLOSED_WINDOW);
-  return { ...result, page, isDone };
+  const isDone = result.isDone || (isLatestFirst && !result.page.every(isRecent));
+  return { ...result, page: result.page.filter(isRecent), isDone };
 }
 
 /** One list as one indexed query. */
 export function queryLoans(ctx: QueryCtx, options: LoanListOptions) {
-  const { scope, view, filters, display, now } = options;
+  const { scope, view, filters, display } = options;
   const index = indexFor(options);
-  const windowed = now !== undefined && view === "closed" && index.endsWith("_closedAt");
+  const closed = view === "closed" ? options.closed : undefined;
   return (
     ctx.db
       .query("newLoans")
       // Every scope has the same indexes; the types follow the organisation's.
       .withIndex(index as "by_orgId_closedAt", (q) => {
         const range = q.eq(scope.field as "orgId", scope.id as Id<"organizations">);
-        return windowed ? range.gte("closedAt", now - CLOSED_WINDOW).lte("closedAt", now) : range;
+        const isByTime = index === `by_${scope.field}_closedAt`;
+        return closed && isByTime ? range.gte("closedAt", closed.from).lte("closedAt", closed.to) : range;
       })
       .order(display?.direction ?? "desc")
-      .filter((q) => q.and(...viewConditions(q, view, now), ...activeLoanFilters(filters).map((f) => condition(q, f))))
+      .filter((q) =>
+        q.and(...viewConditions(q, view, closed), ...activeLoanFilters(filters).map((f) => condition(q, f))),
+      )
   );
 }
 
@@ -75,14 +82,12 @@ type Builder = FilterBuilder<NamedTableInfo<DataModel, "newLoans">>;
 type Condition = ExpressionOrValue<boolean>;
 type Column = keyof Doc<"newLoans">;
 
-function viewConditions(q: Builder, view: LoanListView, now: number | undefined): Condition[] {
+function viewConditions(q: Builder, view: LoanListView, closed: LoanListOptions["closed"]): Condition[] {
   const { states, stages, priorities } = loanViewDefinition(view);
   const conditions = [isOneOf(q, "state", states)];
   if (stages) conditions.push(isOneOf(q, "stage", stages));
   if (priorities) conditions.push(isOneOf(q, "qualifiedPriority", priorities));
-  if (view === "closed" && now !== undefined) {
-    conditions.push(q.gte(q.field("closedAt"), now - CLOSED_WINDOW), q.lte(q.field("closedAt"), now));
-  }
+  if (closed) conditions.push(q.gte(q.field("closedAt"), closed.from), q.lte(q.field("closedAt"), closed.to));
   return conditions;
 }
 

@@ -1,6 +1,7 @@
 import { parseAnyPhone } from "@velto/utils/phone";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
+import { peopleOf } from "./loanPeople";
 import type { NewRow } from "./rows";
 import { withoutAccents } from "./text";
 
@@ -18,13 +19,20 @@ export function storedPhone(text: string | undefined): string | undefined {
   return text ? (parseAnyPhone(text)?.e164 ?? text) : text;
 }
 
+/** More people than share one address or number. */
+const SHARED = 10;
+
 type ContactFacts = NameParts & Pick<Person, "email" | "mobilePhone">;
 
-/** The organisation's contact with this address or number, made when there is none. */
-export async function contactFor(
+/**
+ * The organisation's contact with this address or number, made when there is none. Couples often share both: `others`
+ * are the contacts of the people beside this one.
+ */
+async function contactFor(
   ctx: MutationCtx,
   orgId: Id<"organizations">,
   person: ContactFacts,
+  others: readonly Id<"contacts">[],
 ): Promise<Id<"contacts">> {
   const email = person.email?.trim().toLowerCase() || undefined;
   const phone = storedPhone(person.mobilePhone) || undefined;
@@ -35,8 +43,12 @@ export async function contactFor(
     email,
     phone,
   };
-  const known =
-    (email && (await findContact(ctx, orgId, { email }))) || (phone && (await findContact(ctx, orgId, { phone })));
+  const isFree = (contact: Doc<"contacts">) => !others.includes(contact._id);
+  const found = [
+    ...(email ? await findContacts(ctx, orgId, { email }) : []),
+    ...(phone ? await findContacts(ctx, orgId, { phone }) : []),
+  ].filter(isFree);
+  const known = found.find((contact) => contact.fullName === fields.fullName) ?? found[0];
   if (!known) return ctx.db.insert("contacts", { orgId, ...fields, searchText: contactSearchText(fields) });
   const merged = { ...fields, ...definedOnly(known) };
   await ctx.db.patch(known._id, {
@@ -56,20 +68,20 @@ function definedOnly<Row extends object>(row: Row): Partial<Row> {
   ) as Partial<Row>;
 }
 
-async function findContact(
+async function findContacts(
   ctx: MutationCtx,
   orgId: Id<"organizations">,
   by: { email: string } | { phone: string },
-): Promise<Doc<"contacts"> | null> {
+): Promise<Doc<"contacts">[]> {
   return "email" in by
     ? ctx.db
         .query("contacts")
         .withIndex("by_orgId_email", (q) => q.eq("orgId", orgId).eq("email", by.email))
-        .first()
+        .take(SHARED)
     : ctx.db
         .query("contacts")
         .withIndex("by_orgId_phone", (q) => q.eq("orgId", orgId).eq("phone", by.phone))
-        .first();
+        .take(SHARED);
 }
 
 export function contactSearchText({ fullName, email, phone }: Pick<Doc<"contacts">, "fullName" | "email" | "phone">) {
@@ -96,12 +108,14 @@ export async function insertPerson(
     homePhone: storedPhone(person.homePhone),
     workPhone: storedPhone(person.workPhone),
   };
+  const others = await peopleOf(ctx, loan._id);
+  const contactIds = others.map((other) => other.contactId);
   return ctx.db.insert("loanPeople", {
     ...person,
     ...phones,
     orgId: loan.orgId,
     loanId: loan._id,
-    contactId: await contactFor(ctx, loan.orgId, { ...person, ...phones }),
+    contactId: await contactFor(ctx, loan.orgId, { ...person, ...phones }, contactIds),
     position,
     fullName: fullNameOf(person),
     updatedAt: Date.now(),

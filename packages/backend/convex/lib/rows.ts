@@ -37,7 +37,9 @@ export async function ownRow<T extends OwnedTable>(
 
 /** The row without the members that stay in the backend. */
 export function without<Row extends object, Key extends keyof Row>(row: Row, ...keys: Key[]): Omit<Row, Key> {
-  const rest = { ...row };
-  for (const key of keys) delete rest[key];
-  return rest;
+  const hidden: readonly PropertyKey[] = keys;
+  // Lists copy every row; a copy that members are deleted from is slow for all that read it afterwards.
+  const rest: Partial<Row> = {};
+  for (const key in row) if (!hidden.includes(key)) rest[key] = row[key];
+  return rest as Omit<Row, Key>;
 }

@@ -1,4 +1,3 @@
-import "../styles.css";
 import { afterEach, expect, it } from "vitest";
 import { getMenuPopupSnapshot, type MenuPopupSnapshot } from "./get-menu-popup-snapshot";
 import { type Holder, morphSubmenu, type SubmenuHandoff } from "./submenu-morph";

@@ -1,4 +1,3 @@
-import "@velto/ui/styles.css";
 import { QueryClientProvider } from "@tanstack/react-query";
 import { api } from "@velto/backend/convex/_generated/api";
 import { ToastProvider } from "@velto/ui/components/toast";

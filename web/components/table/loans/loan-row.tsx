@@ -33,7 +33,8 @@ export const LoanRow = memo(function LoanRow({ loan, isNarrow, index, measure }:
     className: cn(
       "group/loan text-sm outline-none focus-visible:ring-2 focus-visible:ring-ring focus-visible:ring-inset",
       BAND,
-      isNarrow ? "block px-4 py-2" : cn(LOAN_GRID, "h-11"),
+      // Wide rows come and go while the list scrolls; nothing outside them then needs a new layout or painting.
+      isNarrow ? "block px-4 py-2" : cn(LOAN_GRID, "h-11 contain-content"),
     ),
     children: isNarrow ? <LoanMobileSummary loan={loan} /> : <LoanCells loan={loan} />,
   };

@@ -1,4 +1,3 @@
-import "@velto/ui/styles.css";
 import { ScrollArea } from "@velto/ui/components/fade-scroll-area";
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
