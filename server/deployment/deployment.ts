@@ -82,6 +82,8 @@ export async function startDeployment(options: DeploymentOptions): Promise<Deplo
 
   const http = new HttpServer(runtime, gate);
   const server = createServer((request, response) => void http.answer(request, response));
+  // Callers end idle connections. Ended from here, one could break just as the next call is on its way.
+  server.keepAliveTimeout = 0;
   const connections = listenForClients(server, runtime, gate);
   runtime.onCommit((changes) => {
     const keys = new KeyMemory();

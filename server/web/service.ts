@@ -51,6 +51,8 @@ export async function startWebService(options: WebServiceOptions): Promise<WebSe
     overrideGlobalObjects: false,
   });
   const server = createServer((incoming, outgoing) => void listener(incoming, outgoing));
+  // Callers end idle connections. Ended from here, one could break just as the next call is on its way.
+  server.keepAliveTimeout = 0;
   const origin = await listen(server, options.origin);
 
   const store = openStore(options.dataFolder);

@@ -11,6 +11,9 @@ import { Fragment } from "react";
 import { Link } from "@/lib/navigation/link";
 import { usePathname } from "@/lib/navigation/router-context";
 
+/** "LAK-001" is a name, not words. */
+const LOAN_KEY = /^[A-Z\d]+-\d+$/;
+
 /** The trail that the path itself tells. */
 export function Crumbs() {
   const segments = usePathname().split("/").filter(Boolean);
@@ -19,7 +22,7 @@ export function Crumbs() {
       <BreadcrumbList>
         {segments.map((segment, index) => {
           const href = `/${segments.slice(0, index + 1).join("/")}`;
-          const text = title(splitTitle(segment.replaceAll("-", "_")));
+          const text = LOAN_KEY.test(segment) ? segment : title(splitTitle(segment.replaceAll("-", "_")));
           return (
             // Crumbs that stay keep their place, so that only the new ones appear.
             <Fragment key={href}>

@@ -49,7 +49,9 @@ export function ChangePasswordModal() {
     >
       <DialogBody className="flex flex-col gap-5">
         <form.AppField name="currentPassword">
-          {(field) => <field.TextField label="Current Password" type="password" autoComplete="current-password" />}
+          {(field) => (
+            <field.TextField autoFocus label="Current Password" type="password" autoComplete="current-password" />
+          )}
         </form.AppField>
         <form.AppField name="newPassword">
           {(field) => <field.TextField label="New Password" type="password" autoComplete="new-password" />}

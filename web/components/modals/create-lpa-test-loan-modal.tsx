@@ -69,7 +69,7 @@ function CreateLpaTestLoanModal({ cases, initialCase = cases[0] }: CreateLpaTest
         <Field>
           <FieldLabel>LPA Test Case</FieldLabel>
           <Combobox items={cases} value={testCase} onValueChange={setTestCase}>
-            <ComboboxTrigger render={<SelectButton className="w-full" />}>
+            <ComboboxTrigger autoFocus render={<SelectButton className="w-full" />}>
               <ComboboxValue placeholder="Select a test case…" />
             </ComboboxTrigger>
             <ComboboxPopup>

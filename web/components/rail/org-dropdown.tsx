@@ -51,7 +51,8 @@ export function OrgDropdown() {
     >
       <Avatar square className="size-8">
         {logo && <AvatarImage src={logo} width={1024} height={1024} sizes="250px" className="bg-white p-0.5" />}
-        <AvatarFallback>{getInitials(name)}</AvatarFallback>
+        {/* Not for the moment that the logo takes to load. */}
+        <AvatarFallback delay={logo ? 500 : undefined}>{getInitials(name)}</AvatarFallback>
       </Avatar>
     </ResponsiveMenu>
   );

@@ -84,7 +84,11 @@ function WorkspaceSidebarItem() {
   return (
     <SidebarSection label="Workspace">
       <SidebarLink href="/workspace/loans" label="Loans" icon={<SquareBehindSquare16 />} />
-      <SidebarLink href="/workspace/sequences" label="Sequences" icon={<Play16 />} />
+      <SidebarLink
+        href="/workspace/sequences"
+        label="Sequences"
+        icon={<Play16 aria-hidden className="pointer-events-none" />}
+      />
       <SidebarLink href="/workspace/views" label="Views" icon={<Layers16 />} />
     </SidebarSection>
   );

@@ -102,11 +102,21 @@ export type DialogPopupProps = Styled<DialogPrimitive.Popup.Props> & {
   ref?: Ref<HTMLDivElement>;
 };
 
+/**
+ * The focus goes back to where it was. The primitive looks for that place when the card is already in the page, which is
+ * too late for a card whose content takes the focus by itself.
+ */
+function useReturnToOpener() {
+  const [opener] = useState(() => document.activeElement);
+  return () => (opener instanceof HTMLElement && opener.isConnected && opener !== document.body ? opener : true);
+}
+
 /** The card. */
 export function DialogPopup({
   size = "lg",
   fullHeight = false,
   noClose = false,
+  finalFocus,
   style,
   className,
   ref,
@@ -114,6 +124,7 @@ export function DialogPopup({
   ...props
 }: DialogPopupProps) {
   const [card, setCard] = useState<HTMLDivElement | null>(null);
+  const returnFocus = useReturnToOpener();
   const { active, registry } = useNestedDimensions();
   useReportedSize(card, sizes[size]);
 
@@ -139,6 +150,7 @@ export function DialogPopup({
     <DialogPrimitive.Viewport className="fixed inset-0 z-50 flex h-dvh flex-col items-center px-6 py-8 lg:px-8 lg:py-16">
       <DialogPrimitive.Popup
         ref={attach}
+        finalFocus={finalFocus ?? returnFocus}
         data-fullheight={fullHeight ? "true" : undefined}
         style={cardStyle}
         className={cn(className, CARD)}
@@ -226,7 +238,9 @@ export function Dialog<Payload>({
           ref={card}
           initialFocus={card}
           className={cn(noPadding && "*:data-[slot=dialog-body]:mt-0", className)}
-          {...{ size, fullHeight, noClose, finalFocus }}
+          // A card that stays in the page was drawn long before it opened.
+          finalFocus={finalFocus ?? (keepMounted || undefined)}
+          {...{ size, fullHeight, noClose }}
         >
           {children}
         </DialogPopup>

@@ -52,7 +52,7 @@ export function EmojiPickerContent({ className, ...props }: EmojiPickerViewportP
   return (
     <Picker.Viewport
       data-slot="emoji-picker-viewport"
-      className={cn("relative min-h-0 flex-1 outline-none [scrollbar-width:thin]", className)}
+      className={cn("relative min-h-0 flex-1 outline-none", className)}
       {...props}
     >
       <Picker.Loading data-slot="emoji-picker-loading" className={MIDDLE}>

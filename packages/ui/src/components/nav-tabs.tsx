@@ -1,4 +1,5 @@
-import { type ComponentProps, createContext, type ElementType, use } from "react";
+import { type ComponentProps, createContext, type ElementType, use, useEffect, useRef } from "react";
+import { cn } from "../lib/cn";
 import { Tabs, TabsList, TabsTab } from "./tabs";
 
 /** Where the user is, and the link that leads elsewhere: the program's router gives both. */
@@ -28,7 +29,22 @@ export type NavTabsTabProps = Omit<ComponentProps<typeof TabsTab>, "value" | "re
   activeValue?: string;
 };
 
-export function NavTabsTab({ href, activeValue = href, ...props }: NavTabsTabProps) {
-  const { Link } = use(NavTabsRouter);
-  return <TabsTab nativeButton={false} render={<Link href={href} />} value={activeValue} {...props} />;
+export function NavTabsTab({ href, activeValue = href, className, ...props }: NavTabsTabProps) {
+  const { path, Link } = use(NavTabsRouter);
+  const tab = useRef<HTMLButtonElement>(null);
+  const isCurrent = path === activeValue;
+  // A row that is too long for the window moves on to the tab of the screen.
+  useEffect(() => {
+    if (isCurrent) tab.current?.scrollIntoView({ block: "nearest", inline: "nearest" });
+  }, [isCurrent]);
+  return (
+    <TabsTab
+      ref={tab}
+      nativeButton={false}
+      render={<Link href={href} />}
+      value={activeValue}
+      className={cn("scroll-mx-12", className)}
+      {...props}
+    />
+  );
 }

@@ -74,6 +74,8 @@ test("a refused loan leaves the lists again and gives back what was typed", asyn
   expect(store.getQuery(api.loans.list, OF_TEAM)!.page).toEqual([]);
   expect(router.state().location.pathname).toBe("/my-loans");
 
+  // Until it has faded out, the closing dialog takes every click.
+  await expect.poll(() => document.querySelector("form")).toBeNull();
   await press("Retry");
   await press("Back");
   await expect.element(page.getByRole("textbox", { name: "Address" })).toHaveValue("12 Elm St");

@@ -46,7 +46,7 @@ export function ImportMismo34Modal({ file, initialLeadSourceId }: ImportMismo34M
   };
   return (
     <form className="flex min-h-0 flex-col" onSubmit={submit}>
-      <DialogBody className="flex flex-col gap-4 [scrollbar-width:thin]">
+      <DialogBody className="flex flex-col gap-4">
         <Preview content={content} />
         {sources.length === 0 && <p className="text-muted-foreground">Add a lead source before importing a loan.</p>}
       </DialogBody>

@@ -141,7 +141,7 @@ function SelectLoan({ loan }: { loan: LoanRow }) {
         event.stopPropagation();
         selection.toggle(loan._id);
       }}
-      className="group/checkbox grid size-8 place-items-center outline-none"
+      className="group/checkbox order-first grid size-8 place-items-center outline-none"
     >
       <span
         className={cn(

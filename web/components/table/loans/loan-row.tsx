@@ -42,8 +42,11 @@ export const LoanRow = memo(function LoanRow({ loan, isNarrow, index, measure }:
   return <HoverLink href={`/loans/${encodeURIComponent(loan.identifier)}`} draggable={false} {...row} />;
 });
 
+/** The box comes first to the eye only: a screen reader would otherwise call the link to the loan "Select …". */
+const READING_ORDER = [...loanDisplayColumns.slice(1), ...loanDisplayColumns.slice(0, 1)];
+
 function LoanCells({ loan }: { loan: Loan }): ReactNode {
-  return loanDisplayColumns.map(({ id, cell }) => <Fragment key={id}>{cell(loan)}</Fragment>);
+  return READING_ORDER.map(({ id, cell }) => <Fragment key={id}>{cell(loan)}</Fragment>);
 }
 
 /** What a row says where there is no room for columns. */

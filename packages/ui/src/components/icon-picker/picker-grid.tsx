@@ -136,7 +136,7 @@ function VirtualizedPickerRows({ items, rows }: { items: readonly PickerItem[]; 
     <div
       ref={setScroller}
       role="presentation"
-      className="min-h-0 flex-1 scroll-fade overflow-y-auto overscroll-contain px-3 [scrollbar-width:thin] [--scroll-fade-size:1rem]"
+      className="min-h-0 flex-1 scroll-fade overflow-y-auto overscroll-contain px-3 [--scroll-fade-size:1rem]"
     >
       <div role="presentation" className="relative w-full" style={{ height: virtualizer.getTotalSize() }}>
         {virtualizer.getVirtualItems().map(({ key, index: row, start }) => (
