@@ -10,7 +10,7 @@ import { command } from "../src/main/shell/contract/devtools";
 
 const STARTS = 5;
 const CALLS = 500;
-const IDLE_SECONDS = 5;
+const IDLE_SECONDS = 15;
 const program = process.env.CHROMIUM ?? "chromium";
 
 interface Result {
@@ -158,7 +158,8 @@ async function idleShare(pid: number): Promise<number | null> {
     const fields = readFileSync(`/proc/${pid}/stat`, "utf8").split(") ")[1]?.split(" ") ?? [];
     return (Number(fields[11]) + Number(fields[12])) / 100;
   };
-  await wait(3000);
+  // The memory of the start is cleaned up some seconds later.
+  await wait(10_000);
   const before = used();
   await wait(IDLE_SECONDS * 1000);
   return ((used() - before) / IDLE_SECONDS) * 100;
