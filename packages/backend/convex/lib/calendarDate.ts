@@ -1,3 +1,5 @@
+import { isCalendarDate } from "@velto/utils/calendar-date";
+
 const DAY = 86_400_000;
 
 /** Calendar date (YYYY-MM-DD) of an instant, as people in the time zone write it. */
@@ -12,13 +14,6 @@ export function calendarDateAt(timestamp: number, timezone = "UTC"): string {
   }).formatToParts(timestamp);
   const part = (type: string) => parts.find((entry) => entry.type === type)!.value;
   return `${part("year").padStart(4, "0")}-${part("month")}-${part("day")}`;
-}
-
-/** Engines roll 30 February over into March; a real date comes back as it was written. */
-export function isCalendarDate(value: string): boolean {
-  if (!/^\d{4}-\d{2}-\d{2}$/.test(value)) return false;
-  const time = Date.parse(`${value}T00:00:00Z`);
-  return Number.isFinite(time) && new Date(time).toISOString().startsWith(value);
 }
 
 export function assertCalendarDate(value: string): string {

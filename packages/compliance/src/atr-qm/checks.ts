@@ -1,3 +1,5 @@
+import { isCalendarDate } from "@velto/utils/calendar-date";
+
 // Messages name the quantity in the words of the loan file, because loan officers read them.
 
 export function nonnegative(value: number, name: string): number {
@@ -13,15 +15,8 @@ export function positiveInteger(value: number, name: string): number {
 }
 
 export function calendarDate(value: string, name: string): string {
-  if (!/^\d{4}-\d{2}-\d{2}$/.test(value) || !readsBack(value))
-    throw new RangeError(`QM underwriting requires ${name} as a valid YYYY-MM-DD date.`);
+  if (!isCalendarDate(value)) throw new RangeError(`QM underwriting requires ${name} as a valid YYYY-MM-DD date.`);
   return value;
-}
-
-/** Engines roll 30 February over into March; a real date comes back as it was written. */
-function readsBack(value: string): boolean {
-  const time = Date.parse(`${value}T00:00:00Z`);
-  return Number.isFinite(time) && new Date(time).toISOString().startsWith(value);
 }
 
 /** Whole cents, halves going up; the amount stays in dollars. */

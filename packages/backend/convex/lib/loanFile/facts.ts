@@ -1,5 +1,5 @@
 import { dollarsToCents } from "@velto/utils/money";
-import { isCalendarDate } from "../calendarDate";
+import { isCalendarDate } from "@velto/utils/calendar-date";
 
 // What a loan file holds, as the tables hold it. Files come from anybody's system: a code outside the lists, an amount
 // that is none and a date that doesn't exist are left out, and never keep the rest of the file from being stored.

@@ -1,4 +1,4 @@
-import { isCalendarDate } from "../../lib/calendarDate";
+import { isCalendarDate } from "@velto/utils/calendar-date";
 
 export type CostFrequency = "annual" | "semiannual" | "quarterly" | "monthly";
 
