@@ -56,11 +56,11 @@ export async function startPrograms({ chromium, demo, screenshots, pages }) {
     SANDBOX: "1",
   };
 
-  const children = [];
+  const children = new Map();
   let stopping;
   const stop = () =>
     (stopping ??= (async () => {
-      for (const child of children.toReversed()) await end(child);
+      for (const child of [...children.values()].toReversed()) await end(child);
       rmSync(runningFile, { force: true });
     })());
   for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => void stop());
@@ -68,8 +68,9 @@ export async function startPrograms({ chromium, demo, screenshots, pages }) {
   const launch = async (name, env) => {
     if (stopping) return;
     const child = spawnProgram(name, env);
-    children.push(child);
+    children.set(name, child);
     void ended(child).then((code) => {
+      if (children.get(name) !== child) return;
       if (!stopping) process.exitCode = code;
       return stop();
     });
@@ -81,8 +82,20 @@ export async function startPrograms({ chromium, demo, screenshots, pages }) {
   if (web?.accounts) printAccounts(web.accounts);
   if (stopping) return stopping;
   writeFileSync(runningFile, JSON.stringify({ pid: process.pid, env: addresses }));
-  await launch("main", { ...base, ...addresses });
-  return { data, restart: () => launch("deployment", services) };
+  const desktop = launch("main", { ...base, ...addresses });
+  return {
+    stopped: ended(children.get("main")).then(stop),
+    /** Runs the services' newest build; open windows find them again by themselves. */
+    restartServices: async () => {
+      await desktop;
+      for (const name of ["deployment", "web"]) {
+        const old = children.get(name);
+        children.set(name, undefined);
+        await end(old);
+        await launch(name, services);
+      }
+    },
+  };
 }
 
 function spawnProgram(name, env) {
@@ -123,7 +136,7 @@ const ready = (child) =>
   });
 
 async function end(child) {
-  if (child.exitCode !== null || child.signalCode !== null) return;
+  if (!child || child.exitCode !== null || child.signalCode !== null) return;
   child.kill("SIGTERM");
   const late = setTimeout(() => child.kill("SIGKILL"), 10_000);
   await ended(child);
