@@ -1,5 +1,5 @@
 import { randomBytes } from "node:crypto";
-import { mkdir, open, rename, rm } from "node:fs/promises";
+import { mkdir, open, readFile, rename, rm } from "node:fs/promises";
 import { dirname } from "node:path";
 
 /** The file holds either the old text or the new one, whatever happens in between. Only its owner can read it. */
@@ -21,6 +21,15 @@ export async function replaceFile(path: string, text: string): Promise<void> {
     throw error;
   }
   if (process.platform !== "win32") await syncFolder(folder).catch(() => {});
+}
+
+export async function readIfPresent(file: string): Promise<string | undefined> {
+  try {
+    return await readFile(file, "utf8");
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === "ENOENT") return undefined;
+    throw error;
+  }
 }
 
 /** Makes the renaming itself durable. */

@@ -1,5 +1,4 @@
-import { readFile } from "node:fs/promises";
-import { replaceFile } from "./atomic-file";
+import { readIfPresent, replaceFile } from "./atomic-file";
 import type { CredentialStore } from "./storage";
 import { isRecord, parseJson } from "./validation/record";
 
@@ -20,7 +19,8 @@ export const systemCredentials: CredentialStore = {
 /** For development without a desktop session, where no credential store runs. A packaged program never uses it. */
 export function fileCredentials(path: string): CredentialStore {
   const read = async () => {
-    const value = parseJson(await readFile(path, "utf8").catch(() => ""));
+    // Any other failure is told: a key that only seems to be missing costs the stored session.
+    const value = parseJson((await readIfPresent(path)) ?? "");
     return isRecord(value) ? value : {};
   };
   const name = (service: string, account: string) => `${service}/${account}`;

@@ -54,7 +54,11 @@ export async function live(options: ProgramOptions, isFirst: Promise<boolean>): 
 
   const exit = await Effect.runPromiseExit(Effect.scoped(life));
   const code = Exit.isSuccess(exit) || Cause.hasInterruptsOnly(exit.cause) ? 0 : 1;
-  if (Exit.isFailure(exit) && code === 1) await showError("Velto couldn't start", Cause.squash(exit.cause));
+  if (Exit.isFailure(exit) && code === 1) {
+    // Whoever wants to quit now needn't find and close the message first.
+    const quitAgain = new Promise<void>((resolve) => detach.push(shell.on("quit-request", resolve)));
+    await Promise.race([showError("Velto couldn't start", Cause.squash(exit.cause)), quitAgain]);
+  }
   for (const off of detach) off();
   if (!finishQuit(code)) shell.exit(code);
 }

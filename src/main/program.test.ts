@@ -224,6 +224,19 @@ test.each([
   expect(shell.windows).toEqual([]);
 });
 
+test("quitting works while the program says why it couldn't start", async () => {
+  const { start } = await machine();
+  const { shell, ended } = start();
+  shell.answer = () => new Promise(() => {});
+  shell.tray = () => {
+    throw new Error("No tray");
+  };
+  await vi.waitFor(() => expect(shell.boxes).toMatchObject([{ message: "Velto couldn't start", detail: "No tray" }]));
+  shell.emit("quit-request");
+  await ended;
+  expect(shell.exitCode).toBe(1);
+});
+
 test("a second start hands over and ends", async () => {
   const { start } = await machine();
   const { shell, ended } = start(undefined, false);

@@ -1,7 +1,7 @@
 import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto";
-import { readFile, rm } from "node:fs/promises";
+import { rm } from "node:fs/promises";
 import { Effect, type Scope } from "effect";
-import { replaceFile } from "./atomic-file";
+import { readIfPresent, replaceFile } from "./atomic-file";
 import { isRecord } from "./validation/record";
 
 const VERSION = 1;
@@ -171,15 +171,6 @@ async function orFail<A>(reason: StorageReason, message: string, run: () => Prom
     return await run();
   } catch (cause) {
     throw new StorageError(reason, message, cause);
-  }
-}
-
-async function readIfPresent(file: string): Promise<string | undefined> {
-  try {
-    return await readFile(file, "utf8");
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === "ENOENT") return undefined;
-    throw error;
   }
 }
 

@@ -128,6 +128,49 @@ test("everything in a file is stored with the new loan", async () => {
   });
 });
 
+test("what the payment depends on is stored", async () => {
+  const { backend, importFile } = await company();
+  const proposed = (type: string, amount: number) =>
+    `<HOUSING_EXPENSE><HousingExpensePaymentAmount>${amount}</HousingExpensePaymentAmount><HousingExpenseTimingType>Proposed</HousingExpenseTimingType><HousingExpenseType>${type}</HousingExpenseType></HOUSING_EXPENSE>`;
+  const dues = proposed("HomeownersAssociationDuesAndCondominiumFees", 85.5);
+  const balloon = purchase
+    .replace("</HOUSING_EXPENSES>", `${proposed("MIPremium", 142.8)}${dues}${proposed("FloodInsurance", 40)}$&`)
+    .replace("</URLA_DETAIL>", "<MIAndFundingFeeFinancedAmount>5880.00</MIAndFundingFeeFinancedAmount>$&")
+    .replace("<LoanMaturityPeriodCount>30<", "<LoanMaturityPeriodCount>7<")
+    .replace("<MATURITY>", "<QUALIFICATION><QualifyingRatePercent>8.375</QualifyingRatePercent></QUALIFICATION>$&")
+    .replace(">420.00<", ">-420.00<");
+  const interestOnly = balloon.replace("<InterestOnlyIndicator>false<", "<InterestOnlyIndicator>true<");
+  await importFile(balloon);
+  await importFile(interestOnly);
+  await importFile(
+    interestOnly.replace(
+      "<MATURITY>",
+      "<INTEREST_ONLY><InterestOnlyTermMonthsCount>60</InterestOnlyTermMonthsCount></INTEREST_ONLY>$&",
+    ),
+  );
+
+  await backend.run(async (ctx) => {
+    const [loan] = await ctx.db.query("newLoans").collect();
+    const rows = await rowsOf(ctx, loan!._id);
+    expect(rows.loanScenarios).toMatchObject([
+      {
+        noteAmountCents: 34_188_000,
+        mortgageInsuranceMonthlyAmountCents: 14_280,
+        maturityTermMonths: 84,
+        amortizationTermMonths: 360,
+        qualification: { activeGse: "du", qualifyingRatePercent: 8.375 },
+      },
+    ]);
+    expect(rows.loanProperties[0]).toMatchObject({
+      annualHoa: 1026,
+      otherCosts: { floodInsurance: { amountCents: 4000, frequency: "monthly" } },
+    });
+    expect(rows.loanIncomes[1]!.monthlyAmountCents).toBe(-42_000);
+    const scenarios = await ctx.db.query("loanScenarios").collect();
+    expect(scenarios.map(({ interestOnlyTermMonths }) => interestOnlyTermMonths)).toEqual([0, undefined, 60]);
+  });
+});
+
 test("the same file twice gives two loans with the same contact", async () => {
   const { backend, importFile } = await company();
   const keys = [await importFile(purchase), await importFile(purchase)].map(({ identifier }) => identifier.slice(-3));

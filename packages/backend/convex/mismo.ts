@@ -12,7 +12,7 @@ import { date } from "./lib/loanFile/facts";
 import { importedEmployment, importedIncome, quickCheckAmounts } from "./lib/loanFile/income";
 import { importedDeclarations, importedDemographics, importedPerson, importedResidences } from "./lib/loanFile/people";
 import { importedAsset, importedExpense, importedLiability, importedProperty } from "./lib/loanFile/property";
-import { importedHousingCosts, importedScenario } from "./lib/loanFile/terms";
+import { importedHousingCosts, importedPropertyCosts, importedScenario } from "./lib/loanFile/terms";
 import { teamForSource } from "./lib/loans";
 import { ownRow } from "./lib/rows";
 
@@ -26,20 +26,15 @@ export const importNativeLoan = memberMutation({
     if (!subjectProperty) fail("Choose a file with a subject property.");
 
     const { orgId } = source;
-    const housingCosts = importedHousingCosts(file);
     const loan = await createLoan(ctx, {
       team: await teamForSource(ctx, source),
       officerId: ctx.caller.membership._id,
       people: borrowers.map((borrower, position) => importedPerson(borrower, position, orgId)),
-      property: {
-        ...importedProperty(subjectProperty),
-        annualPropertyTaxes: inDollars(housingCosts.annualPropertyTaxAmountCents),
-        annualHoi: inDollars(housingCosts.annualInsuranceAmountCents),
-      },
+      property: { ...importedProperty(subjectProperty), ...importedPropertyCosts(file) },
       scenario: importedScenario(file),
       standing: {
         acquisition: { leadSourceId: leadProviderId, receivedAt: Date.now() },
-        housingCosts,
+        housingCosts: importedHousingCosts(file),
         applicationDate: date(file.loanSetup.applicationReceivedDate),
       },
       actor: byCaller(ctx),
@@ -56,8 +51,6 @@ export const importNativeLoan = memberMutation({
     return { identifier: loan.identifier };
   },
 });
-
-const inDollars = (cents: number | undefined) => (cents === undefined ? undefined : cents / 100);
 
 /** Everybody else waits while a file is read. */
 const MOST_CHARACTERS = 5_000_000;

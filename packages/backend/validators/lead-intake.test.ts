@@ -30,6 +30,7 @@ test.each([
   [7, "oh"],
   [null, "oh"],
   ["PR", "oh"],
+  [{ toString: "tx" }, "oh"],
 ])("the state %j is stored as %j", (state, expected) => {
   const { subjectProperty } = zapierCreateApplicationSchema.parse(lead({ subjectProperty: { state } }));
   expect(subjectProperty.state).toBe(expected);

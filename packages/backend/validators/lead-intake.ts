@@ -8,8 +8,17 @@ const text = z.string().nullish();
 const email = z.email();
 /** A dollar amount; what isn't a number counts as 0. */
 const amount = z.number().nullish().catch(0);
-const state = z.preprocess((value) => String(value).toLowerCase(), z.enum(states)).catch("oh");
+const state = z.preprocess(lowerCase, z.enum(states)).catch("oh");
 const streetAddress = z.string().catch("TBD");
+
+function lowerCase(value: unknown): string | undefined {
+  try {
+    return String(value).toLowerCase();
+  } catch {
+    // A record with a member called "toString" has no text.
+    return undefined;
+  }
+}
 
 const application = {
   assignedLoanOfficerEmail: email.nullish(),

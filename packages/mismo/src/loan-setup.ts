@@ -31,6 +31,7 @@ const MONTHS_IN = { Month: 1, Year: 12 } as const;
 export function readLoanSetup(loan: XmlRecord, property: ReturnType<typeof parseLoanProperty> | undefined) {
   const terms = asXmlRecord(loan.TERMS_OF_LOAN);
   const amortization = xmlPath(loan, "AMORTIZATION", "AMORTIZATION_RULE");
+  const amortizationTermInMonths = months(amortization, "LoanAmortizationPeriod");
   const investor = asXmlRecord(loan.INVESTOR_LOAN_INFORMATION);
   const product = xmlPath(loan, "LOAN_PRODUCT", "LOAN_PRODUCT_DETAIL");
   const qualification = asXmlRecord(loan.QUALIFICATION);
@@ -43,6 +44,7 @@ export function readLoanSetup(loan: XmlRecord, property: ReturnType<typeof parse
       communityLendingProductType: xmlString(lending.CommunityLendingProductType),
       communitySecondsRepaymentType: xmlString(lending.CommunitySecondsRepaymentType),
     })),
+    amortizationTermInMonths,
     amortizationType: xmlString(amortization.AmortizationType),
     buydown: whenPresent(loan.BUYDOWN, readBuydown),
     cashFromBorrowerAtClosingAmount: xmlNumber(
@@ -60,6 +62,7 @@ export function readLoanSetup(loan: XmlRecord, property: ReturnType<typeof parse
     hmdaHoepaLoanStatus: xmlBoolean(hmda.HMDA_HOEPALoanStatusIndicator),
     hmdaRateSpreadPercent: xmlNumber(hmda.HMDARateSpreadPercent),
     housingExpenses: whenPresent(loan.HOUSING_EXPENSES, readHousingExpenses),
+    interestOnlyTermInMonths: xmlNumber(asXmlRecord(loan.INTEREST_ONLY).InterestOnlyTermMonthsCount),
     interestRate: xmlNumber(terms.NoteRatePercent),
     investorProductPlanIdentifier: xmlString(investor.InvestorProductPlanIdentifier),
     lienPriorityType: xmlString(terms.LienPriorityType),
@@ -89,9 +92,7 @@ export function readLoanSetup(loan: XmlRecord, property: ReturnType<typeof parse
     refiOrPurchase: purposeOf(xmlString(terms.LoanPurposeType), refinance),
     refinanceProgramIdentifier: xmlString(product.RefinanceProgramIdentifier),
     refinanceReason: xmlString(refinance.RefinancePrimaryPurposeType),
-    termInMonths:
-      months(xmlPath(loan, "MATURITY", "MATURITY_RULE"), "LoanMaturityPeriod") ??
-      months(amortization, "LoanAmortizationPeriod"),
+    termInMonths: months(xmlPath(loan, "MATURITY", "MATURITY_RULE"), "LoanMaturityPeriod") ?? amortizationTermInMonths,
     urla: whenNonEmpty(urlaOf(loan), readUrla),
   };
 }

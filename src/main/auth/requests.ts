@@ -71,7 +71,9 @@ export function makeRequests({ webUrl, userAgent, send, cookie, refresh }: Reque
       })
         .then(async (response) => ({ status: response.status, body: await response.text() }))
         .catch((error: unknown) => {
-          throw new Error("Unable to connect to voice. Check your connection and try again.", { cause: error });
+          // Naming the time-out here also keeps it: a combined signal alone lets it be collected before it fires.
+          const cause: unknown = timeout.aborted ? timeout.reason : error;
+          throw new Error("Unable to connect to voice. Check your connection and try again.", { cause });
         });
       if (status === 401) {
         refresh();

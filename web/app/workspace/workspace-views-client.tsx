@@ -50,7 +50,7 @@ export function WorkspaceViewsClient() {
 function ViewRow({ view, children }: { view: Pick<SavedLoanView, "icon" | "name">; children?: ReactNode }) {
   return (
     <>
-      <ItemMedia variant="icon">
+      <ItemMedia variant="icon" className="w-7">
         <LoanViewIcon icon={view.icon} />
       </ItemMedia>
       <ItemContent>

@@ -44,6 +44,11 @@ export function Finder() {
     >
       <Combobox.Trigger
         aria-label="Open finder"
+        // As a select it would take letters for itself and open what begins with them, in place of the window's keys.
+        role="button"
+        onKeyDown={(event) => {
+          if (event.key.length === 1) event.preventBaseUIHandler();
+        }}
         className={cn(
           FIELD,
           "bg-background border-input hover:border-border-strong focus-visible:ring-ring/50 dark:bg-input/32 text-muted-foreground cursor-default rounded-lg border shadow-xs outline-none focus-visible:ring-2 dark:shadow-none",

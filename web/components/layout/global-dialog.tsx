@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import { ErrorBoundary } from "react-error-boundary";
 import {
   createDialogHandle,
   Dialog,
@@ -30,7 +31,17 @@ export function GlobalDialog() {
             <DialogTitle>{payload?.title ?? ""}</DialogTitle>
             {payload?.description !== undefined && <DialogDescription>{payload.description}</DialogDescription>}
           </DialogHeader>
-          {payload?.content}
+          {/* A form that fails must not take the screen behind it along. */}
+          <ErrorBoundary
+            resetKeys={[payload]}
+            fallback={
+              <p role="alert" className="px-4 pb-6 text-destructive-foreground">
+                This couldn't be opened. Close it and try again.
+              </p>
+            }
+          >
+            {payload?.content}
+          </ErrorBoundary>
         </DialogPopup>
       )}
     </Dialog>

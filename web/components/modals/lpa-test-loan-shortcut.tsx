@@ -1,4 +1,5 @@
 import { api } from "@velto/backend/convex/_generated/api";
+import { globalDialog } from "@/components/layout/global-dialog";
 import { useWindowShortcut } from "@/hooks/use-window-shortcut";
 import { useFastQuery } from "@/lib/data/queries";
 import { openCreateLpaTestLoan } from "./create-lpa-test-loan-modal";
@@ -10,7 +11,8 @@ const isModK = ({ key, metaKey, ctrlKey, altKey, shiftKey }: KeyboardEvent) =>
 export function LpaTestLoanShortcut() {
   const cases = useFastQuery(api.lpaDemoLoans.listCases);
   useWindowShortcut(
-    (event) => cases.length > 0 && isModK(event),
+    // An open dialog may hold what somebody has typed.
+    (event) => cases.length > 0 && isModK(event) && !globalDialog.isOpen,
     () => openCreateLpaTestLoan({ cases }),
   );
   return null;

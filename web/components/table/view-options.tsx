@@ -38,7 +38,7 @@ export function ViewOptions() {
             <Choice
               label="Direction"
               items={DIRECTIONS}
-              value={sort && !sort.desc ? "asc" : "desc"}
+              value={sort?.desc ? "desc" : "asc"}
               onChange={(direction) => sort && table.setSorting([{ id: sort.id, desc: direction === "desc" }])}
             />
           </>

@@ -60,6 +60,8 @@ export function useLoanFilterTable(view?: SavedLoanView, sourceView?: LoanListVi
     manualFiltering: true,
     manualGrouping: true,
     manualSorting: true,
+    // The menus keep their order, whichever field groups the loans.
+    groupedColumnMode: false,
     state: { columnFilters, grouping, sorting },
     onColumnFiltersChange: (change) => {
       const next = functionalUpdate(change, columnFilters).map(({ id, value }) => ({

@@ -25,6 +25,7 @@ const LISTS: Record<string, Partial<LoanListArguments>> = {
   viewOfA: { viewId: "view-a" },
   viewOfB: { viewId: "view-b" },
   unknownView: { viewId: "view-c" },
+  viewOfClosed: { viewId: "view-d" },
   qualified: { view: "qualified" },
   laterPage: { paginationOpts: { cursor: "40", numItems: 40 } },
   thisSource: { filters: [filter("leadProviderId", "is_any_of", WEBSITE, "other")] },
@@ -52,7 +53,8 @@ function workspace() {
       { _id: "a", identifier: "A", _creationTime: 2 },
     ])
     .add(api.views.get, { id: "view-a" }, { teamId: "a", filters: [filter("stage", "is", "lead")] })
-    .add(api.views.get, { id: "view-b" }, { teamId: "b", filters: [] });
+    .add(api.views.get, { id: "view-b" }, { teamId: "b", filters: [] })
+    .add(api.views.get, { id: "view-d" }, { loanView: "closed", filters: [] });
   for (const args of Object.values(LISTS)) store.add(api.loans.list, list(args), { page: [{ _id: "stored" }] });
   return store;
 }

@@ -1,6 +1,7 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import type { Id } from "@velto/backend/convex/_generated/dataModel";
 import type { LoanViewFilter } from "@velto/backend/convex/model/loanViews/filters";
+import { belongsToLoanView } from "@velto/backend/convex/model/loanViews/views";
 import { states } from "@velto/definitions/us-states";
 import type { Mismo34Loan } from "@velto/mismo/mismo-34-loan";
 import type { OptimisticLocalStore } from "convex/browser";
@@ -40,6 +41,8 @@ export function optimisticallyInsertMismoLoan(
     const view = list.viewId === undefined ? undefined : store.getQuery(api.views.get, { id: list.viewId });
     if (list.viewId !== undefined && !view) return false;
     if (view?.teamId && view.teamId !== row.teamId) return false;
+    // Every saved view is asked for as "all"; what it was built on stands in the view.
+    if (view && !belongsToLoanView(row, view.loanView ?? "all")) return false;
     const stored = list.replaceViewFilters ? [] : (view?.filters ?? []);
     return [...stored, ...list.filters].every((filter) => matches(filter, values));
   });

@@ -5,11 +5,20 @@ export function dynamic<Props extends object>(
   load: () => Promise<ComponentType<Props> | { default: ComponentType<Props> }>,
   { loading: Loading }: { loading?: ComponentType } = {},
 ): ComponentType<Props> {
-  const Loaded = lazy(async () => {
-    const module = await load();
-    return "default" in module ? module : { default: module };
-  }) as unknown as ComponentType<Props>;
+  const create = () =>
+    lazy(async () => {
+      try {
+        const module = await load();
+        return "default" in module ? module : { default: module };
+      } catch (error) {
+        // Opened again, it is loaded again.
+        Loaded = create();
+        throw error;
+      }
+    }) as unknown as ComponentType<Props>;
+  let Loaded = create();
   return function Dynamic(props: Props) {
+    "use no memo";
     return (
       <Suspense fallback={Loading && <Loading />}>
         <Loaded {...props} />

@@ -259,9 +259,10 @@ ${script}
       if (!this.#load) this.#failed("ERR_FAILED", null);
       return;
     }
-    if (isBlank(address)) return;
-    // Documents made by the page itself are no requests and so pass the guard above.
     const own = this.#url;
+    // Every window begins on an empty document.
+    if (!own && isBlank(address)) return;
+    // Documents made by the page itself are no requests and so pass the guard above.
     if (!/^https?:/.test(address) && own && this.#refuses(address, true)) {
       void this.load(own).catch(() => {});
       return;

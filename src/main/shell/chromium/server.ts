@@ -31,7 +31,14 @@ const BLANK_DOCUMENT = `<!doctype html><meta name="color-scheme" content="light 
 
 /** Serves the built pages to the windows of this program. Page storage hangs on the port, so it stays the same. */
 export async function servePages(folder: string, dataFolder: string): Promise<{ port: number; close(): void }> {
-  const server = createServer((request, response) => answer(folder, request, response));
+  const server = createServer((request, response) => {
+    try {
+      answer(folder, request, response);
+    } catch {
+      // Every page in the member's browser can ask for nonsense here; that is no failure of the program.
+      response.writeHead(400).end();
+    }
+  });
   const port = await listen(server, preferredPort(dataFolder));
   return { port, close: () => void server.close() };
 }
@@ -43,8 +50,9 @@ function preferredPort(dataFolder: string): number {
 
 async function listen(server: Server, port: number): Promise<number> {
   await new Promise<void>((resolve, reject) => {
-    server.once("error", (error: NodeJS.ErrnoException) => {
-      if (error.code === "EADDRINUSE" && port) resolve(listen(server, 0).then(() => {}));
+    server.once("error", (error) => {
+      // Taken, or kept back by the system: any other port shows the same pages.
+      if (port) resolve(listen(server, 0).then(() => {}));
       else reject(error);
     });
     server.listen(port, "127.0.0.1", () => resolve());

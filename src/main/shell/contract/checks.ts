@@ -109,33 +109,22 @@ export const checks: Record<string, Check> = {
   },
 
   "keeps a page where it is and tells about its links": async ({ shell }) => {
-    const window = await openPage(shell, "app");
-    const own = window.page.url();
-    const refusals: string[] = [];
-    let told: () => void = () => {};
-    window.page.guard({
-      allow: (url) => url === own,
-      refused: (url, why) => {
-        refusals.push(`${why} ${url}`);
-        told();
-      },
-    });
-    for (const code of [
-      "location.href = 'https://velto.invalid/page'",
-      "open('https://velto.invalid/window')",
-      "location.href = URL.createObjectURL(new Blob(['<p>'], { type: 'text/html' }))",
-    ]) {
-      const refused = new Promise<void>((resolve) => (told = resolve));
+    for (const [code, expected] of [
+      ["location.href = 'https://velto.invalid/page'", /^navigation https:\/\/velto.invalid\/page$/],
+      ["open('https://velto.invalid/window')", /^new-window https:\/\/velto.invalid\/window$/],
+      ["location.href = URL.createObjectURL(new Blob(['<p>'], { type: 'text/html' }))", /^navigation blob:/],
+      ["location.href = 'about:blank'", /^navigation about:blank$/],
+    ] as const) {
+      const window = await openPage(shell, "app");
+      const own = window.page.url();
+      const refusal = new Promise<string>((resolve) => {
+        window.page.guard({ allow: (url) => url === own, refused: (url, why) => resolve(`${why} ${url}`) });
+      });
       await run(shell, window, `setTimeout(() => { ${code} })`);
-      await refused;
+      assert.match(await refusal, expected);
+      assert.equal(window.page.url(), own);
+      window.destroy();
     }
-    assert.deepEqual(refusals.slice(0, 2), [
-      "navigation https://velto.invalid/page",
-      "new-window https://velto.invalid/window",
-    ]);
-    assert.match(refusals[2] ?? "", /^navigation blob:/);
-    assert.equal(window.page.url(), own);
-    window.destroy();
   },
 
   "gives the microphone to the audio page only": async ({ shell }) => {

@@ -66,7 +66,12 @@ export class ElectronShell extends Emitter<AppEvents> implements Shell {
   constructor(settings: ElectronSettings) {
     super();
     this.#settings = settings;
-    if (settings.dataFolder) app.setPath("userData", resolve(settings.dataFolder));
+    if (settings.dataFolder) {
+      const folder = resolve(settings.dataFolder);
+      // The platform refuses a folder that isn't there yet.
+      mkdirSync(folder, { recursive: true, mode: 0o700 });
+      app.setPath("userData", folder);
+    }
     this.dataFolder = app.getPath("userData");
     const development = this.packaged ? undefined : settings.development;
     this.pages = development ? { origin: new URL(development).origin } : { folder: settings.pages };
@@ -235,7 +240,9 @@ export class ElectronShell extends Emitter<AppEvents> implements Shell {
 
   async messageBox(box: MessageBox, parent?: Window): Promise<number> {
     const options = { ...box, noLink: true };
-    const owner = parent instanceof ElectronWindow && !parent.destroyed() ? parent.window : null;
+    const given = parent instanceof ElectronWindow && !parent.destroyed() ? parent.window : null;
+    // News comes up where the member is working.
+    const owner = given ?? (box.type === "info" ? BrowserWindow.getFocusedWindow() : null);
     const { response } = await (owner ? dialog.showMessageBox(owner, options) : dialog.showMessageBox(options));
     return response;
   }

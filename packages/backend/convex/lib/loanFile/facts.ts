@@ -18,6 +18,12 @@ export function cents(dollars: number | undefined): number | undefined {
   return dollars !== undefined && dollars >= 0 && dollars <= LARGEST_AMOUNT ? dollarsToCents(dollars) : undefined;
 }
 
+/** Of an income, which may be a loss. */
+export function signedCents(dollars: number | undefined): number | undefined {
+  const size = cents(dollars && Math.abs(dollars));
+  return size && dollars! < 0 ? -size : size;
+}
+
 export function usd(dollars: number | undefined): number | undefined {
   const amount = cents(dollars);
   return amount === undefined ? undefined : amount / 100;

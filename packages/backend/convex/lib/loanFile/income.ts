@@ -1,7 +1,7 @@
 import type { Mismo34Loan } from "@velto/mismo/mismo-34-loan";
 import type { Doc } from "../../_generated/dataModel";
 import { mismo } from "../../../validators/mismo";
-import { cents, date, known, present, usd, valuesOf } from "./facts";
+import { date, known, present, signedCents, usd, valuesOf } from "./facts";
 
 type Borrower = Mismo34Loan["borrowers"][number];
 type Income = Borrower["incomes"][number];
@@ -29,7 +29,7 @@ export function importedIncome({ incomeType, incomeTypeOtherDescription, monthly
       value: value ?? "Other",
       description: incomeTypeOtherDescription ?? (value ? undefined : incomeType),
     }),
-    monthlyAmountCents: cents(monthlyTotalAmount),
+    monthlyAmountCents: signedCents(monthlyTotalAmount),
   };
 }
 
