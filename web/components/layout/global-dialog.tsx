@@ -35,7 +35,7 @@ export function GlobalDialog() {
           <ErrorBoundary
             resetKeys={[payload]}
             fallback={
-              <p role="alert" className="px-4 pb-6 text-destructive-foreground">
+              <p role="alert" className="pt-2 text-destructive-foreground">
                 This couldn't be opened. Close it and try again.
               </p>
             }

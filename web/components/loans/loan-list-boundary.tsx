@@ -1,20 +1,11 @@
-import { api } from "@velto/backend/convex/_generated/api";
 import { Button } from "@velto/ui/components/button";
 import { Empty, EmptyContent, EmptyDescription, EmptyHeader, EmptyTitle } from "@velto/ui/components/empty";
-import { getFunctionName } from "convex/server";
 import type { ReactNode } from "react";
 import { ErrorBoundary, type FallbackProps } from "react-error-boundary";
-import { BackendError, readableError } from "@/lib/data/readable-error";
-import { queryClient } from "@/lib/data/query-client";
+import { BackendError } from "@/lib/data/readable-error";
+import { forgetFailures } from "@/lib/data/query-client";
 import { locationHref } from "@/lib/navigation/location";
 import { useLocation } from "@/lib/navigation/router-context";
-
-/** A failed read stays failed in the cache; without it the list asks anew. */
-function forgetFailures(): void {
-  queryClient.removeQueries({
-    predicate: ({ queryKey, state }) => state.status === "error" && queryKey[1] === getFunctionName(api.loans.list),
-  });
-}
 
 /**
  * A list that can't be shown leaves its controls in place: a filter that the backend refuses is taken out there, and
@@ -30,13 +21,12 @@ export function LoanListBoundary({ children }: { children?: ReactNode }) {
 }
 
 function ListFailure({ error, resetErrorBoundary }: FallbackProps) {
-  const reason = readableError(error);
   return (
     <Empty role="alert">
       <EmptyHeader>
         <EmptyTitle>Couldn't Show Loans</EmptyTitle>
         <EmptyDescription>
-          {reason instanceof BackendError ? reason.message : "Try loading the list again."}
+          {error instanceof BackendError ? error.message : "Try loading the list again."}
         </EmptyDescription>
       </EmptyHeader>
       <EmptyContent>

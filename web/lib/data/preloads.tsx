@@ -32,10 +32,14 @@ type Arguments = Readonly<Record<string, Record<string, unknown>>>;
 
 const RouteArguments = createContext<Arguments>({});
 
+/** Drawing never repeats a failed read: it would load for ever instead of showing the failure. */
+const hasFailed = ([query, args = {}]: Preload) =>
+  queryClient.getQueryState(queryOptions(query, args).queryKey)?.status === "error";
+
 /** Declares what the screens below read, and with which arguments. The router starts these reads before it draws. */
 export function PreloadBoundary({ preloads, children }: { preloads: readonly Preload[]; children?: ReactNode }) {
   const inherited = useContext(RouteArguments);
-  preloadQueries(preloads);
+  preloadQueries(preloads.filter((preload) => !hasFailed(preload)));
   const own = Object.fromEntries(preloads.map(([query, args = {}]) => [getFunctionName(query), args]));
   return <RouteArguments value={{ ...inherited, ...own }}>{children}</RouteArguments>;
 }

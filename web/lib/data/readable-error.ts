@@ -11,12 +11,18 @@ export class BackendError extends Error {
   }
 }
 
+/** How the client library begins its messages: with the function's name, for developers. */
+const TECHNICAL = /^\[CONVEX /;
+
 /**
  * The client library puts its own words around the message and keeps what the function said in `data`. Every caller
- * gets the plain sentence; failures without one pass unchanged.
+ * gets the plain sentence. A failure without one says nothing that would help a member; its cause keeps the details.
  */
 export function readableError(error: unknown): unknown {
-  if (!(error instanceof ConvexError)) return error;
+  if (!(error instanceof ConvexError))
+    return error instanceof Error && TECHNICAL.test(error.message)
+      ? new Error("Something went wrong. Try again.", { cause: error })
+      : error;
   const data: unknown = error.data;
   if (typeof data === "string") return new BackendError(data, { cause: error });
   if (typeof data === "object" && data !== null && "message" in data && typeof data.message === "string") {
