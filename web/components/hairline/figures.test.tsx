@@ -29,7 +29,7 @@ const askForFrame = window.requestAnimationFrame.bind(window);
 
 /** Resolves once the page has drawn a few frames that nobody asked for. */
 async function rest(frames: { mock: { calls: unknown[] } }) {
-  for (let idle = 0, asked = -1; idle < 5; ) {
+  for (let idle = 0, asked = -1; idle < 5;) {
     await new Promise(askForFrame);
     idle = frames.mock.calls.length === asked ? idle + 1 : 0;
     asked = frames.mock.calls.length;
