@@ -1,4 +1,4 @@
-import { parseLoanConditionText } from "@velto/backend/predicates/condition-text/parse";
+import { parseLoanConditionText } from "@velto/pricing/margin-rules/condition-text/parse";
 
 const SENTENCE =
   "add 25 bps when loan amount is between 200k and 1.5m and mortgage type is fha or va and property state is texas or new york and credit score is under 640 and occupancy is not second home";

@@ -19,8 +19,8 @@ const loan: PricingInputs = {
 /** What the terms page asks for on each change of a scenario. */
 export async function run() {
   const started = performance.now();
-  const { INVESTOR_PRODUCTS_BY_ID } = await import("@velto/backend/product-pricing/investor-products");
-  const { evaluateInvestorProduct, loanLimitFacts } = await import("@velto/backend/product-pricing/eligibility");
+  const { INVESTOR_PRODUCTS_BY_ID } = await import("@velto/pricing/investor-products");
+  const { evaluateInvestorProduct, loanLimitFacts } = await import("@velto/pricing/eligibility");
   const load = performance.now() - started;
 
   const products = [...INVESTOR_PRODUCTS_BY_ID.values()];

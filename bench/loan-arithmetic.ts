@@ -1,8 +1,8 @@
-import { deriveLoanHousingCharges } from "@velto/backend/convex/model/loanFees/housingCharges";
-import { resolveLoanFees } from "@velto/backend/convex/model/loanFees/resolve";
-import { summarizeLoanClosingCosts } from "@velto/backend/convex/model/loanFees/summarize";
-import { resolveLoanScenarioFacts } from "@velto/backend/convex/model/loanScenarios/facts";
-import type { ScenarioTerms } from "@velto/backend/convex/model/loanScenarios/types";
+import { deriveLoanHousingCharges } from "@velto/loan/fees/housing-charges";
+import { resolveLoanFees } from "@velto/loan/fees/resolve";
+import { summarizeLoanClosingCosts } from "@velto/loan/fees/summarize";
+import { resolveLoanScenarioFacts } from "@velto/loan/scenarios/facts";
+import type { ScenarioTerms } from "@velto/loan/scenarios/types";
 
 const SCENARIOS = 1000;
 const at = Date.UTC(2026, 0, 1);

@@ -320,7 +320,7 @@ test("the functions' own routes answer on the same port", async () => {
 
 test("scheduled functions run at their time, once, unless canceled", async () => {
   const soon = (await client.mutation(api.later!, { text: "soon", delay: 20 })) as string;
-  const never = (await client.mutation(api.later!, { text: "never", delay: 60 })) as string;
+  const never = (await client.mutation(api.later!, { text: "never", delay: 600_000 })) as string;
   await client.mutation(api.cancel!, { id: never });
   await expect.poll(() => client.query(api.jobs!, {})).toEqual({ [soon]: "success", [never]: "canceled" });
   expect((await texts()).filter((text) => text === "soon" || text === "never")).toEqual(["soon"]);

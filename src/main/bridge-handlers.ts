@@ -5,7 +5,7 @@ import { makeBridge } from "./ipc";
 import type { DesktopConfig } from "./preload/desktop-types";
 import { senderRole, type LivePages } from "./roles";
 import { listen } from "./scope";
-import { openExternal, type Platform, type Services } from "./services";
+import { openExternal, type Platform, type Services } from "./make-services";
 import { isRecord } from "./validation/record";
 import { isVoicePacket } from "./voice-packets";
 

@@ -1,7 +1,7 @@
 import { join, resolve } from "node:path";
 import { fileCredentials, systemCredentials } from "./credentials";
 import { log } from "./log";
-import { program } from "./program";
+import { program } from "./lock-first";
 import type { Shell } from "./shell/port";
 
 const dist = resolve(import.meta.dirname, "..");

@@ -11,8 +11,8 @@ import { furnishSecondOrganization } from "./demo/secondOrganization";
 import { furnishOrganization } from "./demo/setting";
 import { addDemoWork } from "./demo/work";
 import { fail } from "./lib/errors";
-import { insertLeadSource, leadSourceBySlug } from "./lib/leadSources";
-import { organizationByAuthId } from "./lib/mirrorRows";
+import { insertLeadSource, leadSourceBySlug } from "./lib/organization/leadSources";
+import { organizationByAuthId } from "./lib/organization/mirrorRows";
 import { settingsOf } from "./marketingSettings";
 
 const vSize = literals("demo", "large", "empty");

@@ -1,8 +1,8 @@
 import { v } from "convex/values";
-import { byCaller, recordActivity } from "./lib/activity";
+import { byCaller, recordActivity } from "./lib/loan/activity";
 import { fail } from "./lib/errors";
 import { memberMutation } from "./lib/functions";
-import { loanById } from "./lib/loans";
+import { loanById } from "./lib/loan/loanAccess";
 
 /** Asks a borrower for a letter of explanation. */
 export const createForLoanPerson = memberMutation({

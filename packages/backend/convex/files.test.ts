@@ -1,8 +1,8 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { addOrganization, startBackend } from "./lib/fixture.support";
 import { findCaller } from "./lib/caller";
-import { fileUrl, issueFile, shortFileUrl, takeFile } from "./lib/files";
-import { seal, unseal } from "./lib/seal";
+import { fileUrl, issueFile, shortFileUrl, takeFile } from "./lib/files/files";
+import { seal, unseal } from "./lib/files/seal";
 
 afterEach(() => vi.useRealTimers());
 

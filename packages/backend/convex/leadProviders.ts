@@ -2,7 +2,7 @@ import { v } from "convex/values";
 import type { Doc } from "./_generated/dataModel";
 import { fail } from "./lib/errors";
 import { memberQuery } from "./lib/functions";
-import { leadSourceBySlug } from "./lib/leadSources";
+import { leadSourceBySlug } from "./lib/organization/leadSources";
 import { without } from "./lib/rows";
 
 const shown = (source: Doc<"leadProviders">) => without(source, "apiKeyHash");

@@ -2,11 +2,11 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { api } from "./_generated/api";
 import type { Doc } from "./_generated/dataModel";
 import { addOrganization, startBackend } from "./lib/fixture.support";
-import { type LoanPatch, saveLoan, touchLoan } from "./lib/saveLoan";
-import { LOAN_SALES_MILESTONES, LOAN_STAGES, LOAN_STATES } from "../validators/loan-lifecycle";
-import { LOAN_GROUP_FIELDS, loanSortFields } from "./model/loanViews/display";
-import { LOAN_PURPOSES, type LoanViewFilter, matchesLoanFilter, selectionOperators } from "./model/loanViews/filters";
-import { belongsToLoanView, CLOSED_WINDOW, LOAN_LIST_VIEWS } from "./model/loanViews/views";
+import { type LoanPatch, saveLoan, touchLoan } from "./lib/loan/saveLoan";
+import { LOAN_SALES_MILESTONES, LOAN_STAGES, LOAN_STATES } from "@velto/loan/loan-lifecycle";
+import { LOAN_GROUP_FIELDS, loanSortFields } from "@velto/loan/views/display";
+import { LOAN_PURPOSES, type LoanViewFilter, matchesLoanFilter, selectionOperators } from "@velto/loan/views/filters";
+import { belongsToLoanView, CLOSED_WINDOW, LOAN_LIST_VIEWS } from "@velto/loan/views/views";
 
 const NOW = Date.parse("2026-03-10T15:00:00Z");
 const DAY = 86_400_000;

@@ -4,14 +4,14 @@ import { paginationOptsValidator, type PaginationOptions } from "convex/server";
 import { type ObjectType, v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
 import type { QueryCtx } from "./_generated/server";
-import { byCaller, recordActivity } from "./lib/activity";
+import { byCaller, recordActivity } from "./lib/loan/activity";
 import { hasRight } from "./lib/caller";
-import { createLoan } from "./lib/createLoan";
+import { createLoan } from "./lib/loan/createLoan";
 import { fail } from "./lib/errors";
 import { memberMutation, type MemberMutationCtx, memberQuery, type MemberQueryCtx } from "./lib/functions";
-import { formatLoanKey } from "./lib/loanKey";
-import { closedPeriod, type LoanScope, queryLoans, readLoanPage } from "./lib/loanLists";
-import { peopleOf, personRecord } from "./lib/loanPeople";
+import { formatLoanKey } from "@velto/loan/loan-key";
+import { closedPeriod, type LoanScope, queryLoans, readLoanPage } from "./lib/loan/loanLists";
+import { peopleOf, personRecord } from "./lib/loan/loanPeople";
 import {
   canOpenLoan,
   loanById,
@@ -20,18 +20,18 @@ import {
   loanRecord,
   teamByIdentifier,
   teamForSource,
-} from "./lib/loans";
+} from "./lib/loan/loanAccess";
 import { onePage } from "./lib/paging";
-import { flatProperty } from "./lib/properties";
+import { flatProperty } from "./lib/loan/properties";
 import { findOwnRow, ownRow, without } from "./lib/rows";
-import { type LoanPatch, memberScope, orgScope, saveLoan, teamScope } from "./lib/saveLoan";
-import { scenarioRow } from "./lib/scenarios";
-import { mayUseTeam, scopeOfView, visibleView } from "./lib/views";
-import { parseLoanTableDisplay, vLoanTableDisplay } from "./model/loanViews/display";
-import { type LoanFilter, parseLoanFilters, vLoanViewFilter } from "./model/loanViews/filters";
-import { vLoanListView } from "./model/loanViews/views";
+import { type LoanPatch, memberScope, orgScope, saveLoan, teamScope } from "./lib/loan/saveLoan";
+import { scenarioRow } from "./lib/loan/scenarios";
+import { mayUseTeam, scopeOfView, visibleView } from "./lib/loan/views";
+import { parseLoanTableDisplay, vLoanTableDisplay } from "@velto/loan/views/display";
+import { type LoanFilter, parseLoanFilters, vLoanViewFilter } from "@velto/loan/views/filters";
+import { vLoanListView } from "@velto/loan/views/views";
 import { memberWithUser } from "./organizationMemberships";
-import { vLoanStage, vLoanState } from "../validators/loan-lifecycle";
+import { vLoanStage, vLoanState } from "@velto/loan/loan-lifecycle";
 
 const vLoanRoute = { teamIdentifier: v.string(), loanNumber: v.string() };
 

@@ -1,6 +1,6 @@
 import type { Doc } from "./_generated/dataModel";
 import type { QueryCtx } from "./_generated/server";
-import { fileUrl } from "./lib/files";
+import { fileUrl } from "./lib/files/files";
 import { memberQuery, type MemberQueryCtx } from "./lib/functions";
 
 export function settingsOf(

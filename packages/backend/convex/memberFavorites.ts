@@ -1,8 +1,8 @@
 import { v } from "convex/values";
 import { findId } from "./lib/rows";
 import { memberMutation, memberQuery } from "./lib/functions";
-import { formatLoanKey } from "./lib/loanKey";
-import { canOpenLoan, loanById } from "./lib/loans";
+import { formatLoanKey } from "@velto/loan/loan-key";
+import { canOpenLoan, loanById } from "./lib/loan/loanAccess";
 
 /** Oldest first, under the names that the borrowers have now. */
 export const listMine = memberQuery({

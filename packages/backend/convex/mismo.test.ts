@@ -4,7 +4,7 @@ import { api } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import type { MutationCtx } from "./_generated/server";
 import { addOrganization, startBackend } from "./lib/fixture.support";
-import { unseal } from "./lib/seal";
+import { unseal } from "./lib/files/seal";
 
 const purchase = readFileSync(new URL("../../mismo/samples/purchase.xml", import.meta.url), "utf8");
 

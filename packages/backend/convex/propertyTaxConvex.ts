@@ -5,9 +5,9 @@ import type { Doc } from "./_generated/dataModel";
 import { internalAction, internalMutation, internalQuery, type QueryCtx } from "./_generated/server";
 import { fail } from "./lib/errors";
 import { memberMutation } from "./lib/functions";
-import { loanByKey } from "./lib/loans";
-import { saveLoan } from "./lib/saveLoan";
-import { updateLoanHousingCosts } from "./model/loanFees/housingCosts";
+import { loanByKey } from "./lib/loan/loanAccess";
+import { saveLoan } from "./lib/loan/saveLoan";
+import { updateLoanHousingCosts } from "@velto/loan/fees/housing-costs";
 import { propertyTaxPartner } from "./partners/propertyTax";
 
 /** A look-up without an answer must not keep the button busy for ever. */

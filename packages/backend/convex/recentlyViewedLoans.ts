@@ -1,7 +1,7 @@
 import { v } from "convex/values";
 import { memberMutation, memberQuery } from "./lib/functions";
-import { formatLoanKey } from "./lib/loanKey";
-import { canOpenLoan, loanByKey } from "./lib/loans";
+import { formatLoanKey } from "@velto/loan/loan-key";
+import { canOpenLoan, loanByKey } from "./lib/loan/loanAccess";
 
 const SHOWN = 20;
 

@@ -1,6 +1,6 @@
 import { defineSchema } from "convex/server";
 import { agentTables } from "./schema/agent";
-import { applicationTables } from "./schema/applications";
+import { applicationTables } from "./schema/olderModel";
 import { engagementTables } from "./schema/engagement";
 import { leadTables } from "./schema/leads";
 import { loanTables } from "./schema/loans";

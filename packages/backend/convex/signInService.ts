@@ -2,7 +2,7 @@ import { literals } from "convex-helpers/validators";
 import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import { internalAction, internalQuery, type MutationCtx } from "./_generated/server";
-import { organizationByAuthId, userByAuthId } from "./lib/mirrorRows";
+import { organizationByAuthId, userByAuthId } from "./lib/organization/mirrorRows";
 
 const vRow = { table: literals("user", "organization"), id: v.string() };
 

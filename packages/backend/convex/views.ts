@@ -3,11 +3,11 @@ import { v } from "convex/values";
 import { hasRight, requireRight } from "./lib/caller";
 import { fail, NO_PERMISSION } from "./lib/errors";
 import { memberMutation, memberQuery } from "./lib/functions";
-import { teamByIdentifier } from "./lib/loans";
-import { mayUseTeam, visibleView } from "./lib/views";
-import { vLoanViewDisplayOptions } from "./model/loanViews/display";
-import { parseLoanFilters, vLoanViewFilter } from "./model/loanViews/filters";
-import { vLoanListView } from "./model/loanViews/views";
+import { teamByIdentifier } from "./lib/loan/loanAccess";
+import { mayUseTeam, visibleView } from "./lib/loan/views";
+import { vLoanViewDisplayOptions } from "@velto/loan/views/display";
+import { parseLoanFilters, vLoanViewFilter } from "@velto/loan/views/filters";
+import { vLoanListView } from "@velto/loan/views/views";
 import { vLoanViewIcon } from "./schema/loans";
 
 /** The saved views of one list, oldest first. */

@@ -1,4 +1,4 @@
-import { roundToCent } from "@velto/utils/income/amounts";
+import { roundToCent } from "./qualifying/amounts";
 import { money } from "./format";
 import { message, withoutRepeats } from "./messages";
 import type { IncomeCalcResult, OneHundredPercentCommissionInput } from "./types";

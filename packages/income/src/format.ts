@@ -1,4 +1,4 @@
-import { roundToCent } from "@velto/utils/income/amounts";
+import { roundToCent } from "./qualifying/amounts";
 
 const dollars = new Intl.NumberFormat("en-US", { style: "currency", currency: "USD" });
 const decimal = new Intl.NumberFormat("en-US", { maximumFractionDigits: 2 });

@@ -1,4 +1,4 @@
-import { VARIABLE_TYPES } from "@velto/utils/income/income-types";
+import { VARIABLE_TYPES } from "./qualifying/income-types";
 import { monthsElapsedInYear } from "./months";
 import type { HistoricalIncomeInput, OneHundredPercentCommissionInput, SalaryAndHourlyInput } from "./types";
 

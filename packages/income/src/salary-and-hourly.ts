@@ -1,5 +1,5 @@
-import { exceeds, roundToCent, shortfall } from "@velto/utils/income/amounts";
-import { VARIABLE_TYPES } from "@velto/utils/income/income-types";
+import { exceeds, roundToCent, shortfall } from "./qualifying/amounts";
+import { VARIABLE_TYPES } from "./qualifying/income-types";
 import { money, number } from "./format";
 import { message, withoutRepeats } from "./messages";
 import { monthsElapsedInYear } from "./months";

@@ -1,4 +1,4 @@
-import type { VariableAmounts } from "@velto/utils/income/income-types";
+import type { VariableAmounts } from "./qualifying/income-types";
 
 export const ALL_PROGRAMS = ["du", "lpa", "fha", "va"] as const;
 export type IncomeProgram = (typeof ALL_PROGRAMS)[number];

@@ -1,5 +1,5 @@
-import { exceeds, roundToCent, shortfall } from "@velto/utils/income/amounts";
-import type { VariableType } from "@velto/utils/income/income-types";
+import { exceeds, roundToCent, shortfall } from "./qualifying/amounts";
+import type { VariableType } from "./qualifying/income-types";
 import { money, number, percent } from "./format";
 import { INCOME_LABELS } from "./labels";
 import { message } from "./messages";

@@ -1,4 +1,4 @@
-import { VARIABLE_TYPES } from "@velto/utils/income/income-types";
+import { VARIABLE_TYPES } from "./qualifying/income-types";
 import { money } from "./format";
 import { INCOME_LABELS } from "./labels";
 import { message } from "./messages";

@@ -1,6 +1,6 @@
 import { addDays } from "date-fns";
 import { useState } from "react";
-import { Calendar } from "@/components/ui/calendar";
+import { Calendar } from "@/components/inputs/calendar";
 import type { GallerySection } from "../section";
 
 function Calendars() {

@@ -1,8 +1,8 @@
-import { DeskCalendar } from "@/components/hairline/desk-calendar";
-import { DeskPhone } from "@/components/hairline/desk-phone";
-import type { FigureProps } from "@/components/hairline/figure";
-import { LoanFolder } from "@/components/hairline/loan-folder";
-import { ViewLayers } from "@/components/hairline/view-layers";
+import { DeskCalendar } from "@/components/figures/desk-calendar";
+import { DeskPhone } from "@/components/figures/desk-phone";
+import type { FigureProps } from "@/components/figures/figure";
+import { LoanFolder } from "@/components/figures/loan-folder";
+import { ViewLayers } from "@/components/figures/view-layers";
 import { type ComponentType, useState } from "react";
 import type { GallerySection } from "../section";
 

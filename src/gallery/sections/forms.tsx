@@ -1,6 +1,6 @@
 import { z } from "zod";
-import { AddressFields } from "@/lib/form/address-fields";
-import { useAppForm } from "@/lib/form/form-hook";
+import { AddressFields } from "@/components/form/address-fields";
+import { useAppForm } from "@/components/form/form-hook";
 import type { GallerySection } from "../section";
 
 const PURPOSES = [

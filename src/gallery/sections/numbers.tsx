@@ -14,8 +14,8 @@ import { Slider } from "@velto/ui/components/slider";
 import { SliderValue } from "@velto/ui/components/slider-value";
 import { Timestamp } from "@velto/ui/components/timestamp";
 import { useState } from "react";
-import { DatePicker } from "@/components/ui/date-picker";
-import { PhoneNumberInput } from "@/components/ui/phone-number-input";
+import { DatePicker } from "@/components/inputs/date-picker";
+import { PhoneNumberInput } from "@/components/inputs/phone-number-input";
 import type { GallerySection } from "../section";
 
 const DOLLARS = { style: "currency", currency: "USD", maximumFractionDigits: 0 } as const;

@@ -1,4 +1,4 @@
-import { AppLayout } from "@/app/app-layout";
+import { AppLayout } from "@/app/frame/app-layout";
 import { pages } from "../routes/pages";
 import { slots } from "../routes/slots";
 import { collectPreloads } from "./collect-preloads";

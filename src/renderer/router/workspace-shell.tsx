@@ -1,6 +1,6 @@
 import { type ReactNode, useDeferredValue, useMemo, useSyncExternalStore } from "react";
 import { ErrorBoundary } from "react-error-boundary";
-import { AppLayout } from "@/app/app-layout";
+import { AppLayout } from "@/app/frame/app-layout";
 import { forgetFailures } from "@/lib/data/query-client";
 import { locationHref } from "@/lib/navigation/location";
 import { RouteContext, RouterContext } from "@/lib/navigation/router-context";

@@ -1,23 +1,23 @@
-import { NotYetAvailable } from "@/components/not-yet-available";
+import { NotYetAvailable } from "@/app/frame/not-yet-available";
 import { type Entry, type Level, type Screen, screen } from "../router/entries";
 import { redirects } from "./redirects";
 
-const main: Level = { component: screen(() => import("@/app/main-layout"), "MainLayout") };
+const main: Level = { component: screen(() => import("@/app/frame/main-layout"), "MainLayout") };
 const settings: Level = { component: screen(() => import("@/app/settings/settings-layout"), "SettingsLayout") };
 
-const loansLoading = screen(() => import("@/components/table/loans/loans-list-skeleton"), "LoansListSkeleton");
-const myLoans = () => import("@/app/my-loans/my-loans");
-const teamLoans = () => import("@/app/teams/team-loans");
-const workspaceLoans = () => import("@/app/workspace/workspace-loans");
+const loansLoading = screen(() => import("@/app/pipeline/list/loans-list-skeleton"), "LoansListSkeleton");
+const myLoans = () => import("@/app/pipeline/pages/my-loans");
+const teamLoans = () => import("@/app/pipeline/pages/team-loans");
+const workspaceLoans = () => import("@/app/pipeline/pages/workspace-loans");
 const inMyLoans: Level[] = [main, { component: screen(myLoans, "MyLoansLayout"), loading: loansLoading }];
 const inTeamLoans: Level[] = [main, { component: screen(teamLoans, "TeamLoansLayout"), loading: loansLoading }];
 const inWorkspaceLoans: Level[] = [
   main,
   { component: screen(workspaceLoans, "WorkspaceLoansLayout"), loading: loansLoading },
 ];
-const workspaceViews = () => import("@/app/workspace/workspace-views");
+const workspaceViews = () => import("@/app/pipeline/pages/workspace-views");
 const workspaceViewsLoading: Level = {
-  loading: screen(() => import("@/app/workspace/workspace-views-loading"), "WorkspaceViewsLoading"),
+  loading: screen(() => import("@/app/pipeline/pages/workspace-views-loading"), "WorkspaceViewsLoading"),
 };
 
 /** A list in the frame of its scope, which stays while tabs change. */

@@ -1,7 +1,7 @@
 import type { SlotTables } from "../router/compose";
 import { type Entry, type Level, type Screen, screen } from "../router/entries";
 
-const nothing = screen(() => import("@/components/layout/empty-slot"), "EmptySlot");
+const nothing = screen(() => import("@/app/frame/window/empty-slot"), "EmptySlot");
 
 /** An entry whose loading view surrounds its layouts. */
 const slot =
@@ -12,19 +12,21 @@ const slot =
     layouts: [loading, ...layouts],
   });
 
-const sidebar = slot({ loading: screen(() => import("@/components/layout/sidebar-loading"), "SidebarLoading") });
-const inspector = slot({ loading: screen(() => import("@/components/layout/inspector-loading"), "InspectorLoading") });
-const crumbs = slot({ loading: screen(() => import("@/components/layout/crumbs-skeleton"), "CrumbsSkeleton") });
+const sidebar = slot({ loading: screen(() => import("@/app/frame/sidebars/sidebar-loading"), "SidebarLoading") });
+const inspector = slot({
+  loading: screen(() => import("@/app/frame/inspector/inspector-loading"), "InspectorLoading"),
+});
+const crumbs = slot({ loading: screen(() => import("@/app/frame/crumbs/crumbs-skeleton"), "CrumbsSkeleton") });
 
 const appSidebar: Level = {
-  component: screen(() => import("@/components/sidebars/app-sidebar-layout"), "AppSidebarLayout"),
+  component: screen(() => import("@/app/frame/sidebars/app-sidebar-layout"), "AppSidebarLayout"),
 };
 const settingsSidebar: Level = {
-  component: screen(() => import("@/components/sidebars/settings-sidebar-layout"), "SettingsSidebarLayout"),
+  component: screen(() => import("@/app/frame/sidebars/settings-sidebar-layout"), "SettingsSidebarLayout"),
 };
 
-const crumbsPages = () => import("@/app/crumbs/crumbs-pages");
-const loanViewCrumbs = screen(() => import("@/components/loans/loan-view-crumbs"), "LoanViewCrumbs");
+const crumbsPages = () => import("@/app/frame/crumbs/crumbs-pages");
+const loanViewCrumbs = screen(() => import("@/app/pipeline/views/loan-view-crumbs"), "LoanViewCrumbs");
 const appCrumbs: Level = { component: screen(crumbsPages, "AppCrumbsLayout") };
 
 /** What stands beside a screen: its sidebar, inspector and crumbs, chosen by the same path. */
@@ -44,7 +46,7 @@ export const slots: SlotTables = {
     crumbs("/messages"),
     crumbs(
       "/workspace/views",
-      screen(() => import("@/app/workspace/workspace-views"), "WorkspaceViewsCrumbsPage"),
+      screen(() => import("@/app/pipeline/pages/workspace-views"), "WorkspaceViewsCrumbsPage"),
       appCrumbs,
     ),
     ...["/my-loans", "/teams/:teamId/loans", "/workspace/loans"].map((list) =>

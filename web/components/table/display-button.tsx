@@ -5,7 +5,7 @@ import { Kbd, KbdGroup } from "@velto/ui/components/kbd";
 import { Popover } from "@velto/ui/components/popover";
 import { Tip, TipPopup, TipTrigger } from "@velto/ui/components/tip";
 import { useRef, useState } from "react";
-import { usePageShortcut } from "./page-shortcut";
+import { usePageShortcut } from "@/lib/keys/page-shortcut";
 import { ViewOptions } from "./view-options";
 
 const SHORTCUT = "Shift+V";

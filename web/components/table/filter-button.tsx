@@ -25,7 +25,7 @@ import {
   type TableFilter,
 } from "./filter-model";
 import { FilterValueForm } from "./filter-value-form";
-import { usePageShortcut } from "./page-shortcut";
+import { usePageShortcut } from "@/lib/keys/page-shortcut";
 import { useTableContext } from "./table-contexts";
 import { useTableFilterControls } from "./use-table-filter-controls";
 

@@ -1,6 +1,6 @@
-import type { NewPerson } from "../lib/people";
-import type { NewProperty, NewScenario } from "../lib/createLoan";
-import type { LoanPatch } from "../lib/saveLoan";
+import type { NewPerson } from "../lib/loan/people";
+import type { NewProperty, NewScenario } from "../lib/loan/createLoan";
+import type { LoanPatch } from "../lib/loan/saveLoan";
 import { withoutAccents } from "../lib/text";
 import type { DemoLoan, Program } from "./loanTable";
 

@@ -1,10 +1,10 @@
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
-import { recordActivity } from "../lib/activity";
-import { type CreatedLoan, createLoan } from "../lib/createLoan";
-import { leadSourceBySlug } from "../lib/leadSources";
-import { teamByIdentifier } from "../lib/loans";
-import type { NewPerson } from "../lib/people";
+import { recordActivity } from "../lib/loan/activity";
+import { type CreatedLoan, createLoan } from "../lib/loan/createLoan";
+import { leadSourceBySlug } from "../lib/organization/leadSources";
+import { teamByIdentifier } from "../lib/loan/loanAccess";
+import type { NewPerson } from "../lib/loan/people";
 import { addressPart, DAY, demoHousingCosts, demoProperty, demoScenario } from "./facts";
 import { loanWithNumber } from "./loans";
 import { DEMO_LOANS, type DemoLoan } from "./loanTable";

@@ -1,4 +1,4 @@
-import type { LoanSalesMilestone, LoanStage, LoanState } from "../../validators/loan-lifecycle";
+import type { LoanSalesMilestone, LoanStage, LoanState } from "@velto/loan/loan-lifecycle";
 import type { Doc } from "../_generated/dataModel";
 
 export type Program =

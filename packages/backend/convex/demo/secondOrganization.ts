@@ -1,7 +1,7 @@
 import type { Doc } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
-import { createLoan } from "../lib/createLoan";
-import { insertLeadSource } from "../lib/leadSources";
+import { createLoan } from "../lib/loan/createLoan";
+import { insertLeadSource } from "../lib/organization/leadSources";
 import { DAY, demoBorrowers, demoProperty, demoScenario } from "./facts";
 import { DEMO_LOANS } from "./loanTable";
 import { type Member, WEBSITE } from "./people";

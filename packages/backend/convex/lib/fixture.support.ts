@@ -4,8 +4,8 @@ import type { Id } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import schema from "../schema";
 import type { Role } from "./caller";
-import { createLoan, type NewLoan } from "./createLoan";
-import { insertLeadSource } from "./leadSources";
+import { createLoan, type NewLoan } from "./loan/createLoan";
+import { insertLeadSource } from "./organization/leadSources";
 
 export const modules = import.meta.glob(["../**/*.ts", "../_generated/*.js", "!../**/*.{test,support}.ts"]);
 

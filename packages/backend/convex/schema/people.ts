@@ -10,10 +10,10 @@ import {
   vMilitaryStatus,
   vPropertyUsageType,
   vResidencyBasisType,
-} from "../../validators/loan-fields";
-import { vCreditScoreModel } from "../../validators/loan-terms";
-import { mismo } from "../../validators/mismo";
-import { PropertyClassification, vClassifiedPropertyType } from "../../validators/property-classification";
+} from "@velto/loan/vocabulary/loan-fields";
+import { vCreditScoreModel } from "@velto/loan/vocabulary/loan-terms";
+import { mismo } from "@velto/loan/vocabulary/mismo";
+import { PropertyClassification, vClassifiedPropertyType } from "@velto/loan/property/property-classification";
 import { vIncomeDraft } from "./incomeDrafts";
 import { vFeeFact } from "./loanFees";
 import { vLoanPurpose, vPricingAnswers } from "./loans";

@@ -1,5 +1,5 @@
 "use no memo";
-import { SettingsShell, SettingsShellHeader, SettingsShellTitle } from "@/components/ui/settings-shell";
+import { SettingsShell, SettingsShellHeader, SettingsShellTitle } from "@/components/settings/settings-shell";
 import { preloadable } from "@/lib/data/preloadable";
 
 /** Holds the title only: rates and margins have screens of their own. */

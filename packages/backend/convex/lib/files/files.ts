@@ -1,0 +1,78 @@
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import type { Caller } from "../caller";
+import { fail } from "../errors";
+import { fileSignature } from "./seal";
+
+type File = Doc<"files">;
+type CallerCtx<Ctx> = Ctx & { caller: Caller };
+
+const UPLOAD_TIME = 60 * 60_000;
+const SHORT_TIME = 10 * 60_000;
+
+interface Upload {
+  purpose: File["purpose"];
+  /** What may come: one type, or several with commas between them. */
+  contentType: string;
+  maxSize: number;
+  fileName?: string;
+}
+
+const filesAddress = () => `${process.env.CONVEX_SITE_URL}/files`;
+
+/** An address that takes one upload. The page gives the key back once the file has arrived. */
+export async function issueFile(
+  ctx: CallerCtx<MutationCtx>,
+  { maxSize, ...upload }: Upload,
+): Promise<{ key: string; url: string }> {
+  const key = crypto.randomUUID();
+  await ctx.db.insert("files", {
+    ...upload,
+    key,
+    size: maxSize,
+    orgId: ctx.caller.organization._id,
+    membershipId: ctx.caller.membership._id,
+    state: "issued",
+    expiresAt: Date.now() + UPLOAD_TIME,
+  });
+  return { key, url: `${filesAddress()}/upload/${key}?t=${fileSignature("upload", key)}` };
+}
+
+export function fileByKey(ctx: QueryCtx, key: string): Promise<File | null> {
+  return ctx.db
+    .query("files")
+    .withIndex("by_key", (q) => q.eq("key", key))
+    .unique();
+}
+
+/** A file that a page names, if it was uploaded for this purpose by this organisation. */
+export async function takeFile(ctx: CallerCtx<QueryCtx>, key: string, purpose: File["purpose"]): Promise<File> {
+  const file = await fileByKey(ctx, key);
+  const isOurs = file?.orgId === ctx.caller.organization._id && file.purpose === purpose;
+  return isOurs && file.state !== "issued" ? file : fail("Upload the file again.");
+}
+
+/**
+ * The file's address for live results. It never changes, so that viewers don't load the file anew, and ends with the
+ * file or the membership.
+ */
+export function fileUrl(ctx: CallerCtx<QueryCtx>, key: string): string {
+  return `${filesAddress()}/${key}?${new URLSearchParams({ s: signed(ctx.caller.membership._id, key) }).toString()}`;
+}
+
+/** An address for ten minutes, which also works outside the program. */
+export function shortFileUrl(caller: Caller, key: string, options: { attachment?: boolean } = {}): string {
+  const expiry = Date.now() + SHORT_TIME;
+  const query = new URLSearchParams({ s: signed(caller.membership._id, key, expiry), e: String(expiry) });
+  if (options.attachment) query.set("d", "1");
+  return `${filesAddress()}/${key}?${query.toString()}`;
+}
+
+export function signed(membershipId: Id<"organizationMemberships">, key: string, expiry?: number): string {
+  return `${membershipId}.${fileSignature("download", key, membershipId, expiry ?? "")}`;
+}
+
+export async function deleteFile(ctx: MutationCtx, file: File): Promise<void> {
+  if (file.storageId) await ctx.storage.delete(file.storageId);
+  await ctx.db.delete(file._id);
+}

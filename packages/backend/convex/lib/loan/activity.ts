@@ -1,0 +1,60 @@
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx } from "../../_generated/server";
+import type { Caller } from "../caller";
+
+type Activity = Doc<"activities">;
+
+export function byCaller({ caller }: { caller: Caller }): Activity["actor"] {
+  return { kind: "member", membershipId: caller.membership._id };
+}
+
+interface ActivityInput {
+  loan: { _id: Id<"newLoans">; orgId: Id<"organizations"> };
+  actor: Activity["actor"];
+  actionText: string;
+  event: Activity["event"];
+  entities?: Activity["entities"];
+  mergeKey?: string;
+  happenedAt?: number;
+}
+
+/** Fields save while someone types: what follows within ten minutes under one key is one entry. */
+const MERGE_WINDOW = 10 * 60_000;
+
+export async function recordActivity(ctx: MutationCtx, input: ActivityInput): Promise<Id<"activities">> {
+  const { loan, mergeKey, happenedAt = Date.now(), entities = [] } = input;
+  const earlier = mergeKey ? await latestWithKey(ctx, loan._id, mergeKey) : null;
+  if (earlier && happenedAt - earlier.happenedAt <= MERGE_WINDOW) {
+    await ctx.db.patch(earlier._id, { happenedAt, event: mergedEvent(earlier.event, input.event) });
+    return earlier._id;
+  }
+  return ctx.db.insert("activities", {
+    orgId: loan.orgId,
+    loanId: loan._id,
+    happenedAt,
+    actor: input.actor,
+    actionText: input.actionText,
+    event: input.event,
+    entities,
+    mergeKey,
+  });
+}
+
+function latestWithKey(ctx: MutationCtx, loanId: Id<"newLoans">, mergeKey: string): Promise<Activity | null> {
+  return ctx.db
+    .query("activities")
+    .withIndex("by_loanId_mergeKey", (q) => q.eq("loanId", loanId).eq("mergeKey", mergeKey))
+    .order("desc")
+    .first();
+}
+
+/** The first value before, the last value after. */
+function mergedEvent(earlier: Activity["event"], later: Activity["event"]): Activity["event"] {
+  if (!("changes" in earlier) || !("changes" in later)) return later;
+  const before = new Map(earlier.changes.map((change) => [change.path.join("."), change.before]));
+  const changes = later.changes.map((change) => {
+    const key = change.path.join(".");
+    return before.has(key) ? { ...change, before: before.get(key) } : change;
+  });
+  return { kind: "fieldsChanged", changes };
+}

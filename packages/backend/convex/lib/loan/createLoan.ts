@@ -1,0 +1,143 @@
+import { normalizeZipCode } from "@velto/utils/zip-code";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx } from "../../_generated/server";
+import { recordActivity } from "./activity";
+import { formatLoanKey } from "@velto/loan/loan-key";
+import { notify } from "../notifications/notify";
+import { insertPerson, type NewPerson } from "./people";
+import type { NewRow } from "../rows";
+import { insertLoan, type LoanPatch, touchLoan } from "./saveLoan";
+
+type Owned = "orgId" | "loanId" | "updatedAt";
+export type NewProperty = Omit<NewRow<"loanProperties">, Owned>;
+export type NewScenario = Partial<Omit<NewRow<"loanScenarios">, Owned>>;
+
+export interface NewLoan {
+  team: Doc<"teams">;
+  officerId?: Id<"organizationMemberships"> | undefined;
+  /** In display order. Borrowers carry their pair; the first one is the loan's contact. */
+  people: NewPerson[];
+  property?: NewProperty;
+  scenario?: NewScenario;
+  /** Where the loan stands when it isn't a new lead. */
+  standing?: Omit<LoanPatch, "teamId" | "teamIdentifier" | "activeScenarioId" | "subjectPropertyId">;
+  /** Kept from an earlier system; otherwise the team's next number. */
+  loanNumber?: string;
+  actor: Doc<"activities">["actor"];
+  /** Members who know about the loan already, or nobody is told. */
+  tellNobody?: boolean;
+}
+
+export interface CreatedLoan {
+  _id: Id<"newLoans">;
+  orgId: Id<"organizations">;
+  identifier: string;
+  personIds: Id<"loanPeople">[];
+  propertyId?: Id<"loanProperties">;
+  scenarioId: Id<"loanScenarios">;
+}
+
+/** Terms without which no payment can be computed. */
+const FIRST_SCENARIO: NewScenario = {
+  program: { family: "conventional" },
+  rate: { kind: "fixed" },
+  maturityTermMonths: 360,
+  amortizationTermMonths: 360,
+  interestOnlyTermMonths: 0,
+  lienPriorityType: "FirstLien",
+  escrowElection: "all",
+  qualification: { activeGse: "du" },
+  proposedPropertyUsageType: { value: "PrimaryResidence" },
+};
+
+/** The only way in which loans begin. */
+export async function createLoan(ctx: MutationCtx, input: NewLoan): Promise<CreatedLoan> {
+  const { team, people, property, scenario, standing = {} } = input;
+  const { orgId } = team;
+  const now = Date.now();
+  const loanNumber = input.loanNumber ?? (await takeLoanNumber(ctx, team._id));
+  const key = { teamIdentifier: team.identifier, loanNumber };
+  const loanId = await insertLoan(ctx, {
+    orgId,
+    teamId: team._id,
+    ...key,
+    stage: "lead",
+    state: "active",
+    salesMilestone: "new",
+    assignedLoanOfficerId: input.officerId,
+    receivedAt: now,
+    updatedAt: now,
+    ...standing,
+  });
+  const loan = { _id: loanId, orgId };
+
+  const personIds: Id<"loanPeople">[] = [];
+  for (const [position, person] of people.entries()) {
+    personIds.push(await insertPerson(ctx, loan, person, position));
+  }
+  const propertyId =
+    property &&
+    (await ctx.db.insert("loanProperties", {
+      ...property,
+      zip: normalizeZipCode(property.zip),
+      orgId,
+      loanId,
+      updatedAt: now,
+    }));
+  const scenarioId = await ctx.db.insert("loanScenarios", {
+    ...FIRST_SCENARIO,
+    ...scenario,
+    orgId,
+    loanId,
+    updatedAt: now,
+  });
+  await touchLoan(ctx, loanId, {
+    activeScenarioId: scenarioId,
+    subjectPropertyId: propertyId,
+    updatedAt: standing.updatedAt ?? now,
+  });
+  await recordActivity(ctx, {
+    loan,
+    actor: input.actor,
+    actionText: "created the loan",
+    event: { kind: "created" },
+    happenedAt: standing.receivedAt ?? now,
+  });
+  if (!input.tellNobody) await announceLead(ctx, loan, key, input, property?.state ?? "");
+  return { ...loan, identifier: formatLoanKey(key), personIds, propertyId, scenarioId };
+}
+
+async function takeLoanNumber(ctx: MutationCtx, teamId: Id<"teams">): Promise<string> {
+  // Read anew: a batch hands over the same team for many loans.
+  const team = await ctx.db.get(teamId);
+  const next = team?.nextLoanNumber ?? 1;
+  await ctx.db.patch(teamId, { nextLoanNumber: next + 1 });
+  return String(next);
+}
+
+/** Tells the officer and everybody licensed where the property stands, except whoever made the loan. */
+async function announceLead(
+  ctx: MutationCtx,
+  loan: { _id: Id<"newLoans">; orgId: Id<"organizations"> },
+  key: { teamIdentifier: string; loanNumber: string },
+  { officerId, actor }: NewLoan,
+  state: string,
+): Promise<void> {
+  const members = await ctx.db
+    .query("organizationMemberships")
+    .withIndex("by_orgId", (q) => q.eq("orgId", loan.orgId))
+    .collect();
+  const maker = actor.kind === "member" ? actor.membershipId : undefined;
+  const told = members.filter(
+    (member) =>
+      member._id !== maker &&
+      (member._id === officerId ||
+        (member.role !== "borrower" && state !== "" && member.licensedStates?.includes(state))),
+  );
+  await notify(ctx, {
+    membershipIds: told.map((member) => member._id),
+    payload: { kind: "newLead", loanId: loan._id, state, ...key },
+    subjectId: loan._id,
+    loan: key,
+  });
+}

@@ -1,0 +1,133 @@
+import type { ExpressionOrValue, FilterBuilder, NamedTableInfo, PaginationOptions } from "convex/server";
+import type { DataModel, Doc, Id } from "../../_generated/dataModel";
+import type { QueryCtx } from "../../_generated/server";
+import type { LoanTableDisplay } from "@velto/loan/views/display";
+import {
+  activeLoanFilters,
+  filterThreshold,
+  lowerCase,
+  type LoanFilter,
+  RETIRED_STATUS_FILTER,
+} from "@velto/loan/views/filters";
+import { CLOSED_WINDOW, defaultLoanTableDisplay, type LoanListView, loanViewDefinition } from "@velto/loan/views/views";
+import { fail } from "../errors";
+
+/** Whose loans a list holds. */
+export type LoanScope =
+  | { field: "orgId"; id: Id<"organizations"> }
+  | { field: "teamId"; id: Id<"teams"> }
+  | { field: "assignedLoanOfficerId"; id: Id<"organizationMemberships"> };
+
+interface LoanListOptions {
+  scope: LoanScope;
+  view: LoanListView;
+  filters: LoanFilter[];
+  display?: LoanTableDisplay | undefined;
+  /** When the loans of the Closed list were closed; without it, at any time. */
+  closed?: { from: number; to: number } | undefined;
+}
+
+/** The 30 days of the Closed list. Without an end, they take in what is closed from now on. */
+export function closedPeriod(end?: number): { from: number; to: number } {
+  return { from: (end ?? Date.now()) - CLOSED_WINDOW, to: end ?? Infinity };
+}
+
+/**
+ * One page of a list. A cursor fits only the very query that gave it, so the clock can't stand in there: a Closed list
+ * that is read without a time gets its 30 days here.
+ */
+export async function readLoanPage(ctx: QueryCtx, options: LoanListOptions, paginationOpts: PaginationOptions) {
+  const result = await queryLoans(ctx, options).paginate(paginationOpts);
+  if (options.view !== "closed" || options.closed) return result;
+  const { from } = closedPeriod();
+  const isRecent = (loan: Doc<"newLoans">) => loan.closedAt !== undefined && loan.closedAt >= from;
+  const isLatestFirst = indexFor(options).endsWith("_closedAt") && options.display?.direction !== "asc";
+  const isDone = result.isDone || (isLatestFirst && !result.page.every(isRecent));
+  return { ...result, page: result.page.filter(isRecent), isDone };
+}
+
+/** One list as one indexed query. */
+export function queryLoans(ctx: QueryCtx, options: LoanListOptions) {
+  const { scope, view, filters, display } = options;
+  const index = indexFor(options);
+  const closed = view === "closed" ? options.closed : undefined;
+  return (
+    ctx.db
+      .query("newLoans")
+      // Every scope has the same indexes; the types follow the organisation's.
+      .withIndex(index as "by_orgId_closedAt", (q) => {
+        const range = q.eq(scope.field as "orgId", scope.id as Id<"organizations">);
+        const isByTime = index === `by_${scope.field}_closedAt`;
+        return closed && isByTime ? range.gte("closedAt", closed.from).lte("closedAt", closed.to) : range;
+      })
+      .order(display?.direction ?? "desc")
+      .filter((q) =>
+        q.and(...viewConditions(q, view, closed), ...activeLoanFilters(filters).map((f) => condition(q, f))),
+      )
+  );
+}
+
+/** Groups stand together because their field leads the index; a date that groups also orders. */
+function indexFor({ scope: { field }, view, display }: LoanListOptions): string {
+  const { groupBy, orderBy } = display ?? { ...defaultLoanTableDisplay(view), groupBy: "none" };
+  return groupBy === "stage" || groupBy === "state" ? `by_${field}_${groupBy}_${orderBy}` : `by_${field}_${orderBy}`;
+}
+
+type Builder = FilterBuilder<NamedTableInfo<DataModel, "newLoans">>;
+type Condition = ExpressionOrValue<boolean>;
+type Column = keyof Doc<"newLoans">;
+
+function viewConditions(q: Builder, view: LoanListView, closed: LoanListOptions["closed"]): Condition[] {
+  const { states, stages, priorities } = loanViewDefinition(view);
+  const conditions = [isOneOf(q, "state", states)];
+  if (stages) conditions.push(isOneOf(q, "stage", stages));
+  if (priorities) conditions.push(isOneOf(q, "qualifiedPriority", priorities));
+  if (closed) conditions.push(q.gte(q.field("closedAt"), closed.from), q.lte(q.field("closedAt"), closed.to));
+  return conditions;
+}
+
+const COLUMNS: Record<Exclude<LoanFilter["field"], "status">, Column> = {
+  _creationTime: "receivedAt",
+  assignedUserId: "assignedLoanOfficerId",
+  closedAt: "closedAt",
+  lastContactedAt: "lastContactedAt",
+  leadProviderCampaignId: "campaignId",
+  leadProviderId: "leadSourceId",
+  loanPurpose: "loanPurpose",
+  salesMilestone: "salesMilestone",
+  stage: "stage",
+  state: "state",
+  subjectPropertyState: "subjectPropertyState",
+  updatedAt: "updatedAt",
+};
+
+/** `matchesLoanFilter` in the database's terms. */
+function condition(q: Builder, filter: LoanFilter): Condition {
+  if (filter.field === "status") fail(RETIRED_STATUS_FILTER);
+  const column = COLUMNS[filter.field];
+  const values = filter.field === "subjectPropertyState" ? lowerCase(filter.values) : filter.values;
+  switch (filter.operator) {
+    case "equals":
+    case "is_any_of":
+      return isOneOf(q, column, values);
+    case "not_equals":
+    case "is_not_any_of":
+      return q.not(isOneOf(q, column, values));
+    case "empty":
+      return isOneOf(q, column, [undefined, ""]);
+    case "not_empty":
+      return q.not(isOneOf(q, column, [undefined, ""]));
+    case "after":
+      return q.gt(q.field(column), filterThreshold(filter.values[0]));
+    case "before":
+      // A missing value sorts before every number.
+      return q.and(q.neq(q.field(column), undefined), q.lt(q.field(column), filterThreshold(filter.values[0])));
+    default:
+      return filter satisfies never;
+  }
+}
+
+function isOneOf(q: Builder, column: Column, values: readonly unknown[]): Condition {
+  const field = q.field(column);
+  return q.or(...values.map((value) => q.eq(field, value as typeof field)));
+}

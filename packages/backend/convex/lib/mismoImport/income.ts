@@ -1,0 +1,56 @@
+import type { Mismo34Loan } from "@velto/mismo/mismo-34-loan";
+import type { Doc } from "../../_generated/dataModel";
+import { mismo } from "@velto/loan/vocabulary/mismo";
+import { date, known, present, signedCents, usd, valuesOf } from "./facts";
+
+type Borrower = Mismo34Loan["borrowers"][number];
+type Income = Borrower["incomes"][number];
+
+export function importedEmployment(employer: Borrower["employers"][number]) {
+  const endDate = date(employer.endDate);
+  return {
+    employerName: employer.fullName,
+    positionDescription: employer.positionDescription,
+    startDate: date(employer.startDate),
+    endDate,
+    employmentStatusType:
+      known(["Current", "Previous"] as const, employer.status) ?? (endDate ? "Previous" : ("Current" as const)),
+    selfEmployedIndicator: employer.isSelfEmployment,
+  };
+}
+
+const INCOME_TYPES = valuesOf(mismo.IncomeBase);
+
+export function importedIncome({ incomeType, incomeTypeOtherDescription, monthlyTotalAmount }: Income) {
+  // Stored in the standard's own spelling.
+  const value = known(INCOME_TYPES, incomeType === "AccessoryUnitIncome" ? "AccessoryUnitIincome" : incomeType);
+  return {
+    incomeType: present({
+      value: value ?? "Other",
+      description: incomeTypeOtherDescription ?? (value ? undefined : incomeType),
+    }),
+    monthlyAmountCents: signedCents(monthlyTotalAmount),
+  };
+}
+
+const QUICK_CHECK_KEYS = {
+  Base: "Base",
+  Overtime: "Overtime",
+  Bonus: "Bonus",
+  Commissions: "Commissions",
+  TipIncome: "Tips",
+  Other: "Other",
+  SelfEmploymentIncome: "SelfEmploymentIncome",
+} as const;
+
+/** What the job's quick check shows, so that its first edit keeps the other amounts of the file. */
+export function quickCheckAmounts(incomes: Income[]): Doc<"loanIncomeCalculations">["quickCheckAmounts"] {
+  const amounts: Doc<"loanIncomeCalculations">["quickCheckAmounts"] = {};
+  for (const { incomeType, monthlyTotalAmount } of incomes) {
+    const type = known(Object.keys(QUICK_CHECK_KEYS) as (keyof typeof QUICK_CHECK_KEYS)[], incomeType);
+    const amount = usd(monthlyTotalAmount);
+    if (type && amount !== undefined)
+      amounts[QUICK_CHECK_KEYS[type]] = usd((amounts[QUICK_CHECK_KEYS[type]] ?? 0) + amount);
+  }
+  return amounts;
+}

@@ -1,0 +1,129 @@
+import type { Mismo34Loan } from "@velto/mismo/mismo-34-loan";
+import type { Doc, Id } from "../../_generated/dataModel";
+import { MILITARY_STATUSES, RESIDENCY_BASIS_TYPES } from "@velto/loan/vocabulary/loan-fields";
+import type { NewPerson } from "../loan/people";
+import type { NewRow } from "../rows";
+import { seal } from "../files/seal";
+import { cents, count, date, known, present } from "./facts";
+
+type Borrower = Mismo34Loan["borrowers"][number];
+type Owned = "loanId" | "personId" | "updatedAt";
+
+const yesNo = (answer: boolean | undefined) => (answer === undefined ? undefined : answer ? "Yes" : "No");
+
+const MARITAL_STATUSES = { married: "Married", unmarried: "Unmarried", separated: "Separated" } as const;
+
+export function importedPerson(borrower: Borrower, position: number, orgId: Id<"organizations">): NewPerson {
+  const { contact, maritalStatus, mailingAddresses } = borrower;
+  const [mailingAddress] = mailingAddresses;
+  return {
+    ...namesOf(contact),
+    birthDate: date(contact.dateOfBirth),
+    maritalStatusType: maritalStatus && { value: MARITAL_STATUSES[maritalStatus] },
+    email: contact.email,
+    mobilePhone: contact.phone,
+    dependents: dependentsOf(borrower),
+    militaryServices: borrower.militaryServices?.map((service) => {
+      const status = known(MILITARY_STATUSES, service.status);
+      return {
+        status: status ? { value: status } : { value: "Other", description: service.status },
+        expectedCompletionDate: date(service.expectedCompletionDate),
+      };
+    }),
+    mailingAddress: mailingAddress && addressOf(mailingAddress),
+    taxpayerIdentifier: contact.ssn
+      ? { type: "SSN", valueSealed: seal(contact.ssn.replace(/^(\d{3})(\d{2})(\d{4})$/, "$1-$2-$3"), orgId) }
+      : undefined,
+    // An application has at most two borrowers; further ones apply beside them.
+    borrower: { borrowerPairId: String(1 + Math.floor(position / 2)), isPrimary: position === 0 },
+  };
+}
+
+/** Some systems write the whole name in one field. */
+function namesOf(contact: Borrower["contact"]) {
+  const { firstName, middleName, lastName, suffix: suffixName, fullName } = contact;
+  if (firstName || lastName) return { firstName, middleName, lastName, suffixName };
+  const words = fullName.split(/\s+/).filter(Boolean);
+  return { firstName: words.slice(0, Math.max(1, words.length - 1)).join(" "), lastName: words.slice(1).at(-1) };
+}
+
+function dependentsOf({ dependentsAges = [], dependentsCount }: Borrower): NewPerson["dependents"] {
+  const total = Math.max(count(dependentsCount, 30) ?? 0, dependentsAges.length);
+  return total === 0
+    ? undefined
+    : Array.from({ length: total }, (_, index) => present({ ageYears: count(dependentsAges[index], 150) }));
+}
+
+type Address = Pick<
+  Borrower["residences"][number],
+  "streetAddress" | "unitNumber" | "city" | "state" | "zip" | "countryCode"
+>;
+
+function addressOf({ streetAddress, unitNumber, city, state, zip, countryCode }: Address) {
+  return {
+    addressLine1: streetAddress,
+    unitIdentifier: unitNumber,
+    city,
+    stateCode: state,
+    postalCode: zip,
+    countryCode,
+  };
+}
+
+/** Nobody lives in two places at once: of several current homes the first one counts. */
+export function importedResidences({ residences }: Borrower): Omit<NewRow<"loanPersonResidences">, Owned>[] {
+  const current = residences.findIndex(({ residencyType }) => residencyType !== "Prior");
+  return residences.map((residence, index) => ({
+    address: addressOf(residence),
+    residencyType: index === current ? "Current" : "Prior",
+    residencyBasisType: known(RESIDENCY_BASIS_TYPES, residence.residencyBasisType),
+    reportedDurationMonths: count(residence.residencyDurationMonths, 1200),
+    monthlyRentAmountCents: cents(residence.monthlyExpenseAmount),
+  }));
+}
+
+const PRIOR_USAGES = { PR: "PrimaryResidence", SR: "SecondHome", SH: "SecondHome", IP: "Investment" } as const;
+const PRIOR_TITLES = { S: "Sole", SP: "JointWithSpouse", O: "JointWithOtherThanSpouse" } as const;
+
+export function importedDeclarations(borrower: Borrower): Omit<NewRow<"loanPersonDeclarations">, Owned> {
+  const usage = borrower.homeownerPastThreeYearsPropertyType;
+  const title = borrower.homeownerPastThreeYearsTitleHeld;
+  return present({
+    intentToOccupyType: yesNo(borrower.intentToOccupy),
+    homeownerPastThreeYearsType: yesNo(borrower.homeownerPastThreeYears),
+    priorPropertyUsageType: usage && PRIOR_USAGES[usage],
+    priorPropertyTitleType: title && PRIOR_TITLES[title],
+    specialBorrowerSellerRelationshipIndicator: borrower.specialBorrowerSellerRelationship,
+    undisclosedBorrowedFundsIndicator: borrower.undisclosedBorrowedFunds,
+    undisclosedBorrowedFundsAmountCents: cents(borrower.undisclosedBorrowedFundsAmount),
+    undisclosedMortgageApplicationIndicator: borrower.undisclosedMortgageApplication,
+    undisclosedCreditApplicationIndicator: borrower.undisclosedCreditApplication,
+    propertyProposedCleanEnergyLienIndicator: borrower.propertyProposedCleanEnergyLien,
+    undisclosedComakerOfNoteIndicator: borrower.undisclosedComakerOfNote,
+    outstandingJudgmentsIndicator: borrower.outstandingJudgements,
+    presentlyDelinquentIndicator: borrower.presentlyDelinquent,
+    partyToLawsuitIndicator: borrower.partyToLawsuit,
+    priorPropertyDeedInLieuConveyedIndicator: borrower.priorPropertyDeedInLieuConveyed,
+    priorPropertyShortSaleCompletedIndicator: borrower.priorPropertyShortSaleCompleted,
+    priorPropertyForeclosureCompletedIndicator: borrower.priorPropertyForeclosureCompleted,
+    bankruptcyIndicator: borrower.bankruptcyIndicator,
+  });
+}
+
+export function importedDemographics(borrower: Borrower): Doc<"loanPersonDemographics">["answers"] {
+  return present({
+    applicationTakenMethod: borrower.applicationTakenMethod,
+    hmdaEthnicity: borrower.hmdaEthnicity,
+    hmdaEthnicityCollectedByObservation: borrower.hmdaEthnicityCollectedByObservation,
+    hmdaEthnicityOrigins: borrower.hmdaEthnicityOrigins,
+    hmdaGender: borrower.hmdaGender,
+    hmdaGenderBothSelected: borrower.hmdaGenderBothSelected,
+    hmdaGenderCollectedByObservation: borrower.hmdaGenderCollectedByObservation,
+    hmdaRace: borrower.hmdaRace,
+    hmdaRaceCollectedByObservation: borrower.hmdaRaceCollectedByObservation,
+    hmdaRaceDesignations: borrower.hmdaRaceDesignations?.map(present),
+    refusedEthnicity: borrower.refusedEthnicity,
+    refusedGender: borrower.refusedGender,
+    refusedRace: borrower.refusedRace,
+  });
+}

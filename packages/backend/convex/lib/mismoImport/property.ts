@@ -1,0 +1,100 @@
+import { resolveLoanLimitCounty } from "@velto/compliance/loan-limits/counties";
+import { stateNames } from "@velto/definitions/us-states";
+import type { Mismo34Loan } from "@velto/mismo/mismo-34-loan";
+import { splitTitle } from "@velto/utils/title";
+import {
+  ASSET_TYPES,
+  ATTACHMENT_TYPES,
+  LIABILITY_TYPES,
+  PROPERTY_USAGE_TYPES,
+} from "@velto/loan/vocabulary/loan-fields";
+import { mismo } from "@velto/loan/vocabulary/mismo";
+import { type ClassifiedPropertyType, propertyFromMismo } from "@velto/loan/property/property-classification";
+import type { NewProperty } from "../loan/createLoan";
+import { date, known, usd, valuesOf } from "./facts";
+
+type Property = Omit<NonNullable<Mismo34Loan["subjectProperty"]>, "isSubjectProperty" | "sourcePath">;
+
+const PROPERTY_TYPES = {
+  SingleFamily: "singleFamily",
+  Condo: "condo",
+  PUD: "pud",
+  Manufactured: "manufactured",
+  "Co-op": "coOp",
+  "Multi-Family": "multiUnit",
+} as const satisfies Record<Property["propertyType"], ClassifiedPropertyType>;
+
+export function importedProperty(property: Property): NewProperty {
+  const { state = "", usageType } = property;
+  const propertyType = PROPERTY_TYPES[property.propertyType];
+  const classification = classificationOf(property);
+  return {
+    streetAddress: property.streetAddress ?? "",
+    unitNumber: property.unitNumber,
+    city: property.city ?? "",
+    state: Object.hasOwn(stateNames, state) ? state : "",
+    zip: property.zip ?? "",
+    countryCode: property.countryCode,
+    county: countyOf(property),
+    propertyType,
+    // Of two descriptions that disagree, the plain type holds.
+    classification: classification?.type === propertyType ? classification : undefined,
+    usageType: known(PROPERTY_USAGE_TYPES, usageType === "Investor" ? "Investment" : usageType),
+    acquisitionDate: date(property.acquisitionDate),
+    yearBuilt: property.yearBuilt,
+    estimatedValue: usd(property.estimatedValue),
+    purchasePrice: usd(property.purchasePrice),
+    appraisedValue: usd(property.appraisedValue),
+    grossRentalIncome: usd(property.grossRentalIncome),
+  };
+}
+
+function classificationOf(property: Property) {
+  return propertyFromMismo({
+    AttachmentType: known(ATTACHMENT_TYPES, property.attachmentType),
+    ConstructionMethodType: known(valuesOf(mismo.ConstructionMethodBase), property.constructionMethodType),
+    FinancedUnitCount: property.numberOfUnits,
+    PUDIndicator: property.isPud,
+    ProjectLegalStructureType: known(valuesOf(mismo.ProjectLegalStructureBase), property.projectLegalStructureType),
+    PropertyEstateType: known(valuesOf(mismo.PropertyEstateBase), property.propertyEstateType),
+  });
+}
+
+/** As the loan limits spell it, if they know the place. */
+function countyOf({ state, county, fipsStateNumericCode = "", fipsCountyCode = "" }: Property): string | undefined {
+  const fips = fipsStateNumericCode + fipsCountyCode;
+  const found =
+    resolveLoanLimitCounty({ state, county }) ??
+    (fips.length === 5 ? resolveLoanLimitCounty({ state, countyFips: fips }) : undefined);
+  return found?.name ?? county;
+}
+
+export function importedAsset(asset: Mismo34Loan["assets"][number]) {
+  return {
+    holderName: asset.holderName ?? "",
+    accountId: asset.accountId,
+    type: known(ASSET_TYPES, asset.type) ?? "Other",
+    amount: usd(asset.amount),
+    isVerified: false,
+  };
+}
+
+export function importedLiability(debt: Mismo34Loan["debts"][number]) {
+  return {
+    holderName: debt.holderName ?? "",
+    accountId: debt.accountId,
+    type: known(LIABILITY_TYPES, debt.type) ?? "Other",
+    balance: usd(debt.balance),
+    highLimit: usd(debt.helocMaximumBalanceAmount),
+    monthlyPayment: usd(debt.monthlyPayment),
+  };
+}
+
+/** Support and the like are owed each month, as debts are, but to nobody who reports them. */
+export function importedExpense(expense: Mismo34Loan["borrowers"][number]["expenses"][number]) {
+  return {
+    holderName: expense.typeOtherDescription ?? splitTitle(expense.type),
+    type: "Other" as const,
+    monthlyPayment: usd(expense.monthlyPaymentAmount),
+  };
+}

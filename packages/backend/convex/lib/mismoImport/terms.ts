@@ -1,0 +1,95 @@
+import type { Mismo34Loan } from "@velto/mismo/mismo-34-loan";
+import { LIEN_PRIORITY_TYPES } from "@velto/loan/vocabulary/loan-fields";
+import type { HousingCostKey } from "@velto/loan/fees/housing-costs";
+import type { NewScenario } from "../loan/createLoan";
+import { cents, count, known, present } from "./facts";
+
+const PURPOSES = {
+  purchase: { kind: "purchase" },
+  refi: { kind: "refinance", cashOut: "NoCashOut" },
+  refiCashOut: { kind: "refinance", cashOut: "CashOut" },
+} as const;
+const OCCUPANCIES = { primary: "PrimaryResidence", secondary: "SecondHome", investment: "Investment" } as const;
+
+type Terms = Mismo34Loan["loanSetup"];
+
+const percent = (rate: number | undefined) => (rate !== undefined && rate >= 0 && rate < 100 ? rate : undefined);
+
+export function importedScenario({ loanSetup }: Mismo34Loan): NewScenario {
+  const { programProvider, refiOrPurchase, occupancy, amortizationType } = loanSetup;
+  const termMonths = count(loanSetup.termInMonths, 600) || undefined;
+  const noteRatePercent = percent(loanSetup.interestRate);
+  const qualifyingRatePercent = percent(loanSetup.qualifyingRatePercent);
+  const baseLoanAmountCents = cents(loanSetup.loanAmount);
+  const financedFeeCents = cents(loanSetup.urla?.miAndFundingFeeFinancedAmount);
+  const scenario: NewScenario = present({
+    purpose: refiOrPurchase && PURPOSES[refiOrPurchase],
+    program: programProvider && { family: programProvider },
+    baseLoanAmountCents,
+    noteAmountCents: baseLoanAmountCents && financedFeeCents ? baseLoanAmountCents + financedFeeCents : undefined,
+    purchasePriceAmountCents: cents(loanSetup.purchasePrice),
+    mortgageInsuranceMonthlyAmountCents: monthlyCost(loanSetup, "MIPremium"),
+    rate: {
+      kind: amortizationType === "AdjustableRate" ? ("adjustable" as const) : ("fixed" as const),
+      noteRatePercent,
+      firstRateChangeMonths: count(loanSetup.armFixedPeriodMonths, 600),
+    },
+    maturityTermMonths: termMonths,
+    // A balloon loan falls due long before its payments would have paid it off.
+    amortizationTermMonths: count(loanSetup.amortizationTermInMonths, 600) || termMonths,
+    lienPriorityType: known(LIEN_PRIORITY_TYPES, loanSetup.lienPriorityType),
+    proposedPropertyUsageType: occupancy && { value: OCCUPANCIES[occupancy] },
+    // Left out where it is the note rate, which it then follows.
+    qualification:
+      qualifyingRatePercent && qualifyingRatePercent !== noteRatePercent
+        ? { activeGse: "du" as const, qualifyingRatePercent }
+        : undefined,
+  });
+  if (!loanSetup.interestOnly) return scenario;
+  // Where the file doesn't say for how long, somebody has to: such a loan mustn't pass for an amortizing one.
+  return { ...scenario, interestOnlyTermMonths: count(loanSetup.interestOnlyTermInMonths, 600) || undefined };
+}
+
+/** What the home will cost with the new loan. Files state it by the month. */
+function monthlyCost({ housingExpenses }: Terms, type: string): number | undefined {
+  return cents(housingExpenses?.find((item) => item.type === type && item.timingType === "Proposed")?.paymentAmount);
+}
+
+function yearlyCost(terms: Terms, type: string): number | undefined {
+  const monthly = monthlyCost(terms, type);
+  return monthly === undefined ? undefined : monthly * 12;
+}
+
+export function importedHousingCosts({ loanSetup }: Mismo34Loan) {
+  return present({
+    annualPropertyTaxAmountCents: yearlyCost(loanSetup, "RealEstateTax"),
+    annualInsuranceAmountCents: yearlyCost(loanSetup, "HomeownersInsurance"),
+  });
+}
+
+const OTHER_COSTS = {
+  floodInsurance: "FloodInsurance",
+  supplementalInsurance: "SupplementalPropertyInsurance",
+  groundRent: "GroundRent",
+  leaseholdPayments: "LeaseholdPayments",
+  maintenance: "MaintenanceAndMiscellaneous",
+  other: "Other",
+} as const satisfies Partial<Record<HousingCostKey, string>>;
+
+/** The same costs and the remaining ones, as the property keeps them. */
+export function importedPropertyCosts({ loanSetup }: Mismo34Loan) {
+  const yearlyDollars = (type: string) => {
+    const amount = yearlyCost(loanSetup, type);
+    return amount === undefined ? undefined : amount / 100;
+  };
+  const otherCosts = Object.entries(OTHER_COSTS).flatMap(([key, type]) => {
+    const amountCents = monthlyCost(loanSetup, type);
+    return amountCents ? [[key, { amountCents, frequency: "monthly" as const }] as const] : [];
+  });
+  return {
+    annualPropertyTaxes: yearlyDollars("RealEstateTax"),
+    annualHoi: yearlyDollars("HomeownersInsurance"),
+    annualHoa: yearlyDollars("HomeownersAssociationDuesAndCondominiumFees"),
+    otherCosts: otherCosts.length > 0 ? Object.fromEntries(otherCosts) : undefined,
+  };
+}

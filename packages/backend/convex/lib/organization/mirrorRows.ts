@@ -1,0 +1,168 @@
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import { NOTIFICATION_KINDS, type NotificationKindSettings } from "@velto/notifications/notifications";
+import { ORGANIZATION_ROLES } from "../../schema/shared";
+import { membershipOf, type Role } from "../caller";
+
+// The sign-in service owns people, organisations and memberships. Its rows arrive here as they are now, any number of
+// times; an absent row is gone there. It needn't know the pictures that are kept here.
+
+export interface UserRow {
+  email: string;
+  name: string;
+  image?: string | undefined;
+}
+
+export async function mirrorUser(ctx: MutationCtx, authId: string, row: UserRow | null): Promise<void> {
+  const known = await userByAuthId(ctx, authId);
+  // Loans and messages still name people who deleted their account; nobody can sign in as them any more.
+  if (!row) return;
+  const name = { fullName: row.name, ...splitName(row.name) };
+  if (!known) {
+    await ctx.db.insert("users", { authId, email: row.email, image: row.image, ...name, title: "", username: "" });
+    return;
+  }
+  const image = row.image ?? known.image;
+  await ctx.db.patch(known._id, { email: row.email, image, ...(known.fullName === row.name ? {} : name) });
+  if (known.fullName !== row.name) await renameMemberships(ctx, known._id, row.name);
+}
+
+/** The first word, and everything after it. */
+export function splitName(name: string): { firstName: string; lastName: string } {
+  const [firstName = "", ...rest] = name.trim().split(/\s+/);
+  return { firstName, lastName: rest.join(" ") };
+}
+
+export async function renameMemberships(ctx: MutationCtx, userId: Id<"users">, fullName: string): Promise<void> {
+  const memberships = await ctx.db
+    .query("organizationMemberships")
+    .withIndex("by_userId_orgId", (q) => q.eq("userId", userId))
+    .collect();
+  for (const { _id } of memberships) await ctx.db.patch(_id, { fullName });
+}
+
+export interface OrganizationRow {
+  name: string;
+  slug: string;
+  logo?: string | undefined;
+}
+
+export async function mirrorOrganization(ctx: MutationCtx, authId: string, row: OrganizationRow | null): Promise<void> {
+  const known = await organizationByAuthId(ctx, authId);
+  // Its memberships end with changes of their own; the loan files stay.
+  if (!row) return;
+  const fields = { name: row.name, slug: row.slug, imageUrl: row.logo ?? known?.imageUrl };
+  if (known) return ctx.db.patch(known._id, fields);
+  const orgId = await ctx.db.insert("organizations", { authId, ...fields });
+  await ctx.db.insert("teams", {
+    orgId,
+    identifier: teamIdentifierFor(row.name),
+    name: row.name,
+    icon: { type: "emoji", value: "🏠" },
+    nextLoanNumber: 1,
+  });
+}
+
+/** Three or more capitals: initials of a longer name, else its first letters. */
+function teamIdentifierFor(name: string): string {
+  const words =
+    name
+      .normalize("NFD")
+      .toUpperCase()
+      .match(/[A-Z]+/g) ?? [];
+  const initials = words.map((word) => word.charAt(0)).join("");
+  return (initials.length >= 3 ? initials.slice(0, 4) : words.join("").slice(0, 3)) || "LOAN";
+}
+
+export interface MemberRow {
+  userId: string;
+  organizationId: string;
+  role: string;
+}
+
+export async function mirrorMember(ctx: MutationCtx, authId: string, row: MemberRow | null): Promise<void> {
+  if (!row) {
+    const left = await ctx.db
+      .query("organizationMemberships")
+      .withIndex("by_authId", (q) => q.eq("authId", authId))
+      .unique();
+    if (left) await ctx.db.patch(left._id, { isRemoved: true });
+    return;
+  }
+  const [user, organization] = await Promise.all([
+    userByAuthId(ctx, row.userId),
+    organizationByAuthId(ctx, row.organizationId),
+  ]);
+  // Whoever was deleted meanwhile is no member either.
+  if (!user || !organization) return;
+  await syncMembership(ctx, { user, organization, authId, role: roleOf(row.role) });
+}
+
+/** Least rights for a role that isn't known here. */
+function roleOf(text: string): Role {
+  return ORGANIZATION_ROLES.find((role) => role === text.replace(/^org:/, "")) ?? "borrower";
+}
+
+interface Joining {
+  user: Doc<"users">;
+  organization: Doc<"organizations">;
+  authId: string;
+  role: Role;
+}
+
+/** Somebody who comes back takes up the old membership, with its loans and conversations. */
+async function syncMembership(ctx: MutationCtx, { user, organization, authId, role }: Joining): Promise<void> {
+  const fields = { authId, role, isRemoved: false };
+  const known = await membershipOf(ctx, user._id, organization._id);
+  if (known) return ctx.db.patch(known._id, fields);
+  const membershipId = await ctx.db.insert("organizationMemberships", {
+    ...fields,
+    orgId: organization._id,
+    userId: user._id,
+    fullName: user.fullName,
+  });
+  await ctx.db.insert("memberPreferences", { membershipId });
+  await ctx.db.insert("notificationSettings", {
+    membershipId,
+    inApp: allKinds(true),
+    email: allKinds(false),
+    webPush: allKinds(false),
+    sms: allKinds(false),
+  });
+  await joinFirstTeam(ctx, organization._id, membershipId);
+}
+
+function allKinds(enabled: boolean): NotificationKindSettings {
+  return Object.fromEntries(NOTIFICATION_KINDS.map((kind) => [kind, enabled])) as unknown as NotificationKindSettings;
+}
+
+/** Whoever founds an organisation works in its first team. */
+async function joinFirstTeam(
+  ctx: MutationCtx,
+  orgId: Id<"organizations">,
+  membershipId: Id<"organizationMemberships">,
+): Promise<void> {
+  const members = await ctx.db
+    .query("organizationMemberships")
+    .withIndex("by_orgId", (q) => q.eq("orgId", orgId))
+    .take(2);
+  const team = await ctx.db
+    .query("teams")
+    .withIndex("by_orgId_identifier", (q) => q.eq("orgId", orgId))
+    .first();
+  if (members.length === 1 && team) await ctx.db.insert("teamMembers", { orgId, teamId: team._id, membershipId });
+}
+
+export function userByAuthId(ctx: QueryCtx, authId: string) {
+  return ctx.db
+    .query("users")
+    .withIndex("by_authId", (q) => q.eq("authId", authId))
+    .unique();
+}
+
+export function organizationByAuthId(ctx: QueryCtx, authId: string) {
+  return ctx.db
+    .query("organizations")
+    .withIndex("by_authId", (q) => q.eq("authId", authId))
+    .unique();
+}

@@ -1,0 +1,189 @@
+import { describe, expect, test } from "vitest";
+import { calendarDateAt, resolveAnticipatedClosingDate } from "../closing-date";
+import { deriveLoanHousingCharges } from "./housing-charges";
+import { type LoanHousingCosts, type LoanHousingCostsUpdate, updateLoanHousingCosts } from "./housing-costs";
+import { resolveLoanFees, type ResolveLoanFeesInput } from "./resolve";
+import { summarizeLoanClosingCosts } from "./summarize";
+import type { FeeAllocation, FeeFact, FeeRecord } from "./types";
+
+const charge = {
+  name: "Appraisal",
+  item: { kind: "fee", type: { value: "AppraisalFee" } },
+  section: "ServicesYouCannotShopFor",
+  paidTo: { value: "ThirdPartyProvider" },
+};
+const allocation: FeeAllocation = {
+  kind: "allocation",
+  allocationKey: "a",
+  status: "planned",
+  paidBy: "Buyer",
+  usesGeneralLenderCredit: false,
+  timing: { value: "AtClosing" },
+};
+const record = (_id: string, amountCents: number, fact: FeeFact): FeeRecord => ({
+  _id,
+  _creationTime: 0,
+  recordedAt: Number(_id),
+  chargeKey: "appraisal",
+  amountCents,
+  fact,
+});
+const resolve = (sources: FeeRecord[], rest: Partial<ResolveLoanFeesInput> = {}) =>
+  resolveLoanFees({ derived: [], lenderCreditAmountCents: 0, now: 1000, sources, ...rest });
+
+const actual: FeeFact = { kind: "actual", charge };
+const quote: FeeFact = { kind: "quote", charge };
+
+describe("current value of a charge", () => {
+  test.each<[string, FeeRecord[], object]>([
+    [
+      "the last actual charge, not a later quote",
+      [record("1", 500, actual), record("2", 650, actual), record("3", 700, quote)],
+      { grossAmountCents: 650, source: "actual", sourceId: "2", freshness: "current" },
+    ],
+    [
+      "a correction of a replaced record only asks for review",
+      [record("1", 500, quote), record("2", 650, quote), record("3", 1, { kind: "correction", replacesFeeId: "1" })],
+      { grossAmountCents: 650, reviewReasons: ["A correction refers to a replaced source charge."] },
+    ],
+    [
+      "a concession takes off the charge at most",
+      [record("1", 500, actual), record("2", 900, { kind: "concession" })],
+      {
+        appliedConcessionAmountCents: 500,
+        borrowerPayableAmountCents: 0,
+        reviewReasons: ["The concession exceeds the current gross charge."],
+      },
+    ],
+    [
+      "what was paid before closing is no longer payable, whatever is planned later",
+      [
+        record("1", 500, actual),
+        record("2", 200, { ...allocation, status: "paid", timing: { value: "BeforeClosing" } }),
+        record("3", 500, allocation),
+      ],
+      { borrowerPaidBeforeClosingCents: 200, borrowerPayableAmountCents: 300 },
+    ],
+    [
+      "the borrower's payment at closing stays payable",
+      [record("1", 500, actual), record("2", 200, { ...allocation, status: "paid" })],
+      { borrowerPayableAmountCents: 500 },
+    ],
+    [
+      "the seller's share is not payable",
+      [record("1", 500, actual), record("2", 200, { ...allocation, paidBy: "Seller" })],
+      { otherPayerAmountCents: 200, borrowerPayableAmountCents: 300 },
+    ],
+  ])("%s", (_, sources, expected) => {
+    expect(resolve(sources).charges[0]).toMatchObject(expected);
+  });
+
+  test.each<[Partial<FeeFact>, string | undefined, string]>([
+    [{ expiresAt: 1000 }, "now", "stale"],
+    [{ inputsKey: "then" }, "now", "stale"],
+    [{}, "now", "unknown"],
+    [{ inputsKey: "now" }, undefined, "unknown"],
+    [{ inputsKey: "now" }, "now", "current"],
+  ])("a quote with %o is, for inputs %s, %s", (change, quoteInputsKey, freshness) => {
+    const sources = [record("1", 500, { ...quote, ...change } as FeeFact)];
+    expect(resolve(sources, { quoteInputsKey }).charges[0]!.freshness).toBe(freshness);
+  });
+
+  test("records of another scenario don't count, and one without its charge is named", () => {
+    const foreign = { ...record("1", 500, actual), scenarioId: "other" };
+    expect(resolve([foreign], { scenarioId: "this" }).charges).toEqual([]);
+    expect(resolve([record("1", 500, { kind: "concession" })]).warnings).toEqual([
+      "Review appraisal: its source charge is unavailable.",
+    ]);
+  });
+});
+
+describe("totals", () => {
+  const amounts = {
+    loanAmountCents: 300_000_00,
+    purchasePriceAmountCents: 400_000_00,
+    projectedPayoffsAmountCents: 0,
+  };
+
+  test("cash to close is the sum of its parts", () => {
+    const fees = resolve([record("1", 650_00, actual)], { lenderCreditAmountCents: 1000_00 });
+    expect(fees).toMatchObject({ borrowerPayableAfterCreditCents: 0, unusedLenderCreditAmountCents: 350_00 });
+    const { summary, warnings } = summarizeLoanClosingCosts(fees, [], amounts);
+    expect(summary).toMatchObject({ cashToCloseAmountCents: 100_000_00, totalLoanCostsAmountCents: 650_00 });
+    expect(warnings).toEqual([]);
+  });
+
+  test("nothing is promised while a figure is open", () => {
+    const fees = resolve([record("1", 650_00, quote)]);
+    expect(summarizeLoanClosingCosts(fees, [], amounts)).toMatchObject({
+      summary: { cashToCloseAmountCents: null },
+      warnings: ["Review outdated quotes and charge adjustments before using cash to close."],
+    });
+    const missing = { ...amounts, loanAmountCents: null };
+    expect(summarizeLoanClosingCosts(resolve([]), [], missing).summary.cashToCloseAmountCents).toBeNull();
+  });
+
+  test("housing charges", () => {
+    const housing = { monthlyInsurance: 100.005, monthlyTax: 300 };
+    const derive = (kind: string, escrowElection: "all" | "taxesOnly" | "none") =>
+      deriveLoanHousingCharges({ purpose: { kind }, escrowElection }, housing).charges.map(
+        (entry) => entry.amountCents,
+      );
+    expect(derive("purchase", "all")).toEqual([120_006, 90_000, 30_002]);
+    expect(derive("refinance", "none")).toEqual([30_002]);
+    const quarter = deriveLoanHousingCharges({ purpose: { kind: "refinance" } }, { monthlyInsurance: 1000.1 / 12 });
+    expect(quarter.charges[0]!.amountCents).toBe(250_03);
+    const unknown = deriveLoanHousingCharges({ escrowElection: "taxesOnly" }, { monthlyInsurance: 100 });
+    expect(unknown).toEqual({
+      charges: [],
+      warnings: [
+        "Choose the loan purpose to calculate prepaid insurance.",
+        "Enter the property value or tax bill to estimate the initial tax escrow.",
+      ],
+    });
+  });
+});
+
+describe("housing costs", () => {
+  const twenty4 = Array.from({ length: 24 }, (_, i) => ({ id: String(i), amountCents: 100 }));
+  const full: LoanHousingCosts = { annualPropertyTaxAmountCents: 2400, propertyTaxInstallments: twenty4 };
+
+  test("installments decide the annual tax and leave it behind when the last one goes", () => {
+    let costs = updateLoanHousingCosts(undefined, {
+      taxInstallment: { id: "a", amountCents: 700, dueDate: "2026-06-30" },
+    });
+    costs = updateLoanHousingCosts(costs, { taxInstallment: { id: "b", amountCents: 300 } });
+    costs = updateLoanHousingCosts(costs, { taxInstallment: { id: "a", dueDate: null } });
+    expect(costs).toEqual({
+      annualPropertyTaxAmountCents: 1000,
+      propertyTaxInstallments: [
+        { id: "a", amountCents: 700 },
+        { id: "b", amountCents: 300 },
+      ],
+    });
+    costs = updateLoanHousingCosts(costs, { taxInstallment: { id: "gone", amountCents: 1, create: false } });
+    for (const id of ["a", "b"]) costs = updateLoanHousingCosts(costs, { removeTaxInstallmentId: id });
+    expect(costs).toEqual({ annualPropertyTaxAmountCents: 300 });
+  });
+
+  test.each<[LoanHousingCostsUpdate, string]>([
+    [{ annualInsuranceAmountCents: 1.5 }, "Enter a nonnegative amount with at most 2 decimal places"],
+    [{ insuranceRenewalDate: "2026-02-30" }, "Enter a valid date"],
+    [{ insuranceProvider: "x".repeat(201) }, "Provider name is too long"],
+    [{ taxInstallment: { id: "" } }, "Invalid installment"],
+    [{ taxInstallment: { id: "new" } }, "An annual schedule supports up to 24 installments"],
+    [{ taxInstallment: { id: "1" }, removeTaxInstallmentId: "2" }, "Edit or remove one installment at a time"],
+    [{ annualPropertyTaxAmountCents: 5 }, "Edit the tax installments to change the annual amount"],
+  ])("refuses %o", (update, message) => {
+    expect(() => updateLoanHousingCosts(full, update)).toThrow(message);
+  });
+});
+
+test("a loan without a closing date closes 45 days from its own today", () => {
+  const at = Date.UTC(2026, 10, 30, 23, 30);
+  expect(resolveAnticipatedClosingDate({}, at)).toBe("2027-01-14");
+  expect(resolveAnticipatedClosingDate({ timezone: "Europe/Berlin" }, at)).toBe("2027-01-15");
+  expect(resolveAnticipatedClosingDate({ anticipatedClosingDate: "2026-12-24" }, at)).toBe("2026-12-24");
+  expect(() => resolveAnticipatedClosingDate({ anticipatedClosingDate: "2026-13-01" })).toThrow("valid calendar date");
+  expect(() => calendarDateAt(Number.NaN)).toThrow("Supply a valid timestamp for the calendar date.");
+});

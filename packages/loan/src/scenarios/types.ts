@@ -1,0 +1,96 @@
+import type { PricingInputs } from "@velto/definitions/pricing-inputs";
+import type { PropertyClassification } from "../property/property-classification";
+import type { PricingAnswers } from "./loan-program";
+import type { HousingCosts, LoanHousingCosts } from "../fees/housing-costs";
+
+/** What the calculations read of a scenario; amounts are whole cents. */
+export interface ScenarioTerms {
+  purpose?: { kind: string; cashOut?: "CashOut" | "NoCashOut" };
+  program?: { family: "conventional" | "fha" | "va" | "usda" | "other" };
+  baseLoanAmountCents?: number;
+  noteAmountCents?: number;
+  purchasePriceAmountCents?: number;
+  rate?: { kind: "fixed" | "adjustable"; noteRatePercent?: number; firstRateChangeMonths?: number };
+  proposedPropertyUsageType?: { value: "PrimaryResidence" | "SecondHome" | "Investment" };
+  maturityTermMonths?: number;
+  amortizationTermMonths?: number;
+  interestOnlyTermMonths?: number;
+  lienPriorityType?: string;
+  escrowElection?: "all" | "taxesOnly" | "none";
+  buydown?: unknown;
+  prepayment?: { kind: "none" } | { kind: "stepDown"; durationMonths: number };
+  qualification?: {
+    activeGse?: "du" | "lpa";
+    qualifyingRatePercent?: number;
+    qualifyingPaymentBasis?: "note" | "fullyAmortizing";
+    incomeMethod?: {
+      kind: "dscr";
+      denominator?: "PITIA" | "ITIA";
+      acceptedMonthlyRentAmountCents?: number;
+      rentAdjustmentPercent?: number;
+    };
+  };
+  mortgageInsuranceMonthlyAmountCents?: number;
+  costOverrides?: HousingCosts;
+}
+
+export interface ScenarioProperty {
+  purchasePriceAmountCents?: number;
+  appraisedValueAmountCents?: number;
+  estimatedValueAmountCents?: number;
+  classification?: PropertyClassification;
+  address?: { stateCode?: string };
+  countyName?: string;
+  costs?: HousingCosts;
+  grossMonthlyRentAmountCents?: number;
+}
+
+export interface ScenarioSource {
+  scenario: ScenarioTerms;
+  property?: ScenarioProperty;
+  pricing?: { answers?: PricingAnswers };
+  /** Facts recorded on the loan. */
+  sourceFacts?: PricingInputs;
+  subordinateBalanceAmountCents?: number;
+  subordinateLimitAmountCents?: number;
+  qualifyingCreditScore?: number;
+  creditScoreModel?: PricingInputs["creditScoreModel"];
+  anticipatedClosingDate?: string;
+  /** The time of the calculation, in milliseconds. */
+  at: number;
+  loanHousingCosts?: LoanHousingCosts;
+  monthlyIncomeAmountCents?: number;
+  monthlyLiabilityAmountCents?: number;
+}
+
+/** Dollars a month. */
+export interface MonthlyHousingCosts {
+  monthlyTax?: number;
+  monthlyInsurance: number;
+  monthlyHoa: number;
+  monthlyAdditionalInsurance: number;
+  monthlyOther: number;
+  taxIsEstimate: boolean;
+  insuranceIsEstimate: boolean;
+}
+
+/** Dollars a month. */
+export interface ScenarioPayment {
+  principalAndInterest: number;
+  mortgageInsurance: number;
+  housing: number;
+  piti: number;
+  pitia: number;
+  total: number;
+}
+
+export interface ScenarioFacts {
+  facts: PricingInputs;
+  housing: MonthlyHousingCosts;
+  /** Dollars. */
+  propertyValue?: number;
+  paymentAtRate: (rate: number) => ScenarioPayment | undefined;
+  calculateDtiPercent: (rate: number) => number | undefined;
+  /** Only for scenarios that qualify on rent. */
+  calculateDscr?: (rate: number) => number | undefined;
+}

@@ -1,0 +1,62 @@
+import type { Infer } from "convex/values";
+import { literals } from "convex-helpers/validators";
+import type { LoanStage, LoanState } from "../loan-lifecycle";
+import type { LoanTableDisplay } from "./display";
+
+export const LOAN_LIST_VIEWS = ["all", "qualified", "in-process", "closed", "credits", "appointments"] as const;
+export const vLoanListView = literals(...LOAN_LIST_VIEWS);
+export type LoanListView = Infer<typeof vLoanListView>;
+
+/** The Closed list looks back 30 days. */
+export const CLOSED_WINDOW = 2_592_000_000;
+
+export interface LoanViewDefinition {
+  states: readonly LoanState[];
+  stages?: readonly LoanStage[];
+  priorities?: readonly number[];
+}
+
+const OPEN: LoanViewDefinition = { states: ["active"] };
+const DEFINITIONS: Partial<Record<LoanListView, LoanViewDefinition>> = {
+  "in-process": { states: ["active", "paused"], stages: ["processing", "underwriting", "closing"] },
+  closed: { states: ["active", "paused", "completed"], stages: ["postClosing"] },
+  qualified: { states: ["active"], priorities: [1, 2, 3] },
+};
+
+export function loanViewDefinition(view: LoanListView): LoanViewDefinition {
+  return DEFINITIONS[view] ?? OPEN;
+}
+
+export interface LoanInView {
+  state: LoanState;
+  stage: LoanStage;
+  qualifiedPriority?: number | undefined;
+  closedAt?: number | undefined;
+}
+
+/** Whether a loan belongs to a list, whatever the time: the 30 days of the Closed list are the reader's part. */
+export function belongsToLoanView(loan: LoanInView, view: LoanListView): boolean {
+  const { states, stages, priorities } = loanViewDefinition(view);
+  if (!states.includes(loan.state)) return false;
+  if (stages && !stages.includes(loan.stage)) return false;
+  if (priorities && !(loan.qualifiedPriority !== undefined && priorities.includes(loan.qualifiedPriority)))
+    return false;
+  return view !== "closed" || loan.closedAt !== undefined;
+}
+
+export function defaultLoanTableDisplay(view: LoanListView): LoanTableDisplay {
+  switch (view) {
+    case "closed":
+      return { groupBy: "closedAt", orderBy: "closedAt", direction: "desc" };
+    case "all":
+    case "qualified":
+      return { groupBy: "contactSortAt", orderBy: "contactSortAt", direction: "desc" };
+    case "in-process":
+      return { groupBy: "stage", orderBy: "updatedAt", direction: "desc" };
+    case "credits":
+    case "appointments":
+      return { groupBy: "updatedAt", orderBy: "updatedAt", direction: "desc" };
+    default:
+      return view satisfies never;
+  }
+}

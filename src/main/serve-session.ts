@@ -1,0 +1,109 @@
+import { Effect, type Scope } from "effect";
+import { makeNotificationBadge } from "./badge";
+import { installBridge, type AppState } from "./bridge-handlers";
+import { IPC } from "./channels";
+import type { Dialogs } from "./dialogs";
+import type { DesktopConfig } from "./preload/desktop-types";
+import { roleOfContents, type LivePages } from "./roles";
+import { installRynProtocol } from "./ryn/protocol";
+import { listen, makeTasks, native } from "./scope";
+import type { Platform, Services } from "./make-services";
+import type { Storage } from "./storage";
+import type { FinishQuit } from "./updates";
+
+export interface RunAppOptions {
+  platform: Platform;
+  config: DesktopConfig;
+  services: Services;
+  installUpdates: Effect.Effect<FinishQuit, never, Scope.Scope>;
+  onFinishQuit: (hook: FinishQuit) => void;
+}
+
+/**
+ * Runs until it is interrupted, or until the member gives up on a locked credential store. The order is also that of
+ * the stop, backwards: pages lose their bridge only after the audio page has had its last word.
+ */
+export const runApp = ({ platform, config, services, installUpdates, onFinishQuit }: RunAppOptions) =>
+  Effect.gen(function* () {
+    const { shell, log, dialogs, quit, onStarting, onReady } = platform;
+    const { windows, storage, callWindows, audio, auth } = services;
+    const state: AppState = { sessionKey: undefined, pendingLoan: null, stopping: false };
+
+    onStarting();
+    yield* native(() => shell.start());
+    const tasks = yield* makeTasks(log);
+    onFinishQuit(yield* installUpdates);
+
+    const setBadge = makeNotificationBadge(shell);
+    const clearBadge = Effect.sync(() => {
+      try {
+        setBadge(0);
+      } catch (error) {
+        log("Couldn't clear the notification badge", error);
+      }
+    });
+    yield* clearBadge;
+
+    const livePages = (): LivePages => ({
+      app: windows.appWindow()?.page,
+      signIn: windows.signInWindow()?.page,
+      calls: callWindows.contents(),
+      audio: audio.window()?.page,
+    });
+    yield* windows.installPermissions((page) => roleOfContents(page, livePages(), shell.pages));
+    yield* installRynProtocol({ shell, webOrigin: config.webUrl, authRequest: auth.authRequest });
+
+    /** A session that was looked at within the last half minute is fresh enough for a window that gains the focus. */
+    const onFocus = auth.refreshSession();
+    yield* installBridge({ platform, config, services, state, livePages, setBadge, onFocus });
+
+    yield* Effect.addFinalizer(() =>
+      Effect.gen(function* () {
+        state.stopping = true;
+        windows.beginQuit();
+        callWindows.clear();
+        yield* clearBadge;
+        yield* audio.switchSession(null);
+      }),
+    );
+
+    if (!(yield* unlock(storage, dialogs))) return;
+
+    const show = Effect.suspend(() => {
+      if (state.sessionKey === undefined) return Effect.void;
+      callWindows.show();
+      return state.sessionKey === null ? windows.openSignIn(onFocus) : windows.openApp(onFocus);
+    });
+    const showWindows = () => {
+      if (!state.stopping) tasks(show);
+    };
+    yield* listen(() => shell.tray(showWindows, quit));
+    yield* listen(() => shell.on("second-start", showWindows));
+    yield* listen(() => shell.on("open-url", showWindows));
+    yield* listen(() => shell.on("activate", showWindows));
+    yield* listen(() => shell.on("resume", () => tasks(auth.refreshSession(true))));
+
+    yield* auth.start((key) =>
+      Effect.gen(function* () {
+        if (state.stopping) return;
+        yield* clearBadge;
+        state.sessionKey = key;
+        state.pendingLoan = null;
+        callWindows.clear();
+        // The stop may begin at any step: no new audio window then, and `windows` opens nothing either.
+        yield* Effect.suspend(() => (state.stopping ? Effect.void : audio.switchSession(key)));
+        yield* windows.switchSession(key, onFocus);
+        windows.sendToApp(IPC.sessionChanged);
+        onReady();
+      }),
+    );
+    yield* Effect.never;
+  });
+
+/** False when the member would rather quit than try again. */
+const unlock = (storage: Storage, dialogs: Dialogs): Effect.Effect<boolean, unknown> =>
+  Effect.catch(Effect.as(storage.load, true), (error) =>
+    Effect.flatMap(dialogs.askRetry("Velto couldn't unlock secure storage", error), (again) =>
+      again ? unlock(storage, dialogs) : Effect.succeed(false),
+    ),
+  );

@@ -1,0 +1,69 @@
+import { Cause, Deferred, Effect, Exit, Fiber } from "effect";
+import { readDesktopConfig } from "./config";
+import { makeDialogs } from "./dialogs";
+import { runApp } from "./serve-session";
+import { native } from "./scope";
+import { makeServices, type Platform } from "./make-services";
+import { updatePrompt } from "./update-prompt";
+import { platformUpdateClient } from "./update-client";
+import { makeUpdates, type FinishQuit } from "./updates";
+
+export type ProgramOptions = Omit<Platform, "dialogs" | "quit">;
+
+/** From the answer to the question whether this is the only instance, to the exit code. */
+export async function live(options: ProgramOptions, isFirst: Promise<boolean>): Promise<void> {
+  const { shell, log } = options;
+  const quitSignal = Deferred.makeUnsafe<void>();
+  const quit = () => void Deferred.doneUnsafe(quitSignal, Effect.void);
+  const dialogs = makeDialogs(shell, log);
+  const showError = (title: string, error: unknown) =>
+    Effect.runPromise(dialogs.showError(title, error)).catch(() => {});
+  const detach = [
+    shell.on("quit-request", quit),
+    onProcess("uncaughtException", (error) => void showError("Velto hit an unexpected error", error)),
+    onProcess("unhandledRejection", (reason) => log("Unhandled promise rejection", reason)),
+  ];
+
+  const platform: Platform = { ...options, dialogs, quit };
+  let finishQuit: FinishQuit = () => false;
+  const installUpdates = makeUpdates({
+    packaged: shell.packaged,
+    client: platformUpdateClient,
+    log,
+    prompt: updatePrompt(shell),
+    requestQuit: quit,
+    onQuit: (listener) => shell.on("quit-request", listener),
+    exit: (code) => shell.exit(code),
+  });
+
+  const life = Effect.gen(function* () {
+    // Another instance runs; it has our arguments and comes forward.
+    if (!(yield* native(() => isFirst))) return;
+    const config = yield* native(async () => readDesktopConfig());
+    const services = yield* makeServices(platform, config);
+    const onFinishQuit = (hook: FinishQuit) => (finishQuit = hook);
+    const app = yield* Effect.forkChild(
+      Effect.scoped(runApp({ platform, config, services, installUpdates, onFinishQuit })),
+    );
+    yield* Effect.raceFirst(Fiber.await(app), Deferred.await(quitSignal));
+    // Waits for the orderly stop; the services that it needs are released only after it.
+    yield* Fiber.interrupt(app);
+    const exit = yield* Fiber.await(app);
+    if (Exit.isFailure(exit) && !Cause.hasInterruptsOnly(exit.cause)) yield* exit;
+  });
+
+  const exit = await Effect.runPromiseExit(Effect.scoped(life));
+  const code = Exit.isSuccess(exit) || Cause.hasInterruptsOnly(exit.cause) ? 0 : 1;
+  if (Exit.isFailure(exit) && code === 1) {
+    // Whoever wants to quit now needn't find and close the message first.
+    const quitAgain = new Promise<void>((resolve) => detach.push(shell.on("quit-request", resolve)));
+    await Promise.race([showError("Velto couldn't start", Cause.squash(exit.cause)), quitAgain]);
+  }
+  for (const off of detach) off();
+  if (!finishQuit(code)) shell.exit(code);
+}
+
+function onProcess(event: "uncaughtException" | "unhandledRejection", listener: (reason: unknown) => void) {
+  process.on(event, listener);
+  return () => void process.off(event, listener);
+}

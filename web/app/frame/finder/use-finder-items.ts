@@ -1,0 +1,39 @@
+import { Combobox } from "@base-ui/react/combobox";
+import { api } from "@velto/backend/convex/_generated/api";
+import { authClient } from "@/lib/auth/auth-client";
+import { usePaginatedQuery } from "@/lib/data/paginated-queries";
+import { useFastQuery } from "@/lib/data/queries";
+import { memberName } from "@/lib/names/member-name";
+import { favoriteItems, getFinderItems, loanItem, teamItem } from "./finder-items";
+
+const FIRST_LOANS = 5;
+const MORE_LOANS = 10;
+
+/** Loans that match the text, then the screens, favourites and teams that do. */
+export function useFinderItems(text: string) {
+  const loans = usePaginatedQuery(api.loans.search, text === "" ? "skip" : { searchQuery: text }, {
+    initialNumItems: FIRST_LOANS,
+  });
+  const favorites = useFastQuery(api.memberFavorites.listMine);
+  const teams = useFastQuery(api.teams.getMine);
+  const userName = memberName(useFastQuery(api.organizationMemberships.getSelf));
+  const companyName = authClient.useActiveOrganization().data?.name || "Workspace";
+  const { contains } = Combobox.useFilter();
+
+  const local = [
+    ...getFinderItems({ companyName, userName }),
+    ...favorites.flatMap(favoriteItems),
+    ...teams.map((team) => teamItem(team, companyName)),
+  ];
+  const matching =
+    text === "" ? local : local.filter(({ label, description }) => contains(`${label} ${description}`, text));
+  const found = loans.results.map(loanItem);
+  const isFound = new Set(found.map(({ href }) => href));
+  const isLoading = text !== "" && loans.isLoading;
+  return {
+    // A favourite that the search has found stands in the list once.
+    items: [...found, ...matching.filter(({ href }) => !isFound.has(href))],
+    isLoading,
+    loadMore: loans.status === "CanLoadMore" ? () => loans.loadMore(MORE_LOANS) : undefined,
+  };
+}

@@ -1,0 +1,44 @@
+import { NuqsTestingAdapter } from "nuqs/adapters/testing";
+import type { ReactNode } from "react";
+import { beforeEach, expect, test } from "vitest";
+import { renderHook } from "vitest-browser-react";
+import { page } from "vitest/browser";
+import { writeCookie } from "@velto/ui/lib/cookies";
+import { readListSelection } from "./list-selection-cookies";
+import { useListSelection } from "./use-list-selection";
+
+const inAddress = (search: string) =>
+  function Address({ children }: { children: ReactNode }) {
+    return (
+      <NuqsTestingAdapter searchParams={search} hasMemory>
+        {children}
+      </NuqsTestingAdapter>
+    );
+  };
+
+beforeEach(async () => {
+  writeCookie("calls_selected_call", "", { maxAge: 0 });
+  await page.viewport(1280, 800);
+});
+
+test("a pick is remembered and comes back before the list's first item", async () => {
+  const { result, act } = await renderHook(() => useListSelection("callId", "first"), { wrapper: inAddress("") });
+  expect(result.current[0]).toBe("first");
+  expect(readListSelection("callId")).toBe("first");
+
+  await act(() => result.current[1]("a b;c"));
+  await expect.poll(() => result.current[0]).toBe("a b;c");
+  expect(readListSelection("callId")).toBe("a b;c");
+
+  await act(() => result.current[1](null));
+  await expect.poll(() => result.current[0]).toBe("a b;c");
+});
+
+test("neither a row still being saved nor a narrow window's default is remembered", async () => {
+  await renderHook(() => useListSelection("callId", "first"), { wrapper: inAddress("?callId=pending-1") });
+  expect(readListSelection("callId")).toBe("");
+  await page.viewport(600, 800);
+  const { result } = await renderHook(() => useListSelection("callId", "first"), { wrapper: inAddress("") });
+  expect(result.current[0]).toBe("");
+  expect(readListSelection("callId")).toBe("");
+});

@@ -1,0 +1,84 @@
+import { QueryClientProvider } from "@tanstack/react-query";
+import { api } from "@velto/backend/convex/_generated/api";
+import { ToastProvider } from "@velto/ui/components/toast";
+import { ConvexProvider, type ConvexReactClient, type MutationOptions } from "convex/react";
+import { ConvexError, type Value } from "convex/values";
+import { expect, test, vi } from "vitest";
+import { render } from "vitest-browser-react";
+import { page, userEvent } from "vitest/browser";
+import { GlobalDialog } from "@/app/frame/dialogs/global-dialog";
+import { openCreateLoan } from "@/app/pipeline/entry/open-create-loan";
+import { queryClient, queryOptions } from "@/lib/data/query-client";
+import { readableError } from "@/lib/data/readable-error";
+import { QueryStore } from "@/testing/query-store";
+import { openRouter, WithRouter } from "@/testing/with-router";
+
+const ALL = { view: "all" as const, filters: [], paginationOpts: { cursor: null, numItems: 40 } };
+const OF_TEAM = { ...ALL, teamIdentifier: "LAK" };
+
+const type = (label: string, text: string) => userEvent.fill(page.getByRole("textbox", { name: label }), text);
+const press = (name: string) => userEvent.click(page.getByRole("button", { name }));
+
+test("a refused loan leaves the lists again and gives back what was typed", async () => {
+  queryClient.setQueryData(queryOptions(api.organizationMemberships.getSelf, {}).queryKey, {
+    _id: "me",
+    orgId: "org",
+    user: {},
+  });
+  queryClient.setQueryData(queryOptions(api.leadProviders.list, {}).queryKey, [{ _id: "web", name: "Website" }]);
+  const store = new QueryStore().add(api.loans.list, ALL, { page: [] }).add(api.loans.list, OF_TEAM, { page: [] });
+  const mutation = vi.fn(
+    async (_mutation: unknown, args: Record<string, Value>, options?: MutationOptions<Record<string, Value>>) => {
+      options?.optimisticUpdate?.(store, args);
+      throw readableError(new ConvexError("This lead source is paused."));
+    },
+  );
+  const { router } = openRouter("/inbox");
+  await page.viewport(1280, 840);
+  await render(
+    <QueryClientProvider client={queryClient}>
+      <ConvexProvider client={{ mutation } as unknown as ConvexReactClient}>
+        <WithRouter router={router}>
+          <ToastProvider>
+            <GlobalDialog />
+          </ToastProvider>
+        </WithRouter>
+      </ConvexProvider>
+    </QueryClientProvider>,
+  );
+
+  openCreateLoan();
+  await press("Enter Property Address");
+  await expect.element(page.getByText("Enter the borrower’s first name.")).toBeVisible();
+  await type("First Name", "Ada");
+  await type("Last Name", "Thornquist");
+  await type("Email", "ada@example.com");
+  await type("Phone", "2165550177");
+  await press("Enter Property Address");
+  await press("Enter Manually");
+  await type("Address", "12 Elm St");
+  await type("City", "Lakewood");
+  await type("ZIP Code", "44107");
+  await press("Select Lead Source");
+  await press("Create Loan");
+
+  await expect.element(page.getByText("This lead source is paused.")).toBeVisible();
+  expect(mutation.mock.calls[0]![1]).toEqual({
+    address: { addressLine1: "12 Elm St", city: "Lakewood", postalCode: "44107", stateCode: "oh" },
+    leadSourceId: "web",
+    person: { email: "ada@example.com", firstName: "Ada", lastName: "Thornquist", mobilePhone: "+12165550177" },
+  });
+  expect(store.getQuery(api.loans.list, ALL)!.page).toMatchObject([
+    { borrowerName: "Ada Thornquist", loanNumber: "Creating…", subjectPropertyState: "oh" },
+  ]);
+  expect(store.getQuery(api.loans.list, OF_TEAM)!.page).toEqual([]);
+  expect(router.state().location.pathname).toBe("/my-loans");
+
+  // Until it has faded out, the closing dialog takes every click.
+  await expect.poll(() => document.querySelector("form")).toBeNull();
+  await press("Retry");
+  await press("Back");
+  await expect.element(page.getByRole("textbox", { name: "Address" })).toHaveValue("12 Elm St");
+  await press("Back");
+  await expect.element(page.getByRole("textbox", { name: "First Name" })).toHaveValue("Ada");
+});

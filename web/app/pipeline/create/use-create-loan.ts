@@ -1,0 +1,110 @@
+import { api } from "@velto/backend/convex/_generated/api";
+import type { Id } from "@velto/backend/convex/_generated/dataModel";
+import { toastManager } from "@velto/ui/components/toast";
+import { useMutation } from "convex/react";
+import type { FunctionArgs, FunctionReturnType } from "convex/server";
+import { globalDialog } from "@/app/frame/dialogs/global-dialog";
+import { optimistic } from "@/lib/data/optimistic";
+import { useFastQuery } from "@/lib/data/queries";
+import { BackendError } from "@/lib/data/readable-error";
+import type { LoanListArguments } from "@/app/pipeline/cache/cached-lists";
+import { type PendingLoan, showOnTop } from "@/app/pipeline/cache/show-on-top";
+import { useRouter } from "@/lib/navigation/router-context";
+import type { LoanDraft } from "./create-loan-form";
+
+type NewLoan = FunctionArgs<typeof api.loans.create>;
+
+function newLoan({ borrower, property, source }: LoanDraft): NewLoan {
+  const { firstName, lastName, email, middleInitial, phone } = borrower;
+  const countyName = property.county.trim();
+  return {
+    address: {
+      addressLine1: property.streetAddress,
+      city: property.city,
+      postalCode: property.zip,
+      stateCode: property.state,
+    },
+    ...(countyName && { countyName }),
+    leadSourceId: source.leadProviderId as Id<"leadProviders">,
+    person: { email, firstName, lastName, ...(middleInitial && { middleName: middleInitial }), mobilePhone: phone },
+  };
+}
+
+/** The loan as the lists show it until the backend has made it. */
+function pendingLoan({ person, address }: NewLoan, { member, source, now }: Setting): PendingLoan {
+  return {
+    _id: `pending-loan-${now}` as Id<"newLoans">,
+    _creationTime: now,
+    assignedLoanOfficer: { _id: member._id, image: member.user.image, name: member.fullName ?? "" },
+    assignedLoanOfficerId: member._id,
+    borrowerName: [person.firstName, person.middleName, person.lastName].filter(Boolean).join(" "),
+    leadSource: source && { color: source.color, name: source.name },
+    loanNumber: "Creating…",
+    orgId: member.orgId,
+    pipelineStatus: "lead",
+    receivedAt: now,
+    salesMilestone: "new",
+    stage: "lead",
+    state: "active",
+    subjectPropertyId: "pending-property",
+    subjectPropertyState: address.stateCode,
+    updatedAt: now,
+  };
+}
+
+interface Setting {
+  member: FunctionReturnType<typeof api.organizationMemberships.getSelf>;
+  source: FunctionReturnType<typeof api.leadProviders.list>[number] | undefined;
+  now: number;
+}
+
+const showsEveryLoan = ({ view, filters }: LoanListArguments) => view === "all" && filters.length === 0;
+
+/**
+ * Makes the loan without keeping the member waiting: My Loans shows it at once, and it opens when the backend has it. A
+ * refused one hands the typed text back to `reopen`.
+ */
+export function useCreateLoan(reopen: (draft: LoanDraft) => void) {
+  const member = useFastQuery(api.organizationMemberships.getSelf, {});
+  const sources = useFastQuery(api.leadProviders.list, {});
+  const create = useMutation(api.loans.create);
+  const router = useRouter();
+
+  return async (draft: LoanDraft): Promise<void> => {
+    const now = Date.now();
+    const creating = create.withOptimisticUpdate(
+      optimistic((store, args: NewLoan) => {
+        const source = sources.find(({ _id }) => _id === args.leadSourceId);
+        const row = pendingLoan(args, { member, source, now });
+        showOnTop(
+          store,
+          api.loans.list,
+          row,
+          (list) => showsEveryLoan(list) && list.viewId === undefined && list.teamIdentifier === undefined,
+        );
+        showOnTop(store, api.loans.listMine, row, showsEveryLoan);
+      }),
+    )(newLoan(draft));
+    globalDialog.close();
+    router.push("/my-loans");
+    try {
+      const { identifier } = await creating;
+      router.push(`/loans/${encodeURIComponent(identifier)}`);
+    } catch (error) {
+      const toast = toastManager.add({
+        type: "error",
+        title: "Unable to Create Loan",
+        description: error instanceof BackendError ? error.message : "Please try again.",
+        // What was typed is gone with the toast.
+        timeout: 0,
+        actionProps: {
+          children: "Retry",
+          onClick: () => {
+            toastManager.close(toast);
+            reopen(draft);
+          },
+        },
+      });
+    }
+  };
+}

@@ -1,0 +1,19 @@
+import { api } from "@velto/backend/convex/_generated/api";
+import { globalDialog } from "@/app/frame/dialogs/global-dialog";
+import { useWindowShortcut } from "@/lib/keys/use-window-shortcut";
+import { useFastQuery } from "@/lib/data/queries";
+import { openCreateLpaTestLoan } from "@/app/pipeline/test-loans/create-lpa-test-loan-modal";
+
+const isModK = ({ key, metaKey, ctrlKey, altKey, shiftKey }: KeyboardEvent) =>
+  key.toLowerCase() === "k" && (metaKey || ctrlKey) && !altKey && !shiftKey;
+
+/** Offers test loans from anywhere, where there are cases for them. */
+export function LpaTestLoanShortcut() {
+  const cases = useFastQuery(api.lpaDemoLoans.listCases);
+  useWindowShortcut(
+    // An open dialog may hold what somebody has typed.
+    (event) => cases.length > 0 && isModK(event) && !globalDialog.isOpen,
+    () => openCreateLpaTestLoan({ cases }),
+  );
+  return null;
+}

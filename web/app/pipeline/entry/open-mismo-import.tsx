@@ -1,0 +1,20 @@
+import { globalDialog } from "@/app/frame/dialogs/global-dialog";
+import { DialogLoading } from "@/app/frame/dialogs/dialog-loading";
+import { dynamic } from "@/lib/navigation/dynamic";
+import type { ImportMismo34ModalProps } from "@/app/pipeline/import/import-mismo-34-modal";
+
+const ImportMismo34Modal = dynamic(
+  async () => (await import("@/app/pipeline/import/import-mismo-34-modal")).ImportMismo34Modal,
+  {
+    loading: DialogLoading,
+  },
+);
+
+/** Shows what a loan file holds before it becomes a loan. */
+export function openMismoImport(props: ImportMismo34ModalProps): void {
+  globalDialog.openWithPayload({
+    title: "Import MISMO 3.4",
+    size: "5xl",
+    content: <ImportMismo34Modal {...props} />,
+  });
+}

@@ -1,0 +1,60 @@
+import { api } from "@velto/backend/convex/_generated/api";
+import type { Id } from "@velto/backend/convex/_generated/dataModel";
+import type { Mismo34Loan } from "@velto/mismo/mismo-34-loan";
+import { toastManager } from "@velto/ui/components/toast";
+import { useMutation } from "convex/react";
+import { useRef, useState } from "react";
+import { globalDialog } from "@/app/frame/dialogs/global-dialog";
+import { optimistic } from "@/lib/data/optimistic";
+import { BackendError } from "@/lib/data/readable-error";
+import { newPendingImport, optimisticallyInsertMismoLoan } from "./insert-mismo-loan";
+import { useRouter } from "@/lib/navigation/router-context";
+import { openMismoImport } from "@/app/pipeline/entry/open-mismo-import";
+
+interface LoanImport {
+  file: File;
+  loan: Mismo34Loan;
+  xml: string;
+  leadSourceId: Id<"leadProviders">;
+}
+
+/** Sends the file and lets the member go on; the loan opens when it is stored. */
+export function useImportLoan() {
+  const [isImporting, setIsImporting] = useState(false);
+  const running = useRef(false);
+  const send = useMutation(api.mismo.importNativeLoan);
+  const router = useRouter();
+
+  const importLoan = async ({ file, loan, xml, leadSourceId }: LoanImport): Promise<void> => {
+    // A second click comes before the next render.
+    if (running.current) return;
+    running.current = true;
+    setIsImporting(true);
+    globalDialog.close();
+    const pending = newPendingImport();
+    try {
+      const { identifier } = await send.withOptimisticUpdate(
+        optimistic((store) => optimisticallyInsertMismoLoan(store, loan, leadSourceId, pending)),
+      )({ leadProviderId: leadSourceId, xml });
+      router.push(`/loans/${encodeURIComponent(identifier)}`);
+    } catch (error) {
+      const toast = toastManager.add({
+        type: "error",
+        title: "Unable to Import Loan",
+        description: error instanceof BackendError ? error.message : "Unable to import this loan. Try again.",
+        timeout: 0,
+        actionProps: {
+          children: "Retry",
+          onClick: () => {
+            toastManager.close(toast);
+            openMismoImport({ file, initialLeadSourceId: leadSourceId });
+          },
+        },
+      });
+    } finally {
+      running.current = false;
+      setIsImporting(false);
+    }
+  };
+  return { importLoan, isImporting };
+}

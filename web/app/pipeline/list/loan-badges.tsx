@@ -1,0 +1,81 @@
+import { getPurpose, type LoanPurposeKey } from "@velto/loan/views/filters";
+import { avatarVariants } from "@velto/ui/components/avatar";
+import { Badge } from "@velto/ui/components/badge";
+import type { LeadSource, LoanRow } from "./row-data";
+import { getInitials } from "@/lib/names/initials";
+import { colorOf } from "@/lib/names/member-color";
+
+const PURPOSES: Record<LoanPurposeKey, { full: string; short: string }> = {
+  purchase: { full: "Purchase", short: "P" },
+  refi: { full: "Rate & Term", short: "RT" },
+  refiCashOut: { full: "Cash Out", short: "CO" },
+  modification: { full: "Modification", short: "—" },
+  other: { full: "Other", short: "—" },
+};
+
+interface BadgeText {
+  full: string;
+  short: string;
+  isNarrow: boolean;
+}
+
+/** The short form still reads whole to those who don't see it. */
+function BadgeWords({ full, short, isNarrow }: BadgeText) {
+  if (!isNarrow) return full;
+  return (
+    <>
+      <span aria-hidden="true">{short}</span>
+      <span className="sr-only">{full}</span>
+    </>
+  );
+}
+
+export function LoanPurposeBadge({ purpose, isNarrow = false }: { purpose: LoanRow["purpose"]; isNarrow?: boolean }) {
+  const key = getPurpose({ purpose });
+  if (!key) return <span className="text-muted-foreground">-</span>;
+  const text = Object.hasOwn(PURPOSES, key) ? PURPOSES[key] : { full: "Unknown", short: "—" };
+  return (
+    <Badge color="gray" title={text.full} className="inline-block max-w-full justify-self-start truncate">
+      <BadgeWords {...text} isNarrow={isNarrow} />
+    </Badge>
+  );
+}
+
+export function LeadSourceBadge({
+  leadProvider,
+  isNarrow = false,
+}: {
+  leadProvider: LeadSource | undefined;
+  isNarrow?: boolean;
+}) {
+  if (!leadProvider) return <span className="text-muted-foreground">—</span>;
+  const { name, color } = leadProvider;
+  const [initial = "?"] = name.trim();
+  return (
+    <Badge color={color} title={name} className="inline-block max-w-full justify-self-start truncate">
+      <BadgeWords full={name} short={initial.toUpperCase()} isNarrow={isNarrow} />
+    </Badge>
+  );
+}
+
+/** A small avatar in one element: the list draws it with every row that scrolls by. */
+export function AssignedLoanOfficer({ loan }: { loan: Pick<LoanRow, "assignedLoanOfficer"> }) {
+  const officer = loan.assignedLoanOfficer;
+  const name = officer?.name || "Unassigned";
+  return (
+    <span
+      // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- the initials are the picture
+      role="img"
+      aria-label={name}
+      title={name}
+      className={avatarVariants({
+        color: officer ? colorOf(officer._id) : "gray",
+        className:
+          "size-5 place-items-center justify-self-end bg-(--avatar) text-[0.5625rem] leading-none font-medium text-(--avatar-text,white)",
+      })}
+    >
+      {(officer && getInitials(officer.name)) || "??"}
+      {officer?.image && <img src={officer.image} alt="" className="size-full object-cover" />}
+    </span>
+  );
+}

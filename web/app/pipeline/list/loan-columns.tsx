@@ -1,0 +1,157 @@
+import { LOAN_STAGE_LABELS } from "@velto/loan/loan-lifecycle";
+import { Badge } from "@velto/ui/components/badge";
+import { CHECKBOX_BASE, CHECKBOX_COLORS, CheckIcon } from "@velto/ui/components/checkbox";
+import { CalendarOne16 } from "@velto/ui/components/icons/16px/calendar-one";
+import { Timestamp } from "@velto/ui/components/timestamp";
+import { cn } from "@velto/ui/lib/cn";
+import { type ReactNode, use } from "react";
+import { LoanStageIcon } from "./lifecycle-icons";
+import { formatRowDate, nextAppointmentFormatter } from "./dates";
+import type { LoanRow } from "./row-data";
+import { AssignedLoanOfficer, LeadSourceBadge, LoanPurposeBadge } from "./loan-badges";
+import { LoanSelectionContext, useIsSelected } from "./loan-selection";
+
+interface LoanColumn {
+  id: string;
+  header: string;
+  /** One element, which is the cell itself: a list that scrolls draws thousands of them. */
+  cell: (loan: LoanRow) => ReactNode;
+}
+
+const QUIET = "text-muted-foreground";
+const TIME = `justify-self-end whitespace-nowrap tabular-nums ${QUIET}`;
+
+/** What a wide row shows, from left to right. */
+export const loanDisplayColumns: readonly LoanColumn[] = [
+  { id: "select", header: "Select", cell: (loan) => <SelectLoan loan={loan} /> },
+  {
+    id: "subjectPropertyState",
+    header: "State",
+    cell: ({ subjectPropertyState }) => (
+      <Badge color="gray" className="justify-self-start">
+        {subjectPropertyState?.toUpperCase() || "—"}
+      </Badge>
+    ),
+  },
+  {
+    id: "identifier",
+    header: "Loan",
+    cell: ({ identifier, loanNumber }) => (
+      <span title={identifier ?? loanNumber} className={`truncate font-mono text-xs ${QUIET}`}>
+        {identifier ?? loanNumber}
+      </span>
+    ),
+  },
+  {
+    id: "stageDisplay",
+    header: "Loan Stage",
+    cell: ({ stage }) => (
+      <LoanStageIcon
+        stage={stage}
+        // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role
+        role="img"
+        aria-hidden={false}
+        aria-label={LOAN_STAGE_LABELS[stage]}
+        className="justify-self-center"
+      />
+    ),
+  },
+  {
+    id: "borrower",
+    header: "Name",
+    cell: ({ borrowerName, shortSummary, nextAppointmentAt }) => (
+      // Without an appointment the name and summary have its room.
+      <span className={cn("flex min-w-0 items-center gap-2 px-1", nextAppointmentAt === undefined && "col-span-2")}>
+        <span title={borrowerName} className="truncate font-medium">
+          {borrowerName}
+        </span>
+        {shortSummary && <span className={`min-w-0 shrink-[9999] truncate text-xs ${QUIET}`}>{shortSummary}</span>}
+      </span>
+    ),
+  },
+  {
+    id: "nextAppointmentDisplay",
+    header: "Next Appointment",
+    cell: ({ nextAppointmentAt }) =>
+      nextAppointmentAt !== undefined && (
+        <span className={`flex min-w-0 items-center gap-1.5 tabular-nums ${QUIET}`}>
+          <NextAppointment at={nextAppointmentAt} />
+        </span>
+      ),
+  },
+  {
+    id: "leadProvider",
+    header: "Lead Source",
+    cell: ({ leadSource }) => <LeadSourceBadge leadProvider={leadSource} />,
+  },
+  { id: "purpose", header: "Purpose", cell: ({ purpose }) => <LoanPurposeBadge purpose={purpose} /> },
+  {
+    id: "lastContactedAt",
+    header: "Last Contacted",
+    cell: ({ lastContactedAt }) =>
+      lastContactedAt === undefined ? (
+        <span className={TIME}>-</span>
+      ) : (
+        <Timestamp date={lastContactedAt} className={TIME}>
+          {formatRowDate}
+        </Timestamp>
+      ),
+  },
+  {
+    id: "creationTimeDisplay",
+    header: "Created / Funded",
+    cell: ({ closedAt, receivedAt }) => (
+      <span title={closedAt === undefined ? "Created" : "Funded"} className={TIME}>
+        <Timestamp date={closedAt ?? receivedAt}>{formatRowDate}</Timestamp>
+      </span>
+    ),
+  },
+  { id: "assignedLoanOfficer", header: "Loan Officer", cell: (loan) => <AssignedLoanOfficer loan={loan} /> },
+];
+
+export function NextAppointment({ at }: { at: number }) {
+  return (
+    <>
+      <CalendarOne16 aria-hidden="true" className="size-4 shrink-0" />
+      <span className="truncate">{nextAppointmentFormatter.format(at)}</span>
+    </>
+  );
+}
+
+/**
+ * Chooses the loan for bulk actions. It fills its cell, so that a click beside the box doesn't open the loan, and it is a
+ * plain button, since the list draws one for every row that scrolls by.
+ */
+function SelectLoan({ loan }: { loan: LoanRow }) {
+  const { selection, isDisabled } = use(LoanSelectionContext);
+  const isSelected = useIsSelected(loan._id);
+  return (
+    <button
+      type="button"
+      // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role
+      role="checkbox"
+      aria-checked={isSelected}
+      aria-label={`Select ${loan.borrowerName}`}
+      disabled={isDisabled}
+      data-disabled={isDisabled ? "" : undefined}
+      data-checked={isSelected ? "" : undefined}
+      onClick={(event) => {
+        // The row around it is a link.
+        event.preventDefault();
+        event.stopPropagation();
+        selection.toggle(loan._id);
+      }}
+      className="group/checkbox order-first grid size-8 place-items-center outline-none"
+    >
+      <span
+        className={cn(
+          CHECKBOX_COLORS["dark/neutral"],
+          CHECKBOX_BASE,
+          "invisible group-focus-within/loan:visible group-hover/loan:visible group-focus-visible/loan:visible group-data-checked/checkbox:visible [@media(hover:none)]:visible",
+        )}
+      >
+        {isSelected && <CheckIcon />}
+      </span>
+    </button>
+  );
+}

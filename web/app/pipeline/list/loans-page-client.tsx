@@ -1,0 +1,44 @@
+import type { LoanTableDisplay } from "@velto/loan/views/display";
+import { activeLoanFilters } from "@velto/loan/views/filters";
+import type { LoanListView } from "@velto/loan/views/views";
+import { useQueryState } from "nuqs";
+import { useLoanListNow } from "./use-loan-list-now";
+import type { LoanGrouping } from "./loan-groups";
+import { loanListRequest } from "./list-request";
+import type { LoanListScope } from "./scope";
+import { loanDisplayParser, loanFiltersParser } from "./search-params";
+import { LoansList } from "./loans-list";
+
+export interface LoansPageClientProps extends LoanListScope {
+  view: LoanListView;
+  /** Applies while no display is chosen. */
+  groupBy: LoanGrouping;
+  emptyTitle: string;
+  emptyDescription: string;
+  /** Time at which the Closed list was first read. */
+  nowTimestamp?: number;
+  /** Display of a list whose address names none. */
+  displayDefault?: LoanTableDisplay;
+}
+
+/** The loans of one tab, with the filters and the display of its address. */
+export function LoansPageClient({
+  view,
+  teamIdentifier,
+  workspace,
+  nowTimestamp,
+  displayDefault,
+  ...list
+}: LoansPageClientProps) {
+  const now = useLoanListNow(view, nowTimestamp);
+  const [filters] = useQueryState("filters", loanFiltersParser);
+  const [chosen] = useQueryState("display", loanDisplayParser);
+  const request = loanListRequest({
+    view,
+    filters: activeLoanFilters(filters),
+    display: chosen ?? displayDefault,
+    nowTimestamp: now,
+    scope: { teamIdentifier, workspace },
+  });
+  return <LoansList request={request} {...list} />;
+}

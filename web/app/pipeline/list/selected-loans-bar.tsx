@@ -1,0 +1,28 @@
+import { use, useSyncExternalStore } from "react";
+import type { LoanRow } from "./row-data";
+import { LoanSelectionContext } from "./loan-selection";
+import { SelectedLoansActions } from "./selected-loans-actions";
+
+function useSelection() {
+  const { selection } = use(LoanSelectionContext);
+  return { selection, ids: useSyncExternalStore(selection.subscribe, selection.ids) };
+}
+
+/** Keeps the last loans clear of the bar that floats over the list. */
+export function SelectedLoansRoom({ isPending }: { isPending: boolean }) {
+  return (useSelection().ids.size > 0 || isPending) && <div className="h-20" />;
+}
+
+interface SelectedLoansBarProps {
+  data: readonly LoanRow[];
+  disabled: boolean;
+  isPending: boolean;
+  onPendingChange: (isPending: boolean) => void;
+}
+
+/** The bulk actions, for the loans that are selected and still in the list. */
+export function SelectedLoansBar({ data, ...props }: SelectedLoansBarProps) {
+  const { selection, ids } = useSelection();
+  const selectedLoanIds = ids.size === 0 ? [] : data.filter(({ _id }) => ids.has(_id)).map(({ _id }) => _id);
+  return <SelectedLoansActions selectedLoanIds={selectedLoanIds} onClearSelection={selection.clear} {...props} />;
+}

@@ -1,0 +1,21 @@
+import { FieldError } from "@velto/ui/components/field";
+import { useFieldContext } from "@/components/form/contexts";
+import { formatFieldErrors } from "@/components/form/format-field-errors";
+
+/** The bound field, with what its root part carries. */
+export function useFieldBinding<Value>() {
+  const field = useFieldContext<Value>();
+  const { isValid, isDirty, isTouched } = field.state.meta;
+  return {
+    value: field.state.value,
+    change: (value: Value) => field.handleChange(value),
+    blur: () => field.handleBlur(),
+    root: { name: field.name, invalid: !isValid, dirty: isDirty, touched: isTouched },
+  };
+}
+
+/** Shows while the form holds errors for the field, touched or not. */
+export function FieldErrors() {
+  const { isValid, errors } = useFieldContext().state.meta;
+  return <FieldError match={!isValid}>{formatFieldErrors(errors)}</FieldError>;
+}

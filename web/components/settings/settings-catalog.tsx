@@ -1,0 +1,172 @@
+import { MagnifyingGlass } from "@velto/ui/components/icons/16px/magnifying-glass";
+import { Input } from "@velto/ui/components/input";
+import { cn } from "@velto/ui/lib/cn";
+import { type ReactNode, useState, ViewTransition } from "react";
+import { getInitials } from "@/lib/names/initials";
+import { HoverLink } from "@/components/inputs/hover-link";
+
+/** An integration or investor that can be switched on. */
+export type SettingsCatalogEntry = {
+  title: string;
+  description: string;
+  /** The organisation's web domain, which names its logo. */
+  domain: string;
+};
+
+export function SettingsCatalogGroup({ children }: { children: ReactNode }) {
+  return <div className="grid grid-cols-1 gap-4 sm:grid-cols-3">{children}</div>;
+}
+
+export function SettingsCatalogGroupTitle({ children }: { children: ReactNode }) {
+  return <h2 className="col-span-full text-sm text-muted-foreground">{children}</h2>;
+}
+
+type SettingsCatalogSearchProps = { label: string; value: string; onValueChange: (value: string) => void };
+
+export function SettingsCatalogSearch({ label, value, onValueChange }: SettingsCatalogSearchProps) {
+  return (
+    <div className="relative">
+      <MagnifyingGlass className="pointer-events-none absolute inset-y-0 start-3 z-10 my-auto size-4 text-muted-foreground" />
+      <Input
+        type="search"
+        className="[&_input]:ps-9"
+        aria-label={label}
+        placeholder={`${label}…`}
+        value={value}
+        onValueChange={(text) => onValueChange(text)}
+      />
+    </div>
+  );
+}
+
+/** Address of a brand's logo, with `{domain}` for the organisation's web domain. Without it entries show their initials. */
+const LOGO_ADDRESS: string = import.meta.env.VITE_LOGO_ADDRESS ?? "";
+
+type SettingsCatalogLogoProps = { entry: Pick<SettingsCatalogEntry, "domain" | "title">; className?: string };
+
+export function SettingsCatalogLogo({ entry, className }: SettingsCatalogLogoProps) {
+  const address = LOGO_ADDRESS.startsWith("https://")
+    ? LOGO_ADDRESS.replace("{domain}", encodeURIComponent(entry.domain))
+    : "";
+  const [failed, setFailed] = useState("");
+  if (address && failed !== address) {
+    return (
+      <img
+        src={address}
+        alt=""
+        className={cn("size-full object-contain", className)}
+        onError={() => setFailed(address)}
+      />
+    );
+  }
+  return (
+    <span
+      aria-hidden
+      className={cn("grid size-full place-items-center text-xs font-medium text-muted-foreground", className)}
+    >
+      {getInitials(entry.title)}
+    </span>
+  );
+}
+
+export type SettingsCatalogCardProps = {
+  entry: SettingsCatalogEntry;
+  /** Names the entry where its logo and texts glide into its own page. */
+  slug: string;
+  enabled: boolean;
+  /** The entry's own page. */
+  href?: string;
+  onClick?: () => void;
+  hideDescription?: boolean;
+  /** Being switched on. */
+  pending?: boolean;
+  /** Says what a press does, where the card is a button. */
+  actionLabel?: string;
+  /** A warning in place of the status. */
+  descriptionOverride?: string;
+  warning?: boolean;
+};
+
+const CARD =
+  "flex flex-col gap-3 rounded-2xl border border-border-strong/80 bg-card p-3.5 text-left shadow-xs outline-offset-2 outline-ring hover:bg-accent focus-visible:outline-2 disabled:opacity-60 md:bg-transparent md:shadow-none md:hover:bg-accent";
+
+export function SettingsCatalogCard({
+  href,
+  onClick,
+  pending = false,
+  actionLabel,
+  warning = false,
+  ...content
+}: SettingsCatalogCardProps) {
+  const className = cn(CARD, warning && "border-destructive/90");
+  if (href !== undefined && !pending) {
+    return (
+      <HoverLink href={href} prefetch className={className}>
+        <CardContent {...content} pending={pending} />
+      </HoverLink>
+    );
+  }
+  return (
+    <button
+      type="button"
+      aria-label={actionLabel}
+      aria-busy={pending || undefined}
+      disabled={pending}
+      onClick={onClick}
+      className={className}
+    >
+      <CardContent {...content} pending={pending} />
+    </button>
+  );
+}
+
+type CardContentProps = Omit<SettingsCatalogCardProps, "href" | "onClick" | "actionLabel" | "warning">;
+
+function CardContent({ entry, slug, enabled, pending, hideDescription, descriptionOverride }: CardContentProps) {
+  const status = (
+    <span className={cn("text-xs text-muted-foreground", descriptionOverride && "text-destructive-foreground")}>
+      {descriptionOverride ?? (pending ? "Enabling…" : enabled && "Enabled")}
+    </span>
+  );
+  return (
+    <>
+      <div className="flex min-h-9.5 w-full items-center gap-3">
+        <Shared name={`integration-media-${slug}`}>
+          <div className="size-9 shrink-0 overflow-hidden rounded-lg border bg-background">
+            <SettingsCatalogLogo entry={entry} />
+          </div>
+        </Shared>
+        <div className="flex min-w-0 flex-col">
+          <Shared name={`integration-title-${slug}`}>
+            <span title={entry.title} className="truncate text-sm font-medium">
+              {entry.title}
+            </span>
+          </Shared>
+          {hideDescription ? <SharedText slug={slug}>{status}</SharedText> : status}
+        </div>
+      </div>
+      {!hideDescription && (
+        <SharedText slug={slug}>
+          <p className="hidden text-sm text-muted-foreground md:block">{entry.description}</p>
+        </SharedText>
+      )}
+    </>
+  );
+}
+
+/** Glides into the element of the same name on the next page, and takes part in no other transition. */
+function Shared({ name, share = "morph", children }: { name: string; share?: string; children: ReactNode }) {
+  return (
+    <ViewTransition name={name} share={share} default="none">
+      {children}
+    </ViewTransition>
+  );
+}
+
+function SharedText({ slug, children }: { slug: string; children: ReactNode }) {
+  return (
+    <Shared name={`integration-description-${slug}`} share="morph morph-text">
+      {children}
+    </Shared>
+  );
+}
