@@ -7,7 +7,7 @@ import {
   DialogDescription,
   DialogParts,
   DialogTitle,
-} from "@velto/ui/components/dialog";
+} from "@velto/ui/components/card-dialog";
 import {
   Drawer,
   DrawerDescription,
@@ -26,7 +26,7 @@ import {
 } from "@velto/ui/components/drawer";
 import { Field, FieldLabel } from "@velto/ui/components/field";
 import { Input } from "@velto/ui/components/input";
-import * as Responsive from "@velto/ui/components/responsive-dialog";
+import * as Responsive from "@velto/ui/components/dialog";
 import { Textarea } from "@velto/ui/components/textarea";
 import { useState } from "react";
 import type { GallerySection } from "../section";

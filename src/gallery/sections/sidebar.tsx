@@ -1,5 +1,5 @@
 import { Avatar, AvatarFallback } from "@velto/ui/components/avatar";
-import { TooltipProvider } from "@velto/ui/components/compact-tooltip";
+import { TooltipProvider } from "@velto/ui/components/tooltip";
 import { ArrowInbox16 } from "@velto/ui/components/icons/16px/arrow-inbox";
 import { FocusSquare16 } from "@velto/ui/components/icons/16px/focus-square";
 import { Layers16 } from "@velto/ui/components/icons/16px/layers";

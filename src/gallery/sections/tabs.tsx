@@ -1,9 +1,9 @@
 import { Button } from "@velto/ui/components/button";
-import * as Compact from "@velto/ui/components/compact-tooltip";
+import * as Compact from "@velto/ui/components/tooltip";
 import { Kbd } from "@velto/ui/components/kbd";
 import { Tabs, TabsList, TabsPanel, TabsTab } from "@velto/ui/components/tabs";
 import { Tip, TipCreateHandle, TipPopup, TipProvider, TipTrigger } from "@velto/ui/components/tip";
-import { Tooltip } from "@velto/ui/components/tooltip";
+import { Tooltip } from "@velto/ui/components/info-tooltip";
 import type { GallerySection } from "../section";
 
 const TABS = { all: "All", open: "Opportunities", process: "In-Process", closed: "Closed" };

@@ -1,3 +1,4 @@
+// A question that must be answered before anything else. A notice that stands in the page is `inline-alert`.
 import { AlertDialog as AlertDialogPrimitive } from "@base-ui/react/alert-dialog";
 import type { ComponentProps, ReactNode } from "react";
 import { useMediaQuery } from "../hooks/use-media-query";

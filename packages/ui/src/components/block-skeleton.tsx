@@ -1,3 +1,4 @@
+// A block whose size the caller gives. Where sample content can give it, take `skeleton`.
 import { createPart } from "../lib/create-part";
 
 /** A pulsing block in the place of something that loads; the caller gives its size. */

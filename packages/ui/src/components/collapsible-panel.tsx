@@ -1,3 +1,4 @@
+// The bare parts, for callers that bring their own look. Screens take `collapsible`.
 import { Collapsible as CollapsiblePrimitive } from "@base-ui/react/collapsible";
 import { dressPart } from "../lib/create-part";
 

@@ -1,3 +1,4 @@
+// A section with an arrow for its trigger. `collapsible-panel` has the bare parts.
 import { Collapsible as CollapsiblePrimitive } from "@base-ui/react/collapsible";
 import { cn } from "../lib/cn";
 import { dressPart, type Styled } from "../lib/create-part";

@@ -9,7 +9,7 @@ import { Card } from "./card";
 import { Collapsible, CollapsibleTrigger } from "./collapsible";
 import { CollapsiblePanel } from "./collapsible-panel";
 import { DescriptionList } from "./description-list";
-import { DialogActions, DialogBody, DialogPopup, DialogPortal, DialogRoot } from "./dialog";
+import { DialogActions, DialogBody, DialogPopup, DialogPortal, DialogRoot } from "./card-dialog";
 import { Drawer, DrawerHeader, DrawerMenuItem, DrawerPanel, DrawerPopup } from "./drawer";
 import { ScrollArea } from "./fade-scroll-area";
 import { Field, FieldDescription, FieldError, FieldLabel, HorizontalField } from "./field";

@@ -1,3 +1,4 @@
+// A notice that stands in the page. A question that must be answered first is `alert`.
 import type { ComponentProps } from "react";
 import { cn } from "../lib/cn";
 import { createPart } from "../lib/create-part";

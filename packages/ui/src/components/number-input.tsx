@@ -10,7 +10,7 @@ import { CircleInfo16 } from "./icons/16px/circle-info";
 import { MinusLarge } from "./icons/16px/minus-large";
 import { Plus } from "./icons/16px/plus";
 import { InputGroup, InputGroupAddon, InputGroupInput, InputGroupText } from "./input-group";
-import { Tooltip } from "./tooltip";
+import { Tooltip } from "./info-tooltip";
 
 export type NumberInputProps = Omit<Styled<NumberFieldPrimitive.Root.Props>, "children" | "ref" | "render"> & {
   label?: ReactNode;

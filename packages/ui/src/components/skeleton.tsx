@@ -1,3 +1,4 @@
+// Covers sample content, whose size it takes. Where only the size is known, take `block-skeleton`.
 import type { ComponentProps } from "react";
 import { cn } from "../lib/cn";
 

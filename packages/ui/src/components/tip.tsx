@@ -1,3 +1,4 @@
+// Names of controls, shared by neighbours. Navigation entries have `tooltip`, explanations `info-tooltip`.
 import { Tooltip as TooltipPrimitive } from "@base-ui/react/tooltip";
 import type { ComponentProps } from "react";
 import { cn } from "../lib/cn";

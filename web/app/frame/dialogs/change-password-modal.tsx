@@ -1,5 +1,5 @@
 import { Button } from "@velto/ui/components/button";
-import { DialogBody, DialogFooter } from "@velto/ui/components/responsive-dialog";
+import { DialogBody, DialogFooter } from "@velto/ui/components/dialog";
 import { toastManager } from "@velto/ui/components/toast";
 import { useState } from "react";
 import { z } from "zod";

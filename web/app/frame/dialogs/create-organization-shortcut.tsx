@@ -10,7 +10,7 @@ import {
   DialogHeader,
   DialogPopup,
   DialogTitle,
-} from "@velto/ui/components/responsive-dialog";
+} from "@velto/ui/components/dialog";
 import { toastManager } from "@velto/ui/components/toast";
 import { type FormEvent, useRef, useState } from "react";
 import { useWindowShortcut } from "@/lib/keys/use-window-shortcut";

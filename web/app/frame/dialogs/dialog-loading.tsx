@@ -1,4 +1,4 @@
-import { DialogBody } from "@velto/ui/components/responsive-dialog";
+import { DialogBody } from "@velto/ui/components/dialog";
 import { Spinner } from "@velto/ui/components/spinner";
 
 /** Stands in the dialog until its content is loaded. */

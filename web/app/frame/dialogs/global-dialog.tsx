@@ -8,7 +8,7 @@ import {
   DialogPopup,
   type DialogPopupProps,
   DialogTitle,
-} from "@velto/ui/components/responsive-dialog";
+} from "@velto/ui/components/dialog";
 
 interface GlobalDialogPayload {
   title?: string;

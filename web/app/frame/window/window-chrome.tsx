@@ -1,5 +1,5 @@
 import { Button } from "@velto/ui/components/button";
-import { Tooltip, TooltipContent, TooltipTrigger } from "@velto/ui/components/compact-tooltip";
+import { Tooltip, TooltipContent, TooltipTrigger } from "@velto/ui/components/tooltip";
 import type { Icon } from "@velto/ui/components/icons/create-icon";
 import { ArrowLeft16 } from "@velto/ui/components/icons/16px/arrow-left";
 import { ArrowRight16 } from "@velto/ui/components/icons/16px/arrow-right";

@@ -1,4 +1,4 @@
-import { DialogBody, DialogFooter } from "@velto/ui/components/responsive-dialog";
+import { DialogBody, DialogFooter } from "@velto/ui/components/dialog";
 import { type ReactNode, useEffect, useRef } from "react";
 
 interface WizardStepProps {

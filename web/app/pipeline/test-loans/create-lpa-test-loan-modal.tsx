@@ -11,7 +11,7 @@ import {
   ComboboxValue,
 } from "@velto/ui/components/combobox";
 import { Field, FieldLabel } from "@velto/ui/components/field";
-import { DialogBody, DialogFooter } from "@velto/ui/components/responsive-dialog";
+import { DialogBody, DialogFooter } from "@velto/ui/components/dialog";
 import { SelectButton } from "@velto/ui/components/select";
 import { toastManager } from "@velto/ui/components/toast";
 import { useMutation } from "convex/react";
