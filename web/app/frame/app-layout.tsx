@@ -1,6 +1,5 @@
-"use no memo";
 import { api } from "@velto/backend/convex/_generated/api";
-import { TooltipProvider } from "@velto/ui/components/compact-tooltip";
+import { TooltipProvider } from "@velto/ui/components/tooltip";
 import { Sidebar, SidebarContent, SidebarFooter, SidebarHeader, SidebarMenu } from "@velto/ui/components/sidebar";
 import { type CSSProperties, type ReactNode, Suspense } from "react";
 import { AppWorkspace } from "@/app/frame/window/app-workspace";

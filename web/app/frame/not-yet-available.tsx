@@ -1,4 +1,3 @@
-"use no memo";
 import { preloadable } from "@/lib/data/preloadable";
 
 /** Stands where a screen will be. */

@@ -1,4 +1,3 @@
-"use no memo";
 import { type ReactNode, Suspense } from "react";
 import { SlideTransition } from "@/components/layout/slide-transition";
 import { preloadable } from "@/lib/data/preloadable";

@@ -1,5 +1,3 @@
-"use no memo";
-
 import { cn } from "@velto/ui/lib/cn";
 import { type ComponentProps, createElement, type FunctionComponent } from "react";
 import { type Preloadable, preloadable } from "@/lib/data/preloadable";

@@ -1,5 +1,3 @@
-"use no memo";
-
 import { cn } from "@velto/ui/lib/cn";
 import type { ComponentProps } from "react";
 import { preloadable } from "@/lib/data/preloadable";

@@ -6,8 +6,7 @@ export interface Preloadable {
 
 /**
  * Marks a component that only arranges others. The router calls it as a plain function before anything is drawn, to
- * find the reads it declares: it must use no hook, and its file begins with "use no memo", because the React compiler
- * would add one.
+ * find the reads it declares: it must use no hook.
  */
 export function preloadable<Props>(component: FunctionComponent<Props>): FunctionComponent<Props> & Preloadable {
   return Object.assign(component, { desktopPreload: true as const });

@@ -1,4 +1,3 @@
-"use no memo";
 import { Breadcrumb, BreadcrumbItem, BreadcrumbList, BreadcrumbPage } from "@velto/ui/components/breadcrumb";
 import { type ReactNode, Suspense } from "react";
 import { Crumbs } from "./crumbs";

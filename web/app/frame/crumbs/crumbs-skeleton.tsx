@@ -1,4 +1,3 @@
-"use no memo";
 import { Breadcrumb, BreadcrumbItem, BreadcrumbList, BreadcrumbPage } from "@velto/ui/components/breadcrumb";
 import { Skeleton } from "@velto/ui/components/skeleton";
 import { preloadable } from "@/lib/data/preloadable";

@@ -1,4 +1,3 @@
-"use no memo";
 import { Loader } from "@velto/ui/components/loader";
 import { TopBar } from "@/app/frame/top-bar/top-bar";
 import { preloadable } from "@/lib/data/preloadable";

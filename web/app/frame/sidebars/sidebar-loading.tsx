@@ -1,4 +1,3 @@
-"use no memo";
 import { Skeleton } from "@velto/ui/components/block-skeleton";
 import { SidebarContent, SidebarGroup } from "@velto/ui/components/sidebar";
 import { TopBar } from "@/app/frame/top-bar/top-bar";

@@ -1,4 +1,3 @@
-"use no memo";
 import { Kbd } from "@velto/ui/components/kbd";
 import { Fragment } from "react";
 import { NAVIGATOR_OPTIONS } from "@/app/frame/navigator/navigator-options";

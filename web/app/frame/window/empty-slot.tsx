@@ -1,4 +1,3 @@
-"use no memo";
 import { preloadable } from "@/lib/data/preloadable";
 
 /** Stands where a slot's layout shows everything already, or where a screen has nothing beside it. */

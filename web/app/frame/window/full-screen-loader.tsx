@@ -1,4 +1,3 @@
-"use no memo";
 import { Empty, EmptyHeader } from "@velto/ui/components/empty";
 import { Orb } from "@velto/ui/components/orb";
 import type { ReactNode } from "react";

@@ -1,4 +1,3 @@
-"use no memo";
 import {
   LOAN_GROUP_ICON_COLORS,
   LOAN_STATE_ICON_COLORS,

@@ -1,4 +1,3 @@
-"use no memo";
 import { ChevronTriangle16 } from "@velto/ui/components/icons/16px/chevron-triangle";
 import { cn } from "@velto/ui/lib/cn";
 import { StatusIcon } from "./status-icon";

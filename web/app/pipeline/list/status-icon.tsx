@@ -1,4 +1,3 @@
-"use no memo";
 import { CircleBanSign16 } from "@velto/ui/components/icons/16px/circle-ban-sign";
 import { CircleCheck } from "@velto/ui/components/icons/16px/circle-check";
 import { CircleHalfFill16 } from "@velto/ui/components/icons/16px/circle-half-fill";

@@ -1,4 +1,3 @@
-"use no memo";
 import { api } from "@velto/backend/convex/_generated/api";
 import type { LoanListView } from "@velto/loan/views/views";
 import { preloadable } from "@/lib/data/preloadable";

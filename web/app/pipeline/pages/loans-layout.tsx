@@ -1,4 +1,3 @@
-"use no memo";
 import { api } from "@velto/backend/convex/_generated/api";
 import { type ReactNode, Suspense } from "react";
 import { SlideTransition } from "@/components/layout/slide-transition";

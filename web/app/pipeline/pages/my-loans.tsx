@@ -1,4 +1,3 @@
-"use no memo";
 import type { ReactNode } from "react";
 import { loanListPage, type LoanPageProps } from "./loan-list-page";
 import { MyLoansNav } from "@/app/pipeline/list/loan-nav";

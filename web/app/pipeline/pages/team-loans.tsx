@@ -1,4 +1,3 @@
-"use no memo";
 import type { ReactNode } from "react";
 import { loanListPage, type LoanPageProps } from "./loan-list-page";
 import { TeamLoansNav } from "@/app/pipeline/list/loan-nav";

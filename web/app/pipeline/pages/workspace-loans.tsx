@@ -1,4 +1,3 @@
-"use no memo";
 import type { ReactNode } from "react";
 import { AdminWorkspace } from "./admin-workspace";
 import { loanListPage, type LoanPageProps } from "./loan-list-page";

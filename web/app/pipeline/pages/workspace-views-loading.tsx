@@ -1,4 +1,3 @@
-"use no memo";
 import { Skeleton } from "@velto/ui/components/skeleton";
 import { TopBarSecondary } from "@/app/frame/top-bar/top-bar";
 import { preloadable } from "@/lib/data/preloadable";

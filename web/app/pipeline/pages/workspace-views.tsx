@@ -1,4 +1,3 @@
-"use no memo";
 import { api } from "@velto/backend/convex/_generated/api";
 import { defaultLoanTableDisplay } from "@velto/loan/views/views";
 import { Suspense } from "react";

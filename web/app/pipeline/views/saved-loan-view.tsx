@@ -1,4 +1,3 @@
-"use no memo";
 import { api } from "@velto/backend/convex/_generated/api";
 import { Suspense } from "react";
 import { LoansListSkeleton } from "@/app/pipeline/list/loans-list-skeleton";

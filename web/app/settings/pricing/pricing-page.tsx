@@ -1,4 +1,3 @@
-"use no memo";
 import { SettingsShell, SettingsShellHeader, SettingsShellTitle } from "@/components/settings/settings-shell";
 import { preloadable } from "@/lib/data/preloadable";
 
