@@ -7,7 +7,7 @@ import { senderRole, type LivePages } from "./roles";
 import { listen } from "./scope";
 import { openExternal, type Platform, type Services } from "./make-services";
 import { isRecord } from "./validation/record";
-import { isVoicePacket } from "./voice-packets";
+import { isVoicePacket } from "./calls/voice-packets";
 
 const LOAN_KEY = /^[A-Za-z0-9_-]{1,256}$/;
 

@@ -49,7 +49,7 @@ export const IPC = {
   notificationBadge: oneWay("desktop:notification-badge", "app"),
   voiceSend: oneWay("desktop:voice-send", "app", "call", "audio"),
   audioReady: oneWay("desktop:audio-ready", "audio"),
-  /** Its sender is a window that is being closed and has no role any more; `AudioOwner` knows it. */
+  /** Its sender is a window that is being closed and has no role any more; `Audio` knows it. */
   audioShutdownAck: oneWay("desktop:audio-shutdown-ack"),
 
   sessionChanged: push("desktop:session-changed"),

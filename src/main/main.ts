@@ -1,7 +1,7 @@
 import { join, resolve } from "node:path";
 import { fileCredentials, systemCredentials } from "./credentials";
 import { log } from "./log";
-import { program } from "./lock-first";
+import { lockFirst } from "./lock-first";
 import type { Shell } from "./shell/port";
 
 const dist = resolve(import.meta.dirname, "..");
@@ -14,7 +14,7 @@ const keyInFile = !shell.packaged && process.env.VELTO_CREDENTIALS === "file";
 
 // Electron gets ready only after this module has run to its end, but wants the schemes registered before.
 await new Promise<void>((goOn) => {
-  const ended = program({
+  const ended = lockFirst({
     shell,
     log,
     credentials: keyInFile ? fileCredentials(join(shell.dataFolder, "credentials.json")) : systemCredentials,

@@ -11,7 +11,7 @@ import type { Platform, Services } from "./make-services";
 import type { Storage } from "./storage";
 import type { FinishQuit } from "./updates";
 
-export interface RunAppOptions {
+export interface SessionOptions {
   platform: Platform;
   config: DesktopConfig;
   services: Services;
@@ -20,10 +20,11 @@ export interface RunAppOptions {
 }
 
 /**
- * Runs until it is interrupted, or until the member gives up on a locked credential store. The order is also that of
+ * Starts the platform, connects the pages and lets the windows follow the member's session. Runs until it is
+ * interrupted, or until the member gives up on a locked credential store. The order is also that of
  * the stop, backwards: pages lose their bridge only after the audio page has had its last word.
  */
-export const runApp = ({ platform, config, services, installUpdates, onFinishQuit }: RunAppOptions) =>
+export const serveSession = ({ platform, config, services, installUpdates, onFinishQuit }: SessionOptions) =>
   Effect.gen(function* () {
     const { shell, log, dialogs, quit, onStarting, onReady } = platform;
     const { windows, storage, callWindows, audio, auth } = services;

@@ -1,7 +1,7 @@
 import { Cause, Deferred, Effect, Exit, Fiber } from "effect";
 import { readDesktopConfig } from "./config";
 import { makeDialogs } from "./dialogs";
-import { runApp } from "./serve-session";
+import { serveSession } from "./serve-session";
 import { native } from "./scope";
 import { makeServices, type Platform } from "./make-services";
 import { updatePrompt } from "./update-prompt";
@@ -10,8 +10,11 @@ import { makeUpdates, type FinishQuit } from "./updates";
 
 export type ProgramOptions = Omit<Platform, "dialogs" | "quit">;
 
-/** From the answer to the question whether this is the only instance, to the exit code. */
-export async function live(options: ProgramOptions, isFirst: Promise<boolean>): Promise<void> {
+/**
+ * Carries the program from its lock to its exit code: tells the failures that nobody else catches, and lets everything
+ * end in order before the process does.
+ */
+export async function supervise(options: ProgramOptions, isFirst: Promise<boolean>): Promise<void> {
   const { shell, log } = options;
   const quitSignal = Deferred.makeUnsafe<void>();
   const quit = () => void Deferred.doneUnsafe(quitSignal, Effect.void);
@@ -36,23 +39,23 @@ export async function live(options: ProgramOptions, isFirst: Promise<boolean>): 
     exit: (code) => shell.exit(code),
   });
 
-  const life = Effect.gen(function* () {
+  const run = Effect.gen(function* () {
     // Another instance runs; it has our arguments and comes forward.
     if (!(yield* native(() => isFirst))) return;
     const config = yield* native(async () => readDesktopConfig());
     const services = yield* makeServices(platform, config);
     const onFinishQuit = (hook: FinishQuit) => (finishQuit = hook);
-    const app = yield* Effect.forkChild(
-      Effect.scoped(runApp({ platform, config, services, installUpdates, onFinishQuit })),
+    const session = yield* Effect.forkChild(
+      Effect.scoped(serveSession({ platform, config, services, installUpdates, onFinishQuit })),
     );
-    yield* Effect.raceFirst(Fiber.await(app), Deferred.await(quitSignal));
+    yield* Effect.raceFirst(Fiber.await(session), Deferred.await(quitSignal));
     // Waits for the orderly stop; the services that it needs are released only after it.
-    yield* Fiber.interrupt(app);
-    const exit = yield* Fiber.await(app);
+    yield* Fiber.interrupt(session);
+    const exit = yield* Fiber.await(session);
     if (Exit.isFailure(exit) && !Cause.hasInterruptsOnly(exit.cause)) yield* exit;
   });
 
-  const exit = await Effect.runPromiseExit(Effect.scoped(life));
+  const exit = await Effect.runPromiseExit(Effect.scoped(run));
   const code = Exit.isSuccess(exit) || Cause.hasInterruptsOnly(exit.cause) ? 0 : 1;
   if (Exit.isFailure(exit) && code === 1) {
     // Whoever wants to quit now needn't find and close the message first.

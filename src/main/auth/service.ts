@@ -8,7 +8,7 @@ import { listen, makeTasks, native, runAsPromise } from "../scope";
 import type { Shell } from "../shell/port";
 import type { Storage } from "../storage";
 import { isRecord } from "../validation/record";
-import type { Windows } from "../windows";
+import type { Windows } from "../windows/windows";
 import { makeClient } from "./client";
 import { makeCookieJar } from "./cookies";
 import { codeOfLink } from "./hand-off";

@@ -26,7 +26,10 @@ export interface RynOptions {
   fetch?: typeof fetch;
 }
 
-/** Answers the workspace's chat requests: adds the member's token and streams what the agent says. */
+/**
+ * Ryn is the agent in the workspace's chat. Its screens fetch `velto-ryn:` addresses, a scheme of this program's own:
+ * they are answered here with what the web service says to the member's token, which no page ever sees.
+ */
 export const installRynProtocol = (options: RynOptions): Effect.Effect<void, never, Scope.Scope> =>
   Effect.gen(function* () {
     const { shell, webOrigin, authRequest } = options;

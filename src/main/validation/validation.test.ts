@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { DesktopInputError } from "../errors";
-import { isVoicePacket, VOICE_BRIDGE } from "../voice-packets";
+import { isVoicePacket, VOICE_BRIDGE } from "../calls/voice-packets";
 import { validateApiRequest } from "./api-request";
 import { redactAuthResponseBody, validateAuthRequest } from "./auth-request";
 import { parseNotificationBadgeCount } from "./badge-count";

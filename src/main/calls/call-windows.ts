@@ -1,19 +1,15 @@
 import { Clock, Effect, type Scope } from "effect";
-import { IPC, type Push } from "./channels";
-import type { Log } from "./log";
-import { encodeDesktopConfig } from "./preload/config";
-import type { CallState, DesktopConfig, LiveCall } from "./preload/desktop-types";
-import { pageUrl } from "./roles";
-import { makeTasks, native } from "./scope";
-import type { Page, Rect, Shell, Window } from "./shell/port";
-import { isRecord } from "./validation/record";
+import { IPC, type Push } from "../channels";
+import type { Log } from "../log";
+import { encodeDesktopConfig } from "../preload/config";
+import type { CallState, DesktopConfig, LiveCall } from "../preload/desktop-types";
+import { pageUrl } from "../roles";
+import { makeTasks, native } from "../scope";
+import type { Page, Rect, Shell, Window } from "../shell/port";
+import { isRecord } from "../validation/record";
+import { guardNavigation } from "../windows/guard-navigation";
+import { freeSlot, placement } from "./call-placement";
 import { snapshotCalls, type VoicePacket } from "./voice-packets";
-import { guardNavigation } from "./windows";
-
-const WIDTH = 420;
-const HEIGHT = 96;
-const GAP = 16;
-const STEP = HEIGHT + GAP;
 
 /** All that a call window may ask of the voice runtime, and only for its own call. */
 const OWN_COMMANDS = ["accept", "reject", "hangup", "setMuted", "setActiveCall", "sendDigits"];
@@ -43,11 +39,7 @@ export interface CallWindowsOptions {
 }
 
 /** Each live call floats above other programs in a small window of its own. */
-export const makeCallWindows = ({
-  shell,
-  config,
-  log,
-}: CallWindowsOptions): Effect.Effect<CallWindows, never, Scope.Scope> =>
+export const makeCallWindows = (options: CallWindowsOptions): Effect.Effect<CallWindows, never, Scope.Scope> =>
   Effect.gen(function* () {
     const clock = yield* Clock.Clock;
     const entries = new Map<string, Entry>();
@@ -58,7 +50,7 @@ export const makeCallWindows = ({
         clear();
       }),
     );
-    const tasks = yield* makeTasks(log);
+    const tasks = yield* makeTasks(options.log);
 
     const live = () => [...entries.values()].filter(({ window }) => !window.destroyed());
     const owner = (page: Page) => live().find(({ window }) => window.page === page);
@@ -74,10 +66,6 @@ export const makeCallWindows = ({
       if (entry && !entry.window.destroyed()) entry.window.destroy();
     }
 
-    function sendTo<Payload>(window: Window, channel: Push<Payload>, payload: Payload): void {
-      if (!window.destroyed() && !window.page.gone()) window.page.send(channel.name, payload);
-    }
-
     function update(calls: LiveCall[]): void {
       const ids = new Set(calls.map(({ id }) => id));
       for (const id of [...entries.keys()]) if (!ids.has(id)) remove(id);
@@ -88,44 +76,30 @@ export const makeCallWindows = ({
         if (entry) {
           entry.state = state;
           sendTo(entry.window, IPC.callStateChanged, state);
-        } else create(state);
+        } else add(state);
       }
     }
 
-    function create(state: CallState): void {
+    function add(state: CallState): void {
       const { id } = state.call;
       const slot = freeSlot([...entries.values()].map((entry) => entry.slot));
-      const window = shell.open({
-        kind: "call",
-        title: "Velto Call",
-        bounds: placement(shell.workArea(), slot),
-        args: [encodeDesktopConfig(config)],
-      });
+      const window = openCallWindow(options, placement(options.shell.workArea(), slot));
       entries.set(id, { state, window, slot });
       const isCurrent = () => entries.get(id)?.window === window;
-      const drop = () => (isCurrent() ? remove(id) : window.destroyed() || window.destroy());
-
-      guardNavigation(window.page, shell.pages, "call");
-      window.on("ready", () => {
-        if (!window.destroyed()) window.showInactive();
-      });
       window.on("close-request", (refuse) => {
         if (closed || !isCurrent()) return;
         refuse();
         window.hide();
       });
+      const drop = () => (isCurrent() ? remove(id) : window.destroyed() || window.destroy());
       window.page.on("process-gone", drop);
-      tasks(
-        Effect.catch(
-          native(() => window.page.load(pageUrl(shell.pages, "call"))),
-          (error) =>
-            Effect.sync(() => {
-              if (!isCurrent()) return;
-              log("Couldn't open the call window", error);
-              drop();
-            }),
-        ),
-      );
+      const failed = (error: unknown) => {
+        if (!isCurrent()) return;
+        options.log("Couldn't open the call window", error);
+        drop();
+      };
+      const load = native(() => window.page.load(pageUrl(options.shell.pages, "call")));
+      tasks(Effect.catch(load, (error) => Effect.sync(() => failed(error))));
     }
 
     return {
@@ -139,12 +113,7 @@ export const makeCallWindows = ({
         if (calls) update(calls);
         else if (packet.kind === "event" && isRecord(packet.body) && packet.body.type === "disconnected") clear();
       },
-      allows: (page, { kind, body }) =>
-        kind === "request" &&
-        isRecord(body) &&
-        OWN_COMMANDS.includes(body.type as string) &&
-        body.id !== undefined &&
-        body.id === owner(page)?.state.call.id,
+      allows: (page, packet) => isCommandFor(owner(page)?.state.call.id, packet),
       stateFor: (page) => owner(page)?.state ?? null,
       contents: () => live().map(({ window }) => window.page),
       show: () => {
@@ -161,19 +130,26 @@ export const makeCallWindows = ({
     };
   });
 
-/** The smallest slot that no window stands in: a new call must not cover an old one. */
-export function freeSlot(taken: readonly number[]): number {
-  let slot = 0;
-  while (taken.includes(slot)) slot += 1;
-  return slot;
+/** Shows itself once it is painted, without taking the focus from what the member is typing. */
+function openCallWindow({ shell, config }: CallWindowsOptions, bounds: Rect): Window {
+  const window = shell.open({ kind: "call", title: "Velto Call", bounds, args: [encodeDesktopConfig(config)] });
+  guardNavigation(window.page, shell.pages, "call");
+  window.on("ready", () => {
+    if (!window.destroyed()) window.showInactive();
+  });
+  return window;
 }
 
-/** From the top right corner downwards, beginning again when the screen is full. */
-export function placement(area: Rect, slot: number): Rect {
-  return {
-    x: area.x + Math.max(0, area.width - WIDTH - GAP),
-    y: area.y + GAP + ((slot * STEP) % Math.max(STEP, area.height - HEIGHT)),
-    width: WIDTH,
-    height: HEIGHT,
-  };
+function sendTo<Payload>(window: Window, channel: Push<Payload>, payload: Payload): void {
+  if (!window.destroyed() && !window.page.gone()) window.page.send(channel.name, payload);
+}
+
+function isCommandFor(callId: string | undefined, { kind, body }: VoicePacket): boolean {
+  return (
+    callId !== undefined &&
+    kind === "request" &&
+    isRecord(body) &&
+    body.id === callId &&
+    OWN_COMMANDS.includes(body.type as string)
+  );
 }

@@ -1,5 +1,5 @@
-import type { LiveCall } from "./preload/desktop-types";
-import { hasOnlyKeys, isRecord, type PlainRecord } from "./validation/record";
+import type { LiveCall } from "../preload/desktop-types";
+import { hasOnlyKeys, isRecord, type PlainRecord } from "../validation/record";
 
 /** The main process relays these packets: it checks the envelope and reads bodies only where it must. */
 export const VOICE_BRIDGE = "velto-voice-v1";

@@ -1,5 +1,5 @@
 import { Effect, Semaphore } from "effect";
-import type { MicrophoneStatus } from "./preload/desktop-types";
+import type { MicrophoneStatus } from "../preload/desktop-types";
 
 export class MicrophonePermissionError extends Error {
   readonly _tag = "MicrophonePermissionError";

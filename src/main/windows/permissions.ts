@@ -1,4 +1,4 @@
-import type { Role } from "./channels";
+import type { Role } from "../channels";
 
 const onlyAudio = (media: readonly string[]) => media.every((type) => type === "audio");
 

@@ -1,0 +1,174 @@
+import { Effect, Semaphore, type Scope } from "effect";
+import type { Push } from "../channels";
+import type { Dialogs } from "../dialogs";
+import type { Log } from "../log";
+import { encodeDesktopConfig } from "../preload/config";
+import type { DesktopConfig } from "../preload/desktop-types";
+import { isRendererUrl, pageUrl } from "../roles";
+import { makeTasks, native, type Tasks } from "../scope";
+import type { Shell, Window, WindowOptions } from "../shell/port";
+import { guardNavigation } from "./guard-navigation";
+import { offerRecovery } from "./offer-recovery";
+import { makeWindowPermissions, type WindowPermissions } from "./window-permissions";
+
+/** A page that never reports its first paint is shown after this time. */
+const REVEAL_AFTER_MS = 5000;
+
+export interface WindowsOptions {
+  shell: Shell;
+  config: DesktopConfig;
+  log: Log;
+  dialogs: Dialogs;
+  /** Links that pages try to open or to navigate to. Never fails. */
+  openLink: (url: string) => Effect.Effect<void>;
+  quit: () => void;
+}
+
+/** Runs each time a window gains the focus. */
+export type FocusAction = Effect.Effect<void>;
+
+export interface AudioWindow {
+  window: Window;
+  load: Effect.Effect<void, unknown>;
+}
+
+export interface Windows extends WindowPermissions {
+  openApp: (onFocus: FocusAction) => Effect.Effect<void>;
+  openSignIn: (onFocus: FocusAction) => Effect.Effect<void>;
+  /** Makes the window for the session key the only one of the two. */
+  switchSession: (key: string | null, onFocus: FocusAction) => Effect.Effect<void>;
+  createAudio: () => AudioWindow;
+  appWindow: () => Window | undefined;
+  signInWindow: () => Window | undefined;
+  sendToApp: <Payload>(channel: Push<Payload>, payload?: Payload) => void;
+  sendToSignIn: <Payload>(channel: Push<Payload>, payload?: Payload) => void;
+  /** From now on no window opens and closing is no longer prevented. */
+  beginQuit: () => void;
+}
+
+type MainPage = "index" | "sign-in";
+
+const LOOKS: Record<MainPage, Omit<WindowOptions, "args">> = {
+  index: {
+    kind: "app",
+    title: "Velto",
+    bounds: { width: 1280, height: 840 },
+    min: { width: 960, height: 600 },
+  },
+  "sign-in": { kind: "sign-in", title: "Sign in to Velto", bounds: { width: 440, height: 560 } },
+};
+
+/** Owns the workspace and the sign-in window, of which one is open at a time. */
+export const makeWindows = (options: WindowsOptions): Effect.Effect<Windows, never, Scope.Scope> =>
+  Effect.gen(function* () {
+    const { shell, config, log, quit } = options;
+    const lock = Semaphore.makeUnsafe(1);
+    const open: { [P in MainPage]?: Window | undefined } = {};
+    let selected: MainPage | undefined;
+    let quitting = false;
+
+    const current = (page: MainPage) => (open[page]?.destroyed() ? undefined : open[page]);
+    const destroy = (page: MainPage) => current(page)?.destroy();
+    yield* Effect.addFinalizer(() =>
+      Effect.sync(() => {
+        quitting = true;
+        destroy("index");
+        destroy("sign-in");
+      }),
+    );
+    const tasks = yield* makeTasks(log);
+    const permissions = makeWindowPermissions(shell, log);
+
+    const openWindow = (name: MainPage, onFocus: FocusAction) =>
+      Effect.suspend(() => {
+        if (quitting) return Effect.void;
+        const existing = current(name);
+        if (existing) {
+          existing.show();
+          existing.focus();
+          return Effect.void;
+        }
+        const window = shell.open({ ...LOOKS[name], args: [encodeDesktopConfig(config)] });
+        open[name] = window;
+        const load = loadPage(window, pageUrl(shell.pages, name), log);
+        guardNavigation(window.page, shell.pages, name, (url) => tasks(options.openLink(url)));
+        revealWhenReady(window, tasks, () => {
+          if (name === "index") tasks(permissions.requestMicrophoneAccess);
+        });
+        window.on("focus", () => tasks(onFocus));
+        window.on("close-request", (refuse) => {
+          if (quitting) return;
+          if (name === "sign-in") return quit();
+          refuse();
+          window.hide();
+        });
+        window.on("closed", () => {
+          if (open[name] === window) open[name] = undefined;
+        });
+        offerRecovery(window, { ...options, tasks, load, quitting: () => quitting });
+        return load;
+      });
+
+    const send = (name: MainPage, channel: Push<unknown>, payload: unknown) => {
+      const page = current(name)?.page;
+      if (page && !page.gone() && isRendererUrl(shell.pages, name, page.url())) page.send(channel.name, payload);
+    };
+
+    return {
+      ...permissions,
+      openApp: (onFocus) => lock.withPermit(openWindow("index", onFocus)),
+      openSignIn: (onFocus) => lock.withPermit(openWindow("sign-in", onFocus)),
+      switchSession: (key, onFocus) =>
+        lock.withPermit(
+          Effect.suspend(() => {
+            if (quitting) return Effect.void;
+            const wanted = key === null ? "sign-in" : "index";
+            const previous = selected;
+            selected = wanted;
+            destroy(wanted === "index" ? "sign-in" : "index");
+            return wanted !== previous || !current(wanted) ? openWindow(wanted, onFocus) : Effect.void;
+          }),
+        ),
+      createAudio: () => createAudio(shell, config),
+      appWindow: () => current("index"),
+      signInWindow: () => current("sign-in"),
+      sendToApp: (channel, payload) => send("index", channel, payload),
+      sendToSignIn: (channel, payload) => send("sign-in", channel, payload),
+      beginQuit: () => {
+        quitting = true;
+      },
+    };
+  });
+
+const loadPage = (window: Window, url: string, log: Log) =>
+  Effect.catch(
+    native(() => window.page.load(url)),
+    (error) =>
+      Effect.sync(() => {
+        if (!window.destroyed()) log("App renderer load failed", error);
+      }),
+  );
+
+function revealWhenReady(window: Window, tasks: Tasks, onRevealed: () => void): void {
+  let revealed = false;
+  const reveal = () => {
+    if (revealed || window.destroyed()) return;
+    revealed = true;
+    if (!window.visible()) window.show();
+    onRevealed();
+  };
+  window.on("ready", reveal);
+  tasks(Effect.andThen(Effect.sleep(REVEAL_AFTER_MS), Effect.sync(reveal)));
+}
+
+/** The hidden window of the audio page. Who asks for it owns it. */
+function createAudio(shell: Shell, config: DesktopConfig): AudioWindow {
+  const window = shell.open({
+    kind: "audio",
+    title: "Velto Audio",
+    bounds: { width: 320, height: 240 },
+    args: [encodeDesktopConfig(config)],
+  });
+  guardNavigation(window.page, shell.pages, "audio");
+  return { window, load: native(() => window.page.load(pageUrl(shell.pages, "audio"))) };
+}
