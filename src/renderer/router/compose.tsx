@@ -1,12 +1,6 @@
 import { createElement, type ReactNode, Suspense } from "react";
-import type { Entry, RouteProps, Screen } from "./entries";
+import type { Entry, RouteProps, Screen, SlotTables } from "@/lib/navigation/routes";
 import { matchEntry } from "./match";
-
-export interface SlotTables {
-  sidebar: readonly Entry[];
-  inspector: readonly Entry[];
-  crumbs: readonly Entry[];
-}
 
 const draw = (part: Screen, props: RouteProps & { key?: string }, children?: ReactNode): ReactNode =>
   createElement(part.loaded!, props, children);

@@ -1,6 +1,5 @@
 import { AppLayout } from "@/app/frame/app-layout";
-import { pages } from "../routes/pages";
-import { slots } from "../routes/slots";
+import { framePreloads, pages, slots } from "../routes";
 import { collectPreloads } from "./collect-preloads";
 import { createDesktopRouter, type DesktopRouter, loadFirstScreen } from "./router";
 
@@ -8,5 +7,9 @@ import { createDesktopRouter, type DesktopRouter, loadFirstScreen } from "./rout
 void loadFirstScreen(pages, slots);
 
 export function createWorkspaceRouter(): DesktopRouter {
-  return createDesktopRouter({ pages, slots, prepareFrame: () => void collectPreloads(<AppLayout />) });
+  return createDesktopRouter({
+    pages,
+    slots,
+    prepareFrame: () => void collectPreloads(<AppLayout preloads={framePreloads} />),
+  });
 }

@@ -7,9 +7,9 @@ import { convex } from "@/lib/data/backend-client";
 import { queryClient, queryOptions } from "@/lib/data/query-client";
 import { parseSearch, routeLocation, writeSearch } from "@/lib/navigation/location";
 import { notFound, redirect } from "@/lib/navigation/signals";
-import { pages } from "../routes/pages";
+import { pages } from "../routes";
 import { collectPreloads } from "./collect-preloads";
-import { type Entry, type RouteComponent, type RouteProps, screen } from "./entries";
+import { type Entry, type RouteComponent, type RouteProps, screen } from "@/lib/navigation/routes";
 import { matchEntry } from "./match";
 import { createDesktopRouter } from "./router";
 
@@ -26,6 +26,17 @@ test.each([
 ])("%s opens %s", (path, pattern, params) => {
   const match = matchEntry(pages, path);
   expect([match?.entry.path, match?.params]).toEqual([pattern, params]);
+});
+
+test.each([
+  ["/calls/", "callId"],
+  ["/meetings/past", "meetingId"],
+  ["/meetings/m1", undefined],
+  ["/loans/LAK-030/closing-costs", "costsSummary"],
+  ["/loans/LAK-030/assets/a1", undefined],
+  ["/loans/assets", undefined],
+])("%s keeps its selection under %s", (pathname, selectionKey) => {
+  expect(matchEntry(pages, pathname)?.entry.selectionKey).toBe(selectionKey);
 });
 
 test("search values stay text, repeated keys make lists", () => {

@@ -4,8 +4,9 @@ import { withReads } from "@/lib/data/preloads";
 import type { Router, RouterState } from "@/lib/navigation/router-context";
 import { NotFoundSignal, RedirectSignal } from "@/lib/navigation/signals";
 import { collectPreloads } from "./collect-preloads";
-import { matchSlots, routeContent, type SlotTables } from "./compose";
-import { type Entry, loadEntries } from "./entries";
+import { matchSlots, routeContent } from "./compose";
+import type { Entry, SlotTables } from "@/lib/navigation/routes";
+import { loadEntries } from "./load-entries";
 import { type Match, matchEntry } from "./match";
 
 export type Content =

@@ -5,7 +5,7 @@ import { forgetFailures } from "@/lib/data/query-client";
 import { locationHref } from "@/lib/navigation/location";
 import { RouteContext, RouterContext } from "@/lib/navigation/router-context";
 import { SearchParamsProvider } from "@/lib/navigation/search-params";
-import { pages } from "../routes/pages";
+import { framePreloads, pages } from "../routes";
 import { matchEntry } from "./match";
 import { RouteError } from "./route-error";
 import type { Content, DesktopRouter } from "./router";
@@ -18,7 +18,7 @@ export function WorkspaceShell({ router }: { router: DesktopRouter }) {
     <RouterContext value={router}>
       <SearchParamsProvider>
         <RouteContext value={route}>
-          <AppLayout>
+          <AppLayout preloads={framePreloads}>
             <CurrentScreen router={router} />
           </AppLayout>
         </RouteContext>
@@ -72,7 +72,8 @@ function contentView(content: Content, retry: () => void): ReactNode {
 function routeOf(pathname: string) {
   const segment = pathname.startsWith("/chat/") ? (pathname.split("/")[2] ?? null) : null;
   try {
-    return { params: matchEntry(pages, pathname)?.params ?? {}, segment };
+    const match = matchEntry(pages, pathname);
+    return { params: match?.params ?? {}, segment, selectionKey: match?.entry.selectionKey };
   } catch {
     // An address that can't be decoded: its screen says so.
     return { params: {}, segment };

@@ -28,11 +28,15 @@ export interface Router {
 
 export const RouterContext = createContext<Router | null>(null);
 
-/** Parameters of the current page, and the chat that its path names. */
-export const RouteContext = createContext<{ params: RouteParams; segment: string | null }>({
-  params: {},
-  segment: null,
-});
+interface CurrentRoute {
+  params: RouteParams;
+  /** The chat that the path names. */
+  segment: string | null;
+  /** Name of the search parameter that holds what the inspector shows. */
+  selectionKey?: string;
+}
+
+export const RouteContext = createContext<CurrentRoute>({ params: {}, segment: null });
 
 function useDesktopRouter(): Router {
   const router = useContext(RouterContext);
@@ -48,6 +52,7 @@ function useRouterState(): RouterState {
 export const useLocation = (): RouteLocation => useRouterState().location;
 export const usePathname = (): string => useLocation().pathname;
 export const useParams = (): RouteParams => useContext(RouteContext).params;
+export const useSelectionKey = (): string | undefined => useContext(RouteContext).selectionKey;
 export const useSelectedLayoutSegment = (): string | null => useContext(RouteContext).segment;
 
 export function useHistory(): Pick<RouterState, "canGoBack" | "canGoForward"> {

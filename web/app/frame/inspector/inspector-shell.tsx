@@ -4,14 +4,13 @@ import { cn } from "@velto/ui/lib/cn";
 import { useQueryState } from "nuqs";
 import { type ReactNode, startTransition, useEffect, useRef } from "react";
 import { useInspectorDesktop } from "./use-inspector-selection";
-import { usePathname } from "@/lib/navigation/router-context";
-import { getInspectorRoute } from "./inspector-routes";
+import { useSelectionKey } from "@/lib/navigation/router-context";
 
 const SLIDE = "transition-transform duration-300 ease-smooth motion-reduce:transition-none md:transition-none";
 
 /** A page with its inspector: side by side, or in a narrow window one over the other. */
 export function InspectorShell({ children, inspector }: { children?: ReactNode; inspector?: ReactNode }) {
-  const selectionKey = getInspectorRoute(usePathname())?.selectionKey;
+  const selectionKey = useSelectionKey();
   const [selection, setSelection] = useQueryState(selectionKey ?? "inspector", {
     shallow: selectionKey !== "findingId",
   });
