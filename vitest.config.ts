@@ -42,7 +42,7 @@ export default defineConfig({
     projects: [
       {
         extends: true,
-        test: { name: "node", include: ["{packages,web,src,server}/**/*.test.ts"], maxWorkers: "50%" },
+        test: { name: "node", include: ["{packages,web,src,server,scripts}/**/*.test.ts"], maxWorkers: "50%" },
       },
       {
         extends: true,

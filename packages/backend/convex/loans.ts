@@ -12,15 +12,8 @@ import { memberMutation, type MemberMutationCtx, memberQuery, type MemberQueryCt
 import { formatLoanKey } from "@velto/loan/loan-key";
 import { closedPeriod, type LoanScope, queryLoans, readLoanPage } from "./lib/loan/loanLists";
 import { peopleOf, personRecord } from "./lib/loan/loanPeople";
-import {
-  canOpenLoan,
-  loanById,
-  loanByKey,
-  loanByRoute,
-  loanRecord,
-  teamByIdentifier,
-  teamForSource,
-} from "./lib/loan/loanAccess";
+import { canOpenLoan, loanById, loanByKey, loanByRoute, loanRecord } from "./lib/loan/loanAccess";
+import { teamByIdentifier, teamForSource } from "./lib/organization/teams";
 import { onePage } from "./lib/paging";
 import { flatProperty } from "./lib/loan/properties";
 import { findOwnRow, ownRow, without } from "./lib/rows";

@@ -3,7 +3,7 @@ import { byCaller } from "./lib/loan/activity";
 import { createLoan } from "./lib/loan/createLoan";
 import { fail } from "./lib/errors";
 import { memberMutation, memberQuery } from "./lib/functions";
-import { firstTeam } from "./lib/loan/loanAccess";
+import { firstTeam } from "./lib/organization/teams";
 import { LPA_CASES } from "./lib/loan/lpaCases";
 
 export const listCases = memberQuery({

@@ -18,7 +18,7 @@ import {
 } from "./lib/mismoImport/people";
 import { importedAsset, importedExpense, importedLiability, importedProperty } from "./lib/mismoImport/property";
 import { importedHousingCosts, importedPropertyCosts, importedScenario } from "./lib/mismoImport/terms";
-import { teamForSource } from "./lib/loan/loanAccess";
+import { teamForSource } from "./lib/organization/teams";
 import { ownRow } from "./lib/rows";
 
 export const importNativeLoan = memberMutation({

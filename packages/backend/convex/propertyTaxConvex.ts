@@ -5,9 +5,9 @@ import type { Doc } from "./_generated/dataModel";
 import { internalAction, internalMutation, internalQuery, type QueryCtx } from "./_generated/server";
 import { fail } from "./lib/errors";
 import { memberMutation } from "./lib/functions";
+import { saveHousingCosts } from "./lib/loan/housingCosts";
 import { loanByKey } from "./lib/loan/loanAccess";
 import { saveLoan } from "./lib/loan/saveLoan";
-import { updateLoanHousingCosts } from "@velto/loan/fees/housing-costs";
 import { propertyTaxPartner } from "./partners/propertyTax";
 
 /** A look-up without an answer must not keep the button busy for ever. */
@@ -108,9 +108,7 @@ export const settle = internalMutation({
     if (amountCents === undefined || !isUntouched || loan.housingCosts?.propertyTaxInstallments?.length) {
       return saveLoan(ctx, loan._id, { propertyTaxAutomation });
     }
-    const housingCosts = updateLoanHousingCosts(loan.housingCosts, { annualPropertyTaxAmountCents: amountCents });
-    await saveLoan(ctx, loan._id, { propertyTaxAutomation, housingCosts });
-    await ctx.db.patch(property._id, { annualPropertyTaxes: amountCents / 100, updatedAt: Date.now() });
+    await saveHousingCosts(ctx, loan, { annualPropertyTaxAmountCents: amountCents }, { propertyTaxAutomation });
   },
 });
 

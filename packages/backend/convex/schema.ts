@@ -1,13 +1,17 @@
 import { defineSchema } from "convex/server";
 import { agentTables } from "./schema/agent";
-import { applicationTables } from "./schema/olderModel";
+import { balanceSheetTables } from "./schema/balanceSheet";
 import { engagementTables } from "./schema/engagement";
+import { incomeTables } from "./schema/income";
 import { leadTables } from "./schema/leads";
 import { loanTables } from "./schema/loans";
 import { messagingTables } from "./schema/messaging";
 import { organisationTables } from "./schema/organisation";
+import { olderTables } from "./schema/olderModel";
 import { peopleTables } from "./schema/people";
 import { pricingTables } from "./schema/pricing";
+import { propertyTables } from "./schema/property";
+import { termsTables } from "./schema/terms";
 import { underwritingTables } from "./schema/underwriting";
 import { voiceTables } from "./schema/voice";
 
@@ -16,11 +20,15 @@ export default defineSchema({
   ...leadTables,
   ...loanTables,
   ...peopleTables,
+  ...propertyTables,
+  ...termsTables,
+  ...incomeTables,
+  ...balanceSheetTables,
   ...pricingTables,
   ...underwritingTables,
   ...messagingTables,
   ...voiceTables,
   ...agentTables,
   ...engagementTables,
-  ...applicationTables,
+  ...olderTables,
 });

@@ -3,7 +3,7 @@ import { v } from "convex/values";
 import { hasRight, requireRight } from "./lib/caller";
 import { fail, NO_PERMISSION } from "./lib/errors";
 import { memberMutation, memberQuery } from "./lib/functions";
-import { teamByIdentifier } from "./lib/loan/loanAccess";
+import { teamByIdentifier } from "./lib/organization/teams";
 import { mayUseTeam, visibleView } from "./lib/loan/views";
 import { vLoanViewDisplayOptions } from "@velto/loan/views/display";
 import { parseLoanFilters, vLoanViewFilter } from "@velto/loan/views/filters";

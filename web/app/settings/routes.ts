@@ -3,7 +3,7 @@ import { type Entry, type FeatureRoutes, leadsTo, type Level, type Screen, scree
 
 const settings: Level = { component: screen(() => import("./settings-layout"), "SettingsLayout") };
 const settingsSidebar: Level = {
-  component: screen(() => import("@/app/frame/sidebars/settings-sidebar-layout"), "SettingsSidebarLayout"),
+  component: screen(() => import("./sidebar/settings-sidebar-layout"), "SettingsSidebarLayout"),
 };
 
 const page = (path: string, component: Screen): Entry => ({ path, component, layouts: [main, settings] });

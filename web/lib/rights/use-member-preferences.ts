@@ -3,7 +3,7 @@ import { useMutation } from "convex/react";
 import type { FunctionArgs } from "convex/server";
 import { optimistic } from "@/lib/data/optimistic";
 import { useFastQuery } from "@/lib/data/queries";
-import { useSingleFlight } from "@/components/form/use-single-flight";
+import { useSingleFlight } from "@/lib/data/use-single-flight";
 
 type Update = FunctionArgs<typeof api.memberPreferences.update>;
 

@@ -1,4 +1,4 @@
-import type { NewPerson } from "../lib/loan/people";
+import type { NewPerson } from "../lib/loan/loanPeople";
 import type { NewProperty, NewScenario } from "../lib/loan/createLoan";
 import type { LoanPatch } from "../lib/loan/saveLoan";
 import { withoutAccents } from "../lib/text";

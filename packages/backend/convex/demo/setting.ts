@@ -1,7 +1,7 @@
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import { insertLeadSource, leadSourceBySlug } from "../lib/organization/leadSources";
-import { teamByIdentifier } from "../lib/loan/loanAccess";
+import { teamByIdentifier } from "../lib/organization/teams";
 import { DEMO_LOANS } from "./loanTable";
 import { DEMO_SOURCES, DEMO_TEAMS, membersByName, PERSONAL_NUMBERS } from "./people";
 

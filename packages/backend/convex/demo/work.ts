@@ -1,7 +1,7 @@
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import { formatLoanKey, parseLoanKey, storedLoanNumber } from "@velto/loan/loan-key";
-import { teamByIdentifier } from "../lib/loan/loanAccess";
+import { teamByIdentifier } from "../lib/organization/teams";
 import { DEFAULT_LIST_DISPLAY_PROPERTIES } from "@velto/loan/views/display";
 import { loanWithNumber } from "./loans";
 import type { Member } from "./people";

@@ -1,24 +1,25 @@
 import { v } from "convex/values";
 import { literals } from "convex-helpers/validators";
+import { vUsd } from "./shared";
 
-const variablePay = { overtime: v.number(), bonus: v.number(), commission: v.number(), tips: v.number() };
+const variablePay = { overtime: vUsd, bonus: vUsd, commission: vUsd, tips: vUsd };
 
-/** The income calculator's entries for one job, in dollars. */
+/** The income calculator's entries for one job. */
 export const vIncomeDraft = v.union(
   v.object({
     kind: v.literal("employment"),
     payType: v.string(),
-    payRate: v.number(),
+    payRate: vUsd,
     ratePeriod: literals("hourly", "weekly", "biweekly", "semimonthly", "monthly", "annual"),
     payPeriodEndDate: v.string(),
     employerStartDate: v.string(),
-    ytd: v.object({ ...variablePay, gross: v.number() }),
+    ytd: v.object({ ...variablePay, gross: vUsd }),
     priorYears: v.array(
       v.object({
         year: v.number(),
         evidenceType: literals("w2", "year_end_paystub", "wvoe"),
-        gross: v.number(),
-        breakdown: v.optional(v.object({ ...variablePay, base: v.number() })),
+        gross: vUsd,
+        breakdown: v.optional(v.object({ ...variablePay, base: vUsd })),
         historicalHourlyRate: v.optional(v.number()),
       }),
     ),
@@ -33,19 +34,19 @@ export const vIncomeDraft = v.union(
         year: v.number(),
         months: v.number(),
         ownershipPercent: v.number(),
-        netProfitOrOrdinaryIncome: v.number(),
-        depreciation: v.number(),
-        depletion: v.number(),
-        amortization: v.number(),
-        casualtyLoss: v.number(),
-        nonRecurringIncome: v.number(),
-        nonRecurringLoss: v.number(),
-        homeOffice: v.number(),
-        guaranteedPayments: v.number(),
-        officerCompensation: v.number(),
-        distributions: v.number(),
-        mealsAndTravel: v.number(),
-        shortTermDebt: v.number(),
+        netProfitOrOrdinaryIncome: vUsd,
+        depreciation: vUsd,
+        depletion: vUsd,
+        amortization: vUsd,
+        casualtyLoss: vUsd,
+        nonRecurringIncome: vUsd,
+        nonRecurringLoss: vUsd,
+        homeOffice: vUsd,
+        guaranteedPayments: vUsd,
+        officerCompensation: vUsd,
+        distributions: vUsd,
+        mealsAndTravel: vUsd,
+        shortTermDebt: vUsd,
       }),
     ),
   }),

@@ -1,12 +1,13 @@
 import { v } from "convex/values";
 import { literals } from "convex-helpers/validators";
+import { vCents } from "./shared";
 
 const vCharge = v.object({
   name: v.string(),
   item: v.object({ kind: v.string(), type: v.object({ value: v.string() }) }),
   section: v.string(),
   paidTo: v.object({ value: v.string() }),
-  financedAmountCents: v.optional(v.number()),
+  financedAmountCents: v.optional(vCents),
 });
 
 /** What one record says about a charge: its actual amount, a quote, a correction, a discount or who pays. */

@@ -5,7 +5,7 @@ import { vLoanPipelineStatus, vLoanSalesMilestone, vLoanStage, vLoanState } from
 import { vLoanViewDisplayOptions } from "@velto/loan/views/display";
 import { vLoanPurposeKey, vLoanViewFilter } from "@velto/loan/views/filters";
 import { vLoanListView } from "@velto/loan/views/views";
-import { vLoanId, vMembershipId, vOrgId } from "./shared";
+import { vCents, vLoanId, vMembershipId, vOrgId, vUsd } from "./shared";
 
 export const vLoanPurpose = v.object({
   kind: literals("purchase", "refinance", "modification", "other"),
@@ -14,11 +14,11 @@ export const vLoanPurpose = v.object({
 
 export const vHousingCosts = v.object({
   propertyTaxPaymentFrequency: v.optional(v.string()),
-  annualPropertyTaxAmountCents: v.optional(v.union(v.number(), v.null())),
+  annualPropertyTaxAmountCents: v.optional(v.union(vCents, v.null())),
   propertyTaxInstallments: v.optional(
-    v.array(v.object({ id: v.string(), amountCents: v.number(), dueDate: v.optional(v.string()) })),
+    v.array(v.object({ id: v.string(), amountCents: vCents, dueDate: v.optional(v.string()) })),
   ),
-  annualInsuranceAmountCents: v.optional(v.union(v.number(), v.null())),
+  annualInsuranceAmountCents: v.optional(v.union(vCents, v.null())),
   insuranceProvider: v.optional(v.union(v.string(), v.null())),
   insuranceRenewalDate: v.optional(v.union(v.string(), v.null())),
 });
@@ -27,7 +27,7 @@ export const vAcquisition = v.object({
   leadSourceId: v.id("leadProviders"),
   externalCampaignIdentifier: v.optional(v.string()),
   externalId: v.optional(v.string()),
-  cost: v.optional(v.number()),
+  cost: v.optional(vUsd),
   receivedAt: v.number(),
 });
 

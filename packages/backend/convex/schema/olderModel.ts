@@ -11,7 +11,7 @@ import { vLoanId, vOrgId } from "./shared";
  * The older application model. Validators, the loan predicates and notification payloads are built on these tables; only
  * `applications` and `conditionWorkItems` hold rows, one for each loan that a notification has to name.
  */
-export const applicationTables = {
+export const olderTables = {
   applications: defineTable({ orgId: vOrgId, loanId: v.optional(vLoanId) }).index("by_loanId", ["loanId"]),
   borrowers: Borrowers.table,
   loanSetups: LoanSetups.table,

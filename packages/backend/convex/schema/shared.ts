@@ -47,6 +47,11 @@ export const vAddress = v.object({
   countryCode: v.optional(v.string()),
 });
 
+/** An amount in whole cents. */
+export const vCents = v.number();
+/** An amount in dollars, with at most two decimals. */
+export const vUsd = v.number();
+
 export const vOrgId = v.id("organizations");
 export const vLoanId = v.id("newLoans");
 export const vMembershipId = v.id("organizationMemberships");

@@ -1,5 +1,6 @@
 import { describe, expect, test } from "vitest";
-import { calendarDateAt, resolveAnticipatedClosingDate } from "../closing-date";
+import { calendarDateAt } from "@velto/utils/calendar-date";
+import { resolveAnticipatedClosingDate } from "../closing-date";
 import { deriveLoanHousingCharges } from "./housing-charges";
 import { type LoanHousingCosts, type LoanHousingCostsUpdate, updateLoanHousingCosts } from "./housing-costs";
 import { resolveLoanFees, type ResolveLoanFeesInput } from "./resolve";
@@ -184,6 +185,8 @@ test("a loan without a closing date closes 45 days from its own today", () => {
   expect(resolveAnticipatedClosingDate({}, at)).toBe("2027-01-14");
   expect(resolveAnticipatedClosingDate({ timezone: "Europe/Berlin" }, at)).toBe("2027-01-15");
   expect(resolveAnticipatedClosingDate({ anticipatedClosingDate: "2026-12-24" }, at)).toBe("2026-12-24");
-  expect(() => resolveAnticipatedClosingDate({ anticipatedClosingDate: "2026-13-01" })).toThrow("valid calendar date");
+  expect(() => resolveAnticipatedClosingDate({ anticipatedClosingDate: "2026-13-01" }, at)).toThrow(
+    "valid calendar date",
+  );
   expect(() => calendarDateAt(Number.NaN)).toThrow("Supply a valid timestamp for the calendar date.");
 });

@@ -35,7 +35,7 @@ export function loanFeeInputsKey(
   loan: { anticipatedClosingDate?: string; timezone?: string },
   scenario: QuoteScenario,
   property: QuoteProperty | null | undefined,
-  at?: number,
+  at: number,
 ): string {
   const address = property?.address;
   const values = [

@@ -4,7 +4,7 @@ import type { MutationCtx } from "../../_generated/server";
 import { recordActivity } from "./activity";
 import { formatLoanKey } from "@velto/loan/loan-key";
 import { notify } from "../notifications/notify";
-import { insertPerson, type NewPerson } from "./people";
+import { insertPerson, type NewPerson } from "./loanPeople";
 import type { NewRow } from "../rows";
 import { insertLoan, type LoanPatch, touchLoan } from "./saveLoan";
 

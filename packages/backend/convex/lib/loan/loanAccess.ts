@@ -1,8 +1,9 @@
-import type { Doc, Id } from "../../_generated/dataModel";
+import type { Doc } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import type { Caller } from "../caller";
 import { fail } from "../errors";
 import { formatLoanKey, type LoanRoute, parseLoanKey, storedLoanNumber } from "@velto/loan/loan-key";
+import { teamByIdentifier } from "../organization/teams";
 import { findOwnRow, without } from "../rows";
 
 type CallerCtx = QueryCtx & { caller: Caller };
@@ -37,32 +38,6 @@ export function loanByKey(ctx: CallerCtx, loanKey: string): Promise<Doc<"newLoan
 
 export async function loanById(ctx: CallerCtx, id: string): Promise<Doc<"newLoans">> {
   return opened(ctx.caller, await findOwnRow(ctx, "newLoans", id));
-}
-
-export function teamByIdentifier(ctx: QueryCtx, orgId: Id<"organizations">, identifier: string) {
-  return ctx.db
-    .query("teams")
-    .withIndex("by_orgId_identifier", (q) => q.eq("orgId", orgId).eq("identifier", identifier))
-    .unique();
-}
-
-/** The organisation's oldest team. */
-export async function firstTeam(ctx: CallerCtx): Promise<Doc<"teams">> {
-  const teams = await teamsOf(ctx, ctx.caller.organization._id);
-  return teams[0] ?? fail("Create a team first.");
-}
-
-/** New loans go to their source's team, else to the organisation's first one. */
-export async function teamForSource(ctx: CallerCtx, source: Doc<"leadProviders">): Promise<Doc<"teams">> {
-  return (source.defaultTeamId && (await ctx.db.get(source.defaultTeamId))) ?? firstTeam(ctx);
-}
-
-export async function teamsOf(ctx: QueryCtx, orgId: Id<"organizations">): Promise<Doc<"teams">[]> {
-  const teams = await ctx.db
-    .query("teams")
-    .withIndex("by_orgId_identifier", (q) => q.eq("orgId", orgId))
-    .collect();
-  return teams.sort((a, b) => a._creationTime - b._creationTime);
 }
 
 /** A loan as screens receive it. */

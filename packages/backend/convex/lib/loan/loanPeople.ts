@@ -1,6 +1,8 @@
+import { parseAnyPhone } from "@velto/utils/phone";
 import type { Doc, Id } from "../../_generated/dataModel";
-import type { QueryCtx } from "../../_generated/server";
-import { without } from "../rows";
+import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import { type NewRow, without } from "../rows";
+import { withoutAccents } from "../text";
 
 /** Everybody on the loan, in display order. */
 export function peopleOf(ctx: QueryCtx, loanId: Id<"newLoans">): Promise<Doc<"loanPeople">[]> {
@@ -27,4 +29,121 @@ export async function personRecord(ctx: QueryCtx, person: Doc<"loanPeople">) {
     declarations: declarations ?? undefined,
     demographics: demographics ? { ...demographics.answers, ...without(demographics, "answers") } : undefined,
   };
+}
+
+type Person = Doc<"loanPeople">;
+type NameParts = Pick<Person, "firstName" | "middleName" | "lastName" | "suffixName">;
+
+export function fullNameOf({ firstName, middleName, lastName, suffixName }: NameParts): string {
+  return [firstName, middleName, lastName, suffixName].filter(Boolean).join(" ");
+}
+
+/** As the number is dialled when it is one, else as typed. */
+export function storedPhone(text: string): string;
+export function storedPhone(text: string | undefined): string | undefined;
+export function storedPhone(text: string | undefined): string | undefined {
+  return text ? (parseAnyPhone(text)?.e164 ?? text) : text;
+}
+
+/** More people than share one address or number. */
+const SHARED = 10;
+
+type ContactFacts = NameParts & Pick<Person, "email" | "mobilePhone">;
+
+/**
+ * The organisation's contact with this address or number, made when there is none. Couples often share both: `others`
+ * are the contacts of the people beside this one.
+ */
+async function contactFor(
+  ctx: MutationCtx,
+  orgId: Id<"organizations">,
+  person: ContactFacts,
+  others: readonly Id<"contacts">[],
+): Promise<Id<"contacts">> {
+  const email = person.email?.trim().toLowerCase() || undefined;
+  const phone = storedPhone(person.mobilePhone) || undefined;
+  const fields = {
+    firstName: person.firstName,
+    lastName: person.lastName,
+    fullName: fullNameOf(person) || undefined,
+    email,
+    phone,
+  };
+  const isFree = (contact: Doc<"contacts">) => !others.includes(contact._id);
+  const found = [
+    ...(email ? await findContacts(ctx, orgId, { email }) : []),
+    ...(phone ? await findContacts(ctx, orgId, { phone }) : []),
+  ].filter(isFree);
+  const known = found.find((contact) => contact.fullName === fields.fullName) ?? found[0];
+  if (!known) return ctx.db.insert("contacts", { orgId, ...fields, searchText: contactSearchText(fields) });
+  const merged = { ...fields, ...definedOnly(known) };
+  await ctx.db.patch(known._id, {
+    firstName: merged.firstName,
+    lastName: merged.lastName,
+    fullName: merged.fullName,
+    email: merged.email,
+    phone: merged.phone,
+    searchText: contactSearchText(merged),
+  });
+  return known._id;
+}
+
+function definedOnly<Row extends object>(row: Row): Partial<Row> {
+  return Object.fromEntries(
+    Object.entries(row).filter(([, value]) => value !== undefined && value !== ""),
+  ) as Partial<Row>;
+}
+
+async function findContacts(
+  ctx: MutationCtx,
+  orgId: Id<"organizations">,
+  by: { email: string } | { phone: string },
+): Promise<Doc<"contacts">[]> {
+  return "email" in by
+    ? ctx.db
+        .query("contacts")
+        .withIndex("by_orgId_email", (q) => q.eq("orgId", orgId).eq("email", by.email))
+        .take(SHARED)
+    : ctx.db
+        .query("contacts")
+        .withIndex("by_orgId_phone", (q) => q.eq("orgId", orgId).eq("phone", by.phone))
+        .take(SHARED);
+}
+
+export function contactSearchText({ fullName, email, phone }: Pick<Doc<"contacts">, "fullName" | "email" | "phone">) {
+  return [fullName, fullName && withoutAccents(fullName), email, phone, phone?.replace(/^\+1/, "")]
+    .filter(Boolean)
+    .join(" ")
+    .toLowerCase();
+}
+
+export type NewPerson = Omit<
+  NewRow<"loanPeople">,
+  "orgId" | "loanId" | "contactId" | "position" | "fullName" | "updatedAt"
+>;
+
+/** Adds someone to a loan, with the contact that messages and calls go to. */
+export async function insertPerson(
+  ctx: MutationCtx,
+  loan: { _id: Id<"newLoans">; orgId: Id<"organizations"> },
+  person: NewPerson,
+  position: number,
+): Promise<Id<"loanPeople">> {
+  const phones = {
+    mobilePhone: storedPhone(person.mobilePhone),
+    homePhone: storedPhone(person.homePhone),
+    workPhone: storedPhone(person.workPhone),
+  };
+  const others = await peopleOf(ctx, loan._id);
+  const contactIds = others.map((other) => other.contactId);
+  return ctx.db.insert("loanPeople", {
+    ...person,
+    ...phones,
+    orgId: loan.orgId,
+    loanId: loan._id,
+    contactId: await contactFor(ctx, loan.orgId, { ...person, ...phones }, contactIds),
+    position,
+    fullName: fullNameOf(person),
+    updatedAt: Date.now(),
+  });
 }

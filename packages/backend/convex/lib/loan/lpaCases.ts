@@ -1,5 +1,5 @@
 import type { NewProperty, NewScenario } from "./createLoan";
-import type { NewPerson } from "./people";
+import type { NewPerson } from "./loanPeople";
 
 interface LpaCase {
   key: string;

@@ -7,8 +7,8 @@ import { useMemo } from "react";
 import { mayReadTeamSettings } from "@/lib/rights/show";
 import { useFastQuery } from "@/lib/data/queries";
 import { displayedNodes, type NavLink, type NavNode } from "./settings-navigation";
-import { SidebarLink } from "./sidebar-link";
-import { SidebarSection } from "./sidebar-section";
+import { SidebarLink } from "@/app/frame/sidebars/sidebar-link";
+import { SidebarSection } from "@/app/frame/sidebars/sidebar-section";
 import { useSettingsNavigation } from "./use-settings-navigation";
 
 /** The settings pages that match the search text, all of them without one. */

@@ -4,7 +4,7 @@ import { SidebarContent, SidebarInput, SidebarMenu } from "@velto/ui/components/
 import { Suspense, useState } from "react";
 import { TopBar } from "@/app/frame/top-bar/top-bar";
 import { SettingsSidebarNav } from "./settings-sidebar-nav";
-import { SidebarLink } from "./sidebar-link";
+import { SidebarLink } from "@/app/frame/sidebars/sidebar-link";
 
 /** The way through the settings, and back to the loans. */
 export function SettingsSidebar() {

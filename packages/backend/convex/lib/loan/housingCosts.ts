@@ -1,0 +1,38 @@
+import {
+  type LoanHousingCosts,
+  type LoanHousingCostsUpdate,
+  updateLoanHousingCosts,
+} from "@velto/loan/fees/housing-costs";
+import { dollarsToCents } from "@velto/utils/money";
+import type { Doc } from "../../_generated/dataModel";
+import type { MutationCtx } from "../../_generated/server";
+import { type LoanPatch, saveLoan } from "./saveLoan";
+
+/** A yearly amount as the property keeps it, in dollars. */
+const inDollars = (cents: number | null | undefined) => (typeof cents === "number" ? cents / 100 : undefined);
+
+/** Once a loan has a record of its own, nothing else counts: the first one begins with what the property knows. */
+const firstRecord = ({ annualPropertyTaxes, annualHoi }: Doc<"loanProperties">): LoanHousingCosts => ({
+  ...(annualPropertyTaxes !== undefined && { annualPropertyTaxAmountCents: dollarsToCents(annualPropertyTaxes) }),
+  ...(annualHoi !== undefined && { annualInsuranceAmountCents: dollarsToCents(annualHoi) }),
+});
+
+/** The only way to change taxes and insurance: the loan keeps them in cents, its subject property in dollars. */
+export async function saveHousingCosts(
+  ctx: MutationCtx,
+  loan: Doc<"newLoans">,
+  update: LoanHousingCostsUpdate,
+  patch: LoanPatch = {},
+): Promise<void> {
+  const property = loan.subjectPropertyId ? await ctx.db.get(loan.subjectPropertyId) : null;
+  const before = loan.housingCosts ?? (property ? firstRecord(property) : undefined);
+  const housingCosts = updateLoanHousingCosts(before, update);
+  await saveLoan(ctx, loan._id, { ...patch, housingCosts });
+  if (!property) return;
+  const { annualPropertyTaxAmountCents: tax, annualInsuranceAmountCents: insurance } = housingCosts;
+  await ctx.db.patch(property._id, {
+    ...(tax !== before?.annualPropertyTaxAmountCents && { annualPropertyTaxes: inDollars(tax) }),
+    ...(insurance !== before?.annualInsuranceAmountCents && { annualHoi: inDollars(insurance) }),
+    updatedAt: Date.now(),
+  });
+}

@@ -1,0 +1,32 @@
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { QueryCtx } from "../../_generated/server";
+import type { Caller } from "../caller";
+import { fail } from "../errors";
+
+type CallerCtx = QueryCtx & { caller: Caller };
+
+export function teamByIdentifier(ctx: QueryCtx, orgId: Id<"organizations">, identifier: string) {
+  return ctx.db
+    .query("teams")
+    .withIndex("by_orgId_identifier", (q) => q.eq("orgId", orgId).eq("identifier", identifier))
+    .unique();
+}
+
+/** The organisation's oldest team. */
+export async function firstTeam(ctx: CallerCtx): Promise<Doc<"teams">> {
+  const teams = await teamsOf(ctx, ctx.caller.organization._id);
+  return teams[0] ?? fail("Create a team first.");
+}
+
+/** New loans go to their source's team, else to the organisation's first one. */
+export async function teamForSource(ctx: CallerCtx, source: Doc<"leadProviders">): Promise<Doc<"teams">> {
+  return (source.defaultTeamId && (await ctx.db.get(source.defaultTeamId))) ?? firstTeam(ctx);
+}
+
+export async function teamsOf(ctx: QueryCtx, orgId: Id<"organizations">): Promise<Doc<"teams">[]> {
+  const teams = await ctx.db
+    .query("teams")
+    .withIndex("by_orgId_identifier", (q) => q.eq("orgId", orgId))
+    .collect();
+  return teams.sort((a, b) => a._creationTime - b._creationTime);
+}
