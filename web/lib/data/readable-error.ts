@@ -31,3 +31,7 @@ export function readableError(error: unknown): unknown {
   }
   return error;
 }
+
+/** What a member reads about a failure: the function's own sentence, or else the given one. */
+export const failureSentence = (error: unknown, otherwise = "Try again."): string =>
+  error instanceof BackendError ? error.message : otherwise;

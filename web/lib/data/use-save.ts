@@ -1,0 +1,51 @@
+import { toastManager } from "@velto/ui/components/toast";
+import { useMutation } from "convex/react";
+import type { OptimisticLocalStore } from "convex/browser";
+import { type FunctionArgs, type FunctionReference, type FunctionReturnType, getFunctionName } from "convex/server";
+import { optimistic } from "./optimistic";
+import { type Failure, showFailure } from "./show-failure";
+
+interface SaveOptions<Args> extends Failure {
+  /**
+   * Shows the change in cached results until the live ones hold it. Copy what you change. `pendingId` is the id of a
+   * new row until it has one of its own.
+   */
+  show?: (store: OptimisticLocalStore, args: Args, pendingId: string) => void;
+  /** Offers "Retry". Names what a call changes ("TASK:title"): an old value is never sent after a newer one. */
+  retry?: (args: Args) => string;
+}
+
+/** The newest change of each thing that offers a retry, while it is under way or has failed. */
+const newest = new Map<string, object>();
+
+/**
+ * Calls a mutation and tells the member when it fails. Gives the function's result, or undefined after a failure: it
+ * never throws.
+ */
+export function useSave<Write extends FunctionReference<"mutation">>(
+  write: Write,
+  { show, retry, ...failure }: SaveOptions<FunctionArgs<Write>>,
+): (args: FunctionArgs<Write>) => Promise<FunctionReturnType<Write> | undefined> {
+  type Args = FunctionArgs<Write> & object;
+  const mutate = useMutation(write);
+  const save = async (given: Args): Promise<FunctionReturnType<Write> | undefined> => {
+    // An object of its own: by it the cached results know which call is shown.
+    const args: Args = { ...given };
+    const id = retry && `${getFunctionName(write)} ${retry(args)}`;
+    if (id) {
+      newest.set(id, args);
+      toastManager.close(id);
+    }
+    const isNewest = () => id !== undefined && newest.get(id) === args;
+    try {
+      const call = show ? mutate.withOptimisticUpdate(optimistic<Args>(show)) : mutate;
+      const result = await (call as (args: Args) => Promise<FunctionReturnType<Write>>)(args);
+      if (isNewest()) newest.delete(id!);
+      return result;
+    } catch (error) {
+      showFailure(failure, error, isNewest() ? { id: id!, run: () => void save(args) } : undefined);
+      return undefined;
+    }
+  };
+  return save;
+}
