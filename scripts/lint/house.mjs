@@ -113,9 +113,16 @@ const walls = {
   },
 };
 
-const RAW = ["query", "mutation", "action"];
+const BUILDERS = {
+  query: "Use memberQuery of lib/functions: it knows who asks.",
+  mutation: "Use memberMutation of lib/functions: it knows who asks.",
+  action: "Use memberAction of lib/functions: it knows who asks.",
+  internalQuery: "Import internalQuery from lib/functions.",
+  internalMutation: "Import internalMutation from lib/functions: what others derive from its rows follows.",
+  internalAction: "Import internalAction from lib/functions.",
+};
 
-/** Functions for members are made by builders that know who asks. */
+/** Functions are made by builders that know who asks, and what follows from a write. */
 const knownCaller = {
   create(context) {
     const file = relative(context.cwd ?? process.cwd(), context.filename)
@@ -126,11 +133,12 @@ const knownCaller = {
       ImportDeclaration(node) {
         if (!/_generated\/server$|^convex\/server$/.test(node.source.value)) return;
         for (const each of node.specifiers)
-          if (each.type === "ImportSpecifier" && RAW.includes(each.imported.name) && each.importKind !== "type")
-            context.report({
-              node: each,
-              message: "Use memberQuery, memberMutation, memberAction: they know who asks.",
-            });
+          if (
+            each.type === "ImportSpecifier" &&
+            each.importKind !== "type" &&
+            Object.hasOwn(BUILDERS, each.imported.name)
+          )
+            context.report({ node: each, message: BUILDERS[each.imported.name] });
       },
     };
   },

@@ -2,7 +2,7 @@ import { literals } from "convex-helpers/validators";
 import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
-import { internalAction, internalMutation, internalQuery, type MutationCtx } from "./_generated/server";
+import type { MutationCtx } from "./_generated/server";
 import { LARGE_BATCH, LARGE_LOANS, addLargeBatch, arrangeLargeTeams } from "./demo/large";
 import { addDemoLoans } from "./demo/loans";
 import { BRAND_COLOR, SQUARE_LOGO, TEXT_LOGO } from "./demo/logos";
@@ -14,6 +14,7 @@ import { fail } from "./lib/errors";
 import { insertLeadSource, leadSourceBySlug } from "./lib/organization/leadSources";
 import { organizationByAuthId } from "./lib/organization/mirrorRows";
 import { settingsOf } from "./marketingSettings";
+import { internalAction, internalMutation, internalQuery } from "./lib/functions";
 
 const vSize = literals("demo", "large", "empty");
 

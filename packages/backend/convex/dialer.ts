@@ -2,10 +2,10 @@ import { memberQuery } from "./lib/functions";
 
 /** Dials are queued when they fall due, so the oldest queued one is always the next. */
 export const getDialerState = memberQuery({
-  anyRole: true,
+  right: "staff",
+  otherwise: { dialerState: null, currentTask: null, nextCandidateId: null },
   args: {},
   handler: async ({ db, caller }) => {
-    if (caller.role === "borrower") return { dialerState: null, currentTask: null, nextCandidateId: null };
     const membershipId = caller.membership._id;
     const dialOf = (state: "claimed" | "started") =>
       db

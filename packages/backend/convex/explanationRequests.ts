@@ -6,6 +6,7 @@ import { loanById } from "./lib/loan/loanAccess";
 
 /** Asks a borrower for a letter of explanation. */
 export const createForLoanPerson = memberMutation({
+  right: "staff",
   args: { loanId: v.id("newLoans"), personId: v.id("loanPeople"), prompt: v.string() },
   handler: async (ctx, { loanId, personId, prompt }) => {
     const loan = await loanById(ctx, loanId);

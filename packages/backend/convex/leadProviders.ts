@@ -9,10 +9,10 @@ const shown = (source: Doc<"leadProviders">) => without(source, "apiKeyHash");
 
 /** Newest first: the first one is what the create-loan wizard suggests. */
 export const list = memberQuery({
-  anyRole: true,
+  right: "staff",
+  otherwise: [],
   args: {},
   handler: async ({ db, caller }) => {
-    if (caller.role === "borrower") return [];
     const sources = await db
       .query("leadProviders")
       .withIndex("by_orgId_slug", (q) => q.eq("orgId", caller.organization._id))
@@ -24,6 +24,7 @@ export const list = memberQuery({
 });
 
 export const getBySlug = memberQuery({
+  right: "staff",
   args: { slug: v.string() },
   handler: async (ctx, { slug }) => {
     const source = await leadSourceBySlug(ctx, ctx.caller.organization._id, slug);

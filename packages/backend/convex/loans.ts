@@ -152,10 +152,10 @@ export const counts = memberQuery({
 });
 
 export const search = memberQuery({
-  anyRole: true,
+  right: "staff",
+  otherwise: onePage([]),
   args: { paginationOpts: paginationOptsValidator, searchQuery: v.string() },
   handler: async (ctx, { paginationOpts, searchQuery }) => {
-    if (ctx.caller.role === "borrower") return onePage([]);
     const result = await searchLoans(ctx, searchWords(searchQuery), paginationOpts);
     return {
       ...result,
@@ -196,6 +196,7 @@ function searchLoans({ db, caller }: MemberQueryCtx, text: string, paginationOpt
 }
 
 export const get = memberQuery({
+  right: "staff",
   args: vLoanRoute,
   handler: async (ctx, route) => loanRecord(await loanByRoute(ctx, route)),
 });
@@ -213,11 +214,13 @@ async function loanWithRelations(ctx: QueryCtx, loan: Doc<"newLoans">) {
 }
 
 export const getWithRelations = memberQuery({
+  right: "staff",
   args: { loanKey: v.string() },
   handler: async (ctx, { loanKey }) => loanWithRelations(ctx, await loanByKey(ctx, loanKey)),
 });
 
 export const workspace = memberQuery({
+  right: "staff",
   args: { loanKey: v.string() },
   handler: async (ctx, { loanKey }) => {
     const loan = await loanByKey(ctx, loanKey);
@@ -247,6 +250,7 @@ export const workspace = memberQuery({
 });
 
 export const people = memberQuery({
+  right: "staff",
   args: vLoanRoute,
   handler: async (ctx, route) => {
     const rows = await peopleOf(ctx, (await loanByRoute(ctx, route))._id);
@@ -264,6 +268,7 @@ export const identifierForLoan = memberQuery({
 });
 
 export const create = memberMutation({
+  right: "staff",
   args: {
     address: v.object({
       addressLine1: v.string(),
@@ -304,6 +309,7 @@ export const create = memberMutation({
 });
 
 export const updateWorkspace = memberMutation({
+  right: "staff",
   args: {
     loanId: v.id("newLoans"),
     stage: v.optional(vLoanStage),
@@ -333,6 +339,7 @@ export const updateWorkspace = memberMutation({
 });
 
 export const reassign = memberMutation({
+  right: "staff",
   args: { loanIds: v.array(v.id("newLoans")), toMembershipId: v.id("organizationMemberships") },
   handler: async (ctx, { loanIds, toMembershipId }) => {
     const officer = await officerFor(ctx, toMembershipId);

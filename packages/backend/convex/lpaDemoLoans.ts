@@ -7,13 +7,14 @@ import { firstTeam } from "./lib/organization/teams";
 import { LPA_CASES } from "./lib/loan/lpaCases";
 
 export const listCases = memberQuery({
-  anyRole: true,
+  right: "staff",
+  otherwise: [],
   args: {},
-  handler: async ({ caller }) =>
-    caller.role === "borrower" ? [] : LPA_CASES.map(({ key, label }) => ({ key, label })),
+  handler: async () => LPA_CASES.map(({ key, label }) => ({ key, label })),
 });
 
 export const create = memberMutation({
+  right: "staff",
   args: { caseKey: v.string() },
   handler: async (ctx, { caseKey }) => {
     const testCase = LPA_CASES.find(({ key }) => key === caseKey) ?? fail("This test case no longer exists.");

@@ -19,9 +19,10 @@ async function logoUrl(ctx: MemberQueryCtx, field: "squareLogoStorageKey" | "tex
 }
 
 export const getMine = memberQuery({
-  anyRole: true,
+  right: "staff",
+  otherwise: null,
   args: {},
-  handler: async (ctx) => (ctx.caller.role === "borrower" ? null : settingsOf(ctx, ctx.caller.organization._id)),
+  handler: (ctx) => settingsOf(ctx, ctx.caller.organization._id),
 });
 
 export const getSquareLogoUrl = memberQuery({

@@ -26,6 +26,7 @@ export const listMine = memberQuery({
 });
 
 export const insert = memberMutation({
+  right: "staff",
   args: { appId: v.id("newLoans"), appIdentifier: v.string() },
   handler: async (ctx, { appId }) => {
     const { membership } = ctx.caller;
@@ -48,6 +49,7 @@ export const insert = memberMutation({
 
 /** A star that is clicked again before its row has an id sends one that was never stored: nothing to do. */
 export const remove = memberMutation({
+  right: "staff",
   args: { id: v.string() },
   handler: async (ctx, { id }) => {
     const favoriteId = findId(ctx, "memberFavorites", id);

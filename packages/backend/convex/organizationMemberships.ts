@@ -35,10 +35,10 @@ export const getSelf = memberQuery({
 
 /** Everybody who is or was a member: earlier officers still stand on their loans. */
 export const list = memberQuery({
-  anyRole: true,
+  right: "staff",
+  otherwise: [],
   args: {},
   handler: async (ctx) => {
-    if (ctx.caller.role === "borrower") return [];
     const members = await ctx.db
       .query("organizationMemberships")
       .withIndex("by_orgId", (q) => q.eq("orgId", ctx.caller.organization._id))

@@ -4,6 +4,7 @@ import { loanByKey } from "./lib/loan/loanAccess";
 
 /** What the lead source sent, word for word. */
 export const getForLoan = memberQuery({
+  right: "staff",
   args: { loanKey: v.string() },
   handler: async (ctx, { loanKey }) => {
     const loan = await loanByKey(ctx, loanKey);

@@ -25,6 +25,7 @@ export const listMine = memberQuery({
 });
 
 export const recordView = memberMutation({
+  right: "staff",
   args: { loanKey: v.string() },
   handler: async (ctx, { loanKey }) => {
     const membershipId = ctx.caller.membership._id;

@@ -1,8 +1,9 @@
 import { literals } from "convex-helpers/validators";
 import { v } from "convex/values";
 import { internal } from "./_generated/api";
-import { internalAction, internalQuery, type MutationCtx } from "./_generated/server";
+import type { MutationCtx } from "./_generated/server";
 import { organizationByAuthId, userByAuthId } from "./lib/organization/mirrorRows";
+import { internalAction, internalQuery } from "./lib/functions";
 
 const vRow = { table: literals("user", "organization"), id: v.string() };
 

@@ -12,16 +12,17 @@ export const getMine = memberQuery({
 });
 
 export const listForOrg = memberQuery({
-  anyRole: true,
+  right: "staff",
+  otherwise: [],
   args: {},
-  handler: async (ctx) => (ctx.caller.role === "borrower" ? [] : teamsOf(ctx, ctx.caller.organization._id)),
+  handler: (ctx) => teamsOf(ctx, ctx.caller.organization._id),
 });
 
 export const getByIdentifier = memberQuery({
-  anyRole: true,
+  right: "staff",
+  otherwise: null,
   args: { identifier: v.string() },
-  handler: async (ctx, { identifier }) =>
-    ctx.caller.role === "borrower" ? null : teamByIdentifier(ctx, ctx.caller.organization._id, identifier),
+  handler: (ctx, { identifier }) => teamByIdentifier(ctx, ctx.caller.organization._id, identifier),
 });
 
 export const listMembersForMyTeams = memberQuery({

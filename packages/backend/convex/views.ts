@@ -12,12 +12,12 @@ import { vLoanViewIcon } from "./schema/loans";
 
 /** The saved views of one list, oldest first. */
 export const listAvailable = memberQuery({
-  anyRole: true,
+  right: "staff",
+  otherwise: [],
   args: { workspace: v.optional(v.literal(true)), teamIdentifier: v.optional(v.string()) },
   handler: async (ctx, { workspace, teamIdentifier }) => {
     const { db, caller } = ctx;
     const orgId = caller.organization._id;
-    if (caller.role === "borrower") return [];
     if (teamIdentifier !== undefined) {
       const team = await teamByIdentifier(ctx, orgId, teamIdentifier);
       if (!team || !mayUseTeam(caller, team)) return [];
@@ -50,6 +50,7 @@ export const get = memberQuery({
 });
 
 export const create = memberMutation({
+  right: "staff",
   args: {
     name: v.string(),
     description: v.optional(v.string()),

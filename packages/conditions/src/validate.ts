@@ -1,5 +1,6 @@
 import type { ConditionPlanNode, ConditionTemplate, FulfillmentSelection } from "./model";
 import type { ManualReview } from "./review-policy";
+import { RuleError } from "@velto/utils/rule-error";
 
 const KEY_PATTERN = /^[a-z][a-z0-9_]*$/;
 
@@ -50,5 +51,5 @@ function assertManualReview({ key, trigger, approvalPolicy }: ManualReview, know
 }
 
 function ensure(condition: boolean, message: string): void {
-  if (!condition) throw new Error(message);
+  if (!condition) throw new RuleError(message);
 }

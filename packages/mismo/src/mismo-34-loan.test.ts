@@ -1,4 +1,5 @@
 import { readFileSync } from "node:fs";
+import { RuleError } from "@velto/utils/rule-error";
 import { describe, expect, test } from "vitest";
 import { parseMismo34Loan } from "./mismo-34-loan";
 
@@ -164,7 +165,7 @@ describe("refused files", () => {
     ["a related loan alone", message('<DEAL><LOANS><LOAN LoanRoleType="RelatedLoan"/></LOANS></DEAL>'), NOT_ONE_LOAN],
     ["two properties", fileOf(subject("</SUBJECT_PROPERTY><SUBJECT_PROPERTY>")), TWO_PROPERTIES],
   ])("%s", (_name, xml, sentence) => {
-    expect(() => parseMismo34Loan(xml)).toThrow(new Error(sentence));
+    expect(() => parseMismo34Loan(xml)).toThrow(new RuleError(sentence));
   });
 
   test("names of JavaScript's own are names like any other", () => {

@@ -1,3 +1,5 @@
+import { RuleError } from "./rule-error";
+
 /** The UTC midnight of a YYYY-MM-DD date; NaN for anything else, 30 February included, which engines roll over. */
 export function calendarTime(value: string): number {
   const time = /^\d{4}-\d{2}-\d{2}$/.test(value) ? Date.parse(`${value}T00:00:00Z`) : Number.NaN;
@@ -23,7 +25,7 @@ export function calendarDateAt(timestamp: number, timezone = "UTC"): string {
 }
 
 export function assertCalendarDate(value: string): string {
-  if (!isCalendarDate(value)) throw new RangeError("Enter a valid calendar date in YYYY-MM-DD format.");
+  if (!isCalendarDate(value)) throw new RuleError("Enter a valid calendar date in YYYY-MM-DD format.");
   return value;
 }
 

@@ -1,3 +1,5 @@
+import { RuleError } from "./rule-error";
+
 /**
  * Dollars as whole cents. Rounding follows the decimal digits of the amount, half a cent away from zero, so that 1.005
  * is 101 cents although the number behind it lies a hair below.
@@ -6,7 +8,7 @@ export function dollarsToCents(value: number): number;
 export function dollarsToCents(value: number | undefined): number | undefined;
 export function dollarsToCents(value: number | undefined): number | undefined {
   if (value === undefined) return undefined;
-  if (!Number.isFinite(value)) throw new Error("Enter a finite monetary amount");
+  if (!Number.isFinite(value)) throw new RuleError("Enter a finite monetary amount");
 
   // The shortest text that reads back as the same number: "19.99", "1.5e-7".
   const [mantissa = "", exponent = "0"] = String(Math.abs(value)).split("e");
@@ -15,7 +17,7 @@ export function dollarsToCents(value: number | undefined): number | undefined {
   const digitsBelowCent = fraction.length - Number(exponent) - 2;
   const cents = digitsBelowCent <= 0 ? digits * 10n ** BigInt(-digitsBelowCent) : roundHalfUp(digits, digitsBelowCent);
 
-  if (cents > BigInt(Number.MAX_SAFE_INTEGER)) throw new Error("Monetary amount exceeds safe cents range");
+  if (cents > BigInt(Number.MAX_SAFE_INTEGER)) throw new RuleError("Monetary amount exceeds safe cents range");
   if (cents === 0n) return 0;
   return value < 0 ? -Number(cents) : Number(cents);
 }

@@ -69,6 +69,7 @@ import type * as mismo from "../mismo.js";
 import type * as notificationEvents from "../notificationEvents.js";
 import type * as organizationMemberships from "../organizationMemberships.js";
 import type * as organizations from "../organizations.js";
+import type * as partners_choosePartner from "../partners/choosePartner.js";
 import type * as partners_propertyTax from "../partners/propertyTax.js";
 import type * as partners_sandbox from "../partners/sandbox.js";
 import type * as productConfigs from "../productConfigs.js";
@@ -173,6 +174,7 @@ declare const fullApi: ApiFromModules<{
   notificationEvents: typeof notificationEvents;
   organizationMemberships: typeof organizationMemberships;
   organizations: typeof organizations;
+  "partners/choosePartner": typeof partners_choosePartner;
   "partners/propertyTax": typeof partners_propertyTax;
   "partners/sandbox": typeof partners_sandbox;
   productConfigs: typeof productConfigs;

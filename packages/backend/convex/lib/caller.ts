@@ -3,7 +3,8 @@ import type { QueryCtx } from "../_generated/server";
 import { fail, NO_PERMISSION } from "./errors";
 
 export type Role = Doc<"organizationMemberships">["role"];
-export type Right = "manage" | "admin";
+/** `staff`: everybody but borrowers. */
+export type Right = "staff" | "manage" | "admin";
 
 export interface Caller {
   user: Doc<"users">;
@@ -14,6 +15,7 @@ export interface Caller {
 }
 
 const RIGHTS: Record<Right, readonly Role[]> = {
+  staff: ["owner", "admin", "manager", "loan_officer", "processor", "underwriter"],
   manage: ["owner", "admin", "manager"],
   admin: ["owner", "admin"],
 };

@@ -12,6 +12,9 @@ export const modules = import.meta.glob(["../**/*.ts", "../_generated/*.js", "!.
 process.env.SEAL_KEY ??= "5e".repeat(32);
 process.env.FILE_SIGNING_KEY ??= "f1".repeat(32);
 process.env.CONVEX_SITE_URL ??= "http://127.0.0.1:1";
+// Partners are played, and answer at once.
+process.env.SANDBOX ??= "1";
+process.env.SANDBOX_DELAY ??= "0";
 
 export const startBackend = ({ transactionLimits = false } = {}) => convexTest({ schema, modules, transactionLimits });
 export type Backend = ReturnType<typeof startBackend>;

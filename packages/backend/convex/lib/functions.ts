@@ -1,37 +1,108 @@
-import { customAction, customMutation, customQuery } from "convex-helpers/server/customFunctions";
+import type { RegisteredAction, RegisteredMutation, RegisteredQuery } from "convex/server";
+import type { ObjectType, PropertyValidators } from "convex/values";
 import { internal } from "../_generated/api";
-import { action, mutation, type MutationCtx, query, type QueryCtx } from "../_generated/server";
-import { type Caller, findCaller } from "./caller";
-import { fail, NO_PERMISSION } from "./errors";
+import {
+  action,
+  type ActionCtx,
+  internalAction as plainInternalAction,
+  internalMutation as plainInternalMutation,
+  internalQuery as plainInternalQuery,
+  mutation,
+  type MutationCtx,
+  query,
+  type QueryCtx,
+} from "../_generated/server";
+import { type Caller, findCaller, hasRight, type Right } from "./caller";
+import { fail, NO_PERMISSION, readable } from "./errors";
 
-interface Access {
-  /** Borrowers may call it too: for what the frame around every screen reads. */
-  anyRole?: boolean;
+/** Who may call a function. Each one says it: nobody can forget to ask. */
+export type Access =
+  | { right: Right; anyRole?: never }
+  /** Every member, borrowers too: for what the frame around every screen reads, and for the member's own rows. */
+  | { anyRole: true; right?: never };
+
+interface Definition<Args extends PropertyValidators, Ctx, Result> {
+  args: Args;
+  handler: (ctx: Ctx, args: ObjectType<Args>) => Result;
 }
+
+type Answer<Result> = Promise<Awaited<Result>>;
 
 export type MemberQueryCtx = QueryCtx & { caller: Caller };
 export type MemberMutationCtx = MutationCtx & { caller: Caller };
+export type MemberActionCtx = ActionCtx & { caller: Caller };
 
-function admit(caller: Caller, { anyRole = false }: Access): Caller {
-  if (caller.role === "borrower" && !anyRole) fail(NO_PERMISSION);
-  return caller;
+const mayCall = (caller: Caller, { right, anyRole }: Access) => anyRole === true || hasRight(caller, right);
+
+function admit(caller: Caller, access: Access): Caller {
+  return mayCall(caller, access) ? caller : fail(NO_PERMISSION);
 }
 
+/** What a function says about itself, for the test that tries every role against every function. */
+const noted = <Registered extends object>(registered: Registered, access: Access & { otherwise?: unknown }) =>
+  Object.assign(registered, { access });
+
 /** A query for signed-in members: `ctx.caller` says who asks. */
-export const memberQuery = customQuery(query, {
-  args: {},
-  input: async (ctx, _args, access: Access) => ({ ctx: { caller: admit(await findCaller(ctx), access) }, args: {} }),
-});
+export function memberQuery<Args extends PropertyValidators, Result>({
+  args,
+  handler,
+  ...access
+}: Access &
+  Definition<Args, MemberQueryCtx, Result> & {
+    /** What members without the right get, as an empty list. Without it the query fails for them. */
+    otherwise?: NoInfer<Awaited<Result>>;
+  }): RegisteredQuery<"public", ObjectType<Args>, Answer<Result>> {
+  const run = async (ctx: QueryCtx, given: ObjectType<Args>) => {
+    const caller = await findCaller(ctx);
+    if (!mayCall(caller, access) && access.otherwise !== undefined) return access.otherwise;
+    return handler({ ...ctx, caller: admit(caller, access) }, given);
+  };
+  return noted(query({ args, handler: readable(run) }), access) as never;
+}
 
-export const memberMutation = customMutation(mutation, {
-  args: {},
-  input: async (ctx, _args, access: Access) => ({ ctx: { caller: admit(await findCaller(ctx), access) }, args: {} }),
-});
+export function memberMutation<Args extends PropertyValidators, Result>({
+  args,
+  handler,
+  ...access
+}: Access & Definition<Args, MemberMutationCtx, Result>): RegisteredMutation<
+  "public",
+  ObjectType<Args>,
+  Answer<Result>
+> {
+  const run = async (ctx: MutationCtx, given: ObjectType<Args>) =>
+    handler({ ...ctx, caller: admit(await findCaller(ctx), access) }, given);
+  return noted(mutation({ args, handler: readable(run) }), access) as never;
+}
 
-export const memberAction = customAction(action, {
-  args: {},
-  input: async (ctx, _args, access: Access) => {
+/** For outside calls that the member waits for. It has no database: a job serves most cases better. */
+export function memberAction<Args extends PropertyValidators, Result>({
+  args,
+  handler,
+  ...access
+}: Access & Definition<Args, MemberActionCtx, Result>): RegisteredAction<"public", ObjectType<Args>, Answer<Result>> {
+  const run = async (ctx: ActionCtx, given: ObjectType<Args>) => {
     const caller: Caller = await ctx.runQuery(internal.callers.find, {});
-    return { ctx: { caller: admit(caller, access) }, args: {} };
-  },
-});
+    return handler({ ...ctx, caller: admit(caller, access) }, given);
+  };
+  return noted(action({ args, handler: readable(run) }), access) as never;
+}
+
+// Functions that only other functions call. They name no caller: whoever starts them has checked the rights.
+
+interface Handled<Ctx> {
+  handler: (ctx: Ctx, args: unknown) => unknown;
+}
+
+const withSentences = <Ctx>(definition: unknown) => {
+  const { handler, ...rest } = definition as Handled<Ctx>;
+  return { ...rest, handler: readable(handler) } as never;
+};
+
+export const internalQuery: typeof plainInternalQuery = (definition: unknown) =>
+  plainInternalQuery(withSentences<QueryCtx>(definition));
+
+export const internalMutation: typeof plainInternalMutation = (definition: unknown) =>
+  plainInternalMutation(withSentences<MutationCtx>(definition));
+
+export const internalAction: typeof plainInternalAction = (definition: unknown) =>
+  plainInternalAction(withSentences<ActionCtx>(definition));

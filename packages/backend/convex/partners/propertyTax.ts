@@ -1,4 +1,4 @@
-import { sandboxDelay } from "./sandbox";
+import { choosePartner, type PartnerAccess } from "./choosePartner";
 
 export interface TaxedProperty {
   streetAddress: string;
@@ -11,16 +11,31 @@ export interface TaxedProperty {
 
 /** Looks up what a property is taxed with. Fails when the partner can't be reached. */
 export interface PropertyTaxPartner {
-  /** How long to wait before asking, in milliseconds. */
-  delay(): number;
   findYearlyTax(property: TaxedProperty): Promise<{ amountCents: number } | "unavailable">;
 }
+
+const LONGEST_ANSWER = 60_000;
+
+const client = ({ address, key }: PartnerAccess): PropertyTaxPartner => ({
+  async findYearlyTax(property) {
+    const response = await fetch(address, {
+      method: "POST",
+      headers: { "content-type": "application/json", authorization: `Bearer ${key}` },
+      body: JSON.stringify(property),
+      signal: AbortSignal.timeout(LONGEST_ANSWER),
+    });
+    if (response.status === 404) return "unavailable";
+    if (!response.ok) throw new Error(`The property tax service answered with status ${response.status}.`);
+    const { amountCents } = (await response.json()) as { amountCents?: unknown };
+    if (!Number.isSafeInteger(amountCents) || Number(amountCents) < 0) throw new Error("The property tax isn't a sum.");
+    return { amountCents: Number(amountCents) };
+  },
+});
 
 const SHARE_OF_VALUE = 0.012;
 
 /** ZIP code 00000 has no records, and 99999 breaks the look-up. */
-const sandbox: PropertyTaxPartner = {
-  delay: sandboxDelay,
+const standIn: PropertyTaxPartner = {
   async findYearlyTax({ zip, value }) {
     if (zip.startsWith("99999")) throw new Error("The property tax service can't be reached.");
     if (zip.startsWith("00000") || !value) return "unavailable";
@@ -28,6 +43,5 @@ const sandbox: PropertyTaxPartner = {
   },
 };
 
-export function propertyTaxPartner(): PropertyTaxPartner {
-  return sandbox;
-}
+export const propertyTaxPartner = () =>
+  choosePartner({ settings: "PROPERTY_TAX", client, standIn, missing: "No property tax service is connected." });

@@ -1,4 +1,5 @@
 import { calendarDate, positiveInteger } from "./checks";
+import { RuleError } from "@velto/utils/rule-error";
 
 /** Base loan amount above which FHA charges more. It does not follow the yearly loan limits. */
 export const HIGH_BALANCE_THRESHOLD = 726_200;
@@ -40,10 +41,10 @@ export function annualRateBps(input: FhaMipInput): number {
 export function calculateFhaAnnualMip(input: FhaMipInput): FhaMip {
   const { baseLoanAmount, termInMonths, ltvPercent } = input;
   if (!Number.isFinite(baseLoanAmount) || baseLoanAmount <= 0)
-    throw new RangeError("Enter a loan amount greater than $0 to calculate FHA mortgage insurance.");
+    throw new RuleError("Enter a loan amount greater than $0 to calculate FHA mortgage insurance.");
   positiveInteger(termInMonths, "loan term in months");
   if (!Number.isFinite(ltvPercent) || ltvPercent <= 0)
-    throw new RangeError("Enter a property value to calculate FHA mortgage insurance.");
+    throw new RuleError("Enter a property value to calculate FHA mortgage insurance.");
   const basisPoints = annualRateBps(input);
   const charged = ltvPercent <= 90 ? Math.min(termInMonths, FHA_SHORT_DURATION_MONTHS) : termInMonths;
   return { annualRatePercent: basisPoints / 100, durationMonths: basisPoints === 0 ? 0 : charged };

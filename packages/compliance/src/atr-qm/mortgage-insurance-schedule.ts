@@ -1,6 +1,7 @@
 import { nonnegative, positiveInteger, toCents } from "./checks";
 import { calculateFhaAnnualMip, FHA_SHORT_DURATION_MONTHS } from "./fha-annual-mip";
 import { amortizingPayment } from "./payment";
+import { RuleError } from "@velto/utils/rule-error";
 
 /** A conventional premium on a one-unit home ends once the balance reaches this share of the value. */
 const CONVENTIONAL_CANCELLATION_SHARE = 0.78;
@@ -60,7 +61,7 @@ function noteToBaseRatio({ baseLoanAmount, loanAmount }: MortgageInsuranceSchedu
 }
 
 function projectBalances({ loanAmount, noteRatePercent, termInMonths, program }: MortgageInsuranceScheduleInput) {
-  if (nonnegative(loanAmount, "loan amount") === 0) throw new RangeError("Enter a loan amount greater than $0.");
+  if (nonnegative(loanAmount, "loan amount") === 0) throw new RuleError("Enter a loan amount greater than $0.");
   nonnegative(noteRatePercent, "note rate");
   const payment = toCents(amortizingPayment(loanAmount, noteRatePercent, termInMonths));
   const beginning: number[] = [];

@@ -1,4 +1,5 @@
 import { isCalendarDate } from "@velto/utils/calendar-date";
+import { RuleError } from "@velto/utils/rule-error";
 
 export type CostFrequency = "annual" | "semiannual" | "quarterly" | "monthly";
 
@@ -72,7 +73,8 @@ export function updateLoanHousingCosts(
   checkAmount(taxInstallment?.amountCents);
   checkDate(update.insuranceRenewalDate);
   checkDate(taxInstallment?.dueDate);
-  if (update.insuranceProvider && update.insuranceProvider.length > 200) throw new Error("Provider name is too long");
+  if (update.insuranceProvider && update.insuranceProvider.length > 200)
+    throw new RuleError("Provider name is too long");
 
   const next: LoanHousingCosts = { ...previous };
   if (update.propertyTaxPaymentFrequency !== undefined)
@@ -83,7 +85,7 @@ export function updateLoanHousingCosts(
     next.annualInsuranceAmountCents = update.annualInsuranceAmountCents;
 
   if (taxInstallment && removeTaxInstallmentId !== undefined)
-    throw new Error("Edit or remove one installment at a time");
+    throw new RuleError("Edit or remove one installment at a time");
   let installments = previous?.propertyTaxInstallments ?? [];
   if (taxInstallment) {
     const edited = editInstallment(installments, taxInstallment);
@@ -92,15 +94,16 @@ export function updateLoanHousingCosts(
   }
   if (removeTaxInstallmentId !== undefined)
     installments = installments.filter((installment) => installment.id !== removeTaxInstallmentId);
-  if (installments.length > MAXIMUM_INSTALLMENTS) throw new Error("An annual schedule supports up to 24 installments");
+  if (installments.length > MAXIMUM_INSTALLMENTS)
+    throw new RuleError("An annual schedule supports up to 24 installments");
 
   if (update.annualPropertyTaxAmountCents !== undefined) {
-    if (installments.length > 0) throw new Error("Edit the tax installments to change the annual amount");
+    if (installments.length > 0) throw new RuleError("Edit the tax installments to change the annual amount");
     next.annualPropertyTaxAmountCents = update.annualPropertyTaxAmountCents;
   }
   if (installments.length > 0) {
     const sum = installments.reduce((total, installment) => total + installment.amountCents, 0);
-    if (!Number.isSafeInteger(sum)) throw new Error("Annual property tax amount is too large");
+    if (!Number.isSafeInteger(sum)) throw new RuleError("Annual property tax amount is too large");
     next.annualPropertyTaxAmountCents = sum;
     next.propertyTaxInstallments = installments;
   } else delete next.propertyTaxInstallments;
@@ -112,7 +115,7 @@ function editInstallment(
   installments: TaxInstallment[],
   edit: NonNullable<LoanHousingCostsUpdate["taxInstallment"]>,
 ): TaxInstallment[] | undefined {
-  if (edit.id.length < 1 || edit.id.length > 100) throw new Error("Invalid installment");
+  if (edit.id.length < 1 || edit.id.length > 100) throw new RuleError("Invalid installment");
   const existing = installments.find((installment) => installment.id === edit.id);
   if (!existing && edit.create === false) return;
   const dueDate = edit.dueDate === undefined ? existing?.dueDate : (edit.dueDate ?? undefined);
@@ -128,9 +131,9 @@ function editInstallment(
 
 function checkAmount(amount: number | null | undefined): void {
   if (amount !== undefined && amount !== null && (!Number.isSafeInteger(amount) || amount < 0))
-    throw new Error("Enter a nonnegative amount with at most 2 decimal places");
+    throw new RuleError("Enter a nonnegative amount with at most 2 decimal places");
 }
 
 function checkDate(date: string | null | undefined): void {
-  if (date !== undefined && date !== null && !isCalendarDate(date)) throw new Error("Enter a valid date");
+  if (date !== undefined && date !== null && !isCalendarDate(date)) throw new RuleError("Enter a valid date");
 }

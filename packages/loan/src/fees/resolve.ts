@@ -1,4 +1,5 @@
 import type { FeeAllocation, FeeEstimate, FeeFact, FeeRecord, ResolvedCharge, ResolvedFees } from "./types";
+import { RuleError } from "@velto/utils/rule-error";
 
 export interface ResolveLoanFeesInput {
   derived: FeeEstimate[];
@@ -15,7 +16,7 @@ export interface ResolveLoanFeesInput {
 export function resolveLoanFees(input: ResolveLoanFeesInput): ResolvedFees {
   const { lenderCreditAmountCents } = input;
   if (!Number.isSafeInteger(lenderCreditAmountCents) || lenderCreditAmountCents < 0)
-    throw new RangeError("Enter a nonnegative fee amount in cents");
+    throw new RuleError("Enter a nonnegative fee amount in cents");
 
   const estimates = new Map(input.derived.map((estimate) => [estimate.chargeKey, estimate]));
   const records = new Map<string, FeeRecord[]>();

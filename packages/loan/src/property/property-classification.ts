@@ -2,6 +2,7 @@ import { type Infer, v } from "convex/values";
 import { literals } from "convex-helpers/validators";
 import { enumChoice } from "../vocabulary/enum-choice";
 import { mismo } from "../vocabulary/mismo";
+import { RuleError } from "@velto/utils/rule-error";
 
 export const PROPERTY_TYPE_OPTIONS = [
   { value: "singleFamily", label: "Single Family" },
@@ -59,7 +60,7 @@ function assertConsistent(classification: PropertyClassification): void {
   const units = "unitCount" in classification ? classification.unitCount : undefined;
   const fewestUnits = classification.type === "multiUnit" ? 2 : 1;
   if (units !== undefined && (!Number.isInteger(units) || units < fewestUnits))
-    throw new Error("Unit count must be a positive integer (at least two for Multi-Unit)");
+    throw new RuleError("Unit count must be a positive integer (at least two for Multi-Unit)");
 
   if (classification.type !== "singleFamily") return;
   const structure = classification.project?.legalStructure;
@@ -71,7 +72,7 @@ function assertConsistent(classification: PropertyClassification): void {
     method === "Manufactured" ||
     method === "MobileHome"
   )
-    throw new Error("Use the matching property type for a manufactured home or project unit");
+    throw new RuleError("Use the matching property type for a manufactured home or project unit");
 }
 
 function sharedDescriptors(classification: PropertyClassification): MismoPropertyClassification {

@@ -1,6 +1,7 @@
 import { type PricingFact, type PricingInputs, vPricingInputs } from "@velto/definitions/pricing-inputs";
 import { accepts } from "@velto/utils/check";
 import type { PricingAnswer, PricingAnswers } from "./loan-program";
+import { RuleError } from "@velto/utils/rule-error";
 
 const PREFIX = "catalog:";
 
@@ -43,6 +44,6 @@ export function readPricingInputs(answers: PricingAnswers = {}): PricingInputs {
   const inputs: unknown = Object.fromEntries(entries.map(({ field, answer }) => [field, answer.value]));
   // No input is a date, but a date's text would pass for a county or a name.
   if (entries.some(({ answer }) => answer.type === "date") || !accepts(vPricingInputs, inputs))
-    throw new Error("Update the saved pricing inputs in Terms.");
+    throw new RuleError("Update the saved pricing inputs in Terms.");
   return inputs;
 }

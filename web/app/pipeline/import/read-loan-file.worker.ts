@@ -1,6 +1,7 @@
 import { decodeLoanFile } from "@velto/mismo/decode-file";
 import { LONGEST_FILE } from "@velto/mismo/limits";
 import { type Mismo34Loan, parseMismo34Loan } from "@velto/mismo/mismo-34-loan";
+import { RuleError } from "@velto/utils/rule-error";
 
 export type LoanFileReading = { loan: Mismo34Loan; xml: string } | { message: string };
 
@@ -13,7 +14,7 @@ async function read(file: File): Promise<LoanFileReading> {
     const xml = decodeLoanFile(new Uint8Array(bytes));
     return { loan: parseMismo34Loan(xml).data, xml };
   } catch (error) {
-    return { message: error instanceof Error ? error.message : "" };
+    return { message: error instanceof RuleError ? error.message : "" };
   }
 }
 

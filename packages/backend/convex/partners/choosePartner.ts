@@ -1,0 +1,26 @@
+import { fail } from "../lib/errors";
+import { isSandbox, sandboxDelay } from "./sandbox";
+
+export interface PartnerAccess {
+  address: string;
+  key: string;
+}
+
+interface Choice<Partner> {
+  /** Begins the names of its environment variables: `CREDIT` has `CREDIT_ADDRESS` and `CREDIT_KEY`. */
+  settings: string;
+  client: (access: PartnerAccess) => Partner;
+  standIn: Partner;
+  /** What the member reads where neither is there, as in "No credit agency is connected." */
+  missing: string;
+}
+
+/**
+ * The real partner once its address is set, its stand-in in the sandbox, else nobody: what a stand-in invents must never
+ * reach the loan of a real borrower. `delay` is how long a job waits before it asks, in milliseconds.
+ */
+export function choosePartner<Partner extends object>(choice: Choice<Partner>): Partner & { delay: number } {
+  const { [`${choice.settings}_ADDRESS`]: address, [`${choice.settings}_KEY`]: key = "" } = process.env;
+  if (address) return { ...choice.client({ address, key }), delay: 0 };
+  return isSandbox() ? { ...choice.standIn, delay: sandboxDelay() } : fail(choice.missing);
+}
