@@ -1,49 +1,91 @@
 import type { DatabaseSyncInstance } from "@photostructure/sqlite";
-import { Hono } from "hono";
+import { holdsRight } from "@velto/definitions/rights";
+import { webEndpoints, type EndpointName, type WebEndpoint } from "@velto/definitions/web-endpoints";
+import { ConvexHttpClient } from "convex/browser";
+import { ConvexError } from "convex/values";
+import { Hono, type Context } from "hono";
+import type { ContentfulStatusCode } from "hono/utils/http-status";
 import type { Auth } from "./auth";
+import { refuse, Refusal, type Endpoint, type Member } from "./endpoint";
+import { generateImportMapping } from "./endpoints/generate-import-mapping";
+import { generateSequenceText } from "./endpoints/generate-sequence-text";
+import { parseLoanCondition } from "./endpoints/parse-loan-condition";
+import { readSettings } from "./endpoints/read-settings";
+import { runSettingsOperation } from "./endpoints/run-settings-operation";
+import { voiceToken } from "./endpoints/voice-token";
 
-type Caller = { Variables: { userId: string; organizationId: string | null } };
+const endpoints: { [Name in EndpointName]: Endpoint<Name> } = {
+  parseLoanCondition,
+  generateSequenceText,
+  generateImportMapping,
+  readSettings,
+  runSettingsOperation,
+  voiceToken,
+};
 
-const SETTINGS_ROLES = ["owner", "admin", "manager"];
+interface Services {
+  auth: Auth;
+  database: DatabaseSyncInstance;
+  backendUrl: string;
+}
 
-/** The endpoints that the desktop program calls with the session of its user. */
-export function apiEndpoints(auth: Auth, database: DatabaseSyncInstance): Hono<Caller> {
-  const roleOf = database.prepare("SELECT role FROM member WHERE userId = ? AND organizationId = ?");
-  const app = new Hono<Caller>();
-  app.use(async (context, next) => {
-    const session = await auth.api.getSession({ headers: context.req.raw.headers });
-    if (!session) return context.json({ error: "Unauthorized" }, 401);
-    context.set("userId", session.user.id);
-    context.set("organizationId", session.session.activeOrganizationId ?? null);
-    await next();
-  });
-
-  app.post("/voice/token", (context) => context.json(missing("Calls"), 501));
-  app.get("/parse-loan-condition", (context) => context.json(missing("Reading conditions"), 501));
-  app.post("/generation/generate-sequence-text", (context) => context.json(missing("Writing messages"), 501));
-  app.post("/import/generate-mapping", (context) => context.json(missing("Matching columns"), 501));
-
-  app.use("/desktop/settings", async (context, next) => {
-    const member = roleOf.get(context.var.userId, context.var.organizationId) as { role: string } | undefined;
-    if (!SETTINGS_ROLES.includes(member?.role ?? "")) {
-      return context.json({ error: "You don't have permission to do this." }, 403);
-    }
-    await next();
-  });
-  app.get("/desktop/settings", (context) => context.json({}));
-  app.post("/desktop/settings", async (context) => {
-    const { operation } = await context.req.json<{ operation?: string }>().catch(() => ({ operation: undefined }));
-    // The screens show these two failures in place; a secret that isn't sealed must never look like one that is.
-    if (operation === "ingestTestLead") return context.json(missing("Sending a test lead"));
-    if (operation === "testEllieMae") {
-      return context.json({ status: "error", message: missing("Testing this connection").error });
-    }
-    if (operation === "encryptConnectionSecret") return context.json(missing("Storing this secret"), 501);
-    return context.json({ error: "This operation doesn't exist." }, 400);
+/** Serves the endpoints that the desktop program calls with the session of its user. */
+export function apiEndpoints(services: Services): Hono {
+  const findMember = memberFinder(services);
+  const app = new Hono();
+  for (const name of Object.keys(webEndpoints) as EndpointName[]) {
+    const { method, path, ...entry }: WebEndpoint = webEndpoints[name];
+    const answer = endpoints[name] as (input: object, member: Member) => unknown;
+    app.on(method, path, async (context) => {
+      const member = await findMember(context);
+      if (!holdsRight(member.role, entry.right)) refuse(403, "You don't have permission to do this.");
+      return context.json((await answer(await readInput(context, entry), member)) as object);
+    });
+  }
+  app.onError((error, context) => {
+    const { status, message } = asRefusal(error);
+    return context.json({ error: message }, status as ContentfulStatusCode);
   });
   return app;
 }
 
-export function missing(feature: string): { error: string } {
-  return { error: `${feature} isn't available on this server yet.` };
+function memberFinder({ auth, database, backendUrl }: Services) {
+  const roleOf = database.prepare("SELECT role FROM member WHERE userId = ? AND organizationId = ?");
+  return async (context: Context): Promise<Member> => {
+    const { headers } = context.req.raw;
+    const found = await auth.api.getSession({ headers });
+    if (!found) refuse(401, "Unauthorized");
+    const userId = found.user.id;
+    const organizationId = found.session.activeOrganizationId ?? "";
+    const member = roleOf.get(userId, organizationId) as { role: string } | undefined;
+    return {
+      userId,
+      organizationId,
+      role: member?.role ?? "",
+      backend: async () => {
+        const { token } = await auth.api.getBackendToken({ headers });
+        const client = new ConvexHttpClient(backendUrl);
+        client.setAuth(token);
+        return client;
+      },
+    };
+  };
+}
+
+async function readInput(context: Context, { query, body }: Pick<WebEndpoint, "query" | "body">): Promise<object> {
+  const words = query?.safeParse(context.req.query());
+  const content = body?.safeParse(await context.req.json().catch(() => null));
+  if (words?.success === false || content?.success === false) refuse(400, "The request is incomplete or wrong.");
+  return { ...words?.data, ...content?.data };
+}
+
+/** A function's own sentence is for the person who asked. */
+function asRefusal(error: unknown): Refusal {
+  if (error instanceof Refusal) return error;
+  if (error instanceof ConvexError) {
+    const data: unknown = error.data;
+    if (typeof data === "string") return new Refusal(400, data);
+    return new Refusal(400, (data as { message: string }).message);
+  }
+  throw error;
 }

@@ -32,15 +32,6 @@ export async function createAuth({ store, origin, handOff, sendInvitation }: Opt
     telemetry: { enabled: false },
     // Details may hold addresses of people; the message alone says what went wrong.
     logger: { level: "error", log: (_level, message) => console.error(message) },
-    // One way in: the sign-in page, with its own limit on tries. The others are doors that nobody here uses.
-    disabledPaths: [
-      "/sign-in/email",
-      "/sign-in/social",
-      "/sign-up/email",
-      "/token",
-      "/update-session",
-      "/organization/leave",
-    ],
     emailAndPassword: {
       enabled: true,
       disableSignUp: true,

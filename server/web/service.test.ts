@@ -135,6 +135,7 @@ test.each([
     404,
     (origin: string) => fetch(`${origin}/api/auth/sign-in/email`, { method: "POST", headers: { origin }, body: "{}" }),
   ],
+  ["a door of the library that nobody uses", 404, (origin: string) => fetch(`${origin}/api/auth/ok`)],
   ["a foreign host name", 421, (origin: string) => statusFor(origin, "velto.example")],
 ])("refuses %s", async (_what, status, send) => {
   expect((await send(service.origin)).status).toBe(status);
@@ -176,6 +177,21 @@ test("a new password ends the other sessions and keeps this one", async () => {
   });
   expect((await submitSignIn(service.origin, caleb, newHandOff())).status).toBe(401);
   await signIn(service.origin, { ...caleb, password: "a new one" });
+});
+
+test("endpoints check session, right and words before they answer", async () => {
+  const settings = "/api/desktop/settings";
+  const test = { operation: "testEllieMae", args: [{}] };
+  const ask = async (name: string, path: string, body?: object) =>
+    (await (await signIn(service.origin, account(name))).send(path, body)).status;
+  expect([
+    await ask("Nora", settings),
+    await ask("Nora", settings, test),
+    await ask("Nora", settings, { ...test, operation: "dropTables" }),
+    await ask("Hannah", settings, test),
+    await ask("Hannah", "/api/parse-loan-condition?text=VA+loans"),
+    await ask("Hannah", "/api/parse-loan-condition"),
+  ]).toEqual([200, 200, 400, 403, 501, 400]);
 });
 
 test("a new role and a removal have reached the backend before the answer", async () => {
@@ -275,7 +291,8 @@ test("people stay signed in over a restart, and changes wait for an absent backe
   const { origin } = service;
   backend.state.away = true;
   const nora = await signIn(origin, { email, password });
-  expect((await nora.send("/api/auth/update-user", { name: "Nora Castellan-Reed" })).status).toBe(200);
+  const founded = await nora.send<{ id: string }>("/api/auth/organization/create", { name: "Alder", slug: "alder" });
+  expect([founded.status, backend.rows.get(`organization:${founded.body.id}`)]).toEqual([200, undefined]);
   await service.close();
 
   backend.state.away = false;
@@ -288,6 +305,7 @@ test("people stay signed in over a restart, and changes wait for an absent backe
   });
   expect(service.accounts).toEqual([]);
   const session = (await (await fetch(`${origin}/api/auth/get-session`, { headers: { cookie } })).json()) as Session;
-  expect(backend.rows.get(`user:${session.user.id}`)).toMatchObject({ name: "Nora Castellan-Reed" });
+  expect(session.user).toMatchObject({ email });
+  expect(backend.rows.get(`organization:${founded.body.id}`)).toMatchObject({ slug: "alder" });
   expect(backend.calls.filter(({ path }) => path === "demo:create")).toHaveLength(1);
 });

@@ -5,15 +5,17 @@ import { getRequestListener, type HttpBindings } from "@hono/node-server";
 import { Hono } from "hono";
 import { bodyLimit } from "hono/body-limit";
 import type { Account } from "./accounts";
-import { apiEndpoints, missing } from "./api";
+import { apiEndpoints } from "./api";
+import { isOpenAuthPath } from "./auth-paths";
 import { ADDRESS_HEADER, createAuth, type Auth } from "./auth";
 import { connectBackend } from "./backend";
 import { openStore, outsideTransactions, type Store } from "./database";
 import { createDemoAccounts, createDemoData, installDemoTask, type DemoSize } from "./demo";
+import { notYet } from "./endpoint";
 import { createHandOff, type HandOff } from "./hand-off";
+import { internalEndpoints } from "./internal";
 import { invitationPage } from "./invitation-page";
 import { invitationKey, writeInvitation } from "./invitations";
-import { keepName } from "./names";
 import { createMirror, type Mirror } from "./mirror";
 import { showFont } from "./page";
 import { withReadableRefusal } from "./refusals";
@@ -74,7 +76,7 @@ export async function startWebService(options: WebServiceOptions): Promise<WebSe
   await mirror.settle();
   // Makes the signing key. Two first sign-ins at once would make two, and the backend might know only one of them.
   await auth.api.getJwks();
-  serve(createApp({ origin, adminKey: options.adminKey, auth, store, handOff, mirror }));
+  serve(createApp({ ...options, origin, auth, store, handOff, mirror }));
 
   const prepared = createDemoData({ database: store.database, mirror, backend, stop: stopping.signal });
   prepared.catch(() => undefined);
@@ -123,13 +125,14 @@ async function close(server: Server, mirror: Mirror, { database }: Store): Promi
 type Services = {
   origin: string;
   adminKey: string;
+  backendUrl: string;
   auth: Auth;
   store: Store;
   handOff: HandOff;
   mirror: Mirror;
 };
 
-function createApp({ origin, adminKey, auth, store, handOff, mirror }: Services): App {
+function createApp({ origin, adminKey, backendUrl, auth, store, handOff, mirror }: Services): App {
   const { database, secret } = store;
   const tries = createTries();
   const membership = database.prepare("SELECT 1 FROM member WHERE userId = ? LIMIT 1");
@@ -154,13 +157,14 @@ function createApp({ origin, adminKey, auth, store, handOff, mirror }: Services)
   app.use(bodyLimit({ maxSize: MAX_BODY }));
 
   app.all("/api/auth/*", async (context) => {
+    if (!isOpenAuthPath(context.req.path)) return context.json({ message: "There is nothing at this address." }, 404);
     const request = context.req.raw;
     request.headers.set(ADDRESS_HEADER, context.env.incoming.socket.remoteAddress ?? "");
     return withReadableRefusal(await auth.handler(request));
   });
-  app.post("/api/internal/names", keepName(database, adminKey));
-  app.route("/api", apiEndpoints(auth, database));
-  app.all("/ryn/v1/*", (context) => context.json(missing("The assistant"), 501));
+  app.route("/api/internal", internalEndpoints(database, adminKey));
+  app.route("/", apiEndpoints({ auth, database, backendUrl }));
+  app.all("/ryn/v1/*", (context) => context.json({ error: notYet("The assistant") }, 501));
   app.route(
     "/desktop/sign-in",
     signInPage({ auth, handOff, tries, isMember: (id) => membership.get(id) !== undefined }),

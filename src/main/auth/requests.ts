@@ -1,6 +1,7 @@
+import { API_GENERATE_IMPORT_MAPPING } from "@velto/definitions/web-endpoints";
 import { DesktopInputError } from "../errors";
 import type { DesktopResponse, VoiceToken } from "../preload/desktop-types";
-import { API_GENERATE_IMPORT_MAPPING, validateApiRequest } from "../validation/api-request";
+import { validateApiRequest } from "../validation/api-request";
 import { redactAuthResponseBody, validateAuthRequest } from "../validation/auth-request";
 import type { ValidRequest } from "../validation/request";
 import { parseVoiceTokenInput, parseVoiceTokenResponse } from "../validation/voice-token";

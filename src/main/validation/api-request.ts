@@ -1,16 +1,13 @@
+import { webEndpoints, type WebEndpoint } from "@velto/definitions/web-endpoints";
 import { hasOnlyKeys, isRecord, parseJson } from "./record";
 import { ensure, isQueryText, splitPath, type ValidRequest } from "./request";
 
-export const API_PARSE_LOAN_CONDITION = "/api/parse-loan-condition";
-export const API_GENERATE_SEQUENCE_TEXT = "/api/generation/generate-sequence-text";
-export const API_DESKTOP_SETTINGS = "/api/desktop/settings";
-export const API_GENERATE_IMPORT_MAPPING = "/api/import/generate-mapping";
-export const SETTINGS_OPERATIONS = ["ingestTestLead", "encryptConnectionSecret", "testEllieMae"];
-
 const MAX_API_PATH = 24_576;
 const MAX_API_BODY = 524_288;
-const MAX_CONDITION_TEXT = 2000;
 
+const endpoints: WebEndpoint[] = Object.values(webEndpoints);
+
+/** Lets through what stands in the table of endpoints, and no words beside those that an endpoint knows. */
 export function validateApiRequest(input: unknown, webOrigin: string): ValidRequest {
   ensure(isRecord(input) && hasOnlyKeys(input, ["path", "method", "body"]), "Invalid API request.");
   const { path, body } = input;
@@ -20,41 +17,29 @@ export function validateApiRequest(input: unknown, webOrigin: string): ValidRequ
   const { pathname, query, hasQuery } = splitPath(path);
   ensure(isQueryText(query), "Invalid API request path.");
 
-  if (pathname === API_PARSE_LOAN_CONDITION) {
-    ensure(method === "GET", "Unsupported API request method.");
-    ensure(body === undefined, "GET API requests cannot have a body.");
-    const url = new URL(pathname, webOrigin);
-    url.search = new URLSearchParams({ text: conditionText(query) }).toString();
-    return { method, url, body: undefined };
+  const here = endpoints.filter((each) => each.path === pathname && !each.isHidden);
+  ensure(here.length > 0, "This API endpoint is not available.");
+  const endpoint = here.find((each) => each.method === method);
+  ensure(endpoint, "Unsupported API request method.");
+  const url = new URL(pathname, webOrigin);
+  if (method === "GET") {
+    ensure(body === undefined, endpoint.refusal ?? "GET API requests cannot have a body.");
+    if (endpoint.query) url.search = readQuery(endpoint.query, query);
+    else ensure(!hasQuery, endpoint.refusal ?? "Invalid API request query.");
+    return { method, url, body };
   }
-  if (pathname === API_DESKTOP_SETTINGS && method === "GET") {
-    ensure(!hasQuery && body === undefined, "Invalid settings request.");
-    return { method, url: new URL(pathname, webOrigin), body: undefined };
-  }
-  ensure(
-    [API_GENERATE_SEQUENCE_TEXT, API_DESKTOP_SETTINGS, API_GENERATE_IMPORT_MAPPING].includes(pathname),
-    "This API endpoint is not available.",
-  );
-  ensure(method === "POST", "Unsupported API request method.");
   ensure(!hasQuery, "Invalid API request query.");
   ensure(typeof body === "string" && body.length <= MAX_API_BODY, "Invalid API request body.");
   const content = parseJson(body);
   ensure(isRecord(content), "Invalid API request body.");
-  if (pathname === API_DESKTOP_SETTINGS)
-    ensure(
-      hasOnlyKeys(content, ["operation", "args"]) &&
-        SETTINGS_OPERATIONS.includes(content.operation as string) &&
-        Array.isArray(content.args),
-      "Invalid settings request.",
-    );
-  return { method, url: new URL(pathname, webOrigin), body };
+  if (endpoint.refusal) ensure(endpoint.body?.safeParse(content).success, endpoint.refusal);
+  return { method, url, body };
 }
 
-function conditionText(query: string): string {
-  const [first, ...others] = new URLSearchParams(query);
-  ensure(
-    first?.[0] === "text" && others.length === 0 && first[1].length >= 1 && first[1].length <= MAX_CONDITION_TEXT,
-    "Invalid API request query.",
-  );
-  return first[1];
+/** The query anew from the words that were understood, each of them given once. */
+function readQuery(schema: NonNullable<WebEndpoint["query"]>, query: string): string {
+  const given = [...new URLSearchParams(query)];
+  const words = Object.fromEntries(given);
+  ensure(given.length === Object.keys(words).length && schema.safeParse(words).success, "Invalid API request query.");
+  return new URLSearchParams(words).toString();
 }

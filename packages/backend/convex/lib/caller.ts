@@ -1,10 +1,9 @@
+import { holdsRight, type Right } from "@velto/definitions/rights";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { QueryCtx } from "../_generated/server";
 import { fail, NO_PERMISSION } from "./errors";
 
 export type Role = Doc<"organizationMemberships">["role"];
-/** `staff`: everybody but borrowers. */
-export type Right = "staff" | "manage" | "admin";
 
 export interface Caller {
   user: Doc<"users">;
@@ -14,14 +13,8 @@ export interface Caller {
   teamIds: Id<"teams">[];
 }
 
-const RIGHTS: Record<Right, readonly Role[]> = {
-  staff: ["owner", "admin", "manager", "loan_officer", "processor", "underwriter"],
-  manage: ["owner", "admin", "manager"],
-  admin: ["owner", "admin"],
-};
-
 export function hasRight(caller: Caller, right: Right): boolean {
-  return RIGHTS[right].includes(caller.role);
+  return holdsRight(caller.role, right);
 }
 
 export function requireRight(caller: Caller, right: Right): void {

@@ -1,3 +1,4 @@
+import type { Right } from "@velto/definitions/rights";
 import type { RegisteredAction, RegisteredMutation, RegisteredQuery } from "convex/server";
 import type { ObjectType, PropertyValidators } from "convex/values";
 import { internal } from "../_generated/api";
@@ -12,7 +13,7 @@ import {
   query,
   type QueryCtx,
 } from "../_generated/server";
-import { type Caller, findCaller, hasRight, type Right } from "./caller";
+import { type Caller, findCaller, hasRight } from "./caller";
 import { fail, NO_PERMISSION, readable } from "./errors";
 
 /** Who may call a function. Each one says it: nobody can forget to ask. */

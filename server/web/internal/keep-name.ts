@@ -1,8 +1,7 @@
 import type { DatabaseSyncInstance } from "@photostructure/sqlite";
 import type { Context } from "hono";
 import { z } from "zod";
-import { outsideTransactions } from "./database";
-import { sameText } from "./hand-off";
+import { outsideTransactions } from "../database";
 
 const schema = z.object({ table: z.enum(["user", "organization"]), id: z.string(), name: z.string().max(200) });
 
@@ -10,11 +9,8 @@ const schema = z.object({ table: z.enum(["user", "organization"]), id: z.string(
  * The backend's way to say that somebody changed a name on its side. It isn't mirrored back: names change with every
  * keystroke, and an echo would undo the letters typed since.
  */
-export function keepName(database: DatabaseSyncInstance, adminKey: string) {
+export function keepName(database: DatabaseSyncInstance) {
   return async (context: Context) => {
-    if (!sameText(context.req.header("authorization") ?? "", `Convex ${adminKey}`)) {
-      return context.json({ error: "Unauthorized" }, 401);
-    }
     const change = schema.safeParse(await context.req.json().catch(() => null));
     if (!change.success) return context.json({ error: "Invalid name change." }, 400);
     const { table, id, name } = change.data;

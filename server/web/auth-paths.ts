@@ -1,0 +1,26 @@
+/**
+ * What this program asks of the sign-in library. The library has many more doors, and any update may bring others: all
+ * of them stay shut.
+ */
+const OPEN = [
+  "get-session",
+  "list-sessions",
+  "multi-session/list-device-sessions",
+  "sign-out",
+  "change-password",
+  "electron/token",
+  "convex/token",
+  "convex/jwks",
+  "organization/list",
+  "organization/get-full-organization",
+  "organization/set-active",
+  "organization/create",
+  "organization/list-members",
+  "organization/update-member-role",
+  "organization/remove-member",
+  "organization/invite-member",
+];
+
+const paths = new Set(OPEN.map((path) => `/api/auth/${path}`));
+
+export const isOpenAuthPath = (path: string): boolean => paths.has(path);
