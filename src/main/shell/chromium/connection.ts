@@ -1,6 +1,8 @@
 import { EventEmitter } from "node:events";
 import type { Readable, Writable } from "node:stream";
 import type { CDPSession } from "playwright-core";
+import { describeError } from "../../errors";
+import { log } from "../../log";
 
 /** One attached target. Commands and events are typed by the protocol's own description. */
 export type Session = Pick<CDPSession, "send" | "on" | "off" | "once">;
@@ -23,6 +25,7 @@ export class Connection {
   #next = 1;
   #closed = false;
   #parts: Buffer[] = [];
+  #told = new Set<string>();
 
   constructor(output: Writable, input: Readable) {
     this.#output = output;
@@ -65,15 +68,30 @@ export class Connection {
     return new Promise((resolve, reject) => this.#waiting.set(id, { session, resolve, reject }));
   }
 
+  /** All windows speak over this one line: whatever a listener makes of a message, those behind it have to arrive. */
   #read(chunk: Buffer): void {
+    const texts: string[] = [];
     let start = 0;
     for (let end = chunk.indexOf(0); end >= 0; end = chunk.indexOf(0, start)) {
-      const text = Buffer.concat([...this.#parts, chunk.subarray(start, end)]).toString("utf8");
+      texts.push(Buffer.concat([...this.#parts, chunk.subarray(start, end)]).toString("utf8"));
       this.#parts = [];
       start = end + 1;
-      this.#receive(JSON.parse(text) as Incoming);
     }
     if (start < chunk.length) this.#parts.push(chunk.subarray(start));
+    for (const text of texts) {
+      try {
+        this.#receive(JSON.parse(text) as Incoming);
+      } catch (error) {
+        this.#report(error);
+      }
+    }
+  }
+
+  /** Each kind of failure once: a page may cause the same one without end. */
+  #report(error: unknown): void {
+    const message = describeError(error);
+    if (!this.#told.has(message)) log("A message from the windows couldn't be handled", error);
+    this.#told.add(message);
   }
 
   #receive(message: Incoming): void {

@@ -18,10 +18,12 @@ export type Upward =
   | { type: "invoke"; id: number; channel: string; input?: unknown }
   | { type: "send"; channel: string; payload?: unknown }
   | { type: "fetch"; id: number; request: ChatRequest }
-  | { type: "pull" | "cancel"; id: number; stream: number }
+  | { type: "pull"; id: number; stream: number }
+  | { type: "cancel"; stream: number }
   | { type: "focus" }
   | { type: "link"; url: string }
-  | { type: "failed"; message: string };
+  /** Only the bridge script itself knows the key. */
+  | { type: "failed"; key: string; message: string };
 /** Main process to page. */
 export type Downward =
   | { type: "result"; id: number; value?: unknown; error?: string }
@@ -44,6 +46,17 @@ export interface ChatResponse {
 /** Key of the function that the main process calls in the page. */
 export const RECEIVER = "velto.receive";
 
+/**
+ * Envelopes are put together as text: serialised as a whole, they would obey every `toJSON` that the page has defined,
+ * and it could speak in the bridge's place. So it only decides what its own values turn into.
+ */
+interface Line {
+  post: (type: Upward["type"], members?: string) => void;
+  ask: (type: Upward["type"], members: string) => { id: number; answer: Promise<unknown> };
+  /** Nothing for a value that JSON doesn't know. */
+  member: (name: string, value: unknown) => string;
+}
+
 export const runsInChromium = (): boolean => typeof __ground !== "undefined";
 
 export function chromiumHost(): BridgeHost {
@@ -55,13 +68,20 @@ export function chromiumHost(): BridgeHost {
   const waiting = new Map<number, { resolve: (value: unknown) => void; reject: (error: Error) => void }>();
   let last = 0;
 
-  const post = (message: Upward): void => ground.post(stringify(message));
-  const ask = (message: (id: number) => Upward): Promise<unknown> =>
-    new Promise((resolve, reject) => {
+  const line: Line = {
+    post: (type, members = "") => ground.post(`{"type":"${type}"${members}}`),
+    ask(type, members) {
       const id = ++last;
-      waiting.set(id, { resolve, reject });
-      post(message(id));
-    });
+      const answer = new Promise<unknown>((resolve, reject) => waiting.set(id, { resolve, reject }));
+      line.post(type, `,"id":${id}${members}`);
+      return { id, answer };
+    },
+    member(name, value) {
+      const text = stringify(value) as string | undefined;
+      return typeof text === "string" ? `,"${name}":${text}` : "";
+    },
+  };
+  const { post, ask, member } = line;
 
   const receive = (text: string): void => {
     const message = parse(text) as Downward;
@@ -76,24 +96,24 @@ export function chromiumHost(): BridgeHost {
   };
   Object.defineProperty(globalThis, Symbol.for(RECEIVER), { value: receive });
 
-  addEventListener("focus", (event) => event.isTrusted && post({ type: "focus" }));
+  addEventListener("focus", (event) => event.isTrusted && post("focus"));
   // The engine would hand mail links to the system as they are; the main process looks at them first.
   addEventListener("click", (event) => {
     const link = event.target instanceof Element ? event.target.closest("a") : null;
     if (event.defaultPrevented || !link || !/^(mailto|tel|sms):$/.test(link.protocol)) return;
     event.preventDefault();
-    post({ type: "link", url: link.href });
+    post("link", member("url", link.href));
   });
   if (ground.asksBeforeClosing) addEventListener("beforeunload", (event) => event.preventDefault());
-  if (ground.chat) wrapFetch(`${ground.chat}:`, ask);
+  if (ground.chat) wrapFetch(`${ground.chat}:`, line);
 
   return {
     args: ground.args,
     platform: ground.platform,
     publish: (name, object) =>
       void Object.defineProperty(globalThis, name, { value: Object.freeze(object), enumerable: true }),
-    invoke: (channel, input) => ask((id) => ({ type: "invoke", id, channel, input })),
-    send: (channel, payload) => post({ type: "send", channel, payload }),
+    invoke: (channel, input) => ask("invoke", member("channel", channel) + member("input", input)).answer,
+    send: (channel, payload) => post("send", member("channel", channel) + member("payload", payload)),
     on(channel, listener): Off {
       const entry = (payload: unknown): void => listener(payload);
       const set = listeners.get(channel) ?? new Set();
@@ -104,7 +124,7 @@ export function chromiumHost(): BridgeHost {
 }
 
 /** Chromium fails fetches of unknown schemes before anyone could answer them, so they go over the bridge instead. */
-function wrapFetch(scheme: string, ask: (message: (id: number) => Upward) => Promise<unknown>): void {
+function wrapFetch(scheme: string, { post, ask, member }: Line): void {
   const original = globalThis.fetch;
   globalThis.fetch = async (input, init) => {
     const url = input instanceof Request ? input.url : String(input);
@@ -115,9 +135,8 @@ function wrapFetch(scheme: string, ask: (message: (id: number) => Upward) => Pro
     const hasBody = source.method !== "GET" && source.method !== "HEAD";
     const body = hasBody ? await source.text() : "";
     const request = { url, method: source.method, headers: [...source.headers], ...(body && { body }) };
-    let number = 0;
-    const answer = ask((id) => ({ type: "fetch", id: (number = id), request })) as Promise<ChatResponse>;
-    const cancel = (): void => void ask((id) => ({ type: "cancel", id, stream: number }));
+    const { id, answer } = ask("fetch", member("request", request));
+    const cancel = (): void => post("cancel", `,"stream":${id}`);
     const aborted = new Promise<never>((_, reject) =>
       signal.addEventListener(
         "abort",
@@ -129,13 +148,16 @@ function wrapFetch(scheme: string, ask: (message: (id: number) => Upward) => Pro
       ),
     );
     aborted.catch(() => {});
-    const { stream, ...head } = await Promise.race([answer, aborted]).catch((error: unknown) => {
-      throw signal.aborted ? error : new TypeError("Failed to fetch");
-    });
+    const { stream, ...head } = await Promise.race([answer as Promise<ChatResponse>, aborted]).catch(
+      (error: unknown) => {
+        throw signal.aborted ? error : new TypeError("Failed to fetch");
+      },
+    );
     if (stream === null) return new Response(null, head);
     const chunks = new ReadableStream<Uint8Array>({
       async pull(controller) {
-        const chunk = (await Promise.race([ask((id) => ({ type: "pull", id, stream })), aborted])) as string | null;
+        const pulled = ask("pull", `,"stream":${stream}`).answer as Promise<string | null>;
+        const chunk = await Promise.race([pulled, aborted]);
         if (chunk === null) controller.close();
         else controller.enqueue(Uint8Array.from(atob(chunk), (letter) => letter.charCodeAt(0)));
       },

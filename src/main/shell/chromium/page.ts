@@ -1,8 +1,10 @@
+import { randomUUID } from "node:crypto";
 import { Emitter } from "../emitter";
 import type { Kind, Message, NavigationRule, Off, Page, PageEvents } from "../port";
 import { type Addresses, BLANK } from "./addresses";
 import type { Session } from "./connection";
 import type { Target } from "./targets";
+import { readEnvelope } from "./envelope";
 import { type Downward, type Ground, RECEIVER, type Upward } from "./host";
 
 const BINDING = "__post";
@@ -62,6 +64,8 @@ export class ChromiumPage extends Emitter<OwnEvents> implements Page {
   /** A navigation or reload is under way, so a question about leaving isn't about closing. */
   #leaving = false;
   #asked = false;
+  /** Known to the text around the bridge script and to no page. */
+  readonly #key = randomUUID();
   #contexts = new Map<number, { frame: string; unique: string }>();
 
   constructor(settings: PageSettings) {
@@ -132,7 +136,7 @@ export class ChromiumPage extends Emitter<OwnEvents> implements Page {
   try {
 ${script}
   } catch (error) {
-    post(JSON.stringify({ type: "failed", message: String(error?.message ?? error) }));
+    post(JSON.stringify({ type: "failed", key: "${this.#key}", message: String(error?.message ?? error) }));
   }
 })();`;
     // All answers first: a page that loads while its process still starts is quicker than what is prepared here.
@@ -197,6 +201,9 @@ ${script}
     session.on("Page.frameStoppedLoading", ({ frameId }) => this.#leave(frameId, false));
     session.on("Page.frameNavigated", ({ frame }) => {
       if (frame.id === this.#root) this.#navigated(frame.url, frame.unreachableUrl);
+      // Documents made by a page are no requests and so pass the guard above.
+      else if (!/^https?:/.test(frame.url) && this.#refuses(frame.url, false))
+        session.send("Page.navigate", { frameId: frame.id, url: "about:blank" }).catch(() => {});
     });
     session.on("Page.navigatedWithinDocument", ({ frameId, url }) => {
       if (frameId === this.#root) this.#url = this.#toProgram(url);
@@ -277,11 +284,13 @@ ${script}
     // What a page still says while its window closes is meant for nobody.
     if (this.#state === "destroyed") return;
     const context = this.#contexts.get(contextId);
-    const message = JSON.parse(payload) as Upward;
-    if (message.type === "link") this.#refuses(message.url, true);
-    if (message.type === "focus") this.emit("focused");
-    if (message.type === "failed") this.emit("bridge-failed", new Error(message.message));
+    const message = readEnvelope(payload);
+    if (!message) return;
     const main = context?.frame === this.#root;
+    if (main && message.type === "link") this.#refuses(message.url, true);
+    if (main && message.type === "focus") this.emit("focused");
+    if (main && message.type === "failed" && message.key === this.#key)
+      this.emit("bridge-failed", new Error(message.message));
     this.settings.receive(message, {
       page: this,
       frame: context ? { url: main ? this.#url : "", main } : null,

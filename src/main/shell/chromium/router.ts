@@ -42,8 +42,8 @@ export class Router {
       }
       case "fetch": {
         const chat = page.settings.ground.chat ? this.chat : null;
-        const initiator = new URL(page.url()).origin;
-        return void settle(message.id, streams?.fetch(message.id, message.request, chat, initiator), reply);
+        const answer = streams?.fetch(message.id, message.request, chat, new URL(page.url()).origin);
+        return void settle(message.id, answer, reply);
       }
       case "pull":
         return void settle(message.id, streams?.pull(message.stream), reply);

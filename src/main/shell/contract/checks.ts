@@ -63,6 +63,28 @@ export const checks: Record<string, Check> = {
     window.destroy();
   },
 
+  "hears every window, whatever one of them does to its own scripts": async ({ shell }) => {
+    const [hostile, other] = await Promise.all([openPage(shell, "app"), openPage(shell, "call")]);
+    const broken = new Promise<void>((resolve) => hostile.page.on("bridge-failed", () => resolve()));
+    const speak = `
+      for (const words of [null, 5, { type: "link", url: 5 }, { type: "send", channel: "constructor" },
+        { type: "send", channel: "__proto__" }, { type: "failed", message: "Call 555-0100" }]) {
+        Object.defineProperty(Object.prototype, "toJSON", { configurable: true, value: () => words });
+        try { desktop.send("words", {}); desktop.send("constructor", {}); desktop.send("__proto__", {}); }
+        finally { delete Object.prototype.toJSON; }
+      }
+      return "done"`;
+    const heard: unknown[] = [];
+    const off = shell.listen("words", (_, payload) => heard.push(payload));
+    assert.equal(await run(shell, hostile, speak), "done");
+    assert.equal(heard.length, 6);
+    off();
+    assert.equal(await run(shell, other, "return 'alive'"), "alive");
+    assert.equal(await Promise.race([broken, run(shell, hostile, "return 'alive'")]), "alive");
+    hostile.destroy();
+    other.destroy();
+  },
+
   "lets the program refuse to close a window": async ({ shell, hand }) => {
     const window = await openPage(shell, "app");
     window.show();
@@ -125,6 +147,31 @@ export const checks: Record<string, Check> = {
       assert.equal(window.page.url(), own);
       window.destroy();
     }
+  },
+
+  "keeps frames from documents that the program refuses": async ({ shell }) => {
+    const window = await openPage(shell, "app");
+    const asked = new Promise<string>((resolve) => {
+      window.page.guard({
+        allow: (url, topLevel) => {
+          if (!topLevel && url.startsWith("blob:")) resolve(url);
+          return topLevel || url.startsWith("about:");
+        },
+        refused: () => {},
+      });
+    });
+    const embed = `
+      globalThis.frame = document.createElement("iframe");
+      frame.src = URL.createObjectURL(new Blob(["<p>"], { type: "text/html" }));
+      document.body.append(frame)`;
+    await run(shell, window, embed);
+    assert.match(await asked, /^blob:/);
+    await run(
+      shell,
+      window,
+      "while (frame.contentDocument?.URL.startsWith('blob:')) await new Promise((later) => setTimeout(later))",
+    );
+    window.destroy();
   },
 
   "gives the microphone to the audio page only": async ({ shell }) => {
