@@ -59,6 +59,18 @@ export const declarationFields = {
   borrowerFirstTimeHomebuyerIndicator: v.optional(v.boolean()),
 };
 
+export const residenceFields = {
+  address: vAddress,
+  residencyType: literals("Current", "Prior"),
+  residencyBasisType: v.optional(vResidencyBasisType),
+  startDate: v.optional(v.string()),
+  endDate: v.optional(v.string()),
+  reportedDurationMonths: v.optional(v.number()),
+  monthlyRentAmountCents: v.optional(vCents),
+  landlordName: v.optional(v.string()),
+  landlordPhone: v.optional(v.string()),
+};
+
 export const peopleTables = {
   contacts: defineTable({
     orgId: vOrgId,
@@ -93,15 +105,7 @@ export const peopleTables = {
   loanPersonResidences: defineTable({
     loanId: vLoanId,
     personId: v.id("loanPeople"),
-    address: vAddress,
-    residencyType: literals("Current", "Prior"),
-    residencyBasisType: v.optional(vResidencyBasisType),
-    startDate: v.optional(v.string()),
-    endDate: v.optional(v.string()),
-    reportedDurationMonths: v.optional(v.number()),
-    monthlyRentAmountCents: v.optional(vCents),
-    landlordName: v.optional(v.string()),
-    landlordPhone: v.optional(v.string()),
+    ...residenceFields,
     updatedAt: v.number(),
   }).index("by_personId", ["personId"]),
 

@@ -1,3 +1,4 @@
+import { fullNameOf, type NameParts } from "@velto/loan/people/full-name";
 import { parseAnyPhone } from "@velto/utils/phone";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
@@ -32,11 +33,6 @@ export async function personRecord(ctx: QueryCtx, person: Doc<"loanPeople">) {
 }
 
 type Person = Doc<"loanPeople">;
-type NameParts = Pick<Person, "firstName" | "middleName" | "lastName" | "suffixName">;
-
-export function fullNameOf({ firstName, middleName, lastName, suffixName }: NameParts): string {
-  return [firstName, middleName, lastName, suffixName].filter(Boolean).join(" ");
-}
 
 /** As the number is dialled when it is one, else as typed. */
 export function storedPhone(text: string): string;
@@ -146,4 +142,57 @@ export async function insertPerson(
     fullName: fullNameOf(person),
     updatedAt: Date.now(),
   });
+}
+
+/** Messages and calls go to the contact: it follows the person's name, address and mobile number. */
+export async function followWithContact(ctx: MutationCtx, person: Person): Promise<void> {
+  const contact = await ctx.db.get(person.contactId);
+  if (!contact) return;
+  const fields = {
+    firstName: person.firstName,
+    lastName: person.lastName,
+    fullName: person.fullName || undefined,
+    email: person.email?.trim().toLowerCase() || undefined,
+    phone: person.mobilePhone || undefined,
+  };
+  await ctx.db.patch(contact._id, { ...fields, searchText: contactSearchText(fields) });
+}
+
+const PERSON_ROWS = [
+  "loanPersonResidences",
+  "loanPersonDeclarations",
+  "loanPersonDemographics",
+  "loanIncomes",
+] as const;
+
+/** Takes somebody off the loan with all that is known of them; what they own with others stays with the others. */
+export async function removePerson(ctx: MutationCtx, person: Person): Promise<void> {
+  for (const table of PERSON_ROWS) {
+    const rows = await ctx.db
+      .query(table)
+      .withIndex("by_personId", (q) => q.eq("personId", person._id))
+      .collect();
+    for (const row of rows) await ctx.db.delete(row._id);
+  }
+  const jobs = await ctx.db
+    .query("loanEmployments")
+    .withIndex("by_personId", (q) => q.eq("personId", person._id))
+    .collect();
+  for (const job of jobs) {
+    const calculations = await ctx.db
+      .query("loanIncomeCalculations")
+      .withIndex("by_employmentId", (q) => q.eq("employmentId", job._id))
+      .collect();
+    for (const row of [...calculations, job]) await ctx.db.delete(row._id);
+  }
+  for (const table of ["loanAssets", "loanLiabilities"] as const) {
+    const rows = await ctx.db
+      .query(table)
+      .withIndex("by_loanId", (q) => q.eq("loanId", person.loanId))
+      .collect();
+    for (const row of rows)
+      if (row.borrowerIds.includes(person._id))
+        await ctx.db.patch(row._id, { borrowerIds: row.borrowerIds.filter((id) => id !== person._id) });
+  }
+  await ctx.db.delete(person._id);
 }

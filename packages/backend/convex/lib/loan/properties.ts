@@ -1,6 +1,35 @@
+import { vClassifiedPropertyType } from "@velto/loan/property/property-classification";
+import { vPropertyUsageType } from "@velto/loan/vocabulary/loan-fields";
 import { dollarsToCents } from "@velto/utils/money";
+import { type GenericValidator, type Infer, v } from "convex/values";
 import type { Doc } from "../../_generated/dataModel";
+import { vUsd } from "../../schema/shared";
 import { without } from "../rows";
+
+const optional = <Value extends GenericValidator>(value: Value) => v.optional(v.union(value, v.null()));
+
+/** What members may change of a property. Null removes a value. */
+export const vPropertyEdit = v.object({
+  streetAddress: v.optional(v.string()),
+  addressLine2: v.optional(v.string()),
+  unitNumber: v.optional(v.string()),
+  city: v.optional(v.string()),
+  state: v.optional(v.string()),
+  zip: v.optional(v.string()),
+  countryCode: v.optional(v.string()),
+  county: v.optional(v.string()),
+  propertyType: v.optional(vClassifiedPropertyType),
+  usageType: optional(vPropertyUsageType),
+  acquisitionDate: optional(v.string()),
+  yearBuilt: optional(v.string()),
+  estimatedValue: optional(vUsd),
+  annualPropertyTaxes: optional(vUsd),
+  annualHoi: optional(vUsd),
+  annualHoa: optional(vUsd),
+  grossRentalIncome: optional(vUsd),
+  occupancyRate: optional(v.number()),
+});
+export type PropertyEdit = Infer<typeof vPropertyEdit>;
 
 /** A property as the property screens read it. */
 export function flatProperty(property: Doc<"loanProperties">) {

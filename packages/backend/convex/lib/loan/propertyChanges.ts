@@ -1,0 +1,85 @@
+import { normalizeCounty, resolveLoanLimitCounty } from "@velto/compliance/loan-limits/counties";
+import { stateNames } from "@velto/definitions/us-states";
+import type { PropertyClassification, ClassifiedPropertyType } from "@velto/loan/property/property-classification";
+import { changesAddress, propertyUpdate } from "@velto/loan/property/property-update";
+import { dollarsToCents } from "@velto/utils/money";
+import { normalizeZipCode } from "@velto/utils/zip-code";
+import type { Doc } from "../../_generated/dataModel";
+import type { MutationCtx } from "../../_generated/server";
+import { fail } from "../errors";
+import { saveHousingCosts } from "./housingCosts";
+import type { PropertyEdit } from "./properties";
+import { saveLoan, touchLoan } from "./saveLoan";
+
+const AMOUNTS = ["estimatedValue", "annualPropertyTaxes", "annualHoi", "annualHoa", "grossRentalIncome"] as const;
+
+/** The edit as it is stored: whole cents, a known state, a ZIP code's digits alone. */
+function cleanEdit(edit: PropertyEdit): PropertyEdit {
+  const clean = { ...edit };
+  for (const field of AMOUNTS) {
+    const amount = edit[field];
+    if (typeof amount !== "number") continue;
+    if (!(amount >= 0)) fail("Enter an amount of zero or more.");
+    clean[field] = dollarsToCents(amount) / 100;
+  }
+  const { state, zip, occupancyRate } = edit;
+  if (state && !Object.hasOwn(stateNames, state)) fail("Choose the property's state.");
+  if (zip !== undefined) clean.zip = normalizeZipCode(zip);
+  if (typeof occupancyRate === "number" && !(occupancyRate >= 0 && occupancyRate <= 1))
+    fail("Enter an occupancy rate between 0 and 100 %.");
+  return clean;
+}
+
+/** Loan arithmetic reads the classification only, and no screen asks for the unit count that guidelines want. */
+function classificationFor(
+  type: ClassifiedPropertyType,
+  kept: PropertyClassification | undefined,
+): PropertyClassification {
+  if (kept?.type === type) return kept;
+  if (type === "multiUnit") return { type, unitCount: 2 };
+  return type === "pud" || type === "manufactured" ? { type, unitCount: 1 } : { type };
+}
+
+/** Null removes what may be missing. */
+const stored = <Row extends object>(row: Row) =>
+  Object.fromEntries(Object.entries(row).map(([key, value]) => [key, value === null ? undefined : value]));
+
+/** Changes a property with everything that follows from it: its county, its class, the loan's taxes and insurance. */
+export async function changeProperty(
+  ctx: MutationCtx,
+  loan: Doc<"newLoans">,
+  property: Doc<"loanProperties">,
+  edit: PropertyEdit,
+): Promise<void> {
+  const { annualPropertyTaxes, annualHoi, ...rest } = cleanEdit(edit);
+  const isSubject = loan.subjectPropertyId === property._id;
+  const facts = isSubject ? rest : { ...rest, annualPropertyTaxes, annualHoi };
+  const given = Object.fromEntries(Object.entries(facts).filter(([, value]) => value !== undefined));
+  const hasMoved = changesAddress(property, given);
+  const { _id, _creationTime, ...next } = propertyUpdate(property, stored(given) as Partial<Doc<"loanProperties">>);
+  if (hasMoved && !next.county) next.county = countyOf(next);
+  if (edit.propertyType) next.classification = classificationFor(edit.propertyType, property.classification);
+  await ctx.db.replace(property._id, { ...next, updatedAt: Date.now() });
+
+  if (!isSubject) return;
+  await touchLoan(ctx, loan._id);
+  const research = loan.propertyTaxAutomation;
+  if (hasMoved && research?.status === "pending")
+    await saveLoan(ctx, loan._id, {
+      propertyTaxAutomation: { ...research, status: "cancelled", completedAt: Date.now() },
+    });
+  if (annualPropertyTaxes === undefined && annualHoi === undefined) return;
+  await saveHousingCosts(ctx, loan, {
+    ...(annualPropertyTaxes !== undefined && { annualPropertyTaxAmountCents: inCents(annualPropertyTaxes) }),
+    ...(annualHoi !== undefined && { annualInsuranceAmountCents: inCents(annualHoi) }),
+  });
+}
+
+const inCents = (dollars: number | null) => (dollars === null ? null : dollarsToCents(dollars));
+
+/** Only independent cities tell their county by name; a town may be called like a county somewhere else in its state. */
+function countyOf({ state, city }: { state: string; city: string }): string | undefined {
+  const name = `${normalizeCounty(city)} CITY`;
+  const county = resolveLoanLimitCounty({ state, county: name });
+  return county && normalizeCounty(county.name) === name ? county.name : undefined;
+}

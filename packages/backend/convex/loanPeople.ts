@@ -1,0 +1,237 @@
+import { fullNameOf } from "@velto/loan/people/full-name";
+import { type Infer, v } from "convex/values";
+import type { Doc, Id } from "./_generated/dataModel";
+import { fail } from "./lib/errors";
+import { seal, unseal } from "./lib/files/seal";
+import { memberMutation, type MemberMutationCtx, memberQuery, type MemberQueryCtx } from "./lib/functions";
+import { byCaller, recordActivity } from "./lib/loan/activity";
+import { loanById, loanByKey, loanByRoute } from "./lib/loan/loanAccess";
+import {
+  followWithContact,
+  insertPerson,
+  peopleOf,
+  personRecord,
+  removePerson,
+  storedPhone,
+} from "./lib/loan/loanPeople";
+import { touchLoan } from "./lib/loan/saveLoan";
+import { findId, ownRow } from "./lib/rows";
+import { declarationFields, personFields, residenceFields } from "./schema/people";
+
+type Person = Doc<"loanPeople">;
+
+/** People keep the ids of the older model in links that were sent out. */
+async function personOn(ctx: MemberQueryCtx, loan: Doc<"newLoans">, personId: string): Promise<Person> {
+  const id = findId(ctx, "loanPeople", personId);
+  const person =
+    (id && (await ctx.db.get(id))) ??
+    (await ctx.db
+      .query("loanPeople")
+      .withIndex("by_legacyBorrowerId", (q) => q.eq("legacyBorrowerId", personId))
+      .first());
+  return person?.loanId === loan._id ? person : fail("This person is no longer on the loan.");
+}
+
+async function ownPerson(ctx: MemberMutationCtx, personId: Id<"loanPeople">) {
+  const person = await ownRow(ctx, "loanPeople", personId);
+  return { person, loan: await loanById(ctx, person.loanId) };
+}
+
+/** The only place that gives out a Social Security number. */
+export const get = memberQuery({
+  right: "staff",
+  args: { loanKey: v.string(), personId: v.string() },
+  handler: async (ctx, { loanKey, personId }) => {
+    const person = await personOn(ctx, await loanByKey(ctx, loanKey), personId);
+    const [record, residences] = await Promise.all([personRecord(ctx, person), residencesOf(ctx, person._id)]);
+    const { taxpayerIdentifier: sealed } = person;
+    return {
+      ...record,
+      taxpayerIdentifier: sealed && { type: sealed.type, value: unseal(sealed.valueSealed, person.orgId) },
+      residences,
+    };
+  },
+});
+
+const residencesOf = (ctx: MemberQueryCtx, personId: Id<"loanPeople">) =>
+  ctx.db
+    .query("loanPersonResidences")
+    .withIndex("by_personId", (q) => q.eq("personId", personId))
+    .collect();
+
+export const listForLoan = memberQuery({
+  right: "staff",
+  args: { teamIdentifier: v.string(), loanNumber: v.string() },
+  handler: async (ctx, route) => {
+    const people = await peopleOf(ctx, (await loanByRoute(ctx, route))._id);
+    return Promise.all(people.map((person) => personRecord(ctx, person)));
+  },
+});
+
+export const insert = memberMutation({
+  right: "staff",
+  args: { loanKey: v.string(), person: v.object({ firstName: v.string(), lastName: v.string() }) },
+  handler: async (ctx, { loanKey, person }) => {
+    const loan = await loanByKey(ctx, loanKey);
+    const people = await peopleOf(ctx, loan._id);
+    const borrowers = people.filter(({ borrower }) => borrower);
+    const position = Math.max(-1, ...people.map((other) => other.position)) + 1;
+    const borrower = { borrowerPairId: openPair(borrowers) ?? crypto.randomUUID(), isPrimary: borrowers.length === 0 };
+    const personId = await insertPerson(ctx, loan, { ...person, borrower }, position);
+    await touchLoan(ctx, loan._id);
+    await recordActivity(ctx, {
+      loan,
+      actor: byCaller(ctx),
+      actionText: "added a borrower",
+      event: { kind: "personAdded" },
+    });
+    return { personId };
+  },
+});
+
+/** Couples apply together: the first pair that has room. */
+function openPair(borrowers: Person[]): string | undefined {
+  const sizes = new Map<string, number>();
+  for (const { borrower } of borrowers)
+    sizes.set(borrower!.borrowerPairId, (sizes.get(borrower!.borrowerPairId) ?? 0) + 1);
+  return [...sizes].find(([, size]) => size === 1)?.[0];
+}
+
+export const remove = memberMutation({
+  right: "staff",
+  args: { personId: v.id("loanPeople") },
+  handler: async (ctx, { personId }) => {
+    const { person, loan } = await ownPerson(ctx, personId);
+    await removePerson(ctx, person);
+    if (person.borrower?.isPrimary) {
+      const next = (await peopleOf(ctx, loan._id)).find(({ borrower }) => borrower);
+      if (next) await ctx.db.patch(next._id, { borrower: { ...next.borrower!, isPrimary: true } });
+    }
+    await touchLoan(ctx, loan._id);
+    await recordActivity(ctx, {
+      loan,
+      actor: byCaller(ctx),
+      actionText: `removed ${person.fullName || "a borrower"}`,
+      event: { kind: "personRemoved" },
+    });
+  },
+});
+
+const vPersonEdit = v.object({
+  ...personFields,
+  taxpayerIdentifier: v.optional(v.object({ type: v.literal("SSN"), value: v.string() })),
+});
+
+/** Sent with each letter that somebody types. */
+export const update = memberMutation({
+  right: "staff",
+  args: {
+    personId: v.id("loanPeople"),
+    update: vPersonEdit,
+    declarations: v.optional(v.object(declarationFields)),
+    demographics: v.optional(v.record(v.string(), v.any())),
+    resetMailingAddress: v.optional(v.boolean()),
+  },
+  handler: async (ctx, { personId, update: edit, declarations, demographics, resetMailingAddress }) => {
+    const { person, loan } = await ownPerson(ctx, personId);
+    const { _id, _creationTime, ...before } = person;
+    const next = { ...before, ...storedEdit(edit, person.orgId), updatedAt: Date.now() };
+    if (resetMailingAddress) next.mailingAddress = undefined;
+    next.fullName = fullNameOf(next);
+    await ctx.db.replace(personId, next);
+    if (declarations) await saveDeclarations(ctx, person, declarations);
+    if (demographics) await saveDemographics(ctx, person, demographics);
+    const isShown = ["firstName", "middleName", "lastName", "suffixName", "email", "mobilePhone"] as const;
+    if (isShown.some((field) => next[field] !== before[field])) {
+      await followWithContact(ctx, { _id, _creationTime, ...next });
+      await touchLoan(ctx, loan._id);
+    }
+    await noteChanges(ctx, loan, person, edit);
+  },
+});
+
+function storedEdit({ taxpayerIdentifier, ...edit }: Infer<typeof vPersonEdit>, orgId: Id<"organizations">) {
+  const phones = (["mobilePhone", "homePhone", "workPhone"] as const).flatMap((field) =>
+    edit[field] === undefined ? [] : [[field, storedPhone(edit[field])]],
+  );
+  return {
+    ...edit,
+    ...Object.fromEntries(phones),
+    ...(taxpayerIdentifier && {
+      taxpayerIdentifier: taxpayerIdentifier.value
+        ? { type: taxpayerIdentifier.type, valueSealed: seal(taxpayerIdentifier.value, orgId) }
+        : undefined,
+    }),
+  } as Partial<Person>;
+}
+
+async function saveDeclarations(ctx: MemberMutationCtx, { _id, loanId }: Person, answers: object): Promise<void> {
+  const stored = await ctx.db
+    .query("loanPersonDeclarations")
+    .withIndex("by_personId", (q) => q.eq("personId", _id))
+    .unique();
+  const fields = { ...answers, updatedAt: Date.now() };
+  if (stored) await ctx.db.patch(stored._id, fields);
+  else await ctx.db.insert("loanPersonDeclarations", { loanId, personId: _id, ...fields });
+}
+
+async function saveDemographics(ctx: MemberMutationCtx, { _id, loanId }: Person, given: object): Promise<void> {
+  const stored = await ctx.db
+    .query("loanPersonDemographics")
+    .withIndex("by_personId", (q) => q.eq("personId", _id))
+    .unique();
+  const fields = { answers: { ...stored?.answers, ...given }, updatedAt: Date.now() };
+  if (stored) await ctx.db.patch(stored._id, fields);
+  else await ctx.db.insert("loanPersonDemographics", { loanId, personId: _id, ...fields });
+}
+
+/** The log says that a Social Security number changed, never which one it is. */
+async function noteChanges(
+  ctx: MemberMutationCtx,
+  loan: Doc<"newLoans">,
+  person: Person,
+  edit: Infer<typeof vPersonEdit>,
+): Promise<void> {
+  const fields = Object.keys(edit).filter((field) => edit[field as keyof typeof edit] !== undefined);
+  if (fields.length === 0) return;
+  await recordActivity(ctx, {
+    loan,
+    actor: byCaller(ctx),
+    actionText: `changed ${person.fullName || "a borrower"}`,
+    event: {
+      kind: "fieldsChanged",
+      changes: fields.map((field) =>
+        field === "taxpayerIdentifier"
+          ? { path: ["Social Security number"] }
+          : { path: [field], before: person[field as keyof Person], after: edit[field as keyof typeof edit] },
+      ),
+    },
+    mergeKey: `person ${person._id} ${fields.join(" ")}`,
+  });
+}
+
+export const upsertResidence = memberMutation({
+  right: "staff",
+  args: {
+    personId: v.id("loanPeople"),
+    residenceId: v.optional(v.string()),
+    residence: v.object({ ...residenceFields, residencyType: v.literal("Current") }),
+  },
+  handler: async (ctx, { personId, residenceId, residence }) => {
+    const { person, loan } = await ownPerson(ctx, personId);
+    const residences = await residencesOf(ctx, personId);
+    // Two letters typed quickly into an empty address arrive before the page knows the first one's row.
+    const stored =
+      residences.find(({ _id }) => _id === residenceId) ?? residences.find((each) => each.residencyType === "Current");
+    const fields = { ...residence, loanId: loan._id, personId, updatedAt: Date.now() };
+    if (stored) await ctx.db.replace(stored._id, fields);
+    else await ctx.db.insert("loanPersonResidences", fields);
+    await recordActivity(ctx, {
+      loan,
+      actor: byCaller(ctx),
+      actionText: `changed the residence of ${person.fullName || "a borrower"}`,
+      event: { kind: "residenceChanged" },
+      mergeKey: `residence ${personId}`,
+    });
+  },
+});
