@@ -1,5 +1,6 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { crumbs, main, pathCrumbs } from "@/app/frame/levels";
+import { only } from "@/app/frame/only";
 import { queryPreload } from "@/lib/data/preloads";
 import { writeSearch } from "@/lib/navigation/location";
 import {
@@ -24,16 +25,17 @@ const viewCrumbs = screen(() => import("./views/loan-view-crumbs"), "LoanViewCru
 
 /** The lists of a scope stand in its frame, which stays while tabs change. */
 const loansIn =
-  (scope: Screen) =>
+  (scope: Screen, ...gates: Level[]) =>
   (path: string, component: Screen): Entry => ({
     path,
     component,
-    layouts: [main, { component: scope, ...listLoading }, listLoading],
+    layouts: [main, ...gates, { component: scope, ...listLoading }, listLoading],
   });
 
 const mine = loansIn(screen(myLoans, "MyLoansLayout"));
 const team = loansIn(screen(teamLoans, "TeamLoansLayout"));
-const workspace = loansIn(screen(workspaceLoans, "WorkspaceLoansLayout"));
+const administrators = only("mayAdminister");
+const workspace = loansIn(screen(workspaceLoans, "WorkspaceLoansLayout"), administrators);
 
 /** Keeps the chips of a loan list on the way to another one. */
 const redirect = (path: string, target: (props: RouteProps) => string): Entry => ({
@@ -71,7 +73,7 @@ export const pipelineRoutes: FeatureRoutes = {
     {
       path: "/workspace/views",
       component: screen(workspaceViews, "WorkspaceViewsPage"),
-      layouts: [main, viewsLoading],
+      layouts: [main, administrators, viewsLoading],
     },
     {
       path: "/workspace/views/new",

@@ -1,12 +1,24 @@
 import { later, main, sidebar } from "@/app/frame/levels";
-import { type Entry, type FeatureRoutes, leadsTo, type Level, type Screen, screen } from "@/lib/navigation/routes";
+import { type Entry, type FeatureRoutes, leadsTo, type Level, screen } from "@/lib/navigation/routes";
 
-const settings: Level = { component: screen(() => import("./settings-layout"), "SettingsLayout") };
+const settings: Level = {
+  component: screen(() => import("./settings-layout"), "SettingsLayout"),
+  loading: screen(() => import("./settings-loading"), "SettingsLoading"),
+};
 const settingsSidebar: Level = {
   component: screen(() => import("./sidebar/settings-sidebar-layout"), "SettingsSidebarLayout"),
 };
 
-const page = (path: string, component: Screen): Entry => ({ path, component, layouts: [main, settings] });
+/** A page below /settings; `levels` are gates such as `only("mayAdminister")`. */
+const settingsPage = <Module, Name extends keyof Module & string>(
+  path: string,
+  load: () => Promise<Module>,
+  name: Name,
+  ...levels: Level[]
+): Entry => ({ path: `/settings/${path}`, component: screen(load, name), layouts: [main, settings, ...levels] });
+
+/** A page that is still to come. */
+const laterPage = (path: string): Entry => later(`/settings/${path}`, settings);
 const redirect = (path: string, target: string): Entry => ({ path, component: leadsTo(() => target), layouts: [main] });
 
 export const settingsRoutes: FeatureRoutes = {
@@ -14,42 +26,37 @@ export const settingsRoutes: FeatureRoutes = {
     redirect("/settings", "/settings/preferences"),
     redirect("/settings/automation", "/settings/ai#automation"),
     redirect("/settings/broker-compensation", "/settings/investors"),
-    page(
-      "/settings/pricing",
-      screen(() => import("./pricing/pricing-page"), "PricingPage"),
-    ),
-    ...[
-      "/settings/agent",
-      "/settings/ai",
-      "/settings/company",
-      "/settings/conditions",
-      "/settings/conditions/velto-library",
-      "/settings/conditions/:conditionTemplateId",
-      "/settings/connected-accounts",
-      "/settings/integrations",
-      "/settings/integrations/encompass",
-      "/settings/integrations/fannie-mae",
-      "/settings/integrations/freddie-mac",
-      "/settings/integrations/plaid",
-      "/settings/integrations/truv",
-      "/settings/integrations/:slug",
-      "/settings/investors",
-      "/settings/investors/:nmlsId",
-      "/settings/lead-sources",
-      "/settings/lead-sources/:slug",
-      "/settings/margin-rules",
-      "/settings/members",
-      "/settings/notifications",
-      "/settings/origination-fees",
-      "/settings/people",
-      "/settings/phone-numbers",
-      "/settings/pre-approval-letter",
-      "/settings/preferences",
-      "/settings/products",
-      "/settings/profile",
-      "/settings/rules-of-engagement",
-      "/settings/voicemail",
-    ].map((path) => later(path, settings)),
+    laterPage("agent"),
+    laterPage("ai"),
+    laterPage("company"),
+    laterPage("conditions"),
+    laterPage("conditions/:conditionTemplateId"),
+    laterPage("conditions/velto-library"),
+    laterPage("connected-accounts"),
+    laterPage("integrations"),
+    laterPage("integrations/:slug"),
+    laterPage("integrations/encompass"),
+    laterPage("integrations/fannie-mae"),
+    laterPage("integrations/freddie-mac"),
+    laterPage("integrations/plaid"),
+    laterPage("integrations/truv"),
+    laterPage("investors"),
+    laterPage("investors/:nmlsId"),
+    laterPage("lead-sources"),
+    laterPage("lead-sources/:slug"),
+    laterPage("margin-rules"),
+    laterPage("members"),
+    laterPage("notifications"),
+    laterPage("origination-fees"),
+    laterPage("people"),
+    laterPage("phone-numbers"),
+    laterPage("pre-approval-letter"),
+    laterPage("preferences"),
+    settingsPage("pricing", () => import("./pricing/pricing-page"), "PricingPage"),
+    laterPage("products"),
+    laterPage("profile"),
+    laterPage("rules-of-engagement"),
+    laterPage("voicemail"),
   ],
   sidebar: [
     sidebar("/settings", undefined, settingsSidebar),

@@ -1,12 +1,26 @@
-import { type ReactNode, Suspense } from "react";
+import { AppScrollable } from "@velto/ui/components/app-scrollable";
+import { type ReactNode, useLayoutEffect, useRef } from "react";
 import { SlideTransition } from "@/components/layout/slide-transition";
 import { preloadable } from "@/lib/data/preloadable";
+import { usePathname } from "@/lib/navigation/router-context";
 
 /** The second level of every settings page. */
 export const SettingsLayout = preloadable(function SettingsLayout({ children }: { children?: ReactNode }) {
   return (
     <SlideTransition>
-      <Suspense>{children}</Suspense>
+      <SettingsScroller>{children}</SettingsScroller>
     </SlideTransition>
   );
 });
+
+/** Stays from one page to the next, which begins at its top. */
+function SettingsScroller({ children }: { children?: ReactNode }) {
+  const viewport = useRef<HTMLDivElement>(null);
+  const pathname = usePathname();
+  useLayoutEffect(() => viewport.current?.scrollTo(0, 0), [pathname]);
+  return (
+    <AppScrollable viewportRef={viewport} className="px-5">
+      {children}
+    </AppScrollable>
+  );
+}

@@ -1,4 +1,3 @@
-import { api } from "@velto/backend/convex/_generated/api";
 import { CalendarOne16 } from "@velto/ui/components/icons/16px/calendar-one";
 import { FocusSquare16 } from "@velto/ui/components/icons/16px/focus-square";
 import { Layers16 } from "@velto/ui/components/icons/16px/layers";
@@ -21,7 +20,6 @@ import { Show } from "@/lib/rights/show";
 import { openCreateLoan } from "@/app/pipeline/entry/open-create-loan";
 import { TopBar } from "@/app/frame/top-bar/top-bar";
 import { useInboxUnreadCount } from "./use-inbox-unread-count";
-import { useFastQuery } from "@/lib/data/queries";
 import { usePathname } from "@/lib/navigation/router-context";
 import { FavoritesSidebarItem } from "./favorites-sidebar-item";
 import { SidebarLink } from "./sidebar-link";
@@ -52,11 +50,13 @@ export function AppSidebarContent() {
             <SidebarLink href="/meetings" label="Meetings" icon={<CalendarOne16 />} />
           </SidebarMenu>
         </SidebarGroup>
-        <WorkspaceSidebarItem />
+        <Show when="mayAdminister">
+          <WorkspaceSidebarItem />
+        </Show>
         <SidebarSection label="Favorites">
           <FavoritesSidebarItem />
         </SidebarSection>
-        <Show when={{ role: "admin" }}>
+        <Show when="maySeeTeamSettings">
           <SidebarSection label="Your Teams">
             <TeamsSidebarItem />
           </SidebarSection>
@@ -77,10 +77,7 @@ function InboxCount() {
   );
 }
 
-/** Lists of the whole organisation, for administrators. */
 function WorkspaceSidebarItem() {
-  const { role } = useFastQuery(api.organizationMemberships.getSelf);
-  if (role !== "org:admin") return null;
   return (
     <SidebarSection label="Workspace">
       <SidebarLink href="/workspace/loans" label="Loans" icon={<SquareBehindSquare16 />} />

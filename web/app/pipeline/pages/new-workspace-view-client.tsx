@@ -16,7 +16,6 @@ import {
 import { Textarea } from "@velto/ui/components/textarea";
 import { useQueryStates } from "nuqs";
 import { type FormEvent, Suspense, useState } from "react";
-import { isWorkspaceAdmin } from "./admin-workspace";
 import { FilterFault } from "@/app/pipeline/list/filter-fault";
 import { LoanListBoundary } from "@/app/pipeline/list/loan-list-boundary";
 import { LoansPageClient } from "@/app/pipeline/list/loans-page-client";
@@ -35,16 +34,14 @@ import { useFastQuery } from "@/lib/data/queries";
 import { loanPreviewScope, newLoanViewSearchParams } from "@/app/pipeline/views/new-view-params";
 import { getActiveLoanFilters } from "@/app/pipeline/list/search-params";
 import { useRouter } from "@/lib/navigation/router-context";
-
-const MANAGERS: readonly string[] = ["manager", "org:manager"];
+import { useRights } from "@/lib/rights/use-rights";
 
 /** Names a view and says who sees it, above the loans that it will show. */
 export function NewWorkspaceViewClient({ nowTimestamp }: { nowTimestamp?: number }) {
-  const { role } = useFastQuery(api.organizationMemberships.getSelf, {});
+  const { mayAdminister: isAdmin, maySaveViewsForAnyTeam } = useRights();
   const allTeams = useFastQuery(api.teams.listForOrg, {});
   const myTeams = useFastQuery(api.teams.getMine, {});
-  const isAdmin = isWorkspaceAdmin(role);
-  const teams = isAdmin || MANAGERS.includes(role) ? allTeams : myTeams;
+  const teams = maySaveViewsForAnyTeam ? allTeams : myTeams;
 
   const [params, setParams] = useQueryStates(newLoanViewSearchParams);
   const { filters, saveTo, source } = params;

@@ -2,6 +2,7 @@ import { api } from "@velto/backend/convex/_generated/api";
 import { type ReactNode, Suspense } from "react";
 import { LoansListSkeleton } from "@/app/pipeline/list/loans-list-skeleton";
 import { useFastQuery } from "@/lib/data/queries";
+import { useRights } from "@/lib/rights/use-rights";
 import { Unavailable } from "@/app/pipeline/views/unavailable";
 
 interface TeamAccessProps {
@@ -18,13 +19,11 @@ export function TeamAccess(props: TeamAccessProps) {
   );
 }
 
-const MANAGING_ROLES: readonly string[] = ["org:owner", "org:admin", "org:manager"];
-
 function TeamAccessContent({ teamIdentifier, children }: TeamAccessProps) {
-  const { role } = useFastQuery(api.organizationMemberships.getSelf, {});
+  const { maySeeEveryTeam } = useRights();
   const own = useFastQuery(api.teams.getMine, {});
   const all = useFastQuery(api.teams.listForOrg, {});
-  const teams = MANAGING_ROLES.includes(role) ? all : own;
+  const teams = maySeeEveryTeam ? all : own;
   if (teams.some(({ identifier }) => identifier === teamIdentifier)) return children;
   return (
     <Unavailable title="Team Unavailable" href="/my-loans">

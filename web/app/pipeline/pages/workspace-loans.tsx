@@ -1,5 +1,4 @@
 import type { ReactNode } from "react";
-import { AdminWorkspace } from "./admin-workspace";
 import { loanListPage, type LoanPageProps } from "./loan-list-page";
 import { TeamLoansNav } from "@/app/pipeline/list/loan-nav";
 import { LoansLayout } from "./loans-layout";
@@ -8,11 +7,9 @@ import { preloadable } from "@/lib/data/preloadable";
 
 export const WorkspaceLoansLayout = preloadable(function WorkspaceLoansLayout({ children }: { children?: ReactNode }) {
   return (
-    <AdminWorkspace>
-      <LoansLayout nav={<TeamLoansNav workspace />} workspace>
-        {children}
-      </LoansLayout>
-    </AdminWorkspace>
+    <LoansLayout nav={<TeamLoansNav workspace />} workspace>
+      {children}
+    </LoansLayout>
   );
 });
 

@@ -1,7 +1,6 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { defaultLoanTableDisplay } from "@velto/loan/views/views";
 import { Suspense } from "react";
-import { AdminWorkspace } from "./admin-workspace";
 import type { LoanPageProps } from "./loan-list-page";
 import { NewLoanViewButton } from "@/app/pipeline/views/new-loan-view-button";
 import { LoansListSkeleton } from "@/app/pipeline/list/loans-list-skeleton";
@@ -17,11 +16,9 @@ import { WorkspaceViewsClient } from "./workspace-views-client";
 /** The saved views of the whole organisation. */
 export const WorkspaceViewsPage = preloadable(function WorkspaceViewsPage() {
   return (
-    <AdminWorkspace>
-      <PreloadBoundary preloads={[queryPreload(api.views.listAvailable, { workspace: true })]}>
-        <WorkspaceViewsClient />
-      </PreloadBoundary>
-    </AdminWorkspace>
+    <PreloadBoundary preloads={[queryPreload(api.views.listAvailable, { workspace: true })]}>
+      <WorkspaceViewsClient />
+    </PreloadBoundary>
   );
 });
 

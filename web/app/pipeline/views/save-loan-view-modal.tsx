@@ -28,7 +28,7 @@ import {
   VIEW_NAME_RULE,
 } from "./use-create-loan-view";
 import { useFastQuery } from "@/lib/data/queries";
-import { isWorkspaceAdmin } from "@/app/pipeline/pages/admin-workspace";
+import { useRights } from "@/lib/rights/use-rights";
 import { ViewIconPicker } from "./view-icon-picker";
 
 type Team = FunctionReturnType<typeof api.teams.getMine>[number];
@@ -52,7 +52,7 @@ export function openSaveLoanView(title: "New View" | "Save View", input: SaveLoa
 /** Names a view and says who sees it. It closes at once, and comes back with the reason when the view is refused. */
 export function SaveLoanViewModal(input: SaveLoanViewInput) {
   const { teamIdentifier, initialName = "" } = input;
-  const { role } = useFastQuery(api.organizationMemberships.getSelf, {});
+  const { mayAdminister } = useRights();
   const myTeams = useFastQuery(api.teams.getMine, {});
   const create = useCreateLoanView();
 
@@ -64,7 +64,7 @@ export function SaveLoanViewModal(input: SaveLoanViewInput) {
 
   const choices = [
     { value: "personal", label: "Personal" },
-    ...(isWorkspaceAdmin(role) ? [{ value: "organization", label: "Workspace" }] : []),
+    ...(mayAdminister ? [{ value: "organization", label: "Workspace" }] : []),
     ...(myTeams.length > 0 || teamIdentifier ? [{ value: "team", label: "Team" }] : []),
   ] as { value: LoanViewDraft["scope"]; label: string }[];
 

@@ -29,7 +29,7 @@ import {
 } from "lucide-react";
 import MiniSearch from "minisearch";
 import type { ComponentType } from "react";
-import type { ShowCondition } from "@/lib/rights/show";
+import type { Right } from "@/lib/rights/use-rights";
 
 interface NavLinkEntry {
   /** Also the link's identity. */
@@ -40,7 +40,7 @@ interface NavLinkEntry {
   keywords?: string;
   /** The page is still to come. */
   unimplemented?: boolean;
-  showWhen?: ShowCondition;
+  showWhen?: Right;
   /** Path that decides whether the link is marked, in place of `href`. */
   activePath?: string;
   isExpandable?: boolean;
@@ -51,7 +51,7 @@ interface NavGroupEntry {
   /** Also the name under which it is remembered as closed. */
   label: string;
   items: readonly NavNode[];
-  showWhen?: ShowCondition;
+  showWhen?: Right;
   /** Shows the links without a heading. */
   hidden?: boolean;
 }
@@ -118,8 +118,8 @@ export const items: readonly NavNode[] = [
     id: "administration",
     label: "Administration",
     items: [
-      page("company", "Company", Buildings16, { showWhen: { role: "admin" } }),
-      page("teams", "Teams", IdCard, { showWhen: { role: "admin" }, unimplemented: true }),
+      page("company", "Company", Buildings16, { showWhen: "maySeeTeamSettings" }),
+      page("teams", "Teams", IdCard, { showWhen: "maySeeTeamSettings", unimplemented: true }),
       page("members", "Members", UsersRound),
       page("phone-numbers", "Phone Numbers", BookUser),
       page("security", "Security", ShieldCheck, LATER),
@@ -130,7 +130,7 @@ export const items: readonly NavNode[] = [
 ];
 
 /** All links in their order; what a group asks for holds for its links too. */
-export const collectNavLinks = (nodes: readonly NavNode[], inherited?: ShowCondition): NavLink[] =>
+export const collectNavLinks = (nodes: readonly NavNode[], inherited?: Right): NavLink[] =>
   nodes.flatMap((node) => {
     const showWhen = node.showWhen ?? inherited;
     return node.type === "group" ? collectNavLinks(node.items, showWhen) : [{ ...node, showWhen }];
@@ -149,7 +149,7 @@ settingsSearch.addAll(navLinks);
 interface Shown {
   searchQuery: string;
   pinnedHrefs: readonly string[];
-  mayShow: (condition: ShowCondition) => boolean;
+  mayShow: (right: Right) => boolean;
 }
 
 /** What the column lists: pinned pages first, the others in their groups, and while searching only what matches. */

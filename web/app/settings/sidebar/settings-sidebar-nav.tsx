@@ -1,11 +1,9 @@
-import { api } from "@velto/backend/convex/_generated/api";
 import { ChevronRightSmall16 } from "@velto/ui/components/icons/16px/chevron-right-small";
 import { Pin16 } from "@velto/ui/components/icons/16px/pin";
 import { PinFill16 } from "@velto/ui/components/icons/16px/pin-fill";
 import { SidebarMenuAction, SidebarMenuBadge, SidebarMenuButton, SidebarMenuItem } from "@velto/ui/components/sidebar";
 import { useMemo } from "react";
-import { mayReadTeamSettings } from "@/lib/rights/show";
-import { useFastQuery } from "@/lib/data/queries";
+import { useRights } from "@/lib/rights/use-rights";
 import { displayedNodes, type NavLink, type NavNode } from "./settings-navigation";
 import { SidebarLink } from "@/app/frame/sidebars/sidebar-link";
 import { SidebarSection } from "@/app/frame/sidebars/sidebar-section";
@@ -13,7 +11,7 @@ import { useSettingsNavigation } from "./use-settings-navigation";
 
 /** The settings pages that match the search text, all of them without one. */
 export function SettingsSidebarNav({ searchQuery = "" }: { searchQuery?: string }) {
-  const { role } = useFastQuery(api.organizationMemberships.getSelf);
+  const rights = useRights();
   const navigation = useSettingsNavigation();
   const { pinnedHrefs } = navigation;
   const text = searchQuery.trim();
@@ -22,9 +20,9 @@ export function SettingsSidebarNav({ searchQuery = "" }: { searchQuery?: string 
       displayedNodes({
         searchQuery: text,
         pinnedHrefs,
-        mayShow: (condition) => condition.role === undefined || mayReadTeamSettings(role),
+        mayShow: (right) => rights[right],
       }),
-    [text, pinnedHrefs, role],
+    [text, pinnedHrefs, rights],
   );
   if (nodes.length === 0)
     return <output className="block text-muted-foreground px-5 py-2">No settings found. Try another search.</output>;
