@@ -94,6 +94,7 @@ async function rowsOf(ctx: MutationCtx, organization: Organization): Promise<Rec
 /** Texts by the names that arguments have everywhere, and the tables behind ids that come from links. */
 const TEXTS: Record<string, string> = {
   loanKey: "COO-1",
+  "loanNotes:id": "COO-1",
   teamIdentifier: "COO",
   identifier: "COO",
   loanNumber: "1",
@@ -123,7 +124,12 @@ function argumentsFor(path: string, args: ValidatorJSON, rows: Record<string, st
       case "id":
         return rows[validator.tableName];
       case "string":
-        return TEXTS[name] ?? rows[TEXT_IDS[name] ?? TEXT_IDS[`${module}:${name}`] ?? ""] ?? rows.newLoans;
+        return (
+          TEXTS[`${module}:${name}`] ??
+          TEXTS[name] ??
+          rows[TEXT_IDS[name] ?? TEXT_IDS[`${module}:${name}`] ?? ""] ??
+          rows.newLoans
+        );
       case "union":
         return fill(validator.value[0]!, name);
       case "literal":

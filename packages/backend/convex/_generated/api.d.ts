@@ -62,6 +62,7 @@ import type * as lib_rows from "../lib/rows.js";
 import type * as lib_text from "../lib/text.js";
 import type * as loanActivities from "../loanActivities.js";
 import type * as loanEscrow from "../loanEscrow.js";
+import type * as loanNotes from "../loanNotes.js";
 import type * as loanPeople from "../loanPeople.js";
 import type * as loanProperties from "../loanProperties.js";
 import type * as loans from "../loans.js";
@@ -172,6 +173,7 @@ declare const fullApi: ApiFromModules<{
   "lib/text": typeof lib_text;
   loanActivities: typeof loanActivities;
   loanEscrow: typeof loanEscrow;
+  loanNotes: typeof loanNotes;
   loanPeople: typeof loanPeople;
   loanProperties: typeof loanProperties;
   loans: typeof loans;

@@ -2,3 +2,15 @@
 export function withoutAccents(text: string): string {
   return text.replaceAll("ł", "l").replaceAll("Ł", "L").normalize("NFD").replace(/\p{M}/gu, "");
 }
+
+/** Pieces of at most `length` units that join to the same text; one at least. Characters stay whole. */
+export function cutText(text: string, length: number): string[] {
+  const pieces: string[] = [];
+  let rest = text;
+  do {
+    const end = rest.length > length && /[\uD800-\uDBFF]/.test(rest[length - 1]!) ? length - 1 : length;
+    pieces.push(rest.slice(0, end));
+    rest = rest.slice(end);
+  } while (rest);
+  return pieces;
+}

@@ -212,19 +212,22 @@ export const loanTables = {
     .index("by_sessionToken", ["sessionToken"])
     .index("by_roomId", ["roomId"]),
 
-  loanNotes: defineTable({
-    loanId: vLoanId,
-    content: v.string(),
-    snapshotVersion: v.number(),
-    latestVersion: v.number(),
-  }).index("by_loanId", ["loanId"]),
+  loanNotes: defineTable({ loanId: vLoanId, latestVersion: v.number() }).index("by_loanId", ["loanId"]),
 
+  /** The notes as they stood at one version. A long text takes several rows. */
+  loanNoteSnapshots: defineTable({ loanId: vLoanId, version: v.number(), part: v.number(), text: v.string() }).index(
+    "by_loanId_part",
+    ["loanId", "part"],
+  ),
+
+  /** Every change to the notes, each with a version of its own. A long one takes several rows. */
   loanNoteSteps: defineTable({
     loanId: vLoanId,
     version: v.number(),
+    part: v.number(),
     clientId: v.union(v.string(), v.number()),
-    step: v.string(),
-  }).index("by_loanId_version", ["loanId", "version"]),
+    text: v.string(),
+  }).index("by_loanId_version_part", ["loanId", "version", "part"]),
 
   activities: defineTable(activityFields)
     .index("by_loanId_happenedAt", ["loanId", "happenedAt"])

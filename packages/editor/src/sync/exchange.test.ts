@@ -1,0 +1,168 @@
+import { getSchema } from "@tiptap/core";
+import { history, undo } from "@tiptap/pm/history";
+import type { Node } from "@tiptap/pm/model";
+import { EditorState, type Transaction } from "@tiptap/pm/state";
+import { api } from "@velto/backend/convex/_generated/api";
+import { addOrganization, startBackend } from "@velto/backend/convex/lib/fixture.support";
+import { collab, getVersion, sendableSteps } from "prosemirror-collab";
+import { beforeEach, expect, test } from "vitest";
+import { getEditorKit } from "../editor-kit";
+import { _flushPendingSteps, doSync, type SyncClient, type SyncedEditor } from "./exchange";
+
+const schema = getSchema(getEditorKit({ enableEmoticons: true }));
+const EMPTY = { type: "doc", content: [{ type: "paragraph" }] };
+const INITIAL = { content: EMPTY, version: 1, needsCreation: true };
+
+/** The same "random" numbers in every run. */
+function seeded(seed: number) {
+  return (limit: number) => {
+    seed = (Math.imul(seed, 1_664_525) + 1_013_904_223) >>> 0;
+    return Math.floor((seed / 2 ** 32) * limit);
+  };
+}
+
+/** An editor without a window. */
+class Writer implements SyncedEditor {
+  state = EditorState.create({
+    doc: schema.nodeFromJSON(EMPTY),
+    plugins: [history({ newGroupDelay: 0 }), collab({ version: 1 })],
+  });
+  isDestroyed = false;
+  view = { dispatch: (change: Transaction) => void (this.state = this.state.apply(change)) };
+  text = () => this.state.doc.textBetween(0, this.state.doc.content.size, "\n");
+  type(text: string, at = this.state.doc.content.size - 1) {
+    this.view.dispatch(this.state.tr.insertText(text, at));
+  }
+}
+
+let id: string;
+let server: SyncClient;
+let latest: () => Promise<number | null>;
+
+beforeEach(async () => {
+  const company = await addOrganization(startBackend(), "coo", { Nora: "admin" });
+  const nora = company.as("Nora");
+  id = (await company.addLoan()).identifier;
+  server = nora as unknown as SyncClient;
+  latest = () => nora.query(api.loanNotes.latestVersion, { id });
+});
+
+const sync = async (writer: Writer, client = server) =>
+  doSync(writer, client, api.loanNotes, id, await latest(), INITIAL);
+
+/** Typing, deleting, splitting, bold text and headings, anywhere in the document. */
+function change(writer: Writer, random: (limit: number) => number): void {
+  const { doc, tr } = writer.state;
+  const places: number[] = [];
+  doc.descendants((node: Node, pos) => {
+    if (node.isTextblock) for (let at = 0; at <= node.content.size; at++) places.push(pos + 1 + at);
+  });
+  const from = places[random(places.length)]!;
+  const to = Math.min(from + random(6), doc.resolve(from).end());
+  const kind = random(12);
+  if (kind < 7) tr.insertText(String.fromCodePoint(97 + random(26)).repeat(1 + random(3)), from);
+  else if (kind < 9) tr.delete(from, to);
+  else if (kind < 10) tr.split(from);
+  else if (kind < 11) tr.addMark(from, to, schema.mark("bold"));
+  else tr.setBlockType(from, from, schema.nodes.heading!, { level: 1 + random(3) });
+  if (tr.docChanged) writer.view.dispatch(tr);
+}
+
+test("three writers end with the same notes, whatever the order and however often the line breaks", async () => {
+  const random = seeded(7);
+  const writers = [new Writer(), new Writer(), new Writer()];
+  // Every seventh answer is lost, half of them after the change was stored.
+  const shaky: SyncClient = {
+    query: (...call) => server.query(...call),
+    mutation: async (...call) => {
+      const broken = random(7) === 0;
+      if (broken && random(2) === 0) throw new Error("Connection lost");
+      const answer = await server.mutation(...call);
+      if (broken) throw new Error("Connection lost");
+      return answer;
+    },
+  };
+  await sync(writers[0]!);
+  for (let round = 0; round < 150; round++) {
+    for (const writer of writers) for (let count = random(12); count > 0; count--) change(writer, random);
+    const due = writers.filter(() => random(3) > 0);
+    await Promise.all(due.map((writer) => sync(writer, shaky).catch(() => {})));
+  }
+  for (const writer of [...writers, ...writers]) await sync(writer);
+  const [first, ...others] = writers.map(({ state }) => state.doc.toJSON() as unknown);
+  for (const other of others) expect(other).toEqual(first);
+  expect(writers[0]!.state.doc.content.size).toBeGreaterThan(300);
+  // Who opens the notes now reads the same.
+  const late = new Writer();
+  await sync(late);
+  expect(late.state.doc.toJSON()).toEqual(first);
+});
+
+test("undo takes back one's own words only", async () => {
+  const [nora, caleb] = [new Writer(), new Writer()];
+  nora.type("Rate locked.");
+  await sync(nora);
+  await sync(caleb);
+  caleb.type(" Appraisal ordered.");
+  nora.type("Called Ada. ", 1);
+  await sync(caleb);
+  await sync(nora);
+  expect(nora.text()).toBe("Called Ada. Rate locked. Appraisal ordered.");
+  undo(nora.state, nora.view.dispatch);
+  undo(nora.state, nora.view.dispatch);
+  expect(nora.text()).toBe(" Appraisal ordered.");
+  await sync(nora);
+  await sync(caleb);
+  expect(caleb.text()).toBe(nora.text());
+});
+
+test("a long absence is sent in batches and caught up in parts", async () => {
+  const [nora, caleb] = [new Writer(), new Writer()];
+  const sent: number[] = [];
+  const counting: SyncClient = {
+    query: (...call) => server.query(...call),
+    mutation: (reference, args) => {
+      if ("steps" in args) sent.push((args.steps as string[]).length);
+      return server.mutation(reference, args);
+    },
+  };
+  for (let count = 0; count < 4500; count++) nora.type("n");
+  await sync(nora, counting);
+  expect(sent).toEqual([1000, 1000, 1000, 1000, 500]);
+  await sync(caleb);
+  expect(caleb.text()).toBe("n".repeat(4500));
+  expect(getVersion(caleb.state)).toBe(4501);
+});
+
+test("what a closed editor had left is handed over, unless the server refuses", async () => {
+  const [nora, caleb] = [new Writer(), new Writer()];
+  await sync(nora);
+  caleb.type("Caleb was here. ");
+  await sync(caleb);
+  nora.type("So was Nora.");
+  expect(await _flushPendingSteps(server, api.loanNotes, id, nora.state)).toBe("flushed");
+  await sync(caleb);
+  expect(caleb.text()).toBe("Caleb was here. So was Nora.");
+
+  const away = { ...server, mutation: () => Promise.reject(new Error("Connection lost")) };
+  expect(await _flushPendingSteps(away, api.loanNotes, id, nora.state)).toBe("gave-up");
+  const busy = {
+    ...server,
+    mutation: () => Promise.resolve({ status: "needs-rebase", steps: [REPLACED], clientIds: ["x"] }),
+  };
+  expect(await _flushPendingSteps(busy as unknown as SyncClient, api.loanNotes, id, nora.state)).toBe("gave-up");
+  // An answer that brings nothing would be asked for again without end.
+  const empty = { ...server, mutation: () => Promise.resolve({ status: "needs-rebase", steps: [], clientIds: [] }) };
+  await expect(doSync(nora, empty as unknown as SyncClient, api.loanNotes, id, 1, INITIAL)).rejects.toThrow("refused");
+  expect(sendableSteps(nora.state)?.steps).toHaveLength(1);
+  await expect(doSync(nora, server, api.loanNotes, id, null, { ...INITIAL, version: 2 })).rejects.toThrow(
+    "Syncing a document that doesn't exist server-side",
+  );
+});
+
+const REPLACED = JSON.stringify({
+  stepType: "replace",
+  from: 1,
+  to: 1,
+  slice: { content: [{ type: "text", text: "x" }] },
+});

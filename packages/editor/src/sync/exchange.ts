@@ -1,0 +1,154 @@
+import type { Editor } from "@tiptap/core";
+import type { EditorState, Transaction } from "@tiptap/pm/state";
+import { Step } from "@tiptap/pm/transform";
+import type { FunctionReference } from "convex/server";
+import { getVersion, receiveTransaction, sendableSteps } from "prosemirror-collab";
+
+type ClientId = string | number;
+
+export interface Steps {
+  steps: string[];
+  clientIds: ClientId[];
+}
+type Submission = { id: string; version: number; clientId: ClientId; steps: string[] };
+type Outcome = { status: "synced" } | ({ status: "needs-rebase" } & Steps);
+type Public<Kind extends "query" | "mutation", Args extends Record<string, unknown>, Result> = FunctionReference<
+  Kind,
+  "public",
+  Args,
+  Result
+>;
+
+/** The functions that keep the documents of one kind. */
+export interface SyncApi {
+  getSnapshot: Public<"query", { id: string }, { content: string | null; version: number }>;
+  latestVersion: Public<"query", { id: string }, number | null>;
+  submitSnapshot: Public<"mutation", { id: string; version: number; content: string }, null>;
+  getSteps: Public<"query", { id: string; version: number }, Steps>;
+  submitSteps: Public<"mutation", Submission, Outcome>;
+}
+
+/** What is needed of the backend's client. Its mutations arrive in the order in which they were called. */
+export interface SyncClient {
+  query<Args extends Record<string, unknown>, Result>(
+    query: Public<"query", Args, Result>,
+    args: Args,
+  ): Promise<Result>;
+  mutation<Args extends Record<string, unknown>, Result>(
+    mutation: Public<"mutation", Args, Result>,
+    args: Args,
+  ): Promise<Result>;
+}
+
+/** The document as it was when its editor opened. */
+export interface InitialState {
+  content: unknown;
+  version: number;
+  needsCreation: boolean;
+}
+
+export type SyncedEditor = Pick<Editor, "state" | "isDestroyed"> & { view: Pick<Editor["view"], "dispatch"> };
+
+export const MAX_STEPS_SYNC = 1000;
+/** Steps that hold long pastes leave in smaller numbers, so that a request never outgrows what the backend takes. */
+const MAX_TEXT_SYNC = 4_000_000;
+export const MAX_FLUSH_REBASES = 20;
+
+const RECEIVED = "received";
+
+/** Whether a change came from the server. */
+export const isReceived = (change?: Transaction): boolean => change?.getMeta(RECEIVED) === true;
+
+/** Text that somebody else inserted right at the caret comes to stand behind it. */
+const received = (state: EditorState, steps: readonly Step[], clientIds: readonly ClientId[]): Transaction =>
+  receiveTransaction(state, steps, clientIds, { mapSelectionBackward: true }).setMeta(RECEIVED, true);
+
+const parseSteps = (state: EditorState, steps: readonly string[]): Step[] =>
+  steps.map((step) => Step.fromJSON(state.schema, JSON.parse(step)));
+
+/** Sends the oldest unconfirmed steps and gives the change that the answer means; nothing when all is confirmed. */
+async function submit(client: SyncClient, api: SyncApi, id: string, state: EditorState) {
+  const sendable = sendableSteps(state);
+  if (!sendable) return;
+  const { version, clientID: clientId } = sendable;
+  const batch: Step[] = [];
+  const texts: string[] = [];
+  let length = 0;
+  for (const step of sendable.steps.slice(0, MAX_STEPS_SYNC)) {
+    const text = JSON.stringify(step);
+    length += text.length;
+    if (length > MAX_TEXT_SYNC && batch.length > 0) break;
+    batch.push(step);
+    texts.push(text);
+  }
+  const outcome = await client.mutation(api.submitSteps, { id, version, clientId, steps: texts });
+  if (outcome.status === "synced") {
+    const own = batch.map(() => clientId);
+    return { accepted: true, confirm: (current: EditorState) => received(current, batch, own) };
+  }
+  // Nothing new, and refused all the same: asking again would never end.
+  if (outcome.steps.length === 0) throw new Error("The backend refused changes without telling what is missing");
+  return {
+    accepted: false,
+    confirm: (current: EditorState) => received(current, parseSteps(current, outcome.steps), outcome.clientIds),
+  };
+}
+
+/**
+ * Brings the editor to the server's version and hands over its own changes. True when the backend accepted one of them.
+ */
+export async function doSync(
+  editor: SyncedEditor,
+  client: SyncClient,
+  syncApi: SyncApi,
+  id: string,
+  serverVersion: number | null,
+  initialState: InitialState,
+): Promise<boolean> {
+  if (serverVersion === null) {
+    const { content, version } = initialState;
+    if (version > 1) throw new Error("Syncing a document that doesn't exist server-side");
+    await client.mutation(syncApi.submitSnapshot, { id, version, content: JSON.stringify(content) });
+  }
+  await catchUp(editor, client, syncApi, id, serverVersion ?? 0);
+  let accepted = false;
+  while (!editor.isDestroyed) {
+    const answer = await submit(client, syncApi, id, editor.state);
+    if (!answer) return accepted;
+    if (editor.isDestroyed) return false;
+    accepted ||= answer.accepted;
+    editor.view.dispatch(answer.confirm(editor.state));
+  }
+  return false;
+}
+
+async function catchUp(editor: SyncedEditor, client: SyncClient, api: SyncApi, id: string, serverVersion: number) {
+  while (!editor.isDestroyed && getVersion(editor.state) < serverVersion) {
+    const version = getVersion(editor.state);
+    const { steps, clientIds } = await client.query(api.getSteps, { id, version });
+    if (editor.isDestroyed) return;
+    // Some of them may have reached the editor meanwhile.
+    const known = getVersion(editor.state) - version;
+    if (known < 0 || known >= steps.length) return;
+    const missing = parseSteps(editor.state, steps.slice(known));
+    editor.view.dispatch(received(editor.state, missing, clientIds.slice(known)));
+  }
+}
+
+/** Hands over what an editor hadn't sent when it closed. Its last state outlives it. */
+export async function _flushPendingSteps(
+  client: SyncClient,
+  syncApi: SyncApi,
+  id: string,
+  state: EditorState,
+): Promise<"flushed" | "gave-up"> {
+  let current = state;
+  for (let rebases = 0; rebases < MAX_FLUSH_REBASES;) {
+    const answer = await submit(client, syncApi, id, current).catch(() => "failed" as const);
+    if (!answer) return "flushed";
+    if (answer === "failed") return "gave-up";
+    if (!answer.accepted) rebases += 1;
+    current = current.apply(answer.confirm(current));
+  }
+  return "gave-up";
+}

@@ -1,0 +1,128 @@
+import { type Editor, Extension } from "@tiptap/core";
+import { Plugin, type EditorState } from "@tiptap/pm/state";
+import type { Node } from "@tiptap/pm/model";
+import { collab, getVersion, sendableSteps } from "prosemirror-collab";
+import { _flushPendingSteps, doSync, type InitialState, isReceived, type SyncApi, type SyncClient } from "./exchange";
+import type { LatestVersionWatch } from "./latest-version-watch";
+
+export const SNAPSHOT_DEBOUNCE_MS = 1000;
+
+export interface SyncOptions {
+  watch: LatestVersionWatch;
+  /** Without it failures are raised. */
+  onSyncError?: ((error: Error) => void) | undefined;
+  /** Quiet time before the whole text is stored. */
+  snapshotDebounceMs?: number | undefined;
+  /** Asks before the page is left with words that the server doesn't have. */
+  warnOnUnsyncedClose?: boolean | undefined;
+}
+
+const asError = (value: unknown) => (value instanceof Error ? value : new Error(String(value)));
+
+/** Keeps every editor that carries it in step with the server's copy of the document. */
+export function syncExtension(
+  client: SyncClient,
+  id: string,
+  syncApi: SyncApi,
+  initialState: InitialState,
+  options: SyncOptions,
+): Extension {
+  const { watch, snapshotDebounceMs = SNAPSHOT_DEBOUNCE_MS, warnOnUnsyncedClose = true } = options;
+  const editors = new Map<Editor, () => void>();
+  const waiting = new Set<Editor>();
+  let running: Promise<void> | undefined;
+  let followUp: Promise<void> | undefined;
+  let snapshot: ReturnType<typeof setTimeout> | undefined;
+
+  const report = (error: unknown) => {
+    if (!options.onSyncError) throw error;
+    options.onSyncError(asError(error));
+  };
+
+  const storeLater = (doc: Node, version: number) => {
+    clearTimeout(snapshot);
+    snapshot = setTimeout(() => {
+      const content = JSON.stringify(doc.toJSON());
+      void client.mutation(syncApi.submitSnapshot, { id, version, content }).catch(report);
+    }, snapshotDebounceMs);
+  };
+
+  const exchange = async (editor: Editor, latest: number | null) => {
+    if (!(await doSync(editor, client, syncApi, id, latest, initialState))) return;
+    if (sendableSteps(editor.state)) throw new Error("Synced but still have sendable steps");
+    storeLater(editor.state.doc, getVersion(editor.state));
+  };
+
+  const serveWaiting = async (): Promise<void> => {
+    followUp = undefined;
+    const due = [...waiting].filter((editor) => editors.has(editor));
+    waiting.clear();
+    await Promise.all(due.map(trySync));
+  };
+
+  /** One pass at a time. Whatever changes meanwhile is taken along by a single one after it. */
+  const trySync = async (editor: Editor): Promise<void> => {
+    const latest = watch.read();
+    if (latest === undefined) return;
+    // Someone else has moved the document on, and will store it.
+    if (latest !== null && latest > getVersion(editor.state)) clearTimeout(snapshot);
+    if (running) {
+      waiting.add(editor);
+      followUp ??= running.then(serveWaiting, serveWaiting);
+      return followUp;
+    }
+    running = exchange(editor, latest)
+      .catch(report)
+      .finally(() => (running = undefined));
+    return running;
+  };
+  const start = (editor: Editor) => void trySync(editor);
+
+  const flush = async (state: EditorState) => {
+    try {
+      const outcome = await _flushPendingSteps(client, syncApi, id, state);
+      if (outcome === "gave-up") throw new Error("Unsynced steps could not be flushed after destroy");
+    } catch (error) {
+      report(error);
+    }
+  };
+
+  return Extension.create({
+    name: "convex-sync",
+    addProseMirrorPlugins: () => [
+      collab({ version: initialState.version }),
+      // What others wrote is theirs to complete: every editor would turn the same typed emoji into one more.
+      new Plugin({
+        filterTransaction: (change) => !(change.docChanged && isReceived(change.getMeta("appendedTransaction"))),
+      }),
+    ],
+    onCreate({ editor }) {
+      editors.get(editor)?.();
+      const stop = watch.subscribe(() => start(editor));
+      const holdBack = (event: BeforeUnloadEvent) => {
+        if (!sendableSteps(editor.state)) return;
+        event.preventDefault();
+        event.returnValue = "";
+      };
+      if (warnOnUnsyncedClose) window.addEventListener("beforeunload", holdBack);
+      editors.set(editor, () => {
+        stop();
+        window.removeEventListener("beforeunload", holdBack);
+      });
+      start(editor);
+    },
+    onUpdate: ({ editor }) => start(editor),
+    // The field also loses the focus when its window is about to close: the last chance after a failed pass.
+    onBlur: ({ editor }) => {
+      if (sendableSteps(editor.state)) start(editor);
+    },
+    onDestroy() {
+      const { editor } = this;
+      editors.get(editor)?.();
+      editors.delete(editor);
+      waiting.delete(editor);
+      if (editors.size === 0) clearTimeout(snapshot);
+      if (sendableSteps(editor.state)) void flush(editor.state);
+    },
+  });
+}
