@@ -1,10 +1,12 @@
 import { DesktopInputError } from "../errors";
+import type { Shell } from "../shell/port";
 import type { CookieJar } from "./cookies";
 
 const TIMEOUT_MS = 30_000;
 export const TIMED_OUT = "The request timed out. Try again.";
 
 export interface ClientOptions {
+  fetch: Shell["fetch"];
   webUrl: string;
   userAgent: () => string;
   cookies: CookieJar;
@@ -19,6 +21,9 @@ export interface ClientRequest {
   method?: string;
   body?: string | undefined;
   signal?: AbortSignal;
+  timeoutMs?: number;
+  /** Speaks for another session than the present one, whose cookies then stay as they are. */
+  cookie?: string;
 }
 
 export interface ClientAnswer {
@@ -30,13 +35,14 @@ export interface ClientAnswer {
 /** Sends one request to the web service as the signed-in member and keeps the cookies that come back. */
 export type Send = (request: ClientRequest) => Promise<ClientAnswer>;
 
-export function makeClient({ webUrl, userAgent, cookies, loaded, signal }: ClientOptions): Send {
+export function makeClient({ fetch, webUrl, userAgent, cookies, loaded, signal }: ClientOptions): Send {
   // The first request of a process waits for its network code to be read: better now, while the windows come up.
-  void fetch("data:,").catch(() => {});
-  return async ({ url, method = "GET", body, signal: own }) => {
+  void globalThis.fetch("data:,").catch(() => {});
+  return async ({ url, method = "GET", body, signal: own, timeoutMs = TIMEOUT_MS, cookie: other }) => {
     await loaded();
-    const timeout = AbortSignal.timeout(TIMEOUT_MS);
-    const cookie = cookies.header();
+    const timeout = AbortSignal.timeout(timeoutMs);
+    const era = cookies.era();
+    const cookie = other ?? cookies.header();
     const headers = {
       accept: "application/json",
       // Without it the service refuses every change that comes with a cookie.
@@ -50,11 +56,10 @@ export function makeClient({ webUrl, userAgent, cookies, loaded, signal }: Clien
       const response = await fetch(url, {
         method,
         headers,
-        redirect: "manual",
         signal: AbortSignal.any(signals),
         ...(body !== undefined && { body }),
       });
-      cookies.keep(response.headers.getSetCookie());
+      if (other === undefined && cookies.era() === era) cookies.keep(response.headers.getSetCookie());
       return { status: response.status, body: isRedirect(response.status) ? "" : await response.text() };
     } catch (error) {
       if (timeout.aborted) throw new DesktopInputError(TIMED_OUT);

@@ -16,6 +16,8 @@ export interface CookieJar {
   /** Takes the `set-cookie` headers of an answer. */
   keep: (headers: readonly string[]) => void;
   clear: () => void;
+  /** Grows with each `clear`: an answer to an earlier request must not bring its session back. */
+  era: () => number;
 }
 
 /** The web service's cookies, in the encrypted store. Names are the service's own affair. */
@@ -27,6 +29,7 @@ export function makeCookieJar(storage: Storage): CookieJar {
       ([, { expires }]) => expires === undefined || expires > now,
     );
   };
+  let era = 0;
   return {
     header: () =>
       read()
@@ -41,7 +44,11 @@ export function makeCookieJar(storage: Storage): CookieJar {
       }
       storage.setItem(ITEM, cookies.size > 0 ? Object.fromEntries(cookies) : null);
     },
-    clear: () => storage.setItem(ITEM, null),
+    clear() {
+      era += 1;
+      storage.setItem(ITEM, null);
+    },
+    era: () => era,
   };
 }
 

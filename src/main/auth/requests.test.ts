@@ -1,8 +1,10 @@
 import type { ServerResponse } from "node:http";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { FakeShell } from "../shell/fake";
 import { startWebService } from "../testing/web-service";
 import { makeRequests, sendApiRequest } from "./requests";
 
+const shell = new FakeShell();
 let service: Awaited<ReturnType<typeof startWebService>>;
 let cookie: string;
 const refresh = vi.fn();
@@ -18,11 +20,13 @@ const SEQUENCE = "/api/generation/generate-sequence-text";
 
 const requests = () =>
   makeRequests({
+    fetch: (url, request) => shell.fetch(url, request),
     webUrl: service.origin,
     userAgent: () => "Velto test",
     send: async () => ({ status: 200, body: "{}" }),
     cookie: async () => cookie,
     refresh,
+    signOut: async () => {},
   });
 
 const ask = (path: string) => requests().apiRequest({ path, method: "POST", body: "{}" });
@@ -72,9 +76,9 @@ test.each<[string, string, (response: ServerResponse) => void, unknown]>([
 test("an answer that never comes is given up", async () => {
   service.answers[MAPPING] = () => {};
   const request = { url: new URL(MAPPING, service.origin), method: "POST", body: "{}" };
-  await expect(sendApiRequest(request, { cookie, userAgent: "", timeoutMs: 20 })).rejects.toThrow(
-    "The request timed out. Try again.",
-  );
+  await expect(
+    sendApiRequest(request, { fetch: (url, sent) => shell.fetch(url, sent), cookie, userAgent: "", timeoutMs: 20 }),
+  ).rejects.toThrow("The request timed out. Try again.");
 });
 
 test("gives voice tokens to signed-in members", async () => {

@@ -3,9 +3,11 @@ import { DesktopInputError } from "../errors";
 import type { DesktopResponse, VoiceToken } from "../preload/desktop-types";
 import { validateApiRequest } from "../validation/api-request";
 import { redactAuthResponseBody, validateAuthRequest } from "../validation/auth-request";
+import type { Shell } from "../shell/port";
 import type { ValidRequest } from "../validation/request";
 import { parseVoiceTokenInput, parseVoiceTokenResponse } from "../validation/voice-token";
 import { isRedirect, type Send, TIMED_OUT } from "./client";
+import { SIGN_OUT_PATH } from "./left-sessions";
 
 const MAX_AUTH_RESPONSE_CHARS = 5_242_880;
 const MAX_API_RESPONSE_BYTES = 1_048_576;
@@ -14,6 +16,7 @@ const VOICE_TIMEOUT_MS = 30_000;
 const TOO_LARGE = "The API response was too large.";
 
 export interface RequestOptions {
+  fetch: Shell["fetch"];
   webUrl: string;
   userAgent: () => string;
   send: Send;
@@ -21,6 +24,7 @@ export interface RequestOptions {
   cookie: () => Promise<string>;
   /** Looks at the session again without anyone waiting. */
   refresh: () => void;
+  signOut: () => Promise<void>;
 }
 
 export interface Requests {
@@ -30,10 +34,14 @@ export interface Requests {
 }
 
 /** What pages may ask of the web service. They name path, method and body; the credentials are added here. */
-export function makeRequests({ webUrl, userAgent, send, cookie, refresh }: RequestOptions): Requests {
+export function makeRequests({ fetch, webUrl, userAgent, send, cookie, refresh, signOut }: RequestOptions): Requests {
   return {
     async authRequest(input, signal) {
       const request = validateAuthRequest(input, webUrl);
+      if (request.method === "POST" && request.url.pathname === SIGN_OUT_PATH) {
+        await signOut();
+        return { status: 200, body: JSON.stringify({ success: true }) };
+      }
       const { status, body } = await send({ ...request, ...(signal && { signal }) });
       if (isRedirect(status)) throw new DesktopInputError("Auth redirects are not allowed.");
       if (body.length > MAX_AUTH_RESPONSE_CHARS) throw new DesktopInputError("The auth response was too large.");
@@ -47,6 +55,7 @@ export function makeRequests({ webUrl, userAgent, send, cookie, refresh }: Reque
       const header = await cookie();
       if (header === "") return { status: 401, body: JSON.stringify({ error: "Unauthorized" }) };
       const answer = await sendApiRequest(request, {
+        fetch,
         cookie: header,
         userAgent: userAgent(),
         ...(signal && { signal }),
@@ -66,8 +75,6 @@ export function makeRequests({ webUrl, userAgent, send, cookie, refresh }: Reque
       const { status, body } = await fetch(url, {
         method: "POST",
         headers: { accept: "application/json", cookie: header, "user-agent": userAgent() },
-        credentials: "omit",
-        redirect: "manual",
         signal: signal ? AbortSignal.any([signal, timeout]) : timeout,
       })
         .then(async (response) => ({ status: response.status, body: await response.text() }))
@@ -87,10 +94,10 @@ export function makeRequests({ webUrl, userAgent, send, cookie, refresh }: Reque
 }
 
 export interface ApiOptions {
+  fetch: Shell["fetch"];
   cookie: string;
   userAgent: string;
   signal?: AbortSignal;
-  fetch?: typeof fetch;
   maxBytes?: number;
   timeoutMs?: number;
 }
@@ -99,10 +106,10 @@ export async function sendApiRequest(
   { url, method, body }: ValidRequest,
   options: ApiOptions,
 ): Promise<DesktopResponse> {
-  const { cookie, userAgent, signal, maxBytes = MAX_API_RESPONSE_BYTES, timeoutMs = API_TIMEOUT_MS } = options;
+  const { fetch, cookie, userAgent, signal, maxBytes = MAX_API_RESPONSE_BYTES, timeoutMs = API_TIMEOUT_MS } = options;
   const timeout = AbortSignal.timeout(timeoutMs);
   try {
-    const response = await (options.fetch ?? fetch)(url, {
+    const response = await fetch(url, {
       method,
       headers: {
         accept: "application/json",
@@ -111,14 +118,11 @@ export async function sendApiRequest(
         "user-agent": userAgent,
         ...(body !== undefined && { "content-type": "application/json" }),
       },
-      cache: "no-store",
-      credentials: "omit",
-      redirect: "manual",
       signal: signal ? AbortSignal.any([signal, timeout]) : timeout,
       ...(body !== undefined && { body }),
     });
     const { status } = response;
-    if (response.type === "opaqueredirect" || response.redirected || isRedirect(status)) {
+    if (isRedirect(status)) {
       await response.body?.cancel();
       throw new DesktopInputError("API redirects are not allowed.");
     }

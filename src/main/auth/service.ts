@@ -12,6 +12,7 @@ import type { Windows } from "../windows/windows";
 import { makeClient } from "./client";
 import { makeCookieJar } from "./cookies";
 import { codeOfLink } from "./hand-off";
+import { makeLeftSessions } from "./left-sessions";
 import { makeRequests } from "./requests";
 import { makeSessionStore } from "./session";
 import { watchSession } from "./session-watch";
@@ -55,6 +56,7 @@ export const makeAuth = (options: AuthOptions): Effect.Effect<Auth, never, Scope
   Effect.gen(function* () {
     const { shell, config, storage, windows, log, args, userAgent } = options;
     const { webUrl } = config;
+    const fetch: Shell["fetch"] = (url, request) => shell.fetch(url, request);
     const scope = yield* Effect.scope;
     const tasks = yield* makeTasks(log);
     const ended = yield* Effect.acquireRelease(
@@ -63,7 +65,7 @@ export const makeAuth = (options: AuthOptions): Effect.Effect<Auth, never, Scope
     );
     const loaded = () => runAsPromise(storage.load);
     const cookies = makeCookieJar(storage);
-    const send = makeClient({ webUrl, userAgent, cookies, loaded, signal: ended.signal });
+    const send = makeClient({ fetch, webUrl, userAgent, cookies, loaded, signal: ended.signal });
     const store = makeSessionStore(send, webUrl);
 
     const lock = Semaphore.makeUnsafe(1);
@@ -83,11 +85,19 @@ export const makeAuth = (options: AuthOptions): Effect.Effect<Auth, never, Scope
     const refresh = () => tasks(refreshSession(true));
 
     const cookie = () => loaded().then(cookies.header);
-    const requests = makeRequests({ webUrl, userAgent, send, cookie, refresh });
+    const leftSessions = makeLeftSessions(storage, send, webUrl);
+    /** Whoever leaves a shared computer must be signed out of it, even if the web service can't be told now. */
+    const signOut = async () => {
+      const left = await cookie();
+      if (left !== "") leftSessions.add(left);
+      cookies.clear();
+      store.end();
+      tasks(leftSessions.end);
+    };
+    const requests = makeRequests({ fetch, webUrl, userAgent, send, cookie, refresh, signOut });
     const signIn = makeSignIn({
       webUrl,
       send,
-      cookies,
       storage,
       loaded,
       openInBrowser: (url) => shell.openExternal(url),
@@ -127,7 +137,7 @@ export const makeAuth = (options: AuthOptions): Effect.Effect<Auth, never, Scope
         },
         getUser: native(signIn.getUser),
         requestAuth: (input) => native(() => signIn.begin(input)),
-        signOut: Effect.andThen(native(signIn.signOut), refreshSession(true)),
+        signOut: native(signOut),
       },
       authRequest: (input) => native((signal) => requests.authRequest(input, signal)),
       apiRequest: (input) => native((signal) => requests.apiRequest(input, signal)),
@@ -149,6 +159,7 @@ export const makeAuth = (options: AuthOptions): Effect.Effect<Auth, never, Scope
           yield* Scope.provide(watch, scope);
           const poll = Effect.andThen(Effect.sleep(SESSION_POLL_SECONDS * 1000), refreshSession(true));
           yield* Effect.forkIn(Effect.forever(poll), scope);
+          tasks(leftSessions.end);
           if (!onMac) for (const link of args.filter(isAppLink)) yield* followLink(link);
           yield* refreshSession(true);
         }),

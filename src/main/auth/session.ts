@@ -2,6 +2,8 @@ import type { DesktopUser } from "../preload/desktop-types";
 import { isRecord, parseJson } from "../validation/record";
 import type { Send } from "./client";
 
+const FIRST_LOOK_MS = 5000;
+
 export interface SessionData {
   user?: DesktopUser | null;
   session?: { id: string; activeOrganizationId?: string | null } | null;
@@ -16,6 +18,8 @@ export interface SessionState {
 
 export interface SessionStore {
   refetch: () => Promise<void>;
+  /** The member has signed out here; no answer that is still on its way changes that. */
+  end: () => void;
   subscribe: (listener: (state: SessionState) => void) => () => void;
 }
 
@@ -24,6 +28,7 @@ export function makeSessionStore(send: Send, webUrl: string): SessionStore {
   const url = new URL("/api/auth/get-session?disableCookieCache=true", webUrl);
   const listeners = new Set<(state: SessionState) => void>();
   let state: SessionState = { pending: true, data: null, error: null };
+  let era = 0;
 
   const settle = (next: Partial<SessionState>) => {
     state = { ...state, ...next, pending: false };
@@ -32,17 +37,24 @@ export function makeSessionStore(send: Send, webUrl: string): SessionStore {
 
   return {
     async refetch() {
+      const begun = era;
       try {
-        const { status, body } = await send({ url });
+        // No window shows before the first answer.
+        const { status, body } = await send({ url, ...(state.pending && { timeoutMs: FIRST_LOOK_MS }) });
+        if (era !== begun) return;
         const data = status === 200 ? sessionOf(parseJson(body)) : undefined;
         if (data !== undefined) settle({ data, error: null });
         else if (status === 401) settle({ data: null, error: { status } });
         // Also a 200 with some other page in it, as a hotel's network sends.
         else settle({ error: status === 200 ? {} : { status } });
       } catch (error) {
-        settle({ error: {} });
+        if (era === begun) settle({ error: {} });
         throw error;
       }
+    },
+    end() {
+      era += 1;
+      settle({ data: null, error: null });
     },
     subscribe(listener) {
       listeners.add(listener);

@@ -3,14 +3,12 @@ import type { DesktopUser, SignInFailure } from "../preload/desktop-types";
 import type { Storage } from "../storage";
 import { isRecord, parseJson } from "../validation/record";
 import type { ClientAnswer, Send } from "./client";
-import type { CookieJar } from "./cookies";
 import { makeHandOff } from "./hand-off";
 import { parseSignInOptions } from "./sign-in-options";
 
 export interface SignInDeps {
   webUrl: string;
   send: Send;
-  cookies: CookieJar;
   storage: Storage;
   /** Settles once the storage can be used. */
   loaded: () => Promise<void>;
@@ -24,11 +22,10 @@ export interface SignIn {
   /** Turns a code from the browser into a session. */
   exchange: (code: string) => Promise<void>;
   getUser: (signal: AbortSignal) => Promise<DesktopUser | null>;
-  signOut: () => Promise<void>;
 }
 
 export function makeSignIn(deps: SignInDeps): SignIn {
-  const { webUrl, send, cookies, storage, loaded, openInBrowser, report } = deps;
+  const { webUrl, send, storage, loaded, openInBrowser, report } = deps;
   const handOff = makeHandOff(storage);
   const endpoint = (path: string) => new URL(`/api/auth/${path}`, webUrl);
 
@@ -64,11 +61,6 @@ export function makeSignIn(deps: SignInDeps): SignIn {
       requireSuccess(answer);
       const value = parseJson(answer.body);
       return isRecord(value) ? userForPages(value.user) : null;
-    },
-
-    async signOut() {
-      requireSuccess(await send({ url: endpoint("sign-out"), method: "POST", body: "{}" }));
-      cookies.clear();
     },
   };
 }

@@ -20,10 +20,9 @@ const RESPONSE_HEADERS = [
 ];
 
 export interface RynOptions {
-  shell: Pick<Shell, "chat" | "pages">;
+  shell: Pick<Shell, "chat" | "fetch" | "pages">;
   webOrigin: string;
   authRequest: (input: unknown) => Effect.Effect<DesktopResponse, unknown>;
-  fetch?: typeof fetch;
 }
 
 /**
@@ -57,14 +56,13 @@ export const installRynProtocol = (options: RynOptions): Effect.Effect<void, nev
           await runAsPromise(authRequest({ path: "/api/auth/convex/token", method: "GET" }), controller.signal),
         );
         valid.headers.set("authorization", `Bearer ${token}`);
-        const upstream = await (options.fetch ?? fetch)(valid.url, {
+        const upstream = await shell.fetch(valid.url, {
           method: valid.method,
-          headers: valid.headers,
-          credentials: "omit",
-          redirect: "error",
+          headers: Object.fromEntries(valid.headers),
           signal: AbortSignal.any([controller.signal, request.signal]),
           ...(body !== undefined && { body }),
         });
+        if (upstream.headers.has("location")) throw new Error("The chat was redirected.");
         ensure(upstream.status < 300 || upstream.status > 399, "Chat redirects are not allowed.");
         for (const name of RESPONSE_HEADERS) {
           const value = upstream.headers.get(name);

@@ -5,6 +5,7 @@ import type {
   Message,
   MessageBox,
   NavigationRule,
+  NetworkRequest,
   Off,
   Page,
   PageEvents,
@@ -186,6 +187,9 @@ export class FakeShell extends Emitter<AppEvents> implements Shell {
   }
   exit(code: number): void {
     this.exitCode ??= code;
+  }
+  fetch(url: URL, request: NetworkRequest): Promise<Response> {
+    return fetch(url, { ...request, redirect: "manual" });
   }
   open(options: WindowOptions): FakeWindow {
     const window = new FakeWindow(options);

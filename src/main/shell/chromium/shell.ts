@@ -6,6 +6,7 @@ import type {
   ChatHandler,
   Message,
   MessageBox,
+  NetworkRequest,
   Off,
   PageSource,
   PermissionRule,
@@ -16,6 +17,7 @@ import type {
 } from "../port";
 import { Addresses, BLANK } from "./addresses";
 import { Engine } from "./engine";
+import { fetchAsSystem } from "./fetch";
 import { Helper } from "./helper";
 import { takeLock } from "./lock";
 import { askInWindow } from "./message-box";
@@ -147,6 +149,9 @@ export class ChromiumShell extends Emitter<AppEvents> implements Shell {
     if (this.#exiting) return;
     this.#exiting = true;
     void (this.#engine?.close() ?? Promise.resolve()).finally(() => process.exit(code));
+  }
+  fetch(url: URL, request: NetworkRequest): Promise<Response> {
+    return fetchAsSystem(url, request);
   }
 
   open(options: WindowOptions): Window {

@@ -25,6 +25,7 @@ import type {
   ChatHandler,
   Message,
   MessageBox,
+  NetworkRequest,
   Off,
   PageSource,
   PermissionRule,
@@ -33,6 +34,7 @@ import type {
   Window,
   WindowOptions,
 } from "../port";
+import { fetchAsSystem } from "./fetch";
 import { APP_PARTITION, lookOf } from "./looks";
 import { ElectronWindow } from "./window";
 
@@ -138,6 +140,9 @@ export class ElectronShell extends Emitter<AppEvents> implements Shell {
   exit(code: number): void {
     this.#leaving = true;
     app.exit(code);
+  }
+  fetch(url: URL, request: NetworkRequest): Promise<Response> {
+    return fetchAsSystem(url, request);
   }
 
   open({ kind, title, bounds, min, args }: WindowOptions): Window {

@@ -1,0 +1,46 @@
+import { Effect, Semaphore } from "effect";
+import { DESKTOP_AUTH } from "../channels";
+import { native } from "../scope";
+import type { Storage } from "../storage";
+import { isRecord, parseJson } from "../validation/record";
+import type { Send } from "./client";
+
+export const SIGN_OUT_PATH = "/api/auth/sign-out";
+
+const ITEM = `${DESKTOP_AUTH.storagePrefix}_left-sessions`;
+const RETRY_SECONDS = 60;
+
+export interface LeftSessions {
+  add: (cookie: string) => void;
+  /** Ends them at the web service; completes when none is left. Never fails. */
+  end: Effect.Effect<void>;
+}
+
+/**
+ * The sessions that the member has signed out of. Here that counts at once, whether or not the web service can be
+ * reached; their cookies are kept until it has ended them too.
+ */
+export function makeLeftSessions(storage: Storage, send: Send, webUrl: string): LeftSessions {
+  const url = new URL(SIGN_OUT_PATH, webUrl);
+  const lock = Semaphore.makeUnsafe(1);
+  const read = (): string[] => {
+    const stored = storage.getItem(ITEM);
+    return Array.isArray(stored) ? (stored as string[]) : [];
+  };
+  const write = (cookies: string[]) => storage.setItem(ITEM, cookies.length > 0 ? cookies : null);
+
+  const endOne = (cookie: string) =>
+    native(async (signal) => {
+      const { status, body } = await send({ url, method: "POST", body: "{}", cookie, signal });
+      // A refusal settles it too, but not the page of a hotel's network.
+      if (status < 500 && status !== 429 && isRecord(parseJson(body)))
+        write(read().filter((other) => other !== cookie));
+    });
+  const endAll: Effect.Effect<void> = Effect.gen(function* () {
+    for (const cookie of read()) yield* Effect.ignore(endOne(cookie));
+    if (read().length === 0) return;
+    yield* Effect.sleep(RETRY_SECONDS * 1000);
+    yield* endAll;
+  });
+  return { add: (cookie) => write([...read(), cookie]), end: lock.withPermit(endAll) };
+}
