@@ -17,7 +17,7 @@ import { Textarea } from "@velto/ui/components/textarea";
 import { useQueryStates } from "nuqs";
 import { type FormEvent, Suspense, useState } from "react";
 import { FilterFault } from "@/app/pipeline/list/filter-fault";
-import { LoanListBoundary } from "@/app/pipeline/list/loan-list-boundary";
+import { ListBoundary } from "@/components/list/list-boundary";
 import { LoansPageClient } from "@/app/pipeline/list/loans-page-client";
 import { openSaveLoanView } from "@/app/pipeline/views/save-loan-view-modal";
 import { ViewIconPicker } from "@/app/pipeline/views/view-icon-picker";
@@ -136,7 +136,7 @@ export function NewWorkspaceViewClient({ nowTimestamp }: { nowTimestamp?: number
           </div>
         </div>
       </div>
-      <LoanListBoundary>
+      <ListBoundary title="Couldn't Show Loans">
         <Suspense key={saveTo} fallback={<LoansListSkeleton />}>
           <LoansPageClient
             view={source}
@@ -148,7 +148,7 @@ export function NewWorkspaceViewClient({ nowTimestamp }: { nowTimestamp?: number
             {...scope}
           />
         </Suspense>
-      </LoanListBoundary>
+      </ListBoundary>
     </table.AppTable>
   );
 }

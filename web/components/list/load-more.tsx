@@ -1,0 +1,39 @@
+import { Loader } from "@velto/ui/components/loader";
+import { useEffect, useEffectEvent, useRef } from "react";
+
+interface LoadMoreProps {
+  /** What comes, for screen readers: "Loading loans". */
+  label: string;
+  canLoad: boolean;
+  onLoad: () => void;
+}
+
+/** Stands at the end of a list and asks for more as soon as that comes near. */
+export function LoadMore({ label, canLoad, onLoad }: LoadMoreProps) {
+  const end = useRef<HTMLOutputElement>(null);
+  const load = useEffectEvent(onLoad);
+  // A new observer after each page: rows that went into a closed group leave the end in view, and only a change of that
+  // would be reported.
+  useEffect(() => {
+    if (!canLoad) return;
+    const root = end.current!.closest("[data-slot=scroll-area-viewport]");
+    const observer = new IntersectionObserver(
+      (entries) => {
+        if (entries.some((entry) => entry.isIntersecting)) load();
+      },
+      { root, rootMargin: "0px 0px 300px" },
+    );
+    observer.observe(end.current!);
+    return () => observer.disconnect();
+  }, [canLoad]);
+  return (
+    // Out of view its animation would keep the whole window busy.
+    <output
+      ref={end}
+      aria-label={label}
+      className="flex h-11 items-center justify-center text-muted-foreground [content-visibility:auto]"
+    >
+      <Loader aria-hidden="true" />
+    </output>
+  );
+}
