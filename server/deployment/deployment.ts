@@ -7,7 +7,7 @@
  *     await deployment.close();
  *
  * - `modules`: by path, as objects (`{ loans: { get, list } }`) or as loaders (`import.meta.glob`). `crons` and `http`
- *   have their usual meaning.
+ *   have their usual meaning. `migrations:next` is called at each start until it gives false, see `upgrade.ts`.
  * - Without `dataFolder` everything is gone after `close`.
  * - Files: the deployment offers what every Convex deployment does, `ctx.storage` with upload and download addresses.
  *   Who may have a file, for how long and under which name is up to the functions: they keep a table of their own and
@@ -37,6 +37,7 @@ import { makeSecrets, readSecrets } from "./secrets";
 import { Store, type Schema } from "./store";
 import { Connection } from "./sync";
 import { installSyscalls } from "./syscalls";
+import { upgrade } from "./upgrade";
 
 export interface DeploymentOptions {
   dataFolder?: string;
@@ -79,6 +80,11 @@ export async function startDeployment(options: DeploymentOptions): Promise<Deplo
   const runtime = new Runtime({ store, log, functions, seal, files, note: options.note }, limits);
   const gate = new Gate(options.auth, options.adminKey);
   await installSyscalls();
+  Object.assign(process.env, secrets.functions, options.env);
+  await upgrade(runtime, store, log).catch(async (error) => {
+    await runtime.close();
+    throw error;
+  });
 
   const http = new HttpServer(runtime, gate);
   const server = createServer((request, response) => void http.answer(request, response));
@@ -97,7 +103,7 @@ export async function startDeployment(options: DeploymentOptions): Promise<Deplo
   });
   const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
   files.origin = url;
-  Object.assign(process.env, { CONVEX_CLOUD_URL: url, CONVEX_SITE_URL: url }, secrets.functions, options.env);
+  Object.assign(process.env, { CONVEX_CLOUD_URL: url, CONVEX_SITE_URL: url });
   files.removeOrphans((id) => store.get(id) !== undefined);
   const scheduler = await Scheduler.start(runtime);
 

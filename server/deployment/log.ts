@@ -53,6 +53,7 @@ export class Log {
     } else if (this.value("PRAGMA quick_check(1)") !== "ok") {
       throw new Error("SQLite found damaged pages.");
     }
+    database.exec("CREATE TABLE IF NOT EXISTS validators (name TEXT PRIMARY KEY, hash TEXT NOT NULL) WITHOUT ROWID");
     this.lastTimestamp = BigInt(this.value("SELECT timestamp FROM state"));
     for (const row of this.prepare("SELECT number, name FROM tables").all()) {
       const { number, name } = row as { number: number; name: string };
@@ -97,6 +98,31 @@ export class Log {
     });
   }
 
+  /** By table, what its rows were last checked against. */
+  validators(): Map<string, string> {
+    const rows = this.prepare("SELECT name, hash FROM validators").all() as { name: string; hash: string }[];
+    return new Map(rows.map(({ name, hash }) => [name, hash]));
+  }
+
+  noteValidators(hashes: ReadonlyMap<string, string>): void {
+    this.inTransaction(() => {
+      this.prepare("DELETE FROM validators").run();
+      for (const entry of hashes) this.prepare("INSERT INTO validators VALUES (?, ?)").run(...entry);
+    });
+  }
+
+  /** What is written until the task ends lasts as a whole, or not at all if it fails. */
+  async allOrNothing(task: () => Promise<void>): Promise<void> {
+    this.database.exec("BEGIN");
+    try {
+      await task();
+      this.database.exec("COMMIT");
+    } catch (error) {
+      this.undo("ROLLBACK");
+      throw error;
+    }
+  }
+
   *documents(table: number): Generator<Document> {
     for (const entry of this.prepare(`SELECT row, id, value FROM t${table} ORDER BY row`).iterate()) {
       const { row, id, value } = entry as { row: number; id: string; value: string };
@@ -138,14 +164,20 @@ export class Log {
   }
 
   private inTransaction(task: () => void): void {
-    this.database.exec("BEGIN");
+    const isPart = this.database.isTransaction;
+    this.database.exec(isPart ? "SAVEPOINT part" : "BEGIN");
     try {
       task();
-      this.database.exec("COMMIT");
+      this.database.exec(isPart ? "RELEASE part" : "COMMIT");
     } catch (error) {
-      this.database.exec("ROLLBACK");
+      this.undo(isPart ? "ROLLBACK TO part; RELEASE part" : "ROLLBACK");
       throw error;
     }
+  }
+
+  /** After some failures, as of a full disk, SQLite has already taken everything back. */
+  private undo(sql: string): void {
+    if (this.database.isTransaction) this.database.exec(sql);
   }
 
   private prepare(sql: string): Statement {

@@ -83,9 +83,10 @@ export class Runtime {
     this.limits = limits;
   }
 
-  /** Told after each commit, before anybody else can read. */
-  onCommit(listener: (changes: Change[]) => void): void {
+  /** Told after each commit, before anybody else can read. Gives a way to end it. */
+  onCommit(listener: (changes: Change[]) => void): () => void {
     this.listeners.add(listener);
+    return () => this.listeners.delete(listener);
   }
 
   /** Waits until no transaction runs, and keeps others waiting until the task is done. */

@@ -101,6 +101,8 @@ export class Table {
 
 /** All documents in memory, with the changes of the one running transaction, which can be taken back. */
 export class Store {
+  /** Off only while rows of an earlier version are being changed. */
+  checksRows = true;
   private readonly tables = new Map<string, Table>();
   private readonly numbers = new Map<number, string>();
   private changes: Change[] = [];
@@ -122,8 +124,7 @@ export class Store {
   table(name: string): Table {
     const known = this.tables.get(name);
     if (known) return known;
-    const exporter = this.schema?.tables[name] as { export(): TableDefinition } | undefined;
-    const definition = exporter?.export();
+    const definition = this.definition(name);
     if (!definition && this.schema && !systemTables.includes(name)) throw new Error(`Table "${name}" not found.`);
     if (!this.log.tableNumbers.has(name)) this.addTables([name]);
     const number = this.log.tableNumbers.get(name)!;
@@ -133,6 +134,16 @@ export class Store {
     const table = new Table(name, number, check, definition, this.log.documents(number));
     this.tables.set(name, table);
     return table;
+  }
+
+  private definition(name: string): TableDefinition | undefined {
+    return (this.schema?.tables[name] as { export(): TableDefinition } | undefined)?.export();
+  }
+
+  /** What the rows of each table must fit. */
+  *validators(): Generator<[name: string, validator: ValidatorJSON]> {
+    if (!this.schema?.schemaValidation) return;
+    for (const name in this.schema.tables) yield [name, this.definition(name)!.documentType];
   }
 
   /** The table that an id belongs to, or undefined for a text that is no id. */
@@ -150,12 +161,13 @@ export class Store {
     const id = table.number.toString(36).padStart(3, "0") + randomText();
     // Later rows come later in every list, also when many are inserted within one millisecond.
     this.lastCreation = Math.max(Date.now(), this.lastCreation + 0.001);
-    this.write(table, undefined, makeDocument(table, id, table.takeRow(), this.lastCreation, value));
+    this.write(table, undefined, this.makeDocument(table, id, table.takeRow(), this.lastCreation, value));
     return id;
   }
 
   replace(table: Table, before: Document, value: Record<string, JSONValue>): void {
-    this.write(table, before, makeDocument(table, before.id, before.row, before.value._creationTime as number, value));
+    const creation = before.value._creationTime as number;
+    this.write(table, before, this.makeDocument(table, before.id, before.row, creation, value));
   }
 
   remove(table: Table, before: Document): void {
@@ -198,26 +210,26 @@ export class Store {
     table.apply(before, after);
     this.changes.push({ table, before, after });
   }
-}
 
-function makeDocument(table: Table, id: string, row: number, creation: number, value: Record<string, JSONValue>) {
-  const { _id, _creationTime, ...fields } = value;
-  if ((_id !== undefined && _id !== id) || (_creationTime !== undefined && _creationTime !== creation)) {
-    throw new Error("The fields _id and _creationTime can't be changed.");
+  private makeDocument(table: Table, id: string, row: number, creation: number, value: Record<string, JSONValue>) {
+    const { _id, _creationTime, ...fields } = value;
+    if ((_id !== undefined && _id !== id) || (_creationTime !== undefined && _creationTime !== creation)) {
+      throw new Error("The fields _id and _creationTime can't be changed.");
+    }
+    for (const name in fields) {
+      if (name.startsWith("_")) throw new Error(`The field name "${name}" is reserved: it begins with an underscore.`);
+    }
+    const document = new Document(id, row, JSON.stringify({ _creationTime: creation, _id: id, ...fields }));
+    if (document.text.length > MAX_DOCUMENT_BYTES) {
+      throw new Error(`A document of "${table.name}" is larger than 1 MiB.`);
+    }
+    if (table.check && this.checksRows) {
+      const { _id: _1, _creationTime: _2, ...rest } = document.value;
+      const problem = table.check(rest, "Document");
+      if (problem) throw new Error(`A document doesn't fit the schema of "${table.name}". ${problem}`);
+    }
+    return document;
   }
-  for (const name in fields) {
-    if (name.startsWith("_")) throw new Error(`The field name "${name}" is reserved: it begins with an underscore.`);
-  }
-  const document = new Document(id, row, JSON.stringify({ _creationTime: creation, _id: id, ...fields }));
-  if (document.text.length > MAX_DOCUMENT_BYTES) {
-    throw new Error(`A document of "${table.name}" is larger than 1 MiB.`);
-  }
-  if (table.check) {
-    const { _id: _1, _creationTime: _2, ...rest } = document.value;
-    const problem = table.check(rest, "Document");
-    if (problem) throw new Error(`A document doesn't fit the schema of "${table.name}". ${problem}`);
-  }
-  return document;
 }
 
 const pool = new Uint8Array(6000);

@@ -6,6 +6,7 @@ import { incomeTables } from "./schema/income";
 import { leadTables } from "./schema/leads";
 import { loanTables } from "./schema/loans";
 import { messagingTables } from "./schema/messaging";
+import { migrationTables } from "./schema/migrations";
 import { organisationTables } from "./schema/organisation";
 import { olderTables } from "./schema/olderModel";
 import { peopleTables } from "./schema/people";
@@ -31,4 +32,5 @@ export default defineSchema({
   ...agentTables,
   ...engagementTables,
   ...olderTables,
+  ...migrationTables,
 });

@@ -1,0 +1,21 @@
+import { v } from "convex/values";
+import { internal } from "./_generated/api";
+import { internalAction, internalMutation } from "./lib/functions";
+import { migrations } from "./migrations/list";
+import { migrateSome } from "./migrations/migration";
+
+/** An embedded deployment calls it at its start, until it says that nothing is left. */
+export const next = internalMutation({
+  args: {},
+  returns: v.boolean(),
+  handler: (ctx) => migrateSome(ctx, migrations),
+});
+
+/** The same for a hosted deployment: `npx convex run migrations:run`. */
+export const run = internalAction({
+  args: {},
+  handler: async (ctx): Promise<null> => {
+    while (await ctx.runMutation(internal.migrations.next, {}));
+    return null;
+  },
+});

@@ -1,0 +1,48 @@
+import type { WithoutSystemFields } from "convex/server";
+import type { Doc, TableNames } from "../_generated/dataModel";
+import type { MutationCtx } from "../_generated/server";
+
+/** A row as any earlier version may have left it: fields that no longer exist are `unknown`, new ones may be missing. */
+export type StoredRow<Table extends TableNames> = Partial<Doc<Table>> & Record<string, unknown>;
+
+/** The fields to change; `undefined` removes one. */
+export type RowPatch<Table extends TableNames> = Partial<WithoutSystemFields<Doc<Table>>> & Record<string, unknown>;
+
+type Awaitable<Result> = Result | Promise<Result>;
+
+export interface Migration {
+  table: TableNames;
+  change: (row: StoredRow<TableNames>, ctx: MutationCtx) => Awaitable<RowPatch<TableNames> | null>;
+}
+
+/**
+ * A change for every row of a table. It gives what differs, or null for a row that is right already: rows of both kinds
+ * stand beside each other while it runs.
+ */
+export function changeRows<Table extends TableNames>(
+  table: Table,
+  change: (row: StoredRow<Table>, ctx: MutationCtx) => Awaitable<RowPatch<Table> | null>,
+): Migration {
+  return { table, change: change as unknown as Migration["change"] };
+}
+
+const BATCH = 200;
+
+/** Changes the next few rows that still need it and notes it in the same transaction. False when nothing is left. */
+export async function migrateSome(ctx: MutationCtx, migrations: Record<string, Migration>): Promise<boolean> {
+  const notes = new Map((await ctx.db.query("migrations").collect()).map((note) => [note.name, note]));
+  const open = Object.entries(migrations).find(([name]) => !notes.get(name)?.isDone);
+  if (!open) return false;
+  const [name, { table, change }] = open;
+  const note = notes.get(name);
+  const options = { cursor: note?.cursor ?? null, numItems: BATCH };
+  const { page, isDone, continueCursor } = await ctx.db.query(table).paginate(options);
+  for (const row of page) {
+    const patch = await change(row, ctx);
+    if (patch) await ctx.db.patch(row._id, patch);
+  }
+  const progress = { name, isDone, cursor: isDone ? null : continueCursor };
+  if (note) await ctx.db.patch(note._id, progress);
+  else await ctx.db.insert("migrations", progress);
+  return true;
+}
