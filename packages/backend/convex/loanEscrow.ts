@@ -6,7 +6,6 @@ import { memberMutation, memberQuery } from "./lib/functions";
 import { saveHousingCosts } from "./lib/loan/housingCosts";
 import { loanById, loanByKey } from "./lib/loan/loanAccess";
 import { propertyFacts } from "./lib/loan/properties";
-import { touchLoan } from "./lib/loan/saveLoan";
 import { scenarioRow } from "./lib/loan/scenarios";
 import { ownRow } from "./lib/rows";
 import { vCents } from "./schema/shared";
@@ -60,7 +59,6 @@ export const update = memberMutation({
       const scenario = scenarioId && (await ownRow(ctx, "loanScenarios", scenarioId));
       if (!scenario || scenario.loanId !== loanId) fail("Choose one of the loan's scenarios first.");
       await ctx.db.patch(scenario._id, { escrowElection, updatedAt: Date.now() });
-      await touchLoan(ctx, loanId);
     }
     if (Object.values(costs).every((value) => value === undefined)) return;
     await saveHousingCosts(ctx, loan, withoutEmptyDates(costs));

@@ -14,7 +14,6 @@ import {
   removePerson,
   storedPhone,
 } from "./lib/loan/loanPeople";
-import { touchLoan } from "./lib/loan/saveLoan";
 import { findId, ownRow } from "./lib/rows";
 import { declarationFields, personFields, residenceFields } from "./schema/people";
 
@@ -78,7 +77,6 @@ export const insert = memberMutation({
     const position = Math.max(-1, ...people.map((other) => other.position)) + 1;
     const borrower = { borrowerPairId: openPair(borrowers) ?? crypto.randomUUID(), isPrimary: borrowers.length === 0 };
     const personId = await insertPerson(ctx, loan, { ...person, borrower }, position);
-    await touchLoan(ctx, loan._id);
     await recordActivity(ctx, {
       loan,
       actor: byCaller(ctx),
@@ -107,7 +105,6 @@ export const remove = memberMutation({
       const next = (await peopleOf(ctx, loan._id)).find(({ borrower }) => borrower);
       if (next) await ctx.db.patch(next._id, { borrower: { ...next.borrower!, isPrimary: true } });
     }
-    await touchLoan(ctx, loan._id);
     await recordActivity(ctx, {
       loan,
       actor: byCaller(ctx),
@@ -144,7 +141,6 @@ export const update = memberMutation({
     const isShown = ["firstName", "middleName", "lastName", "suffixName", "email", "mobilePhone"] as const;
     if (isShown.some((field) => next[field] !== before[field])) {
       await followWithContact(ctx, { _id, _creationTime, ...next });
-      await touchLoan(ctx, loan._id);
     }
     await noteChanges(ctx, loan, person, edit);
   },

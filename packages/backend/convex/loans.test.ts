@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { api } from "./_generated/api";
 import type { Doc } from "./_generated/dataModel";
 import { addOrganization, startBackend } from "./lib/fixture.support";
-import { type LoanPatch, saveLoan, touchLoan } from "./lib/loan/saveLoan";
+import type { LoanPatch } from "./lib/loan/loanCopies";
 import { LOAN_SALES_MILESTONES, LOAN_STAGES, LOAN_STATES } from "@velto/loan/loan-lifecycle";
 import { LOAN_GROUP_FIELDS, loanSortFields } from "@velto/loan/views/display";
 import { LOAN_PURPOSES, type LoanViewFilter, matchesLoanFilter, selectionOperators } from "@velto/loan/views/filters";
@@ -137,9 +137,12 @@ test("stored counts equal the lists after any changes", async () => {
   const chance = seeded(11);
   const { backend, company, loans, randomPatch } = await companyWithLoans(chance, 12);
   for (let round = 0; round < 60; round++) {
-    const { _id } = chance.pick(loans);
-    await backend.run((ctx) => (chance.below(4) ? saveLoan(ctx, _id, randomPatch()) : touchLoan(ctx, _id)));
+    const changed = [chance.pick(loans), chance.pick(loans)];
+    await backend.run(async (ctx) => {
+      await Promise.all(changed.map(({ _id }) => ctx.db.patch(_id, randomPatch())));
+    });
   }
+  await backend.run((ctx) => ctx.db.delete(loans[0]!._id));
   const scopes = [
     ["Nora", { workspace: true }],
     ["Nora", { teamIdentifier: company.team.identifier }],
@@ -169,6 +172,39 @@ test("stored counts equal the lists after any changes", async () => {
     async (ctx) => (await ctx.db.query("newLoans").collect()).filter((loan) => loan.acquisition).length,
   );
   expect(source?.count).toBe(withSource);
+});
+
+test("lists and searches show what was written to people, property and terms", async () => {
+  const backend = startBackend();
+  const company = await addOrganization(backend, "coo", { Nora: "admin" });
+  const { _id: loanId, personIds, propertyId, scenarioId } = await company.addLoan({ officer: "Nora" });
+  const [personId] = personIds;
+  await backend.run(async (ctx) => {
+    const { _id, ...person } = (await ctx.db.get(personId!))!;
+    await ctx.db.patch(_id, { lastName: "Wiśnicka", email: "ada@example.org" });
+    await ctx.db.patch(propertyId!, { state: "tx", city: "Austin" });
+    await ctx.db.patch(scenarioId, { purpose: { kind: "purchase" }, baseLoanAmountCents: 41_700_000 });
+    const { contactId, orgId, updatedAt } = person;
+    const other = { firstName: "Leo", lastName: "Holloway", fullName: "" };
+    await ctx.db.insert("loanPeople", { ...other, contactId, orgId, loanId, updatedAt, position: 1 });
+  });
+  const nora = company.as("Nora");
+  const first = { cursor: null, numItems: 10 };
+  expect(await nora.query(api.loans.list, { view: "all", filters: [], paginationOpts: first })).toMatchObject({
+    page: [
+      {
+        borrowerName: "Ada Wiśnicka",
+        email: "ada@example.org",
+        subjectPropertyState: "tx",
+        shortSummary: "$417,000 purchase in Austin",
+        loanPurpose: "purchase",
+      },
+    ],
+  });
+  for (const searchQuery of ["wisnicka", "holloway"]) {
+    const { page } = await nora.query(api.loans.search, { searchQuery, paginationOpts: first });
+    expect([searchQuery, page.length]).toEqual([searchQuery, 1]);
+  }
 });
 
 test("a loan created in the wizard stands at the top of its officer's list", async () => {
@@ -276,7 +312,7 @@ test("property taxes are looked up once, and never replace what somebody entered
       company.as("Nora").mutation(api.propertyTaxConvex.kickoffGetPropertyTax, { loanKey: loan.identifier });
     await kickOff();
     await kickOff();
-    if (edit) await backend.run((ctx) => saveLoan(ctx, loan._id, edit));
+    if (edit) await backend.run((ctx) => ctx.db.patch(loan._id, edit));
     if (isCutOff) {
       await backend.run(async (ctx) => {
         const jobs = await ctx.db.system.query("_scheduled_functions").collect();

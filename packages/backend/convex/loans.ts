@@ -17,7 +17,8 @@ import { teamByIdentifier, teamForSource } from "./lib/organization/teams";
 import { onePage } from "./lib/paging";
 import { flatProperty } from "./lib/loan/properties";
 import { findOwnRow, ownRow, without } from "./lib/rows";
-import { type LoanPatch, memberScope, orgScope, saveLoan, teamScope } from "./lib/loan/saveLoan";
+import type { LoanPatch } from "./lib/loan/loanCopies";
+import { memberScope, orgScope, teamScope } from "./lib/loan/loanCounts";
 import { scenarioRow } from "./lib/loan/scenarios";
 import { mayUseTeam, scopeOfView, visibleView } from "./lib/loan/views";
 import { parseLoanTableDisplay, vLoanTableDisplay } from "@velto/loan/views/display";
@@ -378,7 +379,7 @@ async function changeLoan(
     before: loan[field as "stage" | "state"],
     after: patch[field as "stage" | "state"],
   };
-  await saveLoan(ctx, loan._id, patch);
+  await ctx.db.patch(loan._id, patch);
   await recordActivity(ctx, {
     loan,
     actor: byCaller(ctx),

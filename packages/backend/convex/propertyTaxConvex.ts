@@ -7,7 +7,6 @@ import { fail } from "./lib/errors";
 import { internalAction, internalMutation, internalQuery, memberMutation } from "./lib/functions";
 import { saveHousingCosts } from "./lib/loan/housingCosts";
 import { loanByKey } from "./lib/loan/loanAccess";
-import { saveLoan } from "./lib/loan/saveLoan";
 import { propertyTaxPartner } from "./partners/propertyTax";
 
 /** A look-up without an answer must not keep the button busy for ever. */
@@ -27,7 +26,7 @@ export const kickoffGetPropertyTax = memberMutation({
     const property = loan.subjectPropertyId && (await ctx.db.get(loan.subjectPropertyId));
     if (!property?.streetAddress) fail("Enter the subject property's address first.");
     const requestId = crypto.randomUUID();
-    await saveLoan(ctx, loan._id, {
+    await ctx.db.patch(loan._id, {
       propertyTaxAutomation: {
         status: "pending",
         source: "manual",
@@ -96,9 +95,9 @@ export const settle = internalMutation({
     const { loan, property, research: asked } = waiting;
     const ended = { ...asked, completedAt: Date.now() };
     if (addressOf(property) !== asked.inputKey) {
-      return saveLoan(ctx, loan._id, { propertyTaxAutomation: { ...ended, status: "cancelled" } });
+      return ctx.db.patch(loan._id, { propertyTaxAutomation: { ...ended, status: "cancelled" } });
     }
-    if (outcome === "failed") return saveLoan(ctx, loan._id, { propertyTaxAutomation: { ...ended, status: "failed" } });
+    if (outcome === "failed") return ctx.db.patch(loan._id, { propertyTaxAutomation: { ...ended, status: "failed" } });
     const propertyTaxAutomation = {
       ...ended,
       status: "completed" as const,
@@ -107,7 +106,7 @@ export const settle = internalMutation({
     // Whatever somebody entered meanwhile is better known than the records.
     const isUntouched = taxOf(loan.housingCosts) === taxOf(asked.initialHousingCosts);
     if (amountCents === undefined || !isUntouched || loan.housingCosts?.propertyTaxInstallments?.length) {
-      return saveLoan(ctx, loan._id, { propertyTaxAutomation });
+      return ctx.db.patch(loan._id, { propertyTaxAutomation });
     }
     await saveHousingCosts(ctx, loan, { annualPropertyTaxAmountCents: amountCents }, { propertyTaxAutomation });
   },

@@ -1,6 +1,6 @@
 import type { NewPerson } from "../lib/loan/loanPeople";
 import type { NewProperty, NewScenario } from "../lib/loan/createLoan";
-import type { LoanPatch } from "../lib/loan/saveLoan";
+import type { LoanPatch } from "../lib/loan/loanCopies";
 import { withoutAccents } from "../lib/text";
 import type { DemoLoan, Program } from "./loanTable";
 

@@ -6,7 +6,6 @@ import { parseLoanKey, storedLoanNumber } from "@velto/loan/loan-key";
 import { leadSourceBySlug } from "../lib/organization/leadSources";
 import { teamByIdentifier } from "../lib/organization/teams";
 import { insertPerson, type NewPerson } from "../lib/loan/loanPeople";
-import { touchLoan } from "../lib/loan/saveLoan";
 import { seal } from "../lib/files/seal";
 import { LOAN_STAGE_LABELS, LOAN_STAGES } from "@velto/loan/loan-lifecycle";
 import { DAY, demoBorrowers, demoHousingCosts, demoProperty, demoScenario, demoTaxNumber, demoTimes } from "./facts";
@@ -176,7 +175,7 @@ async function enlarge(ctx: MutationCtx, created: CreatedLoan, loan: DemoLoan, l
     maturityTermMonths: 180,
     amortizationTermMonths: 180,
   });
-  await touchLoan(ctx, created._id, { updatedAt });
+  await ctx.db.patch(created._id, { updatedAt });
 }
 
 /** New loans continue after the highest number of the table. */

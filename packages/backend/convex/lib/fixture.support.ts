@@ -4,6 +4,7 @@ import type { Id } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import schema from "../schema";
 import type { Role } from "./caller";
+import { following } from "./following";
 import { createLoan, type NewLoan } from "./loan/createLoan";
 import { insertLeadSource } from "./organization/leadSources";
 
@@ -16,7 +17,13 @@ process.env.CONVEX_SITE_URL ??= "http://127.0.0.1:1";
 process.env.SANDBOX ??= "1";
 process.env.SANDBOX_DELAY ??= "0";
 
-export const startBackend = ({ transactionLimits = false } = {}) => convexTest({ schema, modules, transactionLimits });
+export function startBackend({ transactionLimits = false } = {}) {
+  const backend = convexTest({ schema, modules, transactionLimits });
+  const { run } = backend;
+  // Rows that a test writes by hand have their copies renewed as well.
+  backend.run = (work) => run((ctx) => work(following(ctx)));
+  return backend;
+}
 export type Backend = ReturnType<typeof startBackend>;
 
 /** A change as the sign-in service reports it; "caleb@one" is the member Caleb of the organisation "one". */

@@ -15,6 +15,7 @@ import {
 } from "../_generated/server";
 import { type Caller, findCaller, hasRight } from "./caller";
 import { fail, NO_PERMISSION, readable } from "./errors";
+import { following } from "./following";
 
 /** Who may call a function. Each one says it: nobody can forget to ask. */
 export type Access =
@@ -71,7 +72,7 @@ export function memberMutation<Args extends PropertyValidators, Result>({
   Answer<Result>
 > {
   const run = async (ctx: MutationCtx, given: ObjectType<Args>) =>
-    handler({ ...ctx, caller: admit(await findCaller(ctx), access) }, given);
+    handler({ ...following(ctx), caller: admit(await findCaller(ctx), access) }, given);
   return noted(mutation({ args, handler: readable(run) }), access) as never;
 }
 
@@ -94,16 +95,16 @@ interface Handled<Ctx> {
   handler: (ctx: Ctx, args: unknown) => unknown;
 }
 
-const withSentences = <Ctx>(definition: unknown) => {
+const withSentences = <Ctx>(definition: unknown, prepare = (ctx: Ctx) => ctx) => {
   const { handler, ...rest } = definition as Handled<Ctx>;
-  return { ...rest, handler: readable(handler) } as never;
+  return { ...rest, handler: readable((ctx: Ctx, args: unknown) => handler(prepare(ctx), args)) } as never;
 };
 
 export const internalQuery: typeof plainInternalQuery = (definition: unknown) =>
   plainInternalQuery(withSentences<QueryCtx>(definition));
 
 export const internalMutation: typeof plainInternalMutation = (definition: unknown) =>
-  plainInternalMutation(withSentences<MutationCtx>(definition));
+  plainInternalMutation(withSentences<MutationCtx>(definition, following));
 
 export const internalAction: typeof plainInternalAction = (definition: unknown) =>
   plainInternalAction(withSentences<ActionCtx>(definition));

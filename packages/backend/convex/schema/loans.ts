@@ -71,7 +71,7 @@ export const loanFields = {
   closedAt: v.optional(v.number()),
   lastContactedAt: v.optional(v.number()),
   nextAppointmentAt: v.optional(v.number()),
-  // Copies for the lists. Only `saveLoan` writes them.
+  // Copies for the lists. They follow every write by themselves.
   pipelineStatus: vLoanPipelineStatus,
   qualifiedPriority: v.optional(literals(1, 2, 3)),
   borrowerName: v.string(),

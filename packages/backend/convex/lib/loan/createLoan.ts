@@ -1,12 +1,13 @@
 import { normalizeZipCode } from "@velto/utils/zip-code";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
+import { together } from "../following";
 import { recordActivity } from "./activity";
 import { formatLoanKey } from "@velto/loan/loan-key";
 import { notify } from "../notifications/notify";
 import { insertPerson, type NewPerson } from "./loanPeople";
 import type { NewRow } from "../rows";
-import { insertLoan, type LoanPatch, touchLoan } from "./saveLoan";
+import { type LoanPatch, newLoanRow } from "./loanCopies";
 
 type Owned = "orgId" | "loanId" | "updatedAt";
 export type NewProperty = Omit<NewRow<"loanProperties">, Owned>;
@@ -57,54 +58,43 @@ export async function createLoan(ctx: MutationCtx, input: NewLoan): Promise<Crea
   const now = Date.now();
   const loanNumber = input.loanNumber ?? (await takeLoanNumber(ctx, team._id));
   const key = { teamIdentifier: team.identifier, loanNumber };
-  const loanId = await insertLoan(ctx, {
-    orgId,
-    teamId: team._id,
-    ...key,
-    stage: "lead",
-    state: "active",
-    salesMilestone: "new",
-    assignedLoanOfficerId: input.officerId,
-    receivedAt: now,
-    updatedAt: now,
-    ...standing,
-  });
-  const loan = { _id: loanId, orgId };
-
-  const personIds: Id<"loanPeople">[] = [];
-  for (const [position, person] of people.entries()) {
-    personIds.push(await insertPerson(ctx, loan, person, position));
-  }
-  const propertyId =
-    property &&
-    (await ctx.db.insert("loanProperties", {
-      ...property,
-      zip: normalizeZipCode(property.zip),
-      orgId,
-      loanId,
-      updatedAt: now,
-    }));
-  const scenarioId = await ctx.db.insert("loanScenarios", {
-    ...FIRST_SCENARIO,
-    ...scenario,
-    orgId,
-    loanId,
-    updatedAt: now,
-  });
-  await touchLoan(ctx, loanId, {
-    activeScenarioId: scenarioId,
-    subjectPropertyId: propertyId,
-    updatedAt: standing.updatedAt ?? now,
+  const rows = await together(ctx, async ({ db, ...rest }) => {
+    const loanId = await db.insert(
+      "newLoans",
+      newLoanRow({
+        orgId,
+        teamId: team._id,
+        ...key,
+        stage: "lead",
+        state: "active",
+        salesMilestone: "new",
+        assignedLoanOfficerId: input.officerId,
+        receivedAt: now,
+        updatedAt: now,
+        ...standing,
+      }),
+    );
+    const loan = { _id: loanId, orgId };
+    const own = { orgId, loanId, updatedAt: now };
+    const personIds: Id<"loanPeople">[] = [];
+    for (const [position, person] of people.entries()) {
+      personIds.push(await insertPerson({ db, ...rest }, loan, person, position));
+    }
+    const propertyId =
+      property && (await db.insert("loanProperties", { ...property, zip: normalizeZipCode(property.zip), ...own }));
+    const scenarioId = await db.insert("loanScenarios", { ...FIRST_SCENARIO, ...scenario, ...own });
+    await db.patch(loanId, { activeScenarioId: scenarioId, subjectPropertyId: propertyId });
+    return { ...loan, personIds, propertyId, scenarioId };
   });
   await recordActivity(ctx, {
-    loan,
+    loan: rows,
     actor: input.actor,
     actionText: "created the loan",
     event: { kind: "created" },
     happenedAt: standing.receivedAt ?? now,
   });
-  if (!input.tellNobody) await announceLead(ctx, loan, key, input, property?.state ?? "");
-  return { ...loan, identifier: formatLoanKey(key), personIds, propertyId, scenarioId };
+  if (!input.tellNobody) await announceLead(ctx, rows, key, input, property?.state ?? "");
+  return { ...rows, identifier: formatLoanKey(key) };
 }
 
 async function takeLoanNumber(ctx: MutationCtx, teamId: Id<"teams">): Promise<string> {

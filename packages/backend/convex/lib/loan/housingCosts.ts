@@ -6,7 +6,7 @@ import {
 import { dollarsToCents } from "@velto/utils/money";
 import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
-import { type LoanPatch, saveLoan } from "./saveLoan";
+import type { LoanPatch } from "./loanCopies";
 
 /** A yearly amount as the property keeps it, in dollars. */
 const inDollars = (cents: number | null | undefined) => (typeof cents === "number" ? cents / 100 : undefined);
@@ -27,7 +27,7 @@ export async function saveHousingCosts(
   const property = loan.subjectPropertyId ? await ctx.db.get(loan.subjectPropertyId) : null;
   const before = loan.housingCosts ?? (property ? firstRecord(property) : undefined);
   const housingCosts = updateLoanHousingCosts(before, update);
-  await saveLoan(ctx, loan._id, { ...patch, housingCosts });
+  await ctx.db.patch(loan._id, { ...patch, housingCosts });
   if (!property) return;
   const { annualPropertyTaxAmountCents: tax, annualInsuranceAmountCents: insurance } = housingCosts;
   await ctx.db.patch(property._id, {

@@ -9,7 +9,6 @@ import type { MutationCtx } from "../../_generated/server";
 import { fail } from "../errors";
 import { saveHousingCosts } from "./housingCosts";
 import type { PropertyEdit } from "./properties";
-import { saveLoan, touchLoan } from "./saveLoan";
 
 const AMOUNTS = ["estimatedValue", "annualPropertyTaxes", "annualHoi", "annualHoa", "grossRentalIncome"] as const;
 
@@ -62,10 +61,9 @@ export async function changeProperty(
   await ctx.db.replace(property._id, { ...next, updatedAt: Date.now() });
 
   if (!isSubject) return;
-  await touchLoan(ctx, loan._id);
   const research = loan.propertyTaxAutomation;
   if (hasMoved && research?.status === "pending")
-    await saveLoan(ctx, loan._id, {
+    await ctx.db.patch(loan._id, {
       propertyTaxAutomation: { ...research, status: "cancelled", completedAt: Date.now() },
     });
   if (annualPropertyTaxes === undefined && annualHoi === undefined) return;

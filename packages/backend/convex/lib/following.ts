@@ -1,0 +1,156 @@
+import { fullNameOf } from "@velto/loan/people/full-name";
+import type { Doc, Id, TableNames } from "../_generated/dataModel";
+import type { MutationCtx } from "../_generated/server";
+import { relatedFields, renewedLoan } from "./loan/loanCopies";
+import { LoanCounting } from "./loan/loanCounts";
+import { contactSearchText, peopleOf } from "./loan/loanPeople";
+
+// Lists, totals and searches read copies of what stands elsewhere. Whoever writes a row needn't think of them: each
+// write below is followed by the ones that keep its copies right.
+
+type Followed = "newLoans" | "loanPeople" | "loanProperties" | "loanScenarios" | "contacts";
+const FOLLOWED: readonly Followed[] = ["newLoans", "loanPeople", "loanProperties", "loanScenarios", "contacts"];
+
+interface Change {
+  table: Followed;
+  /** The row as its copies know it; null for a new one. */
+  before: Doc<Followed> | null;
+}
+
+async function follow(ctx: MutationCtx, changes: Map<Id<Followed>, Change>): Promise<void> {
+  const loans = new Map<Id<"newLoans">, Doc<"newLoans"> | null | "unchanged">();
+  for (const [id, { table, before }] of changes) {
+    if (table === "newLoans") {
+      loans.set(id as Id<"newLoans">, before as Doc<"newLoans"> | null);
+      continue;
+    }
+    const after = await ctx.db.get(id);
+    if (table === "contacts") {
+      if (after) await renewContact(ctx, after as Doc<"contacts">);
+      continue;
+    }
+    for (const row of [before, after])
+      if (row && "loanId" in row && !loans.has(row.loanId)) loans.set(row.loanId, "unchanged");
+  }
+  const counting = new LoanCounting();
+  for (const [id, known] of loans) {
+    const loan = await ctx.db.get(id);
+    const before = known === "unchanged" ? loan : known;
+    const after = loan && (await renewLoan(ctx, loan, before));
+    counting.change(before, after);
+  }
+  await counting.store(ctx);
+}
+
+async function renewLoan(ctx: MutationCtx, loan: Doc<"newLoans">, before: Doc<"newLoans"> | null) {
+  const people = await peopleOf(ctx, loan._id);
+  for (const person of people) {
+    const fullName = fullNameOf(person);
+    if (person.fullName !== fullName) await ctx.db.patch(person._id, { fullName });
+  }
+  const related = await relatedFields(ctx, loan, people);
+  // Most letters that somebody types show in no list.
+  if (
+    loan === before &&
+    Object.entries(related).every(([field, copy]) => isSame(copy, loan[field as keyof typeof loan]))
+  )
+    return loan;
+  const renewed = renewedLoan(loan, before, related);
+  await ctx.db.replace(loan._id, renewed);
+  return renewed;
+}
+
+const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
+
+async function renewContact(ctx: MutationCtx, contact: Doc<"contacts">): Promise<void> {
+  const searchText = contactSearchText(contact);
+  if (contact.searchText !== searchText) await ctx.db.patch(contact._id, { searchText });
+}
+
+class Follower {
+  /** Without the following: what is written through it changes no copies. */
+  private readonly plain: MutationCtx;
+  private readonly changes = new Map<Id<Followed>, Change>();
+  /** Parallel writes take turns, since totals are read and written again. */
+  private last: Promise<unknown> = Promise.resolve();
+  private waiting = 0;
+
+  constructor(plain: MutationCtx) {
+    this.plain = plain;
+  }
+
+  private inTurn<Result>(task: () => Promise<Result>): Promise<Result> {
+    const result = this.last.then(task);
+    this.last = result.catch(() => {});
+    return result;
+  }
+
+  private async renew(): Promise<void> {
+    const changes = new Map(this.changes);
+    this.changes.clear();
+    if (changes.size > 0) await follow(this.plain, changes);
+  }
+
+  insert(table: TableNames, write: () => Promise<Id<TableNames>>): Promise<Id<TableNames>> {
+    const followed = FOLLOWED.find((name) => name === table);
+    if (!followed) return write();
+    return this.inTurn(async () => {
+      const id = await write();
+      this.changes.set(id as Id<Followed>, { table: followed, before: null });
+      if (this.waiting === 0) await this.renew();
+      return id;
+    });
+  }
+
+  change(id: Id<TableNames>, write: () => Promise<void>): Promise<void> {
+    const table = FOLLOWED.find((name) => this.plain.db.normalizeId(name, id) !== null);
+    if (!table) return write();
+    const key = id as Id<Followed>;
+    return this.inTurn(async () => {
+      const before = this.changes.has(key) ? undefined : await this.plain.db.get(key);
+      await write();
+      if (before !== undefined) this.changes.set(key, { table, before });
+      if (this.waiting === 0) await this.renew();
+    });
+  }
+
+  async together<Result>(work: () => Promise<Result>): Promise<Result> {
+    this.waiting += 1;
+    try {
+      return await work();
+    } finally {
+      this.waiting -= 1;
+      await this.inTurn(() => this.renew());
+    }
+  }
+}
+
+const followers = new WeakMap<MutationCtx["db"], Follower>();
+
+/** The context of a mutation whose writes are followed by those of their copies. */
+export function following<Ctx extends MutationCtx>(ctx: Ctx): Ctx {
+  if (followers.has(ctx.db)) return ctx;
+  const { db } = ctx;
+  const follower = new Follower({ ...ctx, db });
+  // The table's name may stand before the id.
+  type Write = (...args: unknown[]) => Promise<void>;
+  const followed = {
+    ...db,
+    insert: (table: TableNames, row: never) => follower.insert(table, () => db.insert(table, row)),
+    patch: (...args: unknown[]) => follower.change(args.at(-2) as Id<TableNames>, () => (db.patch as Write)(...args)),
+    replace: (...args: unknown[]) =>
+      follower.change(args.at(-2) as Id<TableNames>, () => (db.replace as Write)(...args)),
+    delete: (...args: unknown[]) => follower.change(args.at(-1) as Id<TableNames>, () => (db.delete as Write)(...args)),
+  } as MutationCtx["db"];
+  followers.set(followed, follower);
+  return { ...ctx, db: followed };
+}
+
+/** Renews copies once after many writes. What the work itself reads from lists and totals is older. */
+export async function together<Ctx extends MutationCtx, Result>(
+  ctx: Ctx,
+  work: (ctx: Ctx) => Promise<Result>,
+): Promise<Result> {
+  const followed = following(ctx);
+  return followers.get(followed.db)!.together(() => work(followed));
+}

@@ -1,0 +1,131 @@
+import type { WithoutSystemFields } from "convex/server";
+import type { Doc } from "../../_generated/dataModel";
+import type { MutationCtx } from "../../_generated/server";
+import { getPurpose } from "@velto/loan/views/filters";
+import { formatLoanKey } from "@velto/loan/loan-key";
+import { fullNameOf } from "@velto/loan/people/full-name";
+import { withoutAccents } from "../text";
+
+type Loan = Doc<"newLoans">;
+type LoanFields = WithoutSystemFields<Loan>;
+
+/** What follows from the rest of the loan's row. */
+type DerivedField =
+  | "pipelineStatus"
+  | "qualifiedPriority"
+  | "contactSortAt"
+  | "loanPurpose"
+  | "leadSourceId"
+  | "campaignId";
+/** What follows from the loan's people, subject property and active scenario. */
+type RelatedField =
+  | "borrowerName"
+  | "email"
+  | "primaryContactId"
+  | "shortSummary"
+  | "purpose"
+  | "subjectPropertyState"
+  | "searchText";
+
+/** What can be set on a loan. Everything else on its row is a copy for lists and searches. */
+export type LoanPatch = Partial<Omit<LoanFields, DerivedField | RelatedField | "orgId">>;
+
+const QUALIFIED_PRIORITIES = { qualified: 1, presented: 2, committed: 3 } as const;
+
+function derivedFields(loan: Omit<LoanFields, DerivedField>): Pick<LoanFields, DerivedField> {
+  const milestone = loan.salesMilestone;
+  return {
+    pipelineStatus: loan.submissionStatus ?? haltedStatus(loan) ?? loan.stage,
+    qualifiedPriority:
+      milestone && milestone in QUALIFIED_PRIORITIES
+        ? QUALIFIED_PRIORITIES[milestone as keyof typeof QUALIFIED_PRIORITIES]
+        : undefined,
+    contactSortAt: loan.lastContactedAt ?? loan.updatedAt,
+    loanPurpose: getPurpose(loan),
+    leadSourceId: loan.acquisition?.leadSourceId,
+    campaignId: loan.acquisition?.externalCampaignIdentifier,
+  };
+}
+
+function haltedStatus({ stage, state }: Pick<Loan, "stage" | "state">): Loan["pipelineStatus"] | undefined {
+  if (state !== "paused") return undefined;
+  return stage === "underwriting" ? "suspended" : "onHold";
+}
+
+/** A new loan's row before anybody is on it. */
+export function newLoanRow(fields: Omit<LoanFields, DerivedField | RelatedField>): LoanFields {
+  const loan = { ...fields, borrowerName: NAMELESS, searchText: "" };
+  return { ...loan, ...derivedFields(loan) };
+}
+
+const NAMELESS = "Unnamed Borrower";
+
+/** What lists and searches show of the loan's people, subject property and active scenario. */
+export async function relatedFields(
+  ctx: MutationCtx,
+  loan: Loan,
+  people: Doc<"loanPeople">[],
+): Promise<Pick<Loan, RelatedField>> {
+  const [property, scenario] = await Promise.all([
+    loan.subjectPropertyId ? ctx.db.get(loan.subjectPropertyId) : null,
+    loan.activeScenarioId ? ctx.db.get(loan.activeScenarioId) : null,
+  ]);
+  const borrowers = people.filter((person) => person.borrower);
+  const primary = borrowers.find((person) => person.borrower?.isPrimary) ?? borrowers[0];
+  return {
+    borrowerName: (primary && fullNameOf(primary)) || NAMELESS,
+    email: primary?.email || undefined,
+    primaryContactId: primary?.contactId,
+    purpose: scenario?.purpose,
+    shortSummary: summaryOf(scenario, property),
+    subjectPropertyState: property?.state || undefined,
+    searchText: searchTextOf(loan, people),
+  };
+}
+
+/**
+ * The row with its copies. `before` is the row before the change, or null for a new loan: a changed loan was updated now,
+ * and funded when it enters post-closing, unless the change itself says otherwise.
+ */
+export function renewedLoan(loan: Loan, before: Loan | null, related: Pick<Loan, RelatedField>): Loan {
+  const now = Date.now();
+  const isFunded = loan.stage === "postClosing" && before !== null && before.stage !== "postClosing";
+  const renewed = {
+    ...loan,
+    ...related,
+    updatedAt: before?.updatedAt === loan.updatedAt ? now : loan.updatedAt,
+    // A loan that leaves post-closing again keeps the time at which it was first funded.
+    closedAt: isFunded && before.closedAt === loan.closedAt ? now : loan.closedAt,
+  };
+  return { ...renewed, ...derivedFields(renewed) };
+}
+
+const PURPOSES = { purchase: "purchase", refinance: "refinance", modification: "modification", other: "loan" } as const;
+
+/** One line beside the borrower's name: "$417,000 purchase in Richmond". */
+function summaryOf(scenario: Doc<"loanScenarios"> | null, property: Doc<"loanProperties"> | null): string | undefined {
+  const cents = scenario?.baseLoanAmountCents ?? scenario?.noteAmountCents;
+  const amount = cents ? `$${Math.round(cents / 100).toLocaleString("en-US")}` : undefined;
+  const purpose = scenario?.purpose && PURPOSES[scenario.purpose.kind];
+  if (!amount && !purpose) return undefined;
+  const text = [amount, purpose ?? "loan", property?.city && `in ${property.city}`].filter(Boolean).join(" ");
+  return text.charAt(0).toUpperCase() + text.slice(1);
+}
+
+/** Names, addresses, phone digits and every spelling of the key, for the word search. */
+function searchTextOf(loan: Pick<Loan, "teamIdentifier" | "loanNumber">, people: Doc<"loanPeople">[]): string {
+  const { teamIdentifier, loanNumber } = loan;
+  const padded = loanNumber.padStart(3, "0");
+  const words = [formatLoanKey(loan), loanNumber, `${teamIdentifier}${loanNumber}`, `${teamIdentifier}${padded}`];
+  for (const person of people) {
+    const name = fullNameOf(person);
+    words.push(name, withoutAccents(name), person.email ?? "");
+    for (const phone of [person.mobilePhone, person.homePhone, person.workPhone]) words.push(...phoneWords(phone));
+  }
+  return [...new Set(words.filter(Boolean))].join(" ").toLowerCase();
+}
+
+function phoneWords(phone: string | undefined): string[] {
+  const digits = phone?.replace(/\D/g, "").replace(/^1(?=\d{10}$)/, "") ?? "";
+  return digits.length === 10 ? [digits, digits.slice(3), digits.slice(6)] : [digits];
+}
