@@ -1,0 +1,162 @@
+import { Schema } from "effect";
+import { INTERRUPTED, type VoiceActionResult } from "../client/action-result";
+import type { CreateCall, VoiceActions } from "../client/voice-client";
+import { Digits, INPUT_REFUSALS, PlaceCallArgs, StartCallArgs, type VoiceCallId } from "../state/call-schemas";
+import type { VoiceSnapshot } from "../state/snapshot";
+import { pendingCalls } from "./pending-calls";
+import { isDisconnectedEvent, type VoiceCommand, VoiceEvent, WireResult } from "./protocol";
+import { createRpc, messagePortTransport, type Rpc } from "./rpc";
+import { decodeResult, decodeSnapshot } from "./wire";
+
+const HEARTBEAT_MS = 20_000;
+const HEARTBEAT_PATIENCE_MS = 5000;
+const DETACH_PATIENCE_MS = 1000;
+
+const toResult = Schema.decodeUnknownSync(WireResult);
+const isVoiceEvent = Schema.is(VoiceEvent);
+const isPlaceCall = Schema.is(PlaceCallArgs);
+const isStartCall = Schema.is(StartCallArgs);
+const isDigits = Schema.is(Digits);
+
+export interface RemoteRuntimeOptions {
+  readonly port: MessagePort;
+  readonly sessionKey: string;
+  readonly onSnapshot: (snapshot: VoiceSnapshot) => void;
+  /** The connection is gone, without anybody here having ended it. */
+  readonly onLost: () => void;
+  /** Records that the runtime didn't answer. */
+  readonly fail: (message: string) => VoiceActionResult;
+  /** Records that a call's details don't fit. */
+  readonly refuse: (message: string) => VoiceActionResult;
+}
+
+export interface RemoteRuntime {
+  readonly actions: VoiceActions;
+  readonly levels: () => { readonly input: number; readonly outputs: Readonly<Record<string, number>> };
+  /** Makes it serve this page. */
+  readonly attach: () => Promise<void>;
+  /** Ends it with its calls. The request leaves at once: it must arrive before a next client's "attach". */
+  readonly detach: () => Promise<void>;
+}
+
+/** A voice runtime in another page, behind a port. */
+export function connectRemoteRuntime(options: RemoteRuntimeOptions): RemoteRuntime {
+  const { port, sessionKey, onSnapshot, onLost, fail, refuse } = options;
+  /** Calls whose record this page is making. Ending one spares its record. */
+  const creations = pendingCalls<AbortController>((creation) => creation.abort());
+  let levels = { input: 0, outputs: {} as Readonly<Record<string, number>> };
+  let heartbeat: ReturnType<typeof setInterval> | undefined;
+  let isEnded = false;
+
+  const rpc: Rpc = createRpc(messagePortTransport(port), {
+    onEvent: (body) => {
+      if (isEnded) return;
+      if (isDisconnectedEvent(body)) rpc.close();
+      else if (!isVoiceEvent(body)) return;
+      else if (body.type === "levels") levels = body;
+      else {
+        creations.compare(body.snapshot.calls);
+        onSnapshot(decodeSnapshot(body.snapshot));
+      }
+    },
+    onDisconnected: () => {
+      const isLost = !isEnded;
+      end();
+      if (isLost) onLost();
+    },
+  });
+
+  function end(): void {
+    isEnded = true;
+    clearInterval(heartbeat);
+    creations.dropAll();
+  }
+
+  async function forward(command: VoiceCommand): Promise<VoiceActionResult> {
+    if (isEnded) return INTERRUPTED;
+    try {
+      const result = toResult(await rpc.request(command));
+      return isEnded ? INTERRUPTED : decodeResult(result);
+    } catch (error) {
+      return isEnded ? INTERRUPTED : fail((error as Error).message || "The extension is unavailable.");
+    }
+  }
+
+  async function startCall(args: StartCallArgs, create: CreateCall): Promise<VoiceActionResult> {
+    const { id } = args;
+    if (!isStartCall(args)) return refuse(INPUT_REFUSALS.startCall);
+    if (creations.get(id)) return refuse("This call is already being handled.");
+    const creation = new AbortController();
+    const { signal } = creation;
+    creations.add(id, creation);
+    const started = await forward({ type: "startCall", args });
+    if (started.status !== "success" || signal.aborted) {
+      creations.remove(id, creation);
+      return signal.aborted ? INTERRUPTED : started;
+    }
+    // The call shows already; its record follows.
+    void connectCreated(id, create, signal).finally(() => creations.remove(id, creation));
+    return started;
+  }
+
+  async function connectCreated(id: string, create: CreateCall, signal: AbortSignal): Promise<void> {
+    try {
+      const voiceCallId = (await create(signal)) as VoiceCallId;
+      if (signal.aborted) return;
+      const connected = await forward({ type: "connectCall", id, voiceCallId });
+      if (connected.status === "failure") {
+        await forward({ type: "failCall", id, message: "Unable to connect the call." });
+      }
+    } catch {
+      if (!signal.aborted) await forward({ type: "failCall", id, message: "Unable to create the call." });
+    }
+  }
+
+  function beat(): void {
+    let isBeating = false;
+    heartbeat = setInterval(() => {
+      if (isBeating) return;
+      isBeating = true;
+      rpc
+        .request({ type: "attach", sessionKey } satisfies VoiceCommand, HEARTBEAT_PATIENCE_MS)
+        .catch(() => rpc.close())
+        .finally(() => (isBeating = false));
+    }, HEARTBEAT_MS);
+  }
+
+  return {
+    levels: () => levels,
+    attach: async () => {
+      await forward({ type: "attach", sessionKey });
+      if (!isEnded) beat();
+    },
+    detach: async () => {
+      end();
+      await rpc.request({ type: "detach" } satisfies VoiceCommand, DETACH_PATIENCE_MS).catch(() => undefined);
+      rpc.close();
+    },
+    actions: {
+      accept: (id) => forward({ type: "accept", id }),
+      cancelPreflight: () => forward({ type: "cancelPreflight" }),
+      clearIssue: () => forward({ type: "clearIssue" }),
+      hangup: (id) => {
+        creations.drop(id);
+        return forward({ type: "hangup", id });
+      },
+      placeCall: async (args) =>
+        isPlaceCall(args) ? forward({ type: "placeCall", args }) : refuse(INPUT_REFUSALS.placeCall),
+      recoverMicrophone: () => forward({ type: "recoverMicrophone" }),
+      recoverReceiver: () => forward({ type: "recoverReceiver" }),
+      refreshInputDevices: () => forward({ type: "refreshInputDevices" }),
+      reject: (id) => forward({ type: "reject", id }),
+      runPreflight: () => forward({ type: "runPreflight" }),
+      selectInputDevice: (deviceId) => forward({ type: "selectInputDevice", deviceId }),
+      selectOutputDevice: (deviceId) => forward({ type: "selectOutputDevice", deviceId }),
+      sendDigits: async (id, digits) =>
+        isDigits(digits) ? forward({ type: "sendDigits", id, digits }) : refuse(INPUT_REFUSALS.digits),
+      setActiveCall: (id) => forward({ type: "setActiveCall", id }),
+      setMuted: (id, muted) => forward({ type: "setMuted", id, muted }),
+      startCall,
+    },
+  };
+}
