@@ -1,7 +1,8 @@
+import { PASSWORD_LENGTH } from "@velto/definitions/limits";
 import type { DatabaseSyncInstance } from "@photostructure/sqlite";
 import { Hono, type Context } from "hono";
 import { html } from "hono/html";
-import { MAX_PASSWORD, MIN_PASSWORD, type Auth } from "./auth";
+import type { Auth } from "./auth";
 import {
   acceptInvitation,
   findInvitation,
@@ -46,8 +47,8 @@ export function invitationPage({ auth, database, secret, tries }: Services): Hon
 
 function checkAnswer({ person }: OpenInvitation, name: string, password: string): string | undefined {
   if (person === "new" && (name.length === 0 || name.length > 100)) return "Enter your full name.";
-  if (password.length < MIN_PASSWORD) return `Use at least ${MIN_PASSWORD} characters.`;
-  if (password.length > MAX_PASSWORD) return `Use at most ${MAX_PASSWORD} characters.`;
+  if (password.length < PASSWORD_LENGTH.least) return `Use at least ${PASSWORD_LENGTH.least} characters.`;
+  if (password.length > PASSWORD_LENGTH.most) return `Use at most ${PASSWORD_LENGTH.most} characters.`;
   return undefined;
 }
 
@@ -91,10 +92,10 @@ function showForm(context: Context, invitation: OpenInvitation, refusal?: Refusa
         name: "password",
         type: "password",
         autocomplete: known ? "current-password" : "new-password",
-        hint: known ? undefined : `At least ${MIN_PASSWORD} characters`,
+        hint: known ? undefined : `At least ${PASSWORD_LENGTH.least} characters`,
         invalid: refusal !== undefined && refusal.status !== 429,
         focus: refusal !== undefined || person !== "new",
-        limits: known ? "" : `minlength="${MIN_PASSWORD}" maxlength="${MAX_PASSWORD}"`,
+        limits: known ? "" : `minlength="${PASSWORD_LENGTH.least}" maxlength="${PASSWORD_LENGTH.most}"`,
       })}
       ${errorLine(refusal?.error)}
       <button type="submit">Join</button>

@@ -1,8 +1,9 @@
+import { PASSWORD_LENGTH } from "@velto/definitions/limits";
 /** Screens show these messages as they come, often followed by a sentence of their own. */
 const sentences: Record<string, string> = {
   INVALID_PASSWORD: "That password isn't right.",
-  PASSWORD_TOO_SHORT: "Use at least 8 characters.",
-  PASSWORD_TOO_LONG: "Use at most 128 characters.",
+  PASSWORD_TOO_SHORT: `Use at least ${PASSWORD_LENGTH.least} characters.`,
+  PASSWORD_TOO_LONG: `Use at most ${PASSWORD_LENGTH.most} characters.`,
   CREDENTIAL_ACCOUNT_NOT_FOUND: "This account has no password.",
   INVALID_EMAIL: "Enter a valid email address.",
   ORGANIZATION_ALREADY_EXISTS: "An organization of this name exists already. Choose another name.",

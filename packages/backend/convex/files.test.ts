@@ -16,22 +16,22 @@ test("a file arrives once through its signed address, and leaves only through on
     member.run(async (ctx) => work({ ...ctx, caller: await findCaller(ctx) } as never));
 
   const { key, url } = await withCaller(nora, (ctx) =>
-    issueFile(ctx, { purpose: "document", contentType: "application/pdf", maxSize: 10, fileName: "W-2 für Ada.pdf" }),
+    issueFile(ctx, { purpose: "smsMedia", fileName: "W-2 für Ada.pdf" }),
   );
   const path = (address: string) => address.replace(process.env.CONVEX_SITE_URL!, "");
   const send = async (address: string, body: string, contentType = "application/pdf") =>
     (await backend.fetch(path(address), { method: "POST", headers: { "content-type": contentType }, body })).status;
   expect(await send(url.slice(0, -1), "0123456789")).toBe(403);
   expect(await send(url, "0123456789", "text/html")).toBe(415);
-  expect(await send(url, "0123456789+")).toBe(413);
+  expect(await send(url, "0".repeat(5_000_001))).toBe(413);
   expect(await send(url, "0123456789")).toBe(200);
   expect(await send(url, "0123456789")).toBe(403);
 
-  await expect(withCaller(other.as("Rita"), (ctx) => takeFile(ctx, key, "document"))).rejects.toThrow(
+  await expect(withCaller(other.as("Rita"), (ctx) => takeFile(ctx, key, "smsMedia"))).rejects.toThrow(
     "Upload the file",
   );
   await expect(withCaller(nora, (ctx) => takeFile(ctx, key, "squareLogo"))).rejects.toThrow("Upload the file");
-  expect(await withCaller(nora, (ctx) => takeFile(ctx, key, "document"))).toMatchObject({ size: 10, state: "stored" });
+  expect(await withCaller(nora, (ctx) => takeFile(ctx, key, "smsMedia"))).toMatchObject({ size: 10, state: "stored" });
 
   const get = async (address: string, range?: string) => {
     const response = await backend.fetch(path(address), { headers: range ? { range } : {} });

@@ -1,3 +1,4 @@
+import { LONGEST_FILE } from "@velto/mismo/limits";
 import { type Mismo34Loan, parseMismo34Loan } from "@velto/mismo/mismo-34-loan";
 import { RuleError } from "@velto/utils/rule-error";
 import { formatZipCode } from "@velto/utils/zip-code";
@@ -59,12 +60,9 @@ export const importNativeLoan = memberMutation({
   },
 });
 
-/** Everybody else waits while a file is read. */
-const MOST_CHARACTERS = 5_000_000;
-
 /** The reader's sentences are written for the member. None of them, and no log, quotes the file. */
 function readFile(xml: string): Mismo34Loan {
-  if (xml.length > MOST_CHARACTERS) fail("Choose a file of up to 5 MB.");
+  if (xml.length > LONGEST_FILE) fail("Choose a file of up to 5 MB.");
   try {
     return parseMismo34Loan(xml).data;
   } catch (error) {

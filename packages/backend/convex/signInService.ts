@@ -1,5 +1,7 @@
+import { LONGEST } from "@velto/definitions/limits";
 import { literals } from "convex-helpers/validators";
 import { v } from "convex/values";
+import { fail } from "./lib/errors";
 import { internal } from "./_generated/api";
 import type { MutationCtx } from "./_generated/server";
 import { organizationByAuthId, userByAuthId } from "./lib/organization/mirrorRows";
@@ -14,6 +16,7 @@ const AWAY = 60_000;
 
 /** Names that are edited here belong to the sign-in service as well: it shows them in its own lists and mails. */
 export async function passOnName(ctx: MutationCtx, table: "user" | "organization", id: string, name: string) {
+  if (name.length > LONGEST.name) fail(`Use at most ${LONGEST.name} characters.`);
   if (name.trim()) await ctx.scheduler.runAfter(SETTLED, internal.signInService.rename, { table, id, name });
 }
 

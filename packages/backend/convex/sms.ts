@@ -1,22 +1,13 @@
+import { LONGEST, UPLOADS } from "@velto/definitions/limits";
 import type { Doc } from "./_generated/dataModel";
 import { memberQuery } from "./lib/functions";
 
 const LIMITS = {
   maxAttachments: 1,
-  maxAttachmentBytes: 5_000_000,
-  contentTypes: [
-    "image/jpeg",
-    "image/png",
-    "image/gif",
-    "audio/mpeg",
-    "audio/amr",
-    "audio/mp4",
-    "video/mp4",
-    "video/3gpp",
-    "application/pdf",
-  ],
+  maxAttachmentBytes: UPLOADS.smsMedia.bytes,
+  contentTypes: [...UPLOADS.smsMedia.types],
   maxRecipients: 8,
-  maxBodyLength: 1600,
+  maxBodyLength: LONGEST.smsText,
 };
 
 /** What the member can send with, and how much waits unread. */

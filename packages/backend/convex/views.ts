@@ -7,7 +7,7 @@ import { teamByIdentifier } from "./lib/organization/teams";
 import { mayUseTeam, visibleView } from "./lib/loan/views";
 import { vLoanViewDisplayOptions } from "@velto/loan/views/display";
 import { parseLoanFilters, vLoanViewFilter } from "@velto/loan/views/filters";
-import { vLoanListView } from "@velto/loan/views/views";
+import { isViewName, VIEW_NAME_RULE, vLoanListView } from "@velto/loan/views/views";
 import { vLoanViewIcon } from "./schema/loans";
 
 /** The saved views of one list, oldest first. */
@@ -66,7 +66,7 @@ export const create = memberMutation({
   handler: async (ctx, { teamIdentifier, ...args }) => {
     const { caller } = ctx;
     const name = args.name.trim();
-    if (name.length < 1 || name.length > 80) fail("Enter a name between 1 and 80 characters.");
+    if (!isViewName(name)) fail(VIEW_NAME_RULE);
     const filters = parseLoanFilters(args.filters) ?? fail("These filters can't be saved.");
     if (args.scope === "organization" || args.loanScope === "organization") requireRight(caller, "admin");
     // A personal view may cover a team's loans as well.

@@ -1,4 +1,5 @@
 import * as z from "zod/mini";
+import { LONGEST } from "./limits";
 import type { Right } from "./rights";
 
 export const API_PARSE_LOAN_CONDITION = "/api/parse-loan-condition";
@@ -6,8 +7,6 @@ export const API_GENERATE_SEQUENCE_TEXT = "/api/generation/generate-sequence-tex
 export const API_DESKTOP_SETTINGS = "/api/desktop/settings";
 export const API_GENERATE_IMPORT_MAPPING = "/api/import/generate-mapping";
 export const SETTINGS_OPERATIONS = ["ingestTestLead", "encryptConnectionSecret", "testEllieMae"] as const;
-
-const MAX_CONDITION_TEXT = 2000;
 
 export interface WebEndpoint {
   method: "GET" | "POST";
@@ -35,7 +34,7 @@ export const webEndpoints = {
     method: "GET",
     path: API_PARSE_LOAN_CONDITION,
     right: "staff",
-    query: z.strictObject({ text: z.string().check(z.minLength(1), z.maxLength(MAX_CONDITION_TEXT)) }),
+    query: z.strictObject({ text: z.string().check(z.minLength(1), z.maxLength(LONGEST.conditionText)) }),
   },
   generateSequenceText: {
     method: "POST",

@@ -1,9 +1,14 @@
+import { LONGEST } from "@velto/definitions/limits";
 import type { DatabaseSyncInstance } from "@photostructure/sqlite";
 import type { Context } from "hono";
 import { z } from "zod";
 import { outsideTransactions } from "../database";
 
-const schema = z.object({ table: z.enum(["user", "organization"]), id: z.string(), name: z.string().max(200) });
+const schema = z.object({
+  table: z.enum(["user", "organization"]),
+  id: z.string(),
+  name: z.string().max(LONGEST.name),
+});
 
 /**
  * The backend's way to say that somebody changed a name on its side. It isn't mirrored back: names change with every

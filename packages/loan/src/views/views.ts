@@ -1,3 +1,4 @@
+import { LONGEST } from "@velto/definitions/limits";
 import type { Infer } from "convex/values";
 import { literals } from "convex-helpers/validators";
 import type { LoanStage, LoanState } from "../loan-lifecycle";
@@ -6,6 +7,9 @@ import type { LoanTableDisplay } from "./display";
 export const LOAN_LIST_VIEWS = ["all", "qualified", "in-process", "closed", "credits", "appointments"] as const;
 export const vLoanListView = literals(...LOAN_LIST_VIEWS);
 export type LoanListView = Infer<typeof vLoanListView>;
+
+export const VIEW_NAME_RULE = `Enter a name between 1 and ${LONGEST.viewName} characters.`;
+export const isViewName = (name: string): boolean => name.length > 0 && name.length <= LONGEST.viewName;
 
 /** The Closed list looks back 30 days. */
 export const CLOSED_WINDOW = 2_592_000_000;

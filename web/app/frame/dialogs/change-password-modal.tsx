@@ -1,3 +1,4 @@
+import { PASSWORD_LENGTH } from "@velto/definitions/limits";
 import { Button } from "@velto/ui/components/button";
 import { DialogBody, DialogFooter } from "@velto/ui/components/dialog";
 import { toastManager } from "@velto/ui/components/toast";
@@ -9,7 +10,10 @@ import { useAppForm } from "@/components/form/form-hook";
 
 const passwordSchema = z.object({
   currentPassword: z.string().min(1, "Enter your current password."),
-  newPassword: z.string().min(8, "Use at least 8 characters."),
+  newPassword: z
+    .string()
+    .min(PASSWORD_LENGTH.least, `Use at least ${PASSWORD_LENGTH.least} characters.`)
+    .max(PASSWORD_LENGTH.most, `Use at most ${PASSWORD_LENGTH.most} characters.`),
 });
 
 const ADVICE = "Check your current password & try again.";

@@ -1,6 +1,4 @@
-import { type LoanFilter, parseLoanFilters } from "@velto/loan/views/filters";
-
-const MOST_FILTERS = 20;
+import { type LoanFilter, MAXIMUM_FILTERS, parseLoanFilters } from "@velto/loan/views/filters";
 
 interface FilterFault {
   /** What is wrong, as a sentence. */
@@ -26,9 +24,9 @@ export function findFilterFault(text: string): FilterFault | undefined {
   if (parseLoanFilters(input)) return undefined;
   const read = input.map((filter: unknown) => ({ filter, parsed: parseLoanFilters([filter]) }));
   const faulty = [...new Set(read.filter(({ parsed }) => !parsed).map(({ filter }) => nameOf(filter)))];
-  const usable = read.flatMap(({ parsed }) => parsed ?? []).slice(0, MOST_FILTERS);
+  const usable = read.flatMap(({ parsed }) => parsed ?? []).slice(0, MAXIMUM_FILTERS);
   if (faulty.length > 0) return { message: `Loans can't be filtered by ${listed(faulty)} like this.`, usable };
-  return { message: `This address has ${input.length} filters, and a list takes ${MOST_FILTERS}.`, usable };
+  return { message: `This address has ${input.length} filters, and a list takes ${MAXIMUM_FILTERS}.`, usable };
 }
 
 function listed(names: string[]): string {

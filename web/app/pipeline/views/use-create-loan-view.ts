@@ -9,10 +9,6 @@ import type { NewLoanView } from "./saved-views";
 import { getLoanViewsPath } from "@/app/pipeline/list/scope";
 import { useRouter } from "@/lib/navigation/router-context";
 
-export const LONGEST_VIEW_NAME = 80;
-export const VIEW_NAME_RULE = `Enter a name between 1 and ${LONGEST_VIEW_NAME} characters.`;
-export const isViewName = (name: string): boolean => name.length > 0 && name.length <= LONGEST_VIEW_NAME;
-
 const FAILURE = "Couldn't save the view. Try again.";
 
 export interface LoanViewDraft extends Pick<

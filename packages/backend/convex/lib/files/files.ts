@@ -1,3 +1,4 @@
+import { type UploadPurpose, UPLOADS } from "@velto/definitions/limits";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import type { Caller } from "../caller";
@@ -11,10 +12,7 @@ const UPLOAD_TIME = 60 * 60_000;
 const SHORT_TIME = 10 * 60_000;
 
 interface Upload {
-  purpose: File["purpose"];
-  /** What may come: one type, or several with commas between them. */
-  contentType: string;
-  maxSize: number;
+  purpose: UploadPurpose;
   fileName?: string;
 }
 
@@ -23,13 +21,15 @@ const filesAddress = () => `${process.env.CONVEX_SITE_URL}/files`;
 /** An address that takes one upload. The page gives the key back once the file has arrived. */
 export async function issueFile(
   ctx: CallerCtx<MutationCtx>,
-  { maxSize, ...upload }: Upload,
+  { purpose, fileName }: Upload,
 ): Promise<{ key: string; url: string }> {
   const key = crypto.randomUUID();
   await ctx.db.insert("files", {
-    ...upload,
+    purpose,
+    fileName,
     key,
-    size: maxSize,
+    contentType: UPLOADS[purpose].types.join(),
+    size: UPLOADS[purpose].bytes,
     orgId: ctx.caller.organization._id,
     membershipId: ctx.caller.membership._id,
     state: "issued",

@@ -1,0 +1,41 @@
+// How much is taken. Fields and file choosers of a page and the functions behind them read it here, so that nothing is let
+// in on one side that the other refuses. Limits of one domain alone stand with its rules.
+
+/** Characters of a text. */
+export const LONGEST = {
+  /** Of a person or a company. */
+  name: 200,
+  newOrganizationName: 100,
+  domain: 253,
+  viewName: 80,
+  conditionText: 2000,
+  smsText: 1600,
+} as const;
+
+export const PASSWORD_LENGTH = { least: 8, most: 128 } as const;
+
+const PICTURES = ["image/png", "image/jpeg", "image/webp", "image/svg+xml"];
+
+/** What pages may upload, by purpose. A hosted deployment takes 20 MB at once. */
+export const UPLOADS = {
+  squareLogo: { types: PICTURES, bytes: 20_000_000 },
+  textLogo: { types: PICTURES, bytes: 20_000_000 },
+  csvImport: { types: ["text/csv"], bytes: 20_000_000 },
+  voicemail: { types: ["audio/wav"], bytes: 10_485_760 },
+  smsMedia: {
+    types: [
+      "image/jpeg",
+      "image/png",
+      "image/gif",
+      "audio/mpeg",
+      "audio/amr",
+      "audio/mp4",
+      "video/mp4",
+      "video/3gpp",
+      "application/pdf",
+    ],
+    bytes: 5_000_000,
+  },
+} as const satisfies Record<string, { types: readonly string[]; bytes: number }>;
+
+export type UploadPurpose = keyof typeof UPLOADS;
