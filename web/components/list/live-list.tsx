@@ -1,9 +1,10 @@
 import { cn } from "@velto/ui/lib/cn";
-import { Fragment, type ReactNode, Suspense } from "react";
+import { type ReactNode, Suspense } from "react";
 import type { Query } from "@/lib/data/query-client";
 import { listIdentity, type ListArguments, type ListRow, useLiveList } from "@/lib/data/use-live-list";
 import { ListBoundary } from "./list-boundary";
 import { LoadMore } from "./load-more";
+import { VirtualList } from "./virtual-list";
 
 interface LiveListProps<Read extends Query> {
   /** A paged function. */
@@ -15,6 +16,8 @@ interface LiveListProps<Read extends Query> {
   loading: ReactNode;
   /** Shown in place of rows. */
   empty: ReactNode;
+  /** About how high a row is: only those in view are drawn. */
+  rowHeight: number;
   className?: string;
   /** Draws a row. */
   children: (row: ListRow<Read>) => ReactNode;
@@ -34,14 +37,32 @@ export function LiveList<Read extends Query>({ loading, ...props }: LiveListProp
   );
 }
 
-function Rows<Read extends Query>({ query, args, name, loading, empty, className, children }: LiveListProps<Read>) {
+function Rows<Read extends Query>({
+  query,
+  args,
+  name,
+  loading,
+  empty,
+  rowHeight,
+  className,
+  children,
+}: LiveListProps<Read>) {
   const list = useLiveList(query, args);
   if (list.rows.length === 0 && !list.hasMore) return list.isLoadingFirstPage ? loading : empty;
   return (
-    <div role="list" aria-busy={list.isStale} className={cn("flex flex-col", list.isStale && "opacity-60", className)}>
-      {list.rows.map((row) => (
-        <Fragment key={(row as { _id: string })._id}>{children(row)}</Fragment>
-      ))}
+    <div
+      aria-busy={list.isStale}
+      className={cn("transition-opacity", list.isStale && "opacity-60 delay-150", className)}
+    >
+      <VirtualList
+        // Another list begins at its top.
+        key={listIdentity(list.args)}
+        rows={list.rows}
+        keyOf={(row) => (row as { _id: string })._id}
+        rowHeight={rowHeight}
+      >
+        {children}
+      </VirtualList>
       {list.hasMore && (
         <LoadMore label={`Loading ${name.toLowerCase()}`} canLoad={list.canLoadMore} onLoad={list.loadMore} />
       )}

@@ -32,17 +32,6 @@ export function layOutLines(
   return lines;
 }
 
-/** The lines in view with some beyond both edges, the headings above them, and a line to keep wherever it is. */
-export function drawnLines(
-  lines: readonly LoanLine[],
-  { first, last, kept }: { first: number; last: number; kept?: number },
-): number[] {
-  const from = Math.max(0, first);
-  const to = Math.min(lines.length - 1, last);
-  const indexes = Array.from({ length: Math.max(0, to - from + 1) }, (_, offset) => from + offset);
-  const apart = [from, ...(kept === undefined ? [] : [kept])].flatMap((index) => {
-    const line = lines[index];
-    return line ? [line.block.first, index] : [];
-  });
-  return [...new Set([...indexes, ...apart])].toSorted((a, b) => a - b);
-}
+/** The lines with the headings that they stand under. */
+export const withHeadings = (lines: readonly LoanLine[], indexes: readonly number[]): number[] =>
+  indexes.flatMap((index) => [lines[index]!.block.first, index]);

@@ -1,0 +1,40 @@
+"use no memo"; // As in use-virtual-lines.
+
+import { cn } from "@velto/ui/lib/cn";
+import { type ComponentProps, type ReactNode, useRef } from "react";
+import { useVirtualLines } from "./use-virtual-lines";
+
+interface VirtualListProps<Row> extends Omit<ComponentProps<"div">, "children"> {
+  rows: readonly Row[];
+  keyOf: (row: Row) => string;
+  /** About how high a row is; drawn rows are measured. */
+  rowHeight: number;
+  children: (row: Row) => ReactNode;
+}
+
+/** Rows below each other, of which those in view are drawn. They stay in place while others come above. */
+export function VirtualList<Row>({ rows, keyOf, rowHeight, children, className, ...props }: VirtualListProps<Row>) {
+  const start = useRef<HTMLDivElement>(null);
+  const { virtualizer, drawn, margin } = useVirtualLines({ start, lines: rows, keyOf, heightOf: () => rowHeight });
+  return (
+    <div role="list" className={cn("relative shrink-0", className)} {...props}>
+      <div ref={start} />
+      <div role="presentation" style={{ height: virtualizer.getTotalSize() }}>
+        {drawn.map(({ index, key, start: top }) => (
+          <div
+            key={key}
+            ref={virtualizer.measureElement}
+            role="listitem"
+            data-index={index}
+            aria-posinset={index + 1}
+            aria-setsize={rows.length}
+            className="absolute inset-x-0 top-0"
+            style={{ translate: `0 ${top - margin}px` }}
+          >
+            {children(rows[index]!)}
+          </div>
+        ))}
+      </div>
+    </div>
+  );
+}
