@@ -1,3 +1,4 @@
+// For numbers of any country. Those that must be dialled here, or fail, are read by `north-american-phone`.
 import { type CountryCode, parsePhoneNumberFromString } from "libphonenumber-js/max";
 
 export interface PhoneNumberForms {

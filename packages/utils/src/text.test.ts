@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { getLiveblocksColor } from "./app-color";
+import { parseAnyPhone as parseNorthAmericanPhone } from "./north-american-phone";
 import { parseAnyPhone } from "./phone";
 import { splitTitle, title } from "./title";
 import { formatZipCode, normalizeZipCode, zipCode5 } from "./zip-code";
@@ -53,6 +54,17 @@ test.each([
   const log = vi.spyOn(console, "error");
   expect(parseAnyPhone(text, country)).toEqual(expected);
   expect(log).not.toHaveBeenCalled();
+});
+
+test.each(["216-555-0123", "1 216 555 0123", "+1 (216) 555-0123"])("takes %j as a number to dial here", (text) => {
+  expect(parseNorthAmericanPhone(text)).toEqual({ e164: "+12165550123", formatted: "(216) 555-0123" });
+});
+
+test.each(["555-0123", "2 216 555 0123", "+49 30 123456", ""])("refuses %j as a number to dial here", (text) => {
+  const failure = new Error(`Failed to parse phone number: ${text}`, {
+    cause: new Error(`Invalid phone number length: ${text}`),
+  });
+  expect(() => parseNorthAmericanPhone(text)).toThrow(failure);
 });
 
 test.each([
