@@ -1,22 +1,59 @@
+import { groupDigits } from "@velto/ui/lib/number-text";
+import { rearrange } from "@velto/ui/lib/arrange-typed";
 import { expect, test } from "vitest";
-import { formatPhone, pastePhone, typePhone } from "./phone-text";
+import { arrangePhone, PHONE_LENGTH, readPastedPhone, readPhone } from "./phone-text";
 
-test("typing digit by digit ends in a whole number", () => {
-  let field = { shown: "", stored: "" };
-  for (const key of "12165550123") field = typePhone(field.shown + key, field.shown);
-  expect(field).toEqual({ shown: "(216) 555-0123", stored: "+12165550123" });
-  expect(formatPhone("+12165550123")).toBe("(216) 555-0123");
+const isDigit = /\d/;
+const digitsOf = (text: string) => text.replace(/\D/g, "");
+
+/** What a key makes of the text, before anything arranges it; "<" takes the character before the caret, ">" the next. */
+function press({ text, caret }: { text: string; caret: number }, key: string) {
+  if (key === "<")
+    return { text: text.slice(0, Math.max(0, caret - 1)) + text.slice(caret), caret: Math.max(0, caret - 1) };
+  if (key === ">") return { text: text.slice(0, caret) + text.slice(caret + 1), caret };
+  return { text: text.slice(0, caret) + key + text.slice(caret), caret: caret + 1 };
+}
+
+const KINDS = {
+  phone: { arrange: arrangePhone, start: "(216) 555-0123", maxLength: PHONE_LENGTH },
+  amount: { arrange: groupDigits, start: "1,250,000", maxLength: 40 },
+};
+
+test.each(Object.entries(KINDS))("each key changes the digit at the caret, and no other: %s", (_, kind) => {
+  let seed = 7;
+  const random = (below: number) => (seed = (seed * 48271) % 2147483647) % below;
+  let field = { text: kind.start, caret: kind.start.length };
+  for (let step = 0; step < 5000; step++) {
+    if (random(4) === 0) field.caret = random(field.text.length + 1);
+    const key = random(2) ? "<>"[random(2)]! : "23456789"[random(8)]!;
+    if (isDigit.test(key) && field.text.length >= kind.maxLength) continue;
+
+    // The same on the bare digits.
+    const digits = { text: digitsOf(field.text), caret: digitsOf(field.text.slice(0, field.caret)).length };
+    const expected = press(digits, key);
+    const options = { arrange: kind.arrange, accepts: isDigit, isForward: key === ">" };
+    const next = rearrange(press(field, key), field.text, options);
+    const seen = { text: digitsOf(next.text), caret: digitsOf(next.text.slice(0, next.caret)).length };
+    expect(seen, `${key} at ${field.caret} of ${field.text}`).toEqual(expected);
+    field = next;
+  }
 });
 
-test("backspace empties the field without getting stuck at a bracket", () => {
-  let field = { shown: "(216) 555-0123", stored: "" };
-  let presses = 0;
-  for (; field.shown && presses < 20; presses++) field = typePhone(field.shown.slice(0, -1), field.shown);
-  expect(field).toEqual({ shown: "", stored: "" });
+test.each([
+  ["(216) 555-0123", { value: "+12165550123" }],
+  ["1 216 555 0123", { value: "+12165550123" }],
+  ["+44 20 7946 0958", { value: "+442079460958" }],
+  // Ten digits, but not ours.
+  ["+49 30 123456", { value: "+4930123456" }],
+  [" ", { value: "" }],
+  ["(216) 55", { value: "(216) 55", isUnfinished: true }],
+  ["216 555 0123 x4", { value: "216 555 0123 x4", isUnfinished: false }],
+])("reads %j", (text, reading) => {
+  expect(readPhone(text)).toMatchObject(reading);
 });
 
-test("a pasted number is never cut", () => {
-  expect(pastePhone(" +1 (216) 555-0123 ", 14)).toEqual({ shown: "(216) 555-0123", stored: "+12165550123" });
-  expect(pastePhone("+44 20 7946 0958", 14)?.stored).toBe("+44 20 7946 0958");
-  expect(pastePhone("555", 14)).toBeUndefined();
+test("a pasted number is read whole, a part of one is put in where the caret stands", () => {
+  expect(readPastedPhone(" +1 (216) 555-0123 ")).toEqual({ value: "+12165550123" });
+  expect(readPastedPhone("555")).toBeUndefined();
+  expect(readPastedPhone("call me")?.refusal).toMatch(/ten-digit/);
 });

@@ -1,39 +1,49 @@
-import { AsYouType, isPossiblePhoneNumber } from "libphonenumber-js/min";
+import type { Reading } from "@velto/ui/hooks/use-formatted-input";
+import { parseAnyPhone as parseNorthAmericanPhone } from "@velto/utils/north-american-phone";
+import { parseAnyPhone } from "@velto/utils/phone";
+import { AsYouType } from "libphonenumber-js/max";
 
-const digitsOf = (text: string) => text.replace(/\D/g, "");
+const PHONE_REFUSAL = "Enter a ten-digit phone number such as (216) 555-0123.";
+
+export const PHONE_LENGTH = "(216) 555-0123".length;
 
 /** As members write numbers: "(216) 555-0123". No area code begins with 1, so a leading one is the country's. */
 export function formatPhone(phone: string): string {
-  const digits = digitsOf(phone);
+  const digits = phone.replace(/\D/g, "");
   return new AsYouType("US").input(digits.length > 1 && digits.startsWith("1") ? digits.slice(1) : digits);
 }
 
-/** The number for storing and dialling; nothing unless it is a whole North American one. */
-export function parseNorthAmericanPhone(text: string): string | undefined {
-  const digits = digitsOf(text);
-  if (digits.length === 10) return `+1${digits}`;
-  return digits.length === 11 && digits.startsWith("1") ? `+${digits}` : undefined;
+/** A stored number as members read it. What can't be read as one of ours stays as it is. */
+export function writePhone(stored: string): string {
+  const number = parseAnyPhone(stored)?.e164 ?? stored.trim();
+  return /^\+1\d{10}$/.test(number) ? formatPhone(number) : number;
 }
 
-export type PhoneText = {
-  /** What the field shows. */
-  shown: string;
-  /** What the form keeps: the text as typed until it is a whole number. */
-  stored: string;
-};
+const isForeign = (text: string) => /^\s*\+(?!\s*1)/.test(text);
+const isPhoneLike = (text: string) => /^[\d\s()+./-]*$/.test(text);
 
-/** What a typed text becomes. Taking away a bracket or hyphen takes the digit before it, else it would come back. */
-export function typePhone(text: string, previous: string): PhoneText {
-  const isStuck = text.length < previous.length && digitsOf(text) === digitsOf(previous);
-  const typed = isStuck ? digitsOf(text).slice(0, -1) : text;
-  const number = isPossiblePhoneNumber(typed, "US") ? parseNorthAmericanPhone(typed) : undefined;
-  return { shown: formatPhone(typed), stored: number ?? typed };
+/** Numbers of other countries are left as typed: grouping them like ours would spoil them. */
+export const arrangePhone = (text: string): string =>
+  isForeign(text) || !isPhoneLike(text) ? text : formatPhone(text);
+
+/** The number for storing and dialling. Until it is whole, a form's own state holds the text as typed. */
+export function readPhone(text: string): Reading<string> {
+  if (!text.trim()) return { value: "" };
+  const number = isForeign(text) ? parseAnyPhone(text)?.e164 : dialled(text);
+  return number ? { value: number } : { value: text, refusal: PHONE_REFUSAL, isUnfinished: isPhoneLike(text) };
 }
 
-/** A pasted text is read whole, before the field's length cuts it; nothing when it can be taken like typing. */
-export function pastePhone(text: string, maxLength: number): PhoneText | undefined {
-  const trimmed = text.trim();
-  const number = parseNorthAmericanPhone(trimmed);
-  if (number) return { shown: formatPhone(number), stored: number };
-  return trimmed.length > maxLength ? { shown: trimmed, stored: trimmed } : undefined;
+function dialled(text: string): string | undefined {
+  try {
+    return isPhoneLike(text) ? parseNorthAmericanPhone(text).e164 : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** A whole number replaces what stood there, before the input's length cuts it. Single digits are put in like typed ones. */
+export function readPastedPhone(text: string): Reading<string> | undefined {
+  const reading = readPhone(text);
+  const isPart = reading.refusal !== undefined && reading.isUnfinished && text.trim().length <= PHONE_LENGTH;
+  return isPart ? undefined : reading;
 }

@@ -11,26 +11,36 @@ async function setUp(value: string) {
   return { reports, input, enterMonth };
 }
 
-it("reports whole dates only, not the years on the way", async () => {
-  const { reports, enterMonth } = await setUp("");
+it("reports a typed date once, when the edit ends", async () => {
+  const { reports, input, enterMonth } = await setUp("2024-03-14");
   await enterMonth();
-  await userEvent.keyboard("05012024");
-  expect(reports).toEqual(["2024-05-01"]);
+  await userEvent.keyboard("05012025");
+  expect(reports).toEqual([]);
+  await userEvent.keyboard("{Enter}");
+  expect(reports).toEqual(["2025-05-01"]);
+  input.blur();
+  expect(reports).toEqual(["2025-05-01"]);
 });
 
-it("keeps a half-changed date, says what is missing, and reports a cleared one once", async () => {
-  const { reports, input, enterMonth } = await setUp("2024-05-01");
+it.each([
+  ["070526", "Enter the whole date with a four-digit year"],
+  ["02302025", "February 2025 has no day 30."],
+])("after %j it keeps the stored date and says what is wrong", async (keys, sentence) => {
+  const { reports, input, enterMonth } = await setUp("2024-03-14");
   await enterMonth();
-  await userEvent.keyboard("{Backspace}");
+  await userEvent.keyboard(keys);
   input.blur();
-  await expect.element(page.getByText("Enter the whole date")).toBeVisible();
+  await expect.element(page.getByText(sentence)).toBeVisible();
   expect(reports).toEqual([]);
+});
 
+it("reports a date cleared part by part once", async () => {
+  const { reports, input, enterMonth } = await setUp("2024-05-01");
   await enterMonth();
   await userEvent.keyboard("{Backspace}{ArrowRight}{Backspace}{ArrowRight}{Backspace}");
   input.blur();
   await expect.poll(() => reports).toEqual([""]);
-  expect(page.getByText("Enter the whole date").query()).toBeNull();
+  expect(page.getByRole("alert").query()).toBeNull();
 });
 
 it("fills the field from the calendar and empties it by the same day", async () => {

@@ -2,88 +2,98 @@ import { Button } from "@velto/ui/components/button";
 import { CalendarOne16 } from "@velto/ui/components/icons/16px/calendar-one";
 import { InputGroup, InputGroupAddon, InputGroupInput } from "@velto/ui/components/input-group";
 import { Popover } from "@velto/ui/components/popover";
-import { format, isValid, parse } from "date-fns";
-import { type FocusEvent, useId, useState } from "react";
+import { Refusal } from "@velto/ui/components/refusal";
+import { useFormattedInput } from "@velto/ui/hooks/use-formatted-input";
+import { type SyntheticEvent, useId, useRef, useState } from "react";
 import { Calendar } from "./calendar";
-
-const PATTERN = "yyyy-MM-dd";
-
-/** While a year is typed the input reports 0002, 0020 and 0202 on the way to 2024. */
-const FIRST_YEAR = 1000;
-
-function readDate(text: string): Date | undefined {
-  const date = parse(text, PATTERN, new Date());
-  return isValid(date) && date.getFullYear() >= FIRST_YEAR ? date : undefined;
-}
+import { explainRefusal, readDate, readPastedDate, writeDate } from "./date-text";
 
 export type DatePickerProps = {
+  /** Names the input and its calendar, where no text beside them does. */
+  label?: string;
   /** "2024-05-01", or empty. Read when the field first shows. */
   value: string;
-  /** Told whole dates, and the empty text once the date is cleared. */
-  onValueChange: (value: string) => void;
+  /** Told whole dates, and the empty text once the date is cleared: when the edit ends, or a day is picked. */
+  onValueChange?: (value: string) => void;
+  /** Told at the same moment: half a date is no value that a page could hold. */
+  onValueCommitted?: (value: string) => void;
 };
 
-/** A date to type or to pick from a calendar. */
-export function DatePicker({ value, onValueChange }: DatePickerProps) {
-  const [text, setText] = useState(value);
-  const [chosen, setChosen] = useState(() => readDate(value));
-  const [month, setMonth] = useState(() => chosen ?? new Date());
-  const [isUnfinished, setUnfinished] = useState(false);
-  const hintId = useId();
+/** Keys that go on with the date; all others begin anew, perhaps in another part of it. */
+const TYPED = /^[\d/.-]$/;
 
-  const takeDate = (date: Date | undefined) => {
-    setChosen(date);
+/** A date to type, to paste or to pick from a calendar. */
+export function DatePicker({ label, value, onValueChange, onValueCommitted }: DatePickerProps) {
+  const [initial] = useState(value);
+  const [month, setMonth] = useState(() => readDate(value) ?? new Date());
+  const [typed, setTyped] = useState<{ keys: string; before?: Date }>({ keys: "" });
+  const input = useRef<HTMLInputElement>(null);
+  const refusalId = useId();
+  const name = label ? `Select ${label}` : "Select date";
+
+  const report = (next: string) => {
+    const date = readDate(next);
     if (date) setMonth(date);
-    setUnfinished(false);
-    onValueChange(date ? format(date, PATTERN) : "");
+    onValueChange?.(next);
+    onValueCommitted?.(next);
   };
-
-  const handleText = (input: HTMLInputElement) => {
-    setText(input.value);
-    // A date with a part missing reads as empty too; it is still being typed.
-    const isCleared = !input.value && !input.validity.badInput;
-    const date = readDate(input.value);
-    const isNews = date?.getTime() !== chosen?.getTime();
-    if (isNews && (date || isCleared)) takeDate(date);
+  const { current, refusal, setValue, inputProps } = useFormattedInput<string>({
+    value: initial,
+    format: (text) => text,
+    parse: (text, element) => {
+      // A date with a part missing reads as empty too.
+      const isCleared = !text && !element?.validity.badInput;
+      if (isCleared || readDate(text)) return { value: text };
+      return { refusal: explainRefusal(text ? "" : typed.keys, typed.before), isUnfinished: true };
+    },
+    parsePaste: readPastedDate,
+    onValueCommitted: report,
+  });
+  const pick = (next: string) => {
+    // Parts typed so far would stay, since the input calls itself empty already.
+    if (!next && input.current) input.current.value = "";
+    setValue(next);
+    report(next);
   };
-
-  const handleBlur = ({ currentTarget: input }: FocusEvent<HTMLInputElement>) => {
-    const isEmpty = !input.value && !input.validity.badInput;
-    // The last part of a date taken away part by part changes nothing the page would be told of.
-    if (isEmpty && chosen) takeDate(undefined);
-    else setUnfinished(!isEmpty && !readDate(input.value));
-  };
+  const beginAnew = ({ currentTarget }: SyntheticEvent<HTMLInputElement>) =>
+    setTyped({ keys: "", before: readDate(currentTarget.value) });
 
   return (
     <Popover.Root>
       <InputGroup>
         <InputGroupInput
           nativeInput
+          ref={input}
           type="date"
           max="9999-12-31"
-          aria-label="Select date"
-          aria-invalid={isUnfinished || undefined}
-          aria-describedby={isUnfinished ? hintId : undefined}
+          aria-label={label ?? name}
+          aria-invalid={refusal ? true : undefined}
+          aria-describedby={refusal && refusalId}
           className="[&_input::-webkit-calendar-picker-indicator]:hidden"
-          value={text}
-          onChange={(event) => handleText(event.currentTarget)}
-          onBlur={handleBlur}
+          {...inputProps}
+          onChange={(event) => {
+            const { value: text, validity } = event.currentTarget;
+            if (text || validity.badInput) inputProps.onChange(event);
+            else pick("");
+          }}
+          onFocus={beginAnew}
+          onPointerDown={beginAnew}
+          onKeyDown={(event) => {
+            inputProps.onKeyDown(event);
+            if (TYPED.test(event.key)) setTyped(({ keys, before }) => ({ keys: keys + event.key, before }));
+            else if (event.key !== "Enter" && event.key !== "Tab") beginAnew(event);
+          }}
           onClick={(event) => event.stopPropagation()}
         />
         <InputGroupAddon align="inline-end">
-          <Popover.Trigger
-            aria-label="Select date"
-            render={<Button variant="ghost" size="icon-xs" aria-label="Select date" />}
-          >
+          <Popover.Trigger aria-label={name} render={<Button variant="ghost" size="icon-xs" aria-label={name} />}>
             <CalendarOne16 aria-hidden="true" />
           </Popover.Trigger>
         </InputGroupAddon>
       </InputGroup>
-      {isUnfinished && (
-        <p id={hintId} className="mt-1 text-xs text-destructive-foreground">
-          Enter the whole date with a four-digit year, such as 05/01/2024.
-        </p>
-      )}
+      <Refusal id={refusalId} className="mt-1">
+        {refusal}
+      </Refusal>
       <Popover.Portal>
         <Popover.Positioner align="start" sideOffset={8} alignOffset={-4}>
           <Popover.Popup aria-label="Calendar">
@@ -91,11 +101,8 @@ export function DatePicker({ value, onValueChange }: DatePickerProps) {
               mode="single"
               month={month}
               onMonthChange={setMonth}
-              selected={chosen}
-              onSelect={(date) => {
-                setText(date ? format(date, PATTERN) : "");
-                takeDate(date);
-              }}
+              selected={refusal ? undefined : readDate(current)}
+              onSelect={(date) => pick(writeDate(date))}
             />
           </Popover.Popup>
         </Popover.Positioner>

@@ -1,53 +1,43 @@
+import { mergeProps } from "@base-ui/react/merge-props";
 import { Input, type InputProps } from "@velto/ui/components/input";
-import { parseAnyPhone } from "@velto/utils/phone";
-import { type ClipboardEvent, useState } from "react";
-import { formatPhone, pastePhone, type PhoneText, typePhone } from "@/components/form/phone-text";
+import { Refusal } from "@velto/ui/components/refusal";
+import { useId } from "react";
+import { PHONE_LENGTH } from "@/components/form/phone-text";
+import { usePhoneText } from "@/components/form/use-phone-text";
 
-const MAXIMUM_LENGTH = "(216) 555-0123".length;
-
-export type PhoneNumberInputProps = Omit<InputProps, "maxLength" | "onChange" | "onValueChange" | "type" | "value"> & {
+export type PhoneNumberInputProps = Omit<
+  InputProps,
+  "maxLength" | "onChange" | "onValueChange" | "onValueCommitted" | "type" | "value"
+> & {
   value?: string | null;
-  /** Told only what the member typed: a whole number in its storing form, nothing once the field is empty. */
+  /** Told at each keystroke: a whole number in its storing form, else the text; nothing once the field is empty. */
   onChange?: (value: string | undefined) => void;
+  /** Told once, when the edit ends: a whole number in its storing form, or nothing. For what is stored. */
+  onValueCommitted?: (value: string | undefined) => void;
 };
 
-/** A number that can't be read stays as it was stored. */
-function showPhone(value: string): string {
-  const number = parseAnyPhone(value)?.e164 ?? value;
-  return number.startsWith("+1") && number.length === 12 ? formatPhone(number) : number;
-}
-
-/** Numbers of other countries are left as typed: grouping them like ours would spoil them. */
-function typeAnyPhone(text: string, previous: string): PhoneText {
-  const isForeign = text.startsWith("+") && !text.startsWith("+1");
-  return isForeign ? { shown: text, stored: parseAnyPhone(text)?.e164 ?? text } : typePhone(text, previous);
-}
-
-export function PhoneNumberInput({ value, onChange, ...props }: PhoneNumberInputProps) {
-  const stored = value?.trim() ? value : "";
-  const [typed, setTyped] = useState<PhoneText>({ shown: "", stored: "" });
-  const shown = typed.stored === stored ? typed.shown : showPhone(stored);
-
-  const take = (next: PhoneText) => {
-    setTyped(next);
-    onChange?.(next.stored || undefined);
-  };
-  const handlePaste = (event: ClipboardEvent<HTMLInputElement>) => {
-    const pasted = pastePhone(event.clipboardData.getData("text"), MAXIMUM_LENGTH);
-    if (!pasted) return;
-    event.preventDefault();
-    take(pasted);
-  };
+/** A phone number that stands outside a form. A stored text that is no number is shown as it is. */
+export function PhoneNumberInput({ value, onChange, onValueCommitted, ...props }: PhoneNumberInputProps) {
+  const { inputProps, refusal } = usePhoneText({
+    value: value?.trim() ? value : "",
+    onValueChange: onChange && ((next) => onChange(next || undefined)),
+    onValueCommitted: (next) => onValueCommitted?.(next || undefined),
+  });
+  const refusalId = useId();
   return (
-    <Input
-      inputMode="tel"
-      autoComplete="tel"
-      onPaste={handlePaste}
-      {...props}
-      type="text"
-      maxLength={MAXIMUM_LENGTH}
-      value={shown}
-      onChange={(event) => take(typeAnyPhone(event.target.value, shown))}
-    />
+    <>
+      <Input
+        inputMode="tel"
+        autoComplete="tel"
+        aria-invalid={refusal ? true : undefined}
+        aria-describedby={refusal && refusalId}
+        {...mergeProps<typeof Input>(inputProps, props)}
+        type="text"
+        maxLength={PHONE_LENGTH}
+      />
+      <Refusal id={refusalId} className="mt-1">
+        {refusal}
+      </Refusal>
+    </>
   );
 }

@@ -1,6 +1,7 @@
 import { Field as FieldPrimitive } from "@base-ui/react/field";
 import { mergeProps } from "@base-ui/react/merge-props";
 import type { ComponentProps } from "react";
+import { useCommittedText } from "../hooks/use-committed-text";
 import { cn } from "../lib/cn";
 import { FRAME } from "./input";
 
@@ -17,6 +18,8 @@ export type TextareaProps = Omit<ComponentProps<"textarea">, "value" | "defaultV
   unstyled?: boolean;
   value?: string;
   defaultValue?: string;
+  /** Told once, when the member leaves the text: for what is stored. */
+  onValueCommitted?: (value: string) => void;
 };
 
 /** A text control that grows with its content. `className` goes to the frame. */
@@ -30,8 +33,10 @@ export function Textarea({
   name,
   value,
   ref,
+  onValueCommitted,
   ...props
 }: TextareaProps) {
+  const edit = useCommittedText(onValueCommitted);
   return (
     <span data-slot="textarea-control" data-size={size} className={cn(!unstyled && FRAME, className) || undefined}>
       <FieldPrimitive.Control
@@ -39,7 +44,7 @@ export function Textarea({
         ref={ref as ComponentProps<typeof FieldPrimitive.Control>["ref"]}
         render={(control) => (
           <textarea
-            {...mergeProps<"textarea">(control as ComponentProps<"textarea">, {
+            {...mergeProps<"textarea">(control as ComponentProps<"textarea">, edit, {
               ...props,
               className: cn(
                 "field-sizing-content w-full resize-none rounded-[inherit] outline-none placeholder:text-muted-foreground/72",

@@ -10,6 +10,8 @@ export function useFieldBinding<Value>() {
     value: field.state.value,
     change: (value: Value) => field.handleChange(value),
     blur: () => field.handleBlur(),
+    /** Holds the form back while the control shows a text that can't be read; nothing lets it go again. */
+    refuse: (refusal: string | undefined) => field.setErrorMap({ onBlur: refusal }),
     root: { name: field.name, invalid: !isValid, dirty: isDirty, touched: isTouched },
   };
 }

@@ -7,12 +7,12 @@ import {
   NumberField as NumberFieldRoot,
 } from "@velto/ui/components/number-field";
 import { cn } from "@velto/ui/lib/cn";
-import type { ComponentProps, ReactNode } from "react";
+import { type ComponentProps, type ReactNode, useEffect, useEffectEvent } from "react";
 import { FieldErrors, useFieldBinding } from "./binding";
 
 export type NumberFieldProps = Omit<
   ComponentProps<typeof NumberFieldRoot>,
-  "value" | "defaultValue" | "onValueChange" | "children"
+  "children" | "defaultValue" | "hideRefusal" | "onRefusalChange" | "onValueChange" | "value"
 > & {
   /** Also names the step buttons. */
   label: string;
@@ -48,9 +48,18 @@ export function HorizontalNumberField({ className, label, description, placehold
 }
 
 function Stepper({ label, placeholder, className, ...props }: Omit<NumberFieldProps, "description">) {
-  const { value, change, blur } = useFieldBinding<number | null>();
+  const { value, change, blur, refuse } = useFieldBinding<number | null>();
+  const forget = useEffectEvent(() => refuse(undefined));
+  useEffect(() => () => forget(), []);
   return (
-    <NumberFieldRoot {...props} className={cn(className)} value={value} onValueChange={(next) => change(next)}>
+    <NumberFieldRoot
+      {...props}
+      className={cn(className)}
+      value={value}
+      onValueChange={change}
+      onRefusalChange={refuse}
+      hideRefusal
+    >
       <NumberFieldGroup>
         <NumberFieldDecrement aria-label={`Decrease ${label}`} />
         <NumberFieldInput placeholder={placeholder} onBlur={blur} />

@@ -1,0 +1,159 @@
+import {
+  type ChangeEvent,
+  type ClipboardEvent,
+  type KeyboardEvent,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
+import { arrangeTyped } from "../lib/arrange-typed";
+
+/** What a text means, or the sentence that says what to type instead. */
+export type Reading<Value> =
+  | { value: Value; refusal?: undefined }
+  | {
+      refusal: string;
+      /** Typing on may still make it readable: the sentence waits until the edit ends. */
+      isUnfinished?: boolean;
+      /** What the page's own state holds meanwhile; left out, what it held when the edit began. */
+      value?: Value;
+    };
+
+export type FormattedInputOptions<Value> = {
+  /** What the page holds. A text being typed is never replaced by what the page held before. */
+  value: Value;
+  /** How a value is written while nobody types. */
+  format: (value: Value) => string;
+  parse: (text: string, input?: HTMLInputElement) => Reading<Value>;
+  /** Reads a pasted text as a whole; nothing when it is to be inserted as if it were typed. */
+  parsePaste?: (text: string) => Reading<Value> | undefined;
+  /** Brings brackets, hyphens and the like into a text after each keystroke. */
+  arrange?: (text: string, previous: string) => string;
+  /** The characters that carry the meaning; all others only arrange it. */
+  accepts?: RegExp;
+  /** What becomes of a typed value once the edit ends, such as by its bounds. */
+  settle?: (value: Value) => Value;
+  /** Told at each keystroke, for the page's own state. Left out where the page only stores. */
+  onValueChange?: (value: Value) => void;
+  /** Told once, when the edit ends: by leaving the input or by Enter. For what is stored. */
+  onValueCommitted?: (value: Value) => void;
+  /** Told the sentence when a text is refused, and nothing once it isn't any more. */
+  onRefusalChange?: (refusal: string | undefined) => void;
+};
+
+type Draft<Value> = {
+  text: string;
+  /** What the page was told last, and what it held before the edit. */
+  told: Value;
+  start: Value;
+  reading: Reading<Value>;
+  /** Whether the edit still goes on. */
+  isOpen: boolean;
+  refusal?: string;
+};
+
+/**
+ * The text of an input whose value is written in another form than it is stored: numbers, dates, phones. What can't be
+ * read stays in the input with a sentence beside it, and never reaches what is stored.
+ */
+export function useFormattedInput<Value>(options: FormattedInputOptions<Value>) {
+  const { value, format, parse, settle, onValueChange, onValueCommitted, onRefusalChange } = options;
+  const [draft, setDraft] = useState<Draft<Value>>();
+  const [held, setHeld] = useState(value);
+  if (!Object.is(value, held)) {
+    setHeld(value);
+    // The page took another value by itself. One that only stores goes back to the old one when it couldn't: what was
+    // typed then stays for another try.
+    const isRefusedSave = !onValueChange && Object.is(value, draft?.start);
+    const isOwn = Object.is(value, draft?.told) || (draft?.isOpen && !Object.is(held, draft.told));
+    if (draft && !isOwn && !isRefusedSave) setDraft(undefined);
+  }
+  // Several events may come before the next drawing, such as a blur that a change has caused.
+  const latest = useRef(draft);
+  useLayoutEffect(() => {
+    latest.current = draft;
+  }, [draft]);
+  const currentOf = (known: Draft<Value> | undefined) => (known ? known.told : value);
+  const textOf = (known: Draft<Value> | undefined) => (known ? known.text : format(value));
+
+  const change = (next: Draft<Value>) => {
+    const previous = latest.current;
+    latest.current = next;
+    setDraft(next);
+    if (next.refusal !== previous?.refusal) onRefusalChange?.(next.refusal);
+    if (!Object.is(next.told, currentOf(previous))) onValueChange?.(next.told);
+  };
+
+  const take = (text: string, reading: Reading<Value>) => {
+    const known = latest.current;
+    const start = known?.isOpen ? known.start : currentOf(known);
+    change({
+      text,
+      told: "value" in reading ? (reading.value as Value) : start,
+      start,
+      reading,
+      isOpen: true,
+      refusal: reading.refusal !== undefined && !reading.isUnfinished ? reading.refusal : undefined,
+    });
+  };
+
+  /** Shows a value that wasn't typed, such as one picked beside the input. */
+  const setValue = (next: Value) =>
+    change({ text: format(next), told: next, start: next, reading: { value: next }, isOpen: false });
+
+  const endEdit = (input?: HTMLInputElement) => {
+    const known = latest.current;
+    if (!known?.isOpen) return;
+    const reading = input ? parse(input.value, input) : known.reading;
+    if (reading.refusal !== undefined) return change({ ...known, refusal: reading.refusal });
+    const settled = settle ? settle(reading.value) : reading.value;
+    change({
+      ...known,
+      text: format(settled),
+      told: settled,
+      reading: { value: settled },
+      isOpen: false,
+      refusal: undefined,
+    });
+    onValueCommitted?.(settled);
+  };
+
+  // Taken away without losing the focus first, such as by a shortcut, it still hands over what was typed.
+  const endAtLast = useEffectEvent(() => endEdit());
+  useEffect(() => () => endAtLast(), []);
+
+  return {
+    /** The last value told, which the page may not hold yet. */
+    current: currentOf(draft),
+    refusal: draft?.refusal,
+    setValue,
+    inputProps: {
+      value: textOf(draft),
+      onChange: ({ currentTarget: input, nativeEvent }: ChangeEvent<HTMLInputElement>) => {
+        const previous = textOf(latest.current);
+        if (options.arrange) arrangeTyped(input, previous, nativeEvent, options.arrange, options.accepts);
+        take(input.value, parse(input.value, input));
+      },
+      onPaste: (event: ClipboardEvent<HTMLInputElement>) => {
+        const reading = options.parsePaste?.(event.clipboardData.getData("text"));
+        if (!reading) return;
+        event.preventDefault();
+        if (reading.refusal === undefined) {
+          const pasted = settle ? settle(reading.value) : reading.value;
+          event.currentTarget.value = format(pasted);
+          return take(event.currentTarget.value, { value: pasted });
+        }
+        const known = latest.current;
+        const held = currentOf(known);
+        const untouched = { text: textOf(known), told: held, start: held, reading: { value: held }, isOpen: false };
+        change({ ...untouched, ...known, refusal: reading.refusal });
+      },
+      onBlur: ({ currentTarget }: { currentTarget: HTMLInputElement }) => endEdit(currentTarget),
+      onKeyDown: ({ key, currentTarget }: KeyboardEvent<HTMLInputElement>) => {
+        if (key === "Enter") endEdit(currentTarget);
+      },
+    },
+  };
+}

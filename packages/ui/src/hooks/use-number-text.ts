@@ -1,0 +1,86 @@
+import type { NumberField } from "@base-ui/react/number-field";
+import { type ComponentProps, useId } from "react";
+import {
+  groupDigits,
+  NUMBER_LOCALE,
+  readNumber,
+  readPastedNumber,
+  settleNumber,
+  writeNumber,
+} from "../lib/number-text";
+import { useFormattedInput } from "./use-formatted-input";
+
+type RootProps = Pick<NumberField.Root.Props, "defaultValue" | "format" | "max" | "min" | "value">;
+
+export type NumberTextOptions = RootProps & {
+  isPercentage?: boolean;
+  /** Told at each keystroke and step, and nothing for an emptied field: for the page's own state. */
+  onValueChange?: (value: number | null) => void;
+  /** Told once, when the member leaves the field, presses Enter or ends a step: for what is stored. */
+  onValueCommitted?: (value: number | null) => void;
+  /** Told the sentence when a text is no number, and nothing once it is one again. */
+  onRefusalChange?: (refusal: string | undefined) => void;
+};
+
+type TextProps = Pick<
+  ComponentProps<typeof NumberField.Input>,
+  "aria-describedby" | "aria-invalid" | "onBlur" | "onChange" | "onKeyDown" | "onPaste" | "value"
+>;
+
+/** The primitive steps and scrubs; what is typed into it is read here. */
+export function useNumberText(options: NumberTextOptions) {
+  const { value, defaultValue = null, isPercentage, format, min, max, onValueChange, onValueCommitted } = options;
+  const rules = { format, min, max, isPercentage };
+  const field = useFormattedInput<number | null>({
+    value: value === undefined ? defaultValue : value,
+    format: (number) => writeNumber(number, format),
+    parse: (text) => readNumber(text, rules),
+    parsePaste: (text) => readPastedNumber(text, rules),
+    arrange: groupDigits,
+    accepts: /[\d.]/,
+    settle: (number) => settleNumber(number, rules),
+    onValueChange,
+    onValueCommitted,
+    onRefusalChange: options.onRefusalChange,
+  });
+  const refusalId = useId();
+
+  const root = {
+    format,
+    min,
+    max,
+    locale: NUMBER_LOCALE,
+    value: field.current,
+    onValueChange: (next, details) => {
+      if (isOfText(details.reason)) details.cancel();
+      else field.setValue(next);
+    },
+    onValueCommitted: (next, { reason }) => {
+      if (!isOfText(reason)) onValueCommitted?.(next);
+    },
+  } satisfies NumberField.Root.Props;
+
+  const { onChange, onPaste, onKeyDown, ...rest } = field.inputProps;
+  const text: TextProps = {
+    ...rest,
+    "aria-invalid": field.refusal ? true : undefined,
+    "aria-describedby": field.refusal && refusalId,
+    onChange: (event) => {
+      onChange(event);
+      event.preventBaseUIHandler();
+    },
+    onPaste: (event) => {
+      onPaste(event);
+      event.preventBaseUIHandler();
+    },
+    onKeyDown: (event) => {
+      onKeyDown(event);
+      const isTyped = event.key.length === 1 && !event.ctrlKey && !event.metaKey;
+      // The primitive would swallow letters, and take Home and End for the least and the greatest number.
+      if (isTyped || event.key === "Home" || event.key === "End") event.preventBaseUIHandler();
+    },
+  };
+  return { root, text, refusal: field.refusal, refusalId };
+}
+
+const isOfText = (reason: string) => reason === "none" || reason.startsWith("input-");

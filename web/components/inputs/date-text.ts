@@ -1,0 +1,52 @@
+import type { Reading } from "@velto/ui/hooks/use-formatted-input";
+import { format, getDaysInMonth, isValid, parse } from "date-fns";
+
+const STORED = "yyyy-MM-dd";
+const PASTED = [STORED, "M/d/yyyy", "MMM d, yyyy", "MMMM d, yyyy"];
+
+const UNFINISHED = "Enter the whole date with a four-digit year, such as 05/01/2024.";
+
+export const writeDate = (date: Date | undefined): string => (date ? format(date, STORED) : "");
+
+/** While a year is typed the input gives 0002, 0020 and 0202 on the way to 2024. */
+export function readDate(text: string, pattern = STORED): Date | undefined {
+  const date = parse(text, pattern, new Date(2000, 0));
+  return isValid(date) && date.getFullYear() >= 1000 ? date : undefined;
+}
+
+/** The greatest value of month, day and year, in the order in which the input has them. */
+const GREATEST = [12, 31, 9999];
+
+/** What keys make of a date's parts, from `part` on: the input moves on by itself once no further digit would fit. */
+function typeParts(date: readonly number[], keys: string, part: number): number[] {
+  const parts = [...date];
+  let digits = "";
+  for (const key of keys) {
+    if (/\d/.test(key)) parts[part] = Number((digits += key));
+    const isFull = Number(digits) * 10 > GREATEST[part]! || digits.length === String(GREATEST[part]).length;
+    if (!digits || (/\d/.test(key) && !isFull)) continue;
+    digits = "";
+    if (++part > 2) break;
+  }
+  return parts;
+}
+
+/**
+ * Why a date isn't taken. The input tells nothing of a date that doesn't exist, so this follows the keys: in which part
+ * they began is only known by the result.
+ */
+export function explainRefusal(keys: string, before?: Date): string {
+  const known = before ? [before.getMonth() + 1, before.getDate(), before.getFullYear()] : [];
+  for (const first of GREATEST.keys()) {
+    const [month = 0, day = 0, year = 0] = typeParts(known, keys, first);
+    if (month < 1 || month > 12 || year < 1000) continue;
+    const start = new Date(year, month - 1);
+    if (day > getDaysInMonth(start)) return `${format(start, "MMMM yyyy")} has no day ${day}.`;
+  }
+  return UNFINISHED;
+}
+
+export function readPastedDate(text: string): Reading<string> {
+  const date = PASTED.map((pattern) => readDate(text.trim(), pattern)).find(Boolean);
+  return date ? { value: writeDate(date) } : { refusal: explainRefusal(text.trim()) };
+}
