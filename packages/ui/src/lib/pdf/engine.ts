@@ -1,0 +1,44 @@
+import arabic from "../../../../../node_modules/@embedpdf/fonts-arabic/fonts/NotoNaskhArabic-Regular.ttf?url";
+import hebrew from "../../../../../node_modules/@embedpdf/fonts-hebrew/fonts/NotoSansHebrew-Regular.ttf?url";
+import japanese from "../../../../../node_modules/@embedpdf/fonts-jp/fonts/NotoSansJP-Regular.otf?url";
+import korean from "../../../../../node_modules/@embedpdf/fonts-kr/fonts/NotoSansKR-Regular.otf?url";
+import latin from "../../../../../node_modules/@embedpdf/fonts-latin/fonts/NotoSans-Regular.ttf?url";
+import simplifiedChinese from "../../../../../node_modules/@embedpdf/fonts-sc/fonts/NotoSansHans-Regular.otf?url";
+import traditionalChinese from "../../../../../node_modules/@embedpdf/fonts-tc/fonts/NotoSansHant-Regular.otf?url";
+import { FontCharset, type PdfEngine } from "@embedpdf/models";
+import wasm from "@embedpdf/pdfium/pdfium.wasm?url";
+
+/** The engine's worker is made from a blob, where a relative address leads nowhere. */
+const absolute = (address: string) => new URL(address, window.location.href).href;
+
+export const PDFIUM_WASM_URL = absolute(wasm);
+
+/**
+ * Drawn where a file names a font without bringing it along, each read when a document needs it. Left out, the engine
+ * asks a public address. There is no default font: it would stand in for Helvetica everywhere.
+ */
+const FALLBACK_FONTS = {
+  [FontCharset.SHIFTJIS]: japanese,
+  [FontCharset.HANGEUL]: korean,
+  [FontCharset.GB2312]: simplifiedChinese,
+  [FontCharset.CHINESEBIG5]: traditionalChinese,
+  [FontCharset.GREEK]: latin,
+  [FontCharset.VIETNAMESE]: latin,
+  [FontCharset.CYRILLIC]: latin,
+  [FontCharset.HEBREW]: hebrew,
+  [FontCharset.ARABIC]: arabic,
+};
+
+/** Starts an engine in a worker of its own. Whoever starts one ends it with `destroy`. */
+export async function startPdfEngine(): Promise<PdfEngine> {
+  const { createPdfiumEngine } = await import("@embedpdf/engines/pdfium-worker-engine");
+  const fonts = Object.fromEntries(Object.entries(FALLBACK_FONTS).map(([charset, font]) => [charset, absolute(font)]));
+  return createPdfiumEngine(PDFIUM_WASM_URL, { fontFallback: { fonts } });
+}
+
+let sharedEnginePromise: Promise<PdfEngine> | undefined;
+
+/** One engine for every general viewer of the page. It is never asked for again after a failure. */
+export function loadSharedPdfEngine(): Promise<PdfEngine> {
+  return (sharedEnginePromise ??= startPdfEngine());
+}
