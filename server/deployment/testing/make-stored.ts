@@ -10,8 +10,8 @@ import { Log } from "../log";
 import { Store } from "../store";
 import { sampleRows } from "./sample-rows";
 
-/** Writes a data folder as this version leaves it, with a few rows in every table. */
-export async function makeStored(target: string): Promise<number> {
+/** Writes the data as this version leaves it, with a few rows in each of the tables. */
+export async function makeStored(target: string, tables: string[]): Promise<number> {
   const dataFolder = mkdtempSync(join(tmpdir(), "velto-stored-"));
   try {
     await (await startDeployment({ dataFolder, modules, schema })).close();
@@ -21,7 +21,7 @@ export async function makeStored(target: string): Promise<number> {
     const idOf = (table: string) => store.table(table).number.toString(36).padStart(3, "0").padEnd(27, "0");
     let count = 0;
     for (const [table, validator] of store.validators()) {
-      if (table === "migrations") continue;
+      if (!tables.includes(table)) continue;
       for (const row of sampleRows(validator, idOf)) {
         store.insert(table, row);
         count++;
