@@ -48,6 +48,22 @@ export function belongsToLoanView(loan: LoanInView, view: LoanListView): boolean
   return view !== "closed" || loan.closedAt !== undefined;
 }
 
+interface ViewScope {
+  scope?: "personal" | "team" | "organization" | undefined;
+  teamId?: string | undefined;
+  loanScope?: "assigned" | "organization" | undefined;
+}
+
+/** Views that were saved before they had a scope belong to their team, or else to the organisation. */
+export function getLoanViewScope({ scope, teamId }: ViewScope) {
+  return scope ?? (teamId ? "team" : "organization");
+}
+
+/** Whose loans a view without a team covers. */
+export function getLoanScope(view: ViewScope): "assigned" | "organization" {
+  return view.loanScope ?? (getLoanViewScope(view) === "personal" ? "assigned" : "organization");
+}
+
 export function defaultLoanTableDisplay(view: LoanListView): LoanTableDisplay {
   switch (view) {
     case "closed":

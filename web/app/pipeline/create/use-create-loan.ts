@@ -7,8 +7,7 @@ import { globalDialog } from "@/app/frame/dialogs/global-dialog";
 import { optimistic } from "@/lib/data/optimistic";
 import { useFastQuery } from "@/lib/data/queries";
 import { BackendError } from "@/lib/data/readable-error";
-import type { LoanListArguments } from "@/app/pipeline/cache/cached-lists";
-import { type PendingLoan, showOnTop } from "@/app/pipeline/cache/show-on-top";
+import { type PendingLoan, showNewLoan } from "@/lib/records/loan-lists";
 import { useRouter } from "@/lib/navigation/router-context";
 import type { LoanDraft } from "./create-loan-form";
 
@@ -58,8 +57,6 @@ interface Setting {
   now: number;
 }
 
-const showsEveryLoan = ({ view, filters }: LoanListArguments) => view === "all" && filters.length === 0;
-
 /**
  * Makes the loan without keeping the member waiting: My Loans shows it at once, and it opens when the backend has it. A
  * refused one hands the typed text back to `reopen`.
@@ -75,14 +72,7 @@ export function useCreateLoan(reopen: (draft: LoanDraft) => void) {
     const creating = create.withOptimisticUpdate(
       optimistic((store, args: NewLoan) => {
         const source = sources.find(({ _id }) => _id === args.leadSourceId);
-        const row = pendingLoan(args, { member, source, now });
-        showOnTop(
-          store,
-          api.loans.list,
-          row,
-          (list) => showsEveryLoan(list) && list.viewId === undefined && list.teamIdentifier === undefined,
-        );
-        showOnTop(store, api.loans.listMine, row, showsEveryLoan);
+        showNewLoan(store, pendingLoan(args, { member, source, now }));
       }),
     )(newLoan(draft));
     globalDialog.close();

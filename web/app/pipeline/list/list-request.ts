@@ -1,7 +1,7 @@
 import type { LoanTableDisplay } from "@velto/loan/views/display";
 import type { LoanFilter } from "@velto/loan/views/filters";
 import type { LoanListView } from "@velto/loan/views/views";
-import type { LoanListArguments } from "@/app/pipeline/cache/cached-lists";
+import type { LoanListArguments } from "@/lib/records/loan-lists";
 import { type LoanListScope, scopeArguments } from "./scope";
 
 /** Loans that a list shows at a time, and adds at its end. */

@@ -1,7 +1,8 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { useFastQuery } from "@/lib/data/queries";
 import { pendingLoanViews } from "./pending-loan-views";
-import { getLoanViewScope, type SavedLoanView } from "./saved-views";
+import { getLoanViewScope } from "@velto/loan/views/views";
+import type { SavedLoanView } from "./saved-views";
 import { type LoanListScope, scopeArguments } from "@/app/pipeline/list/scope";
 
 function viewScope({ teamIdentifier, workspace }: LoanListScope): ReturnType<typeof getLoanViewScope> {

@@ -1,3 +1,4 @@
+import { derivedStanding } from "@velto/loan/derived-standing";
 import type { WithoutSystemFields } from "convex/server";
 import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
@@ -30,26 +31,13 @@ type RelatedField =
 /** What can be set on a loan. Everything else on its row is a copy for lists and searches. */
 export type LoanPatch = Partial<Omit<LoanFields, DerivedField | RelatedField | "orgId">>;
 
-const QUALIFIED_PRIORITIES = { qualified: 1, presented: 2, committed: 3 } as const;
-
 function derivedFields(loan: Omit<LoanFields, DerivedField>): Pick<LoanFields, DerivedField> {
-  const milestone = loan.salesMilestone;
   return {
-    pipelineStatus: loan.submissionStatus ?? haltedStatus(loan) ?? loan.stage,
-    qualifiedPriority:
-      milestone && milestone in QUALIFIED_PRIORITIES
-        ? QUALIFIED_PRIORITIES[milestone as keyof typeof QUALIFIED_PRIORITIES]
-        : undefined,
-    contactSortAt: loan.lastContactedAt ?? loan.updatedAt,
+    ...derivedStanding(loan),
     loanPurpose: getPurpose(loan),
     leadSourceId: loan.acquisition?.leadSourceId,
     campaignId: loan.acquisition?.externalCampaignIdentifier,
   };
-}
-
-function haltedStatus({ stage, state }: Pick<Loan, "stage" | "state">): Loan["pipelineStatus"] | undefined {
-  if (state !== "paused") return undefined;
-  return stage === "underwriting" ? "suspended" : "onHold";
 }
 
 /** A new loan's row before anybody is on it. */

@@ -4,11 +4,9 @@ import type { LoanTableDisplay } from "@velto/loan/views/display";
 import { LOAN_SALES_MILESTONES, LOAN_STAGES, LOAN_STATES } from "@velto/loan/loan-lifecycle";
 import type { FunctionArgs } from "convex/server";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { reassignCachedLoans } from "./use-reassign-loans";
 import { QueryStore } from "@/testing/query-store";
-import type { LoanListArguments } from "./cached-lists";
-import type { LoanRow } from "@/app/pipeline/list/row-data";
-import { optimisticallyUpdateLoanList } from "./update-cached-loans";
+import type { LoanListArguments, LoanRow } from "./loan-lists";
+import { patchLoan } from "./patch-loan";
 
 const NOW = Date.parse("2026-03-10T15:00:00Z");
 const DAY = 86_400_000;
@@ -119,22 +117,14 @@ test("a changed loan shows in lists and totals as the backend will store it", as
   for (let seed = 1; seed <= 20; seed++) {
     const window = await openWindow(seed);
     const { company, nora, pick, store, before } = window;
-    const { _id: loanId, identifier } = pick(before.lists.flat());
-    const workspace = await nora.query(api.loans.workspace, { loanKey: identifier! });
+    const { _id: loanId } = pick(before.lists.flat());
     const officerId = company.members[pick(["Nora", "Caleb"])]!;
     const change = pick<Omit<FunctionArgs<typeof api.loans.updateWorkspace>, "loanId">>([
       { stage: pick(LOAN_STAGES) },
       { state: pick(LOAN_STATES.filter((state) => state !== "completed")) },
       { assignedLoanOfficerId: officerId },
     ]);
-    const officer = store.getQuery(api.organizationMemberships.list, {})!.find(({ _id }) => _id === officerId)!;
-    optimisticallyUpdateLoanList(
-      store,
-      workspace,
-      { loanId, ...change },
-      change,
-      change.assignedLoanOfficerId && { _id: officerId, name: officer.fullName, image: undefined },
-    );
+    patchLoan(store, loanId, change);
     await nora.mutation(api.loans.updateWorkspace, { loanId, ...change });
     const [seen, stored] = await compare(window);
     expect({ seed, change, ...seen }).toEqual({ seed, change, ...stored });
@@ -147,7 +137,7 @@ test("reassigned loans leave and stay as the backend will have it", async () => 
     const { company, nora, pick, store, before } = window;
     const loanIds = [...new Set(before.lists.flat().map(({ _id }) => _id))].slice(0, 4);
     const args = { loanIds, toMembershipId: company.members[pick(["Nora", "Caleb"])]! };
-    reassignCachedLoans(store, args);
+    patchLoan(store, loanIds, { assignedLoanOfficerId: args.toMembershipId });
     await nora.mutation(api.loans.reassign, args);
     const [seen, stored] = await compare(window);
     expect({ seed, ...seen }).toEqual({ seed, ...stored });
