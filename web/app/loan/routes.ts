@@ -1,20 +1,44 @@
-import { later } from "@/app/frame/levels";
-import type { FeatureRoutes } from "@/lib/navigation/routes";
+import { NotYetAvailable } from "@/app/frame/not-yet-available";
+import { main, sidebar } from "@/app/frame/levels";
+import { type Entry, type FeatureRoutes, type Level, readyScreen, type Screen, screen } from "@/lib/navigation/routes";
+
+const loan: Level = {
+  component: screen(() => import("./layout/loan-layout"), "LoanLayout"),
+  loading: screen(() => import("./overview/loan-overview-skeleton"), "LoanOverviewSkeleton"),
+};
+const loanSidebar: Level = {
+  component: screen(() => import("./sidebar/loan-sidebar-layout"), "LoanSidebarLayout"),
+};
+
+/** A page of the loan: "credit" stands at /loans/LAK-030/credit. */
+const page = (path: string, component: Screen, ...layouts: Level[]): Entry => ({
+  path: `/loans/:loanKey${path && `/${path}`}`,
+  component,
+  layouts: [main, loan, ...layouts],
+});
+const later = (path: string): Entry => page(path, readyScreen(NotYetAvailable));
 
 export const loanRoutes: FeatureRoutes = {
   pages: [
-    later("/loans/:loanKey"),
-    { ...later("/loans/:loanKey/assets"), selectionKey: "assetId" },
-    later("/loans/:loanKey/borrowers/:borrowerId"),
-    later("/loans/:loanKey/borrowers/:borrowerId/employer/:employerId"),
-    { ...later("/loans/:loanKey/closing-costs"), selectionKey: "costsSummary" },
-    later("/loans/:loanKey/credit"),
-    later("/loans/:loanKey/credit/:creditRequestId"),
-    later("/loans/:loanKey/documents"),
-    later("/loans/:loanKey/escrow"),
-    { ...later("/loans/:loanKey/findings"), selectionKey: "findingId" },
-    { ...later("/loans/:loanKey/liabilities"), selectionKey: "debtId" },
-    { ...later("/loans/:loanKey/real-estate"), selectionKey: "propertyId" },
-    later("/loans/:loanKey/terms/:loanSetupId"),
+    page(
+      "",
+      screen(() => import("./overview/loan-page"), "LoanPage"),
+    ),
+    { ...later("assets"), selectionKey: "assetId" },
+    later("borrowers/:borrowerId"),
+    later("borrowers/:borrowerId/employer/:employerId"),
+    { ...later("closing-costs"), selectionKey: "costsSummary" },
+    later("credit"),
+    later("credit/:creditRequestId"),
+    later("documents"),
+    later("escrow"),
+    { ...later("findings"), selectionKey: "findingId" },
+    { ...later("liabilities"), selectionKey: "debtId" },
+    { ...later("real-estate"), selectionKey: "propertyId" },
+    later("terms/:loanSetupId"),
+  ],
+  sidebar: [
+    sidebar("/loans/:loanKey", undefined, loanSidebar),
+    sidebar("/loans/:loanKey/*catchAll", undefined, loanSidebar),
   ],
 };

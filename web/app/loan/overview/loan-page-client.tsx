@@ -1,0 +1,62 @@
+import { api } from "@velto/backend/convex/_generated/api";
+import { Button } from "@velto/ui/components/button";
+import { Skeleton } from "@velto/ui/components/skeleton";
+import { Timestamp } from "@velto/ui/components/timestamp";
+import { toastManager } from "@velto/ui/components/toast";
+import { Fragment, Suspense } from "react";
+import { loanPath } from "@/app/loan/loan-path";
+import { useFastQuery } from "@/lib/data/queries";
+import { Link } from "@/lib/navigation/link";
+import { LoanOverview } from "./loan-overview";
+
+export function LoanPageClient({ loanKey }: { loanKey: string }) {
+  return (
+    <LoanOverview
+      identifier={<LoanIdentifier loanKey={loanKey} />}
+      name={
+        <Suspense fallback={<Skeleton>Unnamed Borrower</Skeleton>}>
+          <LoanName loanKey={loanKey} />
+        </Suspense>
+      }
+      created={
+        <Suspense fallback={<Skeleton>5 days ago</Skeleton>}>
+          <LoanCreated />
+        </Suspense>
+      }
+    />
+  );
+}
+
+function LoanIdentifier({ loanKey }: { loanKey: string }) {
+  const copy = async () => {
+    await navigator.clipboard.writeText(loanKey);
+    toastManager.add({ type: "success", description: "Loan ID copied to clipboard" });
+  };
+  return (
+    <Button variant="ghost" size="xs" className="-ml-2" onClick={() => void copy().catch(() => {})}>
+      {loanKey}
+    </Button>
+  );
+}
+
+function LoanName({ loanKey }: { loanKey: string }) {
+  const { primaryPerson, secondaryPerson } = useFastQuery(api.loans.workspace);
+  if (!primaryPerson) return "Unnamed Borrower";
+  return [primaryPerson, secondaryPerson].map((person, index) => {
+    if (!person) return null;
+    const name = `${person.firstName ?? ""} ${person.lastName ?? ""}`;
+    return (
+      <Fragment key={person._id}>
+        {index > 0 && <span className="text-muted-foreground"> &amp; </span>}
+        <Link href={loanPath(loanKey, "borrowers", person._id)} title={name}>
+          {name}
+        </Link>
+      </Fragment>
+    );
+  });
+}
+
+function LoanCreated() {
+  const { loan } = useFastQuery(api.loans.workspace);
+  return <Timestamp date={loan._creationTime} />;
+}

@@ -1,0 +1,137 @@
+import { api } from "@velto/backend/convex/_generated/api";
+import { Avatar, AvatarFallback } from "@velto/ui/components/avatar";
+import { PersonTwo16 } from "@velto/ui/components/icons/16px/person-two";
+import { Plus } from "@velto/ui/components/icons/16px/plus";
+import { Trash } from "@velto/ui/components/icons/16px/trash";
+import { SidebarMenuAction, SidebarMenuButton, SidebarMenuItem } from "@velto/ui/components/sidebar";
+import { Skeleton } from "@velto/ui/components/skeleton";
+import { toastManager } from "@velto/ui/components/toast";
+import { useMutation } from "convex/react";
+import { Suspense, useState } from "react";
+import { SidebarBranch } from "@/app/frame/sidebars/sidebar-branch";
+import { SidebarLink } from "@/app/frame/sidebars/sidebar-link";
+import { loanPath } from "@/app/loan/loan-path";
+import { personName } from "@/app/loan/person-name";
+import { useFastQuery } from "@/lib/data/queries";
+import { getInitials } from "@/lib/names/initials";
+import { colorOf } from "@/lib/names/member-color";
+import { useParams, useRouter } from "@/lib/navigation/router-context";
+import { openDeleteBorrower } from "./open-delete-borrower";
+
+/** The loan's borrowers as links to their pages. */
+export function LoanSidebarBorrowers({ loanKey }: { loanKey?: string }) {
+  return (
+    <SidebarBranch label="Borrowers" icon={<PersonTwo16 />} defaultOpen>
+      {loanKey === undefined ? (
+        <BorrowerRowsSkeleton />
+      ) : (
+        <Suspense key={loanKey} fallback={<BorrowerRowsSkeleton />}>
+          <BorrowerRows loanKey={loanKey} />
+        </Suspense>
+      )}
+    </SidebarBranch>
+  );
+}
+
+function BorrowerRowsSkeleton() {
+  return (
+    <>
+      <SidebarMenuItem>
+        <SidebarMenuButton disabled tooltip="Borrower">
+          <Skeleton className="size-4 rounded-full" />
+          <Skeleton>Borrower</Skeleton>
+        </SidebarMenuButton>
+      </SidebarMenuItem>
+      <AddBorrower disabled />
+    </>
+  );
+}
+
+function AddBorrower(props: { disabled?: boolean; onClick?: () => void }) {
+  return (
+    <SidebarMenuItem>
+      <SidebarMenuButton tooltip="Add Borrower" {...props}>
+        <Plus />
+        <span>Add Borrower</span>
+      </SidebarMenuButton>
+    </SidebarMenuItem>
+  );
+}
+
+function BorrowerRows({ loanKey }: { loanKey: string }) {
+  const people = useFastQuery(api.loanPeople.listForLoan);
+  const { borrowerId } = useParams();
+  const { pending, add } = useAddBorrower(loanKey);
+  return (
+    <>
+      {people
+        .filter(({ borrower }) => borrower)
+        .map((person) => {
+          const name = personName(person);
+          const isShown =
+            borrowerId !== undefined && [person._id, person.legacyBorrowerId].includes(borrowerId as string);
+          return (
+            <SidebarLink
+              key={person._id}
+              href={loanPath(loanKey, "borrowers", person._id)}
+              label={name}
+              isActive={isShown}
+              icon={
+                <Avatar color={colorOf(person.email ?? "")} className="size-4">
+                  <AvatarFallback>{getInitials(name)}</AvatarFallback>
+                </Avatar>
+              }
+            >
+              <SidebarMenuAction
+                showOnHover
+                aria-label={`Delete ${name}`}
+                onClick={() =>
+                  openDeleteBorrower({
+                    borrowerId: person._id,
+                    borrowerName: name,
+                    createdAt: person._creationTime,
+                    loanKey,
+                  })
+                }
+              >
+                <Trash />
+              </SidebarMenuAction>
+            </SidebarLink>
+          );
+        })}
+      {pending.map((key) => (
+        <SidebarMenuItem key={key}>
+          <SidebarMenuButton disabled tooltip="Creating borrower">
+            <Plus />
+            <span>New Borrower</span>
+          </SidebarMenuButton>
+        </SidebarMenuItem>
+      ))}
+      <AddBorrower onClick={() => void add()} />
+    </>
+  );
+}
+
+/** Each press adds somebody, with a row of its own until the backend lists the person. */
+function useAddBorrower(loanKey: string) {
+  const [pending, setPending] = useState<readonly string[]>([]);
+  const insert = useMutation(api.loanPeople.insert);
+  const router = useRouter();
+  const add = async () => {
+    const key = crypto.randomUUID();
+    setPending((keys) => [...keys, key]);
+    router.push(loanPath(loanKey));
+    try {
+      const { personId } = await insert({ loanKey, person: { firstName: "New", lastName: "Borrower" } });
+      router.push(loanPath(loanKey, "borrowers", personId));
+    } catch {
+      toastManager.add({
+        type: "error",
+        title: "Unable to Add Borrower",
+        description: "Try adding the borrower again.",
+      });
+    }
+    setPending((keys) => keys.filter((each) => each !== key));
+  };
+  return { pending, add };
+}
