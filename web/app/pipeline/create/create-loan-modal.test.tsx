@@ -26,7 +26,10 @@ test("a refused loan leaves the lists again and gives back what was typed", asyn
     user: {},
   });
   queryClient.setQueryData(queryOptions(api.leadProviders.list, {}).queryKey, [{ _id: "web", name: "Website" }]);
-  const store = new QueryStore().add(api.loans.list, ALL, { page: [] }).add(api.loans.list, OF_TEAM, { page: [] });
+  const store = new QueryStore()
+    .add(api.organizationMemberships.getSelf, {}, { _id: "me" })
+    .add(api.loans.list, ALL, { page: [] })
+    .add(api.loans.list, OF_TEAM, { page: [] });
   const mutation = vi.fn(
     async (_mutation: unknown, args: Record<string, Value>, options?: MutationOptions<Record<string, Value>>) => {
       options?.optimisticUpdate?.(store, args);
