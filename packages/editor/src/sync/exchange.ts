@@ -1,8 +1,10 @@
 import type { Editor } from "@tiptap/core";
 import type { EditorState, Transaction } from "@tiptap/pm/state";
-import { Step } from "@tiptap/pm/transform";
+import { ReplaceStep, Step } from "@tiptap/pm/transform";
+import type { ConvexReactClient } from "convex/react";
 import type { FunctionReference } from "convex/server";
 import { getVersion, receiveTransaction, sendableSteps } from "prosemirror-collab";
+import { restoreLostWords } from "./lost-words";
 
 type ClientId = string | number;
 
@@ -28,17 +30,8 @@ export interface SyncApi {
   submitSteps: Public<"mutation", Submission, Outcome>;
 }
 
-/** What is needed of the backend's client. Its mutations arrive in the order in which they were called. */
-export interface SyncClient {
-  query<Args extends Record<string, unknown>, Result>(
-    query: Public<"query", Args, Result>,
-    args: Args,
-  ): Promise<Result>;
-  mutation<Args extends Record<string, unknown>, Result>(
-    mutation: Public<"mutation", Args, Result>,
-    args: Args,
-  ): Promise<Result>;
-}
+/** The backend's client. Its mutations arrive in the order in which they were called. */
+export type SyncClient = Pick<ConvexReactClient, "query" | "mutation">;
 
 /** The document as it was when its editor opened. */
 export interface InitialState {
@@ -54,19 +47,32 @@ export const MAX_STEPS_SYNC = 1000;
 const MAX_TEXT_SYNC = 4_000_000;
 export const MAX_FLUSH_REBASES = 20;
 
+/** Who types where somebody else does keeps the own letters together: they stay before what arrives at their place. */
+ReplaceStep.MAP_BIAS = -1;
+
 const RECEIVED = "received";
 
 /** Whether a change came from the server. */
 export const isReceived = (change?: Transaction): boolean => change?.getMeta(RECEIVED) === true;
 
-/** Text that somebody else inserted right at the caret comes to stand behind it. */
-const received = (state: EditorState, steps: readonly Step[], clientIds: readonly ClientId[]): Transaction =>
-  receiveTransaction(state, steps, clientIds, { mapSelectionBackward: true }).setMeta(RECEIVED, true);
+type Receiver = { state: EditorState; view: { dispatch: (change: Transaction) => void } };
 
-const parseSteps = (state: EditorState, steps: readonly string[]): Step[] =>
-  steps.map((step) => Step.fromJSON(state.schema, JSON.parse(step)));
+/** Confirms own steps, adds those of others and moves what is still unconfirmed on top of them. */
+function receive(editor: Receiver, steps: readonly Step[], clientIds: readonly ClientId[]): void {
+  const before = editor.state;
+  // Text that somebody else inserted right at the caret comes to stand behind it.
+  const change = receiveTransaction(before, steps, clientIds, { mapSelectionBackward: true }).setMeta(RECEIVED, true);
+  editor.view.dispatch(change);
+  const own = sendableSteps(before)?.clientID;
+  const foreign = clientIds.findIndex((clientId) => clientId !== own);
+  const restored = restoreLostWords(before, editor.state, change, foreign < 0 ? clientIds.length : foreign);
+  if (restored) editor.view.dispatch(restored);
+}
 
-/** Sends the oldest unconfirmed steps and gives the change that the answer means; nothing when all is confirmed. */
+const parseSteps = ({ schema }: EditorState, steps: readonly string[]): Step[] =>
+  steps.map((step) => Step.fromJSON(schema, JSON.parse(step)));
+
+/** Sends the oldest unconfirmed steps and gives what is to be received for them; nothing when all is confirmed. */
 async function submit(client: SyncClient, api: SyncApi, id: string, state: EditorState) {
   const sendable = sendableSteps(state);
   if (!sendable) return;
@@ -82,16 +88,10 @@ async function submit(client: SyncClient, api: SyncApi, id: string, state: Edito
     texts.push(text);
   }
   const outcome = await client.mutation(api.submitSteps, { id, version, clientId, steps: texts });
-  if (outcome.status === "synced") {
-    const own = batch.map(() => clientId);
-    return { accepted: true, confirm: (current: EditorState) => received(current, batch, own) };
-  }
+  if (outcome.status === "synced") return { accepted: true, steps: batch, clientIds: batch.map(() => clientId) };
   // Nothing new, and refused all the same: asking again would never end.
   if (outcome.steps.length === 0) throw new Error("The backend refused changes without telling what is missing");
-  return {
-    accepted: false,
-    confirm: (current: EditorState) => received(current, parseSteps(current, outcome.steps), outcome.clientIds),
-  };
+  return { accepted: false, steps: parseSteps(state, outcome.steps), clientIds: outcome.clientIds };
 }
 
 /**
@@ -117,7 +117,7 @@ export async function doSync(
     if (!answer) return accepted;
     if (editor.isDestroyed) return false;
     accepted ||= answer.accepted;
-    editor.view.dispatch(answer.confirm(editor.state));
+    receive(editor, answer.steps, answer.clientIds);
   }
   return false;
 }
@@ -130,8 +130,7 @@ async function catchUp(editor: SyncedEditor, client: SyncClient, api: SyncApi, i
     // Some of them may have reached the editor meanwhile.
     const known = getVersion(editor.state) - version;
     if (known < 0 || known >= steps.length) return;
-    const missing = parseSteps(editor.state, steps.slice(known));
-    editor.view.dispatch(received(editor.state, missing, clientIds.slice(known)));
+    receive(editor, parseSteps(editor.state, steps.slice(known)), clientIds.slice(known));
   }
 }
 
@@ -142,13 +141,13 @@ export async function _flushPendingSteps(
   id: string,
   state: EditorState,
 ): Promise<"flushed" | "gave-up"> {
-  let current = state;
+  const last: Receiver = { state, view: { dispatch: (change) => void (last.state = last.state.apply(change)) } };
   for (let rebases = 0; rebases < MAX_FLUSH_REBASES;) {
-    const answer = await submit(client, syncApi, id, current).catch(() => "failed" as const);
+    const answer = await submit(client, syncApi, id, last.state).catch(() => "failed" as const);
     if (!answer) return "flushed";
     if (answer === "failed") return "gave-up";
     if (!answer.accepted) rebases += 1;
-    current = current.apply(answer.confirm(current));
+    receive(last, answer.steps, answer.clientIds);
   }
   return "gave-up";
 }

@@ -1,0 +1,46 @@
+import type { EditorState, Transaction } from "@tiptap/pm/state";
+import { Mapping, type Step } from "@tiptap/pm/transform";
+import { sendableSteps } from "prosemirror-collab";
+
+/** Where the text that the steps inserted stands after all of them, in order; neighbours joined. */
+function insertedRanges(steps: readonly Step[], isLost: (index: number) => boolean) {
+  const maps = steps.map((step) => step.getMap());
+  const ranges: { from: number; to: number }[] = [];
+  for (const [index, map] of maps.entries()) {
+    if (!isLost(index)) continue;
+    const later = new Mapping(maps.slice(index + 1));
+    map.forEach((_from, _to, start, end) => {
+      const [from, to] = [later.map(start, 1), later.map(end, -1)];
+      const last = ranges.at(-1);
+      if (last?.to === from) last.to = to;
+      else if (from < to) ranges.push({ from, to });
+    });
+  }
+  return ranges;
+}
+
+/**
+ * Brings back what somebody wrote without a connection into a paragraph that a colleague has deleted meanwhile. A few
+ * letters under a deletion that comes at the same moment go with the rest.
+ */
+export function restoreLostWords(
+  before: EditorState,
+  after: EditorState,
+  { mapping }: Transaction,
+  confirmed: number,
+): Transaction | undefined {
+  const own = sendableSteps(before);
+  const kept = sendableSteps(after);
+  if (!own || own.steps.length - confirmed === (kept?.steps.length ?? 0)) return;
+  const origins = new Set(kept?.origins);
+  const isLost = (index: number) => index >= confirmed && !origins.has(own.origins[index]!);
+  const change = after.tr;
+  for (const { from, to } of insertedRanges(own.steps, isLost)) {
+    const words = before.doc.textBetween(from, to, " ", " ").trim();
+    if (!/\S\s+\S/.test(words)) continue;
+    const place = change.doc.resolve(change.mapping.map(mapping.map(from)));
+    const paragraph = after.schema.nodes.paragraph!.create(null, after.schema.text(words));
+    change.insert(place.depth > 0 ? place.after(1) : place.pos, paragraph);
+  }
+  return change.docChanged ? change : undefined;
+}
