@@ -76,6 +76,20 @@ export function memberMutation<Args extends PropertyValidators, Result>({
   return noted(mutation({ args, handler: readable(run) }), access) as never;
 }
 
+/** For a page that has lost its session: an argument that nobody can guess is the proof. Say which one. */
+export function openMutation<Args extends PropertyValidators, Result>({
+  args,
+  handler,
+  proof,
+}: Definition<Args, MutationCtx, Result> & { proof: keyof Args & string }): RegisteredMutation<
+  "public",
+  ObjectType<Args>,
+  Answer<Result>
+> {
+  const run = async (ctx: MutationCtx, given: ObjectType<Args>) => handler(following(ctx), given);
+  return Object.assign(mutation({ args, handler: readable(run) }), { access: { proof } }) as never;
+}
+
 /** For outside calls that the member waits for. It has no database: a job serves most cases better. */
 export function memberAction<Args extends PropertyValidators, Result>({
   args,
