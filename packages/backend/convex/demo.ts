@@ -2,7 +2,8 @@ import { literals } from "convex-helpers/validators";
 import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
-import type { MutationCtx } from "./_generated/server";
+import type { ActionCtx, MutationCtx } from "./_generated/server";
+import { addDemoDocuments, DEMO_DOCUMENTS, demoPapers, loanWithoutDocuments } from "./demo/documents";
 import { LARGE_BATCH, LARGE_LOANS, addLargeBatch, arrangeLargeTeams } from "./demo/large";
 import { addDemoLoans } from "./demo/loans";
 import { BRAND_COLOR, SQUARE_LOGO, TEXT_LOGO } from "./demo/logos";
@@ -14,6 +15,8 @@ import { fail } from "./lib/errors";
 import { insertLeadSource, leadSourceBySlug } from "./lib/organization/leadSources";
 import { organizationByAuthId } from "./lib/organization/mirrorRows";
 import { settingsOf } from "./marketingSettings";
+import { vReadPart } from "./partners/documentReading";
+import { drawPapers } from "./partners/samplePapers";
 import { internalAction, internalMutation, internalQuery } from "./lib/functions";
 
 const vSize = literals("demo", "large", "empty");
@@ -40,6 +43,7 @@ export const create = internalAction({
     }
     await ctx.runMutation(internal.demo.addLoans, step);
     await ctx.runMutation(internal.demo.addWork, step);
+    for (const loanKey of Object.keys(DEMO_DOCUMENTS)) await drawDocuments(ctx, { ...step, loanKey });
     if (size === "large") {
       for (let from = 0; from < LARGE_LOANS; from += LARGE_BATCH) {
         await ctx.runMutation(internal.demo.addBatch, { ...step, from });
@@ -49,6 +53,19 @@ export const create = internalAction({
     return null;
   },
 });
+
+async function drawDocuments(ctx: ActionCtx, step: { organizationAuthId: string; now: number; loanKey: string }) {
+  const borrower: string | null = await ctx.runQuery(internal.demo.needsDocuments, step);
+  if (borrower === null) return;
+  const drawn = await Promise.all(
+    (DEMO_DOCUMENTS[step.loanKey] ?? []).map(async (document) => {
+      const { bytes, parts } = await drawPapers(demoPapers(document, borrower, step.now));
+      const storageId = await ctx.storage.store(new Blob([bytes], { type: "application/pdf" }));
+      return { storageId, size: bytes.byteLength, fields: parts.flatMap(({ fields }) => fields) };
+    }),
+  );
+  await ctx.runMutation(internal.demo.addDocuments, { ...step, drawn });
+}
 
 const vStep = { organizationAuthId: v.string(), now: v.number() };
 
@@ -144,5 +161,31 @@ export const addBatch = internalMutation({
     const { _id: orgId } = await organizationFor(ctx, organizationAuthId);
     if (from === 0) await arrangeLargeTeams(ctx, orgId);
     await addLargeBatch(ctx, orgId, from, now);
+  },
+});
+
+const vDocumentStep = { ...vStep, loanKey: v.string() };
+
+/** Whose papers are still to be drawn. */
+export const needsDocuments = internalQuery({
+  args: vDocumentStep,
+  handler: async (ctx, { organizationAuthId, loanKey }) => {
+    const organization = await organizationByAuthId(ctx, organizationAuthId);
+    const loan = organization && (await loanWithoutDocuments(ctx, organization._id, loanKey));
+    return loan?.borrowerName ?? null;
+  },
+});
+
+export const addDocuments = internalMutation({
+  args: {
+    ...vDocumentStep,
+    drawn: v.array(v.object({ storageId: v.id("_storage"), size: v.number(), fields: vReadPart.fields.fields })),
+  },
+  handler: async (ctx, { organizationAuthId, loanKey, now, drawn }) => {
+    const { _id: orgId } = await organizationFor(ctx, organizationAuthId);
+    const loan = await loanWithoutDocuments(ctx, orgId, loanKey);
+    const reviewer = (await membersByName(ctx, orgId)).get("nora");
+    const documents = DEMO_DOCUMENTS[loanKey];
+    if (loan && reviewer && documents) await addDemoDocuments(ctx, loan, reviewer, { documents, drawn, now });
   },
 });

@@ -1,4 +1,5 @@
 import { httpRouter } from "convex/server";
+import { answer } from "./documentFiles";
 import { download, preflight, upload } from "./files";
 import { raise } from "./sandbox";
 
@@ -8,6 +9,7 @@ http.route({ pathPrefix: "/files/upload/", method: "PUT", handler: upload });
 http.route({ pathPrefix: "/files/upload/", method: "POST", handler: upload });
 http.route({ pathPrefix: "/files/", method: "GET", handler: download });
 http.route({ pathPrefix: "/files/", method: "OPTIONS", handler: preflight });
+http.route({ pathPrefix: "/documents/", method: "POST", handler: answer });
 
 // Plays what partners would report. Never there for anybody but a person at this machine.
 if (process.env.SANDBOX === "1") http.route({ pathPrefix: "/sandbox/", method: "POST", handler: raise });

@@ -12,7 +12,7 @@ import { memberMutation, type MemberMutationCtx, memberQuery, type MemberQueryCt
 import { formatLoanKey } from "@velto/loan/loan-key";
 import { closedPeriod, type LoanScope, queryLoans, readLoanPage } from "./lib/loan/loanLists";
 import { peopleOf, personRecord } from "./lib/loan/loanPeople";
-import { canOpenLoan, loanById, loanByKey, loanByRoute, loanRecord } from "./lib/loan/loanAccess";
+import { canOpenLoan, loanById, loanByKey, loanByRoute, loanRecord, vLoanRoute } from "./lib/loan/loanAccess";
 import { teamByIdentifier, teamForSource } from "./lib/organization/teams";
 import { onePage } from "./lib/paging";
 import { flatProperty } from "./lib/loan/properties";
@@ -26,8 +26,6 @@ import { type LoanFilter, parseLoanFilters, vLoanViewFilter } from "@velto/loan/
 import { vLoanListView } from "@velto/loan/views/views";
 import { memberWithUser } from "./organizationMemberships";
 import { vLoanStage, vLoanState } from "@velto/loan/loan-lifecycle";
-
-const vLoanRoute = { teamIdentifier: v.string(), loanNumber: v.string() };
 
 const listArgs = {
   paginationOpts: paginationOptsValidator,

@@ -10,6 +10,7 @@ export const LONGEST = {
   viewName: 80,
   conditionText: 2000,
   smsText: 1600,
+  documentComment: 4000,
 } as const;
 
 export const PASSWORD_LENGTH = { least: 8, most: 128 } as const;

@@ -1,5 +1,5 @@
 import type { Doc, Id } from "../_generated/dataModel";
-import type { MutationCtx } from "../_generated/server";
+import type { MutationCtx, QueryCtx } from "../_generated/server";
 import { recordActivity } from "../lib/loan/activity";
 import { type CreatedLoan, createLoan, type NewProperty } from "../lib/loan/createLoan";
 import { parseLoanKey, storedLoanNumber } from "@velto/loan/loan-key";
@@ -12,7 +12,7 @@ import { DAY, demoBorrowers, demoHousingCosts, demoProperty, demoScenario, demoT
 import { DEMO_LOANS, type DemoLoan } from "./loanTable";
 import { DEMO_SOURCES, type Member, membersByName, officerOf } from "./people";
 
-export async function loanWithNumber(ctx: MutationCtx, teamId: Id<"teams">, loanNumber: string) {
+export async function loanWithNumber(ctx: QueryCtx, teamId: Id<"teams">, loanNumber: string) {
   return ctx.db
     .query("newLoans")
     .withIndex("by_teamId_loanNumber", (q) => q.eq("teamId", teamId).eq("loanNumber", loanNumber))

@@ -61,9 +61,13 @@ export function fileUrl(ctx: CallerCtx<QueryCtx>, key: string): string {
 }
 
 /** An address for ten minutes, which also works outside the program. */
-export function shortFileUrl(caller: Caller, key: string, options: { attachment?: boolean } = {}): string {
+export function shortFileUrl(
+  { membership }: Pick<Caller, "membership">,
+  key: string,
+  options: { attachment?: boolean } = {},
+): string {
   const expiry = Date.now() + SHORT_TIME;
-  const query = new URLSearchParams({ s: signed(caller.membership._id, key, expiry), e: String(expiry) });
+  const query = new URLSearchParams({ s: signed(membership._id, key, expiry), e: String(expiry) });
   if (options.attachment) query.set("d", "1");
   return `${filesAddress()}/${key}?${query.toString()}`;
 }

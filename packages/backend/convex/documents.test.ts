@@ -1,0 +1,190 @@
+import { bytesToHex, utf8ToBytes } from "@noble/ciphers/utils.js";
+import { hmac } from "@noble/hashes/hmac.js";
+import { sha256 } from "@noble/hashes/sha2.js";
+import { PDFDocument } from "pdf-lib";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { api, internal } from "./_generated/api";
+import type { Id } from "./_generated/dataModel";
+import { addOrganization, startBackend } from "./lib/fixture.support";
+import { createEmployment } from "./lib/loan/employments";
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllEnvs();
+  vi.unstubAllGlobals();
+});
+
+const route = { teamIdentifier: "COO", loanNumber: "1" };
+
+async function openFile() {
+  const backend = startBackend();
+  const company = await addOrganization(backend, "coo", { Nora: "admin", Caleb: "loan_officer", Pia: "processor" });
+  const loan = await company.addLoan({ officer: "Caleb" });
+  await backend.run((ctx) => ctx.db.patch(company.team._id, { identifier: "COO" }));
+  await backend.run((ctx) => ctx.db.patch(loan._id, { teamIdentifier: "COO", loanNumber: "1" }));
+  const nora = company.as("Nora");
+  /** Lets a few moments pass. All timers at once would also give up on every answer. */
+  const run = async () => {
+    for (let step = 0; step < 12; step++) {
+      vi.advanceTimersByTime(10);
+      await backend.finishInProgressScheduledFunctions();
+    }
+  };
+  const deliver = (fileName: string, more: { base64?: string; entryId?: string } = {}) =>
+    backend.action(internal.documentFiles.deliver, { loanId: loan._id, borrower: "Ada", fileName, ...more });
+  const entries = async (member = nora) => {
+    const summary = await member.query(api.loanDocumentWorkspace.getWorkspaceSummary, route);
+    return summary.status === "ok" ? summary.entries : [];
+  };
+  return { backend, company, loan, nora, run, deliver, entries };
+}
+type LoanFile = Awaited<ReturnType<typeof openFile>>;
+
+async function openEntry({ nora, entries }: LoanFile, title: string) {
+  const entryId = (await entries()).find((entry) => entry.title === title)?.entryId ?? "";
+  const detail = await nora.query(api.loanDocumentWorkspace.getWorkspaceEntry, { ...route, entryId });
+  const [open] = await nora.query(api.loanDocumentWorkspace.getOpenDocuments, { ...route, entryIds: [entryId, "x"] });
+  return { entryId, detail, open };
+}
+
+test("an upload with two papers becomes two documents, each with its own pages, fields and employer", async () => {
+  const file = await openFile();
+  const { backend, loan, nora, run, deliver, entries } = file;
+  const employmentId = await backend.run(async (ctx) => {
+    const person = await ctx.db.query("loanPeople").first();
+    const job = { employerName: "Larkfield Dental", employmentStatusType: "Current" as const };
+    return createEmployment(ctx, loan, person!._id, job);
+  });
+  await deliver("paystub and w2.pdf");
+  expect(await entries()).toMatchObject([{ kind: "upload_source", stage: "received" }]);
+  await run();
+  expect(await entries()).toMatchObject([
+    { kind: "upload_source", stage: "ready" },
+    {
+      title: "Paystub",
+      documentCode: "paystub",
+      stage: "ready",
+      collections: ["income"],
+      sourceTitle: "paystub and w2.pdf",
+    },
+    { title: "W-2", documentCode: "w2", unmatched: false },
+  ]);
+
+  const { entryId, detail, open } = await openEntry(file, "W-2");
+  expect(open).toMatchObject({ commentable: true, name: "W-2", url: expect.stringContaining("/files/") });
+  expect(detail?.currentExtraction?.fields[1]).toMatchObject({ value: "Larkfield Dental", citations: [{ page: 1 }] });
+  expect(detail?.entityResolution).toMatchObject({ options: [{ label: "Larkfield Dental" }] });
+  const pages = await backend.run(async (ctx) => {
+    const files = await ctx.db.query("files").collect();
+    const stored = await Promise.all(
+      files.map(async ({ storageId }) => (await ctx.storage.get(storageId!))!.arrayBuffer()),
+    );
+    return Promise.all(stored.map(async (bytes) => (await PDFDocument.load(bytes)).getPageCount()));
+  });
+  expect(pages).toEqual([2, 1, 1]);
+
+  const logicalDocumentId = entryId as Id<"documents">;
+  const link = (id: string) =>
+    nora.mutation(api.documentProcessing.linkEntity, { logicalDocumentId, entity: { type: "employment", id } });
+  await expect(link("elsewhere")).rejects.toThrow("no longer on the loan");
+  await link(employmentId);
+  expect((await openEntry(file, "W-2")).detail?.entityResolution?.current).toMatchObject({ label: "Larkfield Dental" });
+});
+
+test("a document that fails is read again, and one with a gap waits for the loan's officer", async () => {
+  const file = await openFile();
+  const { company, nora, run, deliver, entries } = file;
+  await deliver("fail paystub.pdf");
+  await run();
+  const [failed] = await entries();
+  expect(failed).toMatchObject({ stage: "failed" });
+  await nora.mutation(api.documentProcessing.retry, { ...route, entryId: failed!.entryId });
+  await run();
+  expect(await entries()).toMatchObject([{ stage: "ready" }, { title: "Paystub", stage: "ready" }]);
+
+  await deliver("review bank.pdf");
+  await deliver("unknown.pdf");
+  await run();
+  const ofOfficer = await entries(company.as("Caleb"));
+  expect(ofOfficer.filter((entry) => entry.needsMyReview).map(({ title }) => title)).toEqual(["Bank Statement"]);
+  expect((await entries()).some((entry) => entry.needsMyReview)).toBe(false);
+  expect((await openEntry(file, "unknown")).detail).toMatchObject({ currentExtraction: { fields: [] } });
+  expect(ofOfficer.at(-1)).toMatchObject({ title: "unknown", unmatched: true });
+});
+
+test("a file from outside gets fields but no invented places", async () => {
+  const file = await openFile();
+  const own = await PDFDocument.create();
+  own.addPage();
+  await file.deliver("tax 2025.pdf", { base64: await own.saveAsBase64() });
+  await file.run();
+  const { detail } = await openEntry(file, "Tax Return");
+  expect(detail?.currentExtraction?.fields.length).toBeGreaterThan(2);
+  expect(detail?.currentExtraction?.fields.flatMap(({ citations }) => citations)).toEqual([]);
+});
+
+test("the real reader answers later, signed, and once", async () => {
+  const file = await openFile();
+  vi.stubEnv("DOCUMENT_READER_ADDRESS", "https://reader.example");
+  vi.stubEnv("DOCUMENT_READER_KEY", "key");
+  const asked = vi.fn<typeof fetch>(async () => new Response());
+  vi.stubGlobal("fetch", asked);
+  await file.deliver("statement.pdf");
+  await file.run();
+  const request = JSON.parse(String(asked.mock.lastCall?.[1]?.body)) as { runId: string; callbackUrl: string };
+  expect(request.callbackUrl).toMatch(new RegExp(`/documents/${request.runId}$`));
+
+  const part = { title: "Statement", documentCode: "bank_statement", collections: ["assets"], pages: [1], fields: [] };
+  const body = JSON.stringify({ parts: [part] });
+  const send = (signature: string) =>
+    file.backend.fetch(`/documents/${request.runId}`, { method: "POST", body, headers: { "x-signature": signature } });
+  expect((await send("0".repeat(64))).status).toBe(403);
+  const signature = bytesToHex(hmac(sha256, utf8ToBytes("key"), utf8ToBytes(`${request.runId}.${body}`)));
+  await send(signature);
+  await send(signature);
+  expect((await file.entries()).map(({ title }) => title)).toEqual(["statement.pdf", "Statement"]);
+});
+
+test("review threads: one comment once, anchored on the file that is there", async () => {
+  const file = await openFile();
+  const { company, nora, run, deliver } = file;
+  await deliver("paystub.pdf");
+  await run();
+  const { entryId } = await openEntry(file, "Paystub");
+  const list = (member = nora) => member.query(api.documentReviewThreads.listForEntry, { ...route, entryId });
+  const rendition = async () => (await list()).currentRenditionKey ?? "";
+  const anchor = { pageNumber: 1, x: 0.5, y: 0.25, renditionKey: await rendition() };
+  const comment = { ...route, entryId, anchor, body: " Is this the last one? " };
+  await nora.mutation(api.documentReviewThreads.create, comment);
+  await nora.mutation(api.documentReviewThreads.create, comment);
+  const [caleb, pia] = [company.as("Caleb"), company.as("Pia")];
+  const { threads } = await list(caleb);
+  expect(threads).toMatchObject([
+    { canResolve: false, comments: [{ body: comment.body, authorName: "Nora", canEdit: false }] },
+  ]);
+  const thread = { ...route, threadId: threads[0]!.thread._id };
+  await caleb.mutation(api.documentReviewThreads.reply, { ...thread, body: "Yes." });
+  const own = (await list(caleb)).threads[0]!.comments[1]!;
+  const edit = { ...thread, eventId: own.eventId, body: "Yes, it is." };
+  await expect(nora.mutation(api.documentReviewThreads.editComment, edit)).rejects.toThrow("Only its author");
+  await caleb.mutation(api.documentReviewThreads.editComment, edit);
+
+  const resolve = { ...thread, resolved: true };
+  await expect(caleb.mutation(api.documentReviewThreads.setResolved, resolve)).rejects.toThrow("permission");
+  await pia.mutation(api.documentReviewThreads.setResolved, resolve);
+  await expect(caleb.mutation(api.documentReviewThreads.reply, { ...thread, body: "One more" })).rejects.toThrow(
+    "resolved",
+  );
+  await nora.mutation(api.documentReviewThreads.setResolved, { ...thread, resolved: false });
+
+  await deliver("paystub again.pdf", { entryId });
+  await run();
+  expect((await list()).threads).toMatchObject([{ stale: true, comments: [{}, { body: "Yes, it is." }] }]);
+  await expect(nora.mutation(api.documentReviewThreads.reanchor, { ...thread, entryId, anchor })).rejects.toThrow(
+    "replaced",
+  );
+  const moved = { ...anchor, y: 0.5, renditionKey: await rendition() };
+  await nora.mutation(api.documentReviewThreads.reanchor, { ...thread, entryId, anchor: moved });
+  expect((await list()).threads).toMatchObject([{ stale: false, thread: { anchor: { y: 0.5 } } }]);
+});

@@ -1,0 +1,90 @@
+import { title, splitTitle } from "@velto/utils/title";
+import type { Doc } from "../../_generated/dataModel";
+import type { QueryCtx } from "../../_generated/server";
+import { fail } from "../errors";
+import type { LoanDocument } from "./loanDocument";
+
+export type Entity = { type: string; id: string };
+
+interface Option {
+  entity: Entity;
+  label: string;
+  description: string;
+}
+
+/** What a document can belong to, and how it is asked for. */
+const CHOICES = {
+  employer: { title: "Choose the employer", description: "Its fields then belong to this job.", options: employers },
+  account: { title: "Choose the account", description: "Its fields then belong to this account.", options: accounts },
+} as const;
+
+async function employers(ctx: QueryCtx, loanId: LoanDocument["loanId"]): Promise<Option[]> {
+  const jobs = await ctx.db
+    .query("loanEmployments")
+    .withIndex("by_loanId", (q) => q.eq("loanId", loanId))
+    .collect();
+  return Promise.all(
+    jobs.map(async (job) => {
+      const person = await ctx.db.get(job.personId);
+      return {
+        entity: { type: "employment", id: job._id },
+        label: job.employerName || "Unnamed Employer",
+        description: described(person?.fullName, job.employmentStatusType, job.positionDescription),
+      };
+    }),
+  );
+}
+
+const dollars = (amount: number | undefined) =>
+  amount === undefined
+    ? undefined
+    : amount.toLocaleString("en-US", { style: "currency", currency: "USD", maximumFractionDigits: 0 });
+
+const described = (...facts: (string | undefined)[]) => facts.filter(Boolean).join(" · ");
+
+async function accounts(ctx: QueryCtx, loanId: LoanDocument["loanId"]): Promise<Option[]> {
+  const [assets, liabilities] = await Promise.all([
+    ctx.db
+      .query("loanAssets")
+      .withIndex("by_loanId", (q) => q.eq("loanId", loanId))
+      .collect(),
+    ctx.db
+      .query("loanLiabilities")
+      .withIndex("by_loanId", (q) => q.eq("loanId", loanId))
+      .collect(),
+  ]);
+  const option = (type: string, row: Doc<"loanAssets"> | Doc<"loanLiabilities">, amount: number | undefined) => ({
+    entity: { type, id: row._id },
+    label: row.holderName || "Unnamed Account",
+    description: described(
+      title(splitTitle(row.type)),
+      row.accountId && `ending in ${row.accountId.slice(-4)}`,
+      dollars(amount),
+    ),
+  });
+  return [
+    ...assets.map((asset) => option("asset", asset, asset.amount)),
+    ...liabilities.map((liability) => option("liability", liability, liability.balance)),
+  ];
+}
+
+/** The part of the loan that a document belongs to, or may be said to belong to. */
+export async function entityResolution(ctx: QueryCtx, { entityType, linkedEntity, loanId }: LoanDocument) {
+  if (!entityType) return null;
+  const { options: find, ...words } = CHOICES[entityType];
+  const options = await find(ctx, loanId);
+  const current = options.find(({ entity }) => entity.type === linkedEntity?.type && entity.id === linkedEntity.id);
+  return {
+    ...words,
+    entityType,
+    options,
+    current: current && { label: current.label, description: current.description },
+  };
+}
+
+/** Refuses what isn't offered: an id that a page sends could be of any loan. */
+export async function checkEntity(ctx: QueryCtx, { entityType, loanId }: LoanDocument, entity: Entity): Promise<void> {
+  const options = entityType ? await CHOICES[entityType].options(ctx, loanId) : [];
+  if (!options.some((option) => option.entity.type === entity.type && option.entity.id === entity.id))
+    fail("This choice is no longer on the loan. Choose another one.");
+}

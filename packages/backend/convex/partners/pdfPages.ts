@@ -1,0 +1,59 @@
+import { PDFDict, PDFDocument, PDFHexString, PDFName } from "pdf-lib";
+import type { ReadPart } from "./documentReading";
+
+const READING = PDFName.of("Reading");
+
+const infoOf = ({ context }: PDFDocument) => context.lookupMaybe(context.trailerInfo.Info, PDFDict);
+
+/** Papers drawn here say what stands where, so that the stand-in for a reader can find it again. */
+export function keepReading(pdf: PDFDocument, parts: ReadPart[]): void {
+  infoOf(pdf)?.set(READING, PDFHexString.fromText(JSON.stringify(parts)));
+}
+
+const open = (bytes: ArrayBuffer | Uint8Array) => PDFDocument.load(bytes, { updateMetadata: false });
+
+const readingOf = (pdf: PDFDocument): ReadPart[] | null => {
+  const kept = infoOf(pdf)?.lookupMaybe(READING, PDFHexString);
+  return kept ? (JSON.parse(kept.decodeText()) as ReadPart[]) : null;
+};
+
+/** Null for files from outside. */
+export async function findReading(bytes: ArrayBuffer): Promise<ReadPart[] | null> {
+  return open(bytes).then(readingOf, () => null);
+}
+
+/** The part as it stands in a file of its own. */
+export function renumbered({ pages, fields, ...part }: ReadPart): ReadPart {
+  return {
+    ...part,
+    pages: pages.map((_, index) => index + 1),
+    fields: fields.map((field) => ({
+      ...field,
+      citations: field.citations.map(({ page, ...citation }) => {
+        const index = page === undefined ? -1 : pages.indexOf(page);
+        return index < 0 ? citation : { ...citation, page: index + 1 };
+      }),
+    })),
+  };
+}
+
+/**
+ * A file of its own for each part that isn't the whole. Nothing for a part that is, or when the file can't be taken apart,
+ * as one that its owner locked: it then stands for each of its parts.
+ */
+export async function separateParts(bytes: ArrayBuffer, parts: ReadPart[]): Promise<(Uint8Array | undefined)[]> {
+  const pdf = await open(bytes).catch(() => null);
+  if (!pdf) return parts.map(() => undefined);
+  const isDrawnHere = readingOf(pdf) !== null;
+  return Promise.all(
+    parts.map(async (part) => {
+      const indexes = part.pages.map((page) => page - 1).filter((index) => index >= 0 && index < pdf.getPageCount());
+      if (indexes.length === 0 || indexes.length === pdf.getPageCount()) return;
+      const own = await PDFDocument.create();
+      own.setTitle(part.title);
+      for (const page of await own.copyPages(pdf, indexes)) own.addPage(page);
+      if (isDrawnHere) keepReading(own, [renumbered(part)]);
+      return own.save();
+    }),
+  );
+}
