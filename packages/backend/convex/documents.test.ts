@@ -132,7 +132,7 @@ test("the real reader answers later, signed, and once", async () => {
   vi.stubGlobal("fetch", asked);
   await file.deliver("statement.pdf");
   await file.run();
-  const request = JSON.parse(String(asked.mock.lastCall?.[1]?.body)) as { runId: string; callbackUrl: string };
+  const request = JSON.parse(asked.mock.lastCall?.[1]?.body as string) as { runId: string; callbackUrl: string };
   expect(request.callbackUrl).toMatch(new RegExp(`/documents/${request.runId}$`));
 
   const part = { title: "Statement", documentCode: "bank_statement", collections: ["assets"], pages: [1], fields: [] };

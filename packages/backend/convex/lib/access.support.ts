@@ -53,6 +53,7 @@ const ODD_NAMES: Record<string, TableNames | "loanKey" | "text"> = {
   "loanFindings:id": "ausFindings",
   findingsId: "ausFindings",
   entryId: "documents",
+  entryIds: "documents",
   logicalDocumentId: "documents",
   notificationId: "notificationEvents",
   "documentReviewThreads:eventId": "documentReviewComments",
