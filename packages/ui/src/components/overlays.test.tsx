@@ -3,7 +3,9 @@ import { render } from "vitest-browser-react";
 import { page, userEvent } from "vitest/browser";
 import { Alert, AlertClose, AlertTitle } from "./alert";
 import { Dialog, DialogParts, DialogTitle } from "./card-dialog";
+import * as Responsive from "./dialog";
 import { Drawer, DrawerMenuTrigger, DrawerPopup, DrawerTitle } from "./drawer";
+import { Select, SelectItem, SelectPopup, SelectTrigger } from "./select";
 
 /** Where a card comes to rest. */
 function boxOf(name: string): DOMRect {
@@ -75,6 +77,59 @@ it("gives the focus back although its content took it by itself", async () => {
   await expect.element(page.getByRole("textbox")).toHaveFocus();
   await userEvent.keyboard("{Escape}");
   await expect.element(page.getByText("Rename")).toHaveFocus();
+});
+
+it.each([false, true])(
+  "asks before a step although the key that opened it is still held (side sheet: %s)",
+  async (isSheet) => {
+    const onStop = vi.fn();
+    await render(
+      <Alert defaultOpen isSheet={isSheet}>
+        <AlertTitle>Stop Run?</AlertTitle>
+        <button type="button" onClick={onStop}>
+          Stop Run
+        </button>
+      </Alert>,
+    );
+    await expect.element(page.getByRole("alertdialog")).toHaveFocus();
+    await userEvent.keyboard("{Enter}");
+    expect(onStop).not.toHaveBeenCalled();
+  },
+);
+
+it.each([
+  ["typed text", () => userEvent.type(page.getByRole("textbox"), "Dana")],
+  [
+    "a choice",
+    () =>
+      page
+        .getByRole("combobox")
+        .click()
+        .then(() => page.getByRole("option").click()),
+  ],
+])("a press beside a dialog doesn't throw away %s", async (_, fill) => {
+  await render(
+    <Responsive.Dialog defaultOpen>
+      <Responsive.DialogPopup>
+        <DialogTitle>Create Loan</DialogTitle>
+        <input />
+        <Select items={[{ label: "Ohio", value: "oh" }]}>
+          <SelectTrigger />
+          <SelectPopup>
+            <SelectItem value="oh">Ohio</SelectItem>
+          </SelectPopup>
+        </Select>
+      </Responsive.DialogPopup>
+    </Responsive.Dialog>,
+  );
+  await fill();
+  const pressBeside = () => userEvent.click(document.body, { position: { x: 10, y: 650 } });
+  await expect.element(page.getByRole("listbox")).not.toBeInTheDocument();
+  await pressBeside();
+  await pressBeside();
+  await expect.element(page.getByRole("dialog", { name: "Create Loan" })).toBeVisible();
+  await userEvent.keyboard("{Escape}");
+  await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
 });
 
 it("lets the drawer behind shrink and peek out over the one in front", async () => {

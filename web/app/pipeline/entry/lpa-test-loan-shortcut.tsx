@@ -1,5 +1,5 @@
 import { api } from "@velto/backend/convex/_generated/api";
-import { globalDialog } from "@/app/frame/dialogs/global-dialog";
+import { holdsTypedText } from "@velto/ui/hooks/use-typed-guard";
 import { useWindowShortcut } from "@/lib/keys/use-window-shortcut";
 import { useFastQuery } from "@/lib/data/queries";
 import { openCreateLpaTestLoan } from "@/app/pipeline/test-loans/create-lpa-test-loan-modal";
@@ -11,8 +11,7 @@ const isModK = ({ key, metaKey, ctrlKey, altKey, shiftKey }: KeyboardEvent) =>
 export function LpaTestLoanShortcut() {
   const cases = useFastQuery(api.lpaDemoLoans.listCases);
   useWindowShortcut(
-    // An open dialog may hold what somebody has typed.
-    (event) => cases.length > 0 && isModK(event) && !globalDialog.isOpen,
+    (event) => cases.length > 0 && isModK(event) && !holdsTypedText(),
     () => openCreateLpaTestLoan({ cases }),
   );
   return null;
