@@ -14,6 +14,8 @@ if (process.argv[2] === "serve") await import("../server/deployment/testing/chil
 
 const LOANS = 10_000;
 const WRITES = 1_000;
+const JOBS = 5_000;
+const MESSAGES = 300_000;
 const api = anyApi.loans!;
 
 interface Result {
@@ -52,11 +54,12 @@ export async function run(): Promise<Result[]> {
 
   const start = performance.now();
   const server = await startApart(program, folder);
+  await new ConvexHttpClient(server.url).query(api.get!, { number: 1 });
   const ready = performance.now() - start;
   try {
     const delays = await measureUpdates(server.url);
-    server.process.send("memory");
-    const [{ memory }] = (await once(server.process, "message")) as [{ memory: number }];
+    const memory = await memoryOf(server);
+    const jobs = await measureJobs(server.url);
     const anew = await runAnew();
     const median = delays[delays.length >> 1]!;
     const slow = delays[Math.floor(delays.length * 0.99)]!;
@@ -65,10 +68,72 @@ export async function run(): Promise<Result[]> {
       result("Change until live queries show it, 99 %", slow, 25, "ms"),
       { name: "Live update against 300 queries run anew", ...ratio(anew / median, 100) },
       result("Start with 10,000 loans", ready, 1000, "ms"),
-      result("Memory after the run", memory / 2 ** 20, 400, "MB"),
+      result("Memory after the run", memory, 400, "MB"),
+      result(`Longest wait of a small query, ${JOBS.toLocaleString()} jobs due at once`, jobs, 100, "ms"),
+      ...(await measureMessages(program)),
     ];
   } finally {
     await stop(server);
+    rmSync(folder, { recursive: true });
+  }
+}
+
+async function memoryOf({ process }: Apart): Promise<number> {
+  process.send("memory");
+  const [{ memory }] = (await once(process, "message")) as [{ memory: number }];
+  return memory / 2 ** 20;
+}
+
+/** How long a small query takes at worst, asked again and again until the work is done. */
+async function longestWait(url: string, work: Promise<unknown>): Promise<number> {
+  const client = new ConvexHttpClient(url);
+  let isDone = false;
+  void work.finally(() => (isDone = true));
+  let longest = 0;
+  while (!isDone) {
+    const start = performance.now();
+    await client.query(api.setting!, {});
+    longest = Math.max(longest, performance.now() - start);
+    await new Promise((resolve) => setTimeout(resolve, 5));
+  }
+  return longest;
+}
+
+async function measureJobs(url: string): Promise<number> {
+  const client = new ConvexHttpClient(url);
+  const allWritten = async () => {
+    while ((await client.query(api.written!, {})) !== JOBS) await new Promise((resolve) => setTimeout(resolve, 100));
+  };
+  await client.mutation(api.appendAllLater!, { count: JOBS, delay: 500 });
+  return longestWait(url, allWritten());
+}
+
+/** A large table that somebody needs right after the start, while another one works with small ones. */
+async function measureMessages(program: string): Promise<Result[]> {
+  const folder = mkdtempSync(join(tmpdir(), "velto-bench-"));
+  try {
+    const first = await startApart(program, folder);
+    const admin = new ConvexHttpClient(first.url);
+    (admin as unknown as { setAdminAuth(key: string): void }).setAdminAuth("key");
+    for (let from = 0; from < MESSAGES; from += 5000)
+      await admin.mutation(api.fillMessages!, { from, to: from + 5000 });
+    await stop(first);
+    const server = await startApart(program, folder);
+    const client = new ConvexHttpClient(server.url);
+    const start = performance.now();
+    const reading = client.query(api.thread!, { thread: 7 });
+    const wait = await longestWait(server.url, reading);
+    const there = performance.now() - start;
+    for (let thread = 0; thread < 3000; thread++) await client.query(api.thread!, { thread });
+    const memory = await memoryOf(server);
+    await stop(server);
+    const count = MESSAGES.toLocaleString();
+    return [
+      { name: `${count} messages are there after`, value: `${(there / 1000).toFixed(1)} s` },
+      result("Longest wait of a small query meanwhile", wait, 250, "ms"),
+      result(`Memory with ${count} messages of 2 kB, all read`, memory, 600, "MB"),
+    ];
+  } finally {
     rmSync(folder, { recursive: true });
   }
 }

@@ -50,6 +50,8 @@ export interface DeploymentOptions {
   /** Added to `process.env`, where the functions look. */
   env?: Record<string, string>;
   timeLimits?: Partial<TimeLimits>;
+  /** For rows that are in use; all others are read from the disk. */
+  memoryBytes?: number;
   /** Given by `supervise`. */
   note?: CallNote;
 }
@@ -72,7 +74,7 @@ export async function startDeployment(options: DeploymentOptions): Promise<Deplo
     throw new DataError(`The keys in ${secretsFile} are missing. Restore the file from a copy.`);
   }
   const secrets = known ?? makeSecrets(secretsFile);
-  const store = new Store(log, options.schema);
+  const store = new Store(log, options.schema, options.memoryBytes);
   const files = new FileStore(join(folder, "files"), Buffer.from(secrets.storage, "hex"));
   const functions = new Functions(options.modules, (id, table) => store.tableOf(id) === table);
   const seal = new CursorSeal(Buffer.from(secrets.cursor, "hex"));
@@ -94,8 +96,8 @@ export async function startDeployment(options: DeploymentOptions): Promise<Deplo
   runtime.onCommit((changes) => {
     const keys = new KeyMemory();
     for (const connection of connections) connection.notice(changes, keys);
-    files.removeDeleted(changes);
   });
+  runtime.onCommit((changes) => files.removeDeleted(changes));
   server.listen(options.port ?? 0, "127.0.0.1");
   await once(server, "listening").catch(async (error) => {
     await runtime.close();
@@ -106,6 +108,7 @@ export async function startDeployment(options: DeploymentOptions): Promise<Deplo
   Object.assign(process.env, { CONVEX_CLOUD_URL: url, CONVEX_SITE_URL: url });
   files.removeOrphans((id) => store.get(id) !== undefined);
   const scheduler = await Scheduler.start(runtime);
+  store.loadAhead();
 
   return {
     url,

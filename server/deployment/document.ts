@@ -1,24 +1,95 @@
 import { jsonToConvex, type JSONValue } from "convex/values";
 import type { Fields } from "./filter";
+import type { Memory } from "./memory";
 
-/** One version of a row; a change makes a new one. */
+/** Where the rows of a table lie on the disk. */
+export interface Shelf {
+  readonly memory: Memory;
+  read(row: number): string;
+}
+
+/** One version of a row; a change makes a new one. What it holds may leave memory and comes back when it is asked for. */
 export class Document {
   readonly id: string;
   /** Number of the row in the log. */
   readonly row: number;
+  /** Asked for since `Memory` looked last. */
+  isUsed = true;
+  /** Place in `Memory`, or -1. */
+  slot = -1;
+  /** Set while the disk holds this very version. */
+  private shelf: Shelf | null = null;
   /** The row as the functions' JSON, kept since most reads hand it on as it is. */
-  readonly text: string;
+  private json: string | undefined;
   private parsed: Fields | undefined;
 
-  constructor(id: string, row: number, text: string) {
+  constructor(id: string, row: number, json: string) {
     this.id = id;
     this.row = row;
-    this.text = text;
+    this.json = json;
+  }
+
+  get text(): string {
+    const text = this.json ?? this.recall();
+    this.isUsed = true;
+    return text;
   }
 
   /** Shared by all readers: copy before handing it to a function. */
   get value(): Fields {
-    return (this.parsed ??= parseValue(this.text) as Fields);
+    if (this.parsed) {
+      this.isUsed = true;
+      return this.parsed;
+    }
+    const value = parseValue(this.text) as Fields;
+    if (this.json !== undefined) this.parsed = value;
+    return value;
+  }
+
+  get isStored(): boolean {
+    return this.shelf !== null;
+  }
+
+  /** The disk has it now. */
+  store(shelf: Shelf): void {
+    this.shelf = shelf;
+    shelf.memory.add(this);
+  }
+
+  /** The disk has it, and that is enough until somebody asks. */
+  leave(shelf: Shelf): void {
+    this.shelf = shelf;
+    this.forget();
+  }
+
+  /** The disk will soon have a later version, but whoever follows the change still compares with this one. */
+  release(): void {
+    if (!this.shelf) return;
+    const { text } = this;
+    this.shelf.memory.remove(this);
+    this.json = text;
+    this.shelf = null;
+  }
+
+  /** Bytes that it takes in memory, roughly: the text, and twice as much once it has been read. */
+  get weight(): number {
+    return 3 * (this.json?.length ?? 0);
+  }
+
+  forget(): void {
+    this.json = undefined;
+    this.parsed = undefined;
+  }
+
+  /** What is asked for once mostly isn't asked for again: only the second time it stays. */
+  private recall(): string {
+    const shelf = this.shelf!;
+    const text = shelf.read(this.row);
+    if (this.isUsed) {
+      this.json = text;
+      shelf.memory.add(this);
+    }
+    return text;
   }
 }
 

@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import type { Document } from "./document";
+import { StorageError } from "./log";
 import type { Runtime } from "./runtime";
 import type { Change } from "./store";
 
@@ -68,7 +69,7 @@ export class FileStore {
       });
     } catch (error) {
       rmSync(upload, { force: true });
-      throw error;
+      throw StorageError.from(error);
     }
   }
 
@@ -83,7 +84,13 @@ export class FileStore {
 
   removeDeleted(changes: Change[]): void {
     for (const { table, before, after } of changes) {
-      if (table.name === "_storage" && before && !after) rmSync(this.path(before.id), { force: true });
+      if (table.name !== "_storage" || !before || after) continue;
+      try {
+        rmSync(this.path(before.id), { force: true });
+      } catch (error) {
+        // Another program may hold it. The next start takes it away.
+        console.error("A deleted file couldn't be removed yet.", error);
+      }
     }
   }
 

@@ -2,6 +2,7 @@ import { AsyncLocalStorage } from "node:async_hooks";
 import type { JSONValue } from "convex/values";
 import type { Document } from "./document";
 import type { FunctionKind } from "./functions";
+import { NotLoaded } from "./loader";
 import type { ReadSet, Stream } from "./read";
 import type { Runtime } from "./runtime";
 
@@ -13,6 +14,10 @@ export interface Execution {
   identity: Identity | null;
   /** Time in the process's own milliseconds after which the functions get no more answers. */
   deadline: number;
+  /** Nobody waits for it at a screen. */
+  isJob: boolean;
+  /** The function needs a table that isn't there yet, and has to run once more. */
+  missing: NotLoaded | null;
   /** The caller has its answer; whatever still runs must not touch a later transaction. */
   isOver: boolean;
   /** Only live queries record what they read. */
@@ -36,7 +41,18 @@ export interface Frame {
 
 export const currentFrame = new AsyncLocalStorage<Frame>();
 
+/** Answers a call from inside a function. */
+export function answer<T>({ execution }: Frame, task: () => T): T {
+  try {
+    return task();
+  } catch (error) {
+    if (error instanceof NotLoaded) execution.missing ??= error;
+    throw error;
+  }
+}
+
 export function checkRunning({ execution, isRunning, path }: Frame): void {
+  if (execution.missing) throw execution.missing;
   if (!isRunning) throw new Error(`'${path}' has already ended. Is an await missing?`);
   if (execution.isOver || performance.now() > execution.deadline) throw tookTooLong(path);
 }

@@ -56,8 +56,12 @@ export class Functions {
   }
 
   private async load(path: string): Promise<FoundFunction> {
-    const [name, exported = "default"] = path.split(":");
-    const module = await this.module(moduleName(name!));
+    const [given = "", exported = "default"] = path.split(":");
+    const name = moduleName(given);
+    // Callers may write a name in any number of ways; only one of them is remembered.
+    const usual = `${name}:${exported}`;
+    if (path !== usual) return this.find(usual);
+    const module = await this.module(name);
     const call = module && Object.hasOwn(module, exported) ? (module[exported] as RegisteredFunction) : undefined;
     const kind = call?.isQuery ? "query" : call?.isMutation ? "mutation" : call?.isAction ? "action" : undefined;
     if (!call || !kind) throw new Error(`Could not find public function for '${path}'.`);

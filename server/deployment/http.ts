@@ -5,6 +5,7 @@ import { pipeline } from "node:stream/promises";
 import type { HttpRouter, PublicHttpAction, RoutableMethod } from "convex/server";
 import type { JSONValue } from "convex/values";
 import { nobody, type Caller, type Gate } from "./auth";
+import { StorageError } from "./log";
 import type { Outcome, Runtime } from "./runtime";
 import { encodeTimestamp, errorFields } from "./sync";
 
@@ -20,6 +21,11 @@ class HttpError extends Error {
   }
 }
 
+function toHttpError(error: unknown): HttpError {
+  if (error instanceof HttpError) return error;
+  return error instanceof StorageError ? new HttpError(507, error.message) : new HttpError(500, "");
+}
+
 /** Answers everything that isn't the live connection: calls of functions, files, and the functions' own routes. */
 export class HttpServer {
   private readonly runtime: Runtime;
@@ -32,7 +38,9 @@ export class HttpServer {
 
   async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     try {
-      const url = new URL(request.url ?? "/", this.runtime.files.origin);
+      const address = `${this.runtime.files.origin}${request.url}`;
+      if (!URL.canParse(address)) throw new HttpError(404, "Not found.");
+      const url = new URL(address);
       if (!url.pathname.startsWith("/api/")) return await this.callRoute(request, response, url);
       // Pages may come from files and have the origin "null"; nothing here relies on cookies.
       response.setHeader("access-control-allow-origin", "*");
@@ -43,13 +51,10 @@ export class HttpServer {
     } catch (error) {
       // Viewers leave as soon as they have seen enough.
       if (response.destroyed) return;
-      const status = error instanceof HttpError ? error.status : 500;
-      if (status === 500) console.error("A request failed.", error);
+      const { status, message } = toHttpError(error);
+      if (status >= 500) console.error("A request failed.", error);
       if (response.headersSent) response.destroy();
-      else
-        response
-          .writeHead(status, { "content-type": "text/plain" })
-          .end(error instanceof HttpError ? error.message : "");
+      else response.writeHead(status, { "content-type": "text/plain" }).end(message);
     }
   }
 

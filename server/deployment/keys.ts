@@ -42,7 +42,7 @@ export function keyOf(value: Value | undefined): string {
     default:
       if (value === null) return TAG.null;
       if (Array.isArray(value)) return TAG.array + value.map(keyOf).join("") + END;
-      if (value instanceof ArrayBuffer) return TAG.bytes + textKey(String.fromCharCode(...new Uint8Array(value))) + END;
+      if (value instanceof ArrayBuffer) return TAG.bytes + textKey(Buffer.from(value).toString("latin1")) + END;
       return TAG.object + objectKey(value as Record<string, Value>) + END;
   }
 }

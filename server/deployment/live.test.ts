@@ -20,7 +20,7 @@ function makeRandom(seed: number) {
 }
 
 test("live results equal fresh ones after any changes, and growing lists neither lose nor repeat a row", async () => {
-  const deployment = await startDeployment({ modules: { loans }, schema });
+  const deployment = await startDeployment({ modules: { loans }, schema, memoryBytes: 100_000 });
   const writer = new ConvexHttpClient(deployment.url);
   const reader = new ConvexClient(deployment.url, { logger: false });
   const random = makeRandom(7);

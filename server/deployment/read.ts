@@ -6,7 +6,8 @@ import { compileFilter, valueFromJson, type Predicate } from "./filter";
 import { AFTER, keyOf } from "./keys";
 import { searchTable, type SearchFilter } from "./search";
 import { IndexScan, type SortedIndex } from "./sorted-index";
-import type { Change, Store, Table } from "./store";
+import type { Change, Store } from "./store";
+import type { Table } from "./table";
 
 export interface QueryJson {
   source: SourceJson;
@@ -72,7 +73,12 @@ function isWithin(range: ReadRange, document: Document, keys: KeyMemory): boolea
     const key = keys.keyOf(range.index, document);
     if (key < range.from || key >= range.to) return false;
   }
-  return range.conditions.every((condition) => condition(document.value));
+  try {
+    return range.conditions.every((condition) => condition(document.value));
+  } catch {
+    // A condition that can't be applied to this row fails the query that has it, not the change.
+    return true;
+  }
 }
 
 /** Part of a query's own range, between two positions of a paged list; both are keys of rows. */

@@ -1,4 +1,3 @@
-import { setImmediate as nextTurn } from "node:timers/promises";
 import { jsonToConvex, type JSONValue, type Value } from "convex/values";
 import type { CallNote } from "./call-note";
 import type { CursorSeal } from "./cursor-seal";
@@ -6,9 +5,11 @@ import { parseValue } from "./document";
 import type { FileStore } from "./file-store";
 import { currentFrame, tookTooLong, type Execution, type Frame, type Identity } from "./frame";
 import type { FoundFunction, FunctionKind, Functions } from "./functions";
-import type { Log, RequestRecord } from "./log";
+import { NotLoaded } from "./loader";
+import { StorageError, type Log, type RequestRecord } from "./log";
 import { ReadSet } from "./read";
 import type { Change, Store } from "./store";
+import { Turns } from "./turns";
 
 export interface Call {
   path: string;
@@ -16,6 +17,8 @@ export interface Call {
   identity: Identity | null;
   /** Calls of clients reach public functions only. */
   mayCallInternal?: boolean;
+  /** Nobody waits for it at a screen. */
+  isJob?: boolean;
 }
 
 export type Outcome = { success: true; result: string } | Failure;
@@ -25,6 +28,8 @@ export interface Failure {
   message: string;
   /** Payload of a ConvexError. */
   data?: JSONValue;
+  /** The function did its work, but the disk couldn't take it. */
+  isUnstored?: true;
 }
 
 export type MutationOutcome = { success: true; result: string; timestamp: bigint } | Failure;
@@ -70,7 +75,7 @@ export class Runtime {
   private readonly note: CallNote | undefined;
   private readonly limits: TimeLimits;
   private readonly listeners = new Set<(changes: Change[]) => void>();
-  private last: Promise<unknown> = Promise.resolve();
+  private readonly turns = new Turns();
   private isClosed = false;
 
   constructor({ store, log, functions, seal, files, note }: Parts, limits: TimeLimits) {
@@ -90,21 +95,26 @@ export class Runtime {
   }
 
   /** Waits until no transaction runs, and keeps others waiting until the task is done. */
-  exclusive<T>(task: () => Promise<T>): Promise<T> {
-    const result = this.last.then(async () => {
-      // Functions seldom wait for anything real: without a break, one client's calls would keep all others unheard.
-      await nextTurn();
-      if (this.isClosed) throw new Error("The deployment is closed.");
-      return task();
-    });
-    this.last = result.catch(() => {});
-    return result;
+  async exclusive<T>(task: () => Promise<T>, isJob = false): Promise<T> {
+    for (;;) {
+      try {
+        return await this.turns.take(async () => {
+          if (this.isClosed) throw new Error("The deployment is closed.");
+          return task();
+        }, isJob);
+      } catch (error) {
+        if (!(error instanceof NotLoaded)) throw error;
+        // Others go on meanwhile.
+        await error.loading;
+      }
+    }
   }
 
   /** Lets the running transaction end and refuses all later ones. */
   async close(): Promise<void> {
     await this.exclusive(async () => {
       this.isClosed = true;
+      this.store.close();
       this.log.close();
     });
   }
@@ -114,12 +124,15 @@ export class Runtime {
   }
 
   query(call: Call): Promise<Outcome> {
-    return this.exclusive(async () => (await this.runQuery(call, null)).outcome);
+    return this.exclusive(async () => (await this.runQuery(call, null)).outcome, call.isJob);
   }
 
-  /** To be called within `exclusive`, so that several queries can share one state of the data. */
+  /**
+   * To be called within `exclusive`, so that several queries can share one state of the data. Throws `NotLoaded` when it
+   * needs a table that isn't there yet.
+   */
   async runQuery(call: Call, journal: string | null): Promise<QueryRun> {
-    const execution = this.newExecution(call.identity, this.limits.transaction);
+    const execution = this.newExecution(call, this.limits.transaction);
     const reads = new ReadSet();
     execution.reads = reads;
     execution.journal = journal;
@@ -135,7 +148,7 @@ export class Runtime {
       const outcome = await this.runMutation(call, options);
       answer?.(outcome);
       return outcome;
-    });
+    }, call.isJob);
   }
 
   /** To be called within `exclusive`. */
@@ -143,45 +156,51 @@ export class Runtime {
     // After a lost connection clients send again what nobody answered, though it may have been done.
     const done = request && this.log.findRequest(request.sessionId, request.requestId);
     if (done) return { success: true, ...done };
-    const outcome = await this.attempt(call, this.newExecution(call.identity, this.limits.transaction), "mutation");
+    const outcome = await this.attempt(call, this.newExecution(call, this.limits.transaction), "mutation");
     if (!outcome.success) {
       this.store.rollback();
       return outcome;
     }
+    let changes: Change[];
     try {
       beforeCommit?.();
-      this.commit(request && { ...request, result: outcome.result });
-      return { ...outcome, timestamp: this.store.timestamp };
+      changes = this.store.commit(request && { ...request, result: outcome.result });
     } catch (error) {
       this.store.rollback();
-      return this.report(call.path, error);
+      console.error(`What ${call.path} wrote couldn't be stored.`, error);
+      return { ...toFailure(error), isUnstored: true };
     }
+    this.tell(changes);
+    return { ...outcome, timestamp: this.store.timestamp };
   }
 
   /** A change by the deployment itself. */
-  change<T>(task: () => T): Promise<T> {
-    return this.exclusive(async () => this.apply(task));
+  change<T>(task: () => T, isJob?: boolean): Promise<T> {
+    return this.exclusive(async () => this.apply(task), isJob);
   }
 
   /** The same, to be called within `exclusive`. */
   apply<T>(task: () => T): T {
+    let result: T;
+    let changes: Change[];
     try {
-      const result = task();
-      this.commit();
-      return result;
+      result = task();
+      changes = this.store.commit();
     } catch (error) {
       this.store.rollback();
       throw error;
     }
+    this.tell(changes);
+    return result;
   }
 
   action(call: Call): Promise<Outcome> {
-    return this.attempt(call, this.newExecution(call.identity, this.limits.action), "action");
+    return this.attempt(call, this.newExecution(call, this.limits.action), "action");
   }
 
   /** Runs a function that belongs to no module, as an HTTP handler does. */
   handle<T>(path: string, identity: Identity | null, task: () => Promise<T>): Promise<T> {
-    const execution = this.newExecution(identity, this.limits.action);
+    const execution = this.newExecution({ identity }, this.limits.action);
     return inTime(execution, path, this.inFrame(newFrame(execution, "action", path), task));
   }
 
@@ -197,9 +216,9 @@ export class Runtime {
     }
   }
 
-  private newExecution(identity: Identity | null, limit: number): Execution {
+  private newExecution({ identity, isJob = false }: Pick<Call, "identity" | "isJob">, limit: number): Execution {
     const deadline = performance.now() + limit;
-    return { runtime: this, identity, deadline, isOver: false, reads: undefined, journal: null };
+    return { runtime: this, identity, isJob, deadline, isOver: false, missing: null, reads: undefined, journal: null };
   }
 
   private async attempt(call: Call, execution: Execution, kind: FunctionKind): Promise<Outcome> {
@@ -212,12 +231,15 @@ export class Runtime {
       if (!found.isPublic && !call.mayCallInternal)
         throw new Error(`Could not find public function for '${call.path}'.`);
       const result = await inTime(execution, call.path, this.run(found, kind, call.args, execution));
-      return { success: true, result };
+      // A function may have caught the failure of its read.
+      if (!execution.missing) return { success: true, result };
     } catch (error) {
-      return this.report(call.path, error);
+      if (!execution.missing) return this.report(call.path, error);
     } finally {
       note?.end();
     }
+    this.store.rollback();
+    throw execution.missing;
   }
 
   /** Failures that a function didn't mean to happen are for the log, too. */
@@ -252,9 +274,16 @@ export class Runtime {
     }
   }
 
-  private commit(request?: RequestRecord): void {
-    const changes = this.store.commit(request);
-    if (changes.length > 0) for (const listener of this.listeners) listener(changes);
+  /** The change is made, whatever becomes of those who follow it. */
+  private tell(changes: Change[]): void {
+    if (changes.length === 0) return;
+    for (const listener of this.listeners) {
+      try {
+        listener(changes);
+      } catch (error) {
+        console.error("A change was stored, but not everything followed it.", error);
+      }
+    }
   }
 }
 
@@ -277,6 +306,7 @@ async function inTime<T>(execution: Execution, path: string, work: Promise<T>): 
 }
 
 function toFailure(error: unknown): Failure {
+  if (error instanceof StorageError) return { success: false, message: error.message, data: error.message };
   if (typeof error === "object" && error !== null && Symbol.for("ConvexError") in error) {
     const { data, message } = error as unknown as { data: string; message: string };
     return { success: false, message, data: JSON.parse(data) as JSONValue };

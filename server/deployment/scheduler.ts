@@ -2,13 +2,19 @@ import type { CronJob, Crons } from "convex/server";
 import type { JSONValue } from "convex/values";
 import { nextTime } from "./cron-time";
 import type { Document } from "./document";
+import type { FoundFunction } from "./functions";
 import type { Outcome, Runtime } from "./runtime";
-import type { Change, Table } from "./store";
+import type { Change } from "./store";
+import type { Table } from "./table";
 
 /** Timers stand still while the machine sleeps, so none waits longer than this. */
 const LONGEST_WAIT_MS = 30_000;
 const DAY_MS = 24 * 3600 * 1000;
 const KEEP_DONE_MS = 7 * DAY_MS;
+/** When many jobs are due at once, the others wait here, not in the way of people. */
+const TRANSACTIONS_AT_ONCE = 4;
+/** They mostly wait for somebody outside. */
+const ACTIONS_AT_ONCE = 32;
 
 type JobState = { kind: "pending" | "inProgress" | "success" | "canceled" } | { kind: "failed"; error: string };
 
@@ -26,7 +32,11 @@ export class Scheduler {
   /** Times of the jobs that wait, by their ids. */
   private readonly waiting = new Map<string, number>();
   private readonly crons: Record<string, CronJob>;
+  private readonly transactions = new Lane(TRANSACTIONS_AT_ONCE);
+  private readonly actions = new Lane(ACTIONS_AT_ONCE);
   private timer: NodeJS.Timeout | undefined;
+  /** Time for which the timer is set. */
+  private next = Infinity;
   private nextTidying = 0;
   private isStopped = false;
 
@@ -89,36 +99,62 @@ export class Scheduler {
   private notice(changes: Change[]): void {
     const changed = changes.filter(({ table }) => table === this.jobs);
     for (const { before, after } of changed) {
-      if (after && jobOf(after).state.kind === "pending") this.waiting.set(after.id, jobOf(after).scheduledTime);
+      if (after && jobOf(after).state.kind === "pending") this.wait(after.id, jobOf(after).scheduledTime);
       else this.waiting.delete((before ?? after)!.id);
     }
-    if (changed.length > 0) this.plan();
+  }
+
+  private wait(id: string, time: number): void {
+    this.waiting.set(id, time);
+    this.wakeAt(time);
   }
 
   private plan(): void {
-    clearTimeout(this.timer);
-    if (this.isStopped) return;
     let next = Date.now() + LONGEST_WAIT_MS;
     for (const time of this.waiting.values()) next = Math.min(next, time);
     for (const row of this.cronRows.documents.values()) next = Math.min(next, row.value.nextTime as number);
-    this.timer = setTimeout(() => void this.runDue().catch(this.report), next - Date.now());
+    this.wakeAt(next);
+  }
+
+  private wakeAt(time: number): void {
+    if (this.isStopped || time >= this.next) return;
+    clearTimeout(this.timer);
+    this.next = time;
+    this.timer = setTimeout(() => {
+      this.next = Infinity;
+      void this.runDue().catch(this.report);
+    }, time - Date.now());
   }
 
   private async runDue(): Promise<void> {
     const now = Date.now();
     if ([...this.cronRows.documents.values()].some((row) => this.isOff(row, now))) {
-      await this.runtime.change(() => this.startCrons(now));
+      await this.runtime.change(() => this.startCrons(now), true);
     }
     if (now > this.nextTidying) {
       this.nextTidying = now + DAY_MS;
-      await this.runtime.change(() => this.tidy(now - KEEP_DONE_MS));
+      await this.runtime.change(() => this.tidy(now - KEEP_DONE_MS), true);
     }
     const due = [...this.waiting].filter(([, time]) => time <= now).sort((a, b) => a[1] - b[1]);
     for (const [id] of due) {
       this.waiting.delete(id);
-      void this.run(id).catch(this.report);
+      const document = this.jobs.documents.get(id);
+      const found = document && (await this.findFunction(jobOf(document).name));
+      const lane = found?.kind === "action" ? this.actions : this.transactions;
+      lane.add(() => this.run(id).catch((error) => this.postpone(id, error)));
     }
     this.plan();
+  }
+
+  private async findFunction(path: string): Promise<FoundFunction | null> {
+    return Promise.resolve(this.runtime.functions.find(path)).catch(() => null);
+  }
+
+  /** Not the function failed but what is around it, as the disk: another time may be better. */
+  private postpone(id: string, error: unknown): void {
+    this.report(error);
+    const document = this.jobs.documents.get(id);
+    if (document && jobOf(document).state.kind === "pending") this.wait(id, Date.now() + LONGEST_WAIT_MS);
   }
 
   private tidy(oldest: number): void {
@@ -166,20 +202,21 @@ export class Scheduler {
     const document = this.jobs.documents.get(id);
     if (!document) return;
     const { name: path, args } = jobOf(document);
-    const call = { path, args: args[0] ?? {}, identity: null, mayCallInternal: true };
-    const found = await Promise.resolve(runtime.functions.find(path)).catch(() => null);
-    if (found?.kind === "action") {
-      const isStarted = await runtime.change(() => isPending() && this.finish(id, { kind: "inProgress" }));
+    const call = { path, args: args[0] ?? {}, identity: null, mayCallInternal: true, isJob: true };
+    if ((await this.findFunction(path))?.kind === "action") {
+      const isStarted = await runtime.change(() => isPending() && this.finish(id, { kind: "inProgress" }), true);
       if (!isStarted) return;
       const outcome = await runtime.action(call);
-      await runtime.change(() => this.finish(id, stateAfter(outcome)));
+      await runtime.change(() => this.finish(id, stateAfter(outcome)), true);
     } else {
       // The job is done with the very transaction that does it, so that it never runs twice.
       await runtime.exclusive(async () => {
         if (!isPending()) return;
         const outcome = await runtime.runMutation(call, { beforeCommit: () => this.finish(id, { kind: "success" }) });
-        if (!outcome.success) runtime.apply(() => this.finish(id, stateAfter(outcome)));
-      });
+        if (outcome.success) return;
+        if (outcome.isUnstored) throw new Error(outcome.message);
+        runtime.apply(() => this.finish(id, stateAfter(outcome)));
+      }, true);
     }
   }
 
@@ -190,6 +227,28 @@ export class Scheduler {
     if (state.kind !== "inProgress") job.completedTime = Date.now();
     this.runtime.store.replace(this.jobs, document, { ...job, state: { ...state } });
     return true;
+  }
+}
+
+/** Runs a few tasks at a time and the others after them, in their order. */
+class Lane {
+  private readonly tasks: (() => Promise<void>)[] = [];
+  private readonly width: number;
+  private running = 0;
+
+  constructor(width: number) {
+    this.width = width;
+  }
+
+  add(task: () => Promise<void>): void {
+    this.tasks.push(task);
+    if (this.running < this.width) void this.run();
+  }
+
+  private async run(): Promise<void> {
+    this.running++;
+    for (let task = this.tasks.shift(); task; task = this.tasks.shift()) await task();
+    this.running--;
   }
 }
 

@@ -3,7 +3,7 @@ import type { Document } from "./document";
 import { fieldReader, valueFromJson, type Predicate } from "./filter";
 import { keyOf } from "./keys";
 import { SortedIndex } from "./sorted-index";
-import type { Table } from "./store";
+import type { Table } from "./table";
 
 export interface SearchFilter {
   type: "Search" | "Eq";

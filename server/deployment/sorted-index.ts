@@ -1,6 +1,6 @@
 import type { Document } from "./document";
 
-const BLOCK_SIZE = 1024;
+const BLOCK_SIZE = 256;
 
 interface Block {
   keys: string[];
@@ -27,8 +27,19 @@ export class SortedIndex {
     }
   }
 
-  add(document: Document): void {
-    const key = this.keyOf(document);
+  /** Puts a document in its new place; without a new key it goes. */
+  change(from: string | undefined, to: string | undefined, document: Document | undefined): void {
+    if (from !== undefined && from === to) {
+      const [block, offset] = this.locate(from);
+      this.blocks[block]!.documents[offset] = document!;
+      return;
+    }
+    if (from !== undefined) this.remove(from);
+    if (to !== undefined) this.add(to, document!);
+    this.version++;
+  }
+
+  private add(key: string, document: Document): void {
     const place = this.locate(key);
     // A key between two blocks belongs to the end of the first, which may still have room.
     const [block, offset] = place[1] === 0 && place[0] > 0 ? [place[0] - 1, Infinity] : place;
@@ -36,30 +47,15 @@ export class SortedIndex {
     target.keys.splice(offset, 0, key);
     target.documents.splice(offset, 0, document);
     if (target.keys.length > BLOCK_SIZE) this.split(block);
-    this.version++;
   }
 
-  remove(document: Document): void {
-    const key = this.keyOf(document);
+  private remove(key: string): void {
     const [blockIndex, offset] = this.locate(key);
     const block = this.blocks[blockIndex];
     if (block?.keys[offset] !== key) throw new Error("The index has lost a document.");
     block.keys.splice(offset, 1);
     block.documents.splice(offset, 1);
     if (block.keys.length === 0 && this.blocks.length > 1) this.blocks.splice(blockIndex, 1);
-    this.version++;
-  }
-
-  /** Most changes leave the key alone. */
-  replace(before: Document, after: Document): void {
-    const key = this.keyOf(before);
-    if (key === this.keyOf(after)) {
-      const [block, offset] = this.locate(key);
-      this.blocks[block]!.documents[offset] = after;
-    } else {
-      this.remove(before);
-      this.add(after);
-    }
   }
 
   /** Block and offset of the first key that is not below the given one. */
@@ -72,7 +68,7 @@ export class SortedIndex {
   private split(index: number): void {
     const { keys, documents } = this.blocks[index]!;
     // Rows mostly arrive in ascending order; then the first block stays well filled.
-    const half = index === this.blocks.length - 1 ? BLOCK_SIZE - 64 : BLOCK_SIZE / 2;
+    const half = index === this.blocks.length - 1 ? BLOCK_SIZE - 16 : BLOCK_SIZE / 2;
     this.blocks.splice(index + 1, 0, { keys: keys.splice(half), documents: documents.splice(half) });
   }
 }

@@ -1,26 +1,14 @@
 import { randomFillSync } from "node:crypto";
 import type { GenericSchema, SchemaDefinition } from "convex/server";
-import type { JSONValue, ValidatorJSON } from "convex/values";
+import type { JSONValue, ValidatorJSON, Value } from "convex/values";
 import { Document } from "./document";
-import { fieldReader } from "./filter";
-import { keyOf } from "./keys";
+import { Loader, NotLoaded } from "./loader";
 import type { Log, RequestRecord } from "./log";
-import { SortedIndex } from "./sorted-index";
-import { compileValidator, type Check } from "./validate";
+import { Memory } from "./memory";
+import { isSmall, Table, type TableDefinition } from "./table";
+import { compileValidator } from "./validate";
 
 export type Schema = SchemaDefinition<GenericSchema, boolean>;
-
-export interface SearchDefinition {
-  searchField: string;
-  filterFields: string[];
-}
-
-/** What the package tells about a table when it is deployed; its own types leave the method out. */
-interface TableDefinition {
-  indexes: { indexDescriptor: string; fields: string[] }[];
-  searchIndexes: (SearchDefinition & { indexDescriptor: string })[];
-  documentType: ValidatorJSON;
-}
 
 export interface Change {
   table: Table;
@@ -28,91 +16,36 @@ export interface Change {
   after: Document | undefined;
 }
 
-const MAX_DOCUMENT_BYTES = 1 << 20;
-const systemTables = ["_storage", "_scheduled_functions", "_crons"];
-
-/** The documents of one table, read from the log when first needed; each index is built when first used. */
-export class Table {
-  readonly documents = new Map<string, Document>();
-  readonly searches = new Map<string, SearchDefinition>();
-  private readonly indexFields = new Map<string, string[]>([
-    ["by_creation_time", []],
-    ["by_id", ["_id"]],
-  ]);
-  private readonly indexes = new Map<string, SortedIndex>();
-  readonly name: string;
-  readonly number: number;
-  readonly check: Check | undefined;
-  private nextRow = 1;
-
-  constructor(
-    name: string,
-    number: number,
-    check: Check | undefined,
-    definition: TableDefinition | undefined,
-    documents: Iterable<Document>,
-  ) {
-    this.name = name;
-    this.number = number;
-    this.check = check;
-    for (const { indexDescriptor, fields } of definition?.indexes ?? []) this.indexFields.set(indexDescriptor, fields);
-    for (const search of definition?.searchIndexes ?? []) this.searches.set(search.indexDescriptor, search);
-    for (const document of documents) {
-      this.documents.set(document.id, document);
-      this.nextRow = document.row + 1;
-    }
-  }
-
-  /** The fields that order an index; creation time and id always follow them, so that no two rows are equal. */
-  fieldsOf(indexName: string): string[] {
-    const fields = this.indexFields.get(indexName);
-    if (!fields) throw new Error(`Index ${this.name}.${indexName} not found.`);
-    return indexName === "by_id" ? fields : [...fields, "_creationTime", "_id"];
-  }
-
-  index(name: string): SortedIndex {
-    let index = this.indexes.get(name);
-    if (!index) {
-      const readers = this.fieldsOf(name).map(fieldReader);
-      index = new SortedIndex((document) => {
-        let key = "";
-        for (const read of readers) key += keyOf(read(document.value));
-        return key;
-      }, this.documents.values());
-      this.indexes.set(name, index);
-    }
-    return index;
-  }
-
-  takeRow(): number {
-    return this.nextRow++;
-  }
-
-  apply(before: Document | undefined, after: Document | undefined): void {
-    if (after) this.documents.set(after.id, after);
-    else this.documents.delete(before!.id);
-    for (const index of this.indexes.values()) {
-      if (before && after) index.replace(before, after);
-      else if (before) index.remove(before);
-      else index.add(after!);
-    }
-  }
+/** A change of the running transaction. */
+interface Step extends Change {
+  /** The disk has the version before. */
+  wasStored: boolean;
 }
 
-/** All documents in memory, with the changes of the one running transaction, which can be taken back. */
+// What a hosted deployment takes.
+const MAX_DOCUMENT_BYTES = 1 << 20;
+const MAX_ENTRIES = 8192;
+/** For the rows that stay in memory: some 40,000 loans. */
+const MEMORY_BYTES = 384 << 20;
+const systemTables = ["_storage", "_scheduled_functions", "_crons"];
+
+/** All tables, with the changes of the one running transaction, which can be taken back. */
 export class Store {
   /** Off only while rows of an earlier version are being changed. */
   checksRows = true;
   private readonly tables = new Map<string, Table>();
   private readonly numbers = new Map<number, string>();
-  private changes: Change[] = [];
+  readonly memory: Memory;
+  readonly log: Log;
+  private readonly loader = new Loader();
+  private changes: Step[] = [];
   private lastCreation: number;
-  private readonly log: Log;
   private readonly schema: Schema | undefined;
 
-  constructor(log: Log, schema: Schema | undefined) {
+  constructor(log: Log, schema: Schema | undefined, memoryBytes = MEMORY_BYTES) {
     this.log = log;
     this.schema = schema;
+    this.memory = new Memory(memoryBytes);
     this.addTables([...systemTables, ...Object.keys(schema?.tables ?? {})]);
     this.lastCreation = Number(log.lastTimestamp / 1_000_000n);
   }
@@ -121,7 +54,17 @@ export class Store {
     return this.log.lastTimestamp;
   }
 
+  /** Small tables are read when first needed; for a large one the caller has to wait. */
   table(name: string): Table {
+    const table = this.tables.get(name) ?? this.define(name);
+    if (table.isLoaded) return table;
+    if (!table.isSmall && !systemTables.includes(name)) throw new NotLoaded(table, this.loader.want(table));
+    table.load();
+    return table;
+  }
+
+  /** The table whether or not its rows are there. */
+  define(name: string): Table {
     const known = this.tables.get(name);
     if (known) return known;
     const definition = this.definition(name);
@@ -131,9 +74,23 @@ export class Store {
     const isIdOf = (id: string, table: string) => this.tableOf(id) === table;
     const check =
       definition && this.schema?.schemaValidation ? compileValidator(definition.documentType, isIdOf) : undefined;
-    const table = new Table(name, number, check, definition, this.log.documents(number));
+    const table = new Table({ name, number }, definition, check, this);
     this.tables.set(name, table);
     return table;
+  }
+
+  /** Reads what is large before somebody has to wait for it. */
+  loadAhead(): void {
+    for (const [name, number] of this.log.tableNumbers) {
+      if (isSmall(this.log.lastRow(number)) || !(name in (this.schema?.tables ?? {}))) continue;
+      const table = this.define(name);
+      if (!table.isLoaded) this.loader.add(table);
+    }
+  }
+
+  /** To be called before the log is closed. */
+  close(): void {
+    this.loader.close();
   }
 
   private definition(name: string): TableDefinition | undefined {
@@ -184,7 +141,10 @@ export class Store {
   }
 
   rollback(savepoint = 0): void {
-    for (const { table, before, after } of this.changes.splice(savepoint).reverse()) table.apply(after, before);
+    for (const { table, before, after, wasStored } of this.changes.splice(savepoint).reverse()) {
+      table.apply(after, before);
+      if (wasStored) before!.store(table);
+    }
   }
 
   /** Makes the changes last and tells them, each row once. Nothing is written when nothing changed. */
@@ -202,13 +162,15 @@ export class Store {
       const logged = changes.map(({ table, before, after }) => ({ table: table.number, before, after }));
       this.log.commit(timestamp, logged, request);
     }
+    for (const { table, after } of changes) after?.store(table);
     this.changes = [];
     return changes;
   }
 
   private write(table: Table, before: Document | undefined, after: Document | undefined): void {
     table.apply(before, after);
-    this.changes.push({ table, before, after });
+    this.changes.push({ table, before, after, wasStored: before?.isStored ?? false });
+    before?.release();
   }
 
   private makeDocument(table: Table, id: string, row: number, creation: number, value: Record<string, JSONValue>) {
@@ -220,8 +182,11 @@ export class Store {
       if (name.startsWith("_")) throw new Error(`The field name "${name}" is reserved: it begins with an underscore.`);
     }
     const document = new Document(id, row, JSON.stringify({ _creationTime: creation, _id: id, ...fields }));
-    if (document.text.length > MAX_DOCUMENT_BYTES) {
+    if (Buffer.byteLength(document.text) > MAX_DOCUMENT_BYTES) {
       throw new Error(`A document of "${table.name}" is larger than 1 MiB.`);
+    }
+    if (document.text.length > 2 * MAX_ENTRIES && hasLongList(document.value)) {
+      throw new Error(`A list in a document of "${table.name}" has more than ${MAX_ENTRIES} entries.`);
     }
     if (table.check && this.checksRows) {
       const { _id: _1, _creationTime: _2, ...rest } = document.value;
@@ -230,6 +195,11 @@ export class Store {
     }
     return document;
   }
+}
+
+function hasLongList(value: Value | undefined): boolean {
+  if (typeof value !== "object" || value === null || value instanceof ArrayBuffer) return false;
+  return (Array.isArray(value) && value.length > MAX_ENTRIES) || Object.values(value).some(hasLongList);
 }
 
 const pool = new Uint8Array(6000);

@@ -2,6 +2,7 @@ import { setTimeout as pause } from "node:timers/promises";
 import type { JSONValue } from "convex/values";
 import type { WebSocket } from "ws";
 import { nobody, type Caller, type Gate } from "./auth";
+import { NotLoaded } from "./loader";
 import type { KeyMemory, ReadSet } from "./read";
 import type { Failure, MutationOutcome, Outcome, QueryRun, Runtime } from "./runtime";
 import type { Change } from "./store";
@@ -52,7 +53,8 @@ export class Connection {
   private readonly queries = new Map<number, LiveQuery>();
   private version: Version = { querySet: 0, identity: 0, ts: 0n };
   private caller: Caller = nobody;
-  private sessionId = "";
+  /** Chosen by the client, which names its calls by it. */
+  private sessionId: string | null = null;
   private work: Promise<unknown> = Promise.resolve();
   private waiting = 0;
   private isPlanned = false;
@@ -77,13 +79,18 @@ export class Connection {
 
   /** Marks the live queries that a commit has outdated. */
   notice(changes: Change[], keys: KeyMemory): void {
-    let isOutdated = false;
-    for (const query of this.queries.values()) {
-      if (!query.reads?.isTouchedBy(changes, keys)) continue;
-      query.reads = null;
-      isOutdated = true;
+    try {
+      let isOutdated = false;
+      for (const query of this.queries.values()) {
+        if (!query.reads?.isTouchedBy(changes, keys)) continue;
+        query.reads = null;
+        isOutdated = true;
+      }
+      if (isOutdated) this.planUpdate();
+    } catch (error) {
+      // The client comes back and reads everything anew.
+      this.fail(error);
     }
-    if (isOutdated) this.planUpdate();
   }
 
   close(): void {
@@ -105,6 +112,7 @@ export class Connection {
       case "Mutation":
         return this.mutate(message.requestId, message.udfPath, message.args[0]!);
       case "Action":
+        this.session();
         void this.act(message.requestId, message.udfPath, message.args[0]!);
         return;
       case "Event":
@@ -148,12 +156,19 @@ export class Connection {
 
   private async mutate(requestId: number, path: string, args: JSONValue): Promise<void> {
     const { identity, isAdmin } = this.caller;
-    const request = { sessionId: this.sessionId, requestId };
+    // An answer that was stored is for the same person and the same function only.
+    const sessionId = JSON.stringify([this.session(), identity?.tokenIdentifier ?? isAdmin, path]);
+    const request = { sessionId, requestId };
     // The client shows its own change as done with the next transition, so one follows in any case.
     await this.runtime.mutation({ path, args, identity, mayCallInternal: isAdmin }, { request }, (outcome) => {
       this.respond("MutationResponse", requestId, outcome);
       if (outcome.success) this.planUpdate();
     });
+  }
+
+  private session(): string {
+    if (!this.sessionId) throw new Error("The client calls a function before it has said who it is.");
+    return this.sessionId;
   }
 
   private async act(requestId: number, path: string, args: JSONValue): Promise<void> {
@@ -216,10 +231,18 @@ export class Connection {
   private async run(queryId: number, query: LiveQuery): Promise<string | null> {
     const { identity, isAdmin } = this.caller;
     const { path, args } = query;
-    const run: QueryRun = await this.runtime.runQuery(
-      { path, args, identity, mayCallInternal: isAdmin },
-      query.journal,
-    );
+    let run: QueryRun;
+    try {
+      run = await this.runtime.runQuery({ path, args, identity, mayCallInternal: isAdmin }, query.journal);
+    } catch (error) {
+      if (!(error instanceof NotLoaded)) throw error;
+      // The others needn't wait for it.
+      error.loading.then(
+        () => this.planUpdate(),
+        (failure) => this.fail(failure),
+      );
+      return null;
+    }
     query.reads = run.reads;
     query.journal = run.journal;
     const modification = toModification(queryId, run);

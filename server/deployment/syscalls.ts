@@ -1,6 +1,6 @@
 import type { JSONValue } from "convex/values";
 import type { Document } from "./document";
-import { checkRunning, currentFrame, type Frame } from "./frame";
+import { answer, checkRunning, currentFrame, type Frame } from "./frame";
 import type { FunctionKind } from "./functions";
 import { shortenReads } from "./short-reads";
 import { readPage, Stream, type PageRequest, type QueryJson } from "./read";
@@ -55,7 +55,7 @@ const databaseCalls: Record<string, (frame: Frame, args: Args) => string> = {
 const writeCalls: Record<string, (frame: Frame, args: Args) => string> = {
   "1.0/insert": (frame, { table, value }) => JSON.stringify({ _id: storeOf(frame).insert(table, value) }),
   "1.0/shallowMerge": (frame, { id, table, value }: { id: string; table?: string; value: Fields }) => {
-    const { before, owner } = existing(frame, id, table);
+    const { before, owner } = ownRow(frame, id, table);
     const merged = { ...(JSON.parse(before.text) as Fields), ...value };
     for (const [name, entry] of Object.entries(value)) {
       if (entry !== null && typeof entry === "object" && "$undefined" in entry) delete merged[name];
@@ -64,12 +64,12 @@ const writeCalls: Record<string, (frame: Frame, args: Args) => string> = {
     return "{}";
   },
   "1.0/replace": (frame, { id, table, value }) => {
-    const { before, owner } = existing(frame, id, table);
+    const { before, owner } = ownRow(frame, id, table);
     storeOf(frame).replace(owner, before, value);
     return "{}";
   },
   "1.0/remove": (frame, { id, table }) => {
-    const { before, owner } = existing(frame, id, table);
+    const { before, owner } = ownRow(frame, id, table);
     storeOf(frame).remove(owner, before);
     return "{}";
   },
@@ -97,7 +97,8 @@ const anyCalls: Record<string, (frame: Frame, args: Args) => string | Promise<st
     frame.execution.reads?.ids.add(storageId);
     const file = fileOf(frame, storageId)?.value;
     if (!file) return "null";
-    const { sha256, size, contentType = null } = file;
+    const { size, contentType = null } = file;
+    const sha256 = Buffer.from(file.sha256 as string, "base64").toString("hex");
     return JSON.stringify({ storageId, sha256, size, contentType });
   },
 };
@@ -106,17 +107,21 @@ const actionCalls: Record<string, (frame: Frame, args: Args) => Promise<string>>
   "1.0/actions/query": (frame, args) => callFromAction(frame, "query", args),
   "1.0/actions/mutation": (frame, args) => callFromAction(frame, "mutation", args),
   "1.0/actions/action": (frame, args) => callFromAction(frame, "action", args),
-  "1.0/actions/schedule": (frame, job) => frame.execution.runtime.change(() => JSON.stringify(schedule(frame, job))),
+  "1.0/actions/schedule": (frame, job) => changeFromAction(frame, () => JSON.stringify(schedule(frame, job))),
   "1.0/actions/cancel_job": (frame, { id }) =>
-    frame.execution.runtime.change(() => {
+    changeFromAction(frame, () => {
       cancelJob(frame, id);
       return "{}";
     }),
 };
 
+function changeFromAction<T>({ execution }: Frame, task: () => T): Promise<T> {
+  return execution.runtime.change(task, execution.isJob);
+}
+
 async function callFromAction(frame: Frame, kind: FunctionKind, { name, args }: { name: string; args: JSONValue }) {
-  const { runtime, identity } = frame.execution;
-  const outcome: Outcome = await runtime[kind]({ path: name, args, identity, mayCallInternal: true });
+  const { runtime, identity, isJob } = frame.execution;
+  const outcome: Outcome = await runtime[kind]({ path: name, args, identity, isJob, mayCallInternal: true });
   if (outcome.success) return outcome.result;
   throw Object.assign(new Error(outcome.message), outcome.data === undefined ? {} : { data: outcome.data });
 }
@@ -136,7 +141,7 @@ function asyncCall(frame: Frame, name: string, args: Args): string | Promise<str
   if (frame.kind === "action") {
     // Outside of a transaction each write is one of its own.
     const write = name.startsWith("1.0/storage") ? writeCalls[name] : undefined;
-    if (write) return frame.execution.runtime.change(() => write(frame, args));
+    if (write) return changeFromAction(frame, () => write(frame, args));
     const call = actionCalls[name];
     if (call) return call(frame, args);
   } else {
@@ -152,7 +157,7 @@ function asyncCall(frame: Frame, name: string, args: Args): string | Promise<str
       return result;
     }
     const call = databaseCalls[name] ?? (frame.kind === "mutation" ? writeCalls[name] : undefined);
-    if (call) return call(frame, args);
+    if (call) return answer(frame, () => call(frame, args));
   }
   throw new Error(`Unknown async operation ${name} in a function of kind ${frame.kind}.`);
 }
@@ -165,6 +170,13 @@ function tableOfId(frame: Frame, id: string, expected: string | undefined): stri
     throw new Error(`The text given as an id is none of ${expected ? `table "${expected}"` : "any table"}.`);
   }
   return table;
+}
+
+/** A row that a function changes by itself. Those of the system change by calls of their own. */
+function ownRow(frame: Frame, id: string, expected: string | undefined) {
+  const found = existing(frame, id, expected);
+  if (found.owner.name.startsWith("_")) throw new Error(`Rows of "${found.owner.name}" can't be changed.`);
+  return found;
 }
 
 function existing(frame: Frame, id: string, expected: string | undefined) {
@@ -218,7 +230,7 @@ const platform: Platform = {
     const call = syncCalls[name];
     if (!call || frame.kind === "action")
       throw new Error(`Unknown operation ${name} in a function of kind ${frame.kind}.`);
-    return call(frame, JSON.parse(args));
+    return answer(frame, () => call(frame, JSON.parse(args)));
   },
   async asyncSyscall(name, args) {
     return asyncCall(currentFrame.getStore()!, name, JSON.parse(args));

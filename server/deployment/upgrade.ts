@@ -1,7 +1,10 @@
 import { createHash } from "node:crypto";
+import { parseValue } from "./document";
+import type { Fields } from "./filter";
 import { DataError, type Log } from "./log";
 import type { Runtime } from "./runtime";
-import type { Store, Table } from "./store";
+import type { Store } from "./store";
+import type { Table } from "./table";
 
 const CHANGES = "migrations:next";
 
@@ -27,7 +30,7 @@ export async function upgrade(runtime: Runtime, store: Store, log: Log): Promise
       store.checksRows = false;
       while (hasChanges && (await callNext(runtime)));
       store.checksRows = true;
-      for (const name of doubtful) checkRows(store.table(name), log);
+      for (const name of doubtful) checkRows(store.define(name), log);
       log.noteValidators(current);
     });
   } finally {
@@ -42,8 +45,8 @@ async function callNext(runtime: Runtime): Promise<boolean> {
 }
 
 function checkRows({ name, number, check }: Table, log: Log): void {
-  for (const document of log.documents(number)) {
-    const { _id: _1, _creationTime: _2, ...fields } = document.value;
+  for (const { value } of log.rows(number)) {
+    const { _id: _1, _creationTime: _2, ...fields } = parseValue(value) as Fields;
     const problem = check?.(fields, "row");
     if (!problem) continue;
     throw new DataError(

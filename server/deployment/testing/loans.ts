@@ -22,7 +22,11 @@ const loan = v.object({
   details: v.record(v.string(), v.string()),
 });
 
+const message = v.object({ thread: v.number(), sentAt: v.number(), isRead: v.boolean(), body: v.string() });
+
 export const schema = defineSchema({
+  messages: defineTable(message).index("by_thread", ["thread", "sentAt"]).index("by_isRead", ["isRead", "thread"]),
+  settings: defineTable({ name: v.string() }),
   loans: defineTable(loan)
     .index("by_number", ["number"])
     .index("by_officer", ["officer", "updatedAt"])
@@ -78,6 +82,36 @@ export const loans = {
     handler: async (ctx, { number, delay }) => {
       await ctx.scheduler.runAfter(delay, anyApi.loans!.append!, { number });
     },
+  }),
+  appendAllLater: mutationGeneric({
+    args: { count: v.number(), delay: v.number() },
+    handler: async (ctx, { count, delay }) => {
+      for (let job = 0; job < count; job++) await ctx.scheduler.runAfter(delay, anyApi.loans!.write!, {});
+    },
+  }),
+  write: mutationGeneric(async (ctx) => {
+    await ctx.db.insert("settings", { name: "written by a job" });
+  }),
+  written: queryGeneric(async (ctx) => (await ctx.db.query("settings").collect()).length),
+  setting: queryGeneric((ctx) => ctx.db.query("settings").first()),
+  fillMessages: internalMutationGeneric({
+    args: { from: v.number(), to: v.number() },
+    handler: async (ctx, { from, to }) => {
+      for (let sentAt = from; sentAt < to; sentAt++) {
+        const body = `Message ${sentAt}. ${"What a person writes to another one about a loan. ".repeat(40)}`;
+        await ctx.db.insert("messages", { thread: sentAt % 3000, sentAt, isRead: sentAt % 7 > 0, body });
+      }
+    },
+  }),
+  thread: queryGeneric({
+    args: { thread: v.number() },
+    handler: async (ctx, { thread }) =>
+      (
+        await ctx.db
+          .query("messages")
+          .withIndex("by_thread", (q) => q.eq("thread", thread))
+          .collect()
+      ).length,
   }),
   loop: mutationGeneric(async (ctx) => {
     await ctx.db.insert("loans", makeLoan(0));

@@ -1,0 +1,81 @@
+import { setImmediate as nextTurn } from "node:timers/promises";
+import type { Table } from "./table";
+
+/** Others wait while a part of a table is read. */
+const PART_MS = 8;
+
+/** The caller has to come again once the table is there. */
+export class NotLoaded extends Error {
+  readonly loading: Promise<void>;
+
+  constructor(table: Table, loading: Promise<void>) {
+    super(`The table "${table.name}" is still being read.`);
+    this.loading = loading;
+  }
+}
+
+interface Wish {
+  loading: Promise<void>;
+  settle: (error?: unknown) => void;
+}
+
+/** Reads large tables in short parts: first those that somebody waits for, and small ones before large ones. */
+export class Loader {
+  private readonly tables = new Set<Table>();
+  private readonly wishes = new Map<Table, Wish>();
+  private isRunning = false;
+
+  add(table: Table): void {
+    this.tables.add(table);
+    if (!this.isRunning) void this.run();
+  }
+
+  want(table: Table): Promise<void> {
+    let wish = this.wishes.get(table);
+    if (!wish) this.wishes.set(table, (wish = makeWish()));
+    this.add(table);
+    return wish.loading;
+  }
+
+  /** Reads no further; who waits learns from the next call that all is over. */
+  close(): void {
+    this.tables.clear();
+    for (const { settle } of this.wishes.values()) settle();
+  }
+
+  private async run(): Promise<void> {
+    this.isRunning = true;
+    for (let table = this.next(); table; table = this.next()) {
+      try {
+        table.load(performance.now() + PART_MS);
+        if (table.isLoaded) this.end(table);
+      } catch (error) {
+        console.error(`The table "${table.name}" couldn't be read.`, error);
+        this.end(table, error);
+      }
+      await nextTurn();
+    }
+    this.isRunning = false;
+  }
+
+  private next(): Table | undefined {
+    const rank = (table: Table) => table.lastRow + (this.wishes.has(table) ? 0 : Number.MAX_SAFE_INTEGER / 2);
+    return [...this.tables].sort((a, b) => rank(a) - rank(b))[0];
+  }
+
+  private end(table: Table, error?: unknown): void {
+    this.tables.delete(table);
+    this.wishes.get(table)?.settle(error);
+    this.wishes.delete(table);
+  }
+}
+
+function makeWish(): Wish {
+  let settle: Wish["settle"] = () => {};
+  const loading = new Promise<void>((resolve, reject) => {
+    settle = (error) => (error === undefined ? resolve() : reject(error as Error));
+  });
+  // Whoever asked may have gone.
+  loading.catch(() => {});
+  return { loading, settle };
+}

@@ -1,0 +1,52 @@
+import type { Document } from "./document";
+
+/**
+ * Keeps the rows in memory that are in use, up to a limit; the others are read from the disk when somebody asks. Its hand
+ * goes round and forgets what nobody has asked for since the last time.
+ */
+export class Memory {
+  private readonly rows: Document[] = [];
+  private readonly limit: number;
+  private weight = 0;
+  private hand = 0;
+
+  constructor(limit: number) {
+    this.limit = limit;
+  }
+
+  /** Rows that nobody has asked for yet push no others out. */
+  hasRoomFor(document: Document): boolean {
+    return this.weight + document.weight < this.limit / 2;
+  }
+
+  add(document: Document): void {
+    if (document.slot >= 0) return;
+    document.slot = this.rows.length;
+    this.rows.push(document);
+    this.weight += document.weight;
+    while (this.weight > this.limit) this.step();
+  }
+
+  remove(document: Document): void {
+    if (document.slot < 0) return;
+    this.weight -= document.weight;
+    const last = this.rows.pop()!;
+    if (last !== document) {
+      this.rows[document.slot] = last;
+      last.slot = document.slot;
+    }
+    document.slot = -1;
+  }
+
+  private step(): void {
+    if (this.hand >= this.rows.length) this.hand = 0;
+    const document = this.rows[this.hand]!;
+    if (document.isUsed) {
+      document.isUsed = false;
+      this.hand++;
+    } else {
+      this.remove(document);
+      document.forget();
+    }
+  }
+}
