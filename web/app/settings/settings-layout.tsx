@@ -17,7 +17,10 @@ export const SettingsLayout = preloadable(function SettingsLayout({ children }: 
 function SettingsScroller({ children }: { children?: ReactNode }) {
   const viewport = useRef<HTMLDivElement>(null);
   const pathname = usePathname();
-  useLayoutEffect(() => viewport.current?.scrollTo(0, 0), [pathname]);
+  useLayoutEffect(() => {
+    // What scrolling gives back is no way to undo it.
+    viewport.current?.scrollTo(0, 0);
+  }, [pathname]);
   return (
     <AppScrollable viewportRef={viewport} className="px-5">
       {children}

@@ -5,7 +5,7 @@ import { Kbd, KbdGroup } from "@velto/ui/components/kbd";
 import { Popover } from "@velto/ui/components/popover";
 import { Tip, TipPopup, TipTrigger } from "@velto/ui/components/tip";
 import { useRef, useState } from "react";
-import { usePageShortcut } from "@/lib/keys/page-shortcut";
+import { useKey } from "@/lib/keys/use-key";
 import { ViewOptions } from "./view-options";
 
 const SHORTCUT = "Shift+V";
@@ -20,7 +20,7 @@ export function DisplayButton({ onReset }: DisplayButtonProps) {
   const [open, setOpen] = useState(false);
   const trigger = useRef<HTMLButtonElement>(null);
   const formatForDisplay = useFormatForDisplay();
-  usePageShortcut(SHORTCUT, trigger, () => setOpen(true));
+  useKey(SHORTCUT, () => setOpen(true), { control: trigger });
   return (
     <Popover.Root open={open} onOpenChange={setOpen}>
       <Tip>

@@ -25,7 +25,7 @@ import {
   type TableFilter,
 } from "./filter-model";
 import { FilterValueForm } from "./filter-value-form";
-import { usePageShortcut } from "@/lib/keys/page-shortcut";
+import { useKey } from "@/lib/keys/use-key";
 import { useTableContext } from "./table-contexts";
 import { useTableFilterControls } from "./use-table-filter-controls";
 
@@ -59,7 +59,7 @@ export function AddFilterButton({ filters, variant = "toolbar" }: AddFilterButto
   const [open, setOpen] = useState(false);
   const trigger = useRef<HTMLButtonElement>(null);
   const isDisabled = availableFields.length === 0;
-  usePageShortcut("F", trigger, () => setOpen(!isDisabled));
+  useKey("F", () => setOpen(!isDisabled), { control: trigger });
 
   const add = (field: FilterField, filter: TableFilter) => {
     setOpen(false);

@@ -3,9 +3,6 @@ import { createContext, type KeyboardEvent, type MouseEvent, use, useEffect, use
 /** One entry for each open dialog in which something was typed or chosen. */
 const filled = new Set<object>();
 
-/** Whether replacing the open dialog would throw away somebody's work. */
-export const holdsTypedText = (): boolean => filled.size > 0;
-
 export const TypedGuardContext = createContext<object>({});
 
 type Details = { reason: string; cancel: () => void };

@@ -14,15 +14,12 @@ import {
 } from "@velto/ui/components/dialog";
 import { toastManager } from "@velto/ui/components/toast";
 import { type FormEvent, useRef, useState } from "react";
-import { useWindowShortcut } from "@/lib/keys/use-window-shortcut";
+import { useKey } from "@/lib/keys/use-key";
 import { authClient } from "@/lib/auth/auth-client";
 import { companyDomainPattern } from "./company-domain";
 
 const EXAMPLE_DOMAIN = "example.com";
 const FAILURE = "Couldn't create the organization. Try again.";
-
-const isCommandP = ({ key, metaKey, altKey, shiftKey }: KeyboardEvent) =>
-  key.toLowerCase() === "p" && metaKey && !altKey && !shiftKey;
 
 /** Lets those who may found an organisation do so from anywhere. */
 export function CreateOrganizationShortcut() {
@@ -37,7 +34,7 @@ function CreateOrganizationDialog() {
   const [pending, setPending] = useState(false);
   // Set at once, while state waits for the next drawing: Enter may be pressed twice in between.
   const submitting = useRef(false);
-  useWindowShortcut(isCommandP, () => setOpen(true));
+  useKey("Meta+P", () => setOpen(true), { scope: "window" });
 
   const submit = async (event: FormEvent) => {
     event.preventDefault();
