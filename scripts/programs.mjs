@@ -42,6 +42,11 @@ export async function startPrograms({ chromium, demo, screenshots, pages }) {
   const backendPort = await choosePort("VELTO_BACKEND_PORT", last.backend);
   const webPort = await choosePort("VELTO_WEB_PORT", last.web, backendPort);
   writeFileSync(portsFile, JSON.stringify({ backend: backendPort, web: webPort }));
+  // The telephone company is played by this machine unless an account with a real one is given.
+  const exchange = !process.env.TELEPHONY_ADDRESS && {
+    EXCHANGE_URL: `http://127.0.0.1:${await freePort()}`,
+    EXCHANGE_KEY: randomBytes(32).toString("base64url"),
+  };
   const addresses = {
     VELTO_BACKEND_URL: `http://127.0.0.1:${backendPort}`,
     VELTO_WEB_ORIGIN: `http://127.0.0.1:${webPort}`,
@@ -54,6 +59,7 @@ export async function startPrograms({ chromium, demo, screenshots, pages }) {
     VELTO_ADMIN_KEY: randomBytes(32).toString("base64url"),
     // Partners are played by this machine, and events from outside can be raised by hand.
     SANDBOX: "1",
+    ...exchange,
   };
 
   const children = new Map();
@@ -78,6 +84,7 @@ export async function startPrograms({ chromium, demo, screenshots, pages }) {
   };
 
   await launch("deployment", services);
+  if (exchange) await launch("exchange", services);
   const web = await launch("web", services);
   if (web?.accounts) printAccounts(web.accounts);
   if (stopping) return stopping;

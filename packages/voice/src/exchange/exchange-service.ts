@@ -1,4 +1,8 @@
 import type { PhoneService } from "../devices/surface";
-export const exchangeService = (address: string): PhoneService => {
-  throw new Error(address);
-};
+import { EchoTest } from "./echo-test";
+import { ExchangeDevice } from "./exchange-device";
+
+export const exchangeService = (address: string): PhoneService => ({
+  createDevice: (token, settings) => new ExchangeDevice(address, token, settings),
+  runPreflight: (token) => new EchoTest(address, token),
+});

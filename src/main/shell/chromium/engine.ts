@@ -88,6 +88,8 @@ function switches(settings: EngineSettings, profile: string): string[] {
     "--enable-unsafe-extension-debugging",
     "--deny-permission-prompts",
     "--autoplay-policy=no-user-gesture-required",
+    // Without a network, calls between programs of this machine have no other address to meet at.
+    "--allow-loopback-in-peer-connection",
     ...(settings.features.length > 0 ? [`--enable-features=${settings.features.join(",")}`] : []),
     // The engine refuses its sandbox to root and to nobody else.
     ...(asRoot ? ["--no-sandbox"] : []),

@@ -85,6 +85,8 @@ export class ElectronShell extends Emitter<AppEvents> implements Shell {
     });
     // The installer of an update quits the program itself, after everything else has ended.
     autoUpdater.on("before-quit-for-update", () => (this.#leaving = true));
+    // Without a network, calls between programs of this machine have no other address to meet at.
+    app.commandLine.appendSwitch("allow-loopback-in-peer-connection");
     // Without a listener the program would end with its last window, and signing out closes all of them.
     app.on("window-all-closed", () => {});
     app.on("second-instance", (_, args) => this.emit("second-start", args.slice(1)));

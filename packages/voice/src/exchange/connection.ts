@@ -1,0 +1,30 @@
+/** Sound to and from the exchange: one connection a call. */
+export async function openConnection(input: MediaStream | undefined) {
+  const peer = new RTCPeerConnection();
+  const { sender, receiver } = peer.addTransceiver("audio", { direction: "sendrecv" });
+  await sender.replaceTrack(input?.getAudioTracks()[0] ?? null);
+  await peer.setLocalDescription();
+  await gathered(peer);
+  return {
+    offer: peer.localDescription!.sdp,
+    remote: new MediaStream([receiver.track]),
+    complete: (answer: string) => peer.setRemoteDescription({ type: "answer", sdp: answer }),
+    speakFrom: (stream: MediaStream | undefined) => sender.replaceTrack(stream?.getAudioTracks()[0] ?? null),
+    stats: () => peer.getStats(),
+    close: () => peer.close(),
+  };
+}
+
+export type Connection = Awaited<ReturnType<typeof openConnection>>;
+
+/** Offers travel whole: the exchange takes no addresses afterwards. */
+const gathered = (peer: RTCPeerConnection) =>
+  new Promise<void>((resolve) => {
+    const check = () => {
+      if (peer.iceGatheringState !== "complete") return;
+      peer.removeEventListener("icegatheringstatechange", check);
+      resolve();
+    };
+    peer.addEventListener("icegatheringstatechange", check);
+    check();
+  });

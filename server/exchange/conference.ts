@@ -1,0 +1,160 @@
+import type { ExchangeReports, ParticipantLabel, TerminalStatus } from "@velto/voice/exchange/reports";
+import type { Backend } from "./backend";
+import type { Party } from "./party";
+import { recorder, type Recorder } from "./recorder";
+import { Room } from "./room";
+import { FRAME_MS, type Frame } from "./sound/frame";
+import { RINGBACK, ringbackTone } from "./sound/tone";
+import { watchSpeech } from "./speech";
+import type { VoicemailBox } from "./voicemail";
+
+type ParticipantChange = Omit<ExchangeReports["participantChanged"]["ask"], "voiceCallId" | "label" | "at">;
+
+/** Somebody who is on a call or is being rung. */
+export interface Participant {
+  /** Ends it on its own side: a telephone hears the line drop, a device learns that its call is over. */
+  readonly hangUp: () => void;
+  refusesHold?: boolean;
+  party?: Party;
+}
+
+export interface ConferenceOptions {
+  readonly id: string;
+  /** Whose call it is: with this participant it ends for all. */
+  readonly owner: ParticipantLabel;
+  readonly backend: Backend;
+  readonly onEnd: () => void;
+}
+
+/** One stored call and everybody on it. */
+export class Conference {
+  readonly room = new Room();
+  private readonly participants = new Map<ParticipantLabel, Participant>();
+  private readonly meters = new Map<Party, (frame: Frame | undefined) => void>();
+  private readonly options: ConferenceOptions;
+  private ringback: Party | undefined;
+  private recording: Recorder | undefined;
+  private box: VoicemailBox | undefined;
+  private isEnded = false;
+
+  constructor(options: ConferenceOptions) {
+    this.options = options;
+    this.room.onSpoken = (party, frame) => this.meters.get(party)?.(frame);
+  }
+
+  get id(): string {
+    return this.options.id;
+  }
+
+  labelOf(party: Party): ParticipantLabel | undefined {
+    return [...this.participants].find(([, participant]) => participant.party === party)?.[0];
+  }
+
+  has(label: ParticipantLabel): boolean {
+    return this.participants.has(label);
+  }
+
+  /** Is being rung. */
+  expect(label: ParticipantLabel, participant: Participant): void {
+    if (this.isEnded) return participant.hangUp();
+    this.participants.set(label, participant);
+  }
+
+  join(label: ParticipantLabel, party: Party, answeredBy?: "machine_start" | "fax"): void {
+    const participant = this.participants.get(label);
+    if (!participant) return;
+    participant.party = party;
+    this.room.add(party);
+    this.meters.set(
+      party,
+      watchSpeech((speaking) => this.report(label, { speaking })),
+    );
+    this.report(label, { status: "connected", ...(answeredBy && { answeredBy }) });
+    const isTalk = [...this.participants.values()].filter((each) => each.party).length > 1;
+    if (isTalk) this.beginTalk();
+  }
+
+  private beginTalk(): void {
+    this.silenceRingback();
+    this.recording ??= recorder((sound) =>
+      this.options.backend.keep({ voiceCallId: this.id, kind: "recording", sound }),
+    );
+    this.room.recorder = this.recording.hear;
+  }
+
+  /** What a caller hears until somebody answers. */
+  playRingback(): void {
+    const tone = ringbackTone();
+    let time = 0;
+    this.ringback = {
+      speak: () => {
+        const isOn = time % (RINGBACK.on + RINGBACK.off) < RINGBACK.on;
+        time += FRAME_MS;
+        return isOn ? tone.next() : undefined;
+      },
+      hear: () => undefined,
+    };
+    this.room.add(this.ringback);
+  }
+
+  /** Nobody came to the telephone. */
+  takeMessage(box: VoicemailBox): void {
+    if (this.isEnded) return;
+    this.box = box;
+    this.room.add(box);
+  }
+
+  private silenceRingback(): void {
+    if (this.ringback) this.room.remove(this.ringback);
+    this.ringback = undefined;
+  }
+
+  /** Somebody hung up, was never reached, or broke off. */
+  leave(label: ParticipantLabel, status: TerminalStatus, failureReason?: string): void {
+    const participant = this.take(label);
+    if (!participant || this.isEnded) return;
+    const wasConnected = participant.party !== undefined;
+    this.report(label, wasConnected ? { left: true } : { status: "failed", ...(failureReason && { failureReason }) });
+    const others = [...this.participants.keys()].filter((each) => each !== this.options.owner);
+    if (label === this.options.owner || others.length === 0) this.end(this.recording ? "completed" : status);
+  }
+
+  /** Takes somebody out without hanging up. */
+  take(label: ParticipantLabel): Participant | undefined {
+    const participant = this.participants.get(label);
+    this.participants.delete(label);
+    if (participant?.party) {
+      this.room.remove(participant.party);
+      this.meters.delete(participant.party);
+    }
+    return participant;
+  }
+
+  hold(label: ParticipantLabel, held: boolean): void {
+    const participant = this.participants.get(label);
+    if (!participant?.party) return;
+    if (participant.refusesHold) {
+      return this.report(label, { holdError: held ? "Couldn't put on hold." : "Couldn't resume." });
+    }
+    this.room.hold(participant.party, held);
+    this.report(label, { held });
+  }
+
+  end(terminalStatus: TerminalStatus): void {
+    if (this.isEnded) return;
+    this.isEnded = true;
+    this.recording?.end();
+    const { backend } = this.options;
+    const voiceCallId = this.id;
+    const sound = this.box?.finish();
+    if (sound) backend.keep({ voiceCallId, kind: "voicemail", sound });
+    const status = this.box ? (sound ? "voicemail" : "missed") : terminalStatus;
+    backend.tell("callEnded", { voiceCallId, terminalStatus: status, at: Date.now() });
+    for (const label of [...this.participants.keys()]) this.take(label)?.hangUp();
+    this.options.onEnd();
+  }
+
+  report(label: ParticipantLabel, change: ParticipantChange): void {
+    this.options.backend.tell("participantChanged", { voiceCallId: this.id, label, at: Date.now(), ...change });
+  }
+}

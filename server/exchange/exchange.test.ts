@@ -1,0 +1,133 @@
+import type { ExchangeCommand } from "@velto/voice/exchange/reports";
+import { afterEach, expect, test } from "vitest";
+import { startExchange } from "./exchange";
+import { KEY, playBackend, TestPhone, type Told, tokenFor } from "./testing";
+
+const [NORA, CALEB, PRIYA] = [600, 1000, 1400];
+const ALL = [NORA, CALEB, PRIYA];
+
+const endings: (() => unknown)[] = [];
+afterEach(async () => {
+  for (const end of endings.splice(0).toReversed()) await end();
+});
+
+/** Caleb has a number of the organisation; every other number is outside. */
+const answers = ({ report, to }: Told) => {
+  if (report === "callStarted") return { from: "+16145550101", to };
+  if (report === "callArrived" && to === "+16145550102") {
+    return { voiceCallId: "in", membershipId: "caleb", greetingUrl: null };
+  }
+  return null;
+};
+
+async function open() {
+  const backend = await playBackend(answers);
+  const exchange = await startExchange({ port: 0, key: KEY, backendUrl: backend.url });
+  endings.push(backend.close, () => exchange.close());
+  const phone = async (member: string, legs?: string[]) => {
+    const made = new TestPhone(exchange.url, await tokenFor(member), legs);
+    endings.push(() => made.close());
+    await made.next("welcome");
+    return made;
+  };
+  const command = async (body: ExchangeCommand, key = KEY) =>
+    (
+      await fetch(exchange.url, {
+        method: "POST",
+        headers: { authorization: `Bearer ${key}` },
+        body: JSON.stringify(body),
+      })
+    ).status;
+  const changes = (voiceCallId: string) =>
+    backend.told.filter((told) => told.voiceCallId === voiceCallId && told.speaking === undefined);
+  return { exchange, phone, command, changes };
+}
+
+/** Nora calls Caleb, who answers. */
+async function talk() {
+  const scene = await open();
+  const [nora, receiver, caleb] = [await scene.phone("nora"), await scene.phone("caleb"), await scene.phone("caleb")];
+  receiver.say({ type: "register" });
+  await receiver.next("registered");
+  await nora.speak("n", NORA, (offer) => ({
+    type: "connect",
+    leg: "n",
+    offer,
+    to: "+16145550102",
+    voiceCallId: "out",
+  }));
+  const { connectToken, from, voiceCallId } = await receiver.next("incoming");
+  expect([from, voiceCallId]).toEqual(["+16145550101", "in"]);
+  await caleb.speak("c", CALEB, (offer) => ({ type: "join", leg: "c", offer, connectToken }));
+  await nora.next("accepted");
+  return { ...scene, nora, caleb, receiver };
+}
+
+test("two members hear each other, and nobody themselves; on hold they hear nothing", async () => {
+  const { nora, caleb, command, changes } = await talk();
+  await expect.poll(() => [nora.hears(ALL), caleb.hears(ALL)]).toEqual([[CALEB], [NORA]]);
+
+  await command({ type: "hold", voiceCallId: "out", label: "callee", held: true });
+  await expect.poll(() => [nora.hears(ALL), caleb.hears(ALL)]).toEqual([[], []]);
+  await command({ type: "hold", voiceCallId: "out", label: "callee", held: false });
+  await expect.poll(() => [nora.hears(ALL), caleb.hears(ALL)]).toEqual([[CALEB], [NORA]]);
+
+  caleb.say({ type: "hangUp", leg: "c" });
+  await nora.next("ended");
+  await expect
+    .poll(() => changes("out").map(({ report, label, ...rest }) => [report, label, rest]))
+    .toMatchObject([
+      ["callStarted", undefined, { membershipId: "nora" }],
+      ["participantChanged", "caller", { status: "connected" }],
+      ["participantChanged", "callee", { status: "connected" }],
+      ["participantChanged", "callee", { held: true }],
+      ["participantChanged", "callee", { held: false }],
+      ["participantChanged", "callee", { left: true }],
+      ["recordingReady", undefined, { kind: "recording" }],
+      ["callEnded", undefined, { terminalStatus: "completed" }],
+    ]);
+});
+
+test("an invited colleague hears both, and leaves without ending the call", async () => {
+  const { nora, caleb, command, phone } = await talk();
+  const priya = await phone("priya");
+  priya.say({ type: "register" });
+  await priya.next("registered");
+  const target = { membershipId: "priya" };
+  await command({ type: "invite", voiceCallId: "out", label: "invite:1", from: "+16145550101", target });
+  const { connectToken } = await priya.next("incoming");
+  const thief = await phone("caleb");
+  thief.say({ type: "join", leg: "t", offer: "", connectToken });
+  expect((await thief.next("ended")).error).toMatchObject({ message: "The call is no longer ringing." });
+  await priya.speak("p", PRIYA, (offer) => ({ type: "join", leg: "p", offer, connectToken }));
+  await expect
+    .poll(() => [nora.hears(ALL), caleb.hears(ALL), priya.hears(ALL)])
+    .toEqual([
+      [CALEB, PRIYA],
+      [NORA, PRIYA],
+      [NORA, CALEB],
+    ]);
+  priya.say({ type: "hangUp", leg: "p" });
+  await expect.poll(() => [nora.hears(ALL), caleb.hears(ALL)]).toEqual([[CALEB], [NORA]]);
+});
+
+test("a broken line keeps its call and takes it up again, but not for somebody else", async () => {
+  const { nora, caleb, phone } = await talk();
+  await expect.poll(() => caleb.hears(ALL)).toEqual([NORA]);
+  nora.breakLine();
+  const stranger = new TestPhone((await open()).exchange.url, "forged");
+  expect(await stranger.next("error")).toMatchObject({ error: { code: 20101 } });
+  await stranger.close();
+  const other = await phone("priya", ["n"]);
+  other.say({ type: "hangUp", leg: "n" });
+  const back = await phone("nora", ["n", "unknown"]);
+  expect(caleb.hears(ALL)).toEqual([NORA]);
+  back.say({ type: "hangUp", leg: "n" });
+  await caleb.next("ended");
+});
+
+test("takes wishes only from the backend", async () => {
+  const { command } = await open();
+  expect(await command({ type: "hangUp", voiceCallId: "out" }, "guess")).toBe(404);
+  expect(await command({ type: "hangUp", voiceCallId: "out" })).toBe(409);
+});

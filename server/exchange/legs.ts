@@ -1,0 +1,69 @@
+import { type ExchangeError, RECONNECT_MS } from "@velto/voice/exchange/protocol";
+import { type Leg, openLeg } from "./leg";
+import type { Line } from "./line";
+
+/** A member's side of a call. It outlives a broken line for a while. */
+export interface MemberLeg {
+  readonly id: string;
+  readonly membershipId: string;
+  line: Line | undefined;
+  sound?: Leg;
+  /** The device hung up, or didn't come back. */
+  onGone: () => void;
+  patience?: ReturnType<typeof setTimeout>;
+}
+
+export type ConnectedLeg = MemberLeg & { readonly sound: Leg };
+
+export function makeLegs() {
+  const legs = new Map<string, MemberLeg>();
+
+  const end = (id: string, error?: ExchangeError) => {
+    const leg = legs.get(id);
+    if (!leg) return;
+    legs.delete(id);
+    clearTimeout(leg.patience);
+    leg.sound?.close();
+    leg.line?.send({ type: "ended", leg: id, ...(error && { error }) });
+  };
+
+  return {
+    end,
+    /** Nothing comes back when the device has hung up meanwhile. */
+    open: async (line: Line, id: string, offer: string): Promise<ConnectedLeg | undefined> => {
+      if (legs.has(id)) return undefined;
+      const leg: MemberLeg = { id, membershipId: line.membershipId, line, onGone: () => undefined };
+      legs.set(id, leg);
+      const sound = await openLeg(offer);
+      if (legs.get(id) !== leg) {
+        sound.close();
+        return undefined;
+      }
+      leg.line?.send({ type: "answer", leg: id, answer: sound.answer });
+      return Object.assign(leg, { sound });
+    },
+    of: ({ membershipId }: Line, id: string): MemberLeg | undefined => {
+      const leg = legs.get(id);
+      return leg?.membershipId === membershipId ? leg : undefined;
+    },
+    /** Calls that the device still holds go on over its new line. */
+    resume: (line: Line, ids: readonly string[]): string[] =>
+      ids.filter((id) => {
+        const leg = legs.get(id);
+        if (leg?.membershipId !== line.membershipId) return false;
+        clearTimeout(leg.patience);
+        leg.line = line;
+        return true;
+      }),
+    lose: (line: Line) => {
+      for (const leg of legs.values()) {
+        if (leg.line !== line) continue;
+        leg.line = undefined;
+        leg.patience = setTimeout(() => {
+          end(leg.id);
+          leg.onGone();
+        }, RECONNECT_MS);
+      }
+    },
+  };
+}

@@ -1,0 +1,17 @@
+import { endWith } from "../end-with";
+import { startExchange } from "./exchange";
+
+function setting(name: string): string {
+  const value = process.env[name];
+  if (!value) throw new Error(`${name} is not set.`);
+  return value;
+}
+
+const exchange = await startExchange({
+  port: Number(new URL(setting("EXCHANGE_URL")).port),
+  key: setting("EXCHANGE_KEY"),
+  backendUrl: setting("VELTO_BACKEND_URL"),
+});
+
+endWith(() => exchange.close());
+process.send?.({ type: "ready", url: exchange.url });

@@ -1,0 +1,43 @@
+import type { Party } from "./party";
+import { clamp, FRAME_SAMPLES, type Frame, silence } from "./sound/frame";
+
+/** Joins the sound of a call: each party hears all others, a held one neither hears nor is heard. */
+export class Room {
+  private readonly parties = new Set<Party>();
+  private readonly held = new Set<Party>();
+  /** Hears everybody. */
+  recorder: ((frame: Frame) => void) | undefined;
+  /** Told what each party says, for whoever shows who speaks. */
+  onSpoken: ((party: Party, frame: Frame | undefined) => void) | undefined;
+
+  add(party: Party): void {
+    this.parties.add(party);
+  }
+
+  remove(party: Party): void {
+    this.parties.delete(party);
+    this.held.delete(party);
+  }
+
+  hold(party: Party, held: boolean): void {
+    if (held) this.held.add(party);
+    else this.held.delete(party);
+  }
+
+  tick(): void {
+    const total = new Int32Array(FRAME_SAMPLES);
+    const spoken = new Map<Party, Frame | undefined>();
+    for (const party of this.parties) {
+      // Taken also from those on hold, or they would be heard late afterwards.
+      const said = party.speak();
+      const frame = this.held.has(party) ? undefined : said;
+      spoken.set(party, frame);
+      this.onSpoken?.(party, frame);
+      frame?.forEach((sample, index) => (total[index]! += sample));
+    }
+    for (const [party, own] of spoken) {
+      party.hear(this.held.has(party) ? silence() : Int16Array.from(total, (sum, at) => clamp(sum - (own?.[at] ?? 0))));
+    }
+    this.recorder?.(Int16Array.from(total, clamp));
+  }
+}

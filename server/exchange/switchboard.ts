@@ -1,0 +1,313 @@
+import { type DeviceMessage, EXCHANGE_CODES } from "@velto/voice/exchange/protocol";
+import type { ExchangeCommand, TerminalStatus } from "@velto/voice/exchange/reports";
+import type { Backend } from "./backend";
+import { Conference, type Participant } from "./conference";
+import { type ConnectedLeg, makeLegs } from "./legs";
+import type { Line, LineEvents } from "./line";
+import { dialTestNumber, type FarEnd, type FarEvents } from "./network";
+import { type Party, trunk } from "./party";
+import { person } from "./person";
+import { message } from "./playback";
+import { makeRings } from "./rings";
+import { Room } from "./room";
+import { decodeWav } from "./sound/wav";
+import type { Frame } from "./sound/frame";
+import { voicemailBox } from "./voicemail";
+
+const RING_MS = 25_000;
+const ECHO_MS = 5000;
+const MESSAGE_MS = 6000;
+
+const REASONS: Partial<Record<TerminalStatus, string>> = { busy: "Busy", no_answer: "No Answer" };
+
+type Message<Type extends DeviceMessage["type"]> = Extract<DeviceMessage, { type: Type }>;
+type Command<Type extends ExchangeCommand["type"]> = Extract<ExchangeCommand, { type: Type }>;
+
+interface Arrival {
+  readonly from: string;
+  readonly to: string;
+  readonly caller: Party;
+  readonly onAnswer: (about?: { answeredBy: "machine_start" }) => void;
+  readonly onEnd: () => void;
+  /** Goes to the recording at once. */
+  readonly voicemail?: boolean;
+}
+
+/** Joins devices, telephones and the backend's wishes. */
+export class Switchboard implements LineEvents {
+  private readonly conferences = new Map<string, Conference>();
+  /** Rooms that no member is in any more. */
+  private readonly looseRooms = new Set<Room>();
+  private readonly legs = makeLegs();
+  private readonly rings = makeRings();
+  private readonly backend: Backend;
+
+  constructor(backend: Backend) {
+    this.backend = backend;
+  }
+
+  tick(): void {
+    for (const { room } of this.conferences.values()) room.tick();
+    for (const room of this.looseRooms) room.tick();
+  }
+
+  endAll(): void {
+    for (const conference of this.conferences.values()) conference.end("completed");
+  }
+
+  // What devices ask
+
+  readonly onLost = (line: Line): void => {
+    this.rings.unregister(line);
+    this.legs.lose(line);
+  };
+
+  readonly onMessage = (line: Line, asked: DeviceMessage): void => {
+    switch (asked.type) {
+      case "hello":
+        return line.send({ type: "welcome", legs: this.legs.resume(line, asked.legs) });
+      case "register":
+        return this.rings.register(line);
+      case "connect":
+        return void this.place(line, asked);
+      case "join":
+        return void this.join(line, asked);
+      case "echo":
+        return void this.echo(line, asked);
+      case "reject":
+        return this.rings.decline(asked.connectToken, line);
+      case "hangUp": {
+        const leg = this.legs.of(line, asked.leg);
+        if (!leg) return;
+        this.legs.end(leg.id);
+        return leg.onGone();
+      }
+      case "mute":
+        return this.mute(line, asked);
+      case "digits":
+      case "token":
+        // Nobody here listens to keypad tones; tokens are the line's own affair.
+        return undefined;
+      default:
+        return asked satisfies never;
+    }
+  };
+
+  private async place(line: Line, { leg: id, offer, to, voiceCallId }: Message<"connect">): Promise<void> {
+    const { membershipId } = line;
+    try {
+      const dialled = await this.backend.ask("callStarted", { voiceCallId, membershipId, to, at: Date.now() });
+      const leg = await this.legs.open(line, id, offer);
+      if (!leg) {
+        return this.backend.tell("callEnded", { voiceCallId, terminalStatus: "canceled", at: Date.now() });
+      }
+      const conference = this.begin(voiceCallId, "caller");
+      this.seat(conference, "caller", leg, "canceled");
+      conference.playRingback();
+      line.send({ type: "ringing", leg: id });
+      await this.dial(conference, "callee", dialled, () => leg.line?.send({ type: "accepted", leg: id }));
+    } catch (error) {
+      const refusal = error instanceof Error ? error.message : "The call was refused.";
+      line.send({ type: "ended", leg: id, error: { code: EXCHANGE_CODES.refused, message: refusal } });
+      this.legs.end(id);
+    }
+  }
+
+  private async join(line: Line, { leg: id, offer, connectToken }: Message<"join">): Promise<void> {
+    const ring = this.rings.take(connectToken, line);
+    const leg = ring && (await this.legs.open(line, id, offer));
+    if (!leg) {
+      ring?.onUnanswered("declined");
+      const gone = { code: EXCHANGE_CODES.refused, message: "The call is no longer ringing." };
+      return line.send({ type: "ended", leg: id, error: gone });
+    }
+    ring.onTaken(leg);
+    line.send({ type: "accepted", leg: id });
+  }
+
+  private async echo(line: Line, { leg: id, offer }: Message<"echo">): Promise<void> {
+    const leg = await this.legs.open(line, id, offer);
+    if (!leg) return;
+    const room = new Room();
+    const waiting: Frame[] = [];
+    room.add(leg.sound);
+    room.add({ speak: () => waiting.shift(), hear: (frame) => void waiting.push(frame) });
+    this.looseRooms.add(room);
+    const end = () => {
+      this.looseRooms.delete(room);
+      this.legs.end(id);
+    };
+    const over = setTimeout(end, ECHO_MS);
+    leg.onGone = () => {
+      clearTimeout(over);
+      end();
+    };
+    line.send({ type: "accepted", leg: id });
+  }
+
+  private mute(line: Line, { leg: id, muted }: Message<"mute">): void {
+    const leg = this.legs.of(line, id);
+    for (const conference of this.conferences.values()) {
+      const label = leg?.sound && conference.labelOf(leg.sound);
+      if (label) conference.report(label, { muted });
+    }
+  }
+
+  // What the backend asks
+
+  async run(command: ExchangeCommand): Promise<void> {
+    if (command.type === "callIn") return this.callIn(command);
+    const conference = this.conferences.get(command.voiceCallId);
+    if (!conference) throw new Error("This call has ended.");
+    switch (command.type) {
+      case "invite":
+        return this.invite(conference, command);
+      case "hold":
+        return conference.hold(command.label, command.held);
+      case "leaveMessage":
+        return this.leaveMessage(conference, await fetchSound(command.url));
+      case "hangUp":
+        return conference.end("completed");
+      default:
+        return command satisfies never;
+    }
+  }
+
+  private async invite(conference: Conference, { label, target, from }: Command<"invite">): Promise<void> {
+    if ("phoneNumber" in target) return this.dial(conference, label, { from, to: target.phoneNumber });
+    const unanswered = (why: "declined" | "ignored") =>
+      conference.leave(label, "no_answer", why === "declined" ? "Declined" : REASONS.no_answer);
+    this.ringMember(conference, label, target.membershipId, { from, to: from }, unanswered);
+  }
+
+  /** The member is free at once, while the other party still hears the message. */
+  private leaveMessage(conference: Conference, frames: readonly Frame[]): void {
+    const callee = conference.take("callee");
+    conference.end("voicemail");
+    if (!callee?.party) return;
+    const room = new Room();
+    const end = () => {
+      this.looseRooms.delete(room);
+      callee.hangUp();
+    };
+    room.add(callee.party);
+    room.add(message(frames, end));
+    this.looseRooms.add(room);
+  }
+
+  private async callIn({ from, to, voicemail }: Command<"callIn">): Promise<void> {
+    const caller = person(from);
+    let line: FarEnd | null = null;
+    const onAnswer: Arrival["onAnswer"] = (about) => {
+      if (about) setTimeout(() => line?.hangUp(), MESSAGE_MS + RING_MS / 5);
+    };
+    line = await this.receive({ from, to, caller, voicemail, onAnswer, onEnd: () => undefined });
+    if (!line) throw new Error("Nobody has this number.");
+  }
+
+  // Calls
+
+  private begin(id: string, owner: "caller" | "callee"): Conference {
+    const conference: Conference = new Conference({
+      id,
+      owner,
+      backend: this.backend,
+      onEnd: () => this.conferences.delete(id),
+    });
+    this.conferences.set(id, conference);
+    return conference;
+  }
+
+  /** Puts a member's device on the call. */
+  private seat(conference: Conference, label: string, leg: ConnectedLeg, status: TerminalStatus): void {
+    leg.onGone = () => conference.leave(label, status);
+    conference.expect(label, { hangUp: () => this.legs.end(leg.id) });
+    conference.join(label, leg.sound);
+  }
+
+  private async dial(
+    conference: Conference,
+    label: string,
+    { from, to }: { from: string; to: string },
+    onAnswered?: () => void,
+  ): Promise<void> {
+    let far: FarEnd | null = null;
+    const participant: Participant = { hangUp: () => far?.hangUp() };
+    conference.expect(label, participant);
+    const events: FarEvents = {
+      onAnswer: (party, about) => {
+        participant.refusesHold = about?.refusesHold ?? false;
+        conference.join(label, party, about?.answeredBy);
+        onAnswered?.();
+      },
+      onEnd: (status) => conference.leave(label, status, REASONS[status]),
+    };
+    const [there, here] = trunk();
+    far = await this.receive({
+      from,
+      to,
+      caller: there,
+      onAnswer: (about) => events.onAnswer(here, about),
+      onEnd: () => events.onEnd("no_answer"),
+    });
+    far ??= dialTestNumber(to, events);
+    // The caller may have given up while the number was looked up.
+    if (!conference.has(label)) far.hangUp();
+  }
+
+  /** Nothing for a number that is none of ours. */
+  private async receive({ from, to, caller, voicemail, onAnswer, onEnd }: Arrival): Promise<FarEnd | null> {
+    const arrived = await this.backend.ask("callArrived", { from, to, at: Date.now() });
+    if (!arrived) return null;
+    const conference = this.begin(arrived.voiceCallId, "callee");
+    conference.expect("caller", { hangUp: onEnd });
+    conference.join("caller", caller);
+    const unanswered = () => {
+      onAnswer({ answeredBy: "machine_start" });
+      void this.takeMessage(conference, arrived.greetingUrl);
+    };
+    if (voicemail) unanswered();
+    else this.ringMember(conference, "callee", arrived.membershipId, { from, to }, unanswered, onAnswer);
+    return { hangUp: () => conference.leave("caller", "missed") };
+  }
+
+  private ringMember(
+    conference: Conference,
+    label: string,
+    membershipId: string,
+    numbers: { from: string; to: string },
+    onUnanswered: (why: "declined" | "ignored") => void,
+    onAnswered?: () => void,
+  ): void {
+    let stop = () => undefined as void;
+    conference.expect(label, { hangUp: () => stop() });
+    stop = this.rings.start(
+      {
+        ...numbers,
+        membershipId,
+        voiceCallId: conference.id,
+        onUnanswered,
+        onTaken: (leg) => {
+          if (!conference.has(label)) return this.legs.end(leg.id);
+          this.seat(conference, label, leg, "completed");
+          onAnswered?.();
+        },
+      },
+      RING_MS,
+    );
+  }
+
+  private async takeMessage(conference: Conference, greetingUrl: string | null): Promise<void> {
+    conference.take("callee");
+    this.backend.tell("voicemailStarted", { voiceCallId: conference.id, at: Date.now() });
+    const greeting = greetingUrl ? await fetchSound(greetingUrl).catch(() => []) : [];
+    const box = voicemailBox(greeting, () => conference.end("voicemail"));
+    conference.takeMessage(box);
+  }
+}
+
+async function fetchSound(url: string): Promise<Frame[]> {
+  const response = await fetch(url, { signal: AbortSignal.timeout(10_000) });
+  if (!response.ok) throw new Error("The recording can't be fetched.");
+  return decodeWav(Buffer.from(await response.arrayBuffer()));
+}
