@@ -1,5 +1,6 @@
 import { httpRouter } from "convex/server";
 import { answer } from "./documentFiles";
+import { report } from "./exchange";
 import { download, preflight, upload } from "./files";
 import { raise } from "./sandbox";
 
@@ -12,6 +13,9 @@ http.route({ pathPrefix: "/files/", method: "OPTIONS", handler: preflight });
 http.route({ pathPrefix: "/documents/", method: "POST", handler: answer });
 
 // Plays what partners would report. Never there for anybody but a person at this machine.
-if (process.env.SANDBOX === "1") http.route({ pathPrefix: "/sandbox/", method: "POST", handler: raise });
+if (process.env.SANDBOX === "1") {
+  http.route({ pathPrefix: "/sandbox/", method: "POST", handler: raise });
+  http.route({ pathPrefix: "/exchange/", method: "POST", handler: report });
+}
 
 export default http;

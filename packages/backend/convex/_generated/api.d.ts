@@ -12,6 +12,7 @@ import type { ApiFromModules, FilterApi, FunctionReference } from "convex/server
 import type * as auth from "../auth.js";
 import type * as callers from "../callers.js";
 import type * as chats from "../chats.js";
+import type * as crons from "../crons.js";
 import type * as demo from "../demo.js";
 import type * as demo_documents from "../demo/documents.js";
 import type * as demo_facts from "../demo/facts.js";
@@ -28,6 +29,7 @@ import type * as dialer from "../dialer.js";
 import type * as documentFiles from "../documentFiles.js";
 import type * as documentProcessing from "../documentProcessing.js";
 import type * as documentReviewThreads from "../documentReviewThreads.js";
+import type * as exchange from "../exchange.js";
 import type * as explanationRequests from "../explanationRequests.js";
 import type * as files from "../files.js";
 import type * as http from "../http.js";
@@ -36,6 +38,9 @@ import type * as leadProviders from "../leadProviders.js";
 import type * as lib_caller from "../lib/caller.js";
 import type * as lib_documents_entities from "../lib/documents/entities.js";
 import type * as lib_documents_loanDocument from "../lib/documents/loanDocument.js";
+import type * as lib_calls_participants from "../lib/calls/participants.js";
+import type * as lib_calls_parties from "../lib/calls/parties.js";
+import type * as lib_calls_recordings from "../lib/calls/recordings.js";
 import type * as lib_errors from "../lib/errors.js";
 import type * as lib_files_files from "../lib/files/files.js";
 import type * as lib_files_seal from "../lib/files/seal.js";
@@ -96,6 +101,8 @@ import type * as partners_propertyTax from "../partners/propertyTax.js";
 import type * as partners_samplePapers from "../partners/samplePapers.js";
 import type * as partners_sampleReader from "../partners/sampleReader.js";
 import type * as partners_sandbox from "../partners/sandbox.js";
+import type * as partners_telephony from "../partners/telephony.js";
+import type * as partners_twilio from "../partners/twilio.js";
 import type * as productConfigs from "../productConfigs.js";
 import type * as propertyTaxConvex from "../propertyTaxConvex.js";
 import type * as rawLeadPayloads from "../rawLeadPayloads.js";
@@ -127,8 +134,12 @@ import type * as sequenceDialTasks from "../sequenceDialTasks.js";
 import type * as signInService from "../signInService.js";
 import type * as sms from "../sms.js";
 import type * as teams from "../teams.js";
+import type * as telephony from "../telephony.js";
+import type * as telephonyWishes from "../telephonyWishes.js";
 import type * as userProfiles from "../userProfiles.js";
 import type * as views from "../views.js";
+import type * as voiceCallParticipants from "../voiceCallParticipants.js";
+import type * as voiceCalls from "../voiceCalls.js";
 
 /**
  * A utility for referencing Convex functions in your app's API.
@@ -142,6 +153,7 @@ declare const fullApi: ApiFromModules<{
   auth: typeof auth;
   callers: typeof callers;
   chats: typeof chats;
+  crons: typeof crons;
   demo: typeof demo;
   "demo/documents": typeof demo_documents;
   "demo/facts": typeof demo_facts;
@@ -158,6 +170,7 @@ declare const fullApi: ApiFromModules<{
   documentFiles: typeof documentFiles;
   documentProcessing: typeof documentProcessing;
   documentReviewThreads: typeof documentReviewThreads;
+  exchange: typeof exchange;
   explanationRequests: typeof explanationRequests;
   files: typeof files;
   http: typeof http;
@@ -166,6 +179,9 @@ declare const fullApi: ApiFromModules<{
   "lib/caller": typeof lib_caller;
   "lib/documents/entities": typeof lib_documents_entities;
   "lib/documents/loanDocument": typeof lib_documents_loanDocument;
+  "lib/calls/participants": typeof lib_calls_participants;
+  "lib/calls/parties": typeof lib_calls_parties;
+  "lib/calls/recordings": typeof lib_calls_recordings;
   "lib/errors": typeof lib_errors;
   "lib/files/files": typeof lib_files_files;
   "lib/files/seal": typeof lib_files_seal;
@@ -226,6 +242,8 @@ declare const fullApi: ApiFromModules<{
   "partners/samplePapers": typeof partners_samplePapers;
   "partners/sampleReader": typeof partners_sampleReader;
   "partners/sandbox": typeof partners_sandbox;
+  "partners/telephony": typeof partners_telephony;
+  "partners/twilio": typeof partners_twilio;
   productConfigs: typeof productConfigs;
   propertyTaxConvex: typeof propertyTaxConvex;
   rawLeadPayloads: typeof rawLeadPayloads;
@@ -257,8 +275,12 @@ declare const fullApi: ApiFromModules<{
   signInService: typeof signInService;
   sms: typeof sms;
   teams: typeof teams;
+  telephony: typeof telephony;
+  telephonyWishes: typeof telephonyWishes;
   userProfiles: typeof userProfiles;
   views: typeof views;
+  voiceCallParticipants: typeof voiceCallParticipants;
+  voiceCalls: typeof voiceCalls;
 }>;
 export declare const api: FilterApi<typeof fullApi, FunctionReference<any, "public">>;
 export declare const internal: FilterApi<typeof fullApi, FunctionReference<any, "internal">>;

@@ -1,0 +1,56 @@
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { QueryCtx } from "../../_generated/server";
+
+type Number = Doc<"telephonyNumbers">;
+
+export async function numberRow(ctx: QueryCtx, number: string): Promise<Number | null> {
+  const rows = await ctx.db
+    .query("telephonyNumbers")
+    .withIndex("by_number", (q) => q.eq("number", number))
+    .collect();
+  return rows.find(({ enabled, voiceReady }) => enabled && voiceReady) ?? null;
+}
+
+/** The number that a member's own calls come from. */
+export async function personalNumber(ctx: QueryCtx, membershipId: Id<"organizationMemberships">) {
+  const rows = await ctx.db
+    .query("telephonyNumbers")
+    .withIndex("by_assignment_membershipId", (q) => q.eq("assignment.membershipId", membershipId))
+    .collect();
+  return rows.find(({ enabled, voiceReady }) => enabled && voiceReady)?.number;
+}
+
+/** The organisation's number for calls that no member makes by hand. */
+export async function systemNumber(ctx: QueryCtx, orgId: Id<"organizations">) {
+  const rows = await ctx.db
+    .query("telephonyNumbers")
+    .withIndex("by_orgId_assignment_type", (q) => q.eq("orgId", orgId).eq("assignment.type", "system"))
+    .collect();
+  return rows.find(({ enabled, voiceReady }) => enabled && voiceReady)?.number;
+}
+
+interface Party {
+  displayName?: string;
+  loan?: Doc<"newLoans">;
+}
+
+/** Who is behind a number: a colleague, or a contact with the loan it was last heard of on. */
+export async function partyAt(ctx: QueryCtx, orgId: Id<"organizations">, number: string): Promise<Party> {
+  const own = await numberRow(ctx, number);
+  if (own?.orgId === orgId && own.assignment.type === "personal") {
+    const colleague = await ctx.db.get(own.assignment.membershipId);
+    return { ...(colleague?.fullName && { displayName: colleague.fullName }) };
+  }
+  const contact = await ctx.db
+    .query("contacts")
+    .withIndex("by_orgId_phone", (q) => q.eq("orgId", orgId).eq("phone", number))
+    .first();
+  if (!contact) return {};
+  const person = await ctx.db
+    .query("loanPeople")
+    .withIndex("by_contactId", (q) => q.eq("contactId", contact._id))
+    .order("desc")
+    .first();
+  const loan = person && (await ctx.db.get(person.loanId));
+  return { ...(contact.fullName && { displayName: contact.fullName }), ...(loan && { loan }) };
+}

@@ -1,0 +1,67 @@
+import type { ExchangeCommand, ParticipantLabel } from "@velto/voice/exchange/reports";
+import { choosePartner } from "./choosePartner";
+import { twilio } from "./twilio";
+
+/** A call as the telephone company knows it. */
+export interface PartnerCall {
+  voiceCallId: string;
+  /** The company's own name for it, once it has told. */
+  providerCallId?: string;
+  /** The other party's line. */
+  participantCallSid?: string;
+}
+
+export interface Invitation {
+  label: ParticipantLabel;
+  /** The organisation's number that shows. */
+  from: string;
+  target: { membershipId: string } | { phoneNumber: string };
+}
+
+/**
+ * Joins people on calls. It answers once a wish is taken; what comes of it is reported to the endpoints of
+ * `twilio.ts` and `exchange.ts`, which drive the same functions.
+ */
+export interface TelephonyPartner {
+  invite(call: PartnerCall, invitation: Invitation): Promise<void>;
+  hold(call: PartnerCall, label: ParticipantLabel, held: boolean): Promise<void>;
+  /** Plays a recording to the other party and hangs up; the member's own line ends at once. */
+  leaveMessage(call: PartnerCall, url: string): Promise<void>;
+  hangUp(call: PartnerCall): Promise<void>;
+}
+
+const LONGEST_ANSWER = 15_000;
+
+async function command(body: ExchangeCommand): Promise<void> {
+  const { EXCHANGE_URL: url, EXCHANGE_KEY: key } = process.env;
+  if (!url) throw new Error("There is no exchange on this machine.");
+  const response = await fetch(url, {
+    method: "POST",
+    headers: { "content-type": "application/json", authorization: `Bearer ${key}` },
+    body: JSON.stringify(body),
+    signal: AbortSignal.timeout(LONGEST_ANSWER),
+  });
+  if (response.ok) return;
+  const { error = "The exchange refused." } = (await response.json().catch(() => ({}))) as { error?: string };
+  throw new Error(error);
+}
+
+/** The exchange of this machine, with people at its test numbers. */
+const standIn: TelephonyPartner = {
+  invite: ({ voiceCallId }, invitation) => command({ type: "invite", voiceCallId, ...invitation }),
+  hold: ({ voiceCallId }, label, held) => command({ type: "hold", voiceCallId, label, held }),
+  leaveMessage: ({ voiceCallId }, url) => command({ type: "leaveMessage", voiceCallId, url }),
+  hangUp: ({ voiceCallId }) => command({ type: "hangUp", voiceCallId }),
+};
+
+/** Somebody outside calls one of the organisation's numbers. Only where partners are played. */
+export const callIn = (call: Omit<Extract<ExchangeCommand, { type: "callIn" }>, "type">) =>
+  command({ type: "callIn", ...call });
+
+export const telephonyPartner = () =>
+  choosePartner({
+    settings: "TELEPHONY",
+    client: twilio,
+    standIn,
+    missing: "No telephone service is connected.",
+  });

@@ -1,0 +1,75 @@
+import type { PartnerAccess } from "./choosePartner";
+import type { TelephonyPartner } from "./telephony";
+
+const LONGEST_ANSWER = 15_000;
+export const RING_SECONDS = "25";
+
+/** The key holds the account and its secret with a colon between them, as the company's interface wants them. */
+export function twilioClient({ address, key }: PartnerAccess) {
+  const account = key.split(":")[0] ?? "";
+  return async (path: string, fields: Record<string, string>): Promise<void> => {
+    const response = await fetch(`${address}/2010-04-01/Accounts/${account}/${path}.json`, {
+      method: "POST",
+      headers: { authorization: `Basic ${btoa(key)}` },
+      body: new URLSearchParams(fields),
+      signal: AbortSignal.timeout(LONGEST_ANSWER),
+    });
+    if (!response.ok) throw new Error(`The telephone company answered with status ${response.status}.`);
+  };
+}
+
+/** Where the company tells what happens to somebody on a call. */
+export const callback = (name: string, query: Record<string, string>) =>
+  `${process.env.CONVEX_SITE_URL}/twilio/${name}?${new URLSearchParams(query).toString()}`;
+
+const escaped = (text: string) =>
+  text.replaceAll("&", "&amp;").replaceAll("<", "&lt;").replaceAll(">", "&gt;").replaceAll('"', "&quot;");
+
+/** One instruction in the company's own markup. */
+export const markup = (name: string, attributes: Record<string, string>, content = "") =>
+  `<${name}${Object.entries(attributes)
+    .map(([key, value]) => ` ${key}="${escaped(value)}"`)
+    .join("")}>${content}</${name}>`;
+
+export const instructions = (...content: string[]) =>
+  `<?xml version="1.0" encoding="UTF-8"?><Response>${content.join("")}</Response>`;
+
+export const text = escaped;
+
+/** Calls are conferences named by their record; people in them are named by their label. */
+export function twilio(access: PartnerAccess): TelephonyPartner {
+  const post = twilioClient(access);
+  const conference = (providerCallId: string | undefined) => {
+    if (!providerCallId) throw new Error("The telephone company hasn't named this call yet.");
+    return `Conferences/${encodeURIComponent(providerCallId)}`;
+  };
+  return {
+    invite: ({ voiceCallId }, { label, from, target }) => {
+      const query = { voiceCallId, label };
+      const device = "membershipId" in target && new URLSearchParams({ voiceCallId }).toString();
+      return post(`Conferences/${encodeURIComponent(voiceCallId)}/Participants`, {
+        From: from,
+        To: "membershipId" in target ? `client:${target.membershipId}?${device}` : target.phoneNumber,
+        Label: label,
+        Timeout: RING_SECONDS,
+        Beep: "false",
+        EarlyMedia: "true",
+        MachineDetection: "Enable",
+        AmdStatusCallback: callback("answered", query),
+        StatusCallback: callback("leg", query),
+        StatusCallbackEvent: "answered completed",
+      });
+    },
+    hold: ({ providerCallId }, label, held) =>
+      post(`${conference(providerCallId)}/Participants/${encodeURIComponent(label)}`, { Hold: String(held) }),
+    leaveMessage: async ({ participantCallSid, providerCallId }, url) => {
+      if (!participantCallSid) throw new Error("Nobody has answered yet.");
+      // Who gets instructions of their own leaves the conference, which then ends for the member.
+      await post(`Calls/${encodeURIComponent(participantCallSid)}`, {
+        Twiml: instructions(markup("Play", {}, escaped(url)), markup("Hangup", {})),
+      });
+      await post(conference(providerCallId), { Status: "completed" });
+    },
+    hangUp: ({ providerCallId }) => post(conference(providerCallId), { Status: "completed" }),
+  };
+}

@@ -1,0 +1,174 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { api, internal } from "./_generated/api";
+import type { Id } from "./_generated/dataModel";
+import { addOrganization, startBackend } from "./lib/fixture.support";
+
+const NORA = "+16145550101";
+const CALEB = "+16145550102";
+const BORROWER = "+18045550101";
+
+/** What the telephone company was asked. */
+let asked: object[];
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  asked = [];
+  vi.stubEnv("EXCHANGE_URL", "http://exchange");
+  vi.stubGlobal("fetch", async (_url: string, { body }: { body: string }) => {
+    asked.push(JSON.parse(body) as object);
+    return Response.json({});
+  });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllEnvs();
+  vi.unstubAllGlobals();
+});
+
+async function open() {
+  const backend = startBackend();
+  const company = await addOrganization(backend, "one", {
+    Nora: "admin",
+    Caleb: "loan_officer",
+    Priya: "loan_officer",
+    Bea: "borrower",
+  });
+  const { orgId, members } = company;
+  const addNumber = (member: string, number: string) =>
+    backend.run((ctx) =>
+      ctx.db.insert("telephonyNumbers", {
+        orgId,
+        number,
+        assignment: { type: "personal", membershipId: members[member]! },
+        enabled: true,
+        smsReady: true,
+        voiceReady: true,
+        numberType: "local",
+      }),
+    );
+  await addNumber("Nora", NORA);
+  await addNumber("Caleb", CALEB);
+  const { _id: loanId } = await company.addLoan({ officer: "Nora" });
+  const nora = company.as("Nora");
+  const at = 1000;
+  const start = (voiceCallId: string, member = "Nora", to = "+19005550100") =>
+    backend.mutation(internal.telephony.callStarted, { voiceCallId, membershipId: members[member]!, to, at });
+  const change = (voiceCallId: string, label: string, rest: object) =>
+    backend.mutation(internal.telephony.participantChanged, { voiceCallId, label, at: 5000, ...rest });
+  const settle = () => backend.finishAllScheduledFunctions(() => vi.runAllTimers());
+  const info = async (id: string, name = "Nora") => company.as(name).query(api.voiceCalls.getCallInfo, { id });
+  return { backend, company, members, loanId, nora, start, change, settle, info };
+}
+
+test("a call to a borrower dials the number of its record, whatever the device says", async () => {
+  const { nora, loanId, start, change, backend, info } = await open();
+  const id = await nora.mutation(api.voiceCalls.insertOutbound, { loanId });
+  expect(await start(id)).toEqual({ from: NORA, to: BORROWER });
+  await change(id, "caller", { status: "connected" });
+  expect((await info(id))!.voiceCall).toMatchObject({ status: "ringing", startedAt: 1000 });
+  await change(id, "callee", { status: "connected" });
+  expect(await info(id)).toMatchObject({
+    displayName: "Ada Thornquist",
+    voiceCall: { status: "connected", connectedAt: 5000, externalNumber: BORROWER },
+    loanWithRelations: { subjectProperty: { streetAddress: "137 Larkfield Ave" } },
+  });
+  await backend.mutation(internal.telephony.callEnded, { voiceCallId: id, terminalStatus: "completed", at: 9000 });
+  // Late news of a call that is over.
+  await change(id, "callee", { status: "connected", held: true });
+  expect((await info(id))!.voiceCall).toMatchObject({ status: "completed", endedAt: 9000 });
+  const activities = await backend.run((ctx) => ctx.db.query("activities").collect());
+  expect(activities.at(-1)).toMatchObject({ actionText: "called Ada Thornquist", entities: [{ callId: id }] });
+});
+
+test("nobody places a call with a record that isn't new and his own", async () => {
+  const { nora, start, info } = await open();
+  const id = await nora.mutation(api.voiceCalls.insertOutbound, {});
+  await expect(start(id, "Caleb")).rejects.toThrow("This call can't be placed.");
+  await expect(start("unknown")).rejects.toThrow("This call can't be placed.");
+  await expect(start(id, "Nora", "911; drop")).rejects.toThrow("This isn't a phone number.");
+  expect(await start(id, "Nora", "+16145550150")).toEqual({ from: NORA, to: "+16145550150" });
+  await expect(start(id)).rejects.toThrow("This call can't be placed.");
+  expect(await info(id, "Caleb")).toBeNull();
+});
+
+test("a call finds the member behind the number, and tells of itself when nobody answers", async () => {
+  const { backend, company, members } = await open();
+  const arrive = (to: string) => backend.mutation(internal.telephony.callArrived, { from: BORROWER, to, at: 1 });
+  expect(await arrive("+16145550199")).toBeNull();
+  const { voiceCallId, membershipId } = (await arrive(CALEB))!;
+  expect(membershipId).toBe(members.Caleb);
+  const end = { voiceCallId, at: 30 };
+  await backend.mutation(internal.telephony.callEnded, { ...end, terminalStatus: "missed" });
+  await backend.mutation(internal.telephony.callEnded, { ...end, terminalStatus: "completed" });
+  const notices = await backend.run((ctx) => ctx.db.query("notificationEvents").collect());
+  expect(notices.map(({ payload }) => payload)).toMatchObject([
+    { kind: "missedCall", callId: voiceCallId, from: BORROWER, displayName: "Ada Thornquist" },
+  ]);
+  const page = await company.as("Caleb").query(api.voiceCalls.list, { paginationOpts: { cursor: null, numItems: 5 } });
+  expect(page.page).toMatchObject([{ direction: "inbound", terminalStatus: "missed", externalNumber: BORROWER }]);
+});
+
+test("the owner invites and holds; others who are on the call only see it", async () => {
+  const { company, members, nora, start, change, settle, info } = await open();
+  const id = await nora.mutation(api.voiceCalls.insertOutbound, {});
+  const guest = (requestId: string, target: object) => ({ requestId, target }) as never;
+  const invite = (name: string, ...participants: never[]) =>
+    company.as(name).mutation(api.voiceCallParticipants.invite, { voiceCallId: id, participants });
+  const priya = guest("r1", { membershipId: members.Priya });
+  await expect(invite("Nora", priya)).rejects.toThrow("This call isn't connected.");
+  await start(id, "Nora", BORROWER);
+  await change(id, "callee", { status: "connected" });
+  await expect(invite("Caleb", priya)).rejects.toThrow("Only the owner of a call can manage it.");
+  await expect(invite("Nora", guest("r2", { membershipId: members.Bea }))).rejects.toThrow("Only current members");
+  await expect(invite("Nora", guest("r2", { phoneNumber: BORROWER }))).rejects.toThrow("already on this call");
+  const crowd = Array.from({ length: 21 }, (_, n) => guest(`${n}`, { membershipId: members.Priya }));
+  await expect(invite("Nora", ...crowd)).rejects.toThrow("Add up to 20 participants at a time.");
+  await invite("Nora", priya);
+  await invite("Nora", priya);
+  await settle();
+  expect(asked).toEqual([
+    { type: "invite", voiceCallId: id, label: "invite:r1", from: NORA, target: { membershipId: members.Priya } },
+  ]);
+  await change(id, "invite:r1", { status: "connected" });
+  expect(await info(id, "Priya")).not.toBeNull();
+
+  const rows = () => nora.query(api.voiceCallParticipants.list, { id });
+  const callee = (await rows()).find(({ label }) => label === "callee")!;
+  await nora.mutation(api.voiceCallParticipants.setHold, { participantId: callee._id, held: true });
+  expect((await rows()).find(({ label }) => label === "callee")).toMatchObject({ held: false, requestedHeld: true });
+  await change(id, "callee", { held: true });
+  const held = (await rows()).find(({ label }) => label === "callee")!;
+  expect([held.held, held.requestedHeld]).toEqual([true, undefined]);
+});
+
+test("a wish that the company refuses shows where it was made", async () => {
+  const { nora, start, change, settle } = await open();
+  vi.stubGlobal("fetch", async () => new Response("{}", { status: 409 }));
+  const id: Id<"phoneCalls"> = await nora.mutation(api.voiceCalls.insertOutbound, {});
+  await start(id, "Nora", BORROWER);
+  await change(id, "callee", { status: "connected" });
+  const participants = [{ requestId: "r", target: { phoneNumber: "+16145550177" } }];
+  await nora.mutation(api.voiceCallParticipants.invite, { voiceCallId: id, participants });
+  const [, callee] = await nora.query(api.voiceCallParticipants.list, { id });
+  await nora.mutation(api.voiceCallParticipants.setHold, { participantId: callee!._id, held: true });
+  await settle();
+  const [, after, invited] = await nora.query(api.voiceCallParticipants.list, { id });
+  expect([after!.holdError, after!.requestedHeld, invited!.status]).toEqual([
+    "The hold couldn't be changed.",
+    undefined,
+    "failed",
+  ]);
+});
+
+test("records that no device took up are closed, and all live ones when the company begins anew", async () => {
+  const { backend, nora, start, info } = await open();
+  const forgotten = await nora.mutation(api.voiceCalls.insertOutbound, {});
+  vi.advanceTimersByTime(3 * 60_000);
+  const fresh = await nora.mutation(api.voiceCalls.insertOutbound, {});
+  await backend.mutation(internal.telephony.closeForgotten, {});
+  const statusOf = async (id: string) => (await info(id))!.voiceCall.terminalStatus;
+  expect([await statusOf(forgotten), await statusOf(fresh)]).toEqual(["canceled", undefined]);
+  await start(fresh, "Nora", BORROWER);
+  await backend.mutation(internal.telephony.companyStarted, { at: 1 });
+  expect(await statusOf(fresh)).toBe("failed");
+});
