@@ -16,6 +16,7 @@ import { ProfileSidebarItem } from "@/app/frame/rail/profile-sidebar-item";
 import { RecentLoanTracker } from "./recent-loan-tracker";
 import { preloadable } from "@/lib/data/preloadable";
 import { type Preload, PreloadBoundary } from "@/lib/data/preloads";
+import { NewVoiceProvider } from "@/lib/voice/new-voice-provider";
 
 const WIDTHS = { "--sidebar-width": "15.75rem", "--sidebar-width-icon": "3.5rem" } as CSSProperties;
 
@@ -34,33 +35,35 @@ export const AppLayout = preloadable(function AppLayout({ preloads, children }: 
         <Suspense>
           <RecentLoanTracker />
         </Suspense>
-        <div data-slot="desktop-shell" className="bg-shell flex h-dvh flex-col overflow-clip">
-          <SidebarProvider
-            data-1p-ignore=""
-            style={WIDTHS}
-            className="grid min-h-0 flex-1 grid-cols-[auto_minmax(0,1fr)] grid-rows-[auto_minmax(0,1fr)] gap-0"
-          >
-            <TooltipProvider>
-              <Rail />
-              <div className="flex min-h-0 min-w-0 flex-col pr-2">
-                <AppWorkspace>{children}</AppWorkspace>
-                <div data-slot="app-footer" className="dark text-foreground shrink-0">
-                  <Suspense>
-                    <BottomBar />
-                  </Suspense>
+        <NewVoiceProvider>
+          <div data-slot="desktop-shell" className="bg-shell flex h-dvh flex-col overflow-clip">
+            <SidebarProvider
+              data-1p-ignore=""
+              style={WIDTHS}
+              className="grid min-h-0 flex-1 grid-cols-[auto_minmax(0,1fr)] grid-rows-[auto_minmax(0,1fr)] gap-0"
+            >
+              <TooltipProvider>
+                <Rail />
+                <div className="flex min-h-0 min-w-0 flex-col pr-2">
+                  <AppWorkspace>{children}</AppWorkspace>
+                  <div data-slot="app-footer" className="dark text-foreground shrink-0">
+                    <Suspense>
+                      <BottomBar />
+                    </Suspense>
+                  </div>
                 </div>
-              </div>
-            </TooltipProvider>
-            <Suspense>
-              <Navigator />
-            </Suspense>
-            <GlobalDialog />
-            <CreateOrganizationShortcut />
-            <Suspense>
-              <LpaTestLoanShortcut />
-            </Suspense>
-          </SidebarProvider>
-        </div>
+              </TooltipProvider>
+              <Suspense>
+                <Navigator />
+              </Suspense>
+              <GlobalDialog />
+              <CreateOrganizationShortcut />
+              <Suspense>
+                <LpaTestLoanShortcut />
+              </Suspense>
+            </SidebarProvider>
+          </div>
+        </NewVoiceProvider>
       </PreloadBoundary>
     </Suspense>
   );

@@ -1,0 +1,16 @@
+import type { ConnectRuntime } from "@velto/voice/bridge/discover-extension";
+import { isDisconnectMessage } from "@velto/voice/bridge/protocol";
+import { desktop } from "@/lib/desktop";
+
+/** The telephone lives in another page of the program: everything goes there through the main process. */
+export const connectDesktopVoice: ConnectRuntime = async (signal) => {
+  if (signal.aborted) return undefined;
+  const { port1, port2 } = new MessageChannel();
+  const off = desktop.onVoiceMessage((packet) => port2.postMessage(packet));
+  port2.onmessage = ({ data }: MessageEvent<unknown>) => {
+    if (!isDisconnectMessage(data)) return desktop.voiceSend(data);
+    off();
+    port2.close();
+  };
+  return port1;
+};

@@ -1,0 +1,64 @@
+import { toastManager } from "@velto/ui/components/toast";
+import { createExtensionAwareVoiceClient } from "@velto/voice/bridge/extension-client";
+import { availableMessage } from "@velto/voice/bridge/protocol";
+import { VoiceProvider } from "@velto/voice/react/voice-provider";
+import { type ReactNode, Suspense, useCallback, useEffect, useState } from "react";
+import { authClient } from "@/lib/auth/auth-client";
+import { desktop } from "@/lib/desktop";
+import { connectDesktopVoice } from "./connect-desktop-voice";
+import { VoiceAvailability } from "./voice-enabled";
+
+/** Raised on the window, with a call's id, by whoever wants its floating window to come forward. */
+export const SHOW_CALL = "desktop:show-call";
+
+/** Gives the workspace its telephone: one client for each session and organisation. */
+export function NewVoiceProvider({ children }: { children?: ReactNode }) {
+  useShowCall();
+  useAvailableNotice();
+  const { data: session } = authClient.useSession();
+  const identity = session ? `${session.session.id}:${session.session.activeOrganizationId ?? ""}` : "signed-out";
+
+  // What was found out for one session says nothing about the next.
+  const [availability, setAvailability] = useState({ enabled: false, sessionKey: identity });
+  const setEnabled = useCallback((enabled: boolean) => setAvailability({ enabled, sessionKey: identity }), [identity]);
+  const createClient = useCallback(
+    () => createExtensionAwareVoiceClient(identity, { connect: connectDesktopVoice }),
+    [identity],
+  );
+
+  return (
+    <VoiceProvider
+      sessionKey={identity}
+      enabled={availability.enabled && availability.sessionKey === identity}
+      createClient={createClient}
+    >
+      <Suspense>
+        <VoiceAvailability key={identity} setEnabled={setEnabled} />
+      </Suspense>
+      {children}
+    </VoiceProvider>
+  );
+}
+
+function useShowCall(): void {
+  useEffect(() => {
+    const show = (event: Event) => {
+      const { detail: callId } = event as CustomEvent<unknown>;
+      if (typeof callId !== "string") return;
+      desktop.showCall(callId).catch(() =>
+        toastManager.add({
+          type: "error",
+          title: "Unable to Open Call",
+          description: "This call is no longer available.",
+        }),
+      );
+    };
+    window.addEventListener(SHOW_CALL, show);
+    return () => window.removeEventListener(SHOW_CALL, show);
+  }, []);
+}
+
+/** The audio page is ready, perhaps after a crash: whoever lost it looks for it again. */
+function useAvailableNotice(): void {
+  useEffect(() => desktop.onVoiceAvailable(() => window.postMessage(availableMessage, "/")), []);
+}

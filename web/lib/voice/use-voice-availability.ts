@@ -1,0 +1,31 @@
+import { useMediaQuery } from "@velto/ui/hooks/use-media-query";
+import { authClient } from "@/lib/auth/auth-client";
+
+/** Why the member can't call from this window. */
+export type VoiceUnavailability =
+  | "checking-access"
+  | "session-error"
+  | "signed-out"
+  | "choose-organization"
+  | "checking-device"
+  | "unsupported-device";
+
+const PHONE_OR_TABLET = /Android|iPhone|iPad|iPod|Mobile/i;
+
+/** Nothing when calls are possible. The first reason that applies is the one to show. */
+export function useVoiceAvailability(): VoiceUnavailability | undefined {
+  const { data: session, isPending, error } = authClient.useSession();
+  const isDesktopWindow = useMediaQuery({ min: "md", pointer: "fine" });
+  if (!session && isPending) return "checking-access";
+  if (!session && error && error.status !== 401) return "session-error";
+  if (!session) return "signed-out";
+  if (!session.session.activeOrganizationId) return "choose-organization";
+  if (typeof navigator === "undefined") return "checking-device";
+  return isDesktopWindow && !isHandheld(navigator) ? undefined : "unsupported-device";
+}
+
+/** Some tablets call themselves a desktop; more than one finger gives them away. */
+export const isHandheld = ({ userAgent, maxTouchPoints }: Pick<Navigator, "userAgent" | "maxTouchPoints">): boolean =>
+  PHONE_OR_TABLET.test(userAgent) || (/Macintosh/i.test(userAgent) && maxTouchPoints > 1);
+
+export const useVoiceEnabled = (): boolean => useVoiceAvailability() === undefined;
