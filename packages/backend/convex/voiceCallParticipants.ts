@@ -20,9 +20,13 @@ export const list = memberQuery({
   },
 });
 
-async function managedCall(ctx: MemberMutationCtx, id: Id<"phoneCalls">): Promise<Doc<"phoneCalls">> {
-  const call = await ctx.db.get(id);
-  if (!call || call.membershipId !== ctx.caller.membership._id) fail("Only the owner of a call can manage it.");
+async function managedCall(
+  ctx: MemberMutationCtx,
+  id: Id<"phoneCalls"> | undefined,
+  missing = "Only the owner of a call can manage it.",
+): Promise<Doc<"phoneCalls">> {
+  const call = id && (await ctx.db.get(id));
+  if (!call || call.membershipId !== ctx.caller.membership._id) fail(missing);
   return call.status === "connected" ? call : fail("This call isn't connected.");
 }
 
@@ -31,9 +35,9 @@ export const setHold = memberMutation({
   args: { participantId: v.id("phoneCallParticipants"), held: v.boolean() },
   handler: async (ctx, { participantId, held }) => {
     const participant = await ctx.db.get(participantId);
-    if (!participant) fail("This participant has left the call.");
-    const call = await managedCall(ctx, participant.voiceCallId);
-    if (participant.status !== "connected") fail("This participant isn't on the call.");
+    const gone = "This participant is no longer on your call.";
+    const call = await managedCall(ctx, participant?.voiceCallId, gone);
+    if (participant?.status !== "connected") fail(gone);
     await ctx.db.patch(participantId, { requestedHeld: held, holdError: undefined });
     const { label } = participant;
     await ctx.scheduler.runAfter(0, internal.telephonyWishes.hold, { id: call._id, label, held });
