@@ -51,6 +51,8 @@ export const IPC = {
   audioReady: oneWay("desktop:audio-ready", "audio"),
   /** Its sender is a window that is being closed and has no role any more; `Audio` knows it. */
   audioShutdownAck: oneWay("desktop:audio-shutdown-ack"),
+  /** The page has handed over what was typed last. */
+  left: oneWay("desktop:left", "app"),
 
   sessionChanged: push("desktop:session-changed"),
   voiceMessage: push<unknown>("desktop:voice-message"),
@@ -58,6 +60,7 @@ export const IPC = {
   callStateChanged: push<CallState>("desktop:call-state-changed"),
   loanNavigation: push<string>("desktop:loan-navigation"),
   audioShutdown: push<string>("desktop:audio-shutdown"),
+  leaving: push<string>("desktop:leaving"),
 } as const;
 
 /** Options of the sign-in hand-off that pages, main process and web service agree on. */

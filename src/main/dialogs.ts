@@ -11,7 +11,11 @@ export interface Dialogs {
   showError: (title: string, error: unknown, window?: Window) => Effect.Effect<void, Failed>;
   /** True when the member wants another try, false when they want to quit. */
   askRetry: (title: string, error: unknown, window?: Window, retryLabel?: string) => Effect.Effect<boolean, Failed>;
+  /** True when the member gives up what isn't saved. */
+  askLeave: (window: Window) => Effect.Effect<boolean, Failed>;
 }
+
+const LEAVE = 0;
 
 export function makeDialogs(shell: Shell, log: Log): Dialogs {
   const show = (title: string, error: unknown, window: Window | undefined, buttons: string[]) => {
@@ -38,6 +42,19 @@ export function makeDialogs(shell: Shell, log: Log): Dialogs {
       Effect.suspend(() => {
         log(title, error);
         return Effect.map(show(title, error, window, [retryLabel, "Quit Velto"]), (button) => button === 0);
+      }),
+    askLeave: (window) =>
+      native(async () => {
+        const box: MessageBox = {
+          type: "info",
+          title: "Velto",
+          message: "Leave this page?",
+          detail: "Velto hasn't saved your last changes yet.",
+          buttons: ["Leave", "Stay"],
+          defaultId: 1,
+          cancelId: 1,
+        };
+        return (await shell.messageBox(box, window)) === LEAVE;
       }),
   };
 }

@@ -32,6 +32,12 @@ async function machine() {
 
   function start(credentialStore = credentials, lockFree = true) {
     const shell = new FakeShell({ dataFolder, lockFree });
+    const open = shell.open.bind(shell);
+    shell.open = (options) => {
+      const window = open(options);
+      if (options.kind === "app") answer(shell, window.page, "desktop:leaving", "desktop:left");
+      return window;
+    };
     const ended = lockFirst({
       shell,
       credentials: credentialStore,
@@ -59,15 +65,16 @@ const waitForWindow = (shell: FakeShell, kind: "app" | "sign-in" | "audio") =>
     return window!;
   });
 
-/** What the audio page does when it is told to end. */
-function acknowledgeShutdown(shell: FakeShell, page: FakePage) {
+/** What a page does when it is told that its window goes. */
+function answer(shell: FakeShell, page: FakePage, question: string, reply: string) {
   const send = page.send.bind(page);
   page.send = (channel, payload) => {
     send(channel, payload);
-    if (channel === "desktop:audio-shutdown")
-      queueMicrotask(() => shell.post(page, "desktop:audio-shutdown-ack", payload));
+    if (channel === question) queueMicrotask(() => shell.post(page, reply, payload));
   };
 }
+const acknowledgeShutdown = (shell: FakeShell, page: FakePage) =>
+  answer(shell, page, "desktop:audio-shutdown", "desktop:audio-shutdown-ack");
 
 async function signIn(shell: FakeShell, service: Awaited<ReturnType<typeof startWebService>>) {
   const signInWindow = await waitForWindow(shell, "sign-in");

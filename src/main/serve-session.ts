@@ -64,6 +64,7 @@ export const serveSession = ({ platform, config, services, installUpdates, onFin
         windows.beginQuit();
         callWindows.clear();
         yield* clearBadge;
+        yield* windows.letPageFinish;
         yield* audio.switchSession(null);
       }),
     );

@@ -11,6 +11,7 @@ const desktop: Desktop = {
   config: { convexUrl: "http://127.0.0.1:1", webUrl: "http://127.0.0.1:2" },
   getCallState: async () => null,
   onCallState: () => unsubscribe,
+  onLeaving: () => unsubscribe,
   onLoanNavigation: () => unsubscribe,
   onSessionChanged: () => unsubscribe,
   onVoiceAvailable: () => unsubscribe,

@@ -4,7 +4,7 @@ import type { Tasks } from "../scope";
 import type { Off, Window } from "../shell/port";
 import type { AudioWindow } from "../windows/windows";
 import { type AudioLine, makeAudioLine, type Publish } from "./audio-line";
-import type { AudioShutdown } from "./audio-shutdown";
+import type { LastWord } from "../last-word";
 import { voiceDisconnectedEvent } from "./voice-packets";
 
 const RESTART_DELAYS_MS = [1000, 3000, 10_000];
@@ -16,7 +16,7 @@ export interface AudioSessionOptions {
   publish: Publish;
   log: Log;
   tasks: Tasks;
-  shutdown: AudioShutdown;
+  shutdown: LastWord;
   /** Held by whoever changes windows. */
   lock: Semaphore.Semaphore;
   /** Ends the session's window in order. */

@@ -1,11 +1,13 @@
 import { Effect, Exit, Scope, Semaphore } from "effect";
+import { IPC } from "../channels";
+import { makeLastWord } from "../last-word";
 import type { Log } from "../log";
 import { makeTasks } from "../scope";
 import type { Page, Window } from "../shell/port";
 import type { AudioWindow } from "../windows/windows";
 import { refusePacket, type Publish } from "./audio-line";
 import { type AudioSession, makeAudioSession } from "./audio-session";
-import { makeAudioShutdown } from "./audio-shutdown";
+
 import type { VoicePacket } from "./voice-packets";
 
 export interface AudioOptions {
@@ -40,7 +42,13 @@ export const makeAudio = ({ create, publish, log }: AudioOptions): Effect.Effect
     let closed = false;
 
     const tasks = yield* makeTasks(log);
-    const shutdown = makeAudioShutdown(log, tasks);
+    const shutdown = makeLastWord({
+      log,
+      tasks,
+      ask: IPC.audioShutdown,
+      patience: 4000,
+      missing: "Audio renderer didn't acknowledge shutdown in time.",
+    });
     yield* Effect.addFinalizer(() => {
       closed = true;
       desired = null;

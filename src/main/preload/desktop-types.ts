@@ -60,6 +60,8 @@ export interface Desktop {
   readonly config: DesktopConfig;
   getCallState: () => Promise<CallState | null>;
   onCallState: (listener: (state: CallState) => void) => Unsubscribe;
+  /** The window goes as soon as the listener is done, or after a few seconds. */
+  onLeaving: (listener: () => Promise<void>) => Unsubscribe;
   onLoanNavigation: (listener: (loanKey: string) => void) => Unsubscribe;
   onSessionChanged: (listener: () => void) => Unsubscribe;
   onVoiceAvailable: (listener: () => void) => Unsubscribe;

@@ -45,12 +45,22 @@ function desktopSide(host: BridgeHost): Desktop {
     method: value.method,
     ...pick(value, ["body"]),
   });
+  const leaving = new Set<() => Promise<void>>();
+  on(IPC.leaving, (id) => {
+    void Promise.allSettled([...leaving].map((listener) => listener())).then(() => tell(IPC.left, id));
+  });
   return {
     apiRequest: async (value) => ask(IPC.apiRequest, request(value)),
     authRequest: async (value) => ask(IPC.authRequest, request(value)),
     config: decodeDesktopConfig(host.args),
     getCallState: () => ask(IPC.callState),
     onCallState: (listener) => on(IPC.callStateChanged, listener),
+    onLeaving(listener) {
+      requireFunction(listener, "Listener must be a function.");
+      const entry = async () => listener();
+      leaving.add(entry);
+      return () => void leaving.delete(entry);
+    },
     onLoanNavigation(listener) {
       requireFunction(listener, "Listener must be a function.");
       return on(IPC.loanNavigation, (loanKey: unknown) => {

@@ -20,6 +20,8 @@ export interface PageEvents {
   /** The bridge script itself threw; the page has no bridge. */
   "bridge-failed": [error: Error];
   unresponsive: [];
+  /** A reload would lose what isn't saved yet, so the page stayed. `leave` reloads it all the same. */
+  unsaved: [leave: () => void];
   destroyed: [];
 }
 

@@ -93,3 +93,41 @@ test("asks once what to do about a broken page, and not while the program ends",
       expect(shell.boxes).toHaveLength(2);
     }),
   ));
+
+test("a window goes when its page has handed over what was typed last, or after three seconds", () =>
+  scene(({ shell, windows, app }) =>
+    Effect.gen(function* () {
+      const leave = Effect.forkChild(windows.switchSession(null, Effect.void), { startImmediately: true });
+      yield* leave;
+      expect([app.destroyed(), shell.alive("sign-in").length]).toEqual([false, 0]);
+      windows.pageLeft(app.page, "another id");
+      expect(app.destroyed()).toBe(false);
+      windows.pageLeft(app.page, app.page.received("desktop:leaving")[0]);
+      yield* until(() => expect([app.destroyed(), shell.alive("sign-in").length]).toEqual([true, 1]));
+
+      yield* windows.switchSession("key", Effect.void);
+      const silent = shell.alive("app")[0]!;
+      yield* leave;
+      yield* TestClock.adjust("3 seconds");
+      yield* until(() => expect(silent.destroyed()).toBe(true));
+    }),
+  ));
+
+test("asks before a reload takes what isn't saved", () =>
+  scene(({ shell, app }) =>
+    Effect.gen(function* () {
+      let left = 0;
+      const answers = [1, 0];
+      shell.answer = () => answers.shift()!;
+      const reload = () => app.page.emit("unsaved", () => (left += 1));
+      // Pressed twice, it is one question.
+      reload();
+      reload();
+      yield* until(() => expect(answers).toHaveLength(1));
+      expect(shell.boxes).toMatchObject([{ message: "Leave this page?", buttons: ["Leave", "Stay"], defaultId: 1 }]);
+      yield* until(() => {
+        if (answers.length > 0) reload();
+        expect(left).toBe(1);
+      });
+    }),
+  ));

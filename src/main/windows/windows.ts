@@ -1,12 +1,13 @@
 import { Effect, Semaphore, type Scope } from "effect";
-import type { Push } from "../channels";
+import { IPC, type Push } from "../channels";
 import type { Dialogs } from "../dialogs";
+import { makeLastWord } from "../last-word";
 import type { Log } from "../log";
 import { encodeDesktopConfig } from "../preload/config";
 import type { DesktopConfig } from "../preload/desktop-types";
 import { isRendererUrl, pageUrl } from "../roles";
 import { makeTasks, native, type Tasks } from "../scope";
-import type { Shell, Window, WindowOptions } from "../shell/port";
+import type { Page, Shell, Window, WindowOptions } from "../shell/port";
 import { guardNavigation } from "./guard-navigation";
 import { offerRecovery } from "./offer-recovery";
 import { makeWindowPermissions, type WindowPermissions } from "./window-permissions";
@@ -42,6 +43,10 @@ export interface Windows extends WindowPermissions {
   signInWindow: () => Window | undefined;
   sendToApp: <Payload>(channel: Push<Payload>, payload?: Payload) => void;
   sendToSignIn: <Payload>(channel: Push<Payload>, payload?: Payload) => void;
+  /** Lets the workspace hand over what was typed last, before its window goes. */
+  letPageFinish: Effect.Effect<void>;
+  /** The page is done with that. */
+  pageLeft: (page: Page, id: unknown) => void;
   /** From now on no window opens and closing is no longer prevented. */
   beginQuit: () => void;
 }
@@ -78,6 +83,17 @@ export const makeWindows = (options: WindowsOptions): Effect.Effect<Windows, nev
     );
     const tasks = yield* makeTasks(log);
     const permissions = makeWindowPermissions(shell, log);
+    const lastWord = makeLastWord({
+      log,
+      tasks,
+      ask: IPC.leaving,
+      patience: 3000,
+      missing: "The workspace had changes left when its window closed.",
+    });
+    const letPageFinish = Effect.suspend(() => {
+      const window = current("index");
+      return window ? lastWord.wait(window) : Effect.void;
+    });
 
     const openWindow = (name: MainPage, onFocus: FocusAction) =>
       Effect.suspend(() => {
@@ -105,6 +121,14 @@ export const makeWindows = (options: WindowsOptions): Effect.Effect<Windows, nev
         window.on("closed", () => {
           if (open[name] === window) open[name] = undefined;
         });
+        let asking = false;
+        window.page.on("unsaved", (leave) => {
+          if (asking) return;
+          asking = true;
+          const answered = Effect.sync(() => (asking = false));
+          const ask = Effect.ensuring(options.dialogs.askLeave(window), answered);
+          tasks(Effect.map(ask, (leaves) => leaves && leave()));
+        });
         offerRecovery(window, { ...options, tasks, load, quitting: () => quitting });
         return load;
       });
@@ -120,13 +144,14 @@ export const makeWindows = (options: WindowsOptions): Effect.Effect<Windows, nev
       openSignIn: (onFocus) => lock.withPermit(openWindow("sign-in", onFocus)),
       switchSession: (key, onFocus) =>
         lock.withPermit(
-          Effect.suspend(() => {
-            if (quitting) return Effect.void;
+          Effect.gen(function* () {
+            if (quitting) return;
             const wanted = key === null ? "sign-in" : "index";
             const previous = selected;
             selected = wanted;
+            if (wanted === "sign-in") yield* letPageFinish;
             destroy(wanted === "index" ? "sign-in" : "index");
-            return wanted !== previous || !current(wanted) ? openWindow(wanted, onFocus) : Effect.void;
+            if (wanted !== previous || !current(wanted)) yield* openWindow(wanted, onFocus);
           }),
         ),
       createAudio: () => createAudio(shell, config),
@@ -134,6 +159,11 @@ export const makeWindows = (options: WindowsOptions): Effect.Effect<Windows, nev
       signInWindow: () => current("sign-in"),
       sendToApp: (channel, payload) => send("index", channel, payload),
       sendToSignIn: (channel, payload) => send("sign-in", channel, payload),
+      letPageFinish,
+      pageLeft: (page, id) => {
+        const window = lastWord.closingWindow(page);
+        if (window) lastWord.acknowledge(window, id);
+      },
       beginQuit: () => {
         quitting = true;
       },

@@ -2,6 +2,7 @@ import { Button } from "@velto/ui/components/button";
 import { toastManager } from "@velto/ui/components/toast";
 import { useConvexAuth } from "convex/react";
 import { useEffect, useSyncExternalStore } from "react";
+import { handOver } from "@/lib/data/hand-over";
 import { desktop } from "@/lib/desktop";
 import type { DesktopRouter } from "../router/router";
 import { WorkspaceShell } from "../router/workspace-shell";
@@ -32,6 +33,7 @@ export function AuthenticatedWorkspace({ router }: { router: DesktopRouter }) {
 
 function MemberWorkspace({ router }: { router: DesktopRouter }) {
   useEndOfMembership();
+  useEffect(() => desktop.onLeaving(handOver), []);
   return <WorkspaceShell router={router} />;
 }
 

@@ -13,6 +13,8 @@ export interface SyncOptions {
   onSyncError?: ((error: Error) => void) | undefined;
   /** Quiet time before the whole text is stored. */
   snapshotDebounceMs?: number | undefined;
+  /** Keeps the page a moment longer for what isn't sent yet. Gives the way to let go. */
+  hold?: ((isBusy: () => boolean) => () => void) | undefined;
   /** Asks before the page is left with words that the server doesn't have. */
   warnOnUnsyncedClose?: boolean | undefined;
 }
@@ -79,11 +81,14 @@ export function syncExtension(
   const start = (editor: Editor) => void trySync(editor);
 
   const flush = async (state: EditorState) => {
+    const release = options.hold?.(() => true);
     try {
       const outcome = await _flushPendingSteps(client, syncApi, id, state);
       if (outcome === "gave-up") throw new Error("Unsynced steps could not be flushed after destroy");
     } catch (error) {
       report(error);
+    } finally {
+      release?.();
     }
   };
 
@@ -99,14 +104,17 @@ export function syncExtension(
     onCreate({ editor }) {
       editors.get(editor)?.();
       const stop = watch.subscribe(() => start(editor));
+      const hasUnsent = () => sendableSteps(editor.state) !== null;
+      const release = options.hold?.(hasUnsent);
       const holdBack = (event: BeforeUnloadEvent) => {
-        if (!sendableSteps(editor.state)) return;
+        if (!hasUnsent()) return;
         event.preventDefault();
         event.returnValue = "";
       };
       if (warnOnUnsyncedClose) window.addEventListener("beforeunload", holdBack);
       editors.set(editor, () => {
         stop();
+        release?.();
         window.removeEventListener("beforeunload", holdBack);
       });
       start(editor);

@@ -24,6 +24,7 @@ function isUpward(value: Record<string, unknown>): value is Record<string, unkno
     case "cancel":
       return isNumber(value.stream);
     case "focus":
+    case "unsaved":
       return true;
     case "link":
       return isText(value.url);

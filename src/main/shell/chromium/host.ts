@@ -21,6 +21,8 @@ export type Upward =
   | { type: "pull"; id: number; stream: number }
   | { type: "cancel"; stream: number }
   | { type: "focus" }
+  /** The page itself would rather not be left now. */
+  | { type: "unsaved" }
   | { type: "link"; url: string }
   /** Only the bridge script itself knows the key. */
   | { type: "failed"; key: string; message: string };
@@ -104,7 +106,12 @@ export function chromiumHost(): BridgeHost {
     event.preventDefault();
     post("link", member("url", link.href));
   });
-  if (ground.asksBeforeClosing) addEventListener("beforeunload", (event) => event.preventDefault());
+  if (ground.asksBeforeClosing)
+    addEventListener("beforeunload", (event) => {
+      event.preventDefault();
+      // The first listener: who calls it from now on is the page.
+      Object.defineProperty(event, "preventDefault", { value: () => post("unsaved") });
+    });
   if (ground.chat) wrapFetch(`${ground.chat}:`, line);
 
   return {

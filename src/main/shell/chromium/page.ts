@@ -63,6 +63,9 @@ export class ChromiumPage extends Emitter<OwnEvents> implements Page {
   #finished = "";
   /** A navigation or reload is under way, so a question about leaving isn't about closing. */
   #leaving = false;
+  /** The page has something to lose, as it said when it was about to be left. */
+  #unsaved = false;
+  #discards = false;
   #asked = false;
   /** Known to the text around the bridge script and to no page. */
   readonly #key = randomUUID();
@@ -228,7 +231,7 @@ ${script}
       if (type !== "beforeunload") return;
       const answer = (accept: boolean): void =>
         void session.send("Page.handleJavaScriptDialog", { accept }).catch(() => {});
-      if (this.#leaving) answer(true);
+      if (this.#leaving) void this.#mayLeave().then(answer);
       else this.emit("closing", answer);
     });
     session.on("Inspector.targetCrashed", () => {
@@ -242,6 +245,19 @@ ${script}
     });
   }
 
+  /** Only a reload by the member's hand is worth a question. */
+  async #mayLeave(): Promise<boolean> {
+    if (this.#load || this.#discards) return true;
+    // The page's own word may come after the engine's question.
+    await new Promise((later) => setTimeout(later, 50));
+    if (!this.#unsaved) return true;
+    this.#unsaved = this.#leaving = false;
+    this.emit("unsaved", () => {
+      this.#discards = true;
+      void this.#session?.send("Page.reload").catch(() => {});
+    });
+    return false;
+  }
   #refuseWindow(url: string): void {
     for (const rule of this.#rules) rule.refused(this.#toProgram(url), "new-window");
   }
@@ -259,7 +275,7 @@ ${script}
     return rule !== undefined;
   }
   #navigated(address: string, unreachable: string | undefined): void {
-    this.#leaving = false;
+    this.#leaving = this.#unsaved = this.#discards = false;
     if (unreachable !== undefined) {
       this.#url = this.#toProgram(unreachable);
       // A load of ours gets the failure's name with the answer to its command.
@@ -288,6 +304,7 @@ ${script}
     if (!message) return;
     const main = context?.frame === this.#root;
     if (main && message.type === "link") this.#refuses(message.url, true);
+    if (main && message.type === "unsaved") this.#unsaved = true;
     if (main && message.type === "focus") this.emit("focused");
     if (main && message.type === "failed" && message.key === this.#key)
       this.emit("bridge-failed", new Error(message.message));

@@ -50,6 +50,7 @@ export class Router {
       case "cancel":
         return streams?.cancel(message.stream);
       case "focus":
+      case "unsaved":
       case "link":
       case "failed":
         return;

@@ -124,6 +124,24 @@ export const checks: Record<string, Check> = {
     window.destroy();
   },
 
+  "asks before a reload takes what isn't saved": async ({ shell }) => {
+    const window = await openPage(shell, "app");
+    const unsaved = new Promise<() => void>((resolve) => window.page.on("unsaved", resolve));
+    await run(
+      shell,
+      window,
+      "addEventListener('beforeunload', (event) => event.preventDefault()); globalThis.old = true",
+    );
+    await run(shell, window, "setTimeout(() => location.reload())");
+    const leave = await unsaved;
+    assert.equal(await run(shell, window, "return old"), true);
+    const again = first(shell, window);
+    leave();
+    await again;
+    assert.equal(await run(shell, window, "return typeof old"), "undefined");
+    window.destroy();
+  },
+
   "reports a page that can't be loaded": async ({ shell }) => {
     const window = open(shell, "app");
     const failed = new Promise<number>((resolve) => window.page.on("load-failed", resolve));

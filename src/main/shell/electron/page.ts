@@ -5,6 +5,7 @@ import type { Message, NavigationRule, Off, Page, PageEvents } from "../port";
 export class ElectronPage extends Emitter<PageEvents> implements Page {
   readonly contents: WebContents;
   #rules = new Set<NavigationRule>();
+  #discards = false;
 
   constructor(contents: WebContents) {
     super();
@@ -27,6 +28,15 @@ export class ElectronPage extends Emitter<PageEvents> implements Page {
     });
     contents.on("preload-error", (_, _path, error) => this.emit("bridge-failed", error));
     contents.on("unresponsive", () => this.emit("unresponsive"));
+    contents.on("will-prevent-unload", (event) => {
+      if (this.#discards) event.preventDefault();
+      else
+        this.emit("unsaved", () => {
+          this.#discards = true;
+          contents.reload();
+        });
+    });
+    contents.on("did-navigate", () => (this.#discards = false));
     contents.once("destroyed", () => this.emit("destroyed"));
   }
 
@@ -37,6 +47,7 @@ export class ElectronPage extends Emitter<PageEvents> implements Page {
     return this.contents.isDestroyed() || this.contents.isCrashed();
   }
   load(url: string): Promise<void> {
+    this.#discards = true;
     return this.contents.loadURL(url);
   }
   send(channel: string, payload?: unknown): void {

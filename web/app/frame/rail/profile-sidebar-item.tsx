@@ -13,6 +13,7 @@ import { toastManager } from "@velto/ui/components/toast";
 import { useTheme } from "next-themes";
 import { globalDialog } from "@/app/frame/dialogs/global-dialog";
 import { authClient } from "@/lib/auth/auth-client";
+import { handOver } from "@/lib/data/hand-over";
 import { useFastQuery } from "@/lib/data/queries";
 import { dynamic } from "@/lib/navigation/dynamic";
 import { getInitials } from "@/lib/names/initials";
@@ -93,7 +94,12 @@ export function ProfileSidebarItem() {
     {
       type: "group",
       children: [
-        { type: "item", label: "Sign Out", icon: <ArrowBoxRight />, onClick: () => void authClient.signOut() },
+        {
+          type: "item",
+          label: "Sign Out",
+          icon: <ArrowBoxRight />,
+          onClick: () => void handOver().then(() => authClient.signOut()),
+        },
       ],
     },
   ];

@@ -1,4 +1,5 @@
 import { authClient } from "@/lib/auth/auth-client";
+import { handOver } from "@/lib/data/hand-over";
 
 let organizationSwitchPending = false;
 
@@ -10,6 +11,7 @@ export async function switchOrganization(organizationId: string): Promise<void> 
   if (organizationSwitchPending) return;
   organizationSwitchPending = true;
   try {
+    await handOver();
     const { error } = await authClient.organization.setActive({ organizationId });
     if (error) throw new Error(error.message || "Couldn't change organization. Try again.");
     const token = await authClient.$fetch<{ token?: string }>("/convex/token");

@@ -1,21 +1,29 @@
 import { randomUUID } from "node:crypto";
 import { Deferred, Effect } from "effect";
-import { IPC } from "../channels";
-import type { Log } from "../log";
-import type { Tasks } from "../scope";
-import type { Page, Window } from "../shell/port";
+import type { Push } from "./channels";
+import type { Log } from "./log";
+import type { Tasks } from "./scope";
+import type { Page, Window } from "./shell/port";
 
-const PATIENCE_MS = 4000;
-
-export interface AudioShutdown {
-  /** Lets the page hang up and close its devices first. */
+export interface LastWord {
+  /** Lets the page finish what it is at before its window goes. */
   wait: (window: Window) => Effect.Effect<void>;
   acknowledge: (window: Window, id: unknown) => void;
   /** The window of this page while its last word is awaited. */
   closingWindow: (page: Page) => Window | undefined;
 }
 
-export function makeAudioShutdown(log: Log, tasks: Tasks): AudioShutdown {
+export interface LastWordOptions {
+  log: Log;
+  tasks: Tasks;
+  /** Asks the page; its answer repeats what it was sent. */
+  ask: Push<string>;
+  patience: number;
+  /** Logged when no answer came. */
+  missing: string;
+}
+
+export function makeLastWord({ log, tasks, ask, patience, missing }: LastWordOptions): LastWord {
   const closing = new Map<Window, { id: string; done: () => void }>();
 
   const wait = (window: Window) =>
@@ -27,11 +35,11 @@ export function makeAudioShutdown(log: Log, tasks: Tasks): AudioShutdown {
       const done = () => end("done");
       const listeners = [window.page.on("destroyed", done), window.page.on("process-gone", done)];
       closing.set(window, { id, done });
-      window.page.send(IPC.audioShutdown.name, id);
+      window.page.send(ask.name, id);
       // A release can't be interrupted, so a time-out around the waiting would itself have to wait.
       const late = Effect.sync(() => end("late"));
-      tasks(Effect.andThen(Effect.sleep(PATIENCE_MS), late));
-      if ((yield* Deferred.await(outcome)) === "late") log("Audio renderer didn't acknowledge shutdown in time.");
+      tasks(Effect.andThen(Effect.sleep(patience), late));
+      if ((yield* Deferred.await(outcome)) === "late") log(missing);
       closing.delete(window);
       for (const off of listeners) off();
     });
