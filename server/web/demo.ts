@@ -78,13 +78,17 @@ export function installDemoTask(database: DatabaseSyncInstance): void {
   database.exec(
     "CREATE TABLE IF NOT EXISTS demo_task (organizationId TEXT NOT NULL, size TEXT NOT NULL, leftMemberIds TEXT NOT NULL)",
   );
+  // Earlier versions forgot which organisation was the demo once it was filled.
+  database.exec(`INSERT INTO demo_task
+    SELECT id, CASE WHEN (SELECT COUNT(*) FROM member WHERE organizationId = organization.id) = 1 THEN 'empty' ELSE 'demo' END, '[]'
+    FROM organization WHERE slug = 'tallowbridge' AND NOT EXISTS (SELECT 1 FROM demo_task)`);
 }
 
 type Services = { database: DatabaseSyncInstance; mirror: Mirror; backend: Backend; stop: AbortSignal };
 
 /**
- * Fills the demo organisation with loans, once. Waits for a backend that isn't there yet; when the backend fails at it,
- * the task stays for the next start.
+ * Gives the demo organisation the data that it hasn't got yet, at every start: each version brings more. Waits for a
+ * backend that isn't there yet.
  */
 export async function createDemoData({ database, mirror, backend, stop }: Services): Promise<void> {
   const task = database.prepare("SELECT * FROM demo_task").get() as
@@ -104,6 +108,4 @@ export async function createDemoData({ database, mirror, backend, stop }: Servic
   for (const id of JSON.parse(task.leftMemberIds) as string[]) leave.run(id);
   await mirror.drain();
   await backend.action("demo:create", { organizationAuthId: task.organizationId, size: task.size });
-  await outsideTransactions(database);
-  database.exec("DELETE FROM demo_task");
 }

@@ -307,5 +307,6 @@ test("people stay signed in over a restart, and changes wait for an absent backe
   const session = (await (await fetch(`${origin}/api/auth/get-session`, { headers: { cookie } })).json()) as Session;
   expect(session.user).toMatchObject({ email });
   expect(backend.rows.get(`organization:${founded.body.id}`)).toMatchObject({ slug: "alder" });
-  expect(backend.calls.filter(({ path }) => path === "demo:create")).toHaveLength(1);
+  // The backend knows what it has made already.
+  expect(backend.calls.filter(({ path }) => path === "demo:create")).toHaveLength(2);
 });

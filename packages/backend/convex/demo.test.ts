@@ -2,7 +2,9 @@ import { expect, test, vi } from "vitest";
 import { api, internal } from "./_generated/api";
 import type { TableNames } from "./_generated/dataModel";
 import { LARGE_BATCH } from "./demo/large";
+import { demoStepsOf } from "./demo/steps";
 import { addOrganization, startBackend } from "./lib/fixture.support";
+import { insertLeadSource } from "./lib/organization/leadSources";
 import schema from "./schema";
 
 const PEOPLE = {
@@ -32,6 +34,17 @@ test(
     expect(once).toMatchObject({ newLoans: 60, teams: 3, leadProviders: 4, loanViews: 4, memberFavorites: 3 });
     await create();
     expect(await count()).toEqual(once);
+    // Whoever has started before gets what a new version brings, once.
+    demoStepsOf.demo.later = {
+      prepare: async () => "Prepared",
+      run: async (ctx, { orgId }, name) => {
+        await insertLeadSource(ctx, { orgId, name, slug: "later", color: "blue" });
+      },
+    };
+    await create();
+    await create();
+    expect(await count()).toEqual({ ...once, leadProviders: once.leadProviders! + 1, demoSteps: once.demoSteps! + 1 });
+    delete demoStepsOf.demo.later;
 
     const nora = company.as("Nora");
     const { loan, people, primaryPerson } = await nora.query(api.loans.workspace, { loanKey: "LAK-030" });
@@ -49,9 +62,9 @@ test(
     // 386,000 over 20 years at 6.375 %, with taxes and insurance of 576.08.
     expect(loan.activeScenario?.monthlyPayment).toBeCloseTo(2849.59 + 442.75 + 133.33, 0);
 
-    const step = { organizationAuthId: "tallowbridge", now: Date.now(), from: 0 };
-    await backend.mutation(internal.demo.addBatch, step);
-    await backend.mutation(internal.demo.addBatch, step);
+    const step = { organizationAuthId: "tallowbridge", size: "large" as const, now: Date.now() };
+    for (const name of ["large teams", "loans up to 200", "loans up to 200"])
+      await backend.mutation(internal.demo.runStep, { ...step, name });
     expect((await count()).newLoans).toBe(60 + LARGE_BATCH);
   },
 );

@@ -24,6 +24,7 @@ import type * as demo_names from "../demo/names.js";
 import type * as demo_people from "../demo/people.js";
 import type * as demo_secondOrganization from "../demo/secondOrganization.js";
 import type * as demo_setting from "../demo/setting.js";
+import type * as demo_steps from "../demo/steps.js";
 import type * as demo_work from "../demo/work.js";
 import type * as dialer from "../dialer.js";
 import type * as documentFiles from "../documentFiles.js";
@@ -165,6 +166,7 @@ declare const fullApi: ApiFromModules<{
   "demo/people": typeof demo_people;
   "demo/secondOrganization": typeof demo_secondOrganization;
   "demo/setting": typeof demo_setting;
+  "demo/steps": typeof demo_steps;
   "demo/work": typeof demo_work;
   dialer: typeof dialer;
   documentFiles: typeof documentFiles;

@@ -1,14 +1,17 @@
 import { parseLoanKey, storedLoanNumber } from "@velto/loan/loan-key";
-import type { Doc, Id } from "../_generated/dataModel";
-import type { MutationCtx, QueryCtx } from "../_generated/server";
+import { fullNameOf } from "@velto/loan/people/full-name";
+import type { Id } from "../_generated/dataModel";
+import type { ActionCtx, MutationCtx, QueryCtx } from "../_generated/server";
 import { addDocumentFile } from "../documentProcessing";
 import { teamByIdentifier } from "../lib/organization/teams";
 import type { NewRow } from "../lib/rows";
 import type { ReadPart } from "../partners/documentReading";
-import { PAPER_TYPES, type PaperFacts, type PaperKind } from "../partners/samplePapers";
+import { drawPapers, PAPER_TYPES, type PaperFacts, type PaperKind } from "../partners/samplePapers";
 import { SAMPLE_FACTS } from "../partners/sampleReader";
-import { DAY } from "./facts";
+import { DAY, demoBorrowers } from "./facts";
 import { loanWithNumber } from "./loans";
+import { DEMO_LOANS } from "./loanTable";
+import type { Demo } from "./steps";
 
 type Row = NewRow<"documents">;
 
@@ -231,7 +234,7 @@ const filled = (documents: DemoDocument[]) => [
 export const DEMO_DOCUMENTS: Record<string, DemoDocument[]> = { "LAK-030": EVERYTHING, "LAK-018": filled(MANY) };
 
 /** A loan of the demonstration that has none of its documents yet. */
-export async function loanWithoutDocuments(ctx: QueryCtx, orgId: Id<"organizations">, loanKey: string) {
+async function loanWithoutDocuments(ctx: QueryCtx, orgId: Id<"organizations">, loanKey: string) {
   const route = parseLoanKey(loanKey);
   const team = route && (await teamByIdentifier(ctx, orgId, route.teamIdentifier));
   const loan = team && (await loanWithNumber(ctx, team._id, storedLoanNumber(route.loanNumber)));
@@ -246,7 +249,7 @@ export async function loanWithoutDocuments(ctx: QueryCtx, orgId: Id<"organizatio
 }
 
 /** The papers of a document as they are drawn. */
-export const demoPapers = ({ title, age, papers }: DemoDocument, borrower: string, now: number) =>
+const demoPapers = ({ title, age, papers }: DemoDocument, borrower: string, now: number) =>
   papers.map(({ kind, facts }) => ({
     kind,
     facts: {
@@ -258,6 +261,20 @@ export const demoPapers = ({ title, age, papers }: DemoDocument, borrower: strin
     },
   }));
 
+/** Draws the papers of one loan and stores them. */
+export async function drawDemoDocuments(ctx: ActionCtx, loanKey: string, now: number): Promise<DrawnDocument[]> {
+  const loan = DEMO_LOANS.find(({ key }) => key === loanKey);
+  const [borrower] = loan ? demoBorrowers(loan, 1) : [];
+  const name = borrower ? fullNameOf(borrower) : "";
+  return Promise.all(
+    (DEMO_DOCUMENTS[loanKey] ?? []).map(async (document) => {
+      const { bytes, parts } = await drawPapers(demoPapers(document, name, now));
+      const storageId = await ctx.storage.store(new Blob([bytes], { type: "application/pdf" }));
+      return { storageId, size: bytes.byteLength, fields: parts.flatMap(({ fields }) => fields) };
+    }),
+  );
+}
+
 export interface DrawnDocument {
   storageId: Id<"_storage">;
   size: number;
@@ -266,10 +283,14 @@ export interface DrawnDocument {
 
 export async function addDemoDocuments(
   ctx: MutationCtx,
-  loan: Doc<"newLoans">,
-  reviewer: Doc<"organizationMemberships">,
-  { documents, drawn, now }: { documents: DemoDocument[]; drawn: DrawnDocument[]; now: number },
+  { orgId, members, now }: Demo,
+  loanKey: string,
+  drawn: DrawnDocument[],
 ): Promise<void> {
+  const loan = await loanWithoutDocuments(ctx, orgId, loanKey);
+  const reviewer = members.get("nora");
+  const documents = DEMO_DOCUMENTS[loanKey] ?? [];
+  if (!loan || !reviewer) return;
   const ids = new Map<string, Id<"documents">>();
   for (const [index, document] of documents.entries()) {
     const { title, age, row, from, forReview, gap, threads = [] } = document;

@@ -1,5 +1,6 @@
 import { defineTable } from "convex/server";
 import { v } from "convex/values";
+import { vOrgId } from "./shared";
 
 export const migrationTables = {
   /** How far each change of stored rows has come here. */
@@ -7,4 +8,7 @@ export const migrationTables = {
     "by_name",
     ["name"],
   ),
+
+  /** The demo data that an organisation has, by feature. */
+  demoSteps: defineTable({ orgId: vOrgId, name: v.string() }).index("by_orgId_name", ["orgId", "name"]),
 };

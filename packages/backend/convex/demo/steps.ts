@@ -1,0 +1,100 @@
+import type { Doc, Id } from "../_generated/dataModel";
+import type { ActionCtx, MutationCtx } from "../_generated/server";
+import { insertLeadSource, leadSourceBySlug } from "../lib/organization/leadSources";
+import { addLargeBatch, arrangeLargeTeams, LARGE_BATCH, LARGE_LOANS } from "./large";
+import { addDemoLoans } from "./loans";
+import { addDemoDocuments, DEMO_DOCUMENTS, drawDemoDocuments } from "./documents";
+import { addLogos, storeLogos } from "./logos";
+import { type Member, WEBSITE } from "./people";
+import { furnishSecondOrganization } from "./secondOrganization";
+import { furnishOrganization } from "./setting";
+import { addDemoWork } from "./work";
+
+export type DemoSize = "demo" | "large" | "empty";
+
+export interface Demo {
+  organization: Doc<"organizations">;
+  orgId: Id<"organizations">;
+  /** By the local part of their address: "nora" is the one whose work the screens show. */
+  members: Map<string, Member>;
+  /** All times are counted from here. */
+  now: number;
+}
+
+export interface DemoStep {
+  /** What no transaction can do, such as storing files. `run` gets its result. */
+  prepare?: (ctx: ActionCtx, now: number) => Promise<unknown>;
+  /** Runs once for each organisation, in one transaction: at most 16,000 rows. */
+  run: (ctx: MutationCtx, demo: Demo, prepared: never) => Promise<void>;
+}
+
+/** A step whose `run` gets what `prepare` has made. */
+const prepared = <Made>(step: {
+  prepare: (ctx: ActionCtx, now: number) => Promise<Made>;
+  run: (ctx: MutationCtx, demo: Demo, made: Made) => Promise<void>;
+}): DemoStep => step;
+
+/**
+ * The data of each feature, in the order in which it is made. An organisation remembers the names of its steps: whoever
+ * has started before gets the new ones at the next start.
+ */
+const demoSteps: Record<string, DemoStep> = {
+  setting: {
+    run: async (ctx, { organization, members, now }) => {
+      await furnishOrganization(ctx, organization);
+      const nora = members.get("nora");
+      if (nora) await furnishOther(ctx, nora, now);
+    },
+  },
+  logos: prepared({ prepare: storeLogos, run: (ctx, { orgId }, logos) => addLogos(ctx, orgId, logos) }),
+  loans: { run: (ctx, { orgId, now }) => addDemoLoans(ctx, orgId, now) },
+  work: {
+    run: async (ctx, { members, now }) => {
+      const nora = members.get("nora");
+      if (nora) await addDemoWork(ctx, nora, now);
+    },
+  },
+  ...Object.fromEntries(
+    Object.keys(DEMO_DOCUMENTS).map((loanKey) => [
+      `documents of ${loanKey}`,
+      prepared({
+        prepare: (ctx, now) => drawDemoDocuments(ctx, loanKey, now),
+        run: (ctx, demo, drawn) => addDemoDocuments(ctx, demo, loanKey, drawn),
+      }),
+    ]),
+  ),
+};
+
+async function furnishOther(ctx: MutationCtx, nora: Member, now: number): Promise<void> {
+  const memberships = await ctx.db
+    .query("organizationMemberships")
+    .withIndex("by_userId_orgId", (q) => q.eq("userId", nora.userId))
+    .collect();
+  for (const membership of memberships) {
+    const other = await ctx.db.get(membership.orgId);
+    if (other?.slug === "osprey-hollow") await furnishSecondOrganization(ctx, other, membership, now);
+  }
+}
+
+/** A company on its first day: its own team, and one place where leads come from. */
+const firstDay: DemoStep = {
+  run: async (ctx, { orgId }) => {
+    if (!(await leadSourceBySlug(ctx, orgId, WEBSITE.slug))) await insertLeadSource(ctx, { ...WEBSITE, orgId });
+  },
+};
+
+const largeSteps: Record<string, DemoStep> = {
+  "large teams": { run: (ctx, { orgId }) => arrangeLargeTeams(ctx, orgId) },
+  ...Object.fromEntries(
+    Array.from({ length: LARGE_LOANS / LARGE_BATCH }, (_, batch): [string, DemoStep] => [
+      `loans up to ${(batch + 1) * LARGE_BATCH}`,
+      { run: (ctx, { orgId, now }) => addLargeBatch(ctx, orgId, batch * LARGE_BATCH, now) },
+    ]),
+  ),
+};
+
+export const demoStepsOf: Record<DemoSize, Record<string, DemoStep>> = {
+  empty: { "first day": firstDay },
+  demo: demoSteps,
+  large: { ...demoSteps, ...largeSteps },
+};
