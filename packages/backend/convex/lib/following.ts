@@ -68,8 +68,8 @@ async function renewContact(ctx: MutationCtx, contact: Doc<"contacts">): Promise
 }
 
 class Follower {
-  /** Without the following: what is written through it changes no copies. */
-  private readonly plain: MutationCtx;
+  /** What is written through it changes no copies. */
+  readonly plain: MutationCtx;
   private readonly changes = new Map<Id<Followed>, Change>();
   /** Parallel writes take turns, since totals are read and written again. */
   private last: Promise<unknown> = Promise.resolve();
@@ -145,6 +145,9 @@ export function following<Ctx extends MutationCtx>(ctx: Ctx): Ctx {
   followers.set(followed, follower);
   return { ...ctx, db: followed };
 }
+
+/** For writes that change no meaning, as when a field gets another name: copies and times stay as they are. */
+export const unfollowed = (ctx: MutationCtx): MutationCtx => followers.get(ctx.db)?.plain ?? ctx;
 
 /** Renews copies once after many writes. What the work itself reads from lists and totals is older. */
 export async function together<Ctx extends MutationCtx, Result>(
