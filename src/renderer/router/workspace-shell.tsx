@@ -1,14 +1,17 @@
 import { type ReactNode, useDeferredValue, useMemo, useSyncExternalStore } from "react";
 import { ErrorBoundary } from "react-error-boundary";
 import { AppLayout } from "@/app/frame/app-layout";
+import { PageNotFound, RouteError } from "@/app/frame/route-error";
 import { forgetFailures } from "@/lib/data/query-client";
+import { dynamic } from "@/lib/navigation/dynamic";
 import { locationHref } from "@/lib/navigation/location";
 import { RouteContext, RouterContext } from "@/lib/navigation/router-context";
 import { SearchParamsProvider } from "@/lib/navigation/search-params";
 import { framePreloads, pages } from "../routes";
 import { matchEntry } from "./match";
-import { RouteError } from "./route-error";
 import type { Content, DesktopRouter } from "./router";
+
+const PageFrame = dynamic(async () => (await import("@/app/frame/page-frame")).PageFrame);
 
 /** The frame of the workspace with the current screen in it. */
 export function WorkspaceShell({ router }: { router: DesktopRouter }) {
@@ -63,9 +66,17 @@ function contentView(content: Content, retry: () => void): ReactNode {
     case "screen":
       return content.tree;
     case "failed":
-      return <RouteError error={content.error} reset={retry} />;
+      return (
+        <PageFrame>
+          <RouteError error={content.error} reset={retry} />
+        </PageFrame>
+      );
     case "not-found":
-      return <div className="p-5">Page Not Found</div>;
+      return (
+        <PageFrame>
+          <PageNotFound />
+        </PageFrame>
+      );
   }
 }
 

@@ -7,7 +7,7 @@ import { sessionIdentity, useAuth } from "@/lib/auth/use-auth";
 import { convex } from "@/lib/data/backend-client";
 import { queryClient } from "@/lib/data/query-client";
 import { createWorkspaceRouter } from "../router/create-workspace-router";
-import { RouteError } from "../router/route-error";
+import { RouteError } from "@/app/frame/route-error";
 import { AuthenticatedWorkspace } from "./authenticated-workspace";
 import { useSession, useSignInFailures } from "./use-session";
 import { WorkspaceLoading } from "./workspace-loading";

@@ -3,6 +3,9 @@ import type { ReactNode } from "react";
 import { InspectorShell } from "@/app/frame/inspector/inspector-shell";
 import { TopBar } from "@/app/frame/top-bar/top-bar";
 import { preloadable } from "@/lib/data/preloadable";
+import { Crumbs } from "./crumbs/crumbs";
+import { PartBoundary } from "./part-boundary";
+import { AppSidebarLayout } from "./sidebars/app-sidebar-layout";
 
 interface MainLayoutProps {
   children?: ReactNode;
@@ -16,13 +19,17 @@ export const MainLayout = preloadable(function MainLayout({ children, sidebar, i
   return (
     <>
       <Sidebar key="sidebar" className="bg-sidebar border-r">
-        {sidebar}
+        <PartBoundary otherwise={<AppSidebarLayout />}>{sidebar}</PartBoundary>
         <SidebarRail />
       </Sidebar>
-      <InspectorShell key="page" inspector={inspector}>
+      <InspectorShell key="page" inspector={inspector && <PartBoundary>{inspector}</PartBoundary>}>
         <main data-slot="app-main" className="flex min-h-0 min-w-0 flex-1 flex-col">
-          <TopBar key="top-bar">{crumbs}</TopBar>
-          <div className="flex min-h-0 flex-1 flex-col">{children}</div>
+          <TopBar key="top-bar">
+            <PartBoundary otherwise={<Crumbs />}>{crumbs}</PartBoundary>
+          </TopBar>
+          <div className="flex min-h-0 flex-1 flex-col">
+            <PartBoundary>{children}</PartBoundary>
+          </div>
         </main>
       </InspectorShell>
     </>
