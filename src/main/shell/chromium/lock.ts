@@ -1,78 +1,127 @@
 import { createHash } from "node:crypto";
-import { rmSync } from "node:fs";
+import { lstatSync, mkdirSync, rmSync } from "node:fs";
 import { type Server, type Socket, connect, createServer } from "node:net";
 import { tmpdir, userInfo } from "node:os";
-import { join } from "node:path";
+import { join, resolve } from "node:path";
+import { setTimeout as pause } from "node:timers/promises";
 
-const LONGEST = 1024 * 1024;
+/** Systems cut the address of a socket off at about a hundred bytes. */
+const LONGEST_PATH = 100;
+const LONGEST_MESSAGE = 1024 * 1024;
+const PATIENCE_MS = 3000;
+const HERE = "here";
 
-/** One running program for each data folder. Others hand their arguments over and get false. */
+type Answer = (message: string) => string | Promise<string>;
+type Reply = { answer: string } | "refused" | "closed";
+
+/**
+ * One process at a time holds the lock of a file, as long as it lives: null says that it is this one. Others leave a
+ * message and get the holder's answer. The file is a socket in a folder of the member's own, so that nobody
+ * else on the computer can hold it before them or speak to it.
+ */
 export async function takeLock(
-  dataFolder: string,
-  args: string[],
-  secondStart: (args: string[]) => void,
-): Promise<boolean> {
-  const address = addressOf(dataFolder);
+  file: string,
+  message: string,
+  answer: Answer,
+  patience = PATIENCE_MS,
+): Promise<string | null> {
+  let address = addressOf(file);
   for (;;) {
-    const server = await listen(address, secondStart);
+    const server = await listen(address, answer).catch((error: NodeJS.ErrnoException) => {
+      // Folders of other machines hold no sockets.
+      const elsewhere = privateAddress(file);
+      if (address === elsewhere || !["ENOTSUP", "EOPNOTSUPP", "EPERM", "EINVAL"].includes(error.code ?? ""))
+        throw error;
+      address = elsewhere;
+      return listen(address, answer);
+    });
     if (server) {
       server.unref();
-      return true;
+      return null;
     }
-    if (await handOver(address, args)) return false;
-    // Nobody answers: a program that ended hard has left its socket file behind.
-    if (!address.startsWith("\0") && process.platform !== "win32") rmSync(address, { force: true });
+    const found = identityOf(address);
+    const reply = await ask(address, message, patience);
+    if (typeof reply === "object") return reply.answer;
+    if (reply === "closed") await pause(50);
+    // Left behind by a process that ended hard, unless another start has just put its own there.
+    else if (found !== undefined && found === identityOf(address)) rmSync(address, { force: true });
   }
 }
 
-function addressOf(dataFolder: string): string {
-  const name = createHash("sha256").update(`${userInfo().uid}:${dataFolder}`).digest("hex").slice(0, 32);
-  if (process.platform === "linux") return `\0velto-${name}`;
-  return process.platform === "win32" ? `\\\\.\\pipe\\velto-${name}` : join(tmpdir(), `velto-${name}.sock`);
+function addressOf(file: string): string {
+  const path = resolve(file);
+  if (process.platform === "win32") return `\\\\.\\pipe\\velto-${nameOf(file)}`;
+  return Buffer.byteLength(path) <= LONGEST_PATH ? path : privateAddress(file);
 }
 
-function listen(address: string, secondStart: (args: string[]) => void): Promise<Server | null> {
-  return new Promise((resolve, reject) => {
-    const server = createServer((socket) => receive(socket, secondStart));
+function privateAddress(file: string): string {
+  const { uid } = userInfo();
+  const folder = join(tmpdir(), `velto-${uid}`);
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  const found = lstatSync(folder);
+  if (!found.isDirectory() || found.uid !== uid || (found.mode & 0o077) !== 0)
+    throw new Error(`The folder ${folder} must belong to you alone.`);
+  return join(folder, nameOf(file));
+}
+
+const nameOf = (file: string) => createHash("sha256").update(resolve(file)).digest("hex").slice(0, 32);
+
+function identityOf(address: string): number | undefined {
+  return process.platform === "win32" ? undefined : lstatSync(address, { throwIfNoEntry: false })?.ino;
+}
+
+/** Null when somebody else has it. */
+function listen(address: string, answer: Answer): Promise<Server | null> {
+  return new Promise((done, reject) => {
+    const server = createServer((socket) => void receive(socket, answer).catch(() => socket.destroy()));
     server.once("error", (error: NodeJS.ErrnoException) => {
-      if (error.code === "EADDRINUSE") resolve(null);
+      if (error.code === "EADDRINUSE") done(null);
       else reject(error);
     });
-    server.listen(address, () => resolve(server));
+    server.listen(address, () => done(server));
   });
 }
 
-function receive(socket: Socket, secondStart: (args: string[]) => void): void {
-  let text = "";
-  socket.setEncoding("utf8");
-  socket.on("error", () => socket.destroy());
-  socket.on("data", (chunk: string) => {
-    text += chunk;
-    if (text.length > LONGEST) return void socket.destroy();
-    if (!text.endsWith("\n")) return;
-    const args = parse(text);
-    socket.end("taken\n");
-    if (args) secondStart(args);
-  });
+async function receive(socket: Socket, answer: Answer): Promise<void> {
+  const [message] = await lines(socket, 1);
+  // At once: the answer itself may take its time.
+  say(socket, HERE);
+  say(socket, await answer(message!));
+  socket.end();
 }
 
-function parse(text: string): string[] | null {
+async function ask(address: string, message: string, patience: number): Promise<Reply> {
+  const socket = connect(address, () => say(socket, message));
+  const late = setTimeout(() => socket.destroy(new Error("No answer.")), patience);
+  socket.once("data", () => clearTimeout(late));
   try {
-    const value: unknown = JSON.parse(text);
-    return Array.isArray(value) && value.every((each) => typeof each === "string") ? value : null;
-  } catch {
-    return null;
+    const [, answer] = await lines(socket, 2);
+    return { answer: answer! };
+  } catch (error) {
+    const { code } = error as NodeJS.ErrnoException;
+    if (code === "ECONNREFUSED") return "refused";
+    if (code === "ENOENT" || code === "ECONNRESET" || code === "EPIPE") return "closed";
+    throw new Error("Velto is running but doesn't answer. End it and start it again.", { cause: error });
+  } finally {
+    clearTimeout(late);
+    socket.destroy();
   }
 }
 
-function handOver(address: string, args: string[]): Promise<boolean> {
-  return new Promise((resolve) => {
-    const socket = connect(address, () => socket.write(`${JSON.stringify(args)}\n`));
-    socket.once("data", () => {
-      resolve(true);
-      socket.destroy();
+const say = (socket: Socket, text: string) => socket.write(`${JSON.stringify(text)}\n`);
+
+/** The first texts that the other side says. */
+function lines(socket: Socket, count: number): Promise<string[]> {
+  let text = "";
+  socket.setEncoding("utf8");
+  return new Promise((done, reject) => {
+    socket.on("error", reject);
+    socket.on("close", () => reject(Object.assign(new Error("The other side ended."), { code: "ECONNRESET" })));
+    socket.on("data", (chunk: string) => {
+      text += chunk;
+      if (text.length > LONGEST_MESSAGE) return void socket.destroy();
+      const whole = text.split("\n").slice(0, -1);
+      if (whole.length >= count) done(whole.slice(0, count).map((line) => JSON.parse(line) as string));
     });
-    socket.once("error", () => resolve(false));
-    socket.once("close", () => resolve(false));
   });
 }

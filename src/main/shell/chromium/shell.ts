@@ -94,7 +94,11 @@ export class ChromiumShell extends Emitter<AppEvents> implements Shell {
     if (!this.#features.includes(name)) this.#features.push(name);
   }
   async lock(): Promise<boolean> {
-    const free = await takeLock(this.dataFolder, process.argv.slice(1), (args) => this.emit("second-start", args));
+    const answer = await takeLock(join(this.dataFolder, "lock"), JSON.stringify(process.argv.slice(1)), (args) => {
+      this.emit("second-start", JSON.parse(args) as string[]);
+      return "taken";
+    });
+    const free = answer === null;
     // The engine takes most of the time of a start, so it comes up while the program prepares the rest.
     if (free) this.#launch();
     return free;
