@@ -42,14 +42,12 @@ export class Program {
 
   /** Another desktop program on the services of the first one: a colleague's computer. */
   async colleague(): Promise<Program> {
-    const { env } = JSON.parse(readFileSync(join(this.data, "running.json"), "utf8")) as {
-      env: Record<string, string>;
-    };
+    const addresses = JSON.parse(readFileSync(join(this.data, "addresses.json"), "utf8")) as Record<string, string>;
     const other = new Program();
     other.accounts = this.accounts;
     await other.#run(["dist/node/main.js"], {
       ...process.env,
-      ...env,
+      ...addresses,
       DISPLAY: "",
       VELTO_DATA: other.data,
       VELTO_CREDENTIALS: "file",

@@ -2,18 +2,17 @@
 import { readdirSync } from "node:fs";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
-import { ensureChromium, installPackages, root } from "./setup.mjs";
+import { root, setUp } from "./setup.mjs";
 
-installPackages();
-process.env.CHROMIUM ??= ensureChromium();
+process.env.CHROMIUM = await setUp();
 const wanted = process.argv.slice(2);
 const names = readdirSync(join(root, "bench"))
   .filter((file) => file.endsWith(".ts"))
   .map((file) => file.slice(0, -3))
   .filter((name) => wanted.length === 0 || wanted.includes(name));
-const { buildAll, benches } = await import("./build.mjs");
-await buildAll();
-await benches(names);
+const { build } = await import("./build.mjs");
+await build("all");
+await build("benches", ...names);
 for (const name of names) {
   console.log(`\n${name}`);
   const { run } = await import(pathToFileURL(join(root, `dist/bench/${name}.js`)));

@@ -1,6 +1,6 @@
 import { setTimeout } from "node:timers/promises";
 import type { DatabaseSyncInstance } from "@photostructure/sqlite";
-import { addMember, createOrganization, createPerson, randomPassword, type Account } from "./accounts";
+import { addMember, createOrganization, createPerson, randomPassword, setPassword, type Account } from "./accounts";
 import type { Auth } from "./auth";
 import type { Backend } from "./backend";
 import { outsideTransactions } from "./database";
@@ -47,7 +47,10 @@ const furtherOfficers: Member[] = [
 
 const membersOf: Record<DemoSize, Member[]> = { demo: team, large: [...team, ...furtherOfficers], empty: [admin] };
 
-/** Makes the first organisation and its people, and tells their new passwords: they are stored nowhere. */
+/**
+ * Makes the first organisation and its people, and tells their new passwords: they are stored nowhere. Until
+ * `forgetUnseen` they count as unseen.
+ */
 export async function createDemoAccounts(
   auth: Auth,
   database: DatabaseSyncInstance,
@@ -61,7 +64,10 @@ export async function createDemoAccounts(
     const password = signsIn ? randomPassword() : undefined;
     const userId = await createPerson(auth, { name, email, image }, password);
     const memberId = await addMember(auth, { userId, organizationId, role });
-    if (password) accounts.push({ name, email, role, password });
+    if (password) {
+      accounts.push({ name, email, role, password });
+      database.prepare("INSERT INTO unseen_account (userId, role) VALUES (?, ?)").run(userId, role);
+    }
     if (hasLeft) left.push(memberId);
     if (name === admin.name && size !== "empty") {
       const second = await createOrganization(auth, { name: "Osprey Hollow Lending", slug: "osprey-hollow" });
@@ -74,14 +80,36 @@ export async function createDemoAccounts(
   return accounts;
 }
 
-export function installDemoTask(database: DatabaseSyncInstance): void {
-  database.exec(
-    "CREATE TABLE IF NOT EXISTS demo_task (organizationId TEXT NOT NULL, size TEXT NOT NULL, leftMemberIds TEXT NOT NULL)",
-  );
+export function installDemoTables(database: DatabaseSyncInstance): void {
+  database.exec(`
+    CREATE TABLE IF NOT EXISTS demo_task (organizationId TEXT NOT NULL, size TEXT NOT NULL, leftMemberIds TEXT NOT NULL);
+    CREATE TABLE IF NOT EXISTS unseen_account (userId TEXT NOT NULL, role TEXT NOT NULL);
+  `);
   // Earlier versions forgot which organisation was the demo once it was filled.
   database.exec(`INSERT INTO demo_task
     SELECT id, CASE WHEN (SELECT COUNT(*) FROM member WHERE organizationId = organization.id) = 1 THEN 'empty' ELSE 'demo' END, '[]'
     FROM organization WHERE slug = 'tallowbridge' AND NOT EXISTS (SELECT 1 FROM demo_task)`);
+}
+
+/** A start that ended too early has told nobody the passwords, and would lock everybody out: there are new ones. */
+export async function renewUnseen(auth: Auth, database: DatabaseSyncInstance): Promise<Account[]> {
+  const rows = database
+    .prepare(
+      "SELECT user.id, name, email, role FROM unseen_account JOIN user ON user.id = userId ORDER BY unseen_account.rowid",
+    )
+    .all() as (Omit<Account, "password"> & { id: string })[];
+  const accounts: Account[] = [];
+  for (const { id, ...account } of rows) {
+    const password = randomPassword();
+    await setPassword(auth, id, password);
+    accounts.push({ ...account, password });
+  }
+  return accounts;
+}
+
+export async function forgetUnseen(database: DatabaseSyncInstance): Promise<void> {
+  await outsideTransactions(database);
+  database.exec("DELETE FROM unseen_account");
 }
 
 type Services = { database: DatabaseSyncInstance; mirror: Mirror; backend: Backend; stop: AbortSignal };

@@ -28,9 +28,13 @@ const service = await startWebService({
 
 endWith(() => service.close());
 
+// Before the demo data, which takes a while: nobody gets in without them.
+if (service.accounts.length > 0) process.send?.({ type: "accounts", accounts: service.accounts });
+process.on("message", (message) => message === "accounts seen" && void service.accountsSeen());
+
 const prepared = service.prepared.catch((error: Error) =>
   console.error("The demo data couldn't be made:", error.message),
 );
 const patience = new Promise((resolve) => setTimeout(resolve, PREPARATION_MS).unref());
 await Promise.race([prepared, patience]);
-process.send?.({ type: "ready", origin: service.origin, accounts: service.accounts });
+process.send?.({ type: "ready", origin: service.origin });

@@ -55,6 +55,16 @@ test("a first start makes the organisation and hands its people to the backend",
   }
 });
 
+test("accounts that a broken start told nobody get new passwords at the next", async () => {
+  const lost = service.accounts;
+  await service.close();
+  service = await start();
+  expect(service.accounts).toEqual(lost.map((account) => ({ ...account, password: expect.any(String) as string })));
+  expect((await submitSignIn(service.origin, lost[0]!, newHandOff())).status).toBe(401);
+  await signIn(service.origin, account("Nora"));
+  await service.accountsSeen();
+});
+
 test("from the page in the browser to a token that the backend can check", async () => {
   const nora = await signIn(service.origin, account("Nora"));
   const { body: session } = await nora.send<Session>("/api/auth/get-session");

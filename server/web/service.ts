@@ -10,7 +10,14 @@ import { isOpenAuthPath } from "./auth-paths";
 import { ADDRESS_HEADER, createAuth, type Auth } from "./auth";
 import { connectBackend } from "./backend";
 import { openStore, outsideTransactions, type Store } from "./database";
-import { createDemoAccounts, createDemoData, installDemoTask, type DemoSize } from "./demo";
+import {
+  createDemoAccounts,
+  createDemoData,
+  forgetUnseen,
+  installDemoTables,
+  renewUnseen,
+  type DemoSize,
+} from "./demo";
 import { notYet } from "./endpoint";
 import { createHandOff, type HandOff } from "./hand-off";
 import { internalEndpoints } from "./internal";
@@ -34,8 +41,9 @@ export type WebServiceOptions = {
 
 export type WebService = {
   origin: string;
-  /** Filled at the first start only. */
+  /** Those of the demo organisation, until `accountsSeen` says that somebody has their passwords. */
   accounts: Account[];
+  accountsSeen(): Promise<void>;
   /** Settles once the demo organisation has its data; fails when the backend couldn't make it. */
   prepared: Promise<void>;
   close(): Promise<void>;
@@ -84,7 +92,7 @@ export async function startWebService(options: WebServiceOptions): Promise<WebSe
     stopping.abort();
     return close(server, mirror, store);
   };
-  return { origin, accounts, prepared, close: stop };
+  return { origin, accounts, accountsSeen: () => forgetUnseen(store.database), prepared, close: stop };
 }
 
 async function listen(server: Server, origin: string | undefined): Promise<string> {
@@ -98,8 +106,8 @@ async function listen(server: Server, origin: string | undefined): Promise<strin
 
 /** All or nothing: half an organisation would look like a finished one at the next start. */
 async function firstAccounts(auth: Auth, { database }: Store, size: DemoSize): Promise<Account[]> {
-  installDemoTask(database);
-  if (database.prepare("SELECT 1 FROM user LIMIT 1").get()) return [];
+  installDemoTables(database);
+  if (database.prepare("SELECT 1 FROM user LIMIT 1").get()) return renewUnseen(auth, database);
   database.exec("BEGIN");
   try {
     const accounts = await createDemoAccounts(auth, database, size);

@@ -14,6 +14,11 @@ export class NativeError extends Error {
   }
 }
 
+/** A failure that nobody needs to search for in the code: its message says all. */
+export function expected(message: string, cause?: unknown): Error {
+  return Object.assign(new Error(message, { cause }), { stack: undefined });
+}
+
 export function describeError(error: unknown): string {
   return error instanceof Error && error.message ? error.message : "Unknown error.";
 }

@@ -1,4 +1,4 @@
-import { NativeError } from "./errors";
+import { DesktopInputError, NativeError } from "./errors";
 
 export type Log = (message: string, error?: unknown) => void;
 
@@ -12,10 +12,11 @@ export const log: Log = (message, error) => {
 function errorText(error: unknown): string {
   // The wrapper says nothing that its cause doesn't.
   if (error instanceof NativeError && error.cause !== undefined) return errorText(error.cause);
+  if (error instanceof DesktopInputError) return headline(error);
   if (!(error instanceof Error)) return typeof error === "string" ? error : `(${typeof error})`;
   const own = error.stack?.includes(error.message) ? error.stack : headline(error);
-  const cause = error.cause instanceof Error ? `\n  caused by ${headline(error.cause)}` : "";
-  return own + cause;
+  if (!(error.cause instanceof Error)) return own;
+  return `${own}${own.includes("\n") ? "\n  " : " "}(caused by ${headline(error.cause)})`;
 }
 
 const headline = ({ name, message }: Error) => `${name}: ${message}`;

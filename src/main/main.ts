@@ -1,7 +1,8 @@
 import { join, resolve } from "node:path";
 import { fileCredentials, systemCredentials } from "./credentials";
-import { log } from "./log";
 import { lockFirst } from "./lock-first";
+import { log } from "./log";
+import { hasCredentialStore, hasDisplay } from "./machine";
 import type { Shell } from "./shell/port";
 
 const dist = resolve(import.meta.dirname, "..");
@@ -10,7 +11,7 @@ const dist = resolve(import.meta.dirname, "..");
 process.stderr.on("error", () => {});
 
 const shell = await openShell();
-const keyInFile = !shell.packaged && process.env.VELTO_CREDENTIALS === "file";
+const keyInFile = !shell.packaged && !hasCredentialStore();
 
 // Electron gets ready only after this module has run to its end, but wants the schemes registered before.
 await new Promise<void>((goOn) => {
@@ -20,7 +21,11 @@ await new Promise<void>((goOn) => {
     credentials: keyInFile ? fileCredentials(join(shell.dataFolder, "credentials.json")) : systemCredentials,
     args: process.argv.slice(1),
     userAgent: () => `Velto (${process.platform})`,
-    onStarting: goOn,
+    onStarting: () => {
+      process.send?.({ type: "starting" });
+      if (keyInFile) say("No desktop session: the key of your sign-in is kept in a file of the data folder.");
+      goOn();
+    },
     onReady: once(announce),
   });
   void ended.finally(goOn);
@@ -36,23 +41,30 @@ async function openShell(): Promise<Shell> {
   };
   if (process.versions.electron) {
     const { ElectronShell } = await import("./shell/electron/shell");
-    return new ElectronShell({ ...common, ...(data && { dataFolder: join(data, "desktop") }) });
+    const resources = join(dist, "../resources");
+    return new ElectronShell({ ...common, resources, ...(data && { dataFolder: join(data, "desktop") }) });
   }
   const { ChromiumShell } = await import("./shell/chromium/shell");
   return new ChromiumShell({
     ...common,
     program: process.env.CHROMIUM ?? "chromium",
     dataFolder: join(data ?? ".velto", "desktop"),
-    headless: process.platform === "linux" && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY,
-    // Written for the person at the terminal; a link to open there must stay whole.
-    log: (message) => process.stderr.write(`[velto-desktop] ${message}\n`),
+    headless: !hasDisplay(),
+    log: say,
+    launcher: JSON.parse(process.env.VELTO_LAUNCHER ?? "[]") as string[],
   });
+}
+
+/** For the person at the terminal: a link to open there must stay whole. */
+function say(message: string): void {
+  process.stderr.write(`[velto-desktop] ${message}\n`);
 }
 
 function announce(): void {
   process.send?.({ type: "ready" });
   const folder = shell.packaged ? undefined : process.env.VELTO_SCREENSHOTS;
   if (folder) keepPictures(folder);
+  else if (!hasDisplay()) say("For pictures of the windows: npm start -- --screenshots DIR");
 }
 
 /** For looking at the program where there is no screen. */

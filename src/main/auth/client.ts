@@ -1,4 +1,4 @@
-import { DesktopInputError } from "../errors";
+import { DesktopInputError, expected } from "../errors";
 import type { Shell } from "../shell/port";
 import type { CookieJar } from "./cookies";
 
@@ -63,7 +63,7 @@ export function makeClient({ fetch, webUrl, userAgent, cookies, loaded, signal }
       return { status: response.status, body: isRedirect(response.status) ? "" : await response.text() };
     } catch (error) {
       if (timeout.aborted) throw new DesktopInputError(TIMED_OUT);
-      throw new Error("Velto can't be reached. Check your connection and try again.", { cause: error });
+      throw expected("Velto can't be reached. Check your connection and try again.", error);
     }
   };
 }

@@ -17,6 +17,11 @@ function electronProgram(): string | null {
   return program && existsSync(program) ? program : null;
 }
 
+interface NetworkLog {
+  constants: { logEventTypes: Record<string, number> };
+  events: { type: number; params?: { host?: string } }[];
+}
+
 const platforms: [string, string | null][] = [
   ["Chromium", process.execPath],
   ["Electron", electronProgram()],
@@ -49,13 +54,23 @@ describe.each(platforms)("%s", (_, program) => {
     const child = fork(join(folder, "program/program.mjs"), {
       execPath: program,
       execArgv: [],
-      env: { ...process.env, CONTRACT_FOLDER: folder },
+      env: { ...process.env, CONTRACT_FOLDER: folder, LANGUAGE: "de" },
     });
     child.on("message", ({ name, error }: { name: string; error: string | null }) => results.set(name, error));
     await new Promise((resolve) => child.once("exit", resolve));
   }, PATIENCE);
   afterAll(() => {
     if (folder) rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+  });
+
+  test.skipIf(!program)("calls nobody outside by itself", () => {
+    const file = join(folder, "network.json");
+    if (!existsSync(file)) return;
+    const { constants, events } = JSON.parse(readFileSync(file, "utf8")) as NetworkLog;
+    const lookUps = events.filter(({ type }) => type === constants.logEventTypes.HOST_RESOLVER_MANAGER_REQUEST);
+    const hosts = new Set(lookUps.map(({ params }) => params?.host));
+    hosts.delete(undefined);
+    expect([...hosts].filter((host) => !/127\.0\.0\.1|localhost|~notfound|velto\.invalid/.test(host!))).toEqual([]);
   });
 
   test.skipIf(!program).each(Object.keys(checks))("%s", (name) => {

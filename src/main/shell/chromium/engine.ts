@@ -2,6 +2,8 @@ import { type ChildProcess, spawn } from "node:child_process";
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import type { Readable, Writable } from "node:stream";
+import { ENGINE_ENVIRONMENT, ENGINE_SWITCHES } from "../../machine";
+import { isRecord, parseJson } from "../../validation/record";
 import { Connection } from "./connection";
 
 export interface EngineSettings {
@@ -13,12 +15,15 @@ export interface EngineSettings {
   switches?: string[];
 }
 
+/** Sends what is typed into a sign-in page to the engine's maker, in a form that is to tell nothing. */
+const LEAK_CHECK = "password_manager_leak_detection";
+
 /** The user's own settings may change these later. */
 const FIRST_PREFERENCES = {
   // Borrowers' data must not end up in the browser's own form memory.
   autofill: { profile_enabled: false, credit_card_enabled: false },
   credentials_enable_service: false,
-  profile: { password_manager_enabled: false },
+  profile: { password_manager_enabled: false, [LEAK_CHECK]: false },
   translate: { enabled: false },
   // Documents of a loan belong where the member wants them.
   download: { prompt_for_download: true },
@@ -33,16 +38,13 @@ export class Engine {
   constructor(settings: EngineSettings) {
     this.#settings = settings;
     const profile = profileOf(settings);
-    const preferences = join(profile, "Default", "Preferences");
-    if (!existsSync(preferences)) {
-      mkdirSync(dirname(preferences), { recursive: true, mode: 0o700 });
-      writeFileSync(preferences, JSON.stringify(FIRST_PREFERENCES));
-    }
+    preparePreferences(join(profile, "Default", "Preferences"));
     rmSync(portFile(settings), { force: true });
     // A group of its own: Ctrl+C in a terminal must reach this program only, which then ends the engine in order.
     this.#process = spawn(settings.program, switches(settings, profile), {
       stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
       detached: true,
+      env: { ...process.env, ...ENGINE_ENVIRONMENT },
     });
     const [, , , output, input] = this.#process.stdio;
     this.connection = new Connection(output as Writable, input as Readable);
@@ -69,6 +71,14 @@ export class Engine {
   }
 }
 
+function preparePreferences(file: string): void {
+  const present = existsSync(file) ? parseJson(readFileSync(file, "utf8")) : undefined;
+  if (isRecord(present) && isRecord(present.profile) && present.profile[LEAK_CHECK] === false) return;
+  mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
+  const profile = { ...(isRecord(present) && isRecord(present.profile) ? present.profile : {}), [LEAK_CHECK]: false };
+  writeFileSync(file, JSON.stringify(isRecord(present) ? { ...present, profile } : FIRST_PREFERENCES));
+}
+
 const profileOf = (settings: EngineSettings): string => join(settings.dataFolder, "profile");
 const portFile = (settings: EngineSettings): string => join(profileOf(settings), "DevToolsActivePort");
 
@@ -90,6 +100,7 @@ function switches(settings: EngineSettings, profile: string): string[] {
     "--autoplay-policy=no-user-gesture-required",
     // Without a network, calls between programs of this machine have no other address to meet at.
     "--allow-loopback-in-peer-connection",
+    ...Object.entries(ENGINE_SWITCHES).map(([name, value]) => `--${name}=${value}`),
     ...(settings.features.length > 0 ? [`--enable-features=${settings.features.join(",")}`] : []),
     // The engine refuses its sandbox to root and to nobody else.
     ...(asRoot ? ["--no-sandbox"] : []),

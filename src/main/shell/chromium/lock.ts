@@ -73,7 +73,11 @@ function identityOf(address: string): number | undefined {
 /** Null when somebody else has it. */
 function listen(address: string, answer: Answer): Promise<Server | null> {
   return new Promise((done, reject) => {
-    const server = createServer((socket) => void receive(socket, answer).catch(() => socket.destroy()));
+    const server = createServer((socket) => {
+      // Neither the lock nor who waits for its holder keeps the holder alive.
+      socket.unref();
+      receive(socket, answer).catch(() => socket.destroy());
+    });
     server.once("error", (error: NodeJS.ErrnoException) => {
       if (error.code === "EADDRINUSE") done(null);
       else reject(error);

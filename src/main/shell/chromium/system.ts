@@ -31,14 +31,11 @@ export function keepAbove(title: string): void {
   });
 }
 
-/** Makes this program, started the way it was started now, the desktop's handler for links of a scheme. */
-export function registerLinks(scheme: string): boolean {
-  if (process.platform !== "linux") return false;
+/** Lets the desktop start a command for links of a scheme. */
+export function registerLinks(scheme: string, command: string[]): boolean {
+  if (process.platform !== "linux" || command.length === 0) return false;
   const folder = join(process.env.XDG_DATA_HOME || join(homedir(), ".local/share"), "applications");
   const file = `${scheme}.desktop`;
-  // With the same data folder, so that the new process finds the running program and hands the link over.
-  const data = process.env.VELTO_DATA;
-  const command = [...(data ? ["env", `VELTO_DATA=${data}`] : []), process.execPath, process.argv[1] ?? ""];
   const lines = [
     "[Desktop Entry]",
     "Type=Application",

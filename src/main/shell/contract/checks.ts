@@ -32,6 +32,13 @@ export const checks: Record<string, Check> = {
     }
   },
 
+  "speaks US English, whatever the system speaks": async ({ shell }) => {
+    const window = await openPage(shell, "app");
+    const words = "return [navigator.language, (1234.5).toLocaleString()]";
+    assert.deepEqual(await run(shell, window, words), ["en-US", "1,234.5"]);
+    window.destroy();
+  },
+
   "knows the main document from frames inside it": async ({ shell }) => {
     const window = await openPage(shell, "app");
     const off = shell.handle("whoami", async ({ page, frame }) => {

@@ -41,7 +41,7 @@ async function inChromium(): Promise<{ shell: Shell; hand: Hand }> {
     bridges: { page: bridge, audio: bridge },
     headless: true,
     log: () => {},
-    switches: ["--use-fake-device-for-media-stream"],
+    switches: ["--use-fake-device-for-media-stream", `--log-net-log=${join(folder, "network.json")}`],
   });
   const send = async (page: Page, method: string): Promise<void> => {
     const { search } = new URL(page.url());
@@ -63,6 +63,7 @@ async function inElectron(): Promise<{ shell: Shell; hand: Hand }> {
   const electron = new ElectronShell({
     pages: join(folder, "pages"),
     bridges: { page: bridge, audio: bridge },
+    resources: folder,
     dataFolder: join(folder, "data"),
   });
   const windowOf = (page: Page) =>

@@ -35,7 +35,7 @@ export function lookOf(kind: Kind, platform: NodeJS.Platform, icon: string): Bro
         frame: false,
         transparent: true,
         backgroundColor: CLEAR,
-        ...(mac && { vibrancy: "popover", visualEffectState: "active" }),
+        ...(mac && { type: "panel", vibrancy: "popover", visualEffectState: "active" }),
         fullscreenable: false,
         maximizable: false,
         minimizable: false,

@@ -19,6 +19,7 @@ import {
   shell,
   systemPreferences,
 } from "electron";
+import { ENGINE_SWITCHES } from "../../machine";
 import { Emitter } from "../emitter";
 import type {
   AppEvents,
@@ -45,6 +46,8 @@ export interface ElectronSettings {
   development?: string;
   /** Built bridge scripts. */
   bridges: { page: string; audio: string };
+  /** Folder of the icons. */
+  resources: string;
   /** In place of the platform's own folder for this program. */
   dataFolder?: string;
 }
@@ -61,7 +64,6 @@ export class ElectronShell extends Emitter<AppEvents> implements Shell {
 
   readonly #settings: ElectronSettings;
   readonly #windows = new Map<number, ElectronWindow>();
-  readonly #resources = join(app.getAppPath(), "resources");
   #chatScheme = "";
   #leaving = false;
 
@@ -75,6 +77,7 @@ export class ElectronShell extends Emitter<AppEvents> implements Shell {
       app.setPath("userData", folder);
     }
     this.dataFolder = app.getPath("userData");
+    for (const [name, value] of Object.entries(ENGINE_SWITCHES)) app.commandLine.appendSwitch(name, value);
     const development = this.packaged ? undefined : settings.development;
     this.pages = development ? { origin: new URL(development).origin } : { folder: settings.pages };
 
@@ -150,7 +153,7 @@ export class ElectronShell extends Emitter<AppEvents> implements Shell {
   open({ kind, title, bounds, min, args }: WindowOptions): Window {
     const audio = kind === "audio";
     const window = new BrowserWindow({
-      ...lookOf(kind, this.platform, join(this.#resources, "icon.png")),
+      ...lookOf(kind, this.platform, join(this.#settings.resources, "icon.png")),
       ...bounds,
       ...(min && { minWidth: min.width, minHeight: min.height }),
       title,
@@ -175,7 +178,9 @@ export class ElectronShell extends Emitter<AppEvents> implements Shell {
     });
     if (kind === "call") {
       window.setAlwaysOnTop(true, "floating");
-      window.setVisibleOnAllWorkspaces(true, { visibleOnFullScreen: true });
+      // A panel is over full-screen programs by its nature. Changing the program's own kind for it hides all windows for
+      // a moment, at each call.
+      window.setVisibleOnAllWorkspaces(true, { visibleOnFullScreen: true, skipTransformProcessType: true });
     }
     const { id } = window.webContents;
     const opened = new ElectronWindow(window);
@@ -255,7 +260,7 @@ export class ElectronShell extends Emitter<AppEvents> implements Shell {
   }
   tray(show: () => void, quit: () => void): Off {
     const names: Partial<Record<NodeJS.Platform, string>> = { darwin: "trayTemplate.png", win32: "icon.ico" };
-    const image = nativeImage.createFromPath(join(this.#resources, names[this.platform] ?? "icon.png"));
+    const image = nativeImage.createFromPath(join(this.#settings.resources, names[this.platform] ?? "icon.png"));
     if (this.platform === "darwin") image.setTemplateImage(true);
     const tray = new Tray(image);
     tray.setToolTip("Velto");
