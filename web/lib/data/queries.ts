@@ -11,8 +11,8 @@ export function useFastQuery<Read extends Query>(query: Read, args?: FunctionArg
   const inherited = useRouteArguments(query);
   const used = args ?? inherited;
   if (!used) throw missingPreload(query);
-  const { queryKey, staleTime } = queryOptions(query, used);
-  return useSuspenseQuery<FunctionReturnType<Read>>({ queryKey, staleTime }).data;
+  const { enabled: _always, ...options } = queryOptions(query, used);
+  return useSuspenseQuery<FunctionReturnType<Read>>(options).data;
 }
 
 export interface PreloadedSnapshot {

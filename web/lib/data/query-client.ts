@@ -18,9 +18,17 @@ export const queryClient = new QueryClient({
 });
 convexQueries.connect(queryClient);
 
+/** How long a read stays live when nobody shows it: the way back to a screen is a matter of minutes. */
+const SCREEN_LIFETIME = 300_000;
+/** Each letter of a search is a read of its own, which nobody comes back to. */
+const TYPED_LIFETIME = 5000;
+const TYPED_ARGUMENTS = ["search", "searchQuery"];
+
 export function queryOptions<Read extends Query>(query: Read, args: FunctionArgs<Read> | "skip") {
   const queryKey: LiveQueryKey = ["convexQuery", getFunctionName(query), args];
-  return { queryKey, staleTime: Infinity, enabled: args !== "skip" };
+  const isTyped = args !== "skip" && TYPED_ARGUMENTS.some((name) => Boolean((args as Record<string, unknown>)[name]));
+  const gcTime = isTyped ? TYPED_LIFETIME : SCREEN_LIFETIME;
+  return { queryKey, staleTime: Infinity, gcTime, enabled: args !== "skip" };
 }
 
 /** The cached result of a backend read, or nothing when it isn't there. */
