@@ -27,9 +27,7 @@ export const CollapsibleSection = Details.extend({
             const section = this.type.create(open, [detailsSummary.create(), detailsContent.create()]);
             // Inside the section, past its headline, inside its content.
             const place = 1 + section.child(0).nodeSize + 1;
-            tr.step(
-              new ReplaceAroundStep(start, end, start, end, new Slice(Fragment.from(section), 0, 0), place, true),
-            );
+            tr.step(new ReplaceAroundStep(start, end, start, end, new Slice(Fragment.from(section), 0, 0), place));
             tr.setSelection(TextSelection.create(tr.doc, start + 2));
           }
           return true;
@@ -48,7 +46,7 @@ export const CollapsibleSection = Details.extend({
             const from = pos + 1 + headline.nodeSize + 1;
             const first = paragraph.create(null, headline.content);
             const slice = new Slice(Fragment.from(first), 0, 0);
-            tr.step(new ReplaceAroundStep(pos, end, from, from + body.content.size, slice, first.nodeSize, true));
+            tr.step(new ReplaceAroundStep(pos, end, from, from + body.content.size, slice, first.nodeSize));
             tr.setSelection(TextSelection.create(tr.doc, pos + 1));
           }
           return true;

@@ -9,11 +9,17 @@ import { CollapsibleSection } from "./collapsible-section";
 /** Emoji are drawn by the system. Pictures from elsewhere would tell a stranger who reads which notes. */
 const emojis = gitHubEmojis.map((emoji) => ({ ...emoji, fallbackImage: undefined }));
 
-/** The key that the toolbar names, beside the package's own. */
-const StrikeKey = Extension.create({
-  name: "strikeKey",
+const FormattingKeys = Extension.create({
+  name: "formattingKeys",
+  // After the formats themselves.
+  priority: 50,
   addKeyboardShortcuts() {
-    return { "Mod-Shift-x": () => this.editor.commands.toggleStrike() };
+    return {
+      // As the toolbar names it, beside the package's own.
+      "Mod-Shift-x": () => this.editor.commands.toggleStrike(),
+      // Where nothing can be bold, as in code, the key still means the text and not the sidebar.
+      "Mod-b": () => true,
+    };
   },
 });
 
@@ -28,6 +34,6 @@ export function getEditorKit({ enableEmoticons }: { enableEmoticons: boolean }):
     DetailsContent,
     Markdown,
     Emoji.configure({ emojis, enableEmoticons }),
-    StrikeKey,
+    FormattingKeys,
   ];
 }

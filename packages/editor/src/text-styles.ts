@@ -19,7 +19,8 @@ export const isStyled = (editor: Editor, value: TextStyle): boolean =>
   value === 0 ? editor.isActive("paragraph") : editor.isActive("heading", { level: value });
 
 export const canStyle = (editor: Editor, value: TextStyle): boolean =>
-  value === 0 ? editor.can().setParagraph() : editor.can().setHeading({ level: value as Level });
+  isStyled(editor, value) ||
+  (value === 0 ? editor.can().setParagraph() : editor.can().setHeading({ level: value as Level }));
 
 export function applyStyle(editor: Editor, value: TextStyle): void {
   const chain = editor.chain().focus();

@@ -206,7 +206,7 @@ export function BubbleMenu() {
               render={<MenuTrigger />}
             />
             <MenuPortal container={toolbar}>
-              <MenuPositioner sideOffset={8} align="start">
+              <MenuPositioner sideOffset={8} align="start" disableAnchorTracking={false}>
                 <MenuPopup aria-label="List" finalFocus={toText}>
                   {LISTS.map(({ text, run }, index) => (
                     <MenuCheckboxItem

@@ -1,0 +1,102 @@
+import { Editor } from "@tiptap/core";
+import { PlainText } from "../plain-text";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import type { SyncApi, SyncClient } from "./exchange";
+import { createLatestVersionWatch } from "./latest-version-watch";
+import { syncExtension } from "./sync-extension";
+
+const EMPTY = { type: "doc", content: [{ type: "paragraph" }] };
+const api = {
+  getSteps: "getSteps",
+  submitSteps: "submitSteps",
+  submitSnapshot: "submitSnapshot",
+} as unknown as SyncApi;
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+const settled = () => vi.advanceTimersByTimeAsync(0);
+
+/** One editor on a server that answers when the test says so. */
+function open() {
+  const calls: { name: string; args: Record<string, unknown>; answer: (value?: unknown) => void; fail: () => void }[] =
+    [];
+  const ask = (name: unknown, args: unknown) =>
+    new Promise((answer, refuse) =>
+      calls.push({
+        name: name as string,
+        args: args as Record<string, unknown>,
+        answer,
+        fail: () => refuse(new Error("No connection")),
+      }),
+    );
+  const watch = createLatestVersionWatch();
+  const errors: string[] = [];
+  const extension = syncExtension(
+    { query: ask, mutation: ask } as unknown as SyncClient,
+    "LAK-001",
+    api,
+    { content: EMPTY, version: 1, needsCreation: false },
+    { watch, onSyncError: ({ message }) => errors.push(message) },
+  );
+  const editor = new Editor({ content: EMPTY, extensions: [PlainText, extension] });
+  vi.advanceTimersByTime(1);
+  const next = async () => {
+    await settled();
+    return calls.shift()!;
+  };
+  const type = (text: string) => editor.commands.insertContent(text);
+  const leaves = () => window.dispatchEvent(new Event("beforeunload", { cancelable: true }));
+  return { calls, next, watch, errors, editor, type, leaves };
+}
+
+it("sends nothing before a member is signed in, then one request at a time, then the whole text", async () => {
+  const { calls, next, watch, editor, type, leaves } = open();
+  type("a");
+  expect(calls).toEqual([]);
+  expect(leaves()).toBe(false);
+  watch.set(1);
+  const first = await next();
+  expect(first.args).toMatchObject({ id: "LAK-001", version: 1 });
+  type("b");
+  type("c");
+  expect(calls).toEqual([]);
+  first.answer({ status: "synced" });
+  const second = await next();
+  expect([second.args.version, (second.args.steps as string[]).length]).toEqual([2, 2]);
+  second.answer({ status: "synced" });
+  await settled();
+  expect(leaves()).toBe(true);
+  await vi.advanceTimersByTimeAsync(999);
+  expect(calls).toEqual([]);
+  await vi.advanceTimersByTimeAsync(1);
+  const snapshot = await next();
+  expect([snapshot.name, snapshot.args.version, JSON.parse(snapshot.args.content as string)]).toEqual([
+    "submitSnapshot",
+    4,
+    editor.getJSON(),
+  ]);
+  editor.destroy();
+});
+
+it("keeps what a failure left, tries again with the next change, and hands it over on closing", async () => {
+  const { calls, next, watch, errors, editor, type } = open();
+  watch.set(1);
+  await settled();
+  type("a");
+  (await next()).fail();
+  await settled();
+  expect(errors).toEqual(["No connection"]);
+  type("b");
+  const again = await next();
+  expect(again.args.steps).toHaveLength(2);
+  editor.destroy();
+  const last = await next();
+  expect(last.args).toEqual(again.args);
+  again.answer({ status: "synced" });
+  // The first request had arrived: the second one learns that its steps are there.
+  const { steps, clientId } = last.args as { steps: string[]; clientId: number };
+  last.answer({ status: "needs-rebase", steps, clientIds: steps.map(() => clientId) });
+  await vi.advanceTimersByTimeAsync(5000);
+  expect([errors, calls]).toEqual([["No connection"], []]);
+});
