@@ -52,6 +52,12 @@ const LOOKS = {
   toolbar: { variant: "outline", size: "icon-sm", children: <FilterTwo16 /> },
 } as const;
 
+/** The toolbar's button, which stays when the last filter goes. */
+export function addFilterButton(near: Element): Element | null {
+  const button = near.querySelector("[data-shortcut-key=F][data-shortcut=main]");
+  return button ?? (near.parentElement && addFilterButton(near.parentElement));
+}
+
 export type AddFilterButtonProps = { filters: ColumnFiltersState; variant?: Variant };
 
 export function AddFilterButton({ filters, variant = "toolbar" }: AddFilterButtonProps) {

@@ -40,7 +40,8 @@ function Grid({ columns, holdTracks = false, className, style, ...props }: Table
       ref={ref}
       role="table"
       data-slot="table"
-      className={cn("grid min-h-0 min-w-0 content-start overflow-x-auto overscroll-x-contain", className)}
+      // What takes the focus must not come to rest below the heads, which stay while the rows scroll.
+      className={cn("grid min-h-0 min-w-0 scroll-pt-9 content-start overflow-x-auto overscroll-x-contain", className)}
       style={{ gridTemplateColumns: gridTracks(columns, compact, held), ...style }}
       {...props}
     />

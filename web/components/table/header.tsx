@@ -55,7 +55,8 @@ const MARKS = { none: ChevronUpDown, ascending: ArrowUp16, descending: ArrowDown
 
 /**
  * Pulled outward, so that its text stands over the values: the mark hangs beyond the text in right-aligned columns and
- * is out of the flow in centred ones. The last column has only the cell's inset for it.
+ * is out of the flow in centred ones. The last column has only the cell's inset for it, where the mark's empty side is
+ * cut off to keep it apart from the text.
  */
 function SortButton({ sort, onClick, children }: SortButtonProps) {
   const Mark = MARKS[sort];
@@ -65,10 +66,10 @@ function SortButton({ sort, onClick, children }: SortButtonProps) {
       size="xs"
       data-sorted={sort === "none" ? undefined : ""}
       onClick={onClick}
-      className="-mx-[9px] min-w-0 shrink rounded-4xl font-medium text-muted-foreground group-last/header:me-0 group-data-[align=right]/header:-me-[25px] group-last/header:group-data-[align=right]/header:-me-3 group-last/header:group-data-[align=right]/header:gap-0 group-last/header:group-data-[align=right]/header:pe-0 data-sorted:text-foreground"
+      className="-mx-[9px] min-w-0 shrink rounded-4xl font-medium text-muted-foreground group-last/header:me-0 group-data-[align=right]/header:-me-[25px] group-last/header:group-data-[align=right]/header:-me-3 group-last/header:group-data-[align=right]/header:gap-[2.5px] group-last/header:group-data-[align=right]/header:overflow-x-clip group-last/header:group-data-[align=right]/header:pe-0 data-sorted:text-foreground"
     >
       <span className="truncate">{children}</span>
-      <Mark className="mx-0! size-3! group-data-[align=center]/header:absolute group-data-[align=center]/header:-end-1.5" />
+      <Mark className="mx-0! size-3! group-data-[align=center]/header:absolute group-data-[align=center]/header:-end-1.5 group-last/header:group-data-[align=right]/header:-me-[2.5px]!" />
     </Button>
   );
 }

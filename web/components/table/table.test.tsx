@@ -152,3 +152,40 @@ test("removing a chip forgets what was still being typed into it", async () => {
   await new Promise((resolve) => setTimeout(resolve, 400));
   expect(storedFilters()).toEqual([]);
 });
+
+test("the keyboard keeps its place when chips go, and the wheel leaves their numbers alone", async () => {
+  const filters = [
+    { id: "borrower", value: { operator: "contains", values: ["Borrower"] } },
+    { id: "amount", value: { operator: "after", values: [-5] } },
+  ];
+  const { screen } = setUp({ filters });
+  await screen;
+  const amount = page.getByRole("spinbutton", { name: "Amount value" });
+  await amount.click();
+  await userEvent.wheel(amount, { delta: { y: 100 }, times: 2 });
+  await expect.element(amount).toHaveValue(-5);
+
+  const press = async (name: string) => {
+    (page.getByRole("button", { name }).element() as HTMLElement).focus();
+    await userEvent.keyboard("{Enter}");
+  };
+  await press("Remove borrower filter");
+  await expect.element(page.getByRole("button", { name: "Remove amount filter" })).toHaveFocus();
+  await press("Remove amount filter");
+  await expect.element(page.getByRole("button", { name: "Add filter" })).toHaveFocus();
+});
+
+test("a row that takes the focus comes to rest below the heads, and is counted as it is shown", async () => {
+  const { screen } = setUp({ count: 40 });
+  await screen;
+  await userEvent.click(page.getByRole("button", { name: "Amount" }));
+  await expect.element(page.getByRole("row").nth(1).getByRole("checkbox")).toHaveAccessibleName("Select row 1");
+
+  const table = page.getByRole("table").element();
+  table.scrollTop = 600;
+  const rows = [...table.querySelectorAll<HTMLElement>("[data-slot=table-row]")];
+  const heads = table.querySelector("[data-slot=table-head]")!.getBoundingClientRect();
+  const hidden = rows.findLast((row) => row.getBoundingClientRect().top < heads.bottom)!;
+  hidden.focus();
+  await expect.poll(() => hidden.getBoundingClientRect().top).toBeGreaterThanOrEqual(heads.bottom);
+});

@@ -61,7 +61,8 @@ function Choice({ label, items, value, onChange }: ChoiceProps) {
       <FieldLabel>{label}</FieldLabel>
       <Select items={items} value={value} onValueChange={(next) => next !== null && onChange(next)}>
         <SelectTrigger size="sm" aria-label={label}>
-          <SelectValue />
+          {/* The empty value is a choice as well, not the lack of one. */}
+          <SelectValue className={value === "" ? "data-placeholder:text-foreground" : undefined} />
         </SelectTrigger>
         <SelectPopup>
           {items.map((item) => (

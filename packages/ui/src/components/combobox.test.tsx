@@ -54,6 +54,22 @@ it("takes the first match on Enter and keeps the choice on Escape", async () => 
   expect(chips()).toEqual(["Ravi Subramaniam"]);
 });
 
+it("can be searched again once something is chosen", async () => {
+  await render(
+    <Combobox items={PEOPLE} defaultValue={PEOPLE[1]}>
+      <ComboboxInput aria-label="Person" />
+      {list}
+    </Combobox>,
+  );
+  const input = page.getByRole("combobox", { name: "Person" });
+  await input.click();
+  await userEvent.keyboard("ravi{Enter}");
+  await expect.element(input).toHaveValue("Ravi Subramaniam");
+  await expect.element(page.getByRole("listbox")).not.toBeInTheDocument();
+  await userEvent.keyboard("dana{Enter}");
+  await expect.element(input).toHaveValue("Dana Whitfield");
+});
+
 it("opens as wide as the chips box", async () => {
   await render(<Recipients />);
   await page.getByRole("combobox", { name: "To" }).click();

@@ -55,7 +55,7 @@ export function LoansTable({
       <div ref={frame} aria-busy={isStale} className="relative flex min-h-0 flex-1 flex-col">
         <ScrollArea
           className={cn(
-            "[&>[data-slot=scroll-area-viewport]]:isolate [&>[data-slot=scroll-area-viewport]]:bg-background [&>[data-slot=scroll-area-viewport]]:[overflow-anchor:none]",
+            "[&>[data-slot=scroll-area-viewport]]:isolate [&>[data-slot=scroll-area-viewport]]:scroll-pt-10 [&>[data-slot=scroll-area-viewport]]:bg-background [&>[data-slot=scroll-area-viewport]]:[overflow-anchor:none]",
             isStale && "opacity-60 transition-opacity delay-150",
           )}
         >

@@ -56,7 +56,11 @@ export function ChipsField({ label, items }: ChipsFieldProps) {
             </ComboboxChip>
           ) : (
             chosen.map((item) => (
-              <ComboboxChip key={item.value} aria-label={item.label}>
+              <ComboboxChip
+                key={item.value}
+                aria-label={item.label}
+                removeProps={{ "aria-label": `Remove ${item.label}` }}
+              >
                 {item.label}
               </ComboboxChip>
             ))

@@ -7,10 +7,13 @@ import { useCellContext } from "../table-contexts";
 export function CheckboxCell(props: ComponentProps<typeof TableCheckbox>) {
   const { row } = useCellContext();
   return (
-    <Subscribe source={row.table.atoms.rowSelection} selector={() => row.getIsSelected()}>
-      {(selected) => (
+    <Subscribe
+      source={row.table.store}
+      selector={() => ({ selected: row.getIsSelected(), position: row.getDisplayIndex() + 1 })}
+    >
+      {({ selected, position }) => (
         <TableCheckbox
-          aria-label={`Select row ${row.index + 1}`}
+          aria-label={`Select row ${position}`}
           {...props}
           checked={selected}
           disabled={!row.getCanSelect()}

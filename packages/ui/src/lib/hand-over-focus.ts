@@ -1,0 +1,13 @@
+/**
+ * For what is about to disappear under the focus, such as a row or a chip: the first of its neighbours that is there gets
+ * it. Otherwise the next Tab would begin at the top of the window.
+ */
+export function handOverFocus(leaving: Element, ...heirs: (Element | null | undefined)[]): void {
+  if (!leaving.contains(document.activeElement)) return;
+  const isHeir = (element: unknown): element is HTMLElement =>
+    element instanceof HTMLElement && !leaving.contains(element);
+  const heir = heirs.find(isHeir);
+  heir?.focus();
+  // A button that only works again once the other is gone.
+  if (document.activeElement !== heir) requestAnimationFrame(() => heir?.focus());
+}
