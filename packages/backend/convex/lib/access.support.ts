@@ -53,7 +53,6 @@ const ODD_NAMES: Record<string, TableNames | "loanKey" | "text"> = {
   "loanFindings:id": "ausFindings",
   findingsId: "ausFindings",
   entryId: "documents",
-  entryIds: "documents",
   logicalDocumentId: "documents",
   notificationId: "notificationEvents",
   "documentReviewThreads:eventId": "documentReviewComments",
@@ -95,7 +94,7 @@ const upperFirst = (text: string) => text.charAt(0).toUpperCase() + text.slice(1
  * where `membershipId` leads, and `id` to the table of its module. "text" names no row, null can't be told.
  */
 export function tableOf(name: string, module: string): TableNames | "loanKey" | "text" | null {
-  const odd = ODD_NAMES[`${module}:${name}`] ?? ODD_NAMES[name];
+  const odd = ODD_NAMES[`${module}:${name}`] ?? ODD_NAMES[name.replace(/Ids$/, "Id")];
   if (odd) return odd;
   if (name === "loanKey") return "loanKey";
   if (!isIdName(name)) return "text";

@@ -1,7 +1,7 @@
 import { fullNameOf } from "@velto/loan/people/full-name";
 import type { Doc, Id, TableNames } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
-import { relatedFields, renewedLoan } from "./loan/loanCopies";
+import { relatedFields, renewedLoan, sharesRelations } from "./loan/loanCopies";
 import { LoanCounting } from "./loan/loanCounts";
 import { contactSearchText, peopleOf } from "./loan/loanPeople";
 
@@ -18,49 +18,45 @@ interface Change {
 }
 
 async function follow(ctx: MutationCtx, changes: Map<Id<Followed>, Change>): Promise<void> {
-  const loans = new Map<Id<"newLoans">, Doc<"newLoans"> | null | "unchanged">();
+  const loans = new Map<Id<"newLoans">, Doc<"newLoans"> | null>();
+  /** Loans of which something else than their own row changed. */
+  const related = new Set<Id<"newLoans">>();
   for (const [id, { table, before }] of changes) {
     if (table === "newLoans") {
       loans.set(id as Id<"newLoans">, before as Doc<"newLoans"> | null);
       continue;
     }
     const after = await ctx.db.get(id);
-    if (table === "contacts") {
-      if (after) await renewContact(ctx, after as Doc<"contacts">);
-      continue;
-    }
-    for (const row of [before, after])
-      if (row && "loanId" in row && !loans.has(row.loanId)) loans.set(row.loanId, "unchanged");
+    if (table === "contacts" && after) await renewContact(ctx, after as Doc<"contacts">);
+    for (const row of [before, after]) if (row && "loanId" in row) related.add(row.loanId);
   }
   const counting = new LoanCounting();
-  for (const [id, known] of loans) {
+  for (const id of new Set([...loans.keys(), ...related])) {
     const loan = await ctx.db.get(id);
-    const before = known === "unchanged" ? loan : known;
-    const after = loan && (await renewLoan(ctx, loan, before));
+    const before = loans.has(id) ? loans.get(id)! : loan;
+    const isAlone = !related.has(id) && loan !== null && before !== null && sharesRelations(loan, before);
+    const after = loan && (await (isAlone ? storeRenewed(ctx, loan, before) : renewWithRelations(ctx, loan, before)));
     counting.change(before, after);
   }
   await counting.store(ctx);
 }
 
-async function renewLoan(ctx: MutationCtx, loan: Doc<"newLoans">, before: Doc<"newLoans"> | null) {
+async function renewWithRelations(ctx: MutationCtx, loan: Doc<"newLoans">, before: Doc<"newLoans"> | null) {
   const people = await peopleOf(ctx, loan._id);
   for (const person of people) {
     const fullName = fullNameOf(person);
     if (person.fullName !== fullName) await ctx.db.patch(person._id, { fullName });
   }
-  const related = await relatedFields(ctx, loan, people);
+  const current = { ...loan, ...(await relatedFields(ctx, loan, people)) };
   // Most letters that somebody types show in no list.
-  if (
-    loan === before &&
-    Object.entries(related).every(([field, copy]) => isSame(copy, loan[field as keyof typeof loan]))
-  )
-    return loan;
-  const renewed = renewedLoan(loan, before, related);
+  return loan === before && sharesRelations(current, loan) ? loan : storeRenewed(ctx, current, before);
+}
+
+async function storeRenewed(ctx: MutationCtx, loan: Doc<"newLoans">, before: Doc<"newLoans"> | null) {
+  const renewed = renewedLoan(loan, before);
   await ctx.db.replace(loan._id, renewed);
   return renewed;
 }
-
-const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
 
 async function renewContact(ctx: MutationCtx, contact: Doc<"contacts">): Promise<void> {
   const searchText = contactSearchText(contact);

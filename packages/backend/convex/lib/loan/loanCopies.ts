@@ -19,14 +19,23 @@ type DerivedField =
   | "leadSourceId"
   | "campaignId";
 /** What follows from the loan's people, subject property and active scenario. */
-type RelatedField =
-  | "borrowerName"
-  | "email"
-  | "primaryContactId"
-  | "shortSummary"
-  | "purpose"
-  | "subjectPropertyState"
-  | "searchText";
+const RELATED_FIELDS = [
+  "borrowerName",
+  "email",
+  "primaryContactId",
+  "shortSummary",
+  "purpose",
+  "subjectPropertyState",
+  "searchText",
+] as const;
+type RelatedField = (typeof RELATED_FIELDS)[number];
+
+const RELATIONS = [...RELATED_FIELDS, "subjectPropertyId", "activeScenarioId", "teamIdentifier", "loanNumber"] as const;
+
+/** Whether both rows say the same of people, property and scenario. */
+export function sharesRelations(one: Loan, other: Loan): boolean {
+  return RELATIONS.every((field) => JSON.stringify(one[field]) === JSON.stringify(other[field]));
+}
 
 /** What can be set on a loan. Everything else on its row is a copy for lists and searches. */
 export type LoanPatch = Partial<Omit<LoanFields, DerivedField | RelatedField | "orgId">>;
@@ -75,12 +84,11 @@ export async function relatedFields(
  * The row with its copies. `before` is the row before the change, or null for a new loan: a changed loan was updated now,
  * and funded when it enters post-closing, unless the change itself says otherwise.
  */
-export function renewedLoan(loan: Loan, before: Loan | null, related: Pick<Loan, RelatedField>): Loan {
+export function renewedLoan(loan: Loan, before: Loan | null): Loan {
   const now = Date.now();
   const isFunded = loan.stage === "postClosing" && before !== null && before.stage !== "postClosing";
   const renewed = {
     ...loan,
-    ...related,
     updatedAt: before?.updatedAt === loan.updatedAt ? now : loan.updatedAt,
     // A loan that leaves post-closing again keeps the time at which it was first funded.
     closedAt: isFunded && before.closedAt === loan.closedAt ? now : loan.closedAt,
