@@ -82,13 +82,7 @@ export async function startPrograms({ chromium, demo, screenshots, pages, links 
     if (stopping) return;
     const child = spawnProgram(name, env, args);
     children.set(name, child);
-    child.on("message", (message) => {
-      if (message?.type === "accounts") {
-        printAccounts(message.accounts);
-        child.send("accounts seen");
-      }
-      if (message?.type === "starting") tellAddresses(addresses);
-    });
+    child.on("message", (message) => message?.type === "starting" && tellAddresses(addresses));
     void ended(child).then((code) => {
       if (children.get(name) !== child) return;
       if (!stopping) process.exitCode = code;
@@ -172,16 +166,6 @@ function listen(port) {
       server.close(() => done(found));
     });
   });
-}
-
-function printAccounts(accounts) {
-  console.log("\nAccounts of the demo organisation (shown once):\n");
-  const width = (key) => Math.max(...accounts.map((account) => account[key].length));
-  for (const { name, role, email, password } of accounts)
-    console.log(
-      `  ${name.padEnd(width("name"))}  ${role.padEnd(width("role"))}  ${email.padEnd(width("email"))}  ${password}`,
-    );
-  console.log("");
 }
 
 function readJson(path) {

@@ -7,6 +7,8 @@ import { multiSession, organization } from "better-auth/plugins";
 import { backendTokenPlugins } from "./backend-token";
 import { installTriggers, type Store } from "./database";
 import { handOffPlugin, type HandOff } from "./hand-off";
+import { passwords, TooManyTries } from "./passwords";
+import type { Tries } from "./tries";
 import { accessControl, isOrganizationRole, organizationRoles } from "@velto/definitions/organization-roles";
 
 export const ADDRESS_HEADER = "x-velto-address";
@@ -16,12 +18,13 @@ export type Auth = Awaited<ReturnType<typeof createAuth>>;
 
 type Options = {
   store: Store;
+  tries: Tries;
   origin: string;
   handOff: HandOff;
   sendInvitation: (invitation: Invitation) => Promise<void>;
 };
 
-export async function createAuth({ store, origin, handOff, sendInvitation }: Options) {
+export async function createAuth({ store, tries, origin, handOff, sendInvitation }: Options) {
   const { database, secret } = store;
   const auth = betterAuth({
     baseURL: origin,
@@ -36,6 +39,7 @@ export async function createAuth({ store, origin, handOff, sendInvitation }: Opt
       disableSignUp: true,
       minPasswordLength: PASSWORD_LENGTH.least,
       maxPasswordLength: PASSWORD_LENGTH.most,
+      password: passwords,
     },
     user: {
       additionalFields: {
@@ -43,9 +47,12 @@ export async function createAuth({ store, origin, handOff, sendInvitation }: Opt
         lastOrganizationId: { type: "string", input: false, required: false, returned: false },
       },
     },
-    rateLimit: { enabled: true, customRules: { "/get-session": false, "/convex/token": false, "/convex/jwks": false } },
+    rateLimit: {
+      enabled: true,
+      customRules: { "/get-session": false, "/change-password": false, "/convex/token": false, "/convex/jwks": false },
+    },
     advanced: { ipAddress: { ipAddressHeaders: [ADDRESS_HEADER] } },
-    hooks: { before: beforeRequest, after: endOtherSessions },
+    hooks: { before: beforeRequest(tries), after: afterRequest(tries) },
     plugins: [
       organization({
         ac: accessControl,
@@ -72,19 +79,26 @@ export async function createAuth({ store, origin, handOff, sendInvitation }: Opt
  * Asked to end the other sessions, the library would also replace this one, and the workspace would start afresh.
  * Asked to resend an invitation, it would keep the role of the first one: every invitation is a new one instead.
  */
-const beforeRequest = createAuthMiddleware(async (ctx) => {
-  if (ctx.path === "/change-password") return { context: { body: { ...ctx.body, revokeOtherSessions: false } } };
-  if (ctx.path === "/organization/invite-member") return { context: { body: { ...ctx.body, resend: false } } };
-});
+const beforeRequest = (tries: Tries) =>
+  createAuthMiddleware(async (ctx) => {
+    if (ctx.path === "/organization/invite-member") return { context: { body: { ...ctx.body, resend: false } } };
+    if (ctx.path !== "/change-password") return;
+    // Whoever finds a computer open could guess here what the sign-in page protects.
+    const session = await getSessionFromCtx(ctx);
+    if (session && !tries.take(session.user.email)) throw new TooManyTries();
+    return { context: { body: { ...ctx.body, revokeOtherSessions: false } } };
+  });
 
-const endOtherSessions = createAuthMiddleware(async (ctx) => {
-  if (ctx.path !== "/change-password" || ctx.context.returned instanceof APIError) return;
-  const current = ctx.context.session ?? (await getSessionFromCtx(ctx));
-  if (!current) return;
-  const sessions = await ctx.context.internalAdapter.listSessions(current.user.id);
-  const others = sessions.map(({ token }) => token).filter((token) => token !== current.session.token);
-  if (others.length > 0) await ctx.context.internalAdapter.deleteSessions(others);
-});
+const afterRequest = (tries: Tries) =>
+  createAuthMiddleware(async (ctx) => {
+    if (ctx.path !== "/change-password" || ctx.context.returned instanceof APIError) return;
+    const current = ctx.context.session ?? (await getSessionFromCtx(ctx));
+    if (!current) return;
+    tries.succeeded(current.user.email);
+    const sessions = await ctx.context.internalAdapter.listSessions(current.user.id);
+    const others = sessions.map(({ token }) => token).filter((token) => token !== current.session.token);
+    if (others.length > 0) await ctx.context.internalAdapter.deleteSessions(others);
+  });
 
 function organizationRules(database: DatabaseSyncInstance, sendInvitation: Options["sendInvitation"]) {
   return {

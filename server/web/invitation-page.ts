@@ -11,9 +11,10 @@ import {
   type OpenInvitation,
 } from "./invitations";
 import { errorLine, field, showMessage, showPage } from "./page";
+import { unlessCrowded } from "./passwords";
 import { readForm } from "./request";
 import { roleLabels } from "@velto/definitions/organization-roles";
-import type { Tries } from "./tries";
+import { TOO_MANY_TRIES, type Tries } from "./tries";
 
 type Services = { auth: Auth; database: DatabaseSyncInstance; secret: string; tries: Tries };
 
@@ -36,8 +37,10 @@ export function invitationPage({ auth, database, secret, tries }: Services): Hon
     const refuse = (status: 400 | 401 | 429, error: string) => showForm(context, invitation, { status, error, name });
     const problem = invitation.person === "known" ? undefined : checkAnswer(invitation, name.trim(), password);
     if (problem) return refuse(400, problem);
-    if (!tries.take(invitation.email)) return refuse(429, "Too many tries. Wait five minutes, then try again.");
-    const result = await acceptInvitation(auth, database, invitation, { name: name.trim(), password });
+    if (!tries.take(invitation.email)) return refuse(429, TOO_MANY_TRIES);
+    const accepted = acceptInvitation(auth, database, invitation, { name: name.trim(), password });
+    const result = await unlessCrowded(accepted);
+    if (result === "crowded") return refuse(429, TOO_MANY_TRIES);
     if (result === "wrong password") return refuse(401, "The password isn't right. Use the one of your Velto account.");
     tries.succeeded(invitation.email);
     return result === "used" ? showClosed(context, "used") : showJoined(context, invitation);

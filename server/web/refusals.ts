@@ -16,8 +16,13 @@ const sentences: Record<string, string> = {
   YOU_ARE_NOT_ALLOWED_TO_INVITE_USERS_TO_THIS_ORGANIZATION: "You don't have permission to invite people.",
 };
 
+export const BROKEN = "Something went wrong. Try again.";
+
 export async function withReadableRefusal(response: Response): Promise<Response> {
-  if (response.status < 400 || !response.headers.get("content-type")?.includes("json")) return response;
+  const isJson = response.headers.get("content-type")?.includes("json");
+  // The library says nothing at all when its database fails, as on a full disk.
+  if (response.status >= 500 && !isJson) return Response.json({ message: BROKEN }, { status: response.status });
+  if (response.status < 400 || !isJson) return response;
   const text = await response.text();
   const headers = new Headers(response.headers);
   headers.delete("content-length");

@@ -295,6 +295,16 @@ test("takes over a name from the backend without sending it back", async () => {
   expect(backend.calls).toHaveLength(before);
 });
 
+test("nobody guesses a password where it is changed", async () => {
+  const imani = await signIn(service.origin, account("Imani"));
+  const change = async (currentPassword: string) =>
+    (await imani.send("/api/auth/change-password", { currentPassword, newPassword: "a new one" })).status;
+  const statuses = [];
+  for (let guess = 0; guess < 9; guess += 1) statuses.push(await change(`guess ${guess}`));
+  expect(statuses).toEqual([...Array<number>(8).fill(400), 429]);
+  expect(await change(account("Imani").password)).toBe(429);
+});
+
 test("people stay signed in over a restart, and changes wait for an absent backend", async () => {
   const { email, password } = account("Nora");
   const { cookie } = await signIn(service.origin, { email, password });
@@ -318,5 +328,5 @@ test("people stay signed in over a restart, and changes wait for an absent backe
   expect(session.user).toMatchObject({ email });
   expect(backend.rows.get(`organization:${founded.body.id}`)).toMatchObject({ slug: "alder" });
   // The backend knows what it has made already.
-  expect(backend.calls.filter(({ path }) => path === "demo:create")).toHaveLength(2);
+  expect(backend.calls.filter(({ path }) => path === "demo:create")).toHaveLength(3);
 });

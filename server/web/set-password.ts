@@ -4,6 +4,7 @@ import { randomPassword, setPassword } from "./accounts";
 import { createAuth } from "./auth";
 import { openStore } from "./database";
 import { createHandOff } from "./hand-off";
+import { createTries } from "./tries";
 
 /** Gives somebody a new password and ends their sessions. The password is shown here and nowhere else. */
 async function run(email: string | undefined, folder: string): Promise<string> {
@@ -14,6 +15,7 @@ async function run(email: string | undefined, folder: string): Promise<string> {
   try {
     const auth = await createAuth({
       store,
+      tries: createTries(),
       origin: process.env.VELTO_WEB_ORIGIN ?? "http://127.0.0.1",
       handOff: createHandOff(),
       sendInvitation: () => Promise.reject(new Error("Invitations are sent by the running service.")),

@@ -4,13 +4,21 @@ import { checkPassword } from "./accounts";
 import type { Auth } from "./auth";
 import type { HandOff, HandOffRequest } from "./hand-off";
 import { errorLine, field, showMessage, showPage } from "./page";
+import { unlessCrowded } from "./passwords";
 import { readForm } from "./request";
-import type { Tries } from "./tries";
+import { TOO_MANY_TRIES, type Tries } from "./tries";
 
-type Services = { auth: Auth; handOff: HandOff; tries: Tries; isMember: (userId: string) => boolean };
+type Services = {
+  auth: Auth;
+  handOff: HandOff;
+  tries: Tries;
+  /** Where on the network a request comes from. */
+  clientOf: (context: Context) => string;
+  isMember: (userId: string) => boolean;
+};
 
 /** The page that the desktop program opens in the browser. It leaves no session there: the program gets the only one. */
-export function signInPage({ auth, handOff, tries, isMember }: Services): Hono {
+export function signInPage({ auth, handOff, tries, clientOf, isMember }: Services): Hono {
   const app = new Hono();
   app.get("/", (context) => {
     const request = handOffRequest(context.req.query());
@@ -22,10 +30,12 @@ export function signInPage({ auth, handOff, tries, isMember }: Services): Hono {
     if (!request) return showStartAgain(context);
     const email = (form.email ?? "").trim().toLowerCase();
     const refuse = (status: 401 | 403 | 429, error: string) => showForm(context, request, { status, error, email });
-    if (!tries.take(email)) return refuse(429, "Too many tries. Wait five minutes, then try again.");
-    const userId = await checkPassword(auth, email, form.password ?? "");
+    const client = clientOf(context);
+    if (!tries.take(email, client)) return refuse(429, TOO_MANY_TRIES);
+    const userId = await unlessCrowded(checkPassword(auth, email, form.password ?? ""));
+    if (userId === "crowded") return refuse(429, TOO_MANY_TRIES);
     if (!userId) return refuse(401, "The email or password isn't right. Check both and try again.");
-    tries.succeeded(email);
+    tries.succeeded(email, client);
     if (!isMember(userId)) {
       return refuse(403, "This account no longer belongs to an organization. Ask an administrator for an invitation.");
     }
