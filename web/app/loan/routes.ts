@@ -10,6 +10,10 @@ const loanSidebar: Level = {
   component: screen(() => import("./sidebar/loan-sidebar-layout"), "LoanSidebarLayout"),
 };
 
+const documentsSidebar: Level = {
+  component: screen(() => import("./documents/sidebar/documents-sidebar-layout"), "DocumentsSidebarLayout"),
+};
+
 /** A page of the loan: "credit" stands at /loans/LAK-030/credit. */
 const page = (path: string, component: Screen, ...layouts: Level[]): Entry => ({
   path: `/loans/:loanKey${path && `/${path}`}`,
@@ -30,7 +34,11 @@ export const loanRoutes: FeatureRoutes = {
     { ...later("closing-costs"), selectionKey: "costsSummary" },
     later("credit"),
     later("credit/:creditRequestId"),
-    later("documents"),
+    page(
+      "documents",
+      screen(() => import("./documents/documents-page"), "DocumentsPage"),
+      { loading: screen(() => import("./documents/documents-loading"), "DocumentsLoading") },
+    ),
     later("escrow"),
     { ...later("findings"), selectionKey: "findingId" },
     { ...later("liabilities"), selectionKey: "debtId" },
@@ -39,6 +47,8 @@ export const loanRoutes: FeatureRoutes = {
   ],
   sidebar: [
     sidebar("/loans/:loanKey", undefined, loanSidebar),
+    sidebar("/loans/:loanKey/documents", undefined, documentsSidebar),
+    sidebar("/loans/:loanKey/documents/*catchAll", undefined, documentsSidebar),
     sidebar("/loans/:loanKey/*catchAll", undefined, loanSidebar),
   ],
 };

@@ -94,7 +94,7 @@ const drawW2: Draw = (paper, { borrower, address, employer, income, date, turned
   const withheld = round(wages * 0.128);
   head(sheet, "Wage and Tax Statement", "Copy B, for the employee");
   rows(sheet, 118, [
-    ["Tax Year", { key: "tax_year", value: year }, String(year)],
+    ["Tax Year", { key: "tax_year", value: String(year) }, String(year)],
     ["Employer's Name", { key: "employer_name", value: employer }, employer],
     ["Employee's Name", { key: "employee_name", value: borrower }, borrower],
     ["Wages, Tips, Other Compensation", { key: "wages", value: wages }, dollars(wages)],
@@ -147,7 +147,7 @@ const drawTaxReturn: Draw = (paper, { borrower, address, income, date, sheets = 
     if (number === 1) {
       rows(sheet, 118, [
         ["Taxpayer", { key: "taxpayer_name", value: borrower }, borrower],
-        ["Tax Year", { key: "tax_year", value: year }, String(year)],
+        ["Tax Year", { key: "tax_year", value: String(year) }, String(year)],
         ["Filing Status", { key: "filing_status", value: "Married filing jointly" }, "Married filing jointly"],
         ["Adjusted Gross Income", { key: "adjusted_gross_income", value: gross }, dollars(gross)],
       ]);

@@ -37,20 +37,24 @@ function useScrollerLayout(documentId: string): ScrollerLayout | null {
   return state.owner === documentId ? state.layout : null;
 }
 
+const UNTURNED: PageRotationDeltas = new Map();
+const NO_ROTATIONS: readonly number[] = [];
+
 export type PDFViewerScrollerProps = {
   documentId: string;
-  basePageRotations: readonly number[];
-  pageRotationDeltas: PageRotationDeltas;
-  rulers: PageRulers | null;
+  basePageRotations?: readonly number[];
+  pageRotationDeltas?: PageRotationDeltas;
+  /** None while nothing is turned. */
+  rulers?: PageRulers | null;
   renderPage: (page: PageLayout) => ReactNode;
 };
 
 /** The column of pages, each turned as the member wants it. */
 export function PDFViewerScroller({
   documentId,
-  basePageRotations,
-  pageRotationDeltas,
-  rulers,
+  basePageRotations = NO_ROTATIONS,
+  pageRotationDeltas = UNTURNED,
+  rulers = null,
   renderPage,
 }: PDFViewerScrollerProps) {
   const { plugin } = useScrollPlugin();

@@ -1,0 +1,32 @@
+import { api } from "@velto/backend/convex/_generated/api";
+import { type ReactNode, Suspense } from "react";
+import { preloadable } from "@/lib/data/preloadable";
+import { PreloadBoundary, queryPreload } from "@/lib/data/preloads";
+import { loanRoute } from "@/lib/names/loan-route";
+import { DocumentsSidebar } from "./documents-sidebar";
+
+interface LoanParams {
+  params: { loanKey: string };
+}
+
+export const DocumentsSidebarLayout = preloadable(function DocumentsSidebarLayout({
+  params,
+  children,
+}: LoanParams & { children?: ReactNode }) {
+  return (
+    <>
+      <Suspense>
+        <LoanDocumentsSidebar params={params} />
+      </Suspense>
+      {children}
+    </>
+  );
+});
+
+const LoanDocumentsSidebar = preloadable(function LoanDocumentsSidebar({ params: { loanKey } }: LoanParams) {
+  return (
+    <PreloadBoundary preloads={[queryPreload(api.loanDocumentWorkspace.getWorkspaceSummary, loanRoute(loanKey))]}>
+      <DocumentsSidebar key={loanKey} loanKey={loanKey} />
+    </PreloadBoundary>
+  );
+});

@@ -1,0 +1,93 @@
+import { useAnnotationCapability } from "@embedpdf/plugin-annotation/react";
+import { GlobalPointerProvider } from "@embedpdf/plugin-interaction-manager/react";
+import { useScroll } from "@embedpdf/plugin-scroll/react";
+import { CopyToClipboard, useSelectionCapability } from "@embedpdf/plugin-selection/react";
+import { Viewport } from "@embedpdf/plugin-viewport/react";
+import { PDFViewerScroller } from "@velto/ui/components/pdf-viewer/scroller";
+import { isEditableCopyTarget, PDFViewerSelectionReleaseGuard } from "@velto/ui/components/pdf-viewer/text-selection";
+import { followableLink } from "@velto/ui/lib/pdf/links";
+import { type KeyboardEvent, useEffect } from "react";
+import { desktop } from "@/lib/desktop";
+import { AnnotationToolbar } from "./annotation-toolbar";
+import { DocumentPage } from "./document-page";
+import type { ReviewProps } from "./document-viewer";
+import { ThumbnailSidebar } from "./thumbnail-sidebar";
+
+/** Links of a file open where the member browses. */
+function useFileLinks(documentId: string) {
+  const { provides: annotations } = useAnnotationCapability();
+  useEffect(
+    () =>
+      annotations?.forDocument(documentId).onNavigate(({ result, target }) => {
+        const link = followableLink(target);
+        if (result.outcome === "uri" && link && "address" in link) void desktop.openExternal(link.address);
+      }),
+    [annotations, documentId],
+  );
+}
+
+/** Copying text and deleting what was drawn, while the pages have the focus. */
+function useViewerKeys(documentId: string) {
+  const { provides: selections } = useSelectionCapability();
+  const { provides: annotations } = useAnnotationCapability();
+  return (event: KeyboardEvent) => {
+    if (isEditableCopyTarget(event.target)) return;
+    const selection = selections?.forDocument(documentId);
+    if (event.key.toLowerCase() === "c" && (event.metaKey || event.ctrlKey) && selection?.getState().selection) {
+      event.preventDefault();
+      selection.copyToClipboard();
+    }
+    const drawn = annotations?.forDocument(documentId);
+    const selected = drawn?.getSelectedAnnotations() ?? [];
+    if ((event.key === "Delete" || event.key === "Backspace") && selected.length > 0) {
+      event.preventDefault();
+      drawn?.deleteAnnotations(selected.map(({ object: { pageIndex, id } }) => ({ pageIndex, id })));
+    }
+  };
+}
+
+export function LoadedDocumentViewerContent({ documentId, ...review }: ReviewProps & { documentId: string }) {
+  const { activeCitations } = review;
+  const { provides: scroll } = useScroll(documentId);
+  useFileLinks(documentId);
+  const pressKey = useViewerKeys(documentId);
+
+  const canScroll = scroll !== null;
+  useEffect(() => {
+    const first = activeCitations.find(
+      ({ page, normalizedPolygon }) => page !== undefined && normalizedPolygon?.length,
+    );
+    if (first?.page !== undefined) scroll?.scrollToPage({ pageNumber: first.page, behavior: "instant" });
+    // The scope is made anew with every render.
+    // oxlint-disable-next-line react/exhaustive-deps
+  }, [activeCitations, canScroll]);
+
+  return (
+    <div className="flex size-full min-h-0 flex-col">
+      <AnnotationToolbar documentId={documentId} />
+      <div className="relative min-h-0 flex-1 overflow-hidden bg-muted">
+        {/* oxlint-disable-next-line jsx-a11y/no-static-element-interactions */}
+        <div className="size-full" onKeyDown={pressKey}>
+          <Viewport
+            key={documentId}
+            documentId={documentId}
+            tabIndex={0}
+            role="region"
+            aria-label="Pages"
+            className="outline-none"
+          >
+            <PDFViewerSelectionReleaseGuard documentId={documentId} />
+            <GlobalPointerProvider documentId={documentId}>
+              <PDFViewerScroller
+                documentId={documentId}
+                renderPage={(page) => <DocumentPage documentId={documentId} page={page} {...review} />}
+              />
+            </GlobalPointerProvider>
+            <CopyToClipboard />
+          </Viewport>
+        </div>
+        <ThumbnailSidebar documentId={documentId} />
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,51 @@
+import { createPluginRegistration } from "@embedpdf/core";
+import { AnnotationPluginPackage, LockModeType } from "@embedpdf/plugin-annotation/react";
+import { DocumentManagerPluginPackage } from "@embedpdf/plugin-document-manager/react";
+import { ExportPluginPackage } from "@embedpdf/plugin-export/react";
+import { HistoryPluginPackage } from "@embedpdf/plugin-history/react";
+import { InteractionManagerPluginPackage } from "@embedpdf/plugin-interaction-manager/react";
+import { RenderPluginPackage } from "@embedpdf/plugin-render/react";
+import { RotatePluginPackage } from "@embedpdf/plugin-rotate/react";
+import { ScrollPluginPackage } from "@embedpdf/plugin-scroll/react";
+import { SearchPluginPackage } from "@embedpdf/plugin-search/react";
+import { SelectionPluginPackage } from "@embedpdf/plugin-selection/react";
+import { ThumbnailPluginPackage } from "@embedpdf/plugin-thumbnail/react";
+import { TilingPluginPackage } from "@embedpdf/plugin-tiling/react";
+import { ViewportPluginPackage } from "@embedpdf/plugin-viewport/react";
+import { ZoomMode, ZoomPluginPackage } from "@embedpdf/plugin-zoom/react";
+
+/** More tabs than anybody opens. Beyond the kit's own limit of ten a document would load for ever. */
+const MOST_DOCUMENTS = 100;
+
+export const THUMBNAIL_WIDTH = 120;
+
+/** `author` signs what is drawn on a document. */
+export const createViewerPlugins = (author: string) => [
+  createPluginRegistration(DocumentManagerPluginPackage, { maxDocuments: MOST_DOCUMENTS }),
+  createPluginRegistration(ExportPluginPackage),
+  createPluginRegistration(ViewportPluginPackage),
+  createPluginRegistration(ScrollPluginPackage),
+  // Without it the fields of a filled-in application stay empty.
+  createPluginRegistration(RenderPluginPackage, { withForms: true }),
+  createPluginRegistration(InteractionManagerPluginPackage),
+  createPluginRegistration(ZoomPluginPackage, { defaultZoomLevel: ZoomMode.FitWidth }),
+  createPluginRegistration(SelectionPluginPackage),
+  createPluginRegistration(SearchPluginPackage, { showAllResults: true }),
+  createPluginRegistration(HistoryPluginPackage),
+  createPluginRegistration(TilingPluginPackage),
+  createPluginRegistration(AnnotationPluginPackage, {
+    annotationAuthor: author,
+    tools: [
+      // Else other programs leave the mark out when they print.
+      { id: "highlight", defaults: { flags: ["print"] } },
+      // Room for a sentence: what doesn't fit in isn't shown.
+      { id: "freeText", clickBehavior: { enabled: true, defaultSize: { width: 220, height: 52 } } },
+      { id: "link", categories: ["link"] },
+    ],
+    // A file's own links lead somewhere; a careless drag must not take them away.
+    locked: { type: LockModeType.Include, categories: ["link"] },
+    autoOpenLinks: false,
+  }),
+  createPluginRegistration(ThumbnailPluginPackage, { width: THUMBNAIL_WIDTH }),
+  createPluginRegistration(RotatePluginPackage),
+];
