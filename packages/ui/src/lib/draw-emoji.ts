@@ -1,5 +1,8 @@
 const SIZE = 32;
-const FONT = '26px "Apple Color Emoji", "Segoe UI Emoji", "Noto Color Emoji", sans-serif';
+const FONT = '26px "Emoji", sans-serif';
+
+/** A canvas draws with fonts that are there, and fetches none. */
+export const loadEmojiFont = (): Promise<unknown> => document.fonts.load(FONT, "😀");
 
 /** Red, green, blue and alpha of an emoji on a square of 32 pixels; nothing where the page can't draw or read back. */
 export function drawEmoji(emoji: string, color = "#000"): Uint8ClampedArray | undefined {

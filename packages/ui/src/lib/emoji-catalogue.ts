@@ -1,5 +1,5 @@
 import type { EmojiData } from "frimousse";
-import { drawEmoji } from "./draw-emoji";
+import { drawEmoji, loadEmojiFont } from "./draw-emoji";
 import { capitalize } from "./relative-date";
 
 export type CatalogueEmoji = EmojiData["emojis"][number];
@@ -34,6 +34,7 @@ async function load(): Promise<EmojiData> {
   const [{ default: emojis }, { default: messages }] = await Promise.all([
     import("emojibase-data/en/data.json"),
     import("emojibase-data/en/messages.json"),
+    loadEmojiFont(),
   ]);
   const groups = messages.groups.filter(({ key }) => key !== "component");
   const flags = messages.subgroups.find(({ key }) => key === "country-flag")?.order;
