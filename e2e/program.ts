@@ -1,4 +1,4 @@
-import { type ChildProcess, spawn } from "node:child_process";
+import { type ChildProcess, execFileSync, spawn } from "node:child_process";
 import { once } from "node:events";
 import { existsSync, mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
@@ -95,6 +95,16 @@ export class Program {
     await form.getByLabel("Password").fill(password);
     await form.getByRole("button", { name: "Sign In" }).click({ noWaitAfter: true });
     return this.window("index.html");
+  }
+
+  /** Ends a service as a crash would. */
+  kill(service: "deployment" | "web"): void {
+    const list = execFileSync("ps", ["-eo", "pid=,ppid=,args="]).toString();
+    const children = [...list.matchAll(/^\s*(\d+)\s+(\d+)\s+(.*)$/gm)].filter(
+      ([, , parent]) => Number(parent) === this.#process?.pid,
+    );
+    const found = children.find(([, , , command]) => command?.includes(`dist/node/${service}.js`));
+    process.kill(Number(found![1]), "SIGKILL");
   }
 
   async stop(): Promise<void> {

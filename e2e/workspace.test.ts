@@ -26,6 +26,24 @@ test("a wrong password is refused, the right one opens the pipeline, and it stay
   expect(program.accounts).toHaveLength(4);
 });
 
+test("services that break down come back, and what was typed stays", async () => {
+  const workspace = await program.window("index.html");
+  await workspace.getByRole("button", { name: "Create Loan" }).first().click();
+  const name = workspace.getByLabel("First Name");
+  await name.fill("Wilhelmina");
+  for (const service of ["deployment", "web"] as const) program.kill(service);
+  await expect
+    .poll(() =>
+      ask(workspace, "list").then(
+        () => "there",
+        () => "away",
+      ),
+    )
+    .toBe("there");
+  expect(await name.inputValue()).toBe("Wilhelmina");
+  await workspace.keyboard.press("Escape");
+}, 60_000);
+
 test("another organisation shows without one row of the last one", async () => {
   const workspace = await program.window("index.html");
   await workspace.getByText("Marcus Bellweather").first().waitFor();

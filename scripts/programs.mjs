@@ -3,6 +3,7 @@ import { accessSync, constants, mkdirSync, readFileSync, writeFileSync } from "n
 import { createServer } from "node:net";
 import { join, resolve } from "node:path";
 import { end, ended, ready, spawnProgram } from "./processes.mjs";
+import { makeRestarts } from "./restarts.mjs";
 import { root } from "./setup.mjs";
 
 const data = resolve(root, process.env.VELTO_DATA ?? ".velto");
@@ -72,6 +73,8 @@ export async function startPrograms({ chromium, demo, screenshots, pages, links 
   };
 
   const children = new Map();
+  const served = new Set();
+  const mayRestart = makeRestarts();
   const stop = () =>
     (stopping ??= (async () => {
       for (const child of [...children.values()].toReversed()) await end(child);
@@ -82,9 +85,14 @@ export async function startPrograms({ chromium, demo, screenshots, pages, links 
     if (stopping) return;
     const child = spawnProgram(name, env, args);
     children.set(name, child);
-    child.on("message", (message) => message?.type === "starting" && tellAddresses(addresses));
-    void ended(child).then((code) => {
+    child.on("message", (message) => {
+      if (message?.type === "starting") tellAddresses(addresses);
+      if (message?.type === "ready") served.add(name);
+    });
+    void ended(child).then(async (code) => {
       if (children.get(name) !== child) return;
+      // What never served has said why, and would fail again.
+      if (!stopping && name !== "main" && served.has(name) && (await mayRestart(name))) return launch(name, env, args);
       if (!stopping) process.exitCode = code;
       return stop();
     });
