@@ -110,7 +110,10 @@ interface Handled<Ctx> {
 }
 
 const withSentences = <Ctx>(definition: unknown, prepare = (ctx: Ctx) => ctx) => {
-  const { handler, ...rest } = definition as Handled<Ctx>;
+  // The package takes a bare function as well.
+  const { handler, ...rest } = (
+    typeof definition === "function" ? { handler: definition } : definition
+  ) as Handled<Ctx>;
   return { ...rest, handler: readable((ctx: Ctx, args: unknown) => handler(prepare(ctx), args)) } as never;
 };
 
