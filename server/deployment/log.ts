@@ -182,7 +182,14 @@ export class Log {
 
   /** Leaves one file. Statements live until the garbage is collected, so the lock must go before. */
   close(): void {
-    this.database.exec("PRAGMA journal_mode = DELETE; PRAGMA locking_mode = NORMAL; SELECT timestamp FROM state");
+    for (const sql of ["PRAGMA journal_mode = DELETE", "PRAGMA locking_mode = NORMAL; SELECT timestamp FROM state"]) {
+      try {
+        this.database.exec(sql);
+      } catch (error) {
+        // On a full disk the last changes stay in a file of their own, and the next start finds them there.
+        console.error("The data couldn't be tidied up at the end.", error);
+      }
+    }
     this.database.close();
   }
 

@@ -18,8 +18,10 @@ export async function upgrade(runtime: Runtime, store: Store, log: Log): Promise
   for (const [name, validator] of store.validators())
     current.set(name, createHash("sha256").update(JSON.stringify(validator)).digest("hex"));
   const doubtful = new Set([...current.keys()].filter((name) => current.get(name) !== known.get(name)));
+  // A start without a change writes nothing, so that it also works on a full disk.
+  const isOther = doubtful.size > 0 || known.size !== current.size;
   const hasChanges = (await runtime.functions.module("migrations")) !== undefined;
-  if (!hasChanges && doubtful.size === 0) return;
+  if (!hasChanges && !isOther) return;
 
   const stopListening = runtime.onCommit((changes) => {
     for (const { table } of changes) if (table.check) doubtful.add(table.name);
@@ -31,7 +33,7 @@ export async function upgrade(runtime: Runtime, store: Store, log: Log): Promise
       while (hasChanges && (await callNext(runtime)));
       store.checksRows = true;
       for (const name of doubtful) checkRows(store.define(name), log);
-      log.noteValidators(current);
+      if (isOther) log.noteValidators(current);
     });
   } finally {
     stopListening();
