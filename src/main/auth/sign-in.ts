@@ -1,4 +1,4 @@
-import { describeError } from "../errors";
+import { describeError, expected } from "../errors";
 import type { DesktopUser, SignInFailure } from "../preload/desktop-types";
 import type { Storage } from "../storage";
 import { isRecord, parseJson } from "../validation/record";
@@ -43,7 +43,7 @@ export function makeSignIn(deps: SignInDeps): SignIn {
         const message = "This sign-in link was used already or has expired. Sign in again.";
         // Any page can open such a link, so a member who is signed in isn't bothered with it.
         report({ message }, "sign-in page");
-        throw new Error(message);
+        throw expected(message);
       }
       const url = endpoint("electron/token");
       try {

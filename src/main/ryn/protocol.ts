@@ -45,7 +45,8 @@ export const installRynProtocol = (options: RynOptions): Effect.Effect<void, nev
     );
 
     async function answer(request: Request, initiator: string | undefined): Promise<Response> {
-      const valid = validateRynRequest(request, initiator, { rendererOrigin, webOrigin });
+      const { url, method, headers: given } = request;
+      const valid = validateRynRequest({ url, method, headers: given, initiator }, { rendererOrigin, webOrigin });
       const headers = corsHeaders(rendererOrigin);
       if (valid.preflight) return new Response(null, { status: 204, headers });
       const controller = new AbortController();

@@ -28,19 +28,18 @@ export interface RynRequest {
   url: URL;
 }
 
-type PageRequest = Pick<Request, "url" | "method" | "headers">;
+interface PageRequest extends Pick<Request, "url" | "method" | "headers"> {
+  /** Origin of the page that asks. */
+  initiator: string | undefined;
+}
 
 export interface RynOrigins {
   rendererOrigin: string;
   webOrigin: string;
 }
 
-export function validateRynRequest(
-  request: PageRequest,
-  initiator: string | undefined,
-  { rendererOrigin, webOrigin }: RynOrigins,
-): RynRequest {
-  ensure(initiator === rendererOrigin, "This window can't connect to chat.");
+export function validateRynRequest(request: PageRequest, { rendererOrigin, webOrigin }: RynOrigins): RynRequest {
+  ensure(request.initiator === rendererOrigin, "This window can't connect to chat.");
   const { pathname, search, searchParams } = parseRynUrl(request.url);
   const isStream = STREAM_PATH.test(pathname);
   ensure(isStream || SESSION_PATH.test(pathname), "This chat endpoint is not available.");
