@@ -1,22 +1,23 @@
 import { expect, test } from "vitest";
 import { isRendererUrl } from "./roles";
 
-test("knows its own pages by origin or by file", () => {
+test("knows its own pages by their origin", () => {
   const served = { origin: "http://velto.localhost" };
-  const files = { folder: "/opt/velto/pages" };
+  const packed = { origin: "velto-app://pages" };
   const own: Parameters<typeof isRendererUrl>[] = [
     [served, "index", "http://velto.localhost/loans/a-1?x#y"],
     [served, "call", "http://velto.localhost/call.html?x"],
-    [files, "index", "file:///opt/velto/pages/index.html#top"],
+    [packed, "index", "velto-app://pages/index.html#top"],
   ];
   const foreign: Parameters<typeof isRendererUrl>[] = [
     [served, "index", "http://velto.localhost/sign-in.html"],
     [served, "index", "https://velto.localhost/"],
+    [served, "index", "http://velto.localhost:81/"],
     [served, "call", "http://velto.localhost/call.html/x"],
+    [served, "index", "blob:http://velto.localhost/1"],
     [served, "index", "nowhere"],
-    [files, "index", "file://server/opt/velto/pages/index.html"],
-    [files, "index", "file:///opt/velto/index.html"],
-    [files, "index", "file:///opt/velto/pages%2Findex.html"],
+    [packed, "index", "velto-app://other/index.html"],
+    [packed, "index", "file:///pages/index.html"],
   ];
   expect(own.filter((entry) => !isRendererUrl(...entry))).toEqual([]);
   expect(foreign.filter((entry) => isRendererUrl(...entry))).toEqual([]);

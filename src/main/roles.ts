@@ -1,5 +1,3 @@
-import { normalize } from "node:path";
-import { fileURLToPath, pathToFileURL } from "node:url";
 import type { Role } from "./channels";
 import type { Message, Page, PageSource } from "./shell/port";
 
@@ -13,39 +11,17 @@ export interface LivePages {
   audio?: Page | undefined;
 }
 
-export function pageUrl(source: PageSource, page: PageName): string {
-  return "origin" in source
-    ? `${source.origin}${documentPath(page)}`
-    : pathToFileURL(`${source.folder}${documentPath(page)}`).href;
-}
+export const pageUrl = (source: PageSource, page: PageName): string => `${source.origin}${documentPath(page)}`;
 
 const documentPath = (page: PageName) => `/${page}.html`;
 
 /** Whether the address is this page of this program. Query and fragment don't matter. */
 export function isRendererUrl(source: PageSource, page: PageName, address: string): boolean {
-  const url = parse(address);
-  if (!url) return false;
-  if ("folder" in source) return filePath(url) === normalize(`${source.folder}${documentPath(page)}`);
-  if (url.origin !== source.origin) return false;
+  const url = URL.canParse(address) ? new URL(address) : undefined;
+  // Not `url.origin`: that is unknown for a scheme of the program's own.
+  if (!url || `${url.protocol}//${url.host}` !== source.origin) return false;
   if (page !== "index") return url.pathname === documentPath(page);
   return (["sign-in", "call", "audio"] as const).every((other) => url.pathname !== documentPath(other));
-}
-
-function parse(address: string): URL | undefined {
-  try {
-    return new URL(address);
-  } catch {
-    return undefined;
-  }
-}
-
-function filePath(url: URL): string | undefined {
-  if (url.protocol !== "file:" || url.host !== "") return undefined;
-  try {
-    return normalize(fileURLToPath(url));
-  } catch {
-    return undefined;
-  }
 }
 
 /** Only the top-level document of one of our windows has a role, and only while it shows its own page. */

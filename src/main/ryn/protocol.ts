@@ -32,10 +32,7 @@ export interface RynOptions {
 export const installRynProtocol = (options: RynOptions): Effect.Effect<void, never, Scope.Scope> =>
   Effect.gen(function* () {
     const { shell, webOrigin, authRequest } = options;
-    // Pages from files have no origin of their own; engines report them in either way.
-    const rendererOrigin = "origin" in shell.pages ? shell.pages.origin : "null";
-    const originOf = (initiator: string | undefined) =>
-      "folder" in shell.pages && initiator === "file://" ? "null" : initiator;
+    const rendererOrigin = shell.pages.origin;
     const live = new Set<AbortController>();
     yield* Effect.addFinalizer(() =>
       Effect.sync(() => {
@@ -82,8 +79,7 @@ export const installRynProtocol = (options: RynOptions): Effect.Effect<void, nev
     }
 
     yield* listen(() =>
-      shell.chat(async (request, from) => {
-        const initiator = originOf(from);
+      shell.chat(async (request, initiator) => {
         try {
           return await answer(request, initiator);
         } catch (error) {

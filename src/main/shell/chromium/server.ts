@@ -2,7 +2,8 @@ import { createHash } from "node:crypto";
 import { createReadStream, statSync } from "node:fs";
 import { type IncomingMessage, type Server, type ServerResponse, createServer } from "node:http";
 import type { AddressInfo } from "node:net";
-import { extname, join, normalize, sep } from "node:path";
+import { extname } from "node:path";
+import { fileBelow } from "../file-below";
 import { BLANK } from "./addresses";
 import { MESSAGE_BOX, MESSAGE_BOX_PATH } from "./message-box-page";
 
@@ -92,13 +93,4 @@ function answer(folder: string, request: IncomingMessage, response: ServerRespon
     createReadStream(file)
       .on("error", () => response.destroy())
       .pipe(response);
-}
-
-function fileBelow(folder: string, pathname: string): string | null {
-  try {
-    const file = normalize(join(folder, decodeURIComponent(pathname)));
-    return file.startsWith(normalize(folder) + sep) ? file : null;
-  } catch {
-    return null;
-  }
 }

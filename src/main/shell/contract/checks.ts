@@ -39,6 +39,17 @@ export const checks: Record<string, Check> = {
     window.destroy();
   },
 
+  "gives its pages an origin with storage and workers of their own": async ({ shell }) => {
+    const window = await openPage(shell, "app");
+    const use = `
+      localStorage.setItem("a", "1");
+      const worker = new Worker(URL.createObjectURL(new Blob(["postMessage(self.origin)"])));
+      const origin = await new Promise((resolve) => (worker.onmessage = ({ data }) => resolve(data)));
+      return [localStorage.getItem("a"), isSecureContext, origin !== "null" && origin === location.origin]`;
+    assert.deepEqual(await run(shell, window, use), ["1", true, true]);
+    window.destroy();
+  },
+
   "knows the main document from frames inside it": async ({ shell }) => {
     const window = await openPage(shell, "app");
     const off = shell.handle("whoami", async ({ page, frame }) => {
@@ -283,8 +294,7 @@ export const checks: Record<string, Check> = {
   },
 };
 
-const address = (shell: Shell, name: string): string =>
-  "origin" in shell.pages ? `${shell.pages.origin}/${name}.html` : `file://${shell.pages.folder}/${name}.html`;
+const address = (shell: Shell, name: string): string => `${shell.pages.origin}/${name}.html`;
 
 function open(shell: Shell, kind: Kind, args: string[] = []): Window {
   return shell.open({ kind, title: "Contract", bounds: { width: 420, height: 300 }, args });

@@ -37,6 +37,7 @@ import type {
 } from "../port";
 import { fetchAsSystem } from "./fetch";
 import { APP_PARTITION, lookOf } from "./looks";
+import { PAGES_ORIGIN, PAGES_SCHEME, servePages } from "./pages";
 import { ElectronWindow } from "./window";
 
 export interface ElectronSettings {
@@ -79,7 +80,7 @@ export class ElectronShell extends Emitter<AppEvents> implements Shell {
     this.dataFolder = app.getPath("userData");
     for (const [name, value] of Object.entries(ENGINE_SWITCHES)) app.commandLine.appendSwitch(name, value);
     const development = this.packaged ? undefined : settings.development;
-    this.pages = development ? { origin: new URL(development).origin } : { folder: settings.pages };
+    this.pages = development ? { origin: new URL(development).origin } : { origin: PAGES_ORIGIN };
 
     app.on("before-quit", (event) => {
       if (this.#leaving) return;
@@ -116,6 +117,7 @@ export class ElectronShell extends Emitter<AppEvents> implements Shell {
   schemes(link: string, chat: string): void {
     this.#chatScheme = chat;
     protocol.registerSchemesAsPrivileged([
+      PAGES_SCHEME,
       { scheme: link, privileges: { secure: true } },
       {
         scheme: chat,
@@ -138,6 +140,7 @@ export class ElectronShell extends Emitter<AppEvents> implements Shell {
     powerMonitor.on("resume", () => this.emit("resume"));
     // Without handlers the platform grants whatever a page asks.
     this.#refuseAll();
+    for (const each of this.#sessions()) servePages(each.protocol, this.#settings.pages);
   }
   started(): boolean {
     return app.isReady();
@@ -215,10 +218,9 @@ export class ElectronShell extends Emitter<AppEvents> implements Shell {
   chat(handler: ChatHandler): Off {
     const registry = session.fromPartition(APP_PARTITION).protocol;
     registry.handle(this.#chatScheme, (request) => {
-      // Missing in the types. Pages from files have no origin, which the engine writes in two ways.
-      const { initiatorOrigin } = request as Request & { initiatorOrigin?: string | null };
-      const initiator = initiatorOrigin === null || initiatorOrigin === "file://" ? "null" : initiatorOrigin;
-      return handler(request, initiator);
+      // Missing in the types.
+      const { initiatorOrigin } = request as Request & { initiatorOrigin?: string };
+      return handler(request, initiatorOrigin);
     });
     return () => registry.unhandle(this.#chatScheme);
   }
