@@ -56,10 +56,15 @@ export class Document {
     shelf.memory.add(this);
   }
 
-  /** The disk has it, and that is enough until somebody asks. */
-  leave(shelf: Shelf): void {
-    this.shelf = shelf;
-    this.forget();
+  /** Read ahead of anybody's asking: of the row only its text stays, and that only if there is room. */
+  rest(shelf: Shelf): void {
+    this.isUsed = false;
+    this.parsed = undefined;
+    if (shelf.memory.hasRoomFor(this)) this.store(shelf);
+    else {
+      this.shelf = shelf;
+      this.json = undefined;
+    }
   }
 
   /** The disk will soon have a later version, but whoever follows the change still compares with this one. */

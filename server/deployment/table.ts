@@ -88,11 +88,9 @@ export class Table implements Shelf {
     let index = this.indexes.get(name);
     if (!index) {
       const readers = this.fieldsOf(name).map(fieldReader);
-      index = new SortedIndex((document) => {
-        let key = "";
-        for (const read of readers) key += keyOf(read(document.value));
-        return key;
-      }, this.documents.values());
+      // Joined, it is one plain string; added up, a tree of parts would stay in memory.
+      const keyFor = ({ value }: Document) => readers.map((read) => keyOf(read(value))).join("");
+      index = new SortedIndex(keyFor, this.documents.values());
       this.indexes.set(name, index);
     }
     return index;
@@ -118,9 +116,7 @@ export class Table implements Shelf {
 
   private take(document: Document): void {
     this.apply(undefined, document);
-    document.isUsed = false;
-    if (this.memory.hasRoomFor(document)) document.store(this);
-    else document.leave(this);
+    document.rest(this);
   }
 
   private completeIndexes(): void {
