@@ -1,5 +1,7 @@
 import { Skeleton } from "@velto/ui/components/skeleton";
 import { preloadable } from "@/lib/data/preloadable";
+import { ActivityLogSkeleton } from "../activity/activity-log";
+import { DetailsPanel } from "../details/details-panel";
 import { LoanOverview } from "./loan-overview";
 
 export const LoanOverviewSkeleton = preloadable(function LoanOverviewSkeleton() {
@@ -8,6 +10,24 @@ export const LoanOverviewSkeleton = preloadable(function LoanOverviewSkeleton() 
       identifier={<Skeleton>ABC-001</Skeleton>}
       name={<Skeleton>Unnamed Borrower</Skeleton>}
       created={<Skeleton>5 days ago</Skeleton>}
+      notes={<LoanNotesSkeleton />}
+      actions={<LoanSummaryActionsSkeleton />}
+      activity={<ActivityLogSkeleton />}
+      details={<DetailsPanel />}
     />
   );
 });
+
+export function LoanNotesSkeleton() {
+  return <Skeleton>Something about this loan that everybody should know</Skeleton>;
+}
+
+export function LoanSummaryActionsSkeleton() {
+  return (
+    <div className="flex h-7 items-center gap-4">
+      {["Application", "Active", "Nora Castellan", "Virginia", "Website"].map((text) => (
+        <Skeleton key={text}>{text}</Skeleton>
+      ))}
+    </div>
+  );
+}

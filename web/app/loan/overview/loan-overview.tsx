@@ -1,15 +1,28 @@
+import { Separator } from "@velto/ui/components/separator";
 import type { ReactNode } from "react";
-import { SplitLayout, SplitLayoutContent } from "@/components/layout/split-layout";
+import { SplitLayout, SplitLayoutContent, SplitLayoutPanel } from "@/components/layout/split-layout";
 import { preloadable } from "@/lib/data/preloadable";
 
 interface LoanOverviewProps {
   identifier: ReactNode;
   name: ReactNode;
   created: ReactNode;
+  notes: ReactNode;
+  actions: ReactNode;
+  activity: ReactNode;
+  details: ReactNode;
 }
 
 /** How the overview is laid out, loaded or not. */
-export const LoanOverview = preloadable(function LoanOverview({ identifier, name, created }: LoanOverviewProps) {
+export const LoanOverview = preloadable(function LoanOverview({
+  identifier,
+  name,
+  created,
+  notes,
+  actions,
+  activity,
+  details,
+}: LoanOverviewProps) {
   return (
     <SplitLayout>
       <SplitLayoutContent>
@@ -18,7 +31,15 @@ export const LoanOverview = preloadable(function LoanOverview({ identifier, name
           <h1 className="min-w-0 truncate text-lg font-semibold">{name}</h1>
           <p className="shrink-0 text-sm text-muted-foreground">Created {created}</p>
         </div>
+        <section aria-label="Loan notes" className="py-4">
+          {notes}
+        </section>
+        {actions}
+        <Separator className="my-5" />
+        <h2 className="mb-4 text-base font-semibold">Activity</h2>
+        {activity}
       </SplitLayoutContent>
+      <SplitLayoutPanel>{details}</SplitLayoutPanel>
     </SplitLayout>
   );
 });

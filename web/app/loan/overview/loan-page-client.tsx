@@ -5,9 +5,14 @@ import { Timestamp } from "@velto/ui/components/timestamp";
 import { toastManager } from "@velto/ui/components/toast";
 import { Fragment, Suspense } from "react";
 import { loanPath } from "@/app/loan/loan-path";
+import { NotesEditor } from "@/components/editors/notes-editor";
 import { useFastQuery } from "@/lib/data/queries";
 import { Link } from "@/lib/navigation/link";
+import { ActivityLog, ActivityLogSkeleton } from "../activity/activity-log";
+import { DetailsPanel } from "../details/details-panel";
 import { LoanOverview } from "./loan-overview";
+import { LoanNotesSkeleton, LoanSummaryActionsSkeleton } from "./loan-overview-skeleton";
+import { LoanSummaryActions } from "./loan-summary-actions";
 
 export function LoanPageClient({ loanKey }: { loanKey: string }) {
   return (
@@ -23,6 +28,18 @@ export function LoanPageClient({ loanKey }: { loanKey: string }) {
           <LoanCreated />
         </Suspense>
       }
+      notes={<NotesEditor documentId={loanKey} syncApi={api.loanNotes} loading={<LoanNotesSkeleton />} />}
+      actions={
+        <Suspense fallback={<LoanSummaryActionsSkeleton />}>
+          <LoanSummaryActions />
+        </Suspense>
+      }
+      activity={
+        <Suspense fallback={<ActivityLogSkeleton />}>
+          <ActivityLog loanKey={loanKey} />
+        </Suspense>
+      }
+      details={<DetailsPanel loanKey={loanKey} />}
     />
   );
 }

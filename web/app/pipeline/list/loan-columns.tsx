@@ -5,7 +5,7 @@ import { CalendarOne16 } from "@velto/ui/components/icons/16px/calendar-one";
 import { Timestamp } from "@velto/ui/components/timestamp";
 import { cn } from "@velto/ui/lib/cn";
 import { type ReactNode, use } from "react";
-import { LoanStageIcon } from "./lifecycle-icons";
+import { LoanStageIcon } from "@/app/pipeline/entry/lifecycle-icons";
 import { formatRowDate, nextAppointmentFormatter } from "./dates";
 import type { LoanRow } from "./row-data";
 import { AssignedLoanOfficer, LeadSourceBadge, LoanPurposeBadge } from "./loan-badges";

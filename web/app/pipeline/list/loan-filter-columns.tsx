@@ -20,7 +20,7 @@ import { createAppColumnHelper } from "@/components/table/column-helper";
 import type { FilterConfig, FilterOption } from "@/components/table/filter-model";
 import type { LoanRow } from "./row-data";
 import { milestoneMap } from "./milestones";
-import { LoanSalesIcon, LoanStageIcon, LoanStateIcon } from "./lifecycle-icons";
+import { LoanSalesIcon, LoanStageIcon, LoanStateIcon } from "@/app/pipeline/entry/lifecycle-icons";
 
 interface LoanFilterChoices {
   members: FunctionReturnType<typeof api.organizationMemberships.list>;

@@ -1,0 +1,22 @@
+import type { api } from "@velto/backend/convex/_generated/api";
+import { Avatar, AvatarFallback, AvatarImage } from "@velto/ui/components/avatar";
+import type { FunctionReturnType } from "convex/server";
+import { getInitials } from "@/lib/names/initials";
+import { colorOf } from "@/lib/names/member-color";
+
+type Member = FunctionReturnType<typeof api.organizationMemberships.list>[number];
+
+export function loanOfficerName(member: Pick<Member, "user"> | undefined): string {
+  if (!member) return "Unassigned";
+  const { firstName, lastName, email } = member.user;
+  return `${firstName} ${lastName}`.trim() || email;
+}
+
+export function LoanOfficerAvatar({ member }: { member: Pick<Member, "_id" | "user"> | undefined }) {
+  return (
+    <Avatar aria-hidden="true" color={member ? colorOf(member._id) : "gray"} className="size-4">
+      {member?.user.image && <AvatarImage src={member.user.image} />}
+      <AvatarFallback>{member ? getInitials(loanOfficerName(member)) : "??"}</AvatarFallback>
+    </Avatar>
+  );
+}
