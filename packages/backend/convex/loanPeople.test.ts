@@ -58,8 +58,8 @@ test("letters that arrive one by one end as one person, one residence and one en
   });
   expect(everything).not.toContain("6789");
   const log = await nora.query(api.loanActivities.list, { loanKey, paginationOpts: { cursor: null, numItems: 20 } });
-  const renamed = log.page.filter(({ event }) => JSON.stringify(event).includes("lastName"));
+  const renamed = log.page.filter(({ event }) => JSON.stringify(event).includes("Last Name"));
   expect(renamed.map(({ event }) => event)).toEqual([
-    { kind: "fieldsChanged", changes: [{ path: ["lastName"], before: "Thornquist", after: "Thorn" }] },
+    { kind: "fieldsChanged", changes: [{ path: ["Last Name"], before: "Thornquist", after: "Thorn" }] },
   ]);
 });

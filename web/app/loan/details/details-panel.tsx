@@ -27,8 +27,8 @@ import { ValueForm } from "./value-form";
 /** What one asks first about a loan, each changed in place. */
 export const DetailsPanel = preloadable(function DetailsPanel({ loanKey }: { loanKey?: string }) {
   return (
-    <Collapsible defaultOpen className="rounded-2xl border bg-card p-2 shadow-xs">
-      <CollapsibleTrigger render={<Button variant="ghost" size="xs" />}>
+    <Collapsible defaultOpen className="flex flex-col rounded-2xl border bg-card p-2 shadow-xs">
+      <CollapsibleTrigger render={<Button variant="ghost" size="xs" className="self-start" />}>
         Details
         <CollapsibleArrow />
       </CollapsibleTrigger>
