@@ -10,7 +10,8 @@ export function keepReading(pdf: PDFDocument, parts: ReadPart[]): void {
   infoOf(pdf)?.set(READING, PDFHexString.fromText(JSON.stringify(parts)));
 }
 
-const open = (bytes: ArrayBuffer | Uint8Array) => PDFDocument.load(bytes, { updateMetadata: false });
+const open = (bytes: ArrayBuffer | Uint8Array) =>
+  PDFDocument.load(bytes, { updateMetadata: false, throwOnInvalidObject: true });
 
 const readingOf = (pdf: PDFDocument): ReadPart[] | null => {
   const kept = infoOf(pdf)?.lookupMaybe(READING, PDFHexString);

@@ -8,7 +8,7 @@ type Bytes = ArrayBuffer | Uint8Array;
 
 /** The document with turns added to those that it stores; everything else stays as it was. */
 export async function turnStoredPages({ PDFDocument, degrees }: PdfLibrary, bytes: Bytes, deltas: PageRotationDeltas) {
-  const pdf = await PDFDocument.load(bytes, { updateMetadata: false });
+  const pdf = await PDFDocument.load(bytes, { updateMetadata: false, throwOnInvalidObject: true });
   const pages = pdf.getPages();
   for (const [index, delta] of deltas) {
     const page = pages[index];

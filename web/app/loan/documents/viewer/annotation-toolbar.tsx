@@ -10,6 +10,8 @@ import { Highlight16 } from "@velto/ui/components/icons/16px/highlight";
 import { Minus16 } from "@velto/ui/components/icons/16px/minus";
 import { PageEditText16 } from "@velto/ui/components/icons/16px/page-edit-text";
 import { Plus } from "@velto/ui/components/icons/16px/plus";
+import { StepBack16 } from "@velto/ui/components/icons/16px/step-back";
+import { StepForward16 } from "@velto/ui/components/icons/16px/step-forward";
 import { SidebarHidden } from "@velto/ui/components/icons/16px/sidebar-hidden";
 import { SidebarOpen } from "@velto/ui/components/icons/16px/sidebar-open";
 import { ToolbarTooltip } from "@velto/ui/components/pdf-viewer/toolbar-tooltip";
@@ -19,7 +21,6 @@ import { ToggleGroup, ToggleGroupItem } from "@velto/ui/components/toggle-group"
 import { Toolbar, ToolbarButton, ToolbarGroup, ToolbarSeparator } from "@velto/ui/components/toolbar";
 import { TooltipProvider } from "@velto/ui/components/tooltip";
 import { useAtom } from "jotai";
-import { Redo2Icon, Undo2Icon } from "lucide-react";
 import { type ReactElement, type ReactNode, useEffect, useState } from "react";
 import { DocumentSearch } from "./document-search";
 import { docSidebarOpenAtom } from "./thumbnail-sidebar";
@@ -115,10 +116,10 @@ function HistoryButtons({ documentId }: { documentId: string }) {
   return (
     <ToolbarGroup>
       <ToolbarAction label="Undo" disabled={!possible.canUndo} onClick={() => history?.undo()}>
-        <Undo2Icon aria-hidden data-slot="icon" />
+        <StepBack16 />
       </ToolbarAction>
       <ToolbarAction label="Redo" disabled={!possible.canRedo} onClick={() => history?.redo()}>
-        <Redo2Icon aria-hidden data-slot="icon" />
+        <StepForward16 />
       </ToolbarAction>
     </ToolbarGroup>
   );

@@ -1,6 +1,7 @@
 import { Button } from "@velto/ui/components/button";
 import { Cross } from "@velto/ui/components/icons/16px/cross";
 import { ToggleGroup, ToggleGroupItem } from "@velto/ui/components/toggle-group";
+import { useEffect, useRef } from "react";
 import type { ViewerDocument } from "./document-viewer";
 
 export function DocumentTabs({
@@ -14,8 +15,12 @@ export function DocumentTabs({
   onActiveDocumentChange: (id: string) => void;
   onDocumentClose: (id: string) => void;
 }) {
+  const row = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    row.current?.querySelector("[data-pressed]")?.scrollIntoView({ block: "nearest", inline: "nearest" });
+  }, [activeDocumentId]);
   return (
-    <div className="shrink-0 [scrollbar-width:none] overflow-x-auto border-b px-2 py-1.5">
+    <div ref={row} className="shrink-0 [scrollbar-width:none] overflow-x-auto border-b px-2 py-1.5">
       <ToggleGroup
         aria-label="Open documents"
         value={activeDocumentId === undefined ? [] : [activeDocumentId]}

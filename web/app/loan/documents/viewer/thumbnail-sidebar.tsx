@@ -28,7 +28,7 @@ export function ThumbnailSidebar({ documentId }: { documentId: string }) {
           </Button>
         </div>
         {isOpen && (
-          <ThumbnailsPane key={documentId} documentId={documentId} className="min-h-0 flex-1">
+          <ThumbnailsPane key={documentId} documentId={documentId} className="mt-2 min-h-0 flex-1">
             {(thumbnail: ThumbMeta) => (
               <button
                 key={thumbnail.pageIndex}

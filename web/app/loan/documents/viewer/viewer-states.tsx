@@ -8,11 +8,12 @@ import { MagnifyingGlass } from "@velto/ui/components/icons/16px/magnifying-glas
 import { Minus16 } from "@velto/ui/components/icons/16px/minus";
 import { PageEditText16 } from "@velto/ui/components/icons/16px/page-edit-text";
 import { Plus } from "@velto/ui/components/icons/16px/plus";
+import { StepBack16 } from "@velto/ui/components/icons/16px/step-back";
+import { StepForward16 } from "@velto/ui/components/icons/16px/step-forward";
 import { SidebarHidden } from "@velto/ui/components/icons/16px/sidebar-hidden";
 import { TriangleExclamation } from "@velto/ui/components/icons/16px/triangle-exclamation";
 import { SelectButton } from "@velto/ui/components/select";
 import { Toolbar, ToolbarButton, ToolbarGroup, ToolbarSeparator } from "@velto/ui/components/toolbar";
-import { Redo2Icon, Undo2Icon } from "lucide-react";
 import { Fragment, type ReactNode } from "react";
 
 export function DocumentErrorState({
@@ -67,8 +68,8 @@ export function DocumentLoadingState() {
 const CONTROLS: [label: string, icon: ReactNode][][] = [
   [["Show thumbnails", <SidebarHidden key="" />]],
   [
-    ["Undo", <Undo2Icon key="" aria-hidden data-slot="icon" />],
-    ["Redo", <Redo2Icon key="" aria-hidden data-slot="icon" />],
+    ["Undo", <StepBack16 key="" />],
+    ["Redo", <StepForward16 key="" />],
   ],
   [
     ["Zoom out", <Minus16 key="" />],
