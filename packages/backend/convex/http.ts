@@ -3,6 +3,7 @@ import { answer } from "./documentFiles";
 import { report } from "./exchange";
 import { download, preflight, upload } from "./files";
 import { raise } from "./sandbox";
+import { answer as answerTwilio } from "./twilio";
 
 const http = httpRouter();
 
@@ -11,6 +12,9 @@ http.route({ pathPrefix: "/files/upload/", method: "POST", handler: upload });
 http.route({ pathPrefix: "/files/", method: "GET", handler: download });
 http.route({ pathPrefix: "/files/", method: "OPTIONS", handler: preflight });
 http.route({ pathPrefix: "/documents/", method: "POST", handler: answer });
+
+// Does nothing until an account with the telephone company is set.
+http.route({ pathPrefix: "/twilio/", method: "POST", handler: answerTwilio });
 
 // Plays what partners would report. Never there for anybody but a person at this machine.
 if (process.env.SANDBOX === "1") {

@@ -77,8 +77,32 @@ export const document = internalAction({
   },
 });
 
+/** Somebody calls: `{from, to?, voicemail?}`, with `voicemail` at once to the recorder. */
+export const call = internalMutation({
+  args: { from: v.string(), to: v.optional(v.string()), voicemail: v.optional(v.boolean()) },
+  handler: async (ctx, { from, to, voicemail = false }) => {
+    const first = await ctx.db
+      .query("telephonyNumbers")
+      .filter((q) => q.eq(q.field("assignment.type"), "personal"))
+      .first();
+    const number = to ?? first?.number ?? fail("Nobody has a number yet.");
+    await ctx.scheduler.runAfter(0, internal.telephonyWishes.callIn, { from, to: number, voicemail });
+  },
+});
+
+/** The other party of a call is muted or speaks: `{voiceCallId, muted?, speaking?}`. */
+export const participant = internalMutation({
+  args: { voiceCallId: v.string(), muted: v.optional(v.boolean()), speaking: v.optional(v.boolean()) },
+  handler: async (ctx, change): Promise<null> => {
+    await ctx.runMutation(internal.telephony.participantChanged, { ...change, label: "callee", at: Date.now() });
+    return null;
+  },
+});
+
 const EVENTS: Record<string, FunctionReference<"mutation", "internal"> | undefined> = {
   notification: internal.sandbox.notification,
+  call: internal.sandbox.call,
+  participant: internal.sandbox.participant,
   /** One more signature on a document that waits for them: `{entryId}`. */
   signature: internal.documentProcessing.sign,
 };

@@ -122,14 +122,16 @@ export const participantChanged = internalMutation({
     muted: v.optional(v.boolean()),
     speaking: v.optional(v.boolean()),
     left: v.optional(v.literal(true)),
-    /** The line to this participant, by the telephone company's name. */
+    /** The line to this participant and the whole call, by the telephone company's names. */
     legId: v.optional(v.string()),
+    providerCallId: v.optional(v.string()),
   },
-  handler: async (ctx, { voiceCallId, label, at, answeredBy, left, ...change }) => {
+  handler: async (ctx, { voiceCallId, label, at, answeredBy, left, providerCallId, ...change }) => {
     const call = await findCall(ctx, voiceCallId);
     const participant = call && (await participantByLabel(ctx, call._id, label));
     if (!call || !participant || call.status === "completed") return;
     if (left) return ctx.db.delete(participant._id);
+    if (providerCallId) await ctx.db.patch(call._id, { providerCallId });
     await ctx.db.patch(participant._id, {
       ...change,
       ...(change.status === "connected" && { joinedAt: participant.joinedAt ?? at }),

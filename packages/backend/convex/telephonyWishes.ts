@@ -3,7 +3,7 @@ import { internal } from "./_generated/api";
 import { participantByLabel } from "./lib/calls/participants";
 import { recordingAddress } from "./lib/calls/recordings";
 import { internalAction, internalMutation, internalQuery } from "./lib/functions";
-import { type PartnerCall, telephonyPartner } from "./partners/telephony";
+import { callIn as playCaller, type PartnerCall, telephonyPartner } from "./partners/telephony";
 
 // What is asked of the telephone company. A wish that it refuses is written where the screens show it.
 
@@ -34,6 +34,9 @@ export const find = internalQuery({
       target: participant?.membershipId
         ? { membershipId: participant.membershipId }
         : { phoneNumber: participant?.phoneNumber ?? "" },
+      /** Of a call that came: whom to let speak to the recorder, and with which greeting. */
+      callerLine: call.direction === "inbound" ? (await participantByLabel(ctx, id, "caller"))?.legId : undefined,
+      greetingUrl: owner ? await recordingAddress(ctx, owner, owner.inboundVoicemailUrl) : null,
       recordingUrl: owner && recording ? await recordingAddress(ctx, owner, recording.publicUrl) : null,
     };
   },
@@ -90,4 +93,13 @@ export const leaveMessage = internalAction({
 export const withdrawMessage = internalMutation({
   args: { id: v.id("phoneCalls") },
   handler: (ctx, { id }) => ctx.db.patch(id, { voicemailDropRequested: undefined }),
+});
+
+/** Plays somebody outside who calls one of the organisation's numbers. */
+export const callIn = internalAction({
+  args: { from: v.string(), to: v.string(), voicemail: v.boolean() },
+  handler: async (_ctx, call): Promise<null> => {
+    await playCaller(call);
+    return null;
+  },
 });

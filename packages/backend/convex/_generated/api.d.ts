@@ -137,6 +137,7 @@ import type * as sms from "../sms.js";
 import type * as teams from "../teams.js";
 import type * as telephony from "../telephony.js";
 import type * as telephonyWishes from "../telephonyWishes.js";
+import type * as twilio from "../twilio.js";
 import type * as userProfiles from "../userProfiles.js";
 import type * as views from "../views.js";
 import type * as voiceCallParticipants from "../voiceCallParticipants.js";
@@ -279,6 +280,7 @@ declare const fullApi: ApiFromModules<{
   teams: typeof teams;
   telephony: typeof telephony;
   telephonyWishes: typeof telephonyWishes;
+  twilio: typeof twilio;
   userProfiles: typeof userProfiles;
   views: typeof views;
   voiceCallParticipants: typeof voiceCallParticipants;
