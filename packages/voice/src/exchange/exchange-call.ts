@@ -82,6 +82,8 @@ export class ConnectedCall extends ExchangeCall {
   private input: LoudnessMeter | undefined;
   private stream: MediaStream | undefined;
   private isMuted = false;
+  private isKnown = false;
+  private early: "ringing" | "open" | "reconnecting" | undefined;
 
   constructor(options: {
     leg: string;
@@ -104,8 +106,6 @@ export class ConnectedCall extends ExchangeCall {
       LEVELS_MS,
     );
     this.follow(options.sound.input);
-    // Whoever gets the call attaches its listeners first.
-    setTimeout(() => this.emit("audio", this.player));
   }
 
   private follow(stream: MediaStream | undefined): void {
@@ -125,8 +125,16 @@ export class ConnectedCall extends ExchangeCall {
     for (const track of this.stream?.getTracks() ?? []) track.enabled = !this.isMuted;
   }
 
+  /** From now on it tells what happens, first of all what happened while it was being connected. */
+  introduce(): void {
+    this.isKnown = true;
+    this.emit("audio", this.player);
+    if (this.early) this.turn(this.early);
+  }
+
   turn(state: "ringing" | "open" | "reconnecting"): void {
-    if (this.state === "closed" || this.state === state) return;
+    if (!this.isKnown) this.early = state;
+    if (!this.isKnown || this.state === "closed" || this.state === state) return;
     const wasLost = this.state === "reconnecting";
     this.state = state;
     if (state === "open") this.emit(wasLost ? "reconnected" : "accept");

@@ -15,6 +15,9 @@ interface Opening {
   readonly fail: (error: ExchangeError) => void;
 }
 
+/** A token that is too short-lived must not be renewed without a pause. */
+const SHORTEST_MS = 5000;
+
 /** Rejections carry the service's code, as the provider's do. */
 const failure = ({ message, code }: ExchangeError) => Object.assign(new Error(message), { code });
 
@@ -76,6 +79,8 @@ export class ExchangeDevice extends EventSource<PhoneDeviceEvents> implements Ph
     this.line.send(request(leg, offer, options));
     try {
       await connection.complete(await answered);
+      // Whoever gets the call attaches its listeners first.
+      setTimeout(() => call.introduce());
       return call;
     } catch (error) {
       call.disconnect();
@@ -150,7 +155,7 @@ export class ExchangeDevice extends EventSource<PhoneDeviceEvents> implements Ph
   private announceExpiry(): void {
     clearTimeout(this.expiry);
     const left = expiryOf(this.token) - Date.now() - this.settings.tokenRefreshMs;
-    this.expiry = setTimeout(() => this.emit("tokenWillExpire"), Math.max(0, left));
+    this.expiry = setTimeout(() => this.emit("tokenWillExpire"), Math.max(SHORTEST_MS, left));
   }
 
   updateToken(token: string): void {
