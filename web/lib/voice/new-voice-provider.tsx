@@ -1,11 +1,10 @@
 import { toastManager } from "@velto/ui/components/toast";
-import { createExtensionAwareVoiceClient } from "@velto/voice/bridge/extension-client";
-import { availableMessage } from "@velto/voice/bridge/protocol";
+import { availableMessage } from "@velto/voice/bridge/messages";
+import { lazyVoiceClient } from "@velto/voice/client/lazy-voice-client";
 import { VoiceProvider } from "@velto/voice/react/voice-provider";
 import { type ReactNode, Suspense, useCallback, useEffect, useState } from "react";
 import { authClient } from "@/lib/auth/auth-client";
 import { desktop } from "@/lib/desktop";
-import { connectDesktopVoice } from "./connect-desktop-voice";
 import { VoiceAvailability } from "./voice-enabled";
 
 /** Raised on the window, with a call's id, by whoever wants its floating window to come forward. */
@@ -22,7 +21,7 @@ export function NewVoiceProvider({ children }: { children?: ReactNode }) {
   const [availability, setAvailability] = useState({ enabled: false, sessionKey: identity });
   const setEnabled = useCallback((enabled: boolean) => setAvailability({ enabled, sessionKey: identity }), [identity]);
   const createClient = useCallback(
-    () => createExtensionAwareVoiceClient(identity, { connect: connectDesktopVoice }),
+    () => lazyVoiceClient(async () => (await import("./desktop-voice-client")).createDesktopVoiceClient(identity)),
     [identity],
   );
 

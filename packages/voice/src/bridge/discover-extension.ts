@@ -1,5 +1,5 @@
 import { closeMessagePort } from "./rpc";
-import { VOICE_BRIDGE } from "./protocol";
+import { VOICE_BRIDGE } from "./messages";
 
 const PROBE_MS = 200;
 const PATIENCE_MS = 1500;

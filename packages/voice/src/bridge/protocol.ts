@@ -1,8 +1,6 @@
 import { Schema } from "effect";
+import { VOICE_BRIDGE } from "./messages";
 import { Digits, PlaceCallArgs, StartCallArgs, VoiceCallId } from "../state/call-schemas";
-
-/** Marks everything that crosses between the pages; the main process holds a copy of its own. */
-export const VOICE_BRIDGE = "velto-voice-v1";
 
 const tag = Schema.Literal(VOICE_BRIDGE);
 const optionalText = Schema.optional(Schema.String);
@@ -20,11 +18,6 @@ export const Packet = Schema.Union([
   Schema.Struct({ bridge: tag, kind: Schema.Literal("event"), body }),
 ]);
 export type Packet = typeof Packet.Type;
-
-/** Posted on a port by the side that closes it. */
-export const disconnectMessage = { bridge: VOICE_BRIDGE, type: "disconnect" } as const;
-/** Posted to the page's own window when a runtime has become available. */
-export const availableMessage = { bridge: VOICE_BRIDGE, type: "available" } as const;
 
 export const isDisconnectMessage = Schema.is(Schema.Struct({ bridge: tag, type: Schema.Literal("disconnect") }));
 export const isAvailableMessage = Schema.is(Schema.Struct({ bridge: tag, type: Schema.Literal("available") }));

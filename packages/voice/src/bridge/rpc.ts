@@ -1,5 +1,6 @@
 import { Schema } from "effect";
-import { disconnectMessage, Packet, VOICE_BRIDGE } from "./protocol";
+import { disconnectMessage, VOICE_BRIDGE } from "./messages";
+import { Packet } from "./protocol";
 
 const PATIENCE_MS = 45_000;
 const DISCONNECTED = "The voice bridge is disconnected.";

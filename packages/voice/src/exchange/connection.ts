@@ -3,8 +3,8 @@ export async function openConnection(input: MediaStream | undefined) {
   const peer = new RTCPeerConnection();
   const { sender, receiver } = peer.addTransceiver("audio", { direction: "sendrecv" });
   await sender.replaceTrack(input?.getAudioTracks()[0] ?? null);
+  // No waiting for addresses of this side: it calls at those of the exchange, which thereby learns where it is.
   await peer.setLocalDescription();
-  await gathered(peer);
   return {
     offer: peer.localDescription!.sdp,
     remote: new MediaStream([receiver.track]),
@@ -16,15 +16,3 @@ export async function openConnection(input: MediaStream | undefined) {
 }
 
 export type Connection = Awaited<ReturnType<typeof openConnection>>;
-
-/** Offers travel whole: the exchange takes no addresses afterwards. */
-const gathered = (peer: RTCPeerConnection) =>
-  new Promise<void>((resolve) => {
-    const check = () => {
-      if (peer.iceGatheringState !== "complete") return;
-      peer.removeEventListener("icegatheringstatechange", check);
-      resolve();
-    };
-    peer.addEventListener("icegatheringstatechange", check);
-    check();
-  });

@@ -1,6 +1,7 @@
 import { type DeviceMessage, EXCHANGE_CODES, type ExchangeError, type ExchangeMessage, RECONNECT_MS } from "./protocol";
 
-const RETRY_MS = 500;
+/** Leaves time to fetch a fresh token where the old one was refused. */
+const RETRY_MS = 1000;
 
 export interface LineEvents {
   /** The calls that this device holds. */
@@ -32,13 +33,13 @@ export class ExchangeLine {
   private open(): void {
     const socket = new WebSocket(this.address);
     this.socket = socket;
-    socket.addEventListener("open", () => this.say({ type: "hello", token: this.token, legs: this.events.legs() }));
+    socket.addEventListener("open", () => {
+      this.say({ type: "hello", token: this.token, legs: this.events.legs() });
+      for (const late of this.waiting.splice(0)) this.say(late);
+    });
     socket.addEventListener("message", ({ data }: MessageEvent<string>) => {
       const message = JSON.parse(data) as ExchangeMessage;
-      if (message.type === "welcome") {
-        this.brokenAt = undefined;
-        for (const late of this.waiting.splice(0)) this.say(late);
-      }
+      if (message.type === "welcome") this.brokenAt = undefined;
       if (message.type === "error" && message.error.code === EXCHANGE_CODES.invalid) this.lose(message.error);
       else this.events.onMessage(message);
     });
@@ -68,8 +69,7 @@ export class ExchangeLine {
 
   send(message: DeviceMessage): void {
     if (this.isClosed) return;
-    const isOpen = this.socket?.readyState === WebSocket.OPEN && this.brokenAt === undefined;
-    if (isOpen) this.say(message);
+    if (this.socket?.readyState === WebSocket.OPEN) this.say(message);
     else this.waiting.push(message);
   }
 

@@ -1,5 +1,7 @@
 import type { ConnectRuntime } from "@velto/voice/bridge/discover-extension";
+import { createExtensionAwareVoiceClient } from "@velto/voice/bridge/extension-client";
 import { isDisconnectMessage } from "@velto/voice/bridge/protocol";
+import type { VoiceClient } from "@velto/voice/client/voice-client";
 import { desktop } from "@/lib/desktop";
 
 /** The telephone lives in another page of the program: everything goes there through the main process. */
@@ -14,3 +16,6 @@ export const connectDesktopVoice: ConnectRuntime = async (signal) => {
   };
   return port1;
 };
+
+export const createDesktopVoiceClient = (sessionKey: string): VoiceClient =>
+  createExtensionAwareVoiceClient(sessionKey, { connect: connectDesktopVoice });
