@@ -34,4 +34,8 @@ test("a record changes wherever it is shown, and nothing else is made anew", () 
   expect(workspace.loan).toBe(loan);
   expect(store.getQuery(api.loans.search, search)).toEqual({ page: [anna], isDone: true });
   expect(ann.name).toBe("Ann");
+
+  patch(store, "a", null);
+  expect(store.getQuery(api.loanPeople.listForLoan, here)).toEqual([ben]);
+  expect(store.getQuery(api.loans.workspace, { loanKey: "LAK-1" })).toMatchObject({ people: [], primaryPerson: null });
 });

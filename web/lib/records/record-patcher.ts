@@ -40,11 +40,12 @@ function changeAt(value: unknown, path: readonly string[], change: Change): unkn
 
 function changeRows(rows: unknown[], change: Change): unknown[] {
   const next = rows.map((row) => (isRecord(row) ? change(row) : row));
-  return next.some((row, index) => row !== rows[index]) ? next : rows;
+  if (next.every((row, index) => row === rows[index])) return rows;
+  return next.filter((row, index) => row !== null || rows[index] === null);
 }
 
-/** New values of a record's fields, or how to make the new record from the old one. */
-export type RecordChange<Row> = Partial<Row> | ((row: Row) => Row);
+/** New values of a record's fields, or how to make the new record from the old one; null takes it away. */
+export type RecordChange<Row> = Partial<Row> | ((row: Row) => Row) | null;
 
 /** Makes the one function that changes a record in every cached result, for optimistic updates. */
 export function recordPatcher<Row extends { _id: string }>(...places: Place[]) {
@@ -52,6 +53,7 @@ export function recordPatcher<Row extends { _id: string }>(...places: Place[]) {
     const apply: Change = (value) => {
       const row = value as Row;
       if (row._id !== id) return row;
+      if (change === null) return null;
       return typeof change === "function" ? change(row) : { ...row, ...change };
     };
     for (const { query, paths } of places)

@@ -2,27 +2,22 @@ import { api } from "@velto/backend/convex/_generated/api";
 import { Avatar, AvatarFallback } from "@velto/ui/components/avatar";
 import { Trash } from "@velto/ui/components/icons/16px/trash";
 import { SidebarMenuAction } from "@velto/ui/components/sidebar";
-import { useMutation } from "convex/react";
-import { optimistic } from "@/lib/data/optimistic";
 import { useFastQuery } from "@/lib/data/queries";
+import { useSave } from "@/lib/data/use-save";
 import { getInitials } from "@/lib/names/initials";
 import { colorOf } from "@/lib/names/member-color";
+import { recordPatcher, within } from "@/lib/records/record-patcher";
 import { SidebarLink } from "./sidebar-link";
 
-const dropFavorite = optimistic<{ id: string }>((store, { id }) => {
-  const favorites = store.getQuery(api.memberFavorites.listMine, {});
-  if (favorites)
-    store.setQuery(
-      api.memberFavorites.listMine,
-      {},
-      favorites.filter(({ _id }) => _id !== id),
-    );
-});
+const patchFavorite = recordPatcher<{ _id: string }>(within(api.memberFavorites.listMine));
 
 /** The loans that the member has starred. */
 export function FavoritesSidebarItem() {
   const favorites = useFastQuery(api.memberFavorites.listMine);
-  const remove = useMutation(api.memberFavorites.remove).withOptimisticUpdate(dropFavorite);
+  const remove = useSave(api.memberFavorites.remove, {
+    title: "Couldn't Remove Favorite",
+    show: (store, { id }) => patchFavorite(store, id, null),
+  });
   return favorites.map(({ _id, appIdentifier, email, name }) =>
     // Without its key a loan can't be opened.
     appIdentifier ? (
@@ -43,8 +38,7 @@ export function FavoritesSidebarItem() {
           onClick={(event) => {
             event.preventDefault();
             event.stopPropagation();
-            // A refused removal brings the row back by itself.
-            remove({ id: _id }).catch(() => {});
+            void remove({ id: _id });
           }}
         >
           <Trash />

@@ -1,38 +1,44 @@
-import { toastManager } from "@velto/ui/components/toast";
+import { api } from "@velto/backend/convex/_generated/api";
 import { useMemo } from "react";
-import { useMemberPreferences, useUpdateMemberPreferences } from "@/lib/rights/use-member-preferences";
+import { useSave } from "@/lib/data/use-save";
+import { patchMemberPreferences, useMemberPreferences } from "@/lib/rights/use-member-preferences";
 
 /** Pages that moved: a pin of the old one stands for the new one. */
 const MOVED: Record<string, string> = { "/settings/automation": "/settings/ai" };
 
 const unique = (hrefs: readonly string[]): string[] => [...new Set(hrefs.map((href) => MOVED[href] ?? href))];
 
+/** Saves how the member likes the column; `advice` says what to do when that fails. */
+const useSaveNavigation = (advice: string) =>
+  useSave(api.memberPreferences.update, {
+    title: "Couldn't Save Navigation",
+    advice,
+    show: (store, { id, update }) => patchMemberPreferences(store, id, update),
+  });
+
 /** Which settings pages the member has pinned and which groups are closed, with the ways to change it. */
 export function useSettingsNavigation() {
   const preferences = useMemberPreferences();
-  const { updateMemberPreferences } = useUpdateMemberPreferences();
+  const saveGroups = useSaveNavigation("Try changing the setting again.");
+  const savePins = useSaveNavigation("Try pinning the page again.");
   const stored = preferences?.settingsNav;
   const pinnedHrefs = useMemo(() => unique(stored?.pinnedHrefs ?? []), [stored]);
   const closedGroups = useMemo(() => stored?.closedGroups ?? [], [stored]);
 
-  const save = (change: { pinnedHrefs?: string[]; closedGroups?: string[] }, description: string) => {
-    if (!preferences) return;
-    const settingsNav = { ...stored, pinnedHrefs, ...change };
-    updateMemberPreferences({ id: preferences._id, update: { settingsNav } }).catch(() =>
-      toastManager.add({ type: "error", title: "Couldn't Save Navigation", description }),
-    );
+  const save = (send: typeof savePins, change: { pinnedHrefs?: string[]; closedGroups?: string[] }) => {
+    if (preferences) void send({ id: preferences._id, update: { settingsNav: { ...stored, pinnedHrefs, ...change } } });
   };
   return {
     pinnedHrefs,
     closedGroups,
     setGroupOpen: (label: string, open: boolean) => {
       const others = closedGroups.filter((closed) => closed !== label);
-      save({ closedGroups: open ? others : [...others, label] }, "Try changing the setting again.");
+      save(saveGroups, { closedGroups: open ? others : [...others, label] });
     },
     togglePin: (href: string) => {
       const others = pinnedHrefs.filter((pinned) => pinned !== href);
       const isPinned = others.length < pinnedHrefs.length;
-      save({ pinnedHrefs: isPinned ? others : [...others, href] }, "Try pinning the page again.");
+      save(savePins, { pinnedHrefs: isPinned ? others : [...others, href] });
     },
   };
 }
