@@ -1,6 +1,6 @@
 import type { PricingInputs } from "@velto/definitions/pricing-inputs";
 import { expect, test } from "vitest";
-import { evaluateInvestorProduct, loanLimitFacts } from "./eligibility";
+import { evaluateInvestorProduct, loanLimitFacts, missingFactsOf, reasonsOf } from "./eligibility";
 import { INVESTOR_PRODUCTS, INVESTOR_PRODUCTS_BY_ID } from "./investor-products";
 import { evaluateCondition } from "./utils";
 
@@ -61,8 +61,8 @@ function answers(facts: PricingInputs) {
   return Object.fromEntries(
     SHELF.map((id) => {
       const result = evaluateInvestorProduct(INVESTOR_PRODUCTS_BY_ID.get(id)!, facts);
-      if (result.status === "ineligible") return [id, result.reasons.join(" ")];
-      return [id, result.status === "needsFacts" ? `needs ${result.missingFacts.join(", ")}` : result.status];
+      if (result.status === "ineligible") return [id, reasonsOf(result).join(" ")];
+      return [id, result.status === "needsFacts" ? `needs ${missingFactsOf(result).join(", ")}` : result.status];
     }),
   );
 }
@@ -73,7 +73,8 @@ test("a purchase above the county's limit", () => {
     "newrez:chbf30": "The loan amount exceeds the county's conforming limit.",
     "newrez:nrsvf30": "Select an investment property.",
     "newrez:nrsef30": "needs documentation",
-    "uwm:fha-fixed-rate-16-30-year": "Select the matching balance category.",
+    "uwm:fha-fixed-rate-16-30-year":
+      "Select the matching balance category. The loan amount exceeds the county's FHA limit.",
     "rocket_pro:v30s": "Select a standard balance loan. Select a rate/term refinance.",
     "rocket_pro:dt30": "Select an investment property.",
     "rocket_pro:home-equity-20":
@@ -150,10 +151,8 @@ test("a high balance waits for the county, a standard one doesn't", () => {
   const highBalance = INVESTOR_PRODUCTS_BY_ID.get("newrez:chbf30")!;
   const standard = INVESTOR_PRODUCTS_BY_ID.get("newrez:cf30")!;
   const facts = { county: undefined, numberOfUnits: undefined };
-  expect(evaluateInvestorProduct(highBalance, loan({ ...facts, loanAmount: 900_000 }))).toMatchObject({
-    status: "needsFacts",
-    missingFacts: ["highBalance", "county", "numberOfUnits"],
-  });
+  const open = evaluateInvestorProduct(highBalance, loan({ ...facts, loanAmount: 900_000 }));
+  expect([open.status, missingFactsOf(open)]).toEqual(["needsFacts", ["numberOfUnits", "county"]]);
   expect(evaluateInvestorProduct(standard, loan(facts)).status).toBe("eligible");
 });
 

@@ -1,32 +1,54 @@
 import { conformingLimits } from "@velto/compliance/loan-limits/conforming-limits";
 import type { PricingFact, PricingInputs } from "@velto/definitions/pricing-inputs";
-import type { FactValue, InvestorProduct } from "./types";
+import type { FactValue, GuidelineSource, InvestorProduct } from "./types";
 import { evaluateRule, type Evaluation } from "./utils";
 
-export type ProductEligibility =
-  | { status: "eligible"; inputs: PricingInputs }
-  /** Nothing speaks against the product yet, but these facts decide. */
-  | { status: "needsFacts"; inputs: PricingInputs; missingFacts: PricingFact[] }
-  /** The sentences that the loan officer reads. */
-  | { status: "ineligible"; reasons: string[] }
-  /** The catalog holds no rules for the product, which is no promise that the investor takes the loan. */
-  | { status: "notPriceable" };
+/** What one rule says of a loan. */
+export interface RuleOutcome {
+  id: string;
+  /** Open while facts are missing that decide it. */
+  result: "holds" | "fails" | "open";
+  /** The sentence that the loan officer reads when the rule fails. */
+  message: string;
+  /** Rules of an investor's guidelines name their source, those on the product's structure have none. */
+  source?: GuidelineSource | undefined;
+  missingFacts: readonly PricingFact[];
+}
+
+export interface ProductEligibility {
+  /** "notPriceable": the catalog holds no rules for the product, which is no promise that the investor takes the loan. */
+  status: "eligible" | "needsFacts" | "ineligible" | "notPriceable";
+  /** The facts with the product's own loan type and program. */
+  inputs: PricingInputs;
+  outcomes: readonly RuleOutcome[];
+}
 
 /**
  * Whether the investor takes this loan as the given product. Loan type and program are the product's own, for a loan
- * officer chooses them with the product: `inputs` are the facts with the first program under which no rule fails.
+ * officer chooses them with the product: of its programs the first counts under which the fewest rules fail.
  */
 export function evaluateInvestorProduct(product: InvestorProduct, facts: PricingInputs): ProductEligibility {
-  if (product.eligibility.length === 0) return { status: "notPriceable" };
+  if (product.eligibility.length === 0) return { status: "notPriceable", inputs: facts, outcomes: [] };
   const [programProvider = facts.programProvider] = requiredValues(product, "programProvider");
-  const outcomes = requiredValues(product, "productProgram").map((productProgram) =>
-    evaluateRules(product, { ...facts, programProvider, productProgram } as PricingInputs),
-  );
-  const fewest = Math.min(...outcomes.map(({ reasons }) => reasons.length));
-  const { inputs, reasons, missingFacts } = outcomes.find((outcome) => outcome.reasons.length === fewest)!;
-  if (reasons.length > 0) return { status: "ineligible", reasons };
-  return missingFacts.length > 0 ? { status: "needsFacts", inputs, missingFacts } : { status: "eligible", inputs };
+  const evaluated = requiredValues(product, "productProgram").map((productProgram) => {
+    const inputs = { ...facts, programProvider, productProgram } as PricingInputs;
+    const outcomes = evaluateRules(product, inputs);
+    return { inputs, outcomes, failed: outcomes.filter(({ result }) => result === "fails").length };
+  });
+  const fewest = Math.min(...evaluated.map(({ failed }) => failed));
+  const { inputs, outcomes, failed } = evaluated.find((one) => one.failed === fewest)!;
+  const isOpen = outcomes.some(({ result }) => result === "open");
+  return { status: failed > 0 ? "ineligible" : isOpen ? "needsFacts" : "eligible", inputs, outcomes };
 }
+
+/** Why the product is out of the question. */
+export const reasonsOf = ({ outcomes }: Pick<ProductEligibility, "outcomes">): string[] =>
+  outcomes.filter(({ result }) => result === "fails").map(({ message }) => message);
+
+/** What has to be known before the product can be decided. */
+export const missingFactsOf = ({ outcomes }: Pick<ProductEligibility, "outcomes">): PricingFact[] => [
+  ...new Set(outcomes.flatMap(({ missingFacts }) => missingFacts)),
+];
 
 /** The values among which a rule on this fact alone lets choose. */
 function requiredValues({ eligibility }: InvestorProduct, field: PricingFact): readonly FactValue[] {
@@ -38,26 +60,49 @@ function requiredValues({ eligibility }: InvestorProduct, field: PricingFact): r
   return [];
 }
 
-function evaluateRules(product: InvestorProduct, inputs: PricingInputs) {
-  const reasons: string[] = [];
-  const missingFacts = new Set<PricingFact>();
-  const take = (message: string, result: Pick<Evaluation, "matches" | "missingFacts">) => {
-    if (result.matches === false) reasons.push(message);
-    for (const fact of result.missingFacts) missingFacts.add(fact);
-  };
-  for (const rule of product.eligibility) take(rule.message, evaluateRule(rule, inputs));
-  if (isConforming(product, inputs))
-    take("The loan amount exceeds the county's conforming limit.", withinCountyLimit(inputs));
-  return { inputs, reasons, missingFacts: [...missingFacts] };
+function evaluateRules(product: InvestorProduct, inputs: PricingInputs): RuleOutcome[] {
+  const outcomes = product.eligibility.map(({ id, message, source, ...rule }) =>
+    outcome({ id, message, source }, evaluateRule({ id, message, ...rule }, inputs), inputs),
+  );
+  const limit = limitRule(product, inputs);
+  if (limit) outcomes.push(outcome(limit, withinCountyLimit(inputs), inputs));
+  return outcomes;
 }
 
-/** Conventional products that tell standard from high balances; the others are jumbo loans, made for larger amounts. */
-function isConforming(product: InvestorProduct, { programProvider }: PricingInputs): boolean {
-  return programProvider === "conventional" && requiredValues(product, "highBalance").length > 0;
+type Evaluated = Pick<Evaluation, "matches" | "missingFacts">;
+
+function outcome(
+  rule: Pick<RuleOutcome, "id" | "message" | "source">,
+  { matches, missingFacts }: Evaluated,
+  inputs: PricingInputs,
+): RuleOutcome {
+  const result = matches === null ? "open" : matches ? "holds" : "fails";
+  return { ...rule, result, missingFacts: missingFacts.flatMap((fact) => askedFor(fact, inputs)) };
 }
+
+/** Nobody enters whether a balance is high: it follows from where the property stands. */
+function askedFor(fact: PricingFact, inputs: PricingInputs): PricingFact[] {
+  if (fact !== "highBalance") return [fact];
+  return (["loanAmount", "state", "numberOfUnits"] as const).filter((source) => inputs[source] === undefined);
+}
+
+/**
+ * Conventional products that tell standard from high balances end at the county's limit; the others are jumbo loans, made
+ * for larger amounts. FHA's own limits are nowhere higher, but for the places where both begin higher.
+ */
+function limitRule(product: InvestorProduct, { programProvider, state }: PricingInputs) {
+  if (requiredValues(product, "highBalance").length === 0) return undefined;
+  if (programProvider === "conventional")
+    return { id: "county-limit", message: "The loan amount exceeds the county's conforming limit." };
+  if (programProvider === "fha" && !HIGHER_FHA_LIMITS.has(state ?? ""))
+    return { id: "county-limit", message: "The loan amount exceeds the county's FHA limit." };
+  return undefined;
+}
+
+const HIGHER_FHA_LIMITS = new Set(["AK", "GU", "HI", "VI"]);
 
 /** The investors' rules only ask whether a balance is high, not where high balances end. */
-function withinCountyLimit(facts: PricingInputs): Pick<Evaluation, "matches" | "missingFacts"> {
+function withinCountyLimit(facts: PricingInputs): Evaluated {
   const { loanAmount } = facts;
   const limits = limitsOf(facts);
   if (!limits || loanAmount === undefined || loanAmount <= limits.base) return { matches: true, missingFacts: [] };
@@ -67,6 +112,9 @@ function withinCountyLimit(facts: PricingInputs): Pick<Evaluation, "matches" | "
   if (limits.county === undefined) return { matches: null, missingFacts: ["county"] };
   return { matches: loanAmount <= limits.county, missingFacts };
 }
+
+/** For jumbo loans, which begin where conforming ones end. */
+export const exceedsCountyLimit = (facts: PricingInputs): boolean => withinCountyLimit(facts).matches === false;
 
 const LIMIT_FACTS = ["state", "county", "numberOfUnits"] as const satisfies PricingFact[];
 
@@ -80,9 +128,10 @@ export function loanLimitFacts(facts: PricingInputs): Pick<PricingInputs, "highB
   if (!limits) return {};
   const { base, county } = limits;
   const highBalance = facts.loanAmount === undefined ? undefined : facts.loanAmount > base;
+  // More units and some states only raise the limit: below that of one unit anywhere, neither has to be known.
+  const isOpen = highBalance && (facts.numberOfUnits === undefined || facts.state === undefined);
   return {
-    // More units only raise the limit, so a loan below that of one unit needs no count.
-    highBalance: highBalance && facts.numberOfUnits === undefined ? undefined : highBalance,
+    highBalance: isOpen ? undefined : highBalance,
     highCostArea: county === undefined ? undefined : county > base,
   };
 }

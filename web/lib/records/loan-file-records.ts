@@ -22,6 +22,7 @@ export const patchProperty = recordPatcher<LoanProperty>(
 );
 
 export const patchScenario = recordPatcher<LoanScenario>(
+  within(api.loanScenarios.list),
   within(api.loanEscrow.get, "scenario"),
   within(api.loans.getWithRelations, "activeScenario"),
   within(api.loans.workspace, "loan.activeScenario"),

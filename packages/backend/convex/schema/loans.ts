@@ -243,13 +243,12 @@ export const loanTables = {
   }).index("by_loanId", ["loanId"]),
 };
 
-/** Answers to pricing questions by input key. */
-export const vPricingAnswers = v.record(
-  v.string(),
-  v.union(
-    v.object({ type: v.literal("number"), value: v.number() }),
-    v.object({ type: v.literal("boolean"), value: v.boolean() }),
-    v.object({ type: v.literal("enum"), value: v.string() }),
-    v.object({ type: v.literal("date"), value: v.string() }),
-  ),
+export const vPricingAnswer = v.union(
+  v.object({ type: v.literal("number"), value: v.number() }),
+  v.object({ type: v.literal("boolean"), value: v.boolean() }),
+  v.object({ type: v.literal("enum"), value: v.string() }),
+  v.object({ type: v.literal("date"), value: v.string() }),
 );
+
+/** Answers to pricing questions by input key. */
+export const vPricingAnswers = v.record(v.string(), vPricingAnswer);

@@ -8,6 +8,52 @@ import { vLoanPurpose, vPricingAnswers } from "./loans";
 import { vCostEntry } from "./property";
 import { vCents, vLoanId, vOrgId } from "./shared";
 
+const vRate = v.object({
+  kind: literals("fixed", "adjustable"),
+  noteRatePercent: v.optional(v.number()),
+  firstRateChangeMonths: v.optional(v.number()),
+  amortization: v.optional(v.object({ value: v.string() })),
+});
+
+const vUsage = v.object({ value: literals("PrimaryResidence", "SecondHome", "Investment") });
+
+const vStepDown = v.object({
+  kind: v.literal("stepDown"),
+  durationMonths: v.number(),
+  principalBalanceBasis: literals("current", "excess", "original", "other"),
+  steps: v.array(
+    v.object({
+      throughMonth: v.number(),
+      penaltyPercent: v.number(),
+      penaltyType: v.optional(literals("hard", "soft")),
+    }),
+  ),
+});
+
+const qualificationFields = {
+  activeGse: v.optional(literals("du", "lpa")),
+  qualifyingRatePercent: v.optional(v.number()),
+  qualifyingPaymentBasis: v.optional(literals("note", "fullyAmortizing")),
+  incomeMethod: v.optional(
+    v.object({
+      kind: v.literal("dscr"),
+      denominator: literals("PITIA", "ITIA"),
+      acceptedMonthlyRentAmountCents: v.optional(vCents),
+      rentAdjustmentPercent: v.optional(v.number()),
+    }),
+  ),
+  creditScore: v.optional(v.object({ kind: v.literal("manual"), value: v.number(), reason: v.string() })),
+};
+
+const vCreditModelSelection = v.object({
+  model: vCreditScoreModel,
+  source: literals("manual", "automatic"),
+  score: v.number(),
+  reportIds: v.array(v.id("creditRequests")),
+  selectedAt: v.number(),
+  pricingCompared: v.boolean(),
+});
+
 export const scenarioFields = {
   orgId: vOrgId,
   loanId: vLoanId,
@@ -18,15 +64,8 @@ export const scenarioFields = {
   noteAmountCents: v.optional(vCents),
   purchasePriceAmountCents: v.optional(vCents),
   mortgageInsuranceMonthlyAmountCents: v.optional(vCents),
-  rate: v.optional(
-    v.object({
-      kind: literals("fixed", "adjustable"),
-      noteRatePercent: v.optional(v.number()),
-      firstRateChangeMonths: v.optional(v.number()),
-      amortization: v.optional(v.object({ value: v.string() })),
-    }),
-  ),
-  proposedPropertyUsageType: v.optional(v.object({ value: literals("PrimaryResidence", "SecondHome", "Investment") })),
+  rate: v.optional(vRate),
+  proposedPropertyUsageType: v.optional(vUsage),
   maturityTermMonths: v.optional(v.number()),
   amortizationTermMonths: v.optional(v.number()),
   interestOnlyTermMonths: v.optional(v.number()),
@@ -34,47 +73,10 @@ export const scenarioFields = {
   escrowElection: v.optional(literals("all", "taxesOnly", "none")),
   buydown: v.optional(v.any()),
   prepayment: v.optional(
-    v.union(
-      v.object({ kind: v.literal("none"), retainedStepDown: v.optional(v.any()) }),
-      v.object({
-        kind: v.literal("stepDown"),
-        durationMonths: v.number(),
-        principalBalanceBasis: literals("current", "excess", "original", "other"),
-        steps: v.array(
-          v.object({
-            throughMonth: v.number(),
-            penaltyPercent: v.number(),
-            penaltyType: v.optional(literals("hard", "soft")),
-          }),
-        ),
-      }),
-    ),
+    v.union(v.object({ kind: v.literal("none"), retainedStepDown: v.optional(v.any()) }), vStepDown),
   ),
   qualification: v.optional(
-    v.object({
-      activeGse: v.optional(literals("du", "lpa")),
-      qualifyingRatePercent: v.optional(v.number()),
-      qualifyingPaymentBasis: v.optional(literals("note", "fullyAmortizing")),
-      incomeMethod: v.optional(
-        v.object({
-          kind: v.literal("dscr"),
-          denominator: literals("PITIA", "ITIA"),
-          acceptedMonthlyRentAmountCents: v.optional(vCents),
-          rentAdjustmentPercent: v.optional(v.number()),
-        }),
-      ),
-      creditScore: v.optional(v.object({ kind: v.literal("manual"), value: v.number(), reason: v.string() })),
-      creditModelSelection: v.optional(
-        v.object({
-          model: vCreditScoreModel,
-          source: literals("manual", "automatic"),
-          score: v.number(),
-          reportIds: v.array(v.id("creditRequests")),
-          selectedAt: v.number(),
-          pricingCompared: v.boolean(),
-        }),
-      ),
-    }),
+    v.object({ ...qualificationFields, creditModelSelection: v.optional(vCreditModelSelection) }),
   ),
   costOverrides: v.optional(v.record(v.string(), vCostEntry)),
   pricing: v.optional(
@@ -88,6 +90,36 @@ export const scenarioFields = {
   internalProductId: v.optional(v.id("internalProducts")),
   updatedAt: v.number(),
 };
+
+/** What members may change of a scenario. Records replace the stored ones whole; null removes a choice. */
+export const vScenarioUpdate = v.object({
+  baseLoanAmountCents: v.optional(vCents),
+  noteAmountCents: v.optional(vCents),
+  purchasePriceAmountCents: v.optional(vCents),
+  internalProductId: v.optional(v.string()),
+  proposedPropertyUsageType: v.optional(v.union(vUsage, v.null())),
+  purpose: v.optional(v.union(vLoanPurpose, v.null())),
+  interestOnlyTermMonths: v.optional(v.number()),
+  maturityTermMonths: v.optional(v.number()),
+  amortizationTermMonths: v.optional(v.number()),
+  lienPriorityType: v.optional(vLienPriorityType),
+  rate: v.optional(vRate),
+  qualification: v.optional(
+    v.object({
+      ...qualificationFields,
+      // What the choice rests on is the backend's to say.
+      creditModelSelection: v.optional(
+        v.object({
+          ...vCreditModelSelection.partial().fields,
+          ...vCreditModelSelection.pick("model", "source").fields,
+        }),
+      ),
+    }),
+  ),
+  prepayment: v.optional(
+    v.union(v.object({ kind: v.literal("none"), retainedStepDown: v.optional(vStepDown) }), vStepDown),
+  ),
+});
 
 export const termsTables = {
   loanScenarios: defineTable(scenarioFields)

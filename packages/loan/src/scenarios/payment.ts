@@ -4,7 +4,7 @@ import type { MonthlyHousingCosts, ScenarioPayment, ScenarioSource } from "./typ
 import type { ScenarioValues } from "./values";
 
 /** Above this LTV a conventional loan carries mortgage insurance, whose premium somebody must state. */
-const INSURANCE_FREE_LTV = 80;
+export const INSURANCE_FREE_LTV = 80;
 
 export interface PaymentBasis {
   source: ScenarioSource;
@@ -16,7 +16,11 @@ export interface PaymentBasis {
 const amortizationTerm = ({ scenario }: ScenarioSource) =>
   scenario.amortizationTermMonths ?? scenario.maturityTermMonths;
 
-const isTerm = (months: number | undefined): months is number => Number.isSafeInteger(months) && months! > 0;
+/** In months. The schedules have an entry for each month: an endless term would end the process that works it out. */
+const LONGEST_TERM = 600;
+
+const isTerm = (months: number | undefined): months is number =>
+  Number.isSafeInteger(months) && months! > 0 && months! <= LONGEST_TERM;
 
 /** The monthly payment at a note rate, or nothing while one of its parts is unknown. */
 export function paymentAtRate(basis: PaymentBasis, rate: number): ScenarioPayment | undefined {

@@ -39,7 +39,7 @@ export interface CreatedLoan {
 }
 
 /** Terms without which no payment can be computed. */
-const FIRST_SCENARIO: NewScenario = {
+export const FIRST_SCENARIO: NewScenario = {
   program: { family: "conventional" },
   rate: { kind: "fixed" },
   maturityTermMonths: 360,

@@ -1,0 +1,90 @@
+import type { Infer } from "convex/values";
+import type { Doc } from "../../_generated/dataModel";
+import type { vScenarioUpdate } from "../../schema/terms";
+import { fail } from "../errors";
+import type { MemberMutationCtx } from "../functions";
+import type { NewRow } from "../rows";
+import { byCaller, recordActivity } from "./activity";
+
+type Scenario = Doc<"loanScenarios">;
+type Terms = Partial<NewRow<"loanScenarios">>;
+export type ScenarioUpdate = Infer<typeof vScenarioUpdate>;
+
+const LONGEST_TERM = 600;
+const isMonths = (months: number | undefined, least: number, most: number) =>
+  months === undefined || (Number.isInteger(months) && months >= least && months <= most);
+
+export function wholeCents(amount: number | undefined): void {
+  if (amount !== undefined && !(Number.isSafeInteger(amount) && amount >= 0)) fail("Enter an amount of zero or more.");
+}
+
+const isPercent = (value: number | undefined) => value === undefined || (value >= 0 && value <= 100);
+
+/** Every schedule of the loan has an entry for each month: what isn't refused here would stop whoever opens the loan. */
+export function checkTerms(terms: Terms): void {
+  wholeCents(terms.baseLoanAmountCents);
+  wholeCents(terms.noteAmountCents);
+  wholeCents(terms.purchasePriceAmountCents);
+  const { maturityTermMonths, amortizationTermMonths, interestOnlyTermMonths, rate, prepayment, qualification } = terms;
+  if (!isMonths(maturityTermMonths, 1, LONGEST_TERM) || !isMonths(amortizationTermMonths, 1, LONGEST_TERM))
+    fail("Enter a term of 1 to 600 months.");
+  if (!isMonths(interestOnlyTermMonths, 0, maturityTermMonths ?? amortizationTermMonths ?? LONGEST_TERM))
+    fail("The interest-only period can't be longer than the loan's term.");
+  if (!isPercent(rate?.noteRatePercent) || !isPercent(qualification?.qualifyingRatePercent))
+    fail("Enter a rate between 0 and 100 %.");
+  if (!isMonths(rate?.firstRateChangeMonths, 1, LONGEST_TERM)) fail("Enter a fixed period of 1 to 600 months.");
+  const score = qualification?.creditScore?.value;
+  if (score !== undefined && !(Number.isInteger(score) && score >= 300 && score <= 850))
+    fail("Enter a credit score between 300 and 850.");
+  if (prepayment?.kind === "stepDown") checkPenalty(prepayment);
+}
+
+function checkPenalty({ steps, durationMonths }: Extract<Scenario["prepayment"], { kind: "stepDown" }>): void {
+  const isGrowing = steps.every(({ throughMonth }, index) =>
+    isMonths(throughMonth, (steps[index - 1]?.throughMonth ?? 0) + 1, LONGEST_TERM),
+  );
+  if (!isGrowing || durationMonths !== (steps.at(-1)?.throughMonth ?? 0))
+    fail("Enter prepayment periods of at least one month, 600 months together.");
+  if (!steps.every(({ penaltyPercent }) => isPercent(penaltyPercent))) fail("Enter a penalty between 0 and 100 %.");
+}
+
+const dollars = new Intl.NumberFormat("en-US", { style: "currency", currency: "USD", maximumFractionDigits: 0 });
+
+/** How the log tells a term; the others are told as they are stored. */
+const SHOWN: { [Field in keyof Terms]?: [name: string, show: (terms: Terms) => string | number | undefined] } = {
+  baseLoanAmountCents: ["Loan Amount", (terms) => inDollars(terms.baseLoanAmountCents)],
+  purchasePriceAmountCents: ["Purchase Price", (terms) => inDollars(terms.purchasePriceAmountCents)],
+  rate: ["Note Rate", ({ rate }) => rate?.noteRatePercent && `${rate.noteRatePercent}%`],
+  maturityTermMonths: ["Loan Term", (terms) => terms.maturityTermMonths],
+  amortizationTermMonths: ["Amortization", (terms) => terms.amortizationTermMonths],
+  interestOnlyTermMonths: ["Interest Only Months", (terms) => terms.interestOnlyTermMonths],
+  lienPriorityType: ["Lien Position", (terms) => terms.lienPriorityType],
+  proposedPropertyUsageType: ["Occupancy", (terms) => terms.proposedPropertyUsageType?.value],
+  purpose: [
+    "Purpose",
+    ({ purpose }) => purpose && (purpose.cashOut === "CashOut" ? "cash-out refinance" : purpose.kind),
+  ],
+};
+
+const inDollars = (cents: number | undefined) => (cents === undefined ? undefined : dollars.format(cents / 100));
+
+/** Tells the loan's log what changed of a scenario. */
+export async function noteTerms(
+  ctx: MemberMutationCtx,
+  loan: Doc<"newLoans">,
+  scenario: Scenario,
+  change: Terms,
+): Promise<void> {
+  const changes = Object.keys(change).flatMap((field) => {
+    const [name, show] = SHOWN[field as keyof Terms] ?? [];
+    const [before, after] = [show?.(scenario), show?.(change)];
+    return name === undefined || before === after ? [] : [{ path: [name], before, after }];
+  });
+  await recordActivity(ctx, {
+    loan,
+    actor: byCaller(ctx),
+    actionText: scenario.name ? `changed the terms of ${scenario.name}` : "changed the terms",
+    event: changes.length > 0 ? { kind: "fieldsChanged", changes } : { kind: "termsChanged" },
+    mergeKey: `scenario ${scenario._id} ${Object.keys(change).toSorted().join(" ")}`,
+  });
+}

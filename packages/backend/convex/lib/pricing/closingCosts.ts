@@ -1,0 +1,107 @@
+import { closingEstimates, estimatedCharges, type OriginationFee } from "@velto/loan/fees/estimates";
+import { deriveLoanHousingCharges } from "@velto/loan/fees/housing-charges";
+import { loanFeeInputsKey } from "@velto/loan/fees/inputs-key";
+import { resolveLoanFees } from "@velto/loan/fees/resolve";
+import { type ClosingCostAmounts, summarizeLoanClosingCosts } from "@velto/loan/fees/summarize";
+import type { FeeEstimate } from "@velto/loan/fees/types";
+import type { PricingInputs } from "@velto/definitions/pricing-inputs";
+import { conditionsHold, loanConditionFacts } from "@velto/pricing/margin-rules/loan-condition-facts";
+import { attempt, pricingFacts } from "@velto/pricing/pricing-facts";
+import { dollarsToCents } from "@velto/utils/money";
+import type { Doc } from "../../_generated/dataModel";
+import type { QueryCtx } from "../../_generated/server";
+import { type SourceOfScenario, scenarioSource } from "./scenarioSource";
+
+/** The costs of closing a scenario, worked out once for the closing costs page, the summary and the alerts. */
+export async function closingCosts(ctx: QueryCtx, loan: Doc<"newLoans">, stored: Doc<"loanScenarios">) {
+  const source = await scenarioSource(ctx, loan, stored);
+  const { scenario, property, at } = source;
+  const resolved = attempt(() => pricingFacts(source));
+  const { facts, housing } = "result" in resolved ? resolved.result : { facts: {}, housing: undefined };
+  const [originationFees, sources] = await Promise.all([
+    matchingFees(ctx, source, facts),
+    ctx.db
+      .query("loanFees")
+      .withIndex("by_loanId", (q) => q.eq("loanId", loan._id))
+      .collect(),
+  ]);
+
+  const terms = {
+    baseLoanAmountCents: scenario.baseLoanAmountCents ?? scenario.noteAmountCents,
+    noteAmountCents: scenario.noteAmountCents,
+    noteRatePercent: scenario.rate?.noteRatePercent,
+    discountPointsPercent: scenario.pricing?.collectedPointsPercent,
+    isPurchase: scenario.purpose?.kind === "purchase",
+    borrowerCount: source.borrowerCount,
+  };
+  const amounts = closingEstimates(terms);
+  const derived = estimatedCharges(amounts, originationFees);
+  const warnings = "fault" in resolved ? [resolved.fault] : [];
+  if (terms.noteRatePercent === undefined) warnings.push("Choose an interest rate to calculate prepaid interest.");
+  const housingCharges = housing ? deriveLoanHousingCharges(scenario, housing) : { charges: [], warnings: [] };
+
+  const lenderCreditAmountCents = scenario.pricing?.lenderCreditAmountCents ?? 0;
+  const fees = resolveLoanFees({
+    derived: [...derived, ...housingCharges.charges],
+    lenderCreditAmountCents,
+    now: at,
+    propertyId: loan.subjectPropertyId,
+    quoteInputsKey: loanFeeInputsKey(loan, scenario, property, at),
+    scenarioId: scenario._id,
+    sources,
+  });
+  const totals = summarizeLoanClosingCosts(fees, [...warnings, ...housingCharges.warnings], amountsOf(source));
+  return {
+    terms,
+    amounts,
+    originationFees,
+    housingCharges: housingCharges.charges,
+    working: {
+      ...fees,
+      ...totals,
+      loanId: loan._id,
+      scenarioId: scenario._id,
+      lenderCreditAmountCents,
+      // Pages work out an escrow edit from these before the backend answers.
+      calculation: { scenario, derived, sources, warnings },
+    },
+  };
+}
+
+function amountsOf({ scenario, property, liabilities }: SourceOfScenario): ClosingCostAmounts {
+  const isPurchase = scenario.purpose?.kind === "purchase";
+  const price = isPurchase ? (scenario.purchasePriceAmountCents ?? property?.purchasePriceAmountCents) : undefined;
+  const payoffs = liabilities
+    .filter(({ isBeingPaidOff }) => isBeingPaidOff)
+    .map(({ balance }) => dollarsToCents(balance));
+  // A refinance pays off at least one loan: while none is chosen, the sum is unknown.
+  const isKnown = (isPurchase || payoffs.length > 0) && !payoffs.includes(undefined);
+  return {
+    loanAmountCents: scenario.baseLoanAmountCents ?? scenario.noteAmountCents ?? null,
+    purchasePriceAmountCents: scenario.purpose && !isPurchase ? 0 : (price ?? null),
+    projectedPayoffsAmountCents: isKnown ? payoffs.reduce<number>((sum, payoff) => sum + (payoff ?? 0), 0) : null,
+  };
+}
+
+/** The house's own fees whose conditions the loan fulfils. */
+async function matchingFees(
+  ctx: QueryCtx,
+  { scenario, property }: SourceOfScenario,
+  facts: PricingInputs,
+): Promise<OriginationFee[]> {
+  const fees = await ctx.db
+    .query("originationFees")
+    .withIndex("by_orgId", (q) => q.eq("orgId", scenario.orgId))
+    .collect();
+  const loan = loanConditionFacts(facts, property);
+  const loanAmount = scenario.baseLoanAmountCents ?? scenario.noteAmountCents;
+  return fees
+    .filter(({ enabled = true, conditions = [] }) => enabled && conditionsHold(conditions, loan))
+    .flatMap(({ _id, name, amount: { type, value } }) => {
+      if (type === "flat") return [{ key: _id, name, amountCents: dollarsToCents(value) }];
+      return loanAmount === undefined ? [] : [{ key: _id, name, amountCents: Math.round((loanAmount * value) / 100) }];
+    });
+}
+
+export const amountOf = (charges: readonly FeeEstimate[], chargeKey: string): number | null =>
+  charges.find((charge) => charge.chargeKey === chargeKey)?.amountCents ?? null;

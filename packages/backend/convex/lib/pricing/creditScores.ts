@@ -1,0 +1,63 @@
+import type { CREDIT_SCORE_MODELS } from "@velto/definitions/loan-definitions";
+import type { PricingInputs } from "@velto/definitions/pricing-inputs";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { QueryCtx } from "../../_generated/server";
+import { peopleOf } from "../loan/loanPeople";
+
+type CreditRequest = Doc<"creditRequests">;
+export type CreditScoreModel = (typeof CREDIT_SCORE_MODELS)[number];
+
+/** Lenders take a report for four months. */
+const LONGEST_USE = 120 * 86_400_000;
+
+/** The newest report of each borrower that still counts. Somebody without one has null. */
+export function currentReports(
+  requests: readonly CreditRequest[],
+  borrowerIds: readonly Id<"loanPeople">[],
+  at: number,
+): (CreditRequest | null)[] {
+  const usable = requests
+    .filter(
+      ({ status, _creationTime, requestedAt = _creationTime }) =>
+        status === "success" && at - requestedAt <= LONGEST_USE,
+    )
+    .toSorted((a, b) => b._creationTime - a._creationTime);
+  return borrowerIds.map((id) => usable.find((request) => request.borrowerIds.includes(id)) ?? null);
+}
+
+/** Lenders use the middle one of three bureau scores, the lower one of two. */
+function middleScore({ experianScore, equifaxScore, transUnionScore }: CreditRequest): number | undefined {
+  const scores = [experianScore, equifaxScore, transUnionScore].filter((score) => score !== undefined);
+  return scores.toSorted((a, b) => a - b)[Math.floor((scores.length - 1) / 2)];
+}
+
+function scoreOf(report: CreditRequest, model: CreditScoreModel): number | undefined {
+  return model === "classicFico" ? middleScore(report) : report.modelScores?.[model];
+}
+
+/** The lowest score among the borrowers. A model that doesn't cover all of them has none. */
+export function qualifyingScore(
+  reports: readonly (CreditRequest | null)[],
+  model: CreditScoreModel,
+): number | undefined {
+  const scores = reports.map((report) => (report ? scoreOf(report, model) : undefined));
+  const known = scores.filter((score) => score !== undefined);
+  return known.length > 0 && known.length === scores.length ? Math.min(...known) : undefined;
+}
+
+/** The reports on which the loan's scores rest, one for each borrower. */
+export async function reportsOf(ctx: QueryCtx, loanId: Id<"newLoans">, at: number): Promise<(CreditRequest | null)[]> {
+  const [people, requests] = await Promise.all([
+    peopleOf(ctx, loanId),
+    ctx.db
+      .query("creditRequests")
+      .withIndex("by_loanId", (q) => q.eq("loanId", loanId))
+      .collect(),
+  ]);
+  const borrowerIds = people.filter(({ borrower }) => borrower).map(({ _id }) => _id);
+  return currentReports(requests, borrowerIds, at);
+}
+
+/** What investors tell apart. */
+export const creditModelFact = (model: CreditScoreModel): NonNullable<PricingInputs["creditScoreModel"]> =>
+  model === "vantageScore4" ? "vantage" : "fico";

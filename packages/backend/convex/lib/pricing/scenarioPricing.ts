@@ -1,0 +1,29 @@
+import type { InternalProductPricing } from "@velto/pricing/internal-products";
+import { marketOf, priceProduct, type PricingRequest, type ShelfProduct } from "@velto/pricing/price-products";
+import type { Doc } from "../../_generated/dataModel";
+import type { QueryCtx } from "../../_generated/server";
+import type { SourceOfScenario } from "./scenarioSource";
+import { readShelf, shelfProduct } from "./shelf";
+
+const USUAL_PERIOD_DAYS = 30;
+
+export const pricingPeriodOf = ({ pricing }: Pick<Doc<"loanScenarios">, "pricing">): number =>
+  pricing?.pricingPeriodDays ?? USUAL_PERIOD_DAYS;
+
+export async function pricingRequest(
+  ctx: QueryCtx,
+  source: SourceOfScenario,
+  products: readonly ShelfProduct[],
+): Promise<PricingRequest> {
+  const { scenario, loanType: own } = source;
+  const shelf = await readShelf(ctx, scenario.orgId, products);
+  return { source, own, periodDays: pricingPeriodOf(scenario), shelf };
+}
+
+/** The rates of the scenario's own product. */
+export async function scenarioMarket(ctx: QueryCtx, source: SourceOfScenario): Promise<InternalProductPricing> {
+  if (!source.product)
+    return { rates: [], missingFields: [], status: "unavailable", unavailableReasons: ["Choose a product."] };
+  const product = shelfProduct(source.product);
+  return marketOf(priceProduct(await pricingRequest(ctx, source, [product]), product));
+}

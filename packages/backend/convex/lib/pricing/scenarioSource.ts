@@ -1,0 +1,171 @@
+import { insuranceEstimateCents } from "@velto/loan/scenarios/insurance-estimate";
+import type { ScenarioSource } from "@velto/loan/scenarios/types";
+import { type LoanType, scenarioLoanType } from "@velto/pricing/loan-type";
+import { dollarsToCents } from "@velto/utils/money";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { QueryCtx } from "../../_generated/server";
+import { peopleOf } from "../loan/loanPeople";
+import { propertyFacts } from "../loan/properties";
+import { creditModelFact, type CreditScoreModel, qualifyingScore, reportsOf } from "./creditScores";
+import { recordedFacts } from "./recordedFacts";
+
+type Scenario = Doc<"loanScenarios">;
+type Product = Doc<"internalProducts">;
+
+/** All figures of a scenario come from here: summary, lists, fees, alerts and prices. */
+export interface SourceOfScenario extends PaymentSource {
+  creditModel: CreditScoreModel | null;
+  liabilities: LiabilityInScenario[];
+  borrowerCount: number;
+}
+
+export interface PaymentSource extends ScenarioSource {
+  scenario: Scenario;
+  product: Product | null;
+  loanType: LoanType;
+}
+
+/** What the monthly payment rests on. Income and debts don't change it, so lists needn't read them. */
+export async function paymentSource(
+  ctx: QueryCtx,
+  loan: Doc<"newLoans">,
+  scenario: Scenario,
+  property: Doc<"loanProperties"> | null,
+): Promise<PaymentSource> {
+  const product = scenario.internalProductId ? await ctx.db.get(scenario.internalProductId) : null;
+  const loanType = scenarioLoanType(scenario, product?.assertions);
+  const source = {
+    property: property ? propertyFacts(property) : undefined,
+    pricing: { answers: scenario.pricingAnswers },
+    // Given even without other liens: the greatest of the three ratios exists only when all do.
+    subordinateBalanceAmountCents: 0,
+    subordinateLimitAmountCents: 0,
+    anticipatedClosingDate: loan.anticipatedClosingDate,
+    loanHousingCosts: loan.housingCosts,
+    at: Date.now(),
+    product,
+    loanType,
+  };
+  const mortgageInsuranceMonthlyAmountCents =
+    scenario.mortgageInsuranceMonthlyAmountCents ??
+    insuranceEstimateCents({ ...source, scenario }, { isNonQm: loanType.provider === "nonQm" });
+  return { ...source, scenario: { ...scenario, mortgageInsuranceMonthlyAmountCents } };
+}
+
+export async function scenarioSource(
+  ctx: QueryCtx,
+  loan: Doc<"newLoans">,
+  scenario: Scenario,
+): Promise<SourceOfScenario> {
+  const property = loan.subjectPropertyId ? await ctx.db.get(loan.subjectPropertyId) : null;
+  const [source, people, employments, incomes, properties, reports, liabilities] = await Promise.all([
+    paymentSource(ctx, loan, scenario, property),
+    peopleOf(ctx, loan._id),
+    rowsOf(ctx, "loanEmployments", loan._id),
+    rowsOf(ctx, "loanIncomes", loan._id),
+    rowsOf(ctx, "loanProperties", loan._id),
+    reportsOf(ctx, loan._id, Date.now()),
+    liabilitiesIn(ctx, loan._id, scenario._id),
+  ]);
+  const borrowers = people.filter((person) => person.borrower);
+  const declarations = await Promise.all(
+    borrowers.map((person) =>
+      ctx.db
+        .query("loanPersonDeclarations")
+        .withIndex("by_personId", (q) => q.eq("personId", person._id))
+        .unique(),
+    ),
+  );
+  const { at } = source;
+  const { creditScore, creditModelSelection } = scenario.qualification ?? {};
+  const model = creditModelSelection?.model ?? "classicFico";
+  const score = creditScore?.value ?? qualifyingScore(reports, model);
+  const counted = liabilities.filter(({ isExcluded, isBeingPaidOff }) => !isExcluded && !isBeingPaidOff);
+  return {
+    ...source,
+    ...liensOf(scenario, counted),
+    sourceFacts: recordedFacts({
+      purpose: scenario.purpose,
+      state: property?.state,
+      declarations,
+      employments,
+      propertyCount: properties.length,
+      at,
+    }),
+    qualifyingCreditScore: score,
+    creditScoreModel: score === undefined ? undefined : creditModelFact(model),
+    creditModel: score === undefined ? null : model,
+    monthlyIncomeAmountCents: monthlyIncome(incomes, employments),
+    monthlyLiabilityAmountCents: sum(counted, ({ monthlyPayment }) => dollarsToCents(monthlyPayment)),
+    liabilities,
+    borrowerCount: borrowers.length,
+  };
+}
+
+function rowsOf<Table extends "loanEmployments" | "loanIncomes" | "loanProperties" | "loanLiabilities">(
+  ctx: QueryCtx,
+  table: Table,
+  loanId: Id<"newLoans">,
+): Promise<Doc<Table>[]> {
+  return ctx.db
+    .query(table as "loanIncomes")
+    .withIndex("by_loanId", (q) => q.eq("loanId", loanId))
+    .collect() as Promise<unknown> as Promise<Doc<Table>[]>;
+}
+
+export type LiabilityInScenario = Doc<"loanLiabilities"> & { isBeingPaidOff: boolean; isExcluded: boolean };
+
+/** A loan's debts with what one of its scenarios does about them. */
+export async function liabilitiesIn(
+  ctx: QueryCtx,
+  loanId: Id<"newLoans">,
+  scenarioId: Id<"loanScenarios">,
+): Promise<LiabilityInScenario[]> {
+  const [liabilities, choices] = await Promise.all([
+    rowsOf(ctx, "loanLiabilities", loanId),
+    ctx.db
+      .query("loanLiabilityChoices")
+      .withIndex("by_scenarioId", (q) => q.eq("scenarioId", scenarioId))
+      .collect(),
+  ]);
+  return liabilities.map((liability) => {
+    const choice = choices.find(({ liabilityId }) => liabilityId === liability._id);
+    const isBeingPaidOff = choice?.isBeingPaidOff ?? false;
+    // What is paid off at closing is owed no longer.
+    return { ...liability, isBeingPaidOff, isExcluded: isBeingPaidOff || (choice?.isExcluded ?? false) };
+  });
+}
+
+const sum = <Row>(rows: readonly Row[], amount: (row: Row) => number | undefined) =>
+  rows.reduce((total, row) => total + (amount(row) ?? 0), 0);
+
+/** Income of earlier jobs has ended. Nothing while no income is known. */
+function monthlyIncome(
+  incomes: readonly Doc<"loanIncomes">[],
+  employments: readonly Doc<"loanEmployments">[],
+): number | undefined {
+  const current = new Set(
+    employments.filter(({ employmentStatusType }) => employmentStatusType === "Current").map(({ _id }) => _id),
+  );
+  const counted = incomes.filter(({ source }) => source.kind === "other" || current.has(source.employmentId));
+  return counted.length === 0 ? undefined : sum(counted, ({ monthlyAmountCents }) => monthlyAmountCents);
+}
+
+const JUNIOR_LIENS: readonly string[] = ["HELOC", "SecondPositionMortgageLien", "ThirdPositionMortgageLien"];
+const MORTGAGES: readonly string[] = ["MortgageLoan", "FirstPositionMortgageLien"];
+
+/**
+ * What else the property secures after closing: a refinance leaves junior liens in place, a second lien leaves the first
+ * mortgage. A buyer's debts rest on other homes.
+ */
+function liensOf({ purpose, lienPriorityType }: Scenario, liabilities: readonly Doc<"loanLiabilities">[]) {
+  if (purpose?.kind !== "refinance") return {};
+  const types = lienPriorityType === "SecondLien" ? [...MORTGAGES, ...JUNIOR_LIENS] : JUNIOR_LIENS;
+  const liens = liabilities.filter(({ type }) => types.includes(type));
+  return {
+    subordinateBalanceAmountCents: sum(liens, ({ balance }) => dollarsToCents(balance)),
+    subordinateLimitAmountCents: sum(liens, ({ balance = 0, highLimit = 0 }) =>
+      dollarsToCents(Math.max(balance, highLimit)),
+    ),
+  };
+}

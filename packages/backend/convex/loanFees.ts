@@ -1,0 +1,54 @@
+import { v } from "convex/values";
+import { fail } from "./lib/errors";
+import { memberQuery, type MemberQueryCtx } from "./lib/functions";
+import { loanByKey } from "./lib/loan/loanAccess";
+import { amountOf, closingCosts } from "./lib/pricing/closingCosts";
+import { ownRow } from "./lib/rows";
+
+async function costsOf(ctx: MemberQueryCtx, loanKey: string, scenarioId?: string) {
+  const loan = await loanByKey(ctx, loanKey);
+  const id = scenarioId ?? loan.activeScenarioId;
+  if (!id) return null;
+  const scenario = await ownRow(ctx, "loanScenarios", id);
+  if (scenario.loanId !== loan._id) fail("Choose one of the loan's scenarios.");
+  return closingCosts(ctx, loan, scenario);
+}
+
+/** Every charge of a scenario as it stands now, and what the borrower brings to the closing. */
+export const working = memberQuery({
+  right: "staff",
+  args: { loanKey: v.string(), scenarioId: v.optional(v.string()) },
+  handler: async (ctx, { loanKey, scenarioId }) => (await costsOf(ctx, loanKey, scenarioId))?.working ?? null,
+});
+
+/** The estimates of the active scenario, line by line. */
+export const derived = memberQuery({
+  right: "staff",
+  args: { loanKey: v.string() },
+  handler: async (ctx, { loanKey }) => {
+    const costs = await costsOf(ctx, loanKey);
+    if (!costs) return null;
+    const { terms, amounts, originationFees, housingCharges } = costs;
+    return {
+      discountPointsPercent: terms.discountPointsPercent ?? null,
+      isPurchase: terms.isPurchase,
+      originationFees,
+      discountPointsAmountCents: amounts.discountPoints,
+      appraisalFeeAmountCents: amounts.appraisalFee,
+      creditReportFeeAmountCents: amounts.creditReportFee,
+      floodCertificateFeeAmountCents: amounts.floodCertificateFee,
+      mersRegistrationFeeAmountCents: amounts.mersRegistrationFee,
+      taxServiceFeeAmountCents: amounts.taxServiceFee,
+      titleDocumentPrepFeeAmountCents: amounts.titleDocumentPrepFee,
+      lendersTitleInsuranceAmountCents: amounts.lendersTitleInsurance,
+      titleSearchAmountCents: amounts.titleSearch,
+      prepaidInterestAmountCents: amounts.prepaidInterest,
+      prepaidInsuranceAmountCents: amountOf(housingCharges, "prepaid:homeownersInsurance"),
+      insuranceEscrowAmountCents: amountOf(housingCharges, "escrow:homeownersInsurance"),
+      taxEscrowAmountCents: amountOf(housingCharges, "escrow:propertyTax"),
+      // Both follow from bills that the loan file doesn't hold.
+      prepaidTaxAmountCents: null as number | null,
+      aggregateAdjustmentAmountCents: null as number | null,
+    };
+  },
+});

@@ -1,0 +1,187 @@
+import { isSupplementalPricingField, vPricingInputs } from "@velto/definitions/pricing-inputs";
+import { applySupplementalPricingAnswer, catalogInputField } from "@velto/loan/scenarios/pricing-answers";
+import { productOptions } from "@velto/pricing/price-products";
+import { attempt, pricingFacts } from "@velto/pricing/pricing-facts";
+import { accepts } from "@velto/utils/check";
+import { type Infer, v } from "convex/values";
+import type { Id } from "./_generated/dataModel";
+import { fail } from "./lib/errors";
+import { memberMutation, memberQuery } from "./lib/functions";
+import { loanByKey } from "./lib/loan/loanAccess";
+import { activeScenarioOf, scenarioById } from "./lib/loan/scenarioAccess";
+import { checkTerms, noteTerms, wholeCents } from "./lib/loan/scenarioChanges";
+import type { CreditScoreModel } from "./lib/pricing/creditScores";
+import { pricingPeriodOf, pricingRequest, scenarioMarket } from "./lib/pricing/scenarioPricing";
+import { scenarioSource } from "./lib/pricing/scenarioSource";
+import { productsOnShelf } from "./lib/pricing/shelf";
+import { vPricingAnswer } from "./schema/loans";
+import { vCents } from "./schema/shared";
+
+/** Null stands for what isn't known, or can't be worked out yet. */
+interface ScenarioSummary {
+  loanId: Id<"newLoans">;
+  scenarioId: Id<"loanScenarios"> | null;
+  activeGse: "du" | "lpa" | null;
+  creditModel: CreditScoreModel | null;
+  creditScore: number | null;
+  /** Somebody set the score by hand. */
+  isSimulatedCredit: boolean;
+  ltvPercent: number | null;
+  dtiPercent: number | null;
+  dscr: number | null;
+  ratePercent: number | null;
+  /** Dollars. */
+  monthlyPayment: number | null;
+  productName: string | null;
+  usesDscr: boolean;
+  monthlyIncomeAmountCents?: number | undefined;
+  monthlyLiabilityAmountCents?: number | undefined;
+}
+
+/** One line about the loan's active scenario. */
+export const summary = memberQuery({
+  right: "staff",
+  args: { loanKey: v.string() },
+  handler: async (ctx, { loanKey }): Promise<ScenarioSummary> => {
+    const loan = await loanByKey(ctx, loanKey);
+    const scenario = await activeScenarioOf(ctx, loan);
+    if (!scenario) return { ...NOTHING_KNOWN, loanId: loan._id, scenarioId: null };
+    const source = await scenarioSource(ctx, loan, scenario);
+    const ratePercent = scenario.rate?.noteRatePercent ?? null;
+    const figures = attempt(() => {
+      const { facts, paymentAtRate } = pricingFacts(source);
+      return { ...facts, payment: ratePercent === null ? undefined : paymentAtRate(ratePercent) };
+    });
+    const { ltvPercent, dtiPercent, dscr, payment } = "result" in figures ? figures.result : {};
+    const { activeGse, incomeMethod, creditScore } = scenario.qualification ?? {};
+    return {
+      loanId: loan._id,
+      scenarioId: scenario._id,
+      activeGse: activeGse ?? null,
+      creditModel: source.creditModel,
+      creditScore: source.qualifyingCreditScore ?? null,
+      isSimulatedCredit: creditScore !== undefined,
+      ltvPercent: ltvPercent ?? null,
+      dtiPercent: dtiPercent ?? null,
+      dscr: dscr ?? null,
+      ratePercent,
+      monthlyPayment: payment?.total ?? null,
+      productName: source.product?.name ?? null,
+      usesDscr: incomeMethod !== undefined,
+      monthlyIncomeAmountCents: source.monthlyIncomeAmountCents,
+      monthlyLiabilityAmountCents: source.monthlyLiabilityAmountCents,
+    };
+  },
+});
+
+const NOTHING_KNOWN = {
+  activeGse: null,
+  creditModel: null,
+  creditScore: null,
+  isSimulatedCredit: false,
+  ltvPercent: null,
+  dtiPercent: null,
+  dscr: null,
+  ratePercent: null,
+  monthlyPayment: null,
+  productName: null,
+  usesDscr: false,
+};
+
+/** What the scenario's own product costs today, and what it was priced on. */
+export const get = memberQuery({
+  right: "staff",
+  args: { scenarioId: v.string() },
+  handler: async (ctx, { scenarioId }) => {
+    const { scenario, loan } = await scenarioById(ctx, scenarioId);
+    const source = await scenarioSource(ctx, loan, scenario);
+    const market = await scenarioMarket(ctx, source);
+    const saved = scenario.rate?.noteRatePercent;
+    return {
+      answers: scenario.pricingAnswers ?? {},
+      sourceFacts: source.sourceFacts ?? {},
+      creditModel: source.creditModel,
+      pricingPeriodDays: pricingPeriodOf(scenario),
+      market,
+      workingOffer: market.rates.find(({ ratePercent }) => ratePercent === saved) ?? null,
+    };
+  },
+});
+
+export const products = memberQuery({
+  right: "staff",
+  args: { scenarioId: v.string() },
+  handler: async (ctx, { scenarioId }) => {
+    const { scenario, loan } = await scenarioById(ctx, scenarioId);
+    const [source, onShelf] = await Promise.all([
+      scenarioSource(ctx, loan, scenario),
+      productsOnShelf(ctx, loan.orgId),
+    ]);
+    return productOptions(await pricingRequest(ctx, source, onShelf), onShelf);
+  },
+});
+
+const LONGEST_PERIOD_DAYS = 365;
+
+export const update = memberMutation({
+  right: "staff",
+  args: {
+    scenarioId: v.string(),
+    update: v.object({
+      noteRatePercent: v.optional(v.union(v.number(), v.null())),
+      collectedPointsPercent: v.optional(v.union(v.number(), v.null())),
+      lenderCreditAmountCents: v.optional(v.union(vCents, v.null())),
+      pricingPeriodDays: v.optional(v.union(v.number(), v.null())),
+    }),
+  },
+  handler: async (ctx, { scenarioId, update: { noteRatePercent, ...given } }) => {
+    const { scenario, loan } = await scenarioById(ctx, scenarioId);
+    const { collectedPointsPercent: points, lenderCreditAmountCents: credit, pricingPeriodDays: days } = given;
+    if (typeof points === "number" && !(points >= 0 && points <= 100)) fail("Enter points between 0 and 100.");
+    if (typeof credit === "number") wholeCents(credit);
+    if (typeof days === "number" && !(Number.isInteger(days) && days >= 1 && days <= LONGEST_PERIOD_DAYS))
+      fail("Choose a pricing period of 1 to 365 days.");
+    const changed = Object.entries(given).filter(([, value]) => value !== undefined);
+    const next = {
+      ...(changed.length > 0 && {
+        pricing: {
+          ...scenario.pricing,
+          ...Object.fromEntries(changed.map(([key, value]) => [key, value ?? undefined])),
+        },
+      }),
+      ...(noteRatePercent !== undefined && {
+        rate: { kind: "fixed" as const, ...scenario.rate, noteRatePercent: noteRatePercent ?? undefined },
+      }),
+    };
+    checkTerms({ ...scenario, ...next });
+    await ctx.db.patch(scenario._id, { ...next, updatedAt: Date.now() });
+    await noteTerms(ctx, loan, scenario, next);
+  },
+});
+
+/** One answer to a question that no control of the loan covers; null takes it back. */
+export const answer = memberMutation({
+  right: "staff",
+  args: { scenarioId: v.string(), key: v.string(), value: v.union(vPricingAnswer, v.null()) },
+  handler: async (ctx, { scenarioId, key, value }) => {
+    const { scenario } = await scenarioById(ctx, scenarioId);
+    if (!isAnswer(key, value)) fail("Choose one of the answers to this question.");
+    const pricingAnswers = applySupplementalPricingAnswer(scenario.pricingAnswers ?? {}, key, value);
+    await ctx.db.patch(scenario._id, { pricingAnswers, updatedAt: Date.now() });
+  },
+});
+
+const ANSWER_TYPES = { number: "number", boolean: "boolean", string: "enum" } as const;
+const LONGEST_ANSWER = 200;
+
+/** Answers are read back together: one that doesn't fit its question would leave the scenario without any price. */
+function isAnswer(key: string, answered: Infer<typeof vPricingAnswer> | null): boolean {
+  const field = catalogInputField(key);
+  if (!field || !isSupplementalPricingField(field)) return false;
+  if (answered === null) return true;
+  const { type, value } = answered;
+  if (type !== ANSWER_TYPES[typeof value as keyof typeof ANSWER_TYPES]) return false;
+  if (typeof value === "number" && !(Number.isFinite(value) && value >= 0)) return false;
+  if (typeof value === "string" && value.length > LONGEST_ANSWER) return false;
+  return accepts(vPricingInputs, { [field]: value });
+}

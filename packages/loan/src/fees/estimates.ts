@@ -1,0 +1,97 @@
+import type { FeeCharge, FeeEstimate } from "./types";
+
+/** What the charges of a closing depend on, as far as it is known. Amounts are whole cents. */
+export interface ClosingTerms {
+  baseLoanAmountCents?: number | undefined;
+  noteAmountCents?: number | undefined;
+  noteRatePercent?: number | undefined;
+  discountPointsPercent?: number | undefined;
+  isPurchase: boolean;
+  borrowerCount: number;
+}
+
+const PREPAID_INTEREST_DAYS = 15;
+
+const share = (amount: number | undefined, percent: number | undefined) =>
+  amount === undefined || percent === undefined ? null : Math.round((amount * percent) / 100);
+
+const AMOUNTS = {
+  discountPoints: ({ baseLoanAmountCents, discountPointsPercent }) => share(baseLoanAmountCents, discountPointsPercent),
+  appraisalFee: () => 650_00,
+  creditReportFee: ({ borrowerCount }) => (borrowerCount > 0 ? 85_00 * borrowerCount : null),
+  floodCertificateFee: () => 12_00,
+  mersRegistrationFee: () => 24_95,
+  taxServiceFee: () => 85_00,
+  titleDocumentPrepFee: ({ isPurchase }) => (isPurchase ? 150_00 : null),
+  lendersTitleInsurance: ({ baseLoanAmountCents }) => share(baseLoanAmountCents, 0.25),
+  titleSearch: () => 350_00,
+  prepaidInterest: ({ noteAmountCents, baseLoanAmountCents, noteRatePercent = Number.NaN }) => {
+    const yearly = share(noteAmountCents ?? baseLoanAmountCents, noteRatePercent);
+    return yearly ? Math.round((yearly * PREPAID_INTEREST_DAYS) / 365) : null;
+  },
+} satisfies Record<string, (terms: ClosingTerms) => number | null>;
+
+export type EstimatedCharge = keyof typeof AMOUNTS;
+
+const charge = (
+  name: string,
+  type: string,
+  section: string,
+  paidTo: "Lender" | "ThirdPartyProvider",
+  kind = "fee",
+): FeeCharge => ({ name, item: { kind, type: { value: type } }, section, paidTo: { value: paidTo } });
+
+const ORIGINATION = "OriginationCharges";
+const FIXED = "ServicesYouCannotShopFor";
+const SHOPPED = "ServicesYouCanShopFor";
+
+const CHARGES: Record<EstimatedCharge, FeeCharge> = {
+  discountPoints: charge("Discount Points", "LoanDiscountPoints", ORIGINATION, "Lender"),
+  appraisalFee: charge("Appraisal Fee", "AppraisalFee", FIXED, "ThirdPartyProvider"),
+  creditReportFee: charge("Credit Report Fee", "CreditReportFee", FIXED, "ThirdPartyProvider"),
+  floodCertificateFee: charge("Flood Certificate Fee", "FloodCertification", FIXED, "ThirdPartyProvider"),
+  mersRegistrationFee: charge("MERS Registration Fee", "MERSRegistrationFee", FIXED, "ThirdPartyProvider"),
+  taxServiceFee: charge("Tax Service", "TaxServiceFee", FIXED, "ThirdPartyProvider"),
+  titleDocumentPrepFee: charge(
+    "Title - Document Prep Fee",
+    "TitleDocumentPreparationFee",
+    SHOPPED,
+    "ThirdPartyProvider",
+  ),
+  lendersTitleInsurance: charge(
+    "Title - Lenders Title Insurance",
+    "TitleLendersCoveragePremium",
+    SHOPPED,
+    "ThirdPartyProvider",
+  ),
+  titleSearch: charge("Title - Title Search", "TitleAbstractFee", SHOPPED, "ThirdPartyProvider"),
+  prepaidInterest: charge("Prepaid Interest", "PrepaidInterest", "Prepaids", "Lender", "prepaid"),
+};
+
+/** An amount that rests on something unknown is null, never nothing. */
+export const closingEstimates = (terms: ClosingTerms): Record<EstimatedCharge, number | null> =>
+  Object.fromEntries(
+    Object.entries(AMOUNTS).map(([key, amount]) => [key, (amount as (terms: ClosingTerms) => number | null)(terms)]),
+  ) as Record<EstimatedCharge, number | null>;
+
+export interface OriginationFee {
+  key: string;
+  name: string;
+  amountCents: number;
+}
+
+/** The estimates as charges, until a quote or an actual charge takes their place. */
+export function estimatedCharges(
+  amounts: Record<EstimatedCharge, number | null>,
+  originationFees: readonly OriginationFee[],
+): FeeEstimate[] {
+  const known = Object.entries(amounts).flatMap(([key, amountCents]) =>
+    amountCents === null ? [] : [{ chargeKey: key, amountCents, charge: CHARGES[key as EstimatedCharge] }],
+  );
+  const own = originationFees.map(({ key, name, amountCents }) => ({
+    chargeKey: `origination:${key}`,
+    amountCents,
+    charge: charge(name, "LoanOriginationFee", ORIGINATION, "Lender"),
+  }));
+  return [...own, ...known].map((estimate) => ({ ...estimate, source: "estimate" }));
+}

@@ -1,0 +1,87 @@
+import type { PricingInputs } from "@velto/definitions/pricing-inputs";
+import type { ScenarioTerms } from "@velto/loan/scenarios/types";
+import { splitTitle, title } from "@velto/utils/title";
+import { exceedsCountyLimit } from "./eligibility";
+import type { InternalProductAssertions } from "./internal-products";
+
+type Provider = NonNullable<PricingInputs["programProvider"]>;
+type Program = NonNullable<PricingInputs["productProgram"]>;
+
+/** No control sets it: a loan gets its type with the product. */
+export interface LoanType {
+  provider: Provider;
+  program: Program;
+}
+
+const JUMBO: readonly Program[] = ["jumboSmart", "superJumbo", "jumbo"];
+
+/** The type that a loan gets with a product. One that serves several leaves the loan its own. */
+export function loanTypeOf(
+  { programProvider = [], productProgram = [] }: InternalProductAssertions,
+  own: Provider,
+): LoanType {
+  const provider = programProvider.length === 0 || programProvider.includes(own) ? own : programProvider[0]!;
+  const [program = "standard"] = productProgram;
+  return { provider, program: JUMBO.includes(program) ? "jumbo" : program };
+}
+
+/** The type that a scenario has: that of its product, or what its terms tell. */
+export function scenarioLoanType(scenario: TypedTerms, product: InternalProductAssertions | undefined): LoanType {
+  const provider = scenario.program?.family ?? "conventional";
+  if (product) return loanTypeOf(product, provider);
+  return scenario.qualification?.incomeMethod
+    ? { provider: "nonQm", program: "dscr" }
+    : { provider, program: "standard" };
+}
+
+/** Above the county's limit a jumbo loan is what an ordinary one is below it. */
+function commonType({ provider, program }: LoanType, facts: PricingInputs): LoanType {
+  const isOrdinary = program === "jumbo" && provider === "conventional" && exceedsCountyLimit(facts);
+  return { provider, program: isOrdinary ? "standard" : program };
+}
+
+export function sharesLoanType(one: LoanType, other: LoanType, facts: PricingInputs): boolean {
+  const [a, b] = [commonType(one, facts), commonType(other, facts)];
+  return a.provider === b.provider && a.program === b.program;
+}
+
+const PROVIDER_NAMES: Record<Provider, string> = {
+  conventional: "Conventional",
+  fha: "FHA",
+  va: "VA",
+  usda: "USDA",
+  nonQm: "Non-QM",
+  other: "Other",
+};
+const PROGRAM_NAMES: { [Name in Program]?: string } = { dscr: "DSCR", homeReady: "HomeReady" };
+
+export const loanTypeName = ({ provider, program }: LoanType): string =>
+  program === "standard" ? PROVIDER_NAMES[provider] : (PROGRAM_NAMES[program] ?? title(splitTitle(program)));
+
+type Qualification = NonNullable<ScenarioTerms["qualification"]>;
+
+interface TypedTerms {
+  program?: ScenarioTerms["program"];
+  qualification?: Pick<Qualification, "incomeMethod">;
+  mortgageInsuranceMonthlyAmountCents?: number;
+}
+
+/** What a scenario's terms become with a product: its program, and whether it qualifies on rent. */
+export function termsWithProduct<Terms extends TypedTerms>(
+  scenario: Terms,
+  own: LoanType,
+  product: InternalProductAssertions,
+): Terms {
+  const { provider, program } = loanTypeOf(product, own.provider);
+  const { incomeMethod, ...qualification } = scenario.qualification ?? {};
+  return {
+    ...scenario,
+    program: { family: provider === "nonQm" ? "conventional" : provider },
+    // A premium holds for the type of loan that it was stated for.
+    mortgageInsuranceMonthlyAmountCents:
+      provider === own.provider ? scenario.mortgageInsuranceMonthlyAmountCents : undefined,
+    qualification: program === "dscr" ? { ...qualification, incomeMethod: incomeMethod ?? ON_RENT } : qualification,
+  };
+}
+
+const ON_RENT = { kind: "dscr", denominator: "PITIA", rentAdjustmentPercent: 0 } as const;
