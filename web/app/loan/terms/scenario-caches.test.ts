@@ -49,9 +49,11 @@ async function openTerms() {
 
 type Row = FunctionReturnType<typeof api.loanScenarios.list>[number];
 
+const COMPUTED = ["updatedAt", "monthlyPayment", "productName", "mortgageInsuranceMonthlyAmountCents"];
+
 /** What somebody has entered. The rest is worked out by the backend. */
-const entered = ({ updatedAt, monthlyPayment, productName, mortgageInsuranceMonthlyAmountCents, ...row }: Row) =>
-  JSON.parse(JSON.stringify(row)) as unknown;
+const entered = (row: Row) =>
+  Object.fromEntries(Object.entries(row).filter(([key, value]) => value !== undefined && !COMPUTED.includes(key)));
 
 const penalty = {
   basedOn: "Other" as const,
