@@ -4,5 +4,6 @@ import { internal } from "./_generated/api";
 const crons = cronJobs();
 
 crons.interval("close forgotten calls", { minutes: 1 }, internal.telephony.closeForgotten, {});
+crons.interval("tidy up dials", { minutes: 1 }, internal.dialer.tidyUp, {});
 
 export default crons;

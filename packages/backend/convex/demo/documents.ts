@@ -1,15 +1,13 @@
-import { parseLoanKey, storedLoanNumber } from "@velto/loan/loan-key";
 import { fullNameOf } from "@velto/loan/people/full-name";
 import type { Id } from "../_generated/dataModel";
 import type { ActionCtx, MutationCtx, QueryCtx } from "../_generated/server";
 import { addDocumentFile } from "../documentProcessing";
-import { teamByIdentifier } from "../lib/organization/teams";
 import type { NewRow } from "../lib/rows";
 import type { ReadPart } from "../partners/documentReading";
 import { drawPapers, PAPER_TYPES, type PaperFacts, type PaperKind } from "../partners/samplePapers";
 import { SAMPLE_FACTS } from "../partners/sampleReader";
 import { DAY, demoBorrowers } from "./facts";
-import { loanWithNumber } from "./loans";
+import { loanWithKey } from "./loans";
 import { DEMO_LOANS } from "./loanTable";
 import type { Demo } from "./steps";
 
@@ -235,9 +233,7 @@ export const DEMO_DOCUMENTS: Record<string, DemoDocument[]> = { "LAK-030": EVERY
 
 /** A loan of the demonstration that has none of its documents yet. */
 async function loanWithoutDocuments(ctx: QueryCtx, orgId: Id<"organizations">, loanKey: string) {
-  const route = parseLoanKey(loanKey);
-  const team = route && (await teamByIdentifier(ctx, orgId, route.teamIdentifier));
-  const loan = team && (await loanWithNumber(ctx, team._id, storedLoanNumber(route.loanNumber)));
+  const loan = await loanWithKey(ctx, orgId, loanKey);
   const titles = new Set(DEMO_DOCUMENTS[loanKey]?.map(({ title }) => title));
   const known = loan
     ? await ctx.db

@@ -19,6 +19,12 @@ export async function loanWithNumber(ctx: QueryCtx, teamId: Id<"teams">, loanNum
     .unique();
 }
 
+export async function loanWithKey(ctx: QueryCtx, orgId: Id<"organizations">, loanKey: string) {
+  const route = parseLoanKey(loanKey);
+  const team = route && (await teamByIdentifier(ctx, orgId, route.teamIdentifier));
+  return team ? loanWithNumber(ctx, team._id, storedLoanNumber(route.loanNumber)) : null;
+}
+
 /** All loans of the table that aren't there yet. */
 export async function addDemoLoans(ctx: MutationCtx, orgId: Id<"organizations">, now: number): Promise<void> {
   const members = await membersByName(ctx, orgId);

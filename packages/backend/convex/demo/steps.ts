@@ -2,6 +2,7 @@ import type { Doc, Id } from "../_generated/dataModel";
 import type { ActionCtx, MutationCtx } from "../_generated/server";
 import { insertLeadSource, leadSourceBySlug } from "../lib/organization/leadSources";
 import { addLargeBatch, arrangeLargeTeams, LARGE_BATCH, LARGE_LOANS } from "./large";
+import { addDemoCalls, storeSounds } from "./calls";
 import { addDemoLoans } from "./loans";
 import { addDemoDocuments, DEMO_DOCUMENTS, drawDemoDocuments } from "./documents";
 import { addLogos, storeLogos } from "./logos";
@@ -54,6 +55,7 @@ const demoSteps: Record<string, DemoStep> = {
       if (nora) await addDemoWork(ctx, nora, now);
     },
   },
+  calls: prepared({ prepare: storeSounds, run: addDemoCalls }),
   ...Object.fromEntries(
     Object.keys(DEMO_DOCUMENTS).map((loanKey) => [
       `documents of ${loanKey}`,

@@ -128,6 +128,7 @@ const TEXT_KEYS: Record<string, TableNames> = {
 const SPECIMENS: { [Table in TableNames]?: (ids: Record<string, string>, word: string) => object } = {
   activities: ({ phoneCalls }) => ({ entities: [{ kind: "call", callId: phoneCalls }] }),
   loanViews: () => ({ isArchived: false }),
+  pendingDials: () => ({ state: "claimed" }),
   phoneCalls: (_ids, word) => ({ recordings: [{ id: word, storageKey: word, status: "completed" }] }),
 };
 

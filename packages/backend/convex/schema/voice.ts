@@ -110,6 +110,7 @@ export const voiceTables = {
   })
     .index("by_orgId_state_dueAt", ["orgId", "state", "dueAt"])
     .index("by_membershipId_state", ["membershipId", "state"])
+    .index("by_state_claimedAt", ["state", "claimedAt"])
     .index("by_voiceCallId", ["voiceCallId"]),
 
   telephonyNumbers: defineTable({

@@ -1,0 +1,98 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { api, internal } from "./_generated/api";
+import { addOrganization, startBackend } from "./lib/fixture.support";
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+const minutes = (count: number) => vi.advanceTimersByTime(count * 60_000);
+
+/** A queue of leads, the most urgent last. */
+async function open(leads = 2) {
+  const backend = startBackend();
+  const company = await addOrganization(backend, "one", { Nora: "admin", Caleb: "loan_officer" });
+  const { orgId } = company;
+  for (let index = 0; index < leads; index += 1) {
+    const { _id: loanId } = await company.addLoan();
+    await backend.run((ctx) => ctx.db.insert("pendingDials", { orgId, loanId, dueAt: -index, state: "queued" }));
+  }
+  const addNumber = () =>
+    backend.run((ctx) =>
+      ctx.db.insert("telephonyNumbers", {
+        orgId,
+        number: "+16145550100",
+        assignment: { type: "system" },
+        enabled: true,
+        smsReady: true,
+        voiceReady: true,
+        numberType: "local",
+      }),
+    );
+  const nora = company.as("Nora");
+  const state = (name = "Nora") => company.as(name).query(api.dialer.getDialerState, {});
+  return { backend, company, nora, state, addNumber };
+}
+
+test("each lead goes to one member, the one that is due longest first", async () => {
+  const { backend, company, state } = await open();
+  const [, urgent] = await backend.run((ctx) => ctx.db.query("pendingDials").collect());
+  await Promise.all(["Nora", "Caleb", "Nora"].map((name) => company.as(name).mutation(api.dialer.claimNext, {})));
+  const held = [await state("Nora"), await state("Caleb")].map(({ currentTask }) => currentTask?._id);
+  expect(held[0]).toBe(urgent!._id);
+  expect(new Set(held).size).toBe(2);
+  expect((await state()).nextCandidateId).toBeNull();
+});
+
+test("a start makes one record, and the lead ends with its call", async () => {
+  const { backend, nora, state, addNumber } = await open();
+  await nora.mutation(api.dialer.setDialerEnabled, { enabled: true });
+  await nora.mutation(api.dialer.claimNext, {});
+  const start = { pendingDialId: (await state()).currentTask!._id, requestId: "r" };
+  await expect(nora.mutation(api.dialer.start, start)).rejects.toMatchObject({ data: { code: "DIALER_NO_CALLER_ID" } });
+  await addNumber();
+  const started = await nora.mutation(api.dialer.start, start);
+  expect(started).toMatchObject({ to: "+18045550101", displayName: "Ada Thornquist" });
+  expect(await nora.mutation(api.dialer.start, start)).toEqual(started);
+  expect(await nora.mutation(api.dialer.start, { ...start, requestId: "other" })).toBeNull();
+
+  const { voiceCallId } = started!;
+  const { _id: membershipId } = await nora.query(api.organizationMemberships.getSelf, {});
+  await backend.mutation(internal.telephony.callStarted, { voiceCallId, membershipId, to: "", at: 1 });
+  const answered = { voiceCallId, label: "callee", at: 2, status: "connected" as const };
+  await backend.mutation(internal.telephony.participantChanged, answered);
+  // Some trouble with a headset in mid-call is no failed start.
+  await nora.mutation(api.dialer.failStart, { ...start, voiceCallId });
+  expect(await state()).toMatchObject({ dialerState: { enabled: true }, currentTask: { startRequestId: "r" } });
+  await backend.mutation(internal.telephony.callEnded, { voiceCallId, terminalStatus: "completed", at: 3 });
+  expect(await state()).toMatchObject({ dialerState: { enabled: true }, currentTask: null });
+});
+
+test("a failed start pauses the dialer; what a closed page leaves behind ends or goes back", async () => {
+  const { backend, nora, state, addNumber } = await open(3);
+  await addNumber();
+  const begin = async (requestId: string) => {
+    await nora.mutation(api.dialer.setDialerEnabled, { enabled: true });
+    await nora.mutation(api.dialer.claimNext, {});
+    const start = { pendingDialId: (await state()).currentTask!._id, requestId };
+    const { voiceCallId } = (await nora.mutation(api.dialer.start, start))!;
+    return { ...start, voiceCallId };
+  };
+  const failed = await begin("r");
+  await nora.mutation(api.dialer.failStart, { ...failed, requestId: "old" });
+  expect((await state()).currentTask).not.toBeNull();
+  await nora.mutation(api.dialer.failStart, failed);
+  expect(await state()).toMatchObject({ dialerState: { enabled: false }, currentTask: null });
+
+  await begin("s");
+  minutes(0.5);
+  await backend.mutation(internal.dialer.tidyUp, {});
+  expect((await state()).currentTask).not.toBeNull();
+  minutes(1);
+  await backend.mutation(internal.dialer.tidyUp, {});
+  expect((await state()).currentTask).toBeNull();
+
+  await nora.mutation(api.dialer.claimNext, {});
+  minutes(6);
+  await backend.mutation(internal.dialer.tidyUp, {});
+  expect(await state()).toMatchObject({ currentTask: null, nextCandidateId: expect.any(String) as string });
+});

@@ -1,0 +1,35 @@
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../../_generated/server";
+
+type Dial = Doc<"pendingDials">;
+
+/** The lead that a member's dialer works on. */
+export async function currentDial({ db }: QueryCtx, membershipId: Id<"organizationMemberships">): Promise<Dial | null> {
+  const dialOf = (state: "claimed" | "started") =>
+    db
+      .query("pendingDials")
+      .withIndex("by_membershipId_state", (q) => q.eq("membershipId", membershipId).eq("state", state))
+      .first();
+  return (await dialOf("started")) ?? (await dialOf("claimed"));
+}
+
+/** The lead is done, and with it the step of its sequence. */
+export async function endDial(ctx: MutationCtx, dial: Dial, outcome: string): Promise<void> {
+  if (dial.state === "ended") return;
+  await ctx.db.patch(dial._id, { state: "ended", outcome });
+  const step = dial.stepRunId && (await ctx.db.get(dial.stepRunId));
+  if (step?.kind === "running") await ctx.db.patch(step._id, { kind: "success", completedAt: Date.now() });
+}
+
+/** A call that a dialer placed takes its lead along when it ends. */
+export async function endDialOf(ctx: MutationCtx, call: Doc<"phoneCalls">, outcome: string): Promise<void> {
+  const dial = call.pendingDialId && (await ctx.db.get(call.pendingDialId));
+  if (dial?.voiceCallId === call._id) await endDial(ctx, dial, outcome);
+}
+
+export function dialerStateOf({ db }: QueryCtx, membershipId: Id<"organizationMemberships">) {
+  return db
+    .query("dialerStates")
+    .withIndex("by_membershipId", (q) => q.eq("membershipId", membershipId))
+    .unique();
+}
