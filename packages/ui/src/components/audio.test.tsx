@@ -37,6 +37,9 @@ it("plays, changes speed in a circle, seeks and mutes", async () => {
   await press(position, "{End}");
   expect(sound.currentTime).toBe(90);
   await press(position, "{Home}");
+  await press(position, "{ArrowRight}{ArrowRight}{ArrowLeft}");
+  expect(sound.currentTime).toBe(5);
+  await expect.element(position).toHaveAttribute("aria-valuetext", "0:05 of 1:30");
   await page.getByRole("button", { name: "Play", exact: true }).click();
   await expect.poll(() => sound.paused).toBe(false);
 

@@ -2,4 +2,4 @@
 import { createPart } from "../lib/create-part";
 
 /** A pulsing block in the place of something that loads; the caller gives its size. */
-export const Skeleton = createPart("Skeleton", "div", "skeleton", "animate-pulse rounded-md bg-muted");
+export const Skeleton = createPart("Skeleton", "div", "skeleton", "animate-skeleton rounded-md bg-skeleton");

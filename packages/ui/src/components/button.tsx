@@ -39,7 +39,7 @@ const recipe = cva(
       },
       variant: {
         default: `border-primary bg-primary text-primary-foreground shadow-xs shadow-primary/24 hover:bg-primary/90 data-pressed:bg-primary/90 **:data-[slot=kbd]:bg-current/10 ${FILLED}`,
-        destructive: `border-destructive bg-destructive text-white shadow-xs shadow-destructive/24 hover:bg-destructive/90 data-pressed:bg-destructive/90 ${FILLED}`,
+        destructive: `border-destructive-fill bg-destructive-fill text-white shadow-xs shadow-destructive-fill/24 hover:bg-destructive-fill/90 data-pressed:bg-destructive-fill/90 ${FILLED}`,
         "destructive-outline": `${OUTLINED} text-destructive-foreground hover:border-destructive/32 hover:bg-destructive/4 data-pressed:border-destructive/32 data-pressed:bg-destructive/4 *:data-[slot=button-loading-indicator]:text-foreground`,
         outline: `${OUTLINED} text-foreground not-data-pressed:hover:border-border-strong hover:bg-[color-mix(in_srgb,var(--accent)_50%,var(--popover))] data-pressed:bg-[color-mix(in_srgb,var(--accent)_50%,var(--popover))] dark:not-data-pressed:hover:border-input dark:hover:bg-input/64 dark:data-pressed:bg-input/64`,
         secondary:
@@ -47,7 +47,7 @@ const recipe = cva(
         ghost:
           "border-transparent text-foreground hover:bg-accent data-pressed:bg-accent *:data-[slot=icon]:text-muted-foreground hover:*:data-[slot=icon]:text-foreground data-pressed:*:data-[slot=icon]:text-foreground",
         link: "border-transparent text-foreground underline-offset-4 hover:underline data-pressed:underline",
-        success: `border-green-600 bg-green-600 text-white shadow-xs shadow-green-600/24 hover:bg-green-600/90 data-pressed:bg-green-600/90 ${FILLED}`,
+        success: `border-success-fill bg-success-fill text-white shadow-xs shadow-success-fill/24 hover:bg-success-fill/90 data-pressed:bg-success-fill/90 ${FILLED}`,
       },
     },
     defaultVariants: { size: "default", variant: "default" },

@@ -13,7 +13,7 @@ const SECONDARY =
   "relative inline-flex w-full min-w-0 rounded-4xl border border-transparent bg-secondary text-sm text-secondary-foreground corner-squircle outline-none has-disabled:opacity-64 not-has-disabled:hover:bg-secondary/90 has-focus-visible:ring-2 has-focus-visible:ring-ring/50 has-aria-invalid:border-destructive/36";
 
 const element = cva(
-  "w-full min-w-0 rounded-[inherit] px-[11px] leading-4 outline-none placeholder:text-muted-foreground/72",
+  "w-full min-w-0 rounded-[inherit] px-[11px] leading-4 outline-none placeholder:text-foreground/72",
   { variants: { size: { default: "py-[7px]", lg: "py-[9px]", sm: "px-[9px] py-[5px]" } } },
 );
 

@@ -181,7 +181,7 @@ export function SelectButton({ className, size, render, children, ...props }: Se
           <>
             <span
               data-slot="select-button-value"
-              className="flex-1 truncate in-data-placeholder:text-muted-foreground/72 [&_svg]:size-4 [&_svg]:shrink-0"
+              className="flex-1 truncate in-data-placeholder:text-foreground/72 [&_svg]:size-4 [&_svg]:shrink-0"
             >
               {children}
             </span>

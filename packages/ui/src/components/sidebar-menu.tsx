@@ -83,7 +83,7 @@ export function SidebarGroupLabel({ render, asChild = false, className, children
         ["data-slot" as string]: "sidebar-group-label",
         ["data-sidebar" as string]: "group-label",
         className: cn(
-          "flex h-8 shrink-0 items-center rounded-lg px-2 text-xs font-medium text-sidebar-foreground/50 outline-none focus-visible:ring-2 focus-visible:ring-ring",
+          "flex h-8 shrink-0 items-center rounded-lg px-2 text-xs font-medium text-foreground/62 outline-none focus-visible:ring-2 focus-visible:ring-ring",
           "transition-[margin,opacity] duration-200 ease-kit group-data-[collapsible=icon]/sidebar:pointer-events-none group-data-[collapsible=icon]/sidebar:-mt-8 group-data-[collapsible=icon]/sidebar:opacity-0",
           "[&>svg]:size-4 [&>svg]:shrink-0",
           className,

@@ -23,7 +23,7 @@ export function Skeleton({ loading = true, className, children, ...props }: Skel
       {...props}
     >
       <span className="invisible inline-flex items-center">{children}</span>
-      <span className="absolute inset-0 animate-pulse rounded-md bg-accent" />
+      <span className="absolute inset-0 animate-skeleton rounded-md bg-skeleton" />
     </span>
   );
 }

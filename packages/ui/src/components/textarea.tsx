@@ -47,7 +47,7 @@ export function Textarea({
             {...mergeProps<"textarea">(control as ComponentProps<"textarea">, edit, {
               ...props,
               className: cn(
-                "field-sizing-content w-full resize-none rounded-[inherit] outline-none placeholder:text-muted-foreground/72",
+                "field-sizing-content w-full resize-none rounded-[inherit] outline-none placeholder:text-foreground/72",
                 SIZES[size],
               ),
               ["data-slot" as string]: "textarea",

@@ -52,6 +52,8 @@ async function tokenize(code: string, language: string): Promise<TokenizedCode> 
   const options = {
     lang: language,
     themes: { light: "github-light", dark: "github-dark" },
+    // The dark theme's comments can hardly be read.
+    colorReplacements: { "github-dark": { "#6a737d": "#8b949e" } },
     // The first line has to wait for the grammar, and a limit in time would leave it half coloured for good.
     tokenizeTimeLimit: 0,
     tokenizeMaxLineLength: 20_000,

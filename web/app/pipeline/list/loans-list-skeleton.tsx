@@ -4,7 +4,7 @@ import { StatusIcon } from "./status-icon";
 import { preloadable } from "@/lib/data/preloadable";
 import { LOAN_GRID, LOAN_GROUP_HEADER } from "./loan-list-look";
 
-const BAR = "h-4 max-w-full animate-pulse rounded-md bg-accent";
+const BAR = "h-4 max-w-full animate-skeleton rounded-md bg-skeleton";
 
 /** Names differ in length, as they do in a list. */
 const NAMES = ["w-28", "w-36", "w-24", "w-40", "w-32"];
