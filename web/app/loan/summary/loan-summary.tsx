@@ -1,0 +1,46 @@
+import { Skeleton } from "@velto/ui/components/skeleton";
+import { type ReactNode, Suspense } from "react";
+import { preloadable } from "@/lib/data/preloadable";
+import { type SummaryField, summaryItems } from "./metrics";
+import { SummaryValue } from "./summary-value";
+
+const FIELDS = Object.keys(summaryItems) as SummaryField[];
+
+function SummaryRow({ children }: { children: (field: SummaryField) => ReactNode }) {
+  return (
+    <div
+      role="group"
+      aria-label="Loan summary"
+      className="hidden min-w-0 flex-1 items-center gap-0.5 overflow-x-auto [scrollbar-width:none] md:flex"
+    >
+      {FIELDS.map((field) => (
+        <div key={field} role="group" aria-label={summaryItems[field]} className="flex shrink-0 items-center">
+          {children(field)}
+        </div>
+      ))}
+    </div>
+  );
+}
+
+const placeholder = (field: SummaryField) => (
+  <span className="px-2 text-xs">
+    <Skeleton>{summaryItems[field]}</Skeleton>
+  </span>
+);
+
+/** The loan's active scenario in one line. Each figure waits for its own data. */
+export function LoanSummary({ loanKey }: { loanKey: string }) {
+  return (
+    <SummaryRow key={loanKey}>
+      {(field) => (
+        <Suspense fallback={placeholder(field)}>
+          <SummaryValue field={field} loanKey={loanKey} />
+        </Suspense>
+      )}
+    </SummaryRow>
+  );
+}
+
+export const LoanSummarySkeleton = preloadable(function LoanSummarySkeleton() {
+  return <SummaryRow>{placeholder}</SummaryRow>;
+});

@@ -1,0 +1,73 @@
+import type { api } from "@velto/backend/convex/_generated/api";
+import type { CREDIT_SCORE_MODELS } from "@velto/definitions/loan-definitions";
+import type { FunctionReturnType } from "convex/server";
+
+export type PricingSummary = FunctionReturnType<typeof api.loanScenarioPricing.summary>;
+
+export const CREDIT_SCORE_MODEL_LABELS: Record<(typeof CREDIT_SCORE_MODELS)[number], string> = {
+  classicFico: "Classic FICO",
+  fico10T: "FICO Score 10T",
+  vantageScore4: "VantageScore 4.0",
+};
+
+/** In the order in which they stand. */
+export const summaryItems = {
+  product: "Product",
+  rate: "Rate",
+  fico: "Credit Score",
+  ltv: "LTV",
+  dti: "DTI",
+  piti: "PITI",
+  loanAmount: "Loan Amount",
+  cashToClose: "Cash to Close",
+} as const;
+export type SummaryField = keyof typeof summaryItems;
+
+const dollars = new Intl.NumberFormat("en-US", { style: "currency", currency: "USD", maximumFractionDigits: 0 });
+export const wholeDollars = (amount: number): string => dollars.format(amount);
+
+export const threeDecimals = (value: number): string => value.toFixed(3);
+
+const percents = { maximumFractionDigits: 2 };
+const up = new Intl.NumberFormat("en-US", { ...percents, roundingMode: "ceil" });
+const down = new Intl.NumberFormat("en-US", { ...percents, roundingMode: "floor" });
+
+/** Investors round ratios against the borrower. What is left of a division must not count as a part of a percent. */
+const percentText = (value: number | null, label: string, format = up) =>
+  value === null ? `No ${label}` : `${format.format(Number(value.toFixed(8)))}% ${label}`;
+
+export const NO_CREDIT_SCORE = "No Credit Score";
+
+export const metricTexts = ({
+  creditScore,
+  creditModel,
+  ratePercent,
+  ltvPercent,
+  monthlyPayment,
+  productName,
+}: PricingSummary) => ({
+  fico:
+    creditScore === null
+      ? NO_CREDIT_SCORE
+      : `${creditScore} ${creditModel ? CREDIT_SCORE_MODEL_LABELS[creditModel] : summaryItems.fico}`,
+  hasRate: ratePercent !== null,
+  ltv: percentText(ltvPercent, summaryItems.ltv),
+  piti: monthlyPayment === null ? "Pending payment" : `${wholeDollars(monthlyPayment)} PITI`,
+  product: productName ?? "No product",
+  rate: ratePercent === null ? "Unselected" : threeDecimals(ratePercent),
+});
+
+/** The ratio that the loan qualifies on: debts to income, or rent to debt service. */
+export function ratioText({ usesDscr, dscr, dtiPercent, activeGse }: PricingSummary): string {
+  if (usesDscr) return dscr === null ? "Pending DSCR" : `${threeDecimals(dscr)} DSCR`;
+  return percentText(dtiPercent, summaryItems.dti, activeGse === "lpa" ? down : up);
+}
+
+export const loanAmountText = (cents: number | undefined): string =>
+  cents === undefined ? "No Loan Amount" : `${wholeDollars(cents / 100)} Loan Amount`;
+
+export function cashToCloseText(cents: number | null | undefined): string {
+  if (cents === null || cents === undefined) return "Cash to close pending";
+  if (cents === 0) return "$0 due";
+  return `${wholeDollars(Math.abs(cents) / 100)} ${cents > 0 ? "from" : "to"} Borrower`;
+}
