@@ -1,0 +1,63 @@
+import { type RefObject, useEffect, useEffectEvent, useRef } from "react";
+import { createStateMix, blendEnergy, type OrbState, smoothLevel } from "../lib/orb-energy";
+import { watchActivity } from "../lib/watch-activity";
+import { useMediaQuery } from "./use-media-query";
+
+/** A paused page must not jump ahead when it wakes. */
+const LONGEST_STEP = 0.1;
+
+/** Something that is read anew in each frame. */
+export interface LiveValue {
+  readonly current: number;
+}
+
+interface OrbOptions {
+  state: OrbState;
+  /** The real loudness from 0 to 1; without it the state breathes by itself. */
+  level?: LiveValue | undefined;
+  speed: number;
+}
+
+/** Writes how bright the ring is into its style, frame by frame, without drawing anything again. */
+export function useOrbLevel(element: RefObject<HTMLElement | null>, { state, level, speed }: OrbOptions): void {
+  const isStill = useMediaQuery("(prefers-reduced-motion: reduce)");
+  const kept = useRef({ level: 0, time: 0 });
+  const now = useEffectEvent(() => ({ state, speed: Math.max(0, speed), live: level?.current ?? -1 }));
+
+  useEffect(() => {
+    const ring = element.current;
+    if (!ring) return;
+    const write = (value: string) => ring.style.setProperty("--orb-level", value);
+    if (isStill) return write("0");
+
+    const orb = kept.current;
+    const mix = createStateMix(now().state);
+    let last: number | undefined;
+    let pending: number | undefined;
+    const draw = (at: number) => {
+      const current = now();
+      const dt = last === undefined ? 0 : Math.min(LONGEST_STEP, (at - last) / 1000);
+      last = at;
+      orb.time += dt * current.speed;
+      mix.update(current.state, dt);
+      const target = current.live >= 0 ? current.live : blendEnergy(mix.weights, orb.time);
+      orb.level = smoothLevel(orb.level, target, dt);
+      write(orb.level.toFixed(3));
+      pending = requestAnimationFrame(draw);
+    };
+    const rest = () => {
+      if (pending !== undefined) cancelAnimationFrame(pending);
+      pending = undefined;
+      last = undefined;
+    };
+    pending = requestAnimationFrame(draw);
+    const stopWatching = watchActivity(ring, (isActive) => {
+      if (!isActive) rest();
+      else pending ??= requestAnimationFrame(draw);
+    });
+    return () => {
+      rest();
+      stopWatching();
+    };
+  }, [element, isStill]);
+}
