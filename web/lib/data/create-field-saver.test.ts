@@ -29,7 +29,10 @@ async function typeInto(seed: number) {
     if (isRefusing && Object.values(changed).some((value) => value % 5 === 0)) throw new Error("refused");
     Object.assign(stored, changed);
   };
-  const saver = createFieldSaver<Person>(() => {});
+  const saver = createFieldSaver<Person>(
+    () => {},
+    () => () => {},
+  );
   for (let value = 1; value <= 40; value++) {
     const changed = random(4) === 0 ? { city: value, zip: value } : { [FIELDS[random(4)]!]: value };
     Object.assign(typed, changed);
@@ -56,4 +59,23 @@ test("whatever is typed into several fields is stored, and a refused field holds
     expect([seed, ...values(accepted)]).toEqual([seed, ...values(typed)]);
     expect(calls).toBeLessThan(60);
   }
+});
+
+test("what still waits is sent when the page closes", () => {
+  const sent: Partial<Person>[] = [];
+  let close!: () => void;
+  const saver = createFieldSaver<Person>(
+    () => {},
+    (run) => {
+      close = run;
+      return () => {};
+    },
+  );
+  for (const changed of [{ first: 1 }, { first: 2 }, { zip: 3 }])
+    saver.change(changed, async (fields) => {
+      sent.push(fields);
+      await new Promise(() => {});
+    });
+  close();
+  expect(sent).toEqual([{ first: 1 }, { first: 2, zip: 3 }]);
 });

@@ -9,11 +9,21 @@ const except = <Fields extends object>(edits: readonly Edit<Fields>[], later: Ed
     .map((edit) => Object.fromEntries(Object.entries(edit).filter(([field]) => !Object.hasOwn(later, field))))
     .filter((edit) => Object.keys(edit).length > 0) as Edit<Fields>[];
 
+const merged = <Fields extends object>(edits: readonly Edit<Fields>[]) => Object.assign({}, ...edits) as Edit<Fields>;
+
+function whenPageCloses(run: () => void): () => void {
+  window.addEventListener("pagehide", run);
+  return () => window.removeEventListener("pagehide", run);
+}
+
 /**
  * Saves the fields of one record: one request at a time, and what several fields change meanwhile leaves together with
  * the next one. A refused field takes no other one with it.
  */
-export function createFieldSaver<Fields extends object>(onRefused: (error: unknown) => void) {
+export function createFieldSaver<Fields extends object>(
+  onRefused: (error: unknown) => void,
+  onLeaving = whenPageCloses,
+) {
   let waiting: Edit<Fields>[] = [];
   let refused: Edit<Fields>[] = [];
   let save: SaveFields<Fields>;
@@ -21,7 +31,7 @@ export function createFieldSaver<Fields extends object>(onRefused: (error: unkno
 
   const send = async (edits: Edit<Fields>[]): Promise<void> => {
     try {
-      await save(Object.assign({}, ...edits) as Edit<Fields>);
+      await save(merged(edits));
     } catch (error) {
       if (edits.length > 1) {
         for (const edit of edits) {
@@ -37,11 +47,16 @@ export function createFieldSaver<Fields extends object>(onRefused: (error: unkno
 
   const run = async () => {
     isSaving = true;
+    const stay = onLeaving(() => {
+      // Nobody will be there to send it after the present request. The backend takes them in this order.
+      if (waiting.length > 0) void save(merged(waiting)).catch(() => {});
+    });
     while (waiting.length > 0) {
       const edits = waiting;
       waiting = [];
       await send(edits);
     }
+    stay();
     isSaving = false;
   };
 
