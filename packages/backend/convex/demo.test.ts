@@ -32,6 +32,7 @@ test(
     await create();
     const once = await count();
     expect(once).toMatchObject({ newLoans: 60, teams: 3, leadProviders: 4, loanViews: 4, memberFavorites: 3 });
+    expect(once).toMatchObject({ internalProducts: 12, marginRules: 23, originationFees: 22, investorRateSheets: 3 });
     await create();
     expect(await count()).toEqual(once);
     // Whoever has started before gets what a new version brings, once.

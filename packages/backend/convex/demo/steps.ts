@@ -6,6 +6,7 @@ import { addDemoCalls, storeSounds } from "./calls";
 import { addDemoLoans } from "./loans";
 import { addDemoDocuments, DEMO_DOCUMENTS, drawDemoDocuments } from "./documents";
 import { addLogos, storeLogos } from "./logos";
+import { addDemoPricing, addDemoSheet, DEMO_SHEETS, storeDemoSheet } from "./pricing";
 import { type Member, WEBSITE } from "./people";
 import { furnishSecondOrganization } from "./secondOrganization";
 import { furnishOrganization } from "./setting";
@@ -65,6 +66,16 @@ const demoSteps: Record<string, DemoStep> = {
       }),
     ]),
   ),
+  ...Object.fromEntries(
+    DEMO_SHEETS.map((investorNmlsId) => [
+      `rate sheet of ${investorNmlsId}`,
+      prepared({
+        prepare: (ctx, now) => storeDemoSheet(ctx, investorNmlsId, now),
+        run: (ctx, _demo, sheet) => addDemoSheet(ctx, sheet),
+      }),
+    ]),
+  ),
+  pricing: { run: (ctx, { orgId, now }) => addDemoPricing(ctx, orgId, now) },
 };
 
 async function furnishOther(ctx: MutationCtx, nora: Member, now: number): Promise<void> {

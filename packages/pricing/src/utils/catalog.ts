@@ -45,8 +45,8 @@ export function deriveInternalProductAssertions(
   return Object.fromEntries(assertions);
 }
 
-/** An open answer excludes nothing. */
-function admits(product: InvestorProduct, facts: PricingInputs): boolean {
+/** Whether no rule of the product speaks against the facts. An open answer excludes nothing. */
+export function admits(product: InvestorProduct, facts: PricingInputs): boolean {
   return product.eligibility.every((rule) => evaluateRule(rule, facts).matches !== false);
 }
 
