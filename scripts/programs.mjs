@@ -123,8 +123,8 @@ function prepareDataFolder() {
   try {
     mkdirSync(data, { recursive: true, mode: 0o700 });
     accessSync(data, constants.W_OK);
-  } catch (error) {
-    console.error(`Velto can't write to its data folder ${data} (${error.code}).`);
+  } catch {
+    console.error(`Velto can't write to its data folder ${data}.`);
     process.exit(1);
   }
 }
