@@ -3,9 +3,16 @@ import { useMutation } from "convex/react";
 import type { OptimisticLocalStore } from "convex/browser";
 import { type FunctionArgs, type FunctionReference, type FunctionReturnType, getFunctionName } from "convex/server";
 import { optimistic } from "./optimistic";
+import { failureSentence } from "./readable-error";
 import { type Failure, showFailure } from "./show-failure";
 
-interface SaveOptions<Args> extends Failure {
+/** In place of a toast, for what has its own place for failures: a dialog comes back with what was typed and the reason. */
+interface OwnFailure<Args> {
+  onFailure: (sentence: string, args: Args) => void;
+  advice?: string;
+}
+
+interface SaveOptions<Args> {
   /**
    * Shows the change in cached results until the live ones hold it. Copy what you change. `pendingId` is the id of a
    * new row until it has one of its own.
@@ -24,7 +31,7 @@ const newest = new Map<string, object>();
  */
 export function useSave<Write extends FunctionReference<"mutation">>(
   write: Write,
-  { show, retry, ...failure }: SaveOptions<FunctionArgs<Write>>,
+  { show, retry, ...failure }: SaveOptions<FunctionArgs<Write>> & (Failure | OwnFailure<FunctionArgs<Write>>),
 ): (args: FunctionArgs<Write>) => Promise<FunctionReturnType<Write> | undefined> {
   type Args = FunctionArgs<Write> & object;
   const mutate = useMutation(write);
@@ -43,7 +50,8 @@ export function useSave<Write extends FunctionReference<"mutation">>(
       if (isNewest()) newest.delete(id!);
       return result;
     } catch (error) {
-      showFailure(failure, error, isNewest() ? { id: id!, run: () => void save(args) } : undefined);
+      if ("onFailure" in failure) failure.onFailure(failureSentence(error, failure.advice), args);
+      else showFailure(failure, error, isNewest() ? { id: id!, run: () => void save(args) } : undefined);
       return undefined;
     }
   };

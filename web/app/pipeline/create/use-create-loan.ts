@@ -6,7 +6,7 @@ import type { FunctionArgs, FunctionReturnType } from "convex/server";
 import { globalDialog } from "@/app/frame/dialogs/global-dialog";
 import { optimistic } from "@/lib/data/optimistic";
 import { useFastQuery } from "@/lib/data/queries";
-import { BackendError } from "@/lib/data/readable-error";
+import { failureSentence } from "@/lib/data/readable-error";
 import { type PendingLoan, showNewLoan } from "@/lib/records/loan-lists";
 import { useRouter } from "@/lib/navigation/router-context";
 import type { LoanDraft } from "./create-loan-form";
@@ -84,7 +84,7 @@ export function useCreateLoan(reopen: (draft: LoanDraft) => void) {
       const toast = toastManager.add({
         type: "error",
         title: "Unable to Create Loan",
-        description: error instanceof BackendError ? error.message : "Please try again.",
+        description: failureSentence(error, "Please try again."),
         // What was typed is gone with the toast.
         timeout: 0,
         actionProps: {

@@ -6,7 +6,7 @@ import { useMutation } from "convex/react";
 import { useRef, useState } from "react";
 import { globalDialog } from "@/app/frame/dialogs/global-dialog";
 import { optimistic } from "@/lib/data/optimistic";
-import { BackendError } from "@/lib/data/readable-error";
+import { failureSentence } from "@/lib/data/readable-error";
 import { newPendingImport, optimisticallyInsertMismoLoan } from "./insert-mismo-loan";
 import { useRouter } from "@/lib/navigation/router-context";
 import { openMismoImport } from "@/app/pipeline/entry/open-mismo-import";
@@ -41,7 +41,7 @@ export function useImportLoan() {
       const toast = toastManager.add({
         type: "error",
         title: "Unable to Import Loan",
-        description: error instanceof BackendError ? error.message : "Unable to import this loan. Try again.",
+        description: failureSentence(error, "Unable to import this loan. Try again."),
         timeout: 0,
         actionProps: {
           children: "Retry",

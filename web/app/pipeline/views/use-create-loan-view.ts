@@ -3,7 +3,7 @@ import { DEFAULT_LIST_DISPLAY_PROPERTIES, type LoanTableDisplay } from "@velto/l
 import type { Id } from "@velto/backend/convex/_generated/dataModel";
 import { useMutation } from "convex/react";
 import { useFastQuery } from "@/lib/data/queries";
-import { BackendError } from "@/lib/data/readable-error";
+import { failureSentence } from "@/lib/data/readable-error";
 import { pendingLoanViews } from "./pending-loan-views";
 import type { NewLoanView } from "./saved-views";
 import { getLoanViewsPath } from "@/app/pipeline/list/scope";
@@ -59,7 +59,7 @@ export function useCreateLoanView() {
       pendingLoanViews.reconcile(key, await saving);
     } catch (error) {
       pendingLoanViews.remove(key);
-      onFailure(error instanceof BackendError ? error.message : FAILURE);
+      onFailure(failureSentence(error, FAILURE));
     }
   };
 }
