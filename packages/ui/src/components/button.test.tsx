@@ -1,6 +1,7 @@
 import { expect, it, vi } from "vitest";
 import { render } from "vitest-browser-react";
 import { Button } from "./button";
+import { Play16 } from "./icons/16px/play";
 
 it("keeps its words while loading and can't be pressed", async () => {
   const { getByRole, rerender } = await render(<Button loading>Save</Button>);
@@ -46,4 +47,19 @@ it("leads nowhere while it is drawn as a link and loads", async () => {
   element.click();
   expect(follow).toHaveBeenCalledOnce();
   history.replaceState(null, "", location.pathname + location.search);
+});
+
+it("is called by its words, and by its glyph only without any", async () => {
+  const { getByRole } = await render(
+    <>
+      <Button>
+        <Play16 /> Start Dialer
+      </Button>
+      <Button>
+        <Play16 />
+      </Button>
+    </>,
+  );
+  await expect.element(getByRole("button", { name: "Start Dialer", exact: true })).toBeVisible();
+  await expect.element(getByRole("button", { name: "Play icon", exact: true })).toBeVisible();
 });

@@ -88,6 +88,8 @@ export function EmojiPickerRow({ className, ...props }: EmojiPickerListRowProps)
 }
 
 export function EmojiPickerEmoji({ emoji, className, ...props }: EmojiPickerListEmojiProps) {
+  // The package counts from 0. For rows it must stay so: it finds the one to scroll to by that number.
+  const cell = { ...props, "aria-colindex": (props["aria-colindex"] ?? 0) + 1 };
   return (
     <button
       type="button"
@@ -96,7 +98,7 @@ export function EmojiPickerEmoji({ emoji, className, ...props }: EmojiPickerList
         "flex size-7 cursor-default items-center justify-center rounded-md text-base data-active:bg-accent",
         className,
       )}
-      {...props}
+      {...cell}
     >
       {emoji.emoji}
     </button>

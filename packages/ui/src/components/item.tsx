@@ -1,7 +1,7 @@
 import { mergeProps } from "@base-ui/react/merge-props";
 import { useRender } from "@base-ui/react/use-render";
 import { cva, type VariantProps } from "class-variance-authority";
-import type { ComponentProps } from "react";
+import { type ComponentProps, createContext, use } from "react";
 import { cn } from "../lib/cn";
 import { createPart, type PartProps } from "../lib/create-part";
 import { Separator } from "./separator";
@@ -21,6 +21,8 @@ export const itemVariants = cva(
   },
 );
 
+const InGroupContext = createContext(false);
+
 type ItemVariants = VariantProps<typeof itemVariants>;
 
 export type ItemProps = PartProps<"div"> & {
@@ -30,12 +32,21 @@ export type ItemProps = PartProps<"div"> & {
 
 /** One row of a list; screens draw it as a link where it leads somewhere. */
 export function Item({ className, variant = "default", size = "default", render, ...props }: ItemProps) {
-  return useRender({
+  const item = useRender({
     defaultTagName: "div",
     render,
     state: { size, slot: "item", variant },
     props: mergeProps<"div">({ className: cn(itemVariants({ size, variant }), className) }, props),
   });
+  // A link can't be an entry of the list itself, or it would no longer be a link.
+  const isEntry = use(InGroupContext) && !props.role;
+  return isEntry ? (
+    <div role="listitem" className="contents">
+      {item}
+    </div>
+  ) : (
+    item
+  );
 }
 
 const MEDIA = {
@@ -61,10 +72,27 @@ export function ItemMedia({ className, variant = "default", ...props }: ItemMedi
   );
 }
 
-export const ItemGroup = createPart("ItemGroup", "div", "item-group", "flex flex-col", { role: "list" });
+const List = createPart("List", "div", "item-group", "flex flex-col", { role: "list" });
+
+export function ItemGroup(props: PartProps<"div">) {
+  return (
+    <InGroupContext value>
+      <List {...props} />
+    </InGroupContext>
+  );
+}
 
 export function ItemSeparator({ className, ...props }: ComponentProps<typeof Separator>) {
-  return <Separator data-slot="item-separator" className={cn("my-0", className)} {...props} orientation="horizontal" />;
+  // A line between entries is none itself.
+  return (
+    <Separator
+      aria-hidden="true"
+      data-slot="item-separator"
+      className={cn("my-0", className)}
+      {...props}
+      orientation="horizontal"
+    />
+  );
 }
 
 export const ItemContent = createPart(

@@ -1,4 +1,12 @@
-import { type ComponentProps, createElement, type ReactElement } from "react";
+import {
+  Children,
+  cloneElement,
+  type ComponentProps,
+  createElement,
+  isValidElement,
+  type ReactElement,
+  type ReactNode,
+} from "react";
 
 export type IconProps = ComponentProps<"svg">;
 
@@ -6,6 +14,7 @@ export type IconProps = ComponentProps<"svg">;
 export interface Icon {
   (props: IconProps): ReactElement;
   displayName?: string;
+  isGlyph?: true;
 }
 
 interface Traits {
@@ -25,6 +34,17 @@ const STROKE = {
   strokeLinecap: "round",
   strokeLinejoin: "round",
 } as const;
+
+const isGlyph = (part: ReactNode): part is ReactElement<IconProps> =>
+  isValidElement(part) && typeof part.type === "function" && (part.type as Icon).isGlyph === true;
+
+/** The content of a button: beside words its glyphs keep silent, "Start Dialer" instead of "Play icon Start Dialer". */
+export function silenceGlyphs(children: ReactNode): ReactNode {
+  const parts = Array.isArray(children) ? (children as ReactNode[]) : [children];
+  const hasWords = parts.some((part) => part && part !== true && !isGlyph(part));
+  if (!hasWords || !parts.some(isGlyph)) return children;
+  return Children.map(children, (part) => (isGlyph(part) ? cloneElement(part, { "aria-hidden": true }) : part));
+}
 
 /** A stroked path. It has no fill of its own, so that a fill class on the icon turns the outline solid. */
 export function line(d: string, more?: ComponentProps<"path">): ReactElement {
@@ -70,5 +90,6 @@ export function createIcon(name: string, traits: Traits, ...shapes: ReactElement
     return createElement("svg", { ...hidden, ...replaceable, ...props, ...fixed }, ...children);
   };
   icon.displayName = name;
+  icon.isGlyph = true as const;
   return icon;
 }
