@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { DesktopInputError } from "../errors";
+import { readEnvelope } from "../shell/chromium/envelope";
 import { isVoicePacket, VOICE_BRIDGE } from "../calls/voice-packets";
 import { validateApiRequest } from "./api-request";
 import { redactAuthResponseBody, validateAuthRequest } from "./auth-request";
@@ -218,6 +219,8 @@ test("random input is refused or stays on the web origin, and nothing crashes", 
     isVoicePacket(packet({ kind: pick(["request", "event", value()]), id: value(), body: value() }));
     outcome(() => parseVoiceTokenInput(value()));
     outcome(() => parseNotificationBadgeCount(value()));
+    const envelope = { type: pick(["invoke", "send", "fetch", "link", value()]), id: value(), channel: value() };
+    readEnvelope(pick([text(), JSON.stringify(value()) ?? "", JSON.stringify({ ...envelope, request: value() })]));
   }
   expect(urls.length).toBeGreaterThan(100);
   expect(urls.filter((url) => !url.startsWith(`${WEB}/api/`))).toEqual([]);
