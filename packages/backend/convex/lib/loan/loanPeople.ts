@@ -2,6 +2,7 @@ import { fullNameOf, type NameParts } from "@velto/loan/people/full-name";
 import { parseAnyPhone } from "@velto/utils/phone";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import { fail } from "../errors";
 import { type NewRow, without } from "../rows";
 import { withoutAccents } from "../text";
 
@@ -195,4 +196,10 @@ export async function removePerson(ctx: MutationCtx, person: Person): Promise<vo
         await ctx.db.patch(row._id, { borrowerIds: row.borrowerIds.filter((id) => id !== person._id) });
   }
   await ctx.db.delete(person._id);
+}
+
+/** Fails when somebody isn't on the loan. */
+export async function checkOwners(ctx: MutationCtx, loanId: Id<"newLoans">, ids: Id<"loanPeople">[]): Promise<void> {
+  const people = await peopleOf(ctx, loanId);
+  if (!ids.every((id) => people.some(({ _id }) => _id === id))) fail("Choose people of this loan.");
 }
