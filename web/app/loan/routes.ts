@@ -14,6 +14,8 @@ const documentsSidebar: Level = {
   component: screen(() => import("./documents/sidebar/documents-sidebar-layout"), "DocumentsSidebarLayout"),
 };
 
+const termsPage = () => import("./terms/terms-page");
+
 /** A page of the loan: "credit" stands at /loans/LAK-030/credit. */
 const page = (path: string, component: Screen, ...layouts: Level[]): Entry => ({
   path: `/loans/:loanKey${path && `/${path}`}`,
@@ -43,7 +45,12 @@ export const loanRoutes: FeatureRoutes = {
     { ...later("findings"), selectionKey: "findingId" },
     { ...later("liabilities"), selectionKey: "debtId" },
     { ...later("real-estate"), selectionKey: "propertyId" },
-    later("terms/:loanSetupId"),
+    page(
+      "terms/:loanSetupId",
+      screen(termsPage, "LoanSetupTermsPage"),
+      { component: screen(termsPage, "TermsLayout") },
+      { loading: screen(termsPage, "LoanSetupTermsPageLoading") },
+    ),
   ],
   sidebar: [
     sidebar("/loans/:loanKey", undefined, loanSidebar),

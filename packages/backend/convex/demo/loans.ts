@@ -1,7 +1,7 @@
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 import { recordActivity } from "../lib/loan/activity";
-import { type CreatedLoan, createLoan, type NewProperty } from "../lib/loan/createLoan";
+import { type CreatedLoan, createLoan, FIRST_SCENARIO, type NewProperty } from "../lib/loan/createLoan";
 import { parseLoanKey, storedLoanNumber } from "@velto/loan/loan-key";
 import { leadSourceBySlug } from "../lib/organization/leadSources";
 import { teamByIdentifier } from "../lib/organization/teams";
@@ -160,7 +160,7 @@ async function enlarge(ctx: MutationCtx, created: CreatedLoan, loan: DemoLoan, l
   for (const [index, person] of others.entries()) {
     await insertPerson(ctx, created, person, created.personIds.length + index);
   }
-  const terms = demoScenario(loan, line);
+  const terms = { ...FIRST_SCENARIO, ...demoScenario(loan, line) };
   const rest = { orgId: created.orgId, loanId: created._id, updatedAt: updatedAt - DAY };
   const rate = { ...terms.rate, kind: "fixed" as const };
   await ctx.db.patch(created.scenarioId, { name: "20 Years" });

@@ -59,7 +59,7 @@ export function ProductCombobox({ products, value, onValueChange, trigger }: Pro
       onItemHighlighted={(product) => setTold(product?.id)}
       onOpenChange={() => setTold(undefined)}
     >
-      <ComboboxTrigger render={trigger ?? <SelectButton className="w-full" />}>
+      <ComboboxTrigger className={trigger && "font-medium"} render={trigger ?? <SelectButton />}>
         {trigger ? undefined : <ComboboxValue placeholder="Select a product…" />}
       </ComboboxTrigger>
       <ComboboxPopup className="min-w-72">

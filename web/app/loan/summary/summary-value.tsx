@@ -151,12 +151,7 @@ function ActiveProduct({ scenarioId, known }: { scenarioId: string; known: strin
       value={productId}
       onValueChange={(internalProductId) => void choose({ scenarioId, update: { internalProductId } })}
       trigger={
-        <Button
-          variant="ghost"
-          size="xs"
-          className={`${PILL} font-medium`}
-          aria-label={`${summaryItems.product}: ${label}`}
-        >
+        <Button variant="ghost" size="xs" className={PILL} aria-label={`${summaryItems.product}: ${label}`}>
           {label}
         </Button>
       }

@@ -3,6 +3,7 @@ import { applySupplementalPricingAnswer } from "@velto/loan/scenarios/pricing-an
 import type { OptimisticLocalStore } from "convex/browser";
 import type { FunctionArgs, FunctionReturnType } from "convex/server";
 import { type LoanScenario, patchScenario } from "@/lib/records/loan-file-records";
+import { patchLoan } from "@/lib/records/patch-loan";
 import type { ScenarioUpdate } from "./scenario-form";
 
 // An edited input shows at once, wherever it stands. What is computed from it waits for the backend: an old figure beside
@@ -157,4 +158,30 @@ export function updatePricingAnswerCaches(
     market: { ...market, rates: [], status: "unavailable", unavailableReasons: [UPDATING] },
     workingOffer: null,
   }));
+}
+
+/** Shows another scenario as the loan's active one before that is stored. */
+export function showActivation(store: OptimisticLocalStore, scenario: LoanScenario): void {
+  const { _id: scenarioId, loanId, qualification, monthlyPayment, productName, rate } = scenario;
+  updateLoanCalculationCaches(
+    store,
+    { loanId },
+    {
+      scenarioId,
+      monthlyPayment,
+      activeGse: qualification?.activeGse ?? null,
+      productName: productName ?? null,
+      ratePercent: rate?.noteRatePercent ?? null,
+      usesDscr: qualification?.incomeMethod !== undefined,
+    },
+  );
+  // Fees that name no scenario are those of the active one.
+  for (const { args, value } of store.getAllQueries(api.loanFees.working))
+    if (value?.loanId === loanId && args.scenarioId === undefined) store.setQuery(api.loanFees.working, args, null);
+  patchLoan(store, loanId, { activeScenarioId: scenarioId });
+  for (const { args, value } of store.getAllQueries(api.loans.getWithRelations))
+    if (value?._id === loanId) store.setQuery(api.loans.getWithRelations, args, { ...value, activeScenario: scenario });
+  for (const { args, value } of store.getAllQueries(api.loans.workspace))
+    if (value?.loan._id === loanId)
+      store.setQuery(api.loans.workspace, args, { ...value, loan: { ...value.loan, activeScenario: scenario } });
 }

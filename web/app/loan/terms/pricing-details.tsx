@@ -1,0 +1,36 @@
+import { api } from "@velto/backend/convex/_generated/api";
+import { Button } from "@velto/ui/components/button";
+import { DialogBody } from "@velto/ui/components/dialog";
+import { globalDialog } from "@/app/frame/dialogs/global-dialog";
+import { useQuery } from "@/lib/data/queries";
+import { useKey } from "@/lib/keys/use-key";
+
+interface Inspected {
+  loanKey: string;
+  scenarioId: string;
+}
+
+/** Opens what a scenario is priced on, for whoever has to explain a figure. */
+export function Tester(inspected: Inspected) {
+  const open = (title: string, fees: boolean) =>
+    globalDialog.openWithPayload({ title, size: "5xl", content: <PricingDetails {...inspected} fees={fees} /> });
+  // Where somebody types, the first one pastes.
+  useKey("Mod+V", () => open("Working Pricing", false));
+  useKey("Mod+Shift+V", () => open("Working Fees", true));
+  return null;
+}
+
+export function PricingDetails({ loanKey, scenarioId, fees = false }: Inspected & { fees?: boolean }) {
+  const workingFees = useQuery(api.loanFees.working, fees ? { loanKey, scenarioId } : "skip");
+  const workingPricing = useQuery(api.loanScenarioPricing.get, fees ? "skip" : { scenarioId });
+  const shown = fees ? workingFees : workingPricing;
+  const text = shown === undefined ? "" : JSON.stringify(shown, null, 2);
+  return (
+    <DialogBody>
+      <Button variant="ghost" size="sm" onClick={() => void navigator.clipboard.writeText(text).catch(() => {})}>
+        Copy
+      </Button>
+      <pre className="overflow-x-auto p-2 font-mono text-xs/5">{text}</pre>
+    </DialogBody>
+  );
+}

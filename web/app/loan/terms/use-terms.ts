@@ -1,0 +1,53 @@
+import { api } from "@velto/backend/convex/_generated/api";
+import { useState } from "react";
+import { useFastQuery } from "@/lib/data/queries";
+import { failureSentence } from "@/lib/data/readable-error";
+import { useNewest } from "@/lib/data/use-newest";
+import { type ScenarioForm, type ScenarioFormInput, scenarioForForm } from "./scenario-form";
+import { useUpdateLoanScenario } from "./use-update-loan-scenario";
+
+const ADVICE = {
+  mortgage: "Couldn’t save these terms. Try again.",
+  pricing: "Couldn’t save this rate. Select a rate to try again.",
+  amortization: "Couldn’t save these terms. Try again.",
+  penalty: "Couldn’t save these terms. Try again.",
+};
+export type TermsRegion = keyof typeof ADVICE;
+
+export interface Terms {
+  scenario: ScenarioForm;
+  /** Stores what a control of the region sends. False when it was refused, which the region then says. */
+  save: (region: TermsRegion, input: ScenarioFormInput) => Promise<boolean>;
+  /** The same for what isn't sent as a form field. */
+  follow: (region: TermsRegion, saving: Promise<unknown>, thing: string) => Promise<boolean>;
+  faults: { readonly [Region in TermsRegion]?: string };
+}
+
+/** One scenario as the terms page edits it; nothing when the loan has no such scenario. */
+export function useTerms(scenarioId: string): Terms | undefined {
+  const scenarios = useFastQuery(api.loanScenarios.list);
+  const { updateLoanSetup } = useUpdateLoanScenario(scenarios);
+  const [faults, setFaults] = useState<Terms["faults"]>({});
+  const followNewest = useNewest();
+  const follow: Terms["follow"] = async (region, saving, thing) => {
+    setFaults((known) => ({ ...known, [region]: undefined }));
+    const tell = (error: unknown) =>
+      setFaults((known) => ({ ...known, [region]: failureSentence(error, ADVICE[region]) }));
+    followNewest(saving, tell, thing);
+    try {
+      await saving;
+      return true;
+    } catch {
+      return false;
+    }
+  };
+  const scenario = scenarios.find(({ _id }) => _id === scenarioId);
+  if (!scenario) return undefined;
+  return {
+    scenario: scenarioForForm(scenario),
+    save: (region, input) =>
+      follow(region, updateLoanSetup({ id: scenarioId, update: input }), Object.keys(input).join(" ")),
+    follow,
+    faults,
+  };
+}
