@@ -4,10 +4,9 @@ import type { QueryCtx } from "./_generated/server";
 import { fail } from "./lib/errors";
 import { memberMutation, memberQuery } from "./lib/functions";
 import { loanByKey } from "./lib/loan/loanAccess";
+import { insertSnapshot, notesOf, PART_LENGTH, snapshotOf } from "./lib/loan/notes";
 import { cutText } from "./lib/text";
 
-/** Stays below what a row may hold, whatever the alphabet. */
-const PART_LENGTH = 300_000;
 /** What one answer carries at most. Who is further behind asks again from where it got. */
 const MOST_STEPS = 4_000;
 const MOST_TEXT = 4_000_000;
@@ -16,18 +15,6 @@ const MOST_SUBMITTED = 1_000;
 const OUTDATED = "These notes no longer exist as they were. Open the loan again.";
 
 type Loan = Id<"newLoans">;
-
-const notesOf = ({ db }: QueryCtx, loanId: Loan) =>
-  db
-    .query("loanNotes")
-    .withIndex("by_loanId", (q) => q.eq("loanId", loanId))
-    .unique();
-
-const snapshotOf = ({ db }: QueryCtx, loanId: Loan) =>
-  db
-    .query("loanNoteSnapshots")
-    .withIndex("by_loanId_part", (q) => q.eq("loanId", loanId))
-    .collect();
 
 const joined = (parts: Doc<"loanNoteSnapshots">[]) => parts.map(({ text }) => text).join("");
 
@@ -100,8 +87,7 @@ export const submitSnapshot = memberMutation({
     }
     checkReadable(content, "type");
     for (const { _id } of stored) await ctx.db.delete(_id);
-    for (const [part, text] of cutText(content, PART_LENGTH).entries())
-      await ctx.db.insert("loanNoteSnapshots", { loanId, version, part, text });
+    await insertSnapshot(ctx, { loanId, version, content });
     return null;
   },
 });

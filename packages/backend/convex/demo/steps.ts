@@ -7,6 +7,7 @@ import { addDemoLoans } from "./loans";
 import { addDemoDocuments, DEMO_DOCUMENTS, drawDemoDocuments } from "./documents";
 import { addLogos, storeLogos } from "./logos";
 import { addDemoPricing, addDemoSheet, DEMO_SHEETS, storeDemoSheet } from "./pricing";
+import { addDemoNotes } from "./notes";
 import { type Member, WEBSITE } from "./people";
 import { furnishSecondOrganization } from "./secondOrganization";
 import { furnishOrganization } from "./setting";
@@ -76,6 +77,7 @@ const demoSteps: Record<string, DemoStep> = {
     ]),
   ),
   pricing: { run: (ctx, { orgId, now }) => addDemoPricing(ctx, orgId, now) },
+  notes: { run: addDemoNotes },
 };
 
 async function furnishOther(ctx: MutationCtx, nora: Member, now: number): Promise<void> {
