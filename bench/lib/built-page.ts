@@ -8,7 +8,12 @@ import type { chromium, Page } from "playwright-core";
 import type { build } from "vite";
 
 const root = resolve(import.meta.dirname, "../..");
-const TYPES: Record<string, string> = { html: "text/html", js: "text/javascript", css: "text/css" };
+const TYPES: Record<string, string> = {
+  html: "text/html",
+  js: "text/javascript",
+  css: "text/css",
+  wasm: "application/wasm",
+};
 
 /** Tools that don't survive being bundled are loaded where they stand. */
 const load = <Module>(name: string): Promise<Module> => import(name);
