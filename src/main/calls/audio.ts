@@ -7,7 +7,6 @@ import type { Page, Window } from "../shell/port";
 import type { AudioWindow } from "../windows/windows";
 import { refusePacket, type Publish } from "./audio-line";
 import { type AudioSession, makeAudioSession } from "./audio-session";
-
 import type { VoicePacket } from "./voice-packets";
 
 export interface AudioOptions {
