@@ -18,6 +18,7 @@ import {
 } from "@velto/ui/components/combobox";
 import { Field, FieldLabel } from "@velto/ui/components/field";
 import { MagnifyingGlass } from "@velto/ui/components/icons/16px/magnifying-glass";
+import { Listbox, ListboxOption } from "@velto/ui/components/listbox";
 import { Popover } from "@velto/ui/components/popover";
 import {
   Select,
@@ -108,6 +109,10 @@ function Pickers() {
             </SelectPopup>
           </Select>
         </Field>
+        <Listbox aria-label="Marital Status">
+          <ListboxOption value="married">Married</ListboxOption>
+          <ListboxOption value="unmarried">Unmarried</ListboxOption>
+        </Listbox>
         <div className="grid grid-cols-2 items-center gap-2">
           {(["xs", "sm", "default", "lg"] as const).map((size) => (
             <Select key={size} items={STATES}>

@@ -33,6 +33,8 @@ export type NumberInputProps = Omit<
     hideIncrementDecrement?: boolean;
     /** Shows a percent sign at the end of the field. */
     isPercentage?: boolean;
+    /** Stands at the very start, as the sign of a currency does. */
+    startContent?: ReactNode;
     /** Stands before the plus button. */
     postIcon?: ReactNode;
     /** Stands at the very end. */
@@ -51,13 +53,14 @@ const stepper = <Button size="icon-xs" variant="ghost" />;
 
 type ControlProps = Pick<
   NumberInputProps,
-  "endContent" | "hideIncrementDecrement" | "isPercentage" | "postIcon" | "ref" | "textAlign"
+  "endContent" | "hideIncrementDecrement" | "isPercentage" | "postIcon" | "ref" | "startContent" | "textAlign"
 > & { className: string; text: ReturnType<typeof useNumberText>["text"] };
 
 function Control({
   textAlign = "center",
   hideIncrementDecrement,
   isPercentage,
+  startContent,
   postIcon,
   endContent,
   ref,
@@ -67,6 +70,7 @@ function Control({
   const hasEnd = !hideIncrementDecrement || isPercentage || postIcon || endContent;
   return (
     <NumberFieldPrimitive.Group data-slot="control" render={<InputGroup />} className={className}>
+      {startContent && <InputGroupAddon>{startContent}</InputGroupAddon>}
       {!hideIncrementDecrement && (
         <InputGroupAddon>
           <NumberFieldPrimitive.Decrement render={stepper}>
@@ -117,6 +121,7 @@ export function NumberInput({
   textAlign,
   hideIncrementDecrement,
   isPercentage,
+  startContent,
   postIcon,
   endContent,
   ref,
@@ -143,7 +148,8 @@ export function NumberInput({
       {...props}
       {...root}
     >
-      <div>
+      {/* Texts that nobody sees take no room. */}
+      <div className={cn((hideLabel || !label) && !description && "absolute")}>
         <NumberFieldPrimitive.ScrubArea className="w-fit cursor-ew-resize">
           {label && (
             <div className="flex items-center gap-1.5">
@@ -172,7 +178,7 @@ export function NumberInput({
       <div data-slot="control" className="flex min-w-0 flex-col gap-1">
         <div className="flex items-center gap-3">
           <Control
-            {...{ textAlign, hideIncrementDecrement, isPercentage, postIcon, endContent, ref, text }}
+            {...{ textAlign, hideIncrementDecrement, isPercentage, startContent, postIcon, endContent, ref, text }}
             className={cn(spaced && "mt-3", horizontal && "w-40 max-w-full")}
           />
           {sideLabel && (

@@ -1,0 +1,27 @@
+import { expect, test } from "vitest";
+import { render } from "vitest-browser-react";
+import { Listbox, ListboxOption } from "./listbox";
+
+test("shows the chosen option's text, and asks for one where nothing is chosen", async () => {
+  const options = ["active", "veteran"].map((value) => (
+    <ListboxOption key={value} value={value}>
+      {`${value} duty`}
+    </ListboxOption>
+  ));
+  const screen = await render(
+    <>
+      <Listbox aria-label="Chosen" value="veteran">
+        {options}
+      </Listbox>
+      <Listbox aria-label="Open" value={null}>
+        {options}
+      </Listbox>
+      <Listbox aria-label="Own" value="active" renderValue={(value) => value.toUpperCase()}>
+        {options}
+      </Listbox>
+    </>,
+  );
+  await expect.element(screen.getByRole("combobox", { name: "Chosen" })).toHaveTextContent("veteran duty");
+  await expect.element(screen.getByRole("combobox", { name: "Open" })).toHaveTextContent("Select an option");
+  await expect.element(screen.getByRole("combobox", { name: "Own" })).toHaveTextContent("ACTIVE");
+});

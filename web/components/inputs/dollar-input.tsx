@@ -1,0 +1,47 @@
+import { NumberInput, type NumberInputProps } from "@velto/ui/components/number-input";
+import { cn } from "@velto/ui/lib/cn";
+import { preloadable } from "@/lib/data/preloadable";
+
+const CENTS = { minimumFractionDigits: 2, maximumFractionDigits: 2 } as const;
+
+type Change = (dollars: number) => void;
+
+export interface DollarInputProps extends Pick<NumberInputProps, "className" | "disabled" | "readOnly"> {
+  /** For screen readers; `DollarField` shows it too. */
+  label: string;
+  value: number | null | undefined;
+  /** Told at each keystroke; an emptied field is 0. */
+  onValueChange?: Change;
+  /** Told once, when the field is left or Enter pressed. For what is stored. */
+  onValueCommitted?: Change;
+}
+
+const amount = (change: Change | undefined) => change && ((dollars: number | null) => change(dollars ?? 0));
+
+const fieldProps = ({ value, onValueChange, onValueCommitted, ...props }: DollarInputProps): NumberInputProps => ({
+  ...props,
+  ...(!props.readOnly && { onValueChange: amount(onValueChange), onValueCommitted: amount(onValueCommitted) }),
+  value: value ?? null,
+  format: CENTS,
+  min: 0,
+  step: 0.01,
+  startContent: <span className="text-muted-foreground">$</span>,
+  textAlign: "right",
+  hideIncrementDecrement: true,
+});
+
+/** An amount to the cent. */
+export const DollarInput = preloadable(function DollarInput(props: DollarInputProps) {
+  return <NumberInput {...fieldProps(props)} hideLabel noMargin />;
+});
+
+/** Its name on the left, the amount on the right. */
+export const DollarField = preloadable(function DollarField({ className, ...props }: DollarInputProps) {
+  return (
+    <NumberInput
+      {...fieldProps(props)}
+      variant="horizontal"
+      className={cn("w-full items-center py-0 **:data-[slot=input-group]:w-32", className)}
+    />
+  );
+});
