@@ -1,5 +1,5 @@
 import { NotYetAvailable } from "@/app/frame/not-yet-available";
-import { main, sidebar } from "@/app/frame/levels";
+import { inspector, main, sidebar } from "@/app/frame/levels";
 import { type Entry, type FeatureRoutes, type Level, readyScreen, type Screen, screen } from "@/lib/navigation/routes";
 
 const loan: Level = {
@@ -14,6 +14,7 @@ const documentsSidebar: Level = {
   component: screen(() => import("./documents/sidebar/documents-sidebar-layout"), "DocumentsSidebarLayout"),
 };
 
+const skeletons = () => import("./finances/finances-skeleton");
 const termsPage = () => import("./terms/terms-page");
 
 /** A page of the loan: "credit" stands at /loans/LAK-030/credit. */
@@ -22,6 +23,13 @@ const page = (path: string, component: Screen, ...layouts: Level[]): Entry => ({
   component,
   layouts: [main, loan, ...layouts],
 });
+
+const inspectorColumn: Level = {
+  component: screen(() => import("./layout/loan-inspector-layout"), "LoanInspectorLayout"),
+};
+/** What stands beside a page of the loan. */
+const beside = (path: string, component: Screen): Entry =>
+  inspector(`/loans/:loanKey/${path}`, component, inspectorColumn);
 const later = (path: string): Entry => page(path, readyScreen(NotYetAvailable));
 
 export const loanRoutes: FeatureRoutes = {
@@ -30,7 +38,14 @@ export const loanRoutes: FeatureRoutes = {
       "",
       screen(() => import("./overview/loan-page"), "LoanPage"),
     ),
-    { ...later("assets"), selectionKey: "assetId" },
+    {
+      ...page(
+        "assets",
+        screen(() => import("./assets/assets-page"), "AssetsPage"),
+        { loading: screen(skeletons, "AssetsLoading") },
+      ),
+      selectionKey: "assetId",
+    },
     later("borrowers/:borrowerId"),
     later("borrowers/:borrowerId/employer/:employerId"),
     { ...later("closing-costs"), selectionKey: "costsSummary" },
@@ -50,6 +65,12 @@ export const loanRoutes: FeatureRoutes = {
       screen(termsPage, "LoanSetupTermsPage"),
       { component: screen(termsPage, "TermsLayout") },
       { loading: screen(termsPage, "LoanSetupTermsPageLoading") },
+    ),
+  ],
+  inspector: [
+    beside(
+      "assets",
+      screen(() => import("./assets/asset-inspector"), "AssetsInspectorPage"),
     ),
   ],
   sidebar: [

@@ -17,6 +17,7 @@ import type * as demo from "../demo.js";
 import type * as demo_calls from "../demo/calls.js";
 import type * as demo_documents from "../demo/documents.js";
 import type * as demo_facts from "../demo/facts.js";
+import type * as demo_finances from "../demo/finances.js";
 import type * as demo_large from "../demo/large.js";
 import type * as demo_loanTable from "../demo/loanTable.js";
 import type * as demo_loans from "../demo/loans.js";
@@ -183,6 +184,7 @@ declare const fullApi: ApiFromModules<{
   "demo/calls": typeof demo_calls;
   "demo/documents": typeof demo_documents;
   "demo/facts": typeof demo_facts;
+  "demo/finances": typeof demo_finances;
   "demo/large": typeof demo_large;
   "demo/loanTable": typeof demo_loanTable;
   "demo/loans": typeof demo_loans;

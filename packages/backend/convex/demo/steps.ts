@@ -5,6 +5,7 @@ import { addLargeBatch, arrangeLargeTeams, LARGE_BATCH, LARGE_LOANS } from "./la
 import { addDemoCalls, storeSounds } from "./calls";
 import { addDemoLoans } from "./loans";
 import { addDemoDocuments, DEMO_DOCUMENTS, drawDemoDocuments } from "./documents";
+import { addDemoFinances } from "./finances";
 import { addLogos, storeLogos } from "./logos";
 import { addDemoPricing, addDemoSheet, DEMO_SHEETS, storeDemoSheet } from "./pricing";
 import { addDemoNotes } from "./notes";
@@ -78,6 +79,7 @@ const demoSteps: Record<string, DemoStep> = {
   ),
   pricing: { run: (ctx, { orgId, now }) => addDemoPricing(ctx, orgId, now) },
   notes: { run: addDemoNotes },
+  finances: { run: addDemoFinances },
 };
 
 async function furnishOther(ctx: MutationCtx, nora: Member, now: number): Promise<void> {

@@ -36,13 +36,14 @@ export function NumberField({
   onValueCommitted,
   onRefusalChange,
   isPercentage,
+  isNeeded,
   hideRefusal = false,
   ...props
 }: NumberFieldProps) {
   const ownId = useId();
   const fieldId = id ?? ownId;
   const { root, text, refusal, refusalId } = useNumberText({
-    ...{ value, defaultValue, onValueChange, onValueCommitted, onRefusalChange, isPercentage },
+    ...{ value, defaultValue, onValueChange, onValueCommitted, onRefusalChange, isPercentage, isNeeded },
     ...props,
   });
   return (

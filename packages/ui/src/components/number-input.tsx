@@ -122,6 +122,7 @@ export function NumberInput({
   hideIncrementDecrement,
   isPercentage,
   startContent,
+  isNeeded,
   postIcon,
   endContent,
   ref,
@@ -137,7 +138,7 @@ export function NumberInput({
   const horizontal = variant === "horizontal";
   const spaced = !horizontal && !noMargin;
   const { root, text, refusal, refusalId } = useNumberText({
-    ...{ value, defaultValue, onValueChange, onValueCommitted, onRefusalChange, isPercentage },
+    ...{ value, defaultValue, onValueChange, onValueCommitted, onRefusalChange, isPercentage, isNeeded },
     ...props,
   });
   return (

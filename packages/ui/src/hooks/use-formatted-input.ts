@@ -37,8 +37,11 @@ export type FormattedInputOptions<Value> = {
   settle?: (value: Value) => Value;
   /** Told at each keystroke, for the page's own state. Left out where the page only stores. */
   onValueChange?: (value: Value) => void;
-  /** Told once, when the edit ends: by leaving the input or by Enter. For what is stored. */
-  onValueCommitted?: (value: Value) => void;
+  /**
+   * Told once, when the edit ends: by leaving the input or by Enter. For what is stored. A promise of whether it was
+   * stored lets the input follow the page again from then on.
+   */
+  onValueCommitted?: (value: Value) => Promise<boolean> | void;
   /** Told the sentence when a text is refused, and nothing once it isn't any more. */
   onRefusalChange?: (refusal: string | undefined) => void;
 };
@@ -109,15 +112,23 @@ export function useFormattedInput<Value>(options: FormattedInputOptions<Value>) 
     const reading = input ? parse(input.value, input) : known.reading;
     if (reading.refusal !== undefined) return change({ ...known, refusal: reading.refusal });
     const settled = settle ? settle(reading.value) : reading.value;
-    change({
+    const committed: Draft<Value> = {
       ...known,
       text: format(settled),
       told: settled,
       reading: { value: settled },
       isOpen: false,
       refusal: undefined,
-    });
-    onValueCommitted?.(settled);
+    };
+    change(committed);
+    void follow(committed, onValueCommitted?.(settled));
+  };
+
+  /** Once stored, what the page holds is the newer value, also when somebody brings the old one back. */
+  const follow = async (committed: Draft<Value>, storing: Promise<boolean> | void) => {
+    if (!(await storing) || latest.current !== committed) return;
+    latest.current = undefined;
+    setDraft(undefined);
   };
 
   // Taken away without losing the focus first, such as by a shortcut, it still hands over what was typed.

@@ -3,6 +3,7 @@ import { type ComponentProps, useId } from "react";
 import {
   groupDigits,
   NUMBER_LOCALE,
+  NUMBER_REFUSAL,
   readNumber,
   readPastedNumber,
   settleNumber,
@@ -16,8 +17,13 @@ export type NumberTextOptions = RootProps & {
   isPercentage?: boolean;
   /** Told at each keystroke and step, and nothing for an emptied field: for the page's own state. */
   onValueChange?: (value: number | null) => void;
-  /** Told once, when the member leaves the field, presses Enter or ends a step: for what is stored. */
-  onValueCommitted?: (value: number | null) => void;
+  /**
+   * Told once, when the member leaves the field, presses Enter or ends a step: for what is stored. May promise whether
+   * it was.
+   */
+  onValueCommitted?: (value: number | null) => Promise<boolean> | void;
+  /** An emptied field is refused once it is left. */
+  isNeeded?: boolean;
   /** Told the sentence when a text is no number, and nothing once it is one again. */
   onRefusalChange?: (refusal: string | undefined) => void;
 };
@@ -34,7 +40,8 @@ export function useNumberText(options: NumberTextOptions) {
   const field = useFormattedInput<number | null>({
     value: value === undefined ? defaultValue : value,
     format: (number) => writeNumber(number, format),
-    parse: (text) => readNumber(text, rules),
+    parse: (text) =>
+      options.isNeeded && !text.trim() ? { refusal: NUMBER_REFUSAL, isUnfinished: true } : readNumber(text, rules),
     parsePaste: (text) => readPastedNumber(text, rules),
     arrange: groupDigits,
     accepts: /[\d.]/,
@@ -56,7 +63,7 @@ export function useNumberText(options: NumberTextOptions) {
       else field.setValue(next);
     },
     onValueCommitted: (next, { reason }) => {
-      if (!isOfText(reason)) onValueCommitted?.(next);
+      if (!isOfText(reason)) void onValueCommitted?.(next);
     },
   } satisfies NumberField.Root.Props;
 

@@ -1,0 +1,72 @@
+import { api } from "@velto/backend/convex/_generated/api";
+import { ASSET_TYPES } from "@velto/loan/vocabulary/loan-fields";
+import { splitTitle, title } from "@velto/utils/title";
+import type { FunctionArgs } from "convex/server";
+import { Suspense } from "react";
+import { EnumCombobox } from "@/components/inputs/enum-combobox";
+import { StoredAmount, StoredText } from "@/components/inputs/stored-fields";
+import { preloadable } from "@/lib/data/preloadable";
+import { PreloadBoundary } from "@/lib/data/preloads";
+import { useFastQuery, useQuery } from "@/lib/data/queries";
+import { loanRoute } from "@/lib/names/loan-route";
+import { RecordInspector, RecordSection } from "../finances/record-inspector";
+import { usePickedRecord } from "../finances/use-picked-record";
+import { InspectorLoader } from "../layout/loan-inspector-layout";
+import type { Asset } from "./asset-caches";
+import { firstAssets } from "./first-assets";
+import { useUpdateLoanAsset } from "./use-update-loan-asset";
+
+interface RouteProps {
+  params: { loanKey: string };
+}
+
+export const AssetsInspectorPage = preloadable(function AssetsInspectorPage({ params }: RouteProps) {
+  return (
+    <Suspense fallback={<InspectorLoader />}>
+      <CachedAssetInspector params={params} />
+    </Suspense>
+  );
+});
+
+const CachedAssetInspector = preloadable(function CachedAssetInspector({ params }: RouteProps) {
+  return (
+    <PreloadBoundary preloads={[firstAssets(loanRoute(params.loanKey))]}>
+      <AssetInspector />
+    </PreloadBoundary>
+  );
+});
+
+function AssetInspector() {
+  const assets: Asset[] = useFastQuery(api.loanAssets.list).page;
+  const { pickedId } = usePickedRecord("assetId", assets);
+  const listed = assets.find(({ _id }) => _id === pickedId);
+  // The table may have gone on to rows that only it has read.
+  const single = useQuery(api.loanAssets.get, pickedId && !listed ? { id: pickedId } : "skip");
+  const asset: Asset | null | undefined = listed ?? single;
+  return (
+    <RecordInspector title={asset?.holderName || "Asset"}>
+      {asset && !asset.isPending && <AssetForm key={asset._id} asset={asset} />}
+    </RecordInspector>
+  );
+}
+
+const assetTypeOptions = ASSET_TYPES.map((value) => ({ value, label: title(splitTitle(value)) }));
+
+function AssetForm({ asset }: { asset: Asset }) {
+  const updateAsset = useUpdateLoanAsset();
+  const save = async (update: FunctionArgs<typeof api.loanAssets.update>["update"]) =>
+    (await updateAsset({ id: asset._id, update })) !== undefined;
+  return (
+    <RecordSection title="Details">
+      <StoredText label="Holder Name" value={asset.holderName} onSave={(holderName) => save({ holderName })} />
+      <EnumCombobox
+        label="Type"
+        options={assetTypeOptions}
+        value={asset.type}
+        onValueChange={(type) => void save({ type })}
+      />
+      <StoredAmount label="Balance" value={asset.amount} onSave={(amount) => save({ amount })} />
+      <StoredText label="Account ID" value={asset.accountId} onSave={(accountId) => save({ accountId })} />
+    </RecordSection>
+  );
+}

@@ -1,0 +1,16 @@
+import { globalDialog } from "@/app/frame/dialogs/global-dialog";
+import { DialogLoading } from "@/app/frame/dialogs/dialog-loading";
+import { dynamic } from "@/lib/navigation/dynamic";
+import type { AddLoanAssetModalProps } from "./add-loan-asset-modal";
+
+const AddLoanAssetModal = dynamic(async () => (await import("./add-loan-asset-modal")).AddLoanAssetModal, {
+  loading: DialogLoading,
+});
+
+export function openAddAsset(props: AddLoanAssetModalProps): void {
+  globalDialog.openWithPayload({
+    title: "Add Asset",
+    description: "Add an asset to this loan.",
+    content: <AddLoanAssetModal {...props} />,
+  });
+}

@@ -1,0 +1,34 @@
+import { Loader } from "@velto/ui/components/loader";
+import type { ReactNode } from "react";
+
+interface RecordNameCellProps {
+  name: ReactNode;
+  /** Number of the account, which becomes readable under the pointer. */
+  accountId?: string;
+  isPending?: boolean;
+  children: ReactNode;
+}
+
+/** First cell of a row: whose record it is, and below it what it is. */
+export function RecordNameCell({ name, accountId, isPending, children }: RecordNameCellProps) {
+  return (
+    <div className="flex min-w-0 flex-col text-sm/5">
+      <span className="flex min-w-0 items-baseline gap-1.5">
+        <span className="truncate font-medium">{name}</span>
+        {accountId && (
+          <span className="truncate font-mono text-xs text-muted-foreground opacity-60 group-hover/row:opacity-100">
+            {accountId}
+          </span>
+        )}
+      </span>
+      {isPending ? (
+        <span className="flex items-center gap-1.5 text-muted-foreground">
+          <Loader aria-hidden="true" className="size-3.5" />
+          Saving
+        </span>
+      ) : (
+        <span className="truncate text-muted-foreground">{children}</span>
+      )}
+    </div>
+  );
+}

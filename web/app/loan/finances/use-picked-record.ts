@@ -1,0 +1,28 @@
+import { useQueryState } from "nuqs";
+import { useEffect, useRef } from "react";
+import { useInspectorSelection } from "@/app/frame/inspector/use-inspector-selection";
+
+export interface FinanceRecord {
+  _id: string;
+  /** It is still being stored: it can't be opened yet. */
+  isPending?: boolean;
+}
+
+/** What the address names, else the first record while the inspector stands beside the table. */
+export function usePickedRecord(key: string, records: readonly FinanceRecord[]) {
+  const [picked, setPicked] = useQueryState(key);
+  const isShown = useRef(false);
+  useEffect(() => {
+    isShown.current = true;
+    return () => {
+      isShown.current = false;
+    };
+  }, []);
+  return {
+    pickedId: useInspectorSelection(picked, records.find(({ isPending }) => !isPending)?._id),
+    /** A record that was stored after somebody has left the page must not change the address of the next one. */
+    pick: (id: string | null) => {
+      if (isShown.current) void setPicked(id);
+    },
+  };
+}

@@ -1,0 +1,71 @@
+import { Field, FieldLabel } from "@velto/ui/components/field";
+import { Input, type InputProps } from "@velto/ui/components/input";
+import { Label } from "@velto/ui/components/label";
+import {
+  NumberField,
+  NumberFieldGroup,
+  NumberFieldInput,
+  type NumberFieldProps,
+} from "@velto/ui/components/number-field";
+import { useFormattedInput } from "@velto/ui/hooks/use-formatted-input";
+import { useId } from "react";
+
+// Fields that save when they are left. Untouched they follow what is stored and save nothing; what somebody typed stays
+// until it is stored, also when it was refused.
+
+interface StoredField<Value> {
+  label: string;
+  /** Tells whether the value was stored. */
+  onSave: (value: Value) => Promise<boolean>;
+}
+
+type StoredTextProps = StoredField<string> &
+  Omit<InputProps, "value" | "defaultValue" | "onValueChange" | "onValueCommitted"> & {
+    value: string | undefined;
+    /** How a text is written once the field is left; it is stored in this form. */
+    format?: (text: string) => string;
+  };
+
+const asItIs = (text: string) => text;
+
+export function StoredText({ label, value = "", onSave, format = asItIs, ...props }: StoredTextProps) {
+  const { inputProps } = useFormattedInput<string>({
+    value,
+    format,
+    parse: (text) => ({ value: text }),
+    settle: format,
+    onValueCommitted: onSave,
+  });
+  return (
+    <Field className="w-full">
+      <FieldLabel>{label}</FieldLabel>
+      <Input {...props} {...inputProps} />
+    </Field>
+  );
+}
+
+const DOLLARS = { style: "currency", currency: "USD" } as const;
+
+type StoredAmountProps = StoredField<number> &
+  Omit<NumberFieldProps, "value" | "onValueCommitted"> & { value?: number };
+
+/** Dollars, never below zero and never emptied. */
+export function StoredAmount({ label, value, onSave, format = DOLLARS, ...props }: StoredAmountProps) {
+  const id = useId();
+  return (
+    <NumberField
+      id={id}
+      min={0}
+      isNeeded
+      format={format}
+      {...props}
+      value={value ?? null}
+      onValueCommitted={(amount) => (amount === null ? undefined : onSave(amount))}
+    >
+      <Label htmlFor={id}>{label}</Label>
+      <NumberFieldGroup>
+        <NumberFieldInput className="px-[11px] text-start" />
+      </NumberFieldGroup>
+    </NumberField>
+  );
+}
