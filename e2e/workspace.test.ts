@@ -92,6 +92,34 @@ test("a colleague's new role counts at once, and a removed one is out", async ()
   }
 }, 60_000);
 
+test("two members write into one loan's notes at once, and the last word before a quit is kept", async () => {
+  const colleague = await program.colleague();
+  const pages = [await program.window("index.html"), await colleague.signIn("manager")] as const;
+  try {
+    const openNotes = async (page: Page) => {
+      await page.getByText("Find…").first().click();
+      await page.keyboard.type("Marcus Bellweather");
+      await page.getByText("Loans / LAK-001").click();
+      const notes = page.locator("section[aria-label='Loan notes'] .ProseMirror");
+      await notes.click();
+      return notes;
+    };
+    const notes = [await openNotes(pages[0]), await openNotes(pages[1])] as const;
+    const sentences = ["Rate locked until May. ", "The appraisal is ordered. "] as const;
+    await Promise.all(pages.map((page, index) => page.keyboard.type(sentences[index]!, { delay: 20 })));
+    await expect.poll(async () => (await notes[0].innerText()) === (await notes[1].innerText())).toBe(true);
+    for (const sentence of sentences) expect(await notes[0].innerText()).toContain(sentence.trim());
+
+    await pages[0].keyboard.type("Call Dana on Friday");
+    await program.stop();
+    await program.start();
+    const again = await openNotes(await program.window("index.html"));
+    await expect.poll(() => again.innerText()).toContain("Call Dana on Friday");
+  } finally {
+    await colleague.remove();
+  }
+});
+
 /** Asks the web service as the member of the window, as its screens do. */
 async function ask<Answer>(page: Page, operation: string, body?: object): Promise<Answer> {
   const request = {

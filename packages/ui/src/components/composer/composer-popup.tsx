@@ -6,7 +6,7 @@ import { cn } from "../../lib/cn";
 import { createPart, type Styled } from "../../lib/create-part";
 import { ScrollArea } from "../fade-scroll-area";
 import { menuPopupClassName } from "../menu";
-import { useComposerAnchorContext, useComposerEditorContext } from "./context";
+import { useComposerAnchorContext } from "./context";
 import type { ComposerItem as Item } from "./query";
 import { useComposerItem, useComposerSuggestionsContext } from "./suggestions";
 
@@ -29,7 +29,7 @@ export function ComposerPopup({
   ...props
 }: ComposerPopupProps) {
   const frame = useComposerAnchorContext();
-  const isInside = useComposerEditorContext() !== null;
+  const isInside = useComposerSuggestionsContext() !== null;
   return (
     <Popover.Portal {...portalProps}>
       <Popover.Positioner

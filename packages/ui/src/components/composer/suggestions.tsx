@@ -67,9 +67,16 @@ function useController<Item extends ComposerItem>({
     registry.get(next.id)?.element.scrollIntoView({ block: "nearest" });
   };
 
+  const isTaken = (event: KeyboardEvent) =>
+    !open || event.defaultPrevented || event.nativeEvent.isComposing || event.keyCode === 229;
+  /** For fields in which one more key chooses. */
+  const selectHighlighted = (event: KeyboardEvent) => {
+    if (isTaken(event) || !highlighted) return;
+    event.preventDefault();
+    selectItem(highlighted);
+  };
   const onKeyDown = (event: KeyboardEvent) => {
-    const isTaken = event.defaultPrevented || event.nativeEvent.isComposing || event.keyCode === 229;
-    if (!open || isTaken) return;
+    if (isTaken(event)) return;
     if (event.key === "Tab") return close();
     if (event.key === "Escape") {
       // An enclosing dialog stays open.
@@ -101,6 +108,7 @@ function useController<Item extends ComposerItem>({
     close,
     highlightItem: (item: Item) => setKeptId(item.id),
     selectItem,
+    selectHighlighted,
     registerItem,
     registerList,
     inputProps: {
