@@ -9,12 +9,14 @@
  */
 
 import type { ApiFromModules, FilterApi, FunctionReference } from "convex/server";
+import type * as ariveConfigs from "../ariveConfigs.js";
 import type * as auth from "../auth.js";
 import type * as callers from "../callers.js";
 import type * as chats from "../chats.js";
 import type * as crons from "../crons.js";
 import type * as demo from "../demo.js";
 import type * as demo_calls from "../demo/calls.js";
+import type * as demo_conversation from "../demo/conversation.js";
 import type * as demo_documents from "../demo/documents.js";
 import type * as demo_facts from "../demo/facts.js";
 import type * as demo_finances from "../demo/finances.js";
@@ -27,6 +29,7 @@ import type * as demo_notes from "../demo/notes.js";
 import type * as demo_people from "../demo/people.js";
 import type * as demo_pricing from "../demo/pricing.js";
 import type * as demo_secondOrganization from "../demo/secondOrganization.js";
+import type * as demo_sequences from "../demo/sequences.js";
 import type * as demo_setting from "../demo/setting.js";
 import type * as demo_steps from "../demo/steps.js";
 import type * as demo_work from "../demo/work.js";
@@ -70,6 +73,7 @@ import type * as lib_loan_propertyChanges from "../lib/loan/propertyChanges.js";
 import type * as lib_loan_scenarioAccess from "../lib/loan/scenarioAccess.js";
 import type * as lib_loan_scenarioChanges from "../lib/loan/scenarioChanges.js";
 import type * as lib_loan_scenarios from "../lib/loan/scenarios.js";
+import type * as lib_loan_sequenceRuns from "../lib/loan/sequenceRuns.js";
 import type * as lib_loan_views from "../lib/loan/views.js";
 import type * as lib_mismoImport_facts from "../lib/mismoImport/facts.js";
 import type * as lib_mismoImport_income from "../lib/mismoImport/income.js";
@@ -115,6 +119,8 @@ import type * as mismo from "../mismo.js";
 import type * as notificationEvents from "../notificationEvents.js";
 import type * as organizationMemberships from "../organizationMemberships.js";
 import type * as organizations from "../organizations.js";
+import type * as outboundSequences from "../outboundSequences.js";
+import type * as partners_arive from "../partners/arive.js";
 import type * as partners_choosePartner from "../partners/choosePartner.js";
 import type * as partners_documentReader from "../partners/documentReader.js";
 import type * as partners_documentReading from "../partners/documentReading.js";
@@ -166,6 +172,7 @@ import type * as userProfiles from "../userProfiles.js";
 import type * as views from "../views.js";
 import type * as voiceCallParticipants from "../voiceCallParticipants.js";
 import type * as voiceCalls from "../voiceCalls.js";
+import type * as zapierSubscriptions from "../zapierSubscriptions.js";
 
 /**
  * A utility for referencing Convex functions in your app's API.
@@ -176,12 +183,14 @@ import type * as voiceCalls from "../voiceCalls.js";
  * ```
  */
 declare const fullApi: ApiFromModules<{
+  ariveConfigs: typeof ariveConfigs;
   auth: typeof auth;
   callers: typeof callers;
   chats: typeof chats;
   crons: typeof crons;
   demo: typeof demo;
   "demo/calls": typeof demo_calls;
+  "demo/conversation": typeof demo_conversation;
   "demo/documents": typeof demo_documents;
   "demo/facts": typeof demo_facts;
   "demo/finances": typeof demo_finances;
@@ -194,6 +203,7 @@ declare const fullApi: ApiFromModules<{
   "demo/people": typeof demo_people;
   "demo/pricing": typeof demo_pricing;
   "demo/secondOrganization": typeof demo_secondOrganization;
+  "demo/sequences": typeof demo_sequences;
   "demo/setting": typeof demo_setting;
   "demo/steps": typeof demo_steps;
   "demo/work": typeof demo_work;
@@ -237,6 +247,7 @@ declare const fullApi: ApiFromModules<{
   "lib/loan/scenarioAccess": typeof lib_loan_scenarioAccess;
   "lib/loan/scenarioChanges": typeof lib_loan_scenarioChanges;
   "lib/loan/scenarios": typeof lib_loan_scenarios;
+  "lib/loan/sequenceRuns": typeof lib_loan_sequenceRuns;
   "lib/loan/views": typeof lib_loan_views;
   "lib/mismoImport/facts": typeof lib_mismoImport_facts;
   "lib/mismoImport/income": typeof lib_mismoImport_income;
@@ -282,6 +293,8 @@ declare const fullApi: ApiFromModules<{
   notificationEvents: typeof notificationEvents;
   organizationMemberships: typeof organizationMemberships;
   organizations: typeof organizations;
+  outboundSequences: typeof outboundSequences;
+  "partners/arive": typeof partners_arive;
   "partners/choosePartner": typeof partners_choosePartner;
   "partners/documentReader": typeof partners_documentReader;
   "partners/documentReading": typeof partners_documentReading;
@@ -333,6 +346,7 @@ declare const fullApi: ApiFromModules<{
   views: typeof views;
   voiceCallParticipants: typeof voiceCallParticipants;
   voiceCalls: typeof voiceCalls;
+  zapierSubscriptions: typeof zapierSubscriptions;
 }>;
 export declare const api: FilterApi<typeof fullApi, FunctionReference<any, "public">>;
 export declare const internal: FilterApi<typeof fullApi, FunctionReference<any, "internal">>;

@@ -73,7 +73,6 @@ async function addDemoLoan(ctx: MutationCtx, { orgId, members, now }: Setting, l
       acquisition: source ? { leadSourceId: source._id, receivedAt: times.receivedAt } : undefined,
       housingCosts: isApplication ? demoHousingCosts(loan) : undefined,
       applicationDate: isApplication ? new Date(times.receivedAt).toISOString().slice(0, 10) : undefined,
-      ariveLoanId: loan.key === "LAK-020" ? "ARV-20" : undefined,
       ...times,
     },
     actor: { kind: "system", label: source?.name ?? "Import" },

@@ -4,7 +4,9 @@ import { createLoan } from "../lib/loan/createLoan";
 import { insertLeadSource } from "../lib/organization/leadSources";
 import { DAY, demoBorrowers, demoProperty, demoScenario } from "./facts";
 import { DEMO_LOANS } from "./loanTable";
+import { loanWithKey } from "./loans";
 import { type Member, WEBSITE } from "./people";
+import type { Demo } from "./steps";
 
 /** A small company beside the main one, so that the organisation switcher leads somewhere. */
 export async function furnishSecondOrganization(
@@ -49,4 +51,26 @@ export async function furnishSecondOrganization(
       standing: standing(index + 1),
     });
   }
+}
+
+/** The small company keeps its loans in ARIVE; in the main one, loans begin with their credit. */
+export async function chooseLoanSystem(ctx: MutationCtx, { orgId }: Demo): Promise<void> {
+  await ctx.db.patch(orgId, { los: undefined });
+  const other = await ctx.db
+    .query("organizations")
+    .filter((q) => q.eq(q.field("slug"), "osprey-hollow"))
+    .first();
+  if (!other || other.los === "arive") return;
+  await ctx.db.patch(other._id, { los: "arive" });
+  await ctx.db.insert("ariveConfigs", { orgId: other._id, portalUrl: "https://portal.tallowbridge.example/" });
+  const teams = await ctx.db
+    .query("teams")
+    .withIndex("by_orgId_identifier", (q) => q.eq("orgId", other._id))
+    .collect();
+  const exported = await loanWithKey(
+    ctx,
+    other._id,
+    `${teams.find(({ identifier }) => identifier !== "HOL")?.identifier}-2`,
+  );
+  if (exported) await ctx.db.patch(exported._id, { ariveLoanId: "ARV-2" });
 }

@@ -17,9 +17,7 @@ export async function furnishOrganization(ctx: MutationCtx, organization: Doc<"o
       hours: { mon: OFFICE_DAY, tue: OFFICE_DAY, wed: OFFICE_DAY, thu: OFFICE_DAY, fri: OFFICE_DAY, sat: [], sun: [] },
       timezone: "America/New_York",
     },
-    los: "arive",
   });
-  await addLoanSystem(ctx, orgId);
   const members = await membersByName(ctx, orgId);
   const nora = members.get("nora");
   if (nora) {
@@ -33,14 +31,6 @@ export async function furnishOrganization(ctx: MutationCtx, organization: Doc<"o
     const member = members.get(name);
     if (member) await addPersonalNumber(ctx, member, number);
   }
-}
-
-async function addLoanSystem(ctx: MutationCtx, orgId: Id<"organizations">): Promise<void> {
-  const known = await ctx.db
-    .query("ariveConfigs")
-    .withIndex("by_orgId", (q) => q.eq("orgId", orgId))
-    .first();
-  if (!known) await ctx.db.insert("ariveConfigs", { orgId, portalUrl: "https://portal.tallowbridge.example" });
 }
 
 async function licenseOfficers(ctx: MutationCtx, members: Doc<"organizationMemberships">[]): Promise<void> {

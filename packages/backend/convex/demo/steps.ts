@@ -4,13 +4,15 @@ import { insertLeadSource, leadSourceBySlug } from "../lib/organization/leadSour
 import { addLargeBatch, arrangeLargeTeams, LARGE_BATCH, LARGE_LOANS } from "./large";
 import { addDemoCalls, storeSounds } from "./calls";
 import { addDemoLoans } from "./loans";
+import { addDemoConversation } from "./conversation";
 import { addDemoDocuments, DEMO_DOCUMENTS, drawDemoDocuments } from "./documents";
 import { addDemoFinances } from "./finances";
 import { addLogos, storeLogos } from "./logos";
 import { addDemoPricing, addDemoSheet, DEMO_SHEETS, storeDemoSheet } from "./pricing";
 import { addDemoNotes } from "./notes";
 import { type Member, WEBSITE } from "./people";
-import { furnishSecondOrganization } from "./secondOrganization";
+import { chooseLoanSystem, furnishSecondOrganization } from "./secondOrganization";
+import { addDemoSequences } from "./sequences";
 import { furnishOrganization } from "./setting";
 import { addDemoWork } from "./work";
 
@@ -80,6 +82,9 @@ const demoSteps: Record<string, DemoStep> = {
   pricing: { run: (ctx, { orgId, now }) => addDemoPricing(ctx, orgId, now) },
   notes: { run: addDemoNotes },
   finances: { run: addDemoFinances },
+  conversation: { run: addDemoConversation },
+  sequences: { run: addDemoSequences },
+  "loan system": { run: chooseLoanSystem },
 };
 
 async function furnishOther(ctx: MutationCtx, nora: Member, now: number): Promise<void> {

@@ -85,6 +85,7 @@ export const engagementTables = {
     error: v.optional(v.string()),
     paused: v.boolean(),
     resumable: v.boolean(),
+    pausedAt: v.optional(v.number()),
     plannedSteps: v.array(v.object({ ...vOutboundSequencePlannedStep.fields, step: vOutboundSequenceStep })),
     nextIndex: v.number(),
     nextDueAt: v.optional(v.number()),

@@ -65,6 +65,8 @@ export const loanFields = {
   anticipatedClosingDate: v.optional(v.string()),
   ariveLoanId: v.optional(v.string()),
   ariveExport: v.optional(literals("running", "failed")),
+  /** The export that is under way. */
+  ariveExportId: v.optional(v.string()),
   receivedAt: v.number(),
   updatedAt: v.number(),
   contactSortAt: v.number(),

@@ -1,0 +1,44 @@
+import { choosePartner, type PartnerAccess } from "./choosePartner";
+
+export interface ExportedLoan {
+  loanKey: string;
+  borrowers: { firstName?: string; lastName?: string; email?: string; mobilePhone?: string }[];
+  property?: { streetAddress: string; city: string; state: string; zip: string };
+  purpose?: string;
+  loanAmountCents?: number;
+}
+
+/** The loan origination system that a company keeps its loans in. Fails when it takes no loan. */
+export interface AriveConnection {
+  /** Gives the loan's number there. */
+  exportLoan(loan: ExportedLoan): Promise<string>;
+}
+
+const LONGEST_ANSWER = 60_000;
+
+const client = ({ address, key }: PartnerAccess): AriveConnection => ({
+  async exportLoan(loan) {
+    const response = await fetch(address, {
+      method: "POST",
+      headers: { "content-type": "application/json", authorization: `Bearer ${key}` },
+      body: JSON.stringify(loan),
+      signal: AbortSignal.timeout(LONGEST_ANSWER),
+    });
+    if (!response.ok) throw new Error(`ARIVE answered with status ${response.status}.`);
+    const { loanId } = (await response.json()) as { loanId?: unknown };
+    if (typeof loanId !== "string" || !loanId) throw new Error("ARIVE gave the loan no number.");
+    return loanId;
+  },
+});
+
+/** Takes every loan but that of a borrower called "Fail". */
+const standIn: AriveConnection = {
+  async exportLoan({ loanKey, borrowers }) {
+    if (borrowers.some(({ firstName, lastName }) => /fail/i.test(`${firstName} ${lastName}`)))
+      throw new Error("ARIVE refused the loan.");
+    return `ARV-${loanKey.replace(/^.*-0*/, "")}`;
+  },
+};
+
+export const ariveConnection = () =>
+  choosePartner({ settings: "ARIVE", client, standIn, missing: "No connection to ARIVE is set up." });

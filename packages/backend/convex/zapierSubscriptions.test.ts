@@ -1,0 +1,46 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { api } from "./_generated/api";
+import { addOrganization, startBackend } from "./lib/fixture.support";
+
+beforeEach(() => vi.useFakeTimers({ now: Date.parse("2026-03-10T15:00:00Z") }));
+afterEach(() => vi.useRealTimers());
+
+test("a loan goes to ARIVE once, and may try again after a refusal", async () => {
+  const backend = startBackend();
+  const company = await addOrganization(backend, "coo", { Nora: "admin" });
+  const nora = company.as("Nora");
+  const { _id: loanId } = await company.addLoan({ officer: "Nora" });
+  const loanKey = `${company.team.identifier}-1`;
+  const send = () => nora.mutation(api.zapierSubscriptions.kickoffLoanExport, { loanKey });
+  await expect(send()).rejects.toThrow("This organization doesn't use ARIVE.");
+  const { orgId } = company.team;
+  await backend.run((ctx) => ctx.db.patch(orgId, { los: "arive" }));
+  const [person] = await nora.query(api.loanPeople.listForLoan, {
+    teamIdentifier: company.team.identifier,
+    loanNumber: "1",
+  });
+
+  const rename = (lastName: string) =>
+    nora.mutation(api.loanPeople.update, { personId: person!._id, update: { lastName } });
+  await rename("Failing");
+  await send();
+  await backend.finishAllScheduledFunctions(() => vi.advanceTimersByTime(4000));
+  const state = async () => {
+    const { ariveLoanId, ariveExport } = (await backend.run((ctx) => ctx.db.get(loanId)))!;
+    return [ariveLoanId, ariveExport];
+  };
+  expect(await state()).toEqual([undefined, "failed"]);
+
+  await rename("Castor");
+  await Promise.all([send(), send()]);
+  await backend.finishAllScheduledFunctions(() => vi.advanceTimersByTime(4000));
+  expect(await state()).toEqual(["ARV-1", undefined]);
+  const { page } = await nora.query(api.loanActivities.list, {
+    loanKey,
+    paginationOpts: { cursor: null, numItems: 9 },
+  });
+  expect(page.filter(({ event }) => event.kind === "exported").map(({ actionText }) => actionText)).toEqual([
+    "took over the loan as ARV-1",
+    "could not take over the loan",
+  ]);
+});
