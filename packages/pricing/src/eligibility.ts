@@ -31,7 +31,7 @@ export function evaluateInvestorProduct(product: InvestorProduct, facts: Pricing
   if (product.eligibility.length === 0) return { status: "notPriceable", inputs: facts, outcomes: [] };
   const [programProvider = facts.programProvider] = requiredValues(product, "programProvider");
   const evaluated = requiredValues(product, "productProgram").map((productProgram) => {
-    const inputs = { ...facts, programProvider, productProgram } as PricingInputs;
+    const inputs = Object.assign({}, facts, { programProvider, productProgram }) as PricingInputs;
     const outcomes = evaluateRules(product, inputs);
     return { inputs, outcomes, failed: outcomes.filter(({ result }) => result === "fails").length };
   });
@@ -61,23 +61,27 @@ function requiredValues({ eligibility }: InvestorProduct, field: PricingFact): r
 }
 
 function evaluateRules(product: InvestorProduct, inputs: PricingInputs): RuleOutcome[] {
-  const outcomes = product.eligibility.map(({ id, message, source, ...rule }) =>
-    outcome({ id, message, source }, evaluateRule({ id, message, ...rule }, inputs), inputs),
-  );
+  const outcomes = product.eligibility.map((rule) => outcomeOf(rule, evaluateRule(rule, inputs), inputs));
   const limit = limitRule(product, inputs);
-  if (limit) outcomes.push(outcome(limit, withinCountyLimit(inputs), inputs));
+  if (limit) outcomes.push(outcomeOf(limit, withinCountyLimit(inputs), inputs));
   return outcomes;
 }
 
-type Evaluated = Pick<Evaluation, "matches" | "missingFacts">;
+type Rule = Pick<RuleOutcome, "id" | "message" | "source">;
 
-function outcome(
-  rule: Pick<RuleOutcome, "id" | "message" | "source">,
-  { matches, missingFacts }: Evaluated,
+/** Member by member: one scenario asks for thousands of them, and copying a rule takes ten times as long. */
+function outcomeOf(
+  rule: Rule,
+  { matches, missingFacts }: Pick<Evaluation, "matches" | "missingFacts">,
   inputs: PricingInputs,
 ): RuleOutcome {
-  const result = matches === null ? "open" : matches ? "holds" : "fails";
-  return { ...rule, result, missingFacts: missingFacts.flatMap((fact) => askedFor(fact, inputs)) };
+  return {
+    id: rule.id,
+    message: rule.message,
+    source: rule.source,
+    result: matches === null ? "open" : matches ? "holds" : "fails",
+    missingFacts: missingFacts.length === 0 ? missingFacts : missingFacts.flatMap((fact) => askedFor(fact, inputs)),
+  };
 }
 
 /** Nobody enters whether a balance is high: it follows from where the property stands. */
@@ -90,7 +94,7 @@ function askedFor(fact: PricingFact, inputs: PricingInputs): PricingFact[] {
  * Conventional products that tell standard from high balances end at the county's limit; the others are jumbo loans, made
  * for larger amounts. FHA's own limits are nowhere higher, but for the places where both begin higher.
  */
-function limitRule(product: InvestorProduct, { programProvider, state }: PricingInputs) {
+function limitRule(product: InvestorProduct, { programProvider, state }: PricingInputs): Rule | undefined {
   if (requiredValues(product, "highBalance").length === 0) return undefined;
   if (programProvider === "conventional")
     return { id: "county-limit", message: "The loan amount exceeds the county's conforming limit." };
@@ -102,7 +106,7 @@ function limitRule(product: InvestorProduct, { programProvider, state }: Pricing
 const HIGHER_FHA_LIMITS = new Set(["AK", "GU", "HI", "VI"]);
 
 /** The investors' rules only ask whether a balance is high, not where high balances end. */
-function withinCountyLimit(facts: PricingInputs): Evaluated {
+function withinCountyLimit(facts: PricingInputs): Pick<Evaluation, "matches" | "missingFacts"> {
   const { loanAmount } = facts;
   const limits = limitsOf(facts);
   if (!limits || loanAmount === undefined || loanAmount <= limits.base) return { matches: true, missingFacts: [] };

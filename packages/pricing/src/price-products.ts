@@ -69,20 +69,44 @@ export interface PricingRequest {
   shelf: Shelf;
 }
 
-export function priceProduct(request: PricingRequest, product: ShelfProduct): PricedProduct {
-  const { source, own, periodDays, shelf } = request;
+export function priceProduct(
+  request: PricingRequest,
+  product: ShelfProduct,
+  factsOf: FactsOfType = factsByType(request),
+): PricedProduct {
+  const { periodDays, shelf } = request;
   const nothing = { product, isEligible: true, rates: [], requirements: [], reasons: [], openFacts: [], judged: [] };
-  const attempted = attempt(() => pricingFacts(sourceWithProduct(source, own, product.assertions)));
+  const attempted = factsOf(product.assertions);
   if ("fault" in attempted) return { ...nothing, reasons: [attempted.fault] };
-  const facts = attempted.result;
-  const atRate = rememberedByRate(facts);
+  const { facts, atRate } = attempted.result;
   const judged = product.investorProductIds.flatMap((id) => {
     const investorProduct = INVESTOR_PRODUCTS_BY_ID.get(id);
     if (!investorProduct || !shelf.investors.has(INVESTORS[investorProduct.investor].nmlsId)) return [];
-    return [judge(investorProduct, shelf.offers.get(id) ?? [], facts.facts, atRate)];
+    return [judge(investorProduct, shelf.offers.get(id) ?? [], facts, atRate)];
   });
   const rates = cheapestRates(judged.flatMap((each) => priceOffers(request, each, periodDays)));
-  return { ...nothing, inputs: facts.facts, factsAt: atRate, judged, rates, ...standingOf(judged, rates, facts.facts) };
+  return { ...nothing, inputs: facts, factsAt: atRate, judged, rates, ...standingOf(judged, rates, facts) };
+}
+
+type FactsOfType = (
+  product: InternalProductAssertions,
+) => { result: { facts: PricingInputs; atRate: (rate: number) => PricingInputs } } | { fault: string };
+
+/** Products of one loan type share the loan's facts. */
+function factsByType({ source, own }: PricingRequest): FactsOfType {
+  const known = new Map<string, ReturnType<FactsOfType>>();
+  return (product) => {
+    const { provider, program } = loanTypeOf(product, own.provider);
+    const key = `${provider} ${program}`;
+    const facts =
+      known.get(key) ??
+      attempt(() => {
+        const resolved = pricingFacts(sourceWithProduct(source, own, product));
+        return { facts: resolved.facts, atRate: rememberedByRate(resolved) };
+      });
+    known.set(key, facts);
+    return facts;
+  };
 }
 
 /** The scenario as it would stand with the product: a borrower's ratios change with the premium that a program charges. */
@@ -239,7 +263,8 @@ export interface ProductOption {
 
 /** The products as a loan officer chooses among them: one recommended, if any can be, then the others that are possible. */
 export function productOptions(request: PricingRequest, products: readonly ShelfProduct[]): ProductOption[] {
-  const priced = products.map((product) => priceProduct(request, product));
+  const factsOf = factsByType(request);
+  const priced = products.map((product) => priceProduct(request, product, factsOf));
   const best = recommended(request, priced);
   const isOwn = (each: PricedProduct) => isOfOwnType(request, each);
   const rank = (each: PricedProduct) => (each === best ? 0 : !each.isEligible ? 3 : isOwn(each) ? 1 : 2);

@@ -151,6 +151,8 @@ function RateCombobox({ rates, noteRate, placeholder, onChoose }: RateComboboxPr
     <Combobox<Rate>
       items={rates}
       disabled={rates.length === 0}
+      // The usual search passes over points: "6.25" would find 5.625 %.
+      filter={({ ratePercent }, query) => rateText(ratePercent).startsWith(query.trim())}
       value={rates.find(({ ratePercent }) => ratePercent === noteRate) ?? null}
       itemToStringLabel={({ ratePercent }) => rateText(ratePercent)}
       itemToStringValue={({ ratePercent }) => String(ratePercent)}
