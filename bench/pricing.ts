@@ -1,7 +1,8 @@
 import type { ScenarioSource } from "@velto/loan/scenarios/types";
 import { INVESTOR_PRODUCTS } from "@velto/pricing/investor-products";
-import { productOptions, type Shelf, type ShelfProduct } from "@velto/pricing/price-products";
 import { pricingFacts } from "@velto/pricing/pricing-facts";
+import { productOptions } from "@velto/pricing/product-options";
+import type { Shelf, ShelfProduct } from "@velto/pricing/shelf";
 import type { Page } from "playwright-core";
 import { Program } from "../e2e/program";
 

@@ -1,6 +1,6 @@
 import { isSupplementalPricingField, vPricingInputs } from "@velto/definitions/pricing-inputs";
 import { applySupplementalPricingAnswer, catalogInputField } from "@velto/loan/scenarios/pricing-answers";
-import { productOptions } from "@velto/pricing/price-products";
+import { productOptions } from "@velto/pricing/product-options";
 import { attempt, pricingFacts } from "@velto/pricing/pricing-facts";
 import { accepts } from "@velto/utils/check";
 import { type Infer, v } from "convex/values";

@@ -1,6 +1,6 @@
 import { RuleError } from "@velto/utils/rule-error";
 import { INVESTOR_PRODUCTS_BY_ID, INVESTORS } from "./investor-products";
-import type { RateOffer } from "./price-products";
+import type { RateOffer } from "./shelf";
 
 export interface RateSheet {
   investorNmlsId: string;

@@ -10,16 +10,21 @@ export const isCalendarDate = (value: string): boolean => !Number.isNaN(calendar
 
 const DAY = 86_400_000;
 
+const formats = new Map<string, Intl.DateTimeFormat>();
+
+/** Making one takes a hundred times as long as using it. */
+function dateFormat(timeZone: string): Intl.DateTimeFormat {
+  const parts = { year: "numeric", month: "2-digit", day: "2-digit" } as const;
+  const format = formats.get(timeZone) ?? new Intl.DateTimeFormat("en-US", { timeZone, ...parts });
+  formats.set(timeZone, format);
+  return format;
+}
+
 /** Calendar date (YYYY-MM-DD) of an instant, as people in the time zone write it. */
 export function calendarDateAt(timestamp: number, timezone = "UTC"): string {
   if (Number.isNaN(new Date(timestamp).getTime()))
     throw new TypeError("Supply a valid timestamp for the calendar date.");
-  const parts = new Intl.DateTimeFormat("en-US", {
-    timeZone: timezone,
-    year: "numeric",
-    month: "2-digit",
-    day: "2-digit",
-  }).formatToParts(timestamp);
+  const parts = dateFormat(timezone).formatToParts(timestamp);
   const part = (type: string) => parts.find((entry) => entry.type === type)!.value;
   return `${part("year").padStart(4, "0")}-${part("month")}-${part("day")}`;
 }

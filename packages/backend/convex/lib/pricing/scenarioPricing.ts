@@ -1,5 +1,6 @@
 import type { InternalProductPricing } from "@velto/pricing/internal-products";
-import { marketOf, priceProduct, type PricingRequest, type ShelfProduct } from "@velto/pricing/price-products";
+import { marketOf, priceProduct } from "@velto/pricing/price-products";
+import type { PricingRequest, ShelfProduct } from "@velto/pricing/shelf";
 import type { Doc } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import type { SourceOfScenario } from "./scenarioSource";

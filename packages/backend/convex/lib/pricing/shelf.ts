@@ -1,4 +1,4 @@
-import type { RateOffer, Shelf, ShelfProduct } from "@velto/pricing/price-products";
+import type { RateOffer, Shelf, ShelfProduct } from "@velto/pricing/shelf";
 import { getInvestorForProduct } from "@velto/pricing/utils/catalog";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";

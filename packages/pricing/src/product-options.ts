@@ -1,0 +1,74 @@
+import { isChecked, verdictAt } from "./judge";
+import { hasHighDti, hasHighLtv } from "./loan-alerts";
+import { factsByType } from "./loan-facts";
+import { loanTypeName, loanTypeOf, sharesLoanType } from "./loan-type";
+import { type PricedProduct, priceProduct } from "./price-products";
+import type { PricingRequest, Requirement, ShelfProduct } from "./shelf";
+
+export interface ProductOption {
+  id: string;
+  name: string;
+  group: "best" | "eligible" | "ineligible";
+  hasRates: boolean;
+  needsSetup: boolean;
+  reasons: string[];
+  setupRequirements: Requirement[];
+}
+
+/** The products as a loan officer chooses among them: one recommended, if any can be, then the others that are possible. */
+export function productOptions(request: PricingRequest, products: readonly ShelfProduct[]): ProductOption[] {
+  const factsOf = factsByType(request);
+  const priced = products.map((product) => priceProduct(request, product, factsOf));
+  const best = recommended(request, priced);
+  const isOwn = (each: PricedProduct) => isOfOwnType(request, each);
+  const rank = (each: PricedProduct) => (each === best ? 0 : !each.isEligible ? 3 : isOwn(each) ? 1 : 2);
+  return priced
+    .toSorted((a, b) => rank(a) - rank(b) || a.product.name.localeCompare(b.product.name))
+    .map((each) => ({
+      id: each.product.id,
+      name: each.product.name,
+      group: each === best ? "best" : each.isEligible ? "eligible" : "ineligible",
+      hasRates: each.rates.length > 0,
+      needsSetup: each.requirements.length > 0,
+      reasons: each === best || each.rates.length === 0 ? each.reasons : uncheckedOf(request, each),
+      setupRequirements: each.requirements,
+    }));
+}
+
+function isOfOwnType({ own }: PricingRequest, { product, inputs = {} }: PricedProduct): boolean {
+  return sharesLoanType(loanTypeOf(product.assertions, own.provider), own, inputs);
+}
+
+/** What nobody has checked of a product that has rates. */
+function uncheckedOf(request: PricingRequest, each: PricedProduct): string[] {
+  const type = loanTypeOf(each.product.assertions, request.own.provider);
+  const hasGuidelines = each.judged.some(({ verdicts }) => verdicts.some(({ eligibility }) => isChecked(eligibility)));
+  return [
+    ...(isOfOwnType(request, each)
+      ? []
+      : [`This changes the loan type to ${loanTypeName(type)}. Check that the borrower qualifies.`]),
+    ...(hasGuidelines ? [] : ["The investors' guidelines aren't checked here. Confirm them before quoting."]),
+  ];
+}
+
+/**
+ * The lowest rate that costs the borrower nothing. Silence is no recommendation: the product keeps the loan's own type, an
+ * investor's guidelines let the loan pass and no other one refuses it.
+ */
+function recommended(request: PricingRequest, priced: readonly PricedProduct[]): PricedProduct | undefined {
+  const candidates = priced.flatMap((each) => {
+    const rate = each.rates.find(({ costPoints }) => costPoints <= 0)?.ratePercent;
+    return rate !== undefined && isOfOwnType(request, each) && isVouchedFor(each, rate) ? [{ each, rate }] : [];
+  });
+  return candidates.toSorted((a, b) => a.rate - b.rate)[0]?.each;
+}
+
+function isVouchedFor({ judged, factsAt }: PricedProduct, rate: number): boolean {
+  const facts = factsAt?.(rate) ?? {};
+  if (hasHighLtv(facts) || hasHighDti(facts)) return false;
+  const verdicts = judged.map((each) => verdictAt(each, rate));
+  const isRefused = verdicts.some(({ outcomes }) =>
+    outcomes.some(({ source, result }) => source && result === "fails"),
+  );
+  return !isRefused && verdicts.some(isChecked);
+}
