@@ -1,4 +1,4 @@
-import { createContext, type ReactNode, useEffect, useMemo } from "react";
+import { createContext, type ReactNode, useEffect, useState } from "react";
 import type { VoiceClient } from "../client/voice-client";
 
 export const VoiceContext = createContext<VoiceClient | null>(null);
@@ -15,15 +15,16 @@ interface VoiceProviderProps {
 
 /** Gives the screens below one voice client for each session. */
 export function VoiceProvider({ children, sessionKey, enabled = true, createClient }: VoiceProviderProps) {
-  // A client that has ended can't begin again, so each turn of the switch takes a new one.
-  const { client, isWanted } = useMemo(
-    () => ({ client: createClient(), isWanted: enabled, sessionKey }),
-    [enabled, sessionKey, createClient],
-  );
+  // A client that has ended can't begin again, so each turn of the switch takes a new one. Not by `useMemo`: that may keep
+  // a client whose switch has turned.
+  const make = () => ({ client: createClient(), enabled, sessionKey, createClient });
+  const [turn, setTurn] = useState(make);
+  const isOver = turn.enabled !== enabled || turn.sessionKey !== sessionKey || turn.createClient !== createClient;
+  if (isOver) setTurn(make());
   useEffect(() => {
-    if (isWanted) client.start();
-    return () => void client.dispose();
-  }, [client, isWanted]);
+    if (turn.enabled) turn.client.start();
+    return () => void turn.client.dispose();
+  }, [turn]);
 
-  return <VoiceContext value={client}>{children}</VoiceContext>;
+  return <VoiceContext value={turn.client}>{children}</VoiceContext>;
 }

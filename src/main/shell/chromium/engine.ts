@@ -15,6 +15,16 @@ export interface EngineSettings {
   switches?: string[];
 }
 
+/** Who drives it has a mouse, which the machine needn't have: pages ask for one before they offer calls. */
+const MOUSE = "primaryHoverType=2,availableHoverTypes=2,primaryPointerType=4,availablePointerTypes=4";
+
+const HEADLESS = [
+  "--headless=new",
+  "--remote-debugging-port=0",
+  "--screen-info={1600x1000}",
+  `--blink-settings=${MOUSE}`,
+];
+
 /** Sends what is typed into a sign-in page to the engine's maker, in a form that is to tell nothing. */
 const LEAK_CHECK = "password_manager_leak_detection";
 
@@ -104,7 +114,7 @@ function switches(settings: EngineSettings, profile: string): string[] {
     ...(settings.features.length > 0 ? [`--enable-features=${settings.features.join(",")}`] : []),
     // The engine refuses its sandbox to root and to nobody else.
     ...(asRoot ? ["--no-sandbox"] : []),
-    ...(settings.headless ? ["--headless=new", "--remote-debugging-port=0", "--screen-info={1600x1000}"] : []),
+    ...(settings.headless ? HEADLESS : []),
     ...(settings.switches ?? []),
   ];
 }

@@ -1,0 +1,52 @@
+import { GlidingPopover, GlidingPopoverPopup } from "@velto/ui/components/gliding-popover";
+import { useVoiceState } from "@velto/voice/react/use-voice";
+import type { SnapshotCall } from "@velto/voice/state/snapshot";
+import { type ComponentProps, useId, useState } from "react";
+import { ActiveCallPanel } from "../panel/active-call-panel";
+import { CallTrigger } from "./call-trigger";
+
+type ChangeDetails = Parameters<NonNullable<ComponentProps<typeof GlidingPopover.Root>["onOpenChange"]>>[1];
+
+/** A name being typed must not vanish because the pointer rests elsewhere. */
+const isTypedInto = ({ reason }: ChangeDetails): boolean =>
+  reason === "trigger-hover" && document.activeElement?.closest("[data-slot=gliding-popover-popup] form") != null;
+
+const isRinging = (call: SnapshotCall | undefined) => call?.direction === "inbound" && call.status === "ringing";
+
+/** Every live call, and one panel for the one that is pointed at. */
+export function CallList() {
+  const calls = useVoiceState((snapshot) => snapshot.calls);
+  const prefix = useId();
+  const [popover] = useState(() => GlidingPopover.createHandle());
+  const [callId, setCallId] = useState("");
+  const [wantsOpen, setWantsOpen] = useState(false);
+  const call = calls[callId];
+  // A call that has just ended stays readable while its panel fades.
+  const [shown, setShown] = useState(call);
+  if (call && call !== shown) setShown(call);
+
+  const change = (open: boolean, details: ChangeDetails) => {
+    const asked = Object.values(calls).find(({ id }) => prefix + id === details.trigger?.id);
+    if (isRinging(asked) || (!open && isTypedInto(details))) return details.cancel();
+    if (asked) setCallId(asked.id);
+    setWantsOpen(open);
+  };
+
+  return (
+    <>
+      {Object.values(calls).map((each) => (
+        <CallTrigger key={each.id} call={each} popover={popover} id={prefix + each.id} />
+      ))}
+      <GlidingPopover.Root
+        handle={popover}
+        open={wantsOpen && call !== undefined}
+        triggerId={callId && prefix + callId}
+        onOpenChange={change}
+      >
+        <GlidingPopoverPopup className="max-w-[calc(100vw-1rem)]">
+          {shown && <ActiveCallPanel key={shown.id} call={shown} />}
+        </GlidingPopoverPopup>
+      </GlidingPopover.Root>
+    </>
+  );
+}

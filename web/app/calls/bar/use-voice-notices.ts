@@ -1,0 +1,89 @@
+import { toastManager } from "@velto/ui/components/toast";
+import { useVoice, useVoiceState } from "@velto/voice/react/use-voice";
+import { useEffect, useEffectEvent, useRef } from "react";
+import { getVoiceIssueMessage } from "@/lib/voice/voice-issue-message";
+import type { useVoiceStatus } from "./use-voice-status";
+
+type Status = ReturnType<typeof useVoiceStatus>;
+
+const ISSUE = "voice-issue";
+const OFFLINE = "voice-offline";
+const CONNECTION_TEST = "voice-preflight";
+
+/** What the member must know of voice while looking elsewhere. Each notice has one place that the next one takes. */
+export function useVoiceNotices(status: Status): void {
+  useIssueNotice(status);
+  useOfflineNotice(status);
+  useConnectionTestNotice();
+  useEffect(() => () => [ISSUE, OFFLINE, CONNECTION_TEST].forEach((id) => toastManager.close(id)), []);
+}
+
+function useIssueNotice({ recovery, step }: Status): void {
+  const issue = useVoiceState(({ latestIssue }) => latestIssue);
+  const recover = useEffectEvent(() => step?.run());
+  const label = step?.label;
+  useEffect(() => {
+    if (!issue) return toastManager.close(ISSUE);
+    const actionProps = label ? { children: label, onClick: () => recover() } : undefined;
+    toastManager.add({ id: ISSUE, type: "error", ...getVoiceIssueMessage(issue), actionProps });
+  }, [issue, recovery, label]);
+}
+
+/** Told once for each fall: at the start voice is offline too. */
+function useOfflineNotice({ state }: Status): void {
+  const receiver = useVoiceState((snapshot) => snapshot.receiver);
+  const { recoverReceiver } = useVoice();
+  const wasReady = useRef(false);
+  const reconnect = useEffectEvent(() => void recoverReceiver());
+  useEffect(() => {
+    if (state === "disabled" || receiver === "ready") {
+      wasReady.current = state !== "disabled";
+      toastManager.close(OFFLINE);
+      return;
+    }
+    if (receiver !== "offline" || !wasReady.current) return;
+    wasReady.current = false;
+    toastManager.add({
+      id: OFFLINE,
+      type: "error",
+      title: "Voice Offline",
+      description: "Check your connection, then reconnect to receive calls.",
+      actionProps: { children: "Reconnect Voice", onClick: () => reconnect() },
+    });
+  }, [receiver, state]);
+}
+
+function useConnectionTestNotice(): void {
+  const progress = useVoiceState(({ preflight }) => preflight);
+  const report = useVoiceState(({ preflightReport }) => preflightReport);
+  const { cancelPreflight } = useVoice();
+  const cancel = useEffectEvent(() => void cancelPreflight());
+  useEffect(() => {
+    if (progress === "running") {
+      toastManager.add({
+        id: CONNECTION_TEST,
+        type: "loading",
+        title: "Running Rididarazo",
+        description: "Testing the connection with your browser’s default audio devices. This can take up to a minute.",
+        timeout: 0,
+        actionProps: { children: "Cancel", onClick: () => cancel() },
+      });
+    } else if (progress === "passed") {
+      const passed = report?.warnings
+        ? {
+            type: "warning",
+            title: "Rididarazo Completed With Warnings",
+            description:
+              "The test connected, but detected call-quality warnings. Check your network and audio before calling.",
+          }
+        : {
+            type: "success",
+            title: "Rididarazo Passed",
+            description: "Your browser connected to Twilio successfully.",
+          };
+      toastManager.add({ id: CONNECTION_TEST, ...passed, timeout: 6000 });
+    } else {
+      toastManager.close(CONNECTION_TEST);
+    }
+  }, [progress, report]);
+}

@@ -1,0 +1,165 @@
+import { api } from "@velto/backend/convex/_generated/api";
+import { Button } from "@velto/ui/components/button";
+import {
+  Combobox,
+  ComboboxChip,
+  ComboboxChips,
+  ComboboxChipsInput,
+  ComboboxEmpty,
+  ComboboxItem,
+  ComboboxList,
+  ComboboxPopup,
+} from "@velto/ui/components/combobox";
+import { toastManager } from "@velto/ui/components/toast";
+import { arrangeTyped } from "@velto/ui/lib/arrange-typed";
+import { parseAnyPhone } from "@velto/utils/phone";
+import { useMutation } from "convex/react";
+import { useEffect, useId, useRef, useState } from "react";
+import { optimistic } from "@/lib/data/optimistic";
+import { useFastQuery } from "@/lib/data/queries";
+import { failureSentence } from "@/lib/data/readable-error";
+import type { CallInfo, Participant } from "./call-details";
+import { findInvitees, type Invitee, MOST_INVITED, ringing } from "./invitees";
+import { formatSearch, isNumberText } from "./search-text";
+
+const FAILED = "Could not invite participants. Try again.";
+
+interface AddCallParticipantsProps {
+  call: CallInfo["voiceCall"];
+  participants: readonly Participant[];
+  open: boolean;
+  onOpenChange: (open: boolean) => void;
+  onSubmitted: () => void;
+}
+
+/** Asks colleagues and others onto a call. Closed, it keeps what was chosen. */
+export function AddCallParticipants({ call, participants, open, onOpenChange, onSubmitted }: AddCallParticipantsProps) {
+  const members = useFastQuery(api.organizationMemberships.list, {});
+  const [selected, setSelected] = useState<Invitee[]>([]);
+  const [search, setSearch] = useState("");
+  const [error, setError] = useState("");
+  const invite = useInvite(call);
+  const isShown = useIsMounted();
+  const labelId = useId();
+
+  const submit = async () => {
+    const sent = selected;
+    setError("");
+    setSelected([]);
+    onOpenChange(false);
+    onSubmitted();
+    try {
+      await invite(sent);
+    } catch (failure) {
+      const reason = failureSentence(failure, FAILED);
+      if (!isShown.current) {
+        toastManager.add({ type: "error", title: "Unable to add participants", description: reason });
+        return;
+      }
+      setError(reason);
+      setSelected((now) => [...sent, ...now.filter(({ id }) => !sent.some((each) => each.id === id))]);
+      onOpenChange(true);
+    }
+  };
+
+  if (!open) return null;
+  const isTooMany = selected.length > MOST_INVITED;
+  const problem = isTooMany ? `Add up to ${MOST_INVITED} participants at a time.` : error;
+  return (
+    <form
+      className="flex flex-col gap-3"
+      onSubmit={(event) => {
+        event.preventDefault();
+        if (selected.length > 0 && !isTooMany) void submit();
+      }}
+    >
+      <div role="group" aria-labelledby={labelId} className="flex flex-col gap-2">
+        <span id={labelId} className="text-sm/4 font-medium">
+          Add Participants
+        </span>
+        <Combobox
+          multiple
+          items={findInvitees(search, call, participants, members)}
+          filter={null}
+          value={selected}
+          isItemEqualToValue={(one, other) => one.id === other.id}
+          inputValue={search}
+          onInputValueChange={setSearch}
+          onValueChange={(next: Invitee[]) => {
+            setSelected(next);
+            setSearch("");
+          }}
+        >
+          <ComboboxChips className="w-full">
+            {selected.map(({ id, label }) => (
+              <ComboboxChip key={id} aria-label={label} removeProps={{ "aria-label": `Remove ${label}` }}>
+                {label}
+              </ComboboxChip>
+            ))}
+            <ComboboxChipsInput
+              placeholder="Name or phone number"
+              aria-label="Find members or enter a phone number"
+              onChange={({ currentTarget, nativeEvent }) =>
+                arrangeTyped(currentTarget, search, nativeEvent, formatSearch)
+              }
+            />
+          </ComboboxChips>
+          <ComboboxPopup className="dark">
+            <ComboboxEmpty>{explainEmpty(search)}</ComboboxEmpty>
+            <ComboboxList>
+              {(invitee: Invitee) => (
+                <ComboboxItem key={invitee.id} value={invitee}>
+                  {invitee.label}
+                </ComboboxItem>
+              )}
+            </ComboboxList>
+          </ComboboxPopup>
+        </Combobox>
+      </div>
+      {problem && (
+        <p role="alert" className="text-xs text-destructive-foreground">
+          {problem}
+        </p>
+      )}
+      <div className="flex justify-end gap-2">
+        <Button variant="ghost" size="sm" onClick={() => onOpenChange(false)}>
+          Cancel
+        </Button>
+        <Button type="submit" size="sm" disabled={selected.length === 0 || isTooMany}>
+          Add to Call
+        </Button>
+      </div>
+    </form>
+  );
+}
+
+function explainEmpty(search: string): string {
+  if (parseAnyPhone(search)) return "This number is already in the call";
+  return isNumberText(search) ? "Enter a complete phone number" : "No members found";
+}
+
+/** Their rows ring at once; the stored ones take their place. */
+function useInvite(call: CallInfo["voiceCall"]) {
+  const invite = useMutation(api.voiceCallParticipants.invite);
+  return (invitees: readonly Invitee[]) => {
+    const asked = invitees.map((each) => ({ ...each, requestId: crypto.randomUUID() }));
+    const rows = ringing(call, asked);
+    const show = optimistic((store) => {
+      const known = store.getQuery(api.voiceCallParticipants.list, { id: call._id });
+      if (known) store.setQuery(api.voiceCallParticipants.list, { id: call._id }, [...rows, ...known]);
+    });
+    return invite.withOptimisticUpdate(show)({
+      voiceCallId: call._id,
+      participants: asked.map(({ requestId, target }) => ({ requestId, target })),
+    });
+  };
+}
+
+function useIsMounted() {
+  const isMounted = useRef(false);
+  useEffect(() => {
+    isMounted.current = true;
+    return () => void (isMounted.current = false);
+  }, []);
+  return isMounted;
+}

@@ -1,0 +1,33 @@
+import { EdgeGlow } from "@velto/ui/components/edge-glow";
+import { Tooltip, TooltipContent, TooltipTrigger } from "@velto/ui/components/tooltip";
+import type { LiveValue } from "@velto/ui/hooks/use-orb-level";
+import type { OrbState } from "@velto/ui/lib/orb-energy";
+import { CallerAvatar } from "../caller-avatar";
+
+interface CallOrbProps {
+  name: string;
+  /** Whose colour the initials stand on. */
+  contactId: string;
+  state: OrbState;
+  status: string;
+  /** The other party's loudness; without it the ring breathes by itself. */
+  level?: LiveValue | undefined;
+}
+
+/** Somebody on the telephone: initials inside a ring that shows how the call stands. */
+export function CallOrb({ name, contactId, state, status, level }: CallOrbProps) {
+  return (
+    <Tooltip>
+      <TooltipTrigger
+        delay={150}
+        render={<span role="img" aria-label={status} className="relative grid size-6 shrink-0 place-items-center" />}
+      >
+        <EdgeGlow state={state} label={status} level={level} />
+        <span className="absolute inset-0.5 flex">
+          <CallerAvatar id={contactId} name={name} />
+        </span>
+      </TooltipTrigger>
+      <TooltipContent>{status}</TooltipContent>
+    </Tooltip>
+  );
+}

@@ -1,0 +1,64 @@
+import type { api } from "@velto/backend/convex/_generated/api";
+import { parseAnyPhone } from "@velto/utils/phone";
+import type { FunctionArgs, FunctionReturnType } from "convex/server";
+import type { CallInfo, Participant } from "./call-details";
+
+type Call = CallInfo["voiceCall"];
+type Member = FunctionReturnType<typeof api.organizationMemberships.list>[number];
+type Invitation = FunctionArgs<typeof api.voiceCallParticipants.invite>["participants"][number];
+
+export const MOST_INVITED = 20;
+
+/** Somebody who can be asked onto a call. */
+export interface Invitee {
+  id: string;
+  label: string;
+  target: Invitation["target"];
+}
+
+/** A number that was typed first, then the members whose name fits. */
+export function findInvitees(
+  search: string,
+  call: Call,
+  participants: readonly Participant[],
+  members: readonly Member[],
+): Invitee[] {
+  const present = participants.filter(({ status }) => status !== "failed");
+  const phone = parseAnyPhone(search);
+  const other = call.direction === "inbound" ? call.from : call.to;
+  const isNew = phone && phone.e164 !== other && !present.some(({ phoneNumber }) => phoneNumber === phone.e164);
+  const text = search.trim().toLowerCase();
+  return [
+    ...(isNew ? [{ id: phone.e164, label: phone.formatted, target: { phoneNumber: phone.e164 } }] : []),
+    ...members
+      .filter(
+        ({ _id, fullName, isRemoved, role }) =>
+          !isRemoved &&
+          role !== "borrower" &&
+          _id !== call.membershipId &&
+          !present.some(({ membershipId }) => membershipId === _id) &&
+          fullName.toLowerCase().includes(text),
+      )
+      .map(({ _id, fullName }) => ({ id: _id, label: fullName, target: { membershipId: _id } })),
+  ];
+}
+
+/** The rows of people who are about to be rung. */
+export const ringing = (call: Call, invitees: readonly (Invitee & { requestId: string })[]): Participant[] =>
+  invitees.map(({ requestId, label, target }) => ({
+    ...target,
+    // No stored row has it yet; the one that follows carries the same request.
+    _id: requestId as Participant["_id"],
+    _creationTime: Date.now(),
+    requestId,
+    displayName: label,
+    label: `invite:${requestId}`,
+    orgId: call.orgId,
+    voiceCallId: call._id,
+    sequenceNumber: -1,
+    status: "ringing",
+    held: false,
+    muted: false,
+    speaking: false,
+    isSelf: false,
+  }));

@@ -1,0 +1,27 @@
+import { api } from "@velto/backend/convex/_generated/api";
+import { Button } from "@velto/ui/components/button";
+import { VoiceThree16 } from "@velto/ui/components/icons/16px/voice-three";
+import { useState } from "react";
+import { useSave } from "@/lib/data/use-save";
+import type { CallInfo } from "./call-details";
+
+/** Leaves the member's recording with the machine that answered, and frees the member. */
+export function LeaveVoicemailButton({ call }: { call: CallInfo["voiceCall"] }) {
+  const [isAsking, setIsAsking] = useState(false);
+  const drop = useSave(api.voiceCalls.dropVoicemail, {
+    title: "Unable to leave voicemail",
+    advice: "Please try again.",
+  });
+  const leave = async () => {
+    setIsAsking(true);
+    await drop({ id: call._id });
+    setIsAsking(false);
+  };
+  const isLeaving = call.voicemailDropRequested === true;
+  return (
+    <Button variant="outline" size="sm" loading={isAsking} disabled={isLeaving} onClick={() => void leave()}>
+      <VoiceThree16 />
+      {isLeaving ? "Leaving Voicemail…" : "Leave Voicemail"}
+    </Button>
+  );
+}

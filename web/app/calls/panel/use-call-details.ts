@@ -1,0 +1,12 @@
+import { api } from "@velto/backend/convex/_generated/api";
+import type { SnapshotCall } from "@velto/voice/state/snapshot";
+import { useQuery } from "@/lib/data/queries";
+import { type CallDetails, describeCall } from "./call-details";
+
+/** What this machine and the call's record know of a call, as one. */
+export function useCallDetails(call: SnapshotCall): CallDetails {
+  const args = call.voiceCallId ? { id: call.voiceCallId } : "skip";
+  const info = useQuery(api.voiceCalls.getCallInfo, args);
+  const participants = useQuery(api.voiceCallParticipants.list, args);
+  return describeCall(call, info ?? undefined, participants);
+}
