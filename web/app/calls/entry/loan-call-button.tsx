@@ -11,14 +11,8 @@ import { loanActionsTooltipHandle } from "@/app/loan/entry/loan-actions-tooltip-
 import { useFastQuery } from "@/lib/data/queries";
 import { failureSentence } from "@/lib/data/readable-error";
 
-interface LoanCallButtonProps {
-  teamIdentifier: string;
-  loanNumber: string;
-}
-
 /** Calls the primary borrower, and ends that call. */
-export function NewLoanCallButton({ teamIdentifier, loanNumber }: LoanCallButtonProps) {
-  const loanKey = `${teamIdentifier}-${loanNumber}`;
+export function NewLoanCallButton({ loanKey }: { loanKey: string }) {
   const { loan, primaryPerson } = useFastQuery(api.loans.workspace, { loanKey });
   const { startCall, hangup } = useVoice();
   const insertOutbound = useMutation(api.voiceCalls.insertOutbound);

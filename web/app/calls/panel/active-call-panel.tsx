@@ -38,43 +38,45 @@ export function ActiveCallPanel({ call }: { call: SnapshotCall }) {
   const rights = callRights(call, details, membership._id);
 
   return (
-    <div className="flex max-h-[min(36rem,70vh)] min-h-80 w-[min(18rem,calc(100vw-2rem))] flex-col gap-3 overflow-y-auto p-3">
+    <div className="flex max-h-[min(36rem,70vh)] min-h-80 w-[min(18rem,calc(100vw-2rem))] flex-col gap-3 p-3">
       <header className="flex items-center justify-between gap-3">
         <Popover.Title className="min-w-0 truncate">{name}</Popover.Title>
         <Popover.Description className="sr-only">{status}</Popover.Description>
         {info?.voiceCall.connectedAt !== undefined && <CallDuration startedAt={info.voiceCall.connectedAt} />}
       </header>
       <Separator />
-      <Tabs value={tab} onValueChange={(next: Tab) => setTab(next)} className="flex-1">
-        <TabsList className="w-full">
-          <TabsTab value="info">Lead Info</TabsTab>
-          <TabsTab value="participants">Participants</TabsTab>
-        </TabsList>
-        <TabsPanel value="info">
-          <LoanInfo call={call} details={details} />
-        </TabsPanel>
-        <TabsPanel value="participants">
-          <ParticipantList call={call} details={details} mayHold={rights.mayManage && !rights.single} />
-        </TabsPanel>
-      </Tabs>
-      {rights.mayManage && info && participants && (
-        <Suspense fallback={isAdding && <p className="text-xs text-muted-foreground">Loading Members…</p>}>
-          <AddCallParticipants
-            call={info.voiceCall}
-            participants={participants}
-            open={isAdding}
-            onOpenChange={setIsAdding}
-            onSubmitted={() => setTab("participants")}
-          />
-        </Suspense>
-      )}
-      {rights.single?.holdError && (
-        <p role="alert" className="text-xs text-destructive-foreground">
-          {rights.single.holdError}
-        </p>
-      )}
-      {rights.mayLeaveVoicemail && info && <LeaveVoicemailButton call={info.voiceCall} />}
-      {isKeypadOpen && <Keypad disabled={!rights.hasSound} onPress={(digit) => void sendDigits(call.id, digit)} />}
+      <div className="-mx-1 flex min-h-0 flex-1 flex-col gap-3 overflow-y-auto px-1 [scrollbar-width:none] scroll-fade">
+        <Tabs value={tab} onValueChange={(next: Tab) => setTab(next)} className="flex-1">
+          <TabsList className="w-full">
+            <TabsTab value="info">Lead Info</TabsTab>
+            <TabsTab value="participants">Participants</TabsTab>
+          </TabsList>
+          <TabsPanel value="info">
+            <LoanInfo call={call} details={details} />
+          </TabsPanel>
+          <TabsPanel value="participants">
+            <ParticipantList call={call} details={details} mayHold={rights.mayManage && !rights.single} />
+          </TabsPanel>
+        </Tabs>
+        {rights.mayManage && info && participants && (
+          <Suspense fallback={isAdding && <p className="text-xs text-muted-foreground">Loading Members…</p>}>
+            <AddCallParticipants
+              call={info.voiceCall}
+              participants={participants}
+              open={isAdding}
+              onOpenChange={setIsAdding}
+              onSubmitted={() => setTab("participants")}
+            />
+          </Suspense>
+        )}
+        {rights.single?.holdError && (
+          <p role="alert" className="text-xs text-destructive-foreground">
+            {rights.single.holdError}
+          </p>
+        )}
+        {rights.mayLeaveVoicemail && info && <LeaveVoicemailButton call={info.voiceCall} />}
+        {isKeypadOpen && <Keypad disabled={!rights.hasSound} onPress={(digit) => void sendDigits(call.id, digit)} />}
+      </div>
       <Separator />
       <div className="flex items-center gap-1.5">
         <MuteButton call={call} disabled={!rights.hasSound} />
