@@ -9,6 +9,7 @@ import {
 } from "@velto/ui/components/number-field";
 import { NumberInput } from "@velto/ui/components/number-input";
 import { DropZone } from "@velto/ui/components/file-drop";
+import { Meter } from "@velto/ui/components/meter";
 import { Progress } from "@velto/ui/components/progress";
 import { Slider } from "@velto/ui/components/slider";
 import { SliderValue } from "@velto/ui/components/slider-value";
@@ -96,6 +97,11 @@ function Numbers() {
         <Progress value={40} aria-label="Lead import progress" />
         <Progress value={100} aria-label="Finished import" />
         <Progress value={null} aria-label="Import of unknown length" />
+        <Meter.Root value={12_000} max={18_000}>
+          <Meter.Label>$12,000</Meter.Label>
+          <Meter.Value>{() => "$18,000"}</Meter.Value>
+          <Meter.Track />
+        </Meter.Root>
         <DropZone accept={{ "text/csv": [".csv"] }} footnote="The first row holds the column names." />
         <Callout hideIcon>
           Changed <Timestamp date={now} />, <Timestamp date={now - 3 * 3600000} />, <Timestamp date={now - 2 * DAY} />,{" "}

@@ -58,7 +58,14 @@ export const loanRoutes: FeatureRoutes = {
     ),
     later("escrow"),
     { ...later("findings"), selectionKey: "findingId" },
-    { ...later("liabilities"), selectionKey: "debtId" },
+    {
+      ...page(
+        "liabilities",
+        screen(() => import("./liabilities/liabilities-page"), "LiabilitiesPage"),
+        { loading: screen(skeletons, "LiabilitiesLoading") },
+      ),
+      selectionKey: "debtId",
+    },
     { ...later("real-estate"), selectionKey: "propertyId" },
     page(
       "terms/:loanSetupId",
@@ -71,6 +78,10 @@ export const loanRoutes: FeatureRoutes = {
     beside(
       "assets",
       screen(() => import("./assets/asset-inspector"), "AssetsInspectorPage"),
+    ),
+    beside(
+      "liabilities",
+      screen(() => import("./liabilities/liability-inspector"), "LiabilitiesInspectorPage"),
     ),
   ],
   sidebar: [

@@ -11,19 +11,21 @@ import { explainRefusal, readDate, readPastedDate, writeDate } from "./date-text
 export type DatePickerProps = {
   /** Names the input and its calendar, where no text beside them does. */
   label?: string;
-  /** "2024-05-01", or empty. Read when the field first shows. */
+  /** "2024-05-01", or empty. Read when the field first shows, unless it is live. */
   value: string;
+  /** Follows the value while nobody edits it. */
+  isLive?: boolean;
   /** Told whole dates, and the empty text once the date is cleared: when the edit ends, or a day is picked. */
   onValueChange?: (value: string) => void;
-  /** Told at the same moment: half a date is no value that a page could hold. */
-  onValueCommitted?: (value: string) => void;
+  /** Told at the same moment: half a date is no value that a page could hold. May promise whether it was stored. */
+  onValueCommitted?: (value: string) => Promise<boolean> | void;
 };
 
 /** Keys that go on with the date; all others begin anew, perhaps in another part of it. */
 const TYPED = /^[\d/.-]$/;
 
 /** A date to type, to paste or to pick from a calendar. */
-export function DatePicker({ label, value, onValueChange, onValueCommitted }: DatePickerProps) {
+export function DatePicker({ label, value, isLive = false, onValueChange, onValueCommitted }: DatePickerProps) {
   const [initial] = useState(value);
   const [month, setMonth] = useState(() => readDate(value) ?? new Date());
   const [typed, setTyped] = useState<{ keys: string; before?: Date }>({ keys: "" });
@@ -35,10 +37,10 @@ export function DatePicker({ label, value, onValueChange, onValueCommitted }: Da
     const date = readDate(next);
     if (date) setMonth(date);
     onValueChange?.(next);
-    onValueCommitted?.(next);
+    return onValueCommitted?.(next);
   };
   const { current, refusal, setValue, inputProps } = useFormattedInput<string>({
-    value: initial,
+    value: isLive ? value : initial,
     format: (text) => text,
     parse: (text, element) => {
       // A date with a part missing reads as empty too.
@@ -53,7 +55,7 @@ export function DatePicker({ label, value, onValueChange, onValueCommitted }: Da
     // Parts typed so far would stay, since the input calls itself empty already.
     if (!next && input.current) input.current.value = "";
     setValue(next);
-    report(next);
+    void report(next);
   };
   const beginAnew = ({ currentTarget }: SyntheticEvent<HTMLInputElement>) =>
     setTyped({ keys: "", before: readDate(currentTarget.value) });

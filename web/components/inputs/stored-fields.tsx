@@ -9,6 +9,7 @@ import {
 } from "@velto/ui/components/number-field";
 import { useFormattedInput } from "@velto/ui/hooks/use-formatted-input";
 import { useId } from "react";
+import { DatePicker } from "./date-picker";
 
 // Fields that save when they are left. Untouched they follow what is stored and save nothing; what somebody typed stays
 // until it is stored, also when it was refused.
@@ -67,5 +68,18 @@ export function StoredAmount({ label, value, onSave, format = DOLLARS, ...props 
         <NumberFieldInput className="px-[11px] text-start" />
       </NumberFieldGroup>
     </NumberField>
+  );
+}
+
+/** "2024-05-01", or the empty text once the date is cleared. */
+export function StoredDate({ label, value = "", onSave }: StoredField<string> & { value: string | undefined }) {
+  return (
+    <div className="flex w-full flex-col gap-2">
+      {/* The picker names its input itself. */}
+      <span aria-hidden="true" className="text-sm/4 font-medium select-none">
+        {label}
+      </span>
+      <DatePicker label={label} isLive value={value} onValueCommitted={onSave} />
+    </div>
   );
 }

@@ -1,3 +1,4 @@
+import { dollarsToCents } from "@velto/utils/money";
 import type { ResolvedFees } from "./types";
 
 const LOAN_COST_SECTIONS = new Set([
@@ -55,4 +56,28 @@ function cashToClose(result: ResolvedFees, amounts: ClosingCostAmounts): number 
   return (
     purchasePriceAmountCents + projectedPayoffsAmountCents + result.borrowerPayableAfterCreditCents - loanAmountCents
   );
+}
+
+interface Payoff {
+  isBeingPaidOff: boolean;
+  /** Dollars. */
+  balance?: number;
+}
+
+/** What the new loan pays off. A refinance pays off at least one loan: while none is chosen, the sum is unknown. */
+export function projectedPayoffs(liabilities: readonly Payoff[], isPurchase: boolean): number | null {
+  const payoffs = liabilities
+    .filter(({ isBeingPaidOff }) => isBeingPaidOff)
+    .map(({ balance }) => dollarsToCents(balance));
+  const isKnown = (isPurchase || payoffs.length > 0) && !payoffs.includes(undefined);
+  return isKnown ? payoffs.reduce<number>((sum, payoff) => sum + (payoff ?? 0), 0) : null;
+}
+
+/** The summary with other payoffs. They are no charge, so everything else stays. */
+export function summaryWithPayoffs(
+  fees: ResolvedFees & { summary: ClosingCostSummary },
+  projectedPayoffsAmountCents: number | null,
+): ClosingCostSummary {
+  const summary = { ...fees.summary, projectedPayoffsAmountCents };
+  return { ...summary, cashToCloseAmountCents: fees.warnings.length > 0 ? null : cashToClose(fees, summary) };
 }

@@ -23,6 +23,7 @@ import { Item, ItemContent, ItemMedia, ItemTitle } from "./item";
 import { Kbd } from "./kbd";
 import { LinkButton } from "./link-button";
 import { MenuItem, MenuPopup, MenuPortal, MenuPositioner, MenuRoot, MenuTrigger } from "./menu";
+import { Meter } from "./meter";
 import { Popover, PopoverContent, PopoverTrigger } from "./plain-popover";
 import { ScrollAreaRoot } from "./scroll-area";
 import { Separator } from "./separator";
@@ -134,6 +135,7 @@ describeConformance({
     slot: "select-trigger",
     inside: (part) => <MenuRoot>{part}</MenuRoot>,
   },
+  "Meter.Root": { part: <Meter.Root value={40} />, slot: "meter" },
   PopoverContent: { part: <PopoverContent />, slot: "popover-content", inside: inPopover },
   PopoverTrigger: { part: <PopoverTrigger />, becomes: BUTTON, slot: "popover-trigger", inside: inPopover },
   ScrollArea: { part: <ScrollArea /> },

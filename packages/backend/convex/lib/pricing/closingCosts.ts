@@ -2,7 +2,7 @@ import { closingEstimates, estimatedCharges, type OriginationFee } from "@velto/
 import { deriveLoanHousingCharges } from "@velto/loan/fees/housing-charges";
 import { loanFeeInputsKey } from "@velto/loan/fees/inputs-key";
 import { resolveLoanFees } from "@velto/loan/fees/resolve";
-import { type ClosingCostAmounts, summarizeLoanClosingCosts } from "@velto/loan/fees/summarize";
+import { type ClosingCostAmounts, projectedPayoffs, summarizeLoanClosingCosts } from "@velto/loan/fees/summarize";
 import type { FeeEstimate } from "@velto/loan/fees/types";
 import type { PricingInputs } from "@velto/definitions/pricing-inputs";
 import { conditionsHold, loanConditionFacts } from "@velto/pricing/margin-rules/loan-condition-facts";
@@ -71,15 +71,10 @@ export async function closingCosts(ctx: QueryCtx, loan: Doc<"newLoans">, stored:
 function amountsOf({ scenario, property, liabilities }: SourceOfScenario): ClosingCostAmounts {
   const isPurchase = scenario.purpose?.kind === "purchase";
   const price = isPurchase ? (scenario.purchasePriceAmountCents ?? property?.purchasePriceAmountCents) : undefined;
-  const payoffs = liabilities
-    .filter(({ isBeingPaidOff }) => isBeingPaidOff)
-    .map(({ balance }) => dollarsToCents(balance));
-  // A refinance pays off at least one loan: while none is chosen, the sum is unknown.
-  const isKnown = (isPurchase || payoffs.length > 0) && !payoffs.includes(undefined);
   return {
     loanAmountCents: scenario.baseLoanAmountCents ?? scenario.noteAmountCents ?? null,
     purchasePriceAmountCents: scenario.purpose && !isPurchase ? 0 : (price ?? null),
-    projectedPayoffsAmountCents: isKnown ? payoffs.reduce<number>((sum, payoff) => sum + (payoff ?? 0), 0) : null,
+    projectedPayoffsAmountCents: projectedPayoffs(liabilities, isPurchase),
   };
 }
 

@@ -1,0 +1,16 @@
+import { DialogLoading } from "@/app/frame/dialogs/dialog-loading";
+import { globalDialog } from "@/app/frame/dialogs/global-dialog";
+import { dynamic } from "@/lib/navigation/dynamic";
+import type { AddLiabilityModalProps } from "./add-liability-modal";
+
+const AddLiabilityModal = dynamic(async () => (await import("./add-liability-modal")).AddLiabilityModal, {
+  loading: DialogLoading,
+});
+
+export function openAddLiability(props: AddLiabilityModalProps): void {
+  globalDialog.openWithPayload({
+    title: "Add Liability",
+    description: "Add a liability to this loan.",
+    content: <AddLiabilityModal {...props} />,
+  });
+}
