@@ -126,7 +126,8 @@ export function useFormattedInput<Value>(options: FormattedInputOptions<Value>) 
 
   /** Once stored, what the page holds is the newer value, also when somebody brings the old one back. */
   const follow = async (committed: Draft<Value>, storing: Promise<boolean> | void) => {
-    if (!(await storing) || latest.current !== committed) return;
+    // Whoever promises nothing may still return something.
+    if (!(storing instanceof Promise) || !(await storing) || latest.current !== committed) return;
     latest.current = undefined;
     setDraft(undefined);
   };
