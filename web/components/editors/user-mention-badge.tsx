@@ -23,9 +23,9 @@ export const UserMentionBadge = preloadable(function UserMentionBadge({ attrs }:
       <TouchTarget>
         <span
           data-interactive=""
-          className={`inline-flex items-center gap-1 align-text-bottom whitespace-nowrap group-hover/mention:bg-(--mention-hover) ${userMentionBadgeVariants(color)}`}
+          className={`inline-flex items-baseline gap-1 whitespace-nowrap group-hover/mention:bg-(--mention-hover) ${userMentionBadgeVariants(color)}`}
         >
-          <span aria-hidden="true" className="flex size-3">
+          <span aria-hidden="true" className="flex size-3 self-center">
             <Avatar color={color}>
               {imageUrl && <AvatarImage src={imageUrl} />}
               <AvatarFallback>{getInitials(name)}</AvatarFallback>
