@@ -23,6 +23,7 @@ export function PDFViewerPageNumberControl({
   onPageChange: (pageNumber: number) => void;
 }) {
   const [text, setText] = useState<string | null>(null);
+  const [isLeftByKey, setIsLeftByKey] = useState(false);
   const shownPage = numPages > 0 ? activePage : 1;
 
   const type = (typed: string) => {
@@ -41,7 +42,12 @@ export function PDFViewerPageNumberControl({
           className="min-w-8 px-2"
           aria-label={`Current page ${shownPage}. Edit page number`}
           disabled={controlsDisabled || numPages === 0}
-          onClick={() => setText(String(shownPage))}
+          // Who works by keyboard keeps the place in the toolbar.
+          autoFocus={isLeftByKey}
+          onClick={() => {
+            setIsLeftByKey(false);
+            setText(String(shownPage));
+          }}
         >
           {shownPage}
         </Button>
@@ -60,6 +66,9 @@ export function PDFViewerPageNumberControl({
             if (event.key !== "Enter" && event.key !== "Escape") return;
             // A dialog around the viewer stays open.
             event.stopPropagation();
+            // The key would press the button that takes the focus.
+            event.preventDefault();
+            setIsLeftByKey(true);
             event.currentTarget.blur();
           }}
           onBlur={() => setText(null)}
