@@ -14,8 +14,18 @@ interface Option {
 
 /** What a document can belong to, and how it is asked for. */
 const CHOICES = {
-  employer: { title: "Choose the employer", description: "Its fields then belong to this job.", options: employers },
-  account: { title: "Choose the account", description: "Its fields then belong to this account.", options: accounts },
+  employer: {
+    name: "Employer",
+    question: "Choose the employer",
+    description: "Its fields then belong to this job.",
+    options: employers,
+  },
+  account: {
+    name: "Account",
+    question: "Choose the account",
+    description: "Its fields then belong to this account.",
+    options: accounts,
+  },
 } as const;
 
 async function employers(ctx: QueryCtx, loanId: LoanDocument["loanId"]): Promise<Option[]> {
@@ -71,11 +81,12 @@ async function accounts(ctx: QueryCtx, loanId: LoanDocument["loanId"]): Promise<
 /** The part of the loan that a document belongs to, or may be said to belong to. */
 export async function entityResolution(ctx: QueryCtx, { entityType, linkedEntity, loanId }: LoanDocument) {
   if (!entityType) return null;
-  const { options: find, ...words } = CHOICES[entityType];
+  const { options: find, name, question, description } = CHOICES[entityType];
   const options = await find(ctx, loanId);
   const current = options.find(({ entity }) => entity.type === linkedEntity?.type && entity.id === linkedEntity.id);
   return {
-    ...words,
+    title: current ? name : question,
+    description,
     entityType,
     options,
     current: current && { label: current.label, description: current.description },

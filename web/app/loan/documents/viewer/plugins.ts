@@ -1,4 +1,5 @@
 import { createPluginRegistration } from "@embedpdf/core";
+import { PdfTextAlignment, PdfVerticalAlignment } from "@embedpdf/models";
 import { AnnotationPluginPackage, LockModeType } from "@embedpdf/plugin-annotation/react";
 import { DocumentManagerPluginPackage } from "@embedpdf/plugin-document-manager/react";
 import { ExportPluginPackage } from "@embedpdf/plugin-export/react";
@@ -38,8 +39,13 @@ export const createViewerPlugins = (author: string) => [
     tools: [
       // Else other programs leave the mark out when they print.
       { id: "highlight", defaults: { flags: ["print"] } },
-      // Room for a sentence: what doesn't fit in isn't shown.
-      { id: "freeText", clickBehavior: { enabled: true, defaultSize: { width: 220, height: 52 } } },
+      {
+        id: "freeText",
+        // Room for a sentence: what doesn't fit in isn't shown.
+        clickBehavior: { enabled: true, defaultSize: { width: 220, height: 52 } },
+        // The box lies around the place that was clicked, and there the words should stand.
+        defaults: { textAlign: PdfTextAlignment.Center, verticalAlign: PdfVerticalAlignment.Middle },
+      },
       { id: "link", categories: ["link"] },
     ],
     // A file's own links lead somewhere; a careless drag must not take them away.
