@@ -69,7 +69,8 @@ export function NumberFieldGroup({ className, ...props }: Styled<NumberFieldPrim
       data-slot="number-field-group"
       className={cn(
         FRAME,
-        "justify-between focus-within:border-ring focus-within:ring-2 focus-within:ring-ring/50 data-disabled:pointer-events-none data-disabled:opacity-64 data-disabled:has-disabled:opacity-64",
+        // At a bound one of the steppers is disabled, not the number.
+        "justify-between has-disabled:opacity-100 has-disabled:shadow-xs focus-within:border-ring focus-within:ring-2 focus-within:ring-ring/50 data-disabled:pointer-events-none data-disabled:opacity-64 data-disabled:has-disabled:opacity-64",
         className,
       )}
       {...props}

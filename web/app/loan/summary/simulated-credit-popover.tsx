@@ -105,14 +105,8 @@ function ScoreForm({
     >
       <form.AppField name="score">
         {(field) => (
-          <field.HorizontalNumberField
-            label="Credit Score"
-            min={LOWEST}
-            max={HIGHEST}
-            step={10}
-            smallStep={1}
-            largeStep={50}
-          />
+          // Without bounds of its own: it would turn a mistyped score into the nearest one, and price the loan with that.
+          <field.HorizontalNumberField label="Credit Score" step={10} smallStep={1} largeStep={50} />
         )}
       </form.AppField>
       {isRefused && (

@@ -10,7 +10,7 @@ const amortizationTypeItems = [
   { label: "Adjustable Rate", value: "adjustable" },
 ] as const;
 
-const MONTHS = { min: 1, max: 600, step: 12 };
+const MONTHS = { min: 1, step: 12 };
 
 export function Amortization({ terms }: { terms: Terms }) {
   const { scenario, faults } = terms;
