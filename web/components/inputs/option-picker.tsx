@@ -19,7 +19,7 @@ export interface PickerOption {
 }
 
 interface OptionPickerProps<Option extends PickerOption> extends Pick<ComboboxPopupProps, "side" | "align"> {
-  /** For screen readers, before what the button shows. */
+  /** For screen readers, which read what the button shows as its value. */
   label: string;
   placeholder: string;
   options: readonly Option[];

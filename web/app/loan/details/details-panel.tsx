@@ -8,19 +8,28 @@ import {
   CollapsibleContent,
   CollapsibleTrigger,
 } from "@velto/ui/components/collapsible";
+import { Dollar16 } from "@velto/ui/components/icons/16px/dollar";
 import { EmailOne16 } from "@velto/ui/components/icons/16px/email-one";
+import { HomeDoor16 } from "@velto/ui/components/icons/16px/home-door";
+import { KeyTwo16 } from "@velto/ui/components/icons/16px/key-two";
+import { MoneyBag16 } from "@velto/ui/components/icons/16px/money-bag";
+import { PiggyBank16 } from "@velto/ui/components/icons/16px/piggy-bank";
 import { ShieldCheck16 } from "@velto/ui/components/icons/16px/shield-check";
 import { Telephone16 } from "@velto/ui/components/icons/16px/telephone16";
+import { Umbrella16 } from "@velto/ui/components/icons/16px/umbrella";
 import { Skeleton } from "@velto/ui/components/skeleton";
 import { parseAnyPhone } from "@velto/utils/phone";
 import { splitTitle, title } from "@velto/utils/title";
 import { type ReactNode, Suspense } from "react";
-import { OptionPicker } from "@/components/inputs/option-picker";
+import { OptionPicker, type PickerOption } from "@/components/inputs/option-picker";
 import { useFastQuery } from "@/lib/data/queries";
-import { useSave } from "@/lib/data/use-save";
 import { preloadable } from "@/lib/data/preloadable";
+import { showFailure } from "@/lib/data/show-failure";
+import { useSave } from "@/lib/data/use-save";
 import { patchProperty } from "@/lib/records/loan-file-records";
 import { useUpdateBorrower } from "../people/use-update-borrower";
+import { type LoanPurpose, type Occupancy, scenarioForForm, type ScenarioFormInput } from "../terms/scenario-form";
+import { useUpdateLoanScenario } from "../terms/use-update-loan-scenario";
 import { AddressSelect } from "./address-select";
 import { ValueForm } from "./value-form";
 
@@ -45,7 +54,7 @@ export const DetailsPanel = preloadable(function DetailsPanel({ loanKey }: { loa
   );
 });
 
-const TERMS = ["Military Status", "Address", "Phone", "Email"] as const;
+const TERMS = ["Purpose", "Occupancy", "Military Status", "Address", "Phone", "Email"] as const;
 
 function Fields({ values }: { values: Record<(typeof TERMS)[number], ReactNode> }) {
   return (
@@ -69,6 +78,8 @@ function DetailsPanelFieldsSkeleton() {
   return (
     <Fields
       values={{
+        Purpose: value("Rate & Term"),
+        Occupancy: value("Primary"),
         "Military Status": value("Veteran"),
         Address: value("137 Larkfield Ave"),
         Phone: value("(804) 555-0101"),
@@ -78,16 +89,58 @@ function DetailsPanelFieldsSkeleton() {
   );
 }
 
+type Choice<Value extends string> = PickerOption & { value: Value | "" };
+
 /** Stands for no value at the end of each list. */
-const NONE = { value: "", label: "Select an Option", icon: <ShieldCheck16 /> };
-const MILITARY_OPTIONS = [
-  ...MILITARY_STATUSES.map((value) => ({ value, label: title(splitTitle(value)), icon: <ShieldCheck16 /> })),
-  NONE,
+const none = (icon: ReactNode) => ({ value: "" as const, label: "Select an Option", icon });
+
+const PURPOSES: readonly Choice<LoanPurpose>[] = [
+  { value: "refi", label: "Rate & Term", icon: <PiggyBank16 /> },
+  { value: "refiCashOut", label: "Cash Out", icon: <MoneyBag16 /> },
+  { value: "purchase", label: "Purchase", icon: <KeyTwo16 /> },
+  none(<PiggyBank16 />),
 ];
+const OCCUPANCIES: readonly Choice<Occupancy>[] = [
+  { value: "primary", label: "Primary", icon: <HomeDoor16 /> },
+  { value: "secondary", label: "Secondary", icon: <Umbrella16 /> },
+  { value: "investment", label: "Investment", icon: <Dollar16 /> },
+  none(<HomeDoor16 />),
+];
+const MILITARY: readonly Choice<(typeof MILITARY_STATUSES)[number]>[] = [
+  ...MILITARY_STATUSES.map((value) => ({ value, label: title(splitTitle(value)), icon: <ShieldCheck16 /> })),
+  none(<ShieldCheck16 />),
+];
+
+interface ValueSelectProps<Value extends string> {
+  label: (typeof TERMS)[number];
+  choices: readonly Choice<Value>[];
+  value: string | undefined;
+  onValueChange: (value: Value | null) => void;
+}
+
+function ValueSelect<Value extends string>({ label, choices, value, onValueChange }: ValueSelectProps<Value>) {
+  const shown = choices.find((choice) => choice.value === value) ?? choices.at(-1)!;
+  return (
+    <OptionPicker
+      label={label}
+      placeholder="Search options…"
+      options={choices}
+      value={shown.value}
+      onValueChange={(_, chosen) => onValueChange(chosen.value || null)}
+      button={{ size: "xs" }}
+      side="left"
+    >
+      {shown.icon}
+      {shown.label}
+    </OptionPicker>
+  );
+}
 
 function DetailsPanelFields() {
   const { primaryPerson: person } = useFastQuery(api.loans.workspace);
-  const { subjectProperty: property } = useFastQuery(api.loans.getWithRelations);
+  const { subjectProperty: property, activeScenario } = useFastQuery(api.loans.getWithRelations);
+  const scenario = activeScenario && scenarioForForm(activeScenario);
+  const { updateLoanSetup } = useUpdateLoanScenario(activeScenario ? [activeScenario] : []);
   const { tryUpdateBorrower } = useUpdateBorrower();
   const saveProperty = useSave(api.loanProperties.update, {
     title: "Couldn't Update Property",
@@ -98,27 +151,41 @@ function DetailsPanelFields() {
     if (person) void tryUpdateBorrower({ personId: person._id, update });
   };
 
+  const saveTerms = (update: ScenarioFormInput) => {
+    if (!activeScenario) return;
+    const failure = { title: "Couldn't Update Terms", advice: "Try saving your change again." };
+    updateLoanSetup({ id: activeScenario._id, update }).catch((error: unknown) => showFailure(failure, error));
+  };
+
   const [service] = person?.militaryServices ?? [];
-  const military = MILITARY_OPTIONS.find(({ value }) => value === service?.status.value) ?? NONE;
   return (
     <Fields
       values={{
+        Purpose: (
+          <ValueSelect
+            label="Purpose"
+            choices={PURPOSES}
+            value={scenario?.refiOrPurchase}
+            onValueChange={(refiOrPurchase) => saveTerms({ refiOrPurchase })}
+          />
+        ),
+        Occupancy: (
+          <ValueSelect
+            label="Occupancy"
+            choices={OCCUPANCIES}
+            value={scenario?.occupancy}
+            onValueChange={(occupancy) => saveTerms({ occupancy })}
+          />
+        ),
         "Military Status": (
-          <OptionPicker
+          <ValueSelect
             label="Military Status"
-            placeholder="Search options…"
-            options={MILITARY_OPTIONS}
-            value={military.value}
-            onValueChange={(value) => {
-              const status = MILITARY_STATUSES.find((each) => each === value);
-              savePerson({ militaryServices: status ? [{ ...service, status: { value: status } }] : [] });
-            }}
-            button={{ size: "xs" }}
-            side="left"
-          >
-            {military.icon}
-            {military.label}
-          </OptionPicker>
+            choices={MILITARY}
+            value={service?.status.value}
+            onValueChange={(value) =>
+              savePerson({ militaryServices: value ? [{ ...service, status: { value } }] : [] })
+            }
+          />
         ),
         Address: (
           <AddressSelect

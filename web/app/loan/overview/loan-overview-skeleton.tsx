@@ -2,6 +2,7 @@ import { Skeleton } from "@velto/ui/components/skeleton";
 import { preloadable } from "@/lib/data/preloadable";
 import { ActivityLogSkeleton } from "../activity/activity-log";
 import { DetailsPanel } from "../details/details-panel";
+import { SequenceRunsPanelSkeleton } from "../sequences/sequence-runs-panel";
 import { LoanOverview } from "./loan-overview";
 
 export const LoanOverviewSkeleton = preloadable(function LoanOverviewSkeleton() {
@@ -14,6 +15,7 @@ export const LoanOverviewSkeleton = preloadable(function LoanOverviewSkeleton() 
       actions={<LoanSummaryActionsSkeleton />}
       activity={<ActivityLogSkeleton />}
       details={<DetailsPanel />}
+      sequences={<SequenceRunsPanelSkeleton />}
     />
   );
 });

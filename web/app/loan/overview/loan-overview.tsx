@@ -11,6 +11,7 @@ interface LoanOverviewProps {
   actions: ReactNode;
   activity: ReactNode;
   details: ReactNode;
+  sequences: ReactNode;
 }
 
 /** How the overview is laid out, loaded or not. */
@@ -22,6 +23,7 @@ export const LoanOverview = preloadable(function LoanOverview({
   actions,
   activity,
   details,
+  sequences,
 }: LoanOverviewProps) {
   return (
     <SplitLayout>
@@ -39,7 +41,10 @@ export const LoanOverview = preloadable(function LoanOverview({
         <h2 className="mb-4 text-base font-semibold">Activity</h2>
         {activity}
       </SplitLayoutContent>
-      <SplitLayoutPanel>{details}</SplitLayoutPanel>
+      <SplitLayoutPanel>
+        {details}
+        {sequences}
+      </SplitLayoutPanel>
     </SplitLayout>
   );
 });

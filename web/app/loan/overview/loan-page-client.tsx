@@ -10,6 +10,7 @@ import { useFastQuery } from "@/lib/data/queries";
 import { Link } from "@/lib/navigation/link";
 import { ActivityLog, ActivityLogSkeleton } from "../activity/activity-log";
 import { DetailsPanel } from "../details/details-panel";
+import { SequenceRunsPanel, SequenceRunsPanelSkeleton } from "../sequences/sequence-runs-panel";
 import { LoanOverview } from "./loan-overview";
 import { LoanNotesSkeleton, LoanSummaryActionsSkeleton } from "./loan-overview-skeleton";
 import { LoanSummaryActions } from "./loan-summary-actions";
@@ -40,6 +41,11 @@ export function LoanPageClient({ loanKey }: { loanKey: string }) {
         </Suspense>
       }
       details={<DetailsPanel loanKey={loanKey} />}
+      sequences={
+        <Suspense fallback={<SequenceRunsPanelSkeleton />}>
+          <SequenceRunsPanel loanKey={loanKey} />
+        </Suspense>
+      }
     />
   );
 }

@@ -13,6 +13,7 @@ export const LoanPage = preloadable(function LoanPage({ params: { loanKey } }: {
         queryPreload(api.organizationMemberships.list, {}),
         queryPreload(api.leadProviders.list, {}),
         queryPreload(api.loanActivities.list, { loanKey, paginationOpts: FIRST_PAGE }),
+        queryPreload(api.outboundSequences.listRunsForLoan, { loanKey, paginationOpts: FIRST_PAGE }),
         queryPreload(api.loanNotes.getSnapshot, { id: loanKey }),
         queryPreload(api.loanNotes.latestVersion, { id: loanKey }),
       ]}

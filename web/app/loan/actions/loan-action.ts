@@ -1,0 +1,14 @@
+import type { ReactNode } from "react";
+
+/** A step that one takes with the whole loan, from any of its pages. */
+export interface LoanAction {
+  id: "pull-credit" | "run-findings" | "export-to-arive" | "get-property-tax";
+  label: string;
+  icon: ReactNode;
+  /** Runs it while the menu is open. */
+  hotkey: "C" | "F" | "E" | "T";
+  disabled?: boolean;
+  /** What it does, or why it can't be done now. */
+  tooltip?: ReactNode;
+  run: () => void;
+}
