@@ -1,6 +1,6 @@
 import { createReadStream } from "node:fs";
 import type { IncomingMessage, ServerResponse } from "node:http";
-import { Readable } from "node:stream";
+import { PassThrough, Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import type { HttpRouter, PublicHttpAction, RoutableMethod } from "convex/server";
 import type { JSONValue } from "convex/values";
@@ -86,22 +86,20 @@ export class HttpServer {
     const found = router?.lookup(url.pathname, request.method as RoutableMethod);
     if (!found) throw new HttpError(404, "Not found.");
     const action = found[0] as PublicHttpAction & { invokeHttpAction(request: Request): Promise<Response> };
-    const hasBody = request.method !== "GET" && request.method !== "HEAD";
+    const body = request.method === "GET" || request.method === "HEAD" ? null : bodyOf(request);
     const headers = Object.entries(request.headersDistinct).flatMap(([name, values]) =>
       values!.map((value): [string, string] => [name, value]),
     );
     const asked = new Request(url, {
       method: request.method ?? "GET",
       headers,
-      // A route may answer before it has read everything; the connection must live on to carry that answer.
-      ...(hasBody
-        ? { body: Readable.toWeb(Readable.from(request.iterator({ destroyOnReturn: false }))), duplex: "half" }
-        : {}),
+      ...(body ? { body: Readable.toWeb(body), duplex: "half" } : {}),
     } as RequestInit);
     // Routes have sign-ins of their own, as signatures; a header that names no member here is theirs to judge.
     const { identity } = await this.gate.caller(request.headers.authorization).catch(() => nobody);
     const given = await this.runtime.handle(`http ${found[2]}`, identity, () => action.invokeHttpAction(asked));
-    request.resume();
+    // A route may answer before it has read everything. The rest must go, or the connection's next call is never heard.
+    if (body) request.unpipe(body).resume();
     response.writeHead(given.status, [...given.headers].flat());
     if (given.body && request.method !== "HEAD") await pipeline(Readable.fromWeb(given.body as never), response);
     else response.end();
@@ -142,6 +140,13 @@ export class HttpServer {
     if (request.method === "HEAD" || size === 0) response.end();
     else await pipeline(createReadStream(files.path(id), { start, end }), response);
   }
+}
+
+function bodyOf(request: IncomingMessage): PassThrough {
+  const body = request.pipe(new PassThrough());
+  request.once("close", () => request.complete || body.destroy(new Error("The caller has gone.")));
+  body.on("error", () => {});
+  return body;
 }
 
 /** One range is enough for players and PDF viewers; others get the whole file. */

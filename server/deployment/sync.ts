@@ -12,6 +12,8 @@ const LONGEST_PAUSE_MS = 250;
 const MOST_WAITING = 1000;
 const MOST_UNREAD = 1 << 20;
 
+const REPEAT_REFUSAL_MS = 1000;
+
 interface LiveQuery {
   path: string;
   args: JSONValue;
@@ -59,8 +61,8 @@ export class Connection {
   private waiting = 0;
   private isPlanned = false;
   private nextUpdate = 0;
-  /** The token ran out; nothing more is done until the client comes with a new one. */
-  private isExpired = false;
+  /** When the client last heard that its token ran out; nothing is done until it comes with a new one. */
+  private refusedAt = 0;
 
   constructor(socket: WebSocket, runtime: Runtime, gate: Gate) {
     this.socket = socket;
@@ -134,7 +136,6 @@ export class Connection {
       this.send({ type: "AuthError", error: reason, baseVersion, authUpdateAttempted: true });
       return;
     }
-    this.isExpired = false;
     // Clients bring a fresh token for the same person at every start; their results stay as they are.
     if (personOf(before) !== personOf(this.caller)) for (const query of this.queries.values()) query.reads = null;
     await this.update({ identity: baseVersion + 1 });
@@ -252,9 +253,11 @@ export class Connection {
   }
 
   private refuseExpired(): boolean {
-    if (this.isExpired) return true;
-    if (this.caller.expiry > Date.now()) return false;
-    this.isExpired = true;
+    const now = Date.now();
+    if (this.caller.expiry > now) return false;
+    // A client that waits for another token just then doesn't listen. It hears it again with its next message.
+    if (Math.abs(now - this.refusedAt) < REPEAT_REFUSAL_MS) return true;
+    this.refusedAt = now;
     const baseVersion = this.version.identity - 1;
     this.send({ type: "AuthError", error: "The token has expired.", baseVersion, authUpdateAttempted: false });
     return true;
