@@ -1,0 +1,29 @@
+import { Extension } from "@tiptap/core";
+import { Plugin } from "@tiptap/pm/state";
+
+/** A plain click sets the caret in a link; with Command or Control held, it opens the link. */
+export const LinkOpening = Extension.create<{ open: (href: string) => void }>({
+  name: "linkOpening",
+  addOptions: () => ({ open: () => {} }),
+  addProseMirrorPlugins() {
+    const { open } = this.options;
+    return [
+      new Plugin({
+        props: {
+          handleClick(view, _pos, event) {
+            if (!event.metaKey && !event.ctrlKey) return false;
+            const element = event.target instanceof Element ? event.target.closest("a[href]") : null;
+            if (!element || !view.dom.contains(element)) return false;
+            // Mentions are links as well and lead where they want.
+            const text = view.state.doc.nodeAt(view.posAtDOM(element, 0));
+            // An address that the editor refuses is an empty one on the page.
+            const href = element.getAttribute("href");
+            if (!href || !text?.marks.some(({ type }) => type.name === "link")) return false;
+            open(href);
+            return true;
+          },
+        },
+      }),
+    ];
+  },
+});
