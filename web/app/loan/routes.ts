@@ -66,7 +66,14 @@ export const loanRoutes: FeatureRoutes = {
       ),
       selectionKey: "debtId",
     },
-    { ...later("real-estate"), selectionKey: "propertyId" },
+    {
+      ...page(
+        "real-estate",
+        screen(() => import("./real-estate/real-estate-page"), "RealEstatePage"),
+        { loading: screen(skeletons, "RealEstateLoading") },
+      ),
+      selectionKey: "propertyId",
+    },
     page(
       "terms/:loanSetupId",
       screen(termsPage, "LoanSetupTermsPage"),
@@ -82,6 +89,10 @@ export const loanRoutes: FeatureRoutes = {
     beside(
       "liabilities",
       screen(() => import("./liabilities/liability-inspector"), "LiabilitiesInspectorPage"),
+    ),
+    beside(
+      "real-estate",
+      screen(() => import("./real-estate/property-inspector"), "RealEstateInspectorPage"),
     ),
   ],
   sidebar: [

@@ -22,6 +22,8 @@ interface OptionPickerProps<Option extends PickerOption> extends Pick<ComboboxPo
   /** For screen readers, which read what the button shows as its value. */
   label: string;
   placeholder: string;
+  /** Stands in the list when nothing matches. */
+  noneFound?: string;
   options: readonly Option[];
   /** Nothing is marked when no option has it. */
   value: string | undefined;
@@ -38,6 +40,7 @@ interface OptionPickerProps<Option extends PickerOption> extends Pick<ComboboxPo
 export function OptionPicker<Option extends PickerOption>({
   label,
   placeholder,
+  noneFound = "No results found.",
   options,
   value,
   onValueChange,
@@ -67,7 +70,7 @@ export function OptionPicker<Option extends PickerOption>({
           showTrigger={false}
           startAddon={<MagnifyingGlass />}
         />
-        <ComboboxEmpty>No results found.</ComboboxEmpty>
+        <ComboboxEmpty>{noneFound}</ComboboxEmpty>
         <ComboboxList>
           {(option: Option) => (
             <ComboboxItem key={option.value} value={option}>

@@ -6,6 +6,7 @@ import {
   NumberFieldGroup,
   NumberFieldInput,
   type NumberFieldProps,
+  NumberFieldScrubArea,
 } from "@velto/ui/components/number-field";
 import { useFormattedInput } from "@velto/ui/hooks/use-formatted-input";
 import { useId } from "react";
@@ -48,22 +49,39 @@ export function StoredText({ label, value = "", onSave, format = asItIs, ...prop
 const DOLLARS = { style: "currency", currency: "USD" } as const;
 
 type StoredAmountProps = StoredField<number> &
-  Omit<NumberFieldProps, "value" | "onValueCommitted"> & { value?: number };
+  Omit<NumberFieldProps, "value" | "onValueCommitted"> & {
+    value: number | undefined;
+    /** Dragging the label changes the number. */
+    canScrub?: boolean;
+    /** An amount can't be removed: an emptied field says so, shows the stored amount again or stores zero. */
+    whenEmptied?: "refuse" | "restore" | "zero";
+  };
 
-/** Dollars, never below zero and never emptied. */
-export function StoredAmount({ label, value, onSave, format = DOLLARS, ...props }: StoredAmountProps) {
+/** Dollars, never below zero. */
+export function StoredAmount({
+  label,
+  value,
+  onSave,
+  canScrub = false,
+  whenEmptied = "refuse",
+  ...props
+}: StoredAmountProps) {
   const id = useId();
+  const save = (amount: number | null) => {
+    if (amount !== null) return onSave(amount);
+    return whenEmptied === "zero" ? onSave(0) : Promise.resolve(true);
+  };
   return (
     <NumberField
       id={id}
       min={0}
-      isNeeded
-      format={format}
+      isNeeded={whenEmptied === "refuse"}
+      format={DOLLARS}
       {...props}
       value={value ?? null}
-      onValueCommitted={(amount) => (amount === null ? undefined : onSave(amount))}
+      onValueCommitted={save}
     >
-      <Label htmlFor={id}>{label}</Label>
+      {canScrub ? <NumberFieldScrubArea label={label} /> : <Label htmlFor={id}>{label}</Label>}
       <NumberFieldGroup>
         <NumberFieldInput className="px-[11px] text-start" />
       </NumberFieldGroup>

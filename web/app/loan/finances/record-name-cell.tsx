@@ -5,12 +5,13 @@ interface RecordNameCellProps {
   name: ReactNode;
   /** Number of the account, which becomes readable under the pointer. */
   accountId?: string;
+  badge?: ReactNode;
   isPending?: boolean;
   children: ReactNode;
 }
 
 /** First cell of a row: whose record it is, and below it what it is. */
-export function RecordNameCell({ name, accountId, isPending, children }: RecordNameCellProps) {
+export function RecordNameCell({ name, accountId, badge, isPending, children }: RecordNameCellProps) {
   return (
     <div className="flex min-w-0 flex-col text-sm/5">
       <span className="flex min-w-0 items-baseline gap-1.5">
@@ -20,6 +21,7 @@ export function RecordNameCell({ name, accountId, isPending, children }: RecordN
             {accountId}
           </span>
         )}
+        {badge}
       </span>
       {isPending ? (
         <span className="flex items-center gap-1.5 text-muted-foreground">

@@ -1,0 +1,149 @@
+import { api } from "@velto/backend/convex/_generated/api";
+import { deriveLoanHousingCharges } from "@velto/loan/fees/housing-charges";
+import {
+  type LoanHousingCosts,
+  type LoanHousingCostsUpdate,
+  updateLoanHousingCosts,
+} from "@velto/loan/fees/housing-costs";
+import { loanFeeInputsKey } from "@velto/loan/fees/inputs-key";
+import { resolveLoanFees } from "@velto/loan/fees/resolve";
+import { summarizeLoanClosingCosts } from "@velto/loan/fees/summarize";
+import { resolveLoanScenarioFacts } from "@velto/loan/scenarios/facts";
+import type { ScenarioSource, ScenarioTerms } from "@velto/loan/scenarios/types";
+import { attempt } from "@velto/pricing/pricing-facts";
+import type { OptimisticLocalStore } from "convex/browser";
+import type { FunctionArgs, FunctionReturnType } from "convex/server";
+import { patchProperty, patchScenario } from "@/lib/records/loan-file-records";
+import { patchLoan } from "@/lib/records/patch-loan";
+
+export type EscrowView = FunctionReturnType<typeof api.loanEscrow.get>;
+export type EscrowEdit = FunctionArgs<typeof api.loanEscrow.update>;
+type Election = EscrowEdit["update"]["escrowElection"];
+type Working = NonNullable<FunctionReturnType<typeof api.loanFees.working>>;
+
+/** Taxes and insurance of the loan. Until it has a record of its own, those of its property count. */
+export function housingCostsOf({ loan, property }: Pick<EscrowView, "loan" | "property">): LoanHousingCosts {
+  const { propertyTax, homeownersInsurance } = property?.costs ?? {};
+  return (
+    loan.housingCosts ?? {
+      ...(propertyTax && { annualPropertyTaxAmountCents: propertyTax.amountCents }),
+      ...(homeownersInsurance && { annualInsuranceAmountCents: homeownersInsurance.amountCents }),
+    }
+  );
+}
+
+const inDollars = (cents: number | null | undefined) => (typeof cents === "number" ? cents / 100 : undefined);
+
+/** The arithmetic of a scenario with these taxes and insurance, as the backend will do it. */
+const factsOf = (
+  { loan, property }: EscrowView,
+  loanHousingCosts: LoanHousingCosts,
+  scenario: ScenarioTerms,
+  amounts: Partial<ScenarioSource> = {},
+) =>
+  attempt(() =>
+    resolveLoanScenarioFacts({
+      ...amounts,
+      scenario,
+      property,
+      loanHousingCosts,
+      anticipatedClosingDate: loan.anticipatedClosingDate,
+      at: Date.now(),
+    }),
+  );
+
+function workingWith(value: Working, view: EscrowView, costs: LoanHousingCosts, election: Election): Working {
+  const { calculation, scenarioId, lenderCreditAmountCents, summary } = value;
+  const scenario = { ...calculation.scenario, ...(election && { escrowElection: election }) };
+  const resolved = factsOf(view, costs, scenario);
+  // Terms that contradict each other have no costs, before the edit as after it.
+  if ("fault" in resolved) return value;
+  const housing = deriveLoanHousingCharges(scenario, resolved.result.housing);
+  const now = Date.now();
+  const fees = resolveLoanFees({
+    derived: [...calculation.derived, ...housing.charges],
+    lenderCreditAmountCents,
+    now,
+    propertyId: view.loan.subjectPropertyId,
+    quoteInputsKey: loanFeeInputsKey(view.loan, scenario, view.property, now),
+    scenarioId,
+    sources: calculation.sources,
+  });
+  const totals = summarizeLoanClosingCosts(fees, [...calculation.warnings, ...housing.warnings], summary);
+  return { ...value, ...fees, ...totals, lenderCreditAmountCents, calculation: { ...calculation, scenario } };
+}
+
+/** What the borrower pays each month follows from taxes and insurance in every scenario. */
+function showPayments(store: OptimisticLocalStore, view: EscrowView, costs: LoanHousingCosts): void {
+  const paymentOf = (scenario: ScenarioTerms) => {
+    const rate = scenario.rate?.noteRatePercent;
+    const payment = attempt(() => {
+      const resolved = factsOf(view, costs, scenario);
+      return "result" in resolved && rate !== undefined ? resolved.result.paymentAtRate(rate) : undefined;
+    });
+    return ("result" in payment && payment.result?.total) || null;
+  };
+  for (const { args, value } of store.getAllQueries(api.loanScenarioPricing.summary)) {
+    if (!value || !view.scenario || value.scenarioId !== view.scenario._id) continue;
+    const { monthlyIncomeAmountCents, monthlyLiabilityAmountCents } = value;
+    const resolved = factsOf(view, costs, view.scenario, { monthlyIncomeAmountCents, monthlyLiabilityAmountCents });
+    const { dtiPercent, dscr } = "result" in resolved ? resolved.result.facts : {};
+    store.setQuery(api.loanScenarioPricing.summary, args, {
+      ...value,
+      dtiPercent: dtiPercent ?? value.dtiPercent,
+      dscr: dscr ?? value.dscr,
+      monthlyPayment: paymentOf(view.scenario),
+    });
+  }
+  for (const { args, value } of store.getAllQueries(api.loanScenarios.list))
+    if (value?.some(({ loanId }) => loanId === view.loan._id))
+      store.setQuery(
+        api.loanScenarios.list,
+        args,
+        value.map((row) => ({ ...row, monthlyPayment: paymentOf(row) })),
+      );
+}
+
+/** The loan's taxes, insurance and election as the store has them. */
+export const escrowView = (store: OptimisticLocalStore, loanId: string): EscrowView | undefined =>
+  store.getAllQueries(api.loanEscrow.get).find(({ value }) => value?.loan._id === loanId)?.value;
+
+/** Shows other taxes and insurance wherever they or figures made from them stand. */
+export function showHousingCosts(
+  store: OptimisticLocalStore,
+  view: EscrowView,
+  update: LoanHousingCostsUpdate,
+  elected?: { scenarioId: string | undefined; election: Election },
+): void {
+  const before = housingCostsOf(view);
+  const updated = attempt(() => updateLoanHousingCosts(before, update));
+  // The backend refuses it by the same rules, and says why.
+  if ("fault" in updated) return;
+  const costs = updated.result;
+  const { annualPropertyTaxAmountCents: tax, annualInsuranceAmountCents: insurance } = costs;
+  const isOtherAmount = tax !== before.annualPropertyTaxAmountCents || insurance !== before.annualInsuranceAmountCents;
+
+  if (Object.keys(update).length > 0) patchLoan(store, view.loan._id, { housingCosts: costs as never });
+  if (isOtherAmount && view.loan.subjectPropertyId)
+    patchProperty(store, view.loan.subjectPropertyId, {
+      annualPropertyTaxes: inDollars(tax),
+      annualHoi: inDollars(insurance),
+    });
+  for (const { args, value } of store.getAllQueries(api.loanFees.working)) {
+    if (!value || value.loanId !== view.loan._id) continue;
+    const election = value.scenarioId === elected?.scenarioId ? elected?.election : undefined;
+    if (isOtherAmount || election)
+      store.setQuery(api.loanFees.working, args, workingWith(value, view, costs, election));
+  }
+  if (isOtherAmount) showPayments(store, view, costs);
+}
+
+/** Shows an edit of the escrow page. */
+export function updateLoanEscrowCaches(
+  store: OptimisticLocalStore,
+  { loanId, scenarioId, update: { escrowElection: election, ...costs } }: EscrowEdit,
+): void {
+  const view = escrowView(store, loanId);
+  if (scenarioId && election) patchScenario(store, scenarioId, { escrowElection: election });
+  if (view) showHousingCosts(store, view, costs, { scenarioId, election });
+}

@@ -1,0 +1,25 @@
+import { DialogLoading } from "@/app/frame/dialogs/dialog-loading";
+import { globalDialog } from "@/app/frame/dialogs/global-dialog";
+import { dynamic } from "@/lib/navigation/dynamic";
+import type { AddPropertyModalProps } from "./add-property-modal";
+import { DeletePropertyModal, type DeletePropertyModalProps } from "./delete-property-modal";
+
+const AddPropertyModal = dynamic(async () => (await import("./add-property-modal")).AddPropertyModal, {
+  loading: DialogLoading,
+});
+
+export function openAddProperty(props: AddPropertyModalProps): void {
+  globalDialog.openWithPayload({
+    title: "Add Property",
+    description: "Add a property to this loan.",
+    content: <AddPropertyModal {...props} />,
+  });
+}
+
+export function openDeleteProperty(streetAddress: string, props: DeletePropertyModalProps): void {
+  globalDialog.openWithPayload({
+    title: `Delete ${streetAddress}?`,
+    size: "sm",
+    content: <DeletePropertyModal {...props} />,
+  });
+}

@@ -1,0 +1,143 @@
+import type { api } from "@velto/backend/convex/_generated/api";
+import { stateNames, states } from "@velto/definitions/us-states";
+import { PROPERTY_TYPE_OPTIONS } from "@velto/loan/property/property-classification";
+import { splitTitle, title } from "@velto/utils/title";
+import { formatZipCode } from "@velto/utils/zip-code";
+import type { FunctionArgs } from "convex/server";
+import { EnumCombobox } from "@/components/inputs/enum-combobox";
+import { StoredAmount, StoredDate, StoredText } from "@/components/inputs/stored-fields";
+import { RecordSection } from "../finances/record-inspector";
+import { CountyCombobox } from "./county-combobox";
+import type { Property } from "./property-caches";
+import { useUpdateLoanProperty } from "./use-update-loan-property";
+
+const stateOptions = states.map((value) => ({ value, label: stateNames[value] }));
+
+const occupancyOptions = (["PrimaryResidence", "Investment", "SecondHome", "Other"] as const).map((value) => ({
+  value,
+  label: title(splitTitle(value)),
+}));
+
+const WHOLE_DOLLARS = { style: "currency", currency: "USD", maximumFractionDigits: 0 } as const;
+
+const COUNTY_FAILURE = { title: "Couldn't Save County", advice: "Select the county again to retry." };
+
+export function PropertyForm({ property }: { property: Property }) {
+  const { updateProperty } = useUpdateLoanProperty();
+  const { updateProperty: updateCounty } = useUpdateLoanProperty(COUNTY_FAILURE);
+  const { _id: id } = property;
+  const save = async (update: FunctionArgs<typeof api.loanProperties.update>["update"]) =>
+    (await updateProperty({ id, update })) !== undefined;
+  return (
+    <>
+      <RecordSection title="Address">
+        <StoredText
+          label="Street Address"
+          value={property.streetAddress}
+          onSave={(streetAddress) => save({ streetAddress })}
+        />
+        <StoredText label="City" value={property.city} onSave={(city) => save({ city })} />
+        <EnumCombobox
+          label="State"
+          options={stateOptions}
+          value={property.state}
+          onValueChange={(state) => void save({ state })}
+        />
+        <StoredText
+          label="ZIP Code"
+          inputMode="numeric"
+          maxLength={10}
+          format={formatZipCode}
+          value={property.zip}
+          onSave={(zip) => save({ zip })}
+        />
+        <CountyCombobox
+          county={property.county}
+          state={property.state}
+          onValueChange={(place) => void updateCounty({ id, update: place })}
+        />
+      </RecordSection>
+      <RecordSection title="Details">
+        <StoredAmount
+          label="Estimated Value"
+          value={property.estimatedValue}
+          onSave={(estimatedValue) => save({ estimatedValue })}
+        />
+        <EnumCombobox
+          label="Property Type"
+          options={PROPERTY_TYPE_OPTIONS}
+          value={property.propertyType}
+          onValueChange={(propertyType) => void save({ propertyType })}
+        />
+        <EnumCombobox
+          label="Occupancy"
+          options={occupancyOptions}
+          value={property.usageType}
+          onValueChange={(usageType) => void save({ usageType })}
+        />
+        <StoredDate
+          label="Date Acquired"
+          value={property.acquisitionDate}
+          onSave={(acquisitionDate) => save({ acquisitionDate })}
+        />
+        <StoredText
+          label="Year Built"
+          inputMode="numeric"
+          maxLength={4}
+          value={property.yearBuilt}
+          onSave={(yearBuilt) => save({ yearBuilt })}
+        />
+      </RecordSection>
+      <RecordSection title="Annual Expenses">
+        <StoredAmount
+          label="Property Tax"
+          canScrub
+          whenEmptied="restore"
+          step={500}
+          smallStep={100}
+          largeStep={1000}
+          value={property.annualPropertyTaxes}
+          onSave={(annualPropertyTaxes) => save({ annualPropertyTaxes })}
+        />
+        <StoredAmount
+          label="Homeowner's Insurance"
+          canScrub
+          whenEmptied="restore"
+          value={property.annualHoi}
+          onSave={(annualHoi) => save({ annualHoi })}
+        />
+        <StoredAmount
+          label="HOA Dues"
+          canScrub
+          whenEmptied="restore"
+          value={property.annualHoa}
+          onSave={(annualHoa) => save({ annualHoa })}
+        />
+      </RecordSection>
+      {property.usageType === "Investment" && (
+        <RecordSection title="Income">
+          <StoredAmount
+            label="Occupancy Rate"
+            canScrub
+            whenEmptied="restore"
+            format={{ style: "percent" }}
+            max={1}
+            step={0.25}
+            smallStep={0.05}
+            largeStep={0.1}
+            value={property.occupancyRate ?? 0}
+            onSave={(occupancyRate) => save({ occupancyRate })}
+          />
+          <StoredAmount
+            label="Gross Rent"
+            canScrub
+            whenEmptied="zero"
+            format={WHOLE_DOLLARS}
+            value={property.grossRentalIncome ?? 0}
+            onSave={(grossRentalIncome) => save({ grossRentalIncome })}
+          />
+        </RecordSection>
+      )}
+    </>
+  );
+}
