@@ -1,9 +1,28 @@
-import { crumbs, later } from "@/app/frame/levels";
+import { crumbs, inspector, later, main } from "@/app/frame/levels";
 import { type FeatureRoutes, screen } from "@/lib/navigation/routes";
 
-const onlyCrumb = screen(() => import("@/app/frame/crumbs/crumbs-pages"), "CrumbsCallsPage");
+const history = () => import("./history/calls-page");
 
 export const callRoutes: FeatureRoutes = {
-  pages: [{ ...later("/calls"), selectionKey: "callId" }, later("/onboard-phone-system")],
-  crumbs: [crumbs("/calls", onlyCrumb)],
+  pages: [
+    {
+      path: "/calls",
+      component: screen(history, "CallsPage"),
+      layouts: [main, { component: screen(history, "CallsLayout"), loading: screen(history, "CallsLoading") }],
+      selectionKey: "callId",
+    },
+    later("/onboard-phone-system"),
+  ],
+  inspector: [
+    inspector(
+      "/calls",
+      screen(() => import("./inspector/calls-inspector-page"), "CallsInspectorPage"),
+    ),
+  ],
+  crumbs: [
+    crumbs(
+      "/calls",
+      screen(() => import("@/app/frame/crumbs/crumbs-pages"), "CrumbsCallsPage"),
+    ),
+  ],
 };

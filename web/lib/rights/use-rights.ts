@@ -6,6 +6,8 @@ import { useFastQuery } from "@/lib/data/queries";
 const RIGHTS = {
   /** Lists, views and sequences of the whole organisation, its members, phone numbers, products and margins. */
   mayAdminister: ["admin"],
+  /** Telephone calls to borrowers. */
+  mayCall: ["owner", "admin", "manager", "loan_officer", "processor", "underwriter"],
   /** Connections to outside services. */
   mayConnectServices: ["admin", "manager"],
   maySaveViewsForAnyTeam: ["admin", "manager"],

@@ -15,8 +15,8 @@ const HOUR = 60 * MINUTE;
 /** How many calls each member has behind them. */
 const CALLS = { nora: 46, caleb: 10, priya: 10 };
 const RECORDED = 8;
-/** Hours of a working day at which people call. */
-const HOURS = [9.2, 10.7, 13.4, 16.1];
+/** Hours of a working day at which people call, the latest first. */
+const HOURS = [16.1, 13.4, 10.7, 9.2];
 
 interface Ending {
   direction: "inbound" | "outbound";

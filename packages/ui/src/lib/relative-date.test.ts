@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { DYNAMIC_DATE_THRESHOLD, formatDynamicDate, formatRelativeDate } from "./relative-date";
+import { DYNAMIC_DATE_THRESHOLD, formatDynamicDate, formatMessageTimestamp, formatRelativeDate } from "./relative-date";
 
 const NOW = new Date(2026, 5, 15, 12).getTime();
 const SECOND = 1000;
@@ -32,4 +32,14 @@ test("far moments count years, and French never gets its narrow texts", () => {
   expect(formatRelativeDate(hourAgo, "fr-CA")).toBe(
     new Intl.RelativeTimeFormat("fr-CA", { style: "short", numeric: "auto" }).format(-1, "hour"),
   );
+});
+
+test.each([
+  [0, 15, "Today at 3:07 PM"],
+  [1, 0, "Yesterday at 12:07 AM"],
+  [7, 9, "Monday at 9:07 AM"],
+  [8, 23, "Sun, Jun 7 at 11:07 PM"],
+  [-1, 9, "Tuesday at 9:07 AM"],
+])("a message of %d days ago", (days, hour, text) => {
+  expect(formatMessageTimestamp(new Date(2026, 5, 15 - days, hour, 7).getTime())).toBe(text);
 });

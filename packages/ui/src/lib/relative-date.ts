@@ -80,3 +80,23 @@ export function formatDynamicDate(date: Date, locale?: string): string {
   const isNear = Math.abs(date.getTime() - Date.now()) <= DYNAMIC_DATE_THRESHOLD;
   return isNear ? formatRelativeDate(date, locale) : formatShortDate(date, locale);
 }
+
+const clockTime = dateFormat("en-US", { hour: "numeric", minute: "2-digit", hour12: true });
+const weekday = dateFormat("en-US", { weekday: "long" });
+const weekdayAndDate = dateFormat("en-US", { weekday: "short", month: "short", day: "numeric" });
+
+/** Days on the calendar: those of a clock change last 23 or 25 hours. */
+function daysAgo(date: Date): number {
+  const dayOf = (moment: Date) => Date.UTC(moment.getFullYear(), moment.getMonth(), moment.getDate());
+  return (dayOf(new Date()) - dayOf(date)) / 86_400_000;
+}
+
+/** When somebody wrote or called: "Today at 3:07 PM", "Tuesday at 9:15 AM", "Tue, Mar 5 at 11:40 PM". */
+export function formatMessageTimestamp(timestamp: number): string {
+  const date = new Date(timestamp);
+  const days = daysAgo(date);
+  const near = days === 0 ? "Today" : days === 1 ? "Yesterday" : weekday.format(date);
+  const day = days <= 7 ? near : weekdayAndDate.format(date);
+  // The engine puts a narrow space before "PM".
+  return `${day} at ${clockTime.format(date).replace(/\s/g, " ")}`;
+}

@@ -12,7 +12,7 @@ export const isShownHeld = ({ requestedHeld, held }: Pick<Participant, "requeste
   requestedHeld ?? held;
 
 /** A phone number as people write it; any other text as it is. */
-export const formatCaller = (text: string): string => parseAnyPhone(text)?.formatted ?? text;
+export const formatCallerLabel = (text: string): string => parseAnyPhone(text)?.formatted ?? text;
 
 export interface CallDetails {
   /** Rings here and waits for an answer. */
@@ -37,14 +37,14 @@ export function describeCall(
   const others = (participants ?? []).filter(({ isSelf, status }) => !isSelf && status === "connected");
   const isInbound = (info?.voiceCall.direction ?? call.direction) === "inbound";
   const number = isInbound ? info?.voiceCall.from || call.from : info?.voiceCall.to || call.to;
-  const phone = number ? formatCaller(number) : undefined;
+  const phone = number ? formatCallerLabel(number) : undefined;
   return {
     isIncoming: isIncoming(call),
     info,
     participants,
     others,
     phone,
-    name: formatCaller(info?.displayName || call.displayName || phone || "Unknown Caller"),
+    name: formatCallerLabel(info?.displayName || call.displayName || phone || "Unknown Caller"),
     loanKey: info?.loanKey || call.loanKey,
     ...stateOf(call, info, participants ?? [], others),
   };

@@ -12,7 +12,7 @@ import {
 } from "@velto/ui/components/menu";
 import type { OrbState } from "@velto/ui/lib/orb-energy";
 import type { SnapshotCall } from "@velto/voice/state/snapshot";
-import { formatCaller, isShownHeld, type Participant } from "./call-details";
+import { formatCallerLabel, isShownHeld, type Participant } from "./call-details";
 import { CallDuration } from "./call-duration";
 import { CallOrb } from "./call-orb";
 import { useParticipantHold } from "./use-participant-hold";
@@ -21,7 +21,7 @@ import { useParticipantHold } from "./use-participant-hold";
 function nameOf({ isSelf, displayName, label }: Participant, callName: string): string {
   if (isSelf) return "You";
   const isFirstParty = label === "caller" || label === "callee";
-  return formatCaller(displayName || (isFirstParty ? callName : "Participant"));
+  return formatCallerLabel(displayName || (isFirstParty ? callName : "Participant"));
 }
 
 export function participantState(participant: Participant, call: SnapshotCall): [status: string, orb: OrbState] {

@@ -1,0 +1,125 @@
+import { api } from "@velto/backend/convex/_generated/api";
+import type { Id } from "@velto/backend/convex/_generated/dataModel";
+import { Skeleton } from "@velto/ui/components/block-skeleton";
+import { Pause16 } from "@velto/ui/components/icons/16px/pause";
+import { Play16 } from "@velto/ui/components/icons/16px/play";
+import { Stop16 } from "@velto/ui/components/icons/16px/stop";
+import { Loader } from "@velto/ui/components/loader";
+import { TextShimmer } from "@velto/ui/components/text-shimmer";
+import { Tooltip, TooltipContent, TooltipTrigger } from "@velto/ui/components/tooltip";
+import { useInterval } from "@velto/ui/hooks/use-interval";
+import { useMutation } from "convex/react";
+import { useEffect, useEffectEvent, useRef } from "react";
+import { useFastQuery, useQuery } from "@/lib/data/queries";
+import { useSave } from "@/lib/data/use-save";
+import { CallerAvatar } from "../caller-avatar";
+import { DialerAutoCaller } from "./dialer-auto-caller";
+import { DialerButton } from "./dialer-button";
+import { type DialerView, dialerView } from "./dialer-state";
+
+/** Works through the leads that are due, one call after the other, until the member pauses it. */
+export function DialerManager() {
+  const state = useFastQuery(api.dialer.getDialerState, {});
+  const { dialerState, currentTask } = state;
+  return (
+    <>
+      <DialerAutoCaller enabled={dialerState?.enabled ?? false} task={currentTask} />
+      <DialerRow view={dialerView(state)} loanId={currentTask?.loanId} />
+    </>
+  );
+}
+
+function DialerRow({ view, loanId }: { view: DialerView; loanId: Id<"newLoans"> | undefined }) {
+  const setEnabled = useSetDialerEnabled();
+  const upsert = useMutation(api.dialer.upsertDialerState);
+  const claimNext = useMutation(api.dialer.claimNext);
+  switch (view) {
+    case "not_setup":
+      return <Asking title="Initializing…" ask={() => upsert()} />;
+    case "claiming":
+      return <Asking title="Claiming next lead…" ask={() => claimNext()} />;
+    case "paused":
+      return <DialerButton icon={<Play16 />} title="Start Dialer" onClick={() => setEnabled(true)} />;
+    case "waiting":
+      return (
+        <DialerButton
+          icon={<Pause16 />}
+          title={<TextShimmer>Waiting for leads…</TextShimmer>}
+          onClick={() => setEnabled(false)}
+        />
+      );
+    case "working_will_auto_advance":
+      return <Working loanId={loanId!} isLast={false} onClick={() => setEnabled(false)} />;
+    case "working_will_pause":
+      return <Working loanId={loanId!} isLast onClick={() => setEnabled(true)} />;
+    default:
+      return view satisfies never;
+  }
+}
+
+/** The row turns as soon as it is clicked. */
+function useSetDialerEnabled(): (enabled: boolean) => void {
+  const save = useSave(api.dialer.setDialerEnabled, {
+    title: "Couldn't Change Dialer",
+    advice: "Try again.",
+    show: (store, { enabled }) => {
+      const known = store.getQuery(api.dialer.getDialerState, {});
+      if (!known?.dialerState) return;
+      store.setQuery(api.dialer.getDialerState, {}, { ...known, dialerState: { ...known.dialerState, enabled } });
+    },
+  });
+  return (enabled) => void save({ enabled });
+}
+
+const AGAIN_MS = 4000;
+
+/** Asks the backend for the next step, and again while that doesn't come: the row leaves with it. */
+function Asking({ title, ask }: { title: string; ask: () => Promise<unknown> }) {
+  const isUnderWay = useRef(false);
+  const askOnce = async () => {
+    if (isUnderWay.current) return;
+    isUnderWay.current = true;
+    await ask().catch(() => undefined);
+    isUnderWay.current = false;
+  };
+  const begin = useEffectEvent(askOnce);
+  useEffect(() => void begin(), []);
+  useInterval(() => void askOnce(), AGAIN_MS);
+  return <DialerButton icon={<Loader />} title={title} />;
+}
+
+interface WorkingProps {
+  loanId: Id<"newLoans">;
+  /** The dialer rests after this call. */
+  isLast: boolean;
+  onClick: () => void;
+}
+
+function Working({ loanId, isLast, onClick }: WorkingProps) {
+  const contact = useQuery(api.dialer.getAssignedLoanInfo, { loanId })?.primaryContact;
+  const name = contact && (contact.fullName || `${contact.firstName} ${contact.lastName}`);
+  return (
+    <Tooltip>
+      <TooltipTrigger
+        render={
+          <DialerButton
+            icon={
+              contact ? (
+                <CallerAvatar id={contact._id} name={name ?? ""} size="sm" />
+              ) : (
+                <Skeleton className="size-6 rounded-full" />
+              )
+            }
+            title={name ?? "Loading…"}
+            description={<TextShimmer>{isLast ? "Pausing when done" : "Calling…"}</TextShimmer>}
+            action={isLast ? <Play16 aria-hidden="true" /> : <Stop16 aria-hidden="true" />}
+            onClick={onClick}
+          />
+        }
+      />
+      <TooltipContent side="right">
+        {isLast ? "Click to resume dialing after this call" : "Click to pause the dialer after this call"}
+      </TooltipContent>
+    </Tooltip>
+  );
+}

@@ -1,0 +1,21 @@
+import type { api } from "@velto/backend/convex/_generated/api";
+import { title } from "@velto/utils/title";
+import type { FunctionReturnType } from "convex/server";
+import { formatCallerLabel } from "../panel/call-details";
+
+export type PastCall = FunctionReturnType<typeof api.voiceCalls.list>["page"][number];
+
+/** Who it was, and "(614) 555-0150 · Outbound · Completed". */
+export function callTexts(
+  call: Pick<PastCall, "direction"> &
+    Partial<Pick<PastCall, "externalNumber" | "displayName" | "terminalStatus" | "status">>,
+  unknownCaller: string,
+): { name: string; description: string } {
+  const { externalNumber, displayName, direction, terminalStatus, status } = call;
+  const phone = externalNumber && formatCallerLabel(externalNumber);
+  const facts = [phone, direction !== "unknown" && title(direction), title(terminalStatus || status || "starting")];
+  return {
+    name: formatCallerLabel(displayName || phone || unknownCaller),
+    description: facts.filter(Boolean).join(" · "),
+  };
+}

@@ -1,0 +1,84 @@
+import { Empty, EmptyDescription, EmptyHeader, EmptyMedia, EmptyTitle } from "@velto/ui/components/empty";
+import { CallIncoming16 } from "@velto/ui/components/icons/16px/call-incoming";
+import { Item, ItemActions, ItemContent, ItemDescription, ItemMedia, ItemTitle } from "@velto/ui/components/item";
+import { formatMessageTimestamp } from "@velto/ui/lib/relative-date";
+import { cn } from "@velto/ui/lib/cn";
+import { LoadMore } from "@/components/list/load-more";
+import { VirtualList } from "@/components/list/virtual-list";
+import { Link } from "@/lib/navigation/link";
+import { CallerAvatar } from "../caller-avatar";
+import { callTexts, type PastCall } from "./call-texts";
+import { CallsListSkeleton } from "./calls-list-skeleton";
+
+interface CallsListProps {
+  results: readonly PastCall[];
+  isLoading: boolean;
+  hasNextPage: boolean;
+  onLoadMore: () => void;
+  selectedCallId: string;
+  onSelect: (id: string) => void;
+}
+
+export function CallsList({ results, isLoading, hasNextPage, onLoadMore, selectedCallId, onSelect }: CallsListProps) {
+  if (results.length === 0) return isLoading ? <CallsListSkeleton /> : <NoCalls />;
+  return (
+    <div role="group" aria-label="Calls">
+      <VirtualList rows={results} keyOf={({ _id }) => _id} rowHeight={60}>
+        {(call) => <CallRow call={call} isSelected={call._id === selectedCallId} onSelect={onSelect} />}
+      </VirtualList>
+      {(hasNextPage || isLoading) && <LoadMore label="Loading calls" canLoad={hasNextPage} onLoad={onLoadMore} />}
+    </div>
+  );
+}
+
+const NoCalls = () => (
+  <Empty>
+    <EmptyMedia variant="icon">
+      <CallIncoming16 />
+    </EmptyMedia>
+    <EmptyHeader>
+      <EmptyTitle>No Calls</EmptyTitle>
+      <EmptyDescription>Your calls appear here.</EmptyDescription>
+    </EmptyHeader>
+  </Empty>
+);
+
+interface CallRowProps {
+  call: PastCall;
+  isSelected: boolean;
+  onSelect: (id: string) => void;
+}
+
+function CallRow({ call, isSelected, onSelect }: CallRowProps) {
+  const { name, description } = callTexts(call, "Unknown caller");
+  return (
+    <Item
+      size="sm"
+      className={cn("flex-nowrap rounded-xl px-3 py-2", isSelected && "bg-accent")}
+      aria-current={isSelected || undefined}
+      render={
+        <Link
+          href={`/calls?callId=${call._id}`}
+          replace
+          onNavigate={(event) => {
+            event.preventDefault();
+            onSelect(call._id);
+          }}
+        />
+      }
+    >
+      <ItemMedia>
+        <CallerAvatar id={call._id} name={name} size="default" />
+      </ItemMedia>
+      <ItemContent className="gap-0">
+        <ItemTitle>
+          <span className="truncate">{name}</span>
+        </ItemTitle>
+        <ItemDescription className="line-clamp-1 tabular-nums">{description}</ItemDescription>
+      </ItemContent>
+      <ItemActions className="self-start text-xs text-muted-foreground tabular-nums">
+        {formatMessageTimestamp(call.startedAt ?? call._creationTime)}
+      </ItemActions>
+    </Item>
+  );
+}
