@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import { api, internal } from "./_generated/api";
 import type { TableNames } from "./_generated/dataModel";
 import { LARGE_BATCH } from "./demo/large";
+import { DEMO_LOANS } from "./demo/loanTable";
 import { demoStepsOf } from "./demo/steps";
 import { addOrganization, startBackend } from "./lib/fixture.support";
 import { insertLeadSource } from "./lib/organization/leadSources";
@@ -62,6 +63,15 @@ test(
     });
     // 386,000 over 20 years at 6.375 %, with taxes and insurance of 576.08.
     expect(loan.activeScenario?.monthlyPayment).toBeCloseTo(2849.59 + 442.75 + 133.33, 0);
+
+    // Each way to earn a living, read from its papers, gives the income that the loan was made for.
+    const incomes = await Promise.all(
+      DEMO_LOANS.filter(({ stage }) => stage !== "lead").map(async ({ key, income }) => {
+        const { monthlyIncomeAmountCents = 0 } = await nora.query(api.loanScenarioPricing.summary, { loanKey: key });
+        return Math.abs(monthlyIncomeAmountCents / 100 - income) < 1 ? [] : [{ key, income, monthlyIncomeAmountCents }];
+      }),
+    );
+    expect(incomes.flat()).toEqual([]);
 
     const step = { organizationAuthId: "tallowbridge", size: "large" as const, now: Date.now() };
     for (const name of ["large teams", "loans up to 200", "loans up to 200"])

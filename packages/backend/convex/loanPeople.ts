@@ -1,7 +1,6 @@
 import { fullNameOf } from "@velto/loan/people/full-name";
 import { type Infer, v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
-import { fail } from "./lib/errors";
 import { seal, unseal } from "./lib/files/seal";
 import { memberMutation, type MemberMutationCtx, memberQuery, type MemberQueryCtx } from "./lib/functions";
 import { byCaller, recordActivity } from "./lib/loan/activity";
@@ -14,22 +13,11 @@ import {
   removePerson,
   storedPhone,
 } from "./lib/loan/loanPeople";
-import { findId, ownRow } from "./lib/rows";
+import { personOn } from "./lib/loan/personOn";
+import { ownRow } from "./lib/rows";
 import { declarationFields, personFields, residenceFields } from "./schema/people";
 
 type Person = Doc<"loanPeople">;
-
-/** People keep the ids of the older model in links that were sent out. */
-async function personOn(ctx: MemberQueryCtx, loan: Doc<"newLoans">, personId: string): Promise<Person> {
-  const id = findId(ctx, "loanPeople", personId);
-  const person =
-    (id && (await ctx.db.get(id))) ??
-    (await ctx.db
-      .query("loanPeople")
-      .withIndex("by_legacyBorrowerId", (q) => q.eq("legacyBorrowerId", personId))
-      .first());
-  return person?.loanId === loan._id ? person : fail("This person is no longer on the loan.");
-}
 
 async function ownPerson(ctx: MemberMutationCtx, personId: Id<"loanPeople">) {
   const person = await ownRow(ctx, "loanPeople", personId);

@@ -2,6 +2,7 @@ import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import { recordActivity } from "../lib/loan/activity";
 import { type CreatedLoan, createLoan } from "../lib/loan/createLoan";
+import { createEmployment } from "../lib/loan/employments";
 import { leadSourceBySlug } from "../lib/organization/leadSources";
 import { teamByIdentifier } from "../lib/organization/teams";
 import type { NewPerson } from "../lib/loan/loanPeople";
@@ -150,14 +151,12 @@ async function addFinances(
   const [personId] = personIds;
   if (!personId) return;
   const own = { orgId, loanId };
-  const employmentId = await ctx.db.insert("loanEmployments", {
-    ...own,
-    personId,
+  const job = {
     employerName: "Copperline Logistics",
     startDate: new Date(at - 1500 * DAY).toISOString().slice(0, 10),
-    employmentStatusType: "Current",
-    updatedAt: at,
-  });
+    employmentStatusType: "Current" as const,
+  };
+  const employmentId = await createEmployment(ctx, { _id: loanId, orgId }, personId, job, { Base: loan.income });
   await ctx.db.insert("loanIncomes", {
     ...own,
     personId,

@@ -9,6 +9,7 @@ import { addDemoDocuments, DEMO_DOCUMENTS, drawDemoDocuments } from "./documents
 import { addDemoFinances } from "./finances";
 import { addLogos, storeLogos } from "./logos";
 import { addDemoPricing, addDemoSheet, DEMO_SHEETS, storeDemoSheet } from "./pricing";
+import { addDemoIncomes } from "./incomes";
 import { addDemoNotes } from "./notes";
 import { type Member, WEBSITE } from "./people";
 import { chooseLoanSystem, furnishSecondOrganization } from "./secondOrganization";
@@ -84,6 +85,7 @@ const demoSteps: Record<string, DemoStep> = {
   finances: { run: addDemoFinances },
   conversation: { run: addDemoConversation },
   sequences: { run: addDemoSequences },
+  incomes: { run: addDemoIncomes },
   "loan system": { run: chooseLoanSystem },
 };
 

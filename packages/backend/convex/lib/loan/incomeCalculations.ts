@@ -1,0 +1,54 @@
+import { calculationAmounts, type IncomeCalculationContext, writeAmounts } from "@velto/income/calculation-amounts";
+import { scenarioLoanType } from "@velto/pricing/loan-type";
+import { calendarDateAt } from "@velto/utils/calendar-date";
+import type { Doc } from "../../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import { fail } from "../errors";
+
+type Employment = Doc<"loanEmployments">;
+
+export const incomesOf = (ctx: QueryCtx, { _id }: Employment) =>
+  ctx.db
+    .query("loanIncomes")
+    .withIndex("by_source_employmentId", (q) => q.eq("source.employmentId", _id))
+    .collect();
+
+/** Whose rules the income must meet: the chosen product's, and for conventional loans those of the latest findings. */
+async function incomeProgram(ctx: QueryCtx, loan: Doc<"newLoans">): Promise<IncomeCalculationContext["program"]> {
+  const scenario = loan.activeScenarioId && (await ctx.db.get(loan.activeScenarioId));
+  if (!scenario) return null;
+  const product = scenario.internalProductId && (await ctx.db.get(scenario.internalProductId));
+  const { provider } = scenarioLoanType(scenario, product ? product.assertions : undefined);
+  if (provider === "fha" || provider === "va") return provider;
+  return (provider === "conventional" && scenario.qualification?.activeGse) || null;
+}
+
+/** What a job's income is worked out from. */
+export async function calculationOf(ctx: QueryCtx, loan: Doc<"newLoans">, employment: Employment) {
+  const calculation = await ctx.db
+    .query("loanIncomeCalculations")
+    .withIndex("by_employmentId", (q) => q.eq("employmentId", employment._id))
+    .first();
+  return {
+    calculation: calculation ?? fail("This employment has no income calculation."),
+    program: await incomeProgram(ctx, loan),
+    applicationDate: loan.applicationDate,
+  };
+}
+
+/** Brings a job's income rows in line with its calculation, and leaves them while that can't tell. */
+export async function renewIncomes(ctx: MutationCtx, loan: Doc<"newLoans">, employment: Employment): Promise<void> {
+  const updatedAt = Date.now();
+  const amounts = calculationAmounts(await calculationOf(ctx, loan, employment), calendarDateAt(updatedAt));
+  if (!amounts) return;
+  const { changed, added } = writeAmounts(await incomesOf(ctx, employment), amounts);
+  for (const [row, monthlyAmountCents] of changed)
+    if (row.monthlyAmountCents !== monthlyAmountCents) await ctx.db.patch(row._id, { monthlyAmountCents, updatedAt });
+  const { orgId, loanId, personId, _id: employmentId } = employment;
+  for (const { type, monthlyAmountCents } of added)
+    await ctx.db.insert("loanIncomes", {
+      ...{ orgId, loanId, personId, monthlyAmountCents, updatedAt },
+      incomeType: { value: type },
+      source: { kind: "employment", employmentId },
+    });
+}

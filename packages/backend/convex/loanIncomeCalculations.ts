@@ -1,0 +1,75 @@
+import { literals } from "convex-helpers/validators";
+import { type Infer, v } from "convex/values";
+import { fail } from "./lib/errors";
+import { memberMutation, memberQuery } from "./lib/functions";
+import { byCaller, recordActivity } from "./lib/loan/activity";
+import { calculationOf, renewIncomes } from "./lib/loan/incomeCalculations";
+import { loanById, loanByKey } from "./lib/loan/loanAccess";
+import { personOn } from "./lib/loan/personOn";
+import { findOwnRow, ownRow } from "./lib/rows";
+import { vIncomeDraft } from "./schema/incomeDrafts";
+import { vUsd } from "./schema/shared";
+
+export const getForEmployment = memberQuery({
+  right: "staff",
+  args: { loanKey: v.string(), personId: v.string(), employmentId: v.string() },
+  handler: async (ctx, { loanKey, personId, employmentId }) => {
+    const loan = await loanByKey(ctx, loanKey);
+    const person = await personOn(ctx, loan, personId);
+    const employment = await findOwnRow(ctx, "loanEmployments", employmentId);
+    if (employment?.personId !== person._id) fail("This employment no longer exists.");
+    return calculationOf(ctx, loan, employment);
+  },
+});
+
+const vAmounts = v.object({
+  Base: vUsd,
+  Overtime: vUsd,
+  Bonus: vUsd,
+  Commissions: vUsd,
+  Tips: vUsd,
+  Other: vUsd,
+  SelfEmploymentIncome: vUsd,
+});
+
+/** Sent with each keystroke in a calculator. */
+export const update = memberMutation({
+  right: "staff",
+  args: {
+    employmentId: v.id("loanEmployments"),
+    update: v.union(
+      v.object({ editorMode: literals("quick_check", "calculator") }),
+      v.object({ draft: vIncomeDraft }),
+      v.object({ quickCheckAmounts: vAmounts }),
+    ),
+  },
+  handler: async (ctx, { employmentId, update: edit }) => {
+    const employment = await ownRow(ctx, "loanEmployments", employmentId);
+    const loan = await loanById(ctx, employment.loanId);
+    if ("quickCheckAmounts" in edit) checkNumbers(edit.quickCheckAmounts, 0);
+    if ("draft" in edit) checkDraft(edit.draft);
+    const { calculation } = await calculationOf(ctx, loan, employment);
+    await ctx.db.patch(calculation._id, { ...edit, updatedAt: Date.now() });
+    await renewIncomes(ctx, loan, employment);
+    await recordActivity(ctx, {
+      loan,
+      actor: byCaller(ctx),
+      actionText: `worked out the income from ${employment.employerName || "an employment"}`,
+      event: { kind: "incomeCalculated" },
+      mergeKey: `income of ${employmentId}`,
+    });
+  },
+});
+
+/** Amounts that anybody earns in a year, with room. */
+const GREATEST = 1e11;
+
+function checkNumbers(value: unknown, least: number): void {
+  if (typeof value === "number" && !(value >= least && value <= GREATEST)) fail("Enter an amount of zero or more.");
+  if (typeof value === "object" && value !== null) for (const part of Object.values(value)) checkNumbers(part, least);
+}
+
+function checkDraft(draft: Infer<typeof vIncomeDraft>): void {
+  // Businesses have losses too.
+  checkNumbers(draft, draft.kind === "self_employment" ? -GREATEST : 0);
+}

@@ -1,0 +1,67 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { api } from "./_generated/api";
+import { addOrganization, startBackend } from "./lib/fixture.support";
+import { createEmployment } from "./lib/loan/employments";
+
+beforeEach(() => vi.useFakeTimers({ now: Date.parse("2026-07-01T15:00:00Z") }));
+afterEach(() => vi.useRealTimers());
+
+const NONE = { Base: 0, Overtime: 0, Bonus: 0, Commissions: 0, Tips: 0, Other: 0, SelfEmploymentIncome: 0 };
+
+async function openPerson() {
+  const backend = startBackend();
+  const company = await addOrganization(backend, "coo", { Nora: "admin" });
+  const loan = await company.addLoan({ officer: "Nora" });
+  const nora = company.as("Nora");
+  const { people } = await nora.query(api.loans.workspace, { loanKey: loan.identifier });
+  const personId = people[0]!._id;
+  const owner = { loanKey: loan.identifier, personId };
+  const addJob = (selfEmployedIndicator: boolean, employmentStatusType: "Current" | "Previous" = "Current") =>
+    backend.run((ctx) =>
+      createEmployment(ctx, { _id: loan._id, orgId: company.team.orgId }, personId, {
+        ...{ startDate: "2020-01-01", employmentStatusType, selfEmployedIndicator },
+      }),
+    );
+  const income = async () =>
+    (await nora.query(api.loanScenarioPricing.summary, { loanKey: loan.identifier })).monthlyIncomeAmountCents;
+  return { nora, owner, addJob, income };
+}
+
+test("two jobs, a shop with a loss and a pension add up to the cent", async () => {
+  const { nora, owner, addJob, income } = await openPerson();
+  const [job, shop, earlier] = [await addJob(false), await addJob(true), await addJob(false, "Previous")];
+  const save = (args: Parameters<typeof nora.mutation<typeof api.loanIncomeCalculations.update>>[1]) =>
+    nora.mutation(api.loanIncomeCalculations.update, args);
+  await save({ employmentId: job, update: { quickCheckAmounts: { ...NONE, Base: 5000.005, Tips: 200 } } });
+  await save({ employmentId: earlier, update: { quickCheckAmounts: { ...NONE, Base: 9000 } } });
+  expect(await income()).toBe(520_001);
+
+  const { calculation } = await nora.query(api.loanIncomeCalculations.getForEmployment, {
+    ...owner,
+    employmentId: shop,
+  });
+  if (calculation.draft.kind !== "self_employment") throw new Error("A shop has a business calculation.");
+  const taxYears = calculation.draft.taxYears.map((year) => ({
+    ...{ ...year, months: 12, ownershipPercent: 100, netProfitOrOrdinaryIncome: -12_000 },
+  }));
+  await save({ employmentId: shop, update: { draft: { ...calculation.draft, taxYears } } });
+  await save({ employmentId: shop, update: { editorMode: "calculator" } });
+  expect(await income()).toBe(420_001);
+
+  const pension = {
+    incomeType: { value: "Pension" as const },
+    monthlyAmountCents: 0,
+    source: { kind: "other" as const },
+  };
+  const id = await nora.mutation(api.loanIncomes.insert, { ...owner, income: pension });
+  await nora.mutation(api.loanIncomes.update, { id, update: { monthlyAmountCents: 150_000 } });
+  expect(await income()).toBe(570_001);
+  const jobs = await nora.query(api.loanEmployments.list, owner);
+  const own = jobs[0]!.incomes[0]!._id;
+  await expect(nora.mutation(api.loanIncomes.remove, { id: own })).rejects.toThrow("with its employment");
+  await expect(nora.mutation(api.loanIncomes.update, { id, update: { monthlyAmountCents: -1 } })).rejects.toThrow(
+    "zero",
+  );
+  await nora.mutation(api.loanIncomes.remove, { id });
+  expect(await income()).toBe(420_001);
+});

@@ -1,0 +1,41 @@
+import { expect, test } from "vitest";
+import { calculationAmounts, type IncomeCalculation, writeAmounts } from "./calculation-amounts";
+
+const job: IncomeCalculation["draft"] = {
+  kind: "employment",
+  payType: "salary",
+  payRate: 5000,
+  ratePeriod: "monthly",
+  payPeriodEndDate: "2026-06-30",
+  employerStartDate: "2020-01-01",
+  ytd: { gross: 30_000, overtime: 0, bonus: 0, commission: 0, tips: 0 },
+  priorYears: [],
+};
+const business = { kind: "self_employment", taxForm: "schedule_c", taxYears: [] } as unknown as typeof job;
+const quickCheckAmounts = { Base: 4000, Tips: 200.005, SelfEmploymentIncome: 900 };
+
+test.each<[string, Partial<IncomeCalculation>, "du" | null, object | undefined]>([
+  ["typed amounts", {}, null, { Base: 4000, SelfEmploymentIncome: 0, TipIncome: 200.005 }],
+  ["typed amounts of a business", { draft: business }, null, { SelfEmploymentIncome: 900 }],
+  ["a calculation without a program", { editorMode: "calculator" }, null, undefined],
+  [
+    "a calculation",
+    { editorMode: "calculator" },
+    "du",
+    { Base: 5000, Overtime: 0, Bonus: 0, Commissions: 0, TipIncome: 0 },
+  ],
+])("%s", (_, change, program, amounts) => {
+  const calculation = { draft: job, quickCheckAmounts, ...change };
+  expect(calculationAmounts({ calculation, program }, "2026-07-01")).toEqual(amounts);
+});
+
+test("a kind counts once, and only kinds that earn something get a row", () => {
+  const row = (value: string) => ({ incomeType: { value }, monthlyAmountCents: 1 });
+  const [base, twice, pension] = [row("Base"), row("Base"), row("Pension")];
+  const { changed, added } = writeAmounts([base, twice, pension], { Base: 5000, TipIncome: 200.005, Bonus: 0 });
+  expect([...changed]).toEqual([
+    [base, 500_000],
+    [twice, 0],
+  ]);
+  expect(added).toEqual([{ type: "TipIncome", monthlyAmountCents: 20_001 }]);
+});

@@ -1,0 +1,96 @@
+import { dollarsToCents } from "@velto/utils/money";
+import { calculateQualifyingIncome } from "./qualifying/calculate-qualifying-income";
+import type { IncomeProgram } from "./qualifying/income-policy";
+import type { EmploymentIncomeDraft, SelfEmploymentIncomeDraft } from "./qualifying/income-types";
+
+/** Income rows of a job that its calculation writes. All others are entered by hand or came with an import. */
+export const CONTROLLED_INCOME_TYPES = [
+  "Base",
+  "Bonus",
+  "Commissions",
+  "Other",
+  "Overtime",
+  "SelfEmploymentIncome",
+  "TipIncome",
+] as const;
+export type ControlledIncomeType = (typeof CONTROLLED_INCOME_TYPES)[number];
+type Amounts = Partial<Record<ControlledIncomeType, number>>;
+
+export const QUICK_CHECK_KEYS = [
+  "Base",
+  "Overtime",
+  "Bonus",
+  "Commissions",
+  "Tips",
+  "Other",
+  "SelfEmploymentIncome",
+] as const;
+export type QuickCheckKey = (typeof QUICK_CHECK_KEYS)[number];
+
+export interface IncomeCalculation {
+  /** The quick check where nothing was chosen. */
+  editorMode?: "quick_check" | "calculator" | undefined;
+  draft: EmploymentIncomeDraft | SelfEmploymentIncomeDraft;
+  /** Dollars a month. */
+  quickCheckAmounts: { [Key in QuickCheckKey]?: number | undefined };
+}
+
+export interface IncomeCalculationContext {
+  calculation: IncomeCalculation;
+  /** Null while the loan has no program whose rules are known. */
+  program: IncomeProgram | null;
+  applicationDate?: string | undefined;
+}
+
+const TYPE_OF_COMPONENT: Record<string, ControlledIncomeType> = {
+  base: "Base",
+  overtime: "Overtime",
+  bonus: "Bonus",
+  commission: "Commissions",
+  tips: "TipIncome",
+  self_employment: "SelfEmploymentIncome",
+};
+
+/** Dollars a month of each kind that a job counts with; nothing while they can't be told. `asOfDate` is YYYY-MM-DD. */
+export function calculationAmounts(
+  { calculation, program, applicationDate }: IncomeCalculationContext,
+  asOfDate: string,
+): Amounts | undefined {
+  const { editorMode = "quick_check", draft, quickCheckAmounts } = calculation;
+  if (editorMode === "quick_check") {
+    const { Tips: tips = 0, SelfEmploymentIncome: business = 0, ...amounts } = quickCheckAmounts;
+    return draft.kind === "self_employment"
+      ? { SelfEmploymentIncome: business }
+      : { ...(amounts as Amounts), SelfEmploymentIncome: 0, TipIncome: tips };
+  }
+  if (!program) return undefined;
+  const { components } = calculateQualifyingIncome({
+    draft,
+    program,
+    asOfDate,
+    ...(applicationDate !== undefined && { applicationDate }),
+  });
+  return Object.fromEntries(components.map(({ type, amount }) => [TYPE_OF_COMPONENT[type], amount]));
+}
+
+interface IncomeRow {
+  incomeType: { value: string };
+  monthlyAmountCents?: number | undefined;
+}
+
+/**
+ * What a calculation makes of a job's income rows: the first of a kind takes its amount, further ones count nothing, and
+ * a kind without a row gets one when it earns something.
+ */
+export function writeAmounts<Row extends IncomeRow>(rows: readonly Row[], amounts: Amounts) {
+  const changed = new Map<Row, number>();
+  const added: { type: ControlledIncomeType; monthlyAmountCents: number }[] = [];
+  for (const type of CONTROLLED_INCOME_TYPES) {
+    const monthlyAmountCents = dollarsToCents(amounts[type] ?? 0);
+    const [first, ...others] = rows.filter(({ incomeType }) => incomeType.value === type);
+    if (first) changed.set(first, monthlyAmountCents);
+    else if (monthlyAmountCents !== 0) added.push({ type, monthlyAmountCents });
+    for (const other of others) changed.set(other, 0);
+  }
+  return { changed, added };
+}
