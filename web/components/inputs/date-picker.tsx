@@ -3,10 +3,10 @@ import { CalendarOne16 } from "@velto/ui/components/icons/16px/calendar-one";
 import { InputGroup, InputGroupAddon, InputGroupInput } from "@velto/ui/components/input-group";
 import { Popover } from "@velto/ui/components/popover";
 import { Refusal } from "@velto/ui/components/refusal";
-import { useFormattedInput } from "@velto/ui/hooks/use-formatted-input";
-import { type SyntheticEvent, useId, useRef, useState } from "react";
+import { useId, useState } from "react";
 import { Calendar } from "./calendar";
-import { explainRefusal, readDate, readPastedDate, writeDate } from "./date-text";
+import { readDate, writeDate } from "./date-text";
+import { useDateText } from "./use-date-text";
 
 export type DatePickerProps = {
   /** Names the input and its calendar, where no text beside them does. */
@@ -21,70 +21,30 @@ export type DatePickerProps = {
   onValueCommitted?: (value: string) => Promise<boolean> | void;
 };
 
-/** Keys that go on with the date; all others begin anew, perhaps in another part of it. */
-const TYPED = /^[\d/.-]$/;
-
 /** A date to type, to paste or to pick from a calendar. */
 export function DatePicker({ label, value, isLive = false, onValueChange, onValueCommitted }: DatePickerProps) {
   const [initial] = useState(value);
   const [month, setMonth] = useState(() => readDate(value) ?? new Date());
-  const [typed, setTyped] = useState<{ keys: string; before?: Date }>({ keys: "" });
-  const input = useRef<HTMLInputElement>(null);
   const refusalId = useId();
   const name = label ? `Select ${label}` : "Select date";
-
-  const report = (next: string) => {
-    const date = readDate(next);
-    if (date) setMonth(date);
-    onValueChange?.(next);
-    return onValueCommitted?.(next);
-  };
-  const { current, refusal, setValue, inputProps } = useFormattedInput<string>({
+  const { date, refusal, pick, inputProps } = useDateText({
     value: isLive ? value : initial,
-    format: (text) => text,
-    parse: (text, element) => {
-      // A date with a part missing reads as empty too.
-      const isCleared = !text && !element?.validity.badInput;
-      if (isCleared || readDate(text)) return { value: text };
-      return { refusal: explainRefusal(text ? "" : typed.keys, typed.before), isUnfinished: true };
+    onValueCommitted: (next) => {
+      setMonth((shown) => readDate(next) ?? shown);
+      onValueChange?.(next);
+      return onValueCommitted?.(next);
     },
-    parsePaste: readPastedDate,
-    onValueCommitted: report,
   });
-  const pick = (next: string) => {
-    // Parts typed so far would stay, since the input calls itself empty already.
-    if (!next && input.current) input.current.value = "";
-    setValue(next);
-    void report(next);
-  };
-  const beginAnew = ({ currentTarget }: SyntheticEvent<HTMLInputElement>) =>
-    setTyped({ keys: "", before: readDate(currentTarget.value) });
 
   return (
     <Popover.Root>
       <InputGroup>
         <InputGroupInput
           nativeInput
-          ref={input}
-          type="date"
-          max="9999-12-31"
           aria-label={label ?? name}
-          aria-invalid={refusal ? true : undefined}
           aria-describedby={refusal && refusalId}
           className="[&_input::-webkit-calendar-picker-indicator]:hidden"
           {...inputProps}
-          onChange={(event) => {
-            const { value: text, validity } = event.currentTarget;
-            if (text || validity.badInput) inputProps.onChange(event);
-            else pick("");
-          }}
-          onFocus={beginAnew}
-          onPointerDown={beginAnew}
-          onKeyDown={(event) => {
-            inputProps.onKeyDown(event);
-            if (TYPED.test(event.key)) setTyped(({ keys, before }) => ({ keys: keys + event.key, before }));
-            else if (event.key !== "Enter" && event.key !== "Tab") beginAnew(event);
-          }}
           onClick={(event) => event.stopPropagation()}
         />
         <InputGroupAddon align="inline-end">
@@ -103,8 +63,8 @@ export function DatePicker({ label, value, isLive = false, onValueChange, onValu
               mode="single"
               month={month}
               onMonthChange={setMonth}
-              selected={refusal ? undefined : readDate(current)}
-              onSelect={(date) => pick(writeDate(date))}
+              selected={refusal ? undefined : date}
+              onSelect={(day) => pick(writeDate(day))}
             />
           </Popover.Popup>
         </Popover.Positioner>

@@ -35,6 +35,7 @@ import {
   isPresenceOperator,
   type TableFilter,
 } from "./filter-model";
+import { useDateText } from "@/components/inputs/use-date-text";
 import type { FiltersChange } from "./use-table-filter-controls";
 
 export type FilterControlProps = { field: FilterField; filter: ColumnTableFilter; onChange: FiltersChange };
@@ -112,22 +113,27 @@ function FilterValues({ field, filter, onChange, update }: FilterValuesProps) {
     case "enum":
       return <OptionPicker field={field} filter={filter} update={update} />;
     case "date":
-      return (
-        <Input
-          type="date"
-          size="sm"
-          className="w-36"
-          aria-label={`${field.label} value`}
-          value={dateInputValue(filter.values[0])}
-          onChange={({ target }) => update({ values: target.value ? [target.value] : [] })}
-        />
-      );
+      return <DateValue field={field} filter={filter} update={update} />;
     case "text":
     case "number":
       return <FilterInput field={field} filter={filter} onChange={onChange} />;
     default:
       return field.type satisfies never;
   }
+}
+
+function DateValue({ field, filter, update }: Omit<FilterValuesProps, "onChange">) {
+  const { inputProps, refusal } = useDateText({
+    value: dateInputValue(filter.values[0]),
+    onValueCommitted: (date) => {
+      update({ values: date ? [date] : [] });
+      // From now on the filter is followed, also when the window's Back brings the older one.
+      return Promise.resolve(true);
+    },
+  });
+  return (
+    <Input nativeInput size="sm" className="w-36" aria-label={`${field.label} value`} title={refusal} {...inputProps} />
+  );
 }
 
 /** The field's choices, then the filter's values that are none of them, so that they can be seen and taken out. */

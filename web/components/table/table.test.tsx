@@ -6,7 +6,14 @@ import { createAppColumnHelper } from "./column-helper";
 import { DataTable } from "./data-table";
 import { useAppTable } from "./table-hook";
 
-type Loan = { _id: string; borrower: string; stage: string; officer: string; amount: number | undefined };
+type Loan = {
+  _id: string;
+  borrower: string;
+  stage: string;
+  officer: string;
+  amount: number | undefined;
+  closing?: string;
+};
 
 const makeLoans = (count: number): Loan[] =>
   Array.from({ length: count }, (_, index) => ({
@@ -46,6 +53,7 @@ function createColumns(drawn: (id: string) => void, onOfficerChange: (officer: s
         />
       ),
     }),
+    helper.accessor("closing", { header: "Closing", filter: { type: "date" } }),
     helper.accessor("amount", { header: "Amount", align: "right", filter: { type: "number" } }),
   ]);
 }
@@ -188,4 +196,14 @@ test("a row that takes the focus comes to rest below the heads, and is counted a
   const hidden = rows.findLast((row) => row.getBoundingClientRect().top < heads.bottom)!;
   hidden.focus();
   await expect.poll(() => hidden.getBoundingClientRect().top).toBeGreaterThanOrEqual(heads.bottom);
+});
+
+test("a date is typed anew over the old one, and filters once it is whole", async () => {
+  const { screen } = setUp({ filters: [{ id: "closing", value: { operator: "after", values: ["2026-03-01"] } }] });
+  await screen;
+  await userEvent.click(page.getByLabelText("Closing value"), { position: { x: 14, y: 12 } });
+  await userEvent.keyboard("07052026");
+  expect(storedFilters()).toMatchObject([{ value: { values: ["2026-03-01"] } }]);
+  await userEvent.keyboard("{Enter}");
+  await expect.poll(storedFilters).toMatchObject([{ value: { values: ["2026-07-05"] } }]);
 });
