@@ -120,7 +120,7 @@ test("a cash-out refinance in Texas asks its question, and the answer decides", 
 test("a rented house of two units qualifies on its rent, and loses the rates that the rent can't pay", async () => {
   const { backend, addLead } = await openHouse();
   const lead = await addLead({
-    property: house(400_000, { classification: { type: "multiUnit", unitCount: 2 } }),
+    property: house(400_000, { classification: undefined, propertyType: "multiUnit" }),
     scenario: {
       purpose: { kind: "refinance" },
       baseLoanAmountCents: 26_000_000,

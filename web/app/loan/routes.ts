@@ -1,5 +1,5 @@
 import { NotYetAvailable } from "@/app/frame/not-yet-available";
-import { inspector, main, sidebar } from "@/app/frame/levels";
+import { crumbs, inspector, main, sidebar } from "@/app/frame/levels";
 import { type Entry, type FeatureRoutes, type Level, readyScreen, type Screen, screen } from "@/lib/navigation/routes";
 
 const loan: Level = {
@@ -30,6 +30,10 @@ const inspectorColumn: Level = {
 /** What stands beside a page of the loan. */
 const beside = (path: string, component: Screen): Entry =>
   inspector(`/loans/:loanKey/${path}`, component, inspectorColumn);
+
+const crumbPages = () => import("./crumbs/loan-crumbs");
+const loanTrail: Level = { component: screen(crumbPages, "LoanCrumbsLayout") };
+
 const later = (path: string): Entry => page(path, readyScreen(NotYetAvailable));
 
 export const loanRoutes: FeatureRoutes = {
@@ -100,5 +104,15 @@ export const loanRoutes: FeatureRoutes = {
     sidebar("/loans/:loanKey/documents", undefined, documentsSidebar),
     sidebar("/loans/:loanKey/documents/*catchAll", undefined, documentsSidebar),
     sidebar("/loans/:loanKey/*catchAll", undefined, loanSidebar),
+  ],
+  crumbs: [
+    crumbs("/loans/:loanKey", undefined, loanTrail),
+    crumbs("/loans/:loanKey/*catchAll", undefined, loanTrail),
+    crumbs("/loans/:loanKey/assets", screen(crumbPages, "AssetsCrumbsPage"), loanTrail),
+    crumbs("/loans/:loanKey/closing-costs", screen(crumbPages, "ClosingCostsCrumbsPage"), loanTrail),
+    crumbs("/loans/:loanKey/documents", screen(crumbPages, "DocumentsCrumbsPage"), loanTrail),
+    crumbs("/loans/:loanKey/findings", screen(crumbPages, "FindingsCrumbsPage"), loanTrail),
+    crumbs("/loans/:loanKey/liabilities", screen(crumbPages, "LiabilitiesCrumbsPage"), loanTrail),
+    crumbs("/loans/:loanKey/real-estate", screen(crumbPages, "RealEstateCrumbsPage"), loanTrail),
   ],
 };

@@ -1,4 +1,8 @@
-import { vClassifiedPropertyType } from "@velto/loan/property/property-classification";
+import {
+  type ClassifiedPropertyType,
+  type PropertyClassification,
+  vClassifiedPropertyType,
+} from "@velto/loan/property/property-classification";
 import { vPropertyUsageType } from "@velto/loan/vocabulary/loan-fields";
 import { dollarsToCents } from "@velto/utils/money";
 import { type GenericValidator, type Infer, v } from "convex/values";
@@ -36,16 +40,29 @@ export function flatProperty(property: Doc<"loanProperties">) {
   return without(property, "classification", "otherCosts", "purchasePrice", "appraisedValue");
 }
 
+/** Guidelines want a unit count, which no screen asks for. */
+export function classificationFor(
+  type: ClassifiedPropertyType,
+  known: PropertyClassification | undefined,
+): PropertyClassification {
+  const classification = known?.type === type ? known : { type };
+  if (classification.type === "multiUnit") return { unitCount: 2, ...classification };
+  if (classification.type === "pud" || classification.type === "manufactured")
+    return { unitCount: 1, ...classification };
+  return classification;
+}
+
 /**
  * The same property as loan arithmetic reads it. Quotes keep a text of these members: their order must not change, and
  * absent ones stay absent.
  */
 export function propertyFacts(property: Doc<"loanProperties">) {
+  const type = property.classification?.type ?? property.propertyType;
   const yearly = (dollars: number | undefined) =>
     dollars === undefined ? undefined : { amountCents: dollarsToCents(dollars), frequency: "annual" as const };
   return {
     _id: property._id,
-    classification: property.classification ?? (property.propertyType && { type: property.propertyType }),
+    classification: type && classificationFor(type, property.classification),
     countyName: property.county,
     address: {
       addressLine1: property.streetAddress,

@@ -1,6 +1,5 @@
 import { normalizeCounty, resolveLoanLimitCounty } from "@velto/compliance/loan-limits/counties";
 import { stateNames } from "@velto/definitions/us-states";
-import type { PropertyClassification, ClassifiedPropertyType } from "@velto/loan/property/property-classification";
 import { changesAddress, propertyUpdate } from "@velto/loan/property/property-update";
 import { dollarsToCents } from "@velto/utils/money";
 import { normalizeZipCode } from "@velto/utils/zip-code";
@@ -8,7 +7,7 @@ import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { fail } from "../errors";
 import { saveHousingCosts } from "./housingCosts";
-import type { PropertyEdit } from "./properties";
+import { classificationFor, type PropertyEdit } from "./properties";
 
 const AMOUNTS = ["estimatedValue", "annualPropertyTaxes", "annualHoi", "annualHoa", "grossRentalIncome"] as const;
 
@@ -27,16 +26,6 @@ function cleanEdit(edit: PropertyEdit): PropertyEdit {
   if (typeof occupancyRate === "number" && !(occupancyRate >= 0 && occupancyRate <= 1))
     fail("Enter an occupancy rate between 0 and 100 %.");
   return clean;
-}
-
-/** Loan arithmetic reads the classification only, and no screen asks for the unit count that guidelines want. */
-function classificationFor(
-  type: ClassifiedPropertyType,
-  kept: PropertyClassification | undefined,
-): PropertyClassification {
-  if (kept?.type === type) return kept;
-  if (type === "multiUnit") return { type, unitCount: 2 };
-  return type === "pud" || type === "manufactured" ? { type, unitCount: 1 } : { type };
 }
 
 /** Null removes what may be missing. */
