@@ -3,6 +3,7 @@ import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import type { QueryCtx } from "./_generated/server";
+import { demoSubmissions } from "./demo/findings";
 import { membersByName } from "./demo/people";
 import { demoStepsOf } from "./demo/steps";
 import { fail } from "./lib/errors";
@@ -24,7 +25,7 @@ export const create = internalAction({
     const open: string[] = await ctx.runQuery(internal.demo.openSteps, demo);
     const now = Date.now();
     for (const [index, name] of open.entries()) {
-      const prepared: unknown = await demoStepsOf[demo.size][name]?.prepare?.(ctx, now);
+      const prepared: unknown = await demoStepsOf[demo.size][name]?.prepare?.(ctx, now, demo.organizationAuthId);
       await ctx.runMutation(internal.demo.runStep, { ...demo, name, now, prepared });
       if (index % 10 === 9) console.log(`Demo data: ${index + 1} of ${open.length} steps`);
     }
@@ -54,5 +55,14 @@ export const runStep = internalMutation({
     const members = await membersByName(ctx, orgId);
     await step.run(ctx, { organization, orgId, members, now }, prepared as never);
     await ctx.db.insert("demoSteps", { orgId, name });
+  },
+});
+
+/** What the agencies are told of the loans whose findings are drawn. */
+export const submissions = internalQuery({
+  args: { organizationAuthId: v.string() },
+  handler: async (ctx, { organizationAuthId }) => {
+    const organization = await organizationByAuthId(ctx, organizationAuthId);
+    return organization ? demoSubmissions(ctx, organization._id) : [];
   },
 });

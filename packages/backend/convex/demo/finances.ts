@@ -42,7 +42,7 @@ const PERSONAL = {
 type Kind = typeof CAR;
 
 /** Monthly payments by credit score: who owes less scores better. */
-function debtsFor(score: number): readonly (readonly [Kind, number])[] {
+export function debtsFor(score: number): readonly (readonly [Kind, number])[] {
   if (score >= 740)
     return [
       [CAR, 385],
@@ -62,7 +62,7 @@ function debtsFor(score: number): readonly (readonly [Kind, number])[] {
   ];
 }
 
-const monthsOf = ({ loanType }: Kind) => (loanType === "CreditCard" ? 34 : 41);
+export const monthsOf = ({ loanType }: Kind) => (loanType === "CreditCard" ? 34 : 41);
 
 const opened = (line: number, index: number) =>
   `${2016 + ((line + 3 * index) % 9)}-${String(1 + ((line * 5 + index) % 12)).padStart(2, "0")}-15`;

@@ -4,6 +4,9 @@ import { insertLeadSource, leadSourceBySlug } from "../lib/organization/leadSour
 import { addLargeBatch, arrangeLargeTeams, LARGE_BATCH, LARGE_LOANS } from "./large";
 import { addDemoCalls, storeSounds } from "./calls";
 import { addDemoLoans } from "./loans";
+import { addDemoConnections } from "./connections";
+import { addDemoCredit, drawDemoReports } from "./credit";
+import { addDemoFindings, drawDemoFindings } from "./findings";
 import { addDemoConversation } from "./conversation";
 import { addDemoDocuments, DEMO_DOCUMENTS, drawDemoDocuments } from "./documents";
 import { addDemoFinances } from "./finances";
@@ -30,14 +33,14 @@ export interface Demo {
 
 export interface DemoStep {
   /** What no transaction can do, such as storing files. `run` gets its result. */
-  prepare?: (ctx: ActionCtx, now: number) => Promise<unknown>;
+  prepare?: (ctx: ActionCtx, now: number, organizationAuthId: string) => Promise<unknown>;
   /** Runs once for each organisation, in one transaction: at most 16,000 rows. */
   run: (ctx: MutationCtx, demo: Demo, prepared: never) => Promise<void>;
 }
 
 /** A step whose `run` gets what `prepare` has made. */
 const prepared = <Made>(step: {
-  prepare: (ctx: ActionCtx, now: number) => Promise<Made>;
+  prepare: (ctx: ActionCtx, now: number, organizationAuthId: string) => Promise<Made>;
   run: (ctx: MutationCtx, demo: Demo, made: Made) => Promise<void>;
 }): DemoStep => step;
 
@@ -87,6 +90,9 @@ const demoSteps: Record<string, DemoStep> = {
   sequences: { run: addDemoSequences },
   incomes: { run: addDemoIncomes },
   "loan system": { run: chooseLoanSystem },
+  connections: { run: addDemoConnections },
+  credit: prepared({ prepare: drawDemoReports, run: addDemoCredit }),
+  findings: prepared({ prepare: drawDemoFindings, run: addDemoFindings }),
 };
 
 async function furnishOther(ctx: MutationCtx, nora: Member, now: number): Promise<void> {

@@ -116,6 +116,7 @@ export const underwritingTables = {
     ),
     outcome: vOutcome,
     creditRequestId: v.optional(v.id("creditRequests")),
+    acknowledged: v.optional(v.boolean()),
   })
     .index("by_loanId", ["loanId"])
     .index("by_loanId_scenarioId", ["loanId", "scenarioId"]),

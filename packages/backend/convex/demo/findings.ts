@@ -1,0 +1,184 @@
+import { LOAN_STAGES } from "@velto/loan/loan-lifecycle";
+import { internal } from "../_generated/api";
+import type { Doc, Id } from "../_generated/dataModel";
+import type { ActionCtx, MutationCtx, QueryCtx } from "../_generated/server";
+import { addDocumentFile } from "../documentProcessing";
+import { type StoredFile, storeReturnedFiles } from "../lib/underwriting/returnedFiles";
+import { PROVIDERS, type UnderwritingProvider } from "../lib/underwriting/runOptions";
+import { type Submission, submissionOf } from "../lib/underwriting/submission";
+import { playedAnswer, type UnderwritingAnswer } from "../partners/underwriting";
+import { DAY } from "./facts";
+import { DEMO_LOANS } from "./loanTable";
+import { loanWithKey } from "./loans";
+import type { Demo } from "./steps";
+
+const FULL = "LAK-030";
+const UNRESOLVED = "RIV-005";
+
+const underwritten = DEMO_LOANS.filter(({ stage }) => LOAN_STAGES.indexOf(stage) >= LOAN_STAGES.indexOf("processing"));
+
+interface DemoSubmission {
+  key: string;
+  provider: UnderwritingProvider;
+  submission: Submission;
+  qualification: NonNullable<Doc<"ausFindings">["qualification"]>;
+}
+
+/** Every loan went to the first agency, every second one to the other as well. */
+export async function demoSubmissions(ctx: QueryCtx, orgId: Id<"organizations">): Promise<DemoSubmission[]> {
+  const found: DemoSubmission[] = [];
+  for (const [index, { key }] of underwritten.entries()) {
+    const loan = await loanWithKey(ctx, orgId, key);
+    if (!loan?.activeScenarioId) continue;
+    for (const provider of index % 2 === 0 ? PROVIDERS : PROVIDERS.slice(0, 1)) {
+      const row = { orgId, loanId: loan._id, scenarioId: loan.activeScenarioId, provider };
+      const submitted = await submissionOf(ctx, row).catch(() => null);
+      if (submitted) {
+        const { submission, qualification } = submitted;
+        found.push({ key, provider, submission, qualification });
+      }
+    }
+  }
+  return found;
+}
+
+interface DrawnFinding extends Pick<DemoSubmission, "key" | "provider" | "qualification"> {
+  answer: Omit<UnderwritingAnswer, "files"> & { files: StoredFile[] };
+}
+
+export async function drawDemoFindings(
+  ctx: ActionCtx,
+  _now: number,
+  organizationAuthId: string,
+): Promise<DrawnFinding[]> {
+  const submissions: DemoSubmission[] = await ctx.runQuery(internal.demo.submissions, { organizationAuthId });
+  return Promise.all(
+    submissions.map(async ({ submission, ...rest }) => {
+      const answer = await playedAnswer(submission);
+      return { ...rest, answer: { ...answer, files: await storeReturnedFiles(ctx, answer.files) } };
+    }),
+  );
+}
+
+export async function addDemoFindings(ctx: MutationCtx, { orgId, members, now }: Demo, drawn: DrawnFinding[]) {
+  const nora = members.get("nora");
+  if (!nora) return;
+  for (const [index, { key, provider, answer, qualification }] of drawn.entries()) {
+    const loan = await loanWithKey(ctx, orgId, key);
+    if (!loan?.activeScenarioId) continue;
+    const { files, requiredReserves, ...result } = answer;
+    const returnedDocuments: Doc<"ausFindings">["returnedDocuments"] = [];
+    for (const { title, type, kind, ...file } of files) {
+      const storageKey = await addDocumentFile(ctx, orgId, title, file);
+      returnedDocuments.push({ storageKey, title, type, kind, size: file.size });
+    }
+    const at = now - (2 + ((index * 5) % 17)) * DAY;
+    const row: Omit<Doc<"ausFindings">, "_id" | "_creationTime"> = {
+      orgId,
+      loanId: loan._id,
+      scenarioId: loan.activeScenarioId,
+      provider,
+      status: "success",
+      outcome: "settled",
+      requestedAt: at,
+      updatedAt: at,
+      decisionMadeAt: at + 40_000,
+      orderedByMembershipId: loan.assignedLoanOfficerId ?? nora._id,
+      submissionCount: 1,
+      ...result,
+      returnedDocuments,
+      qualification: { ...qualification, totalRequiredReserves: requiredReserves },
+    };
+    if (key === FULL && provider === "fannie-mae") await addHistory(ctx, row);
+    await ctx.db.insert("ausFindings", key === FULL ? { ...row, submissionCount: 2 } : row);
+    if (key === UNRESOLVED && provider === "fannie-mae")
+      await ctx.db.insert("ausFindings", {
+        ...openRun(row),
+        requestedAt: now - DAY / 8,
+        updatedAt: now - DAY / 8,
+      });
+  }
+}
+
+type Row = Omit<Doc<"ausFindings">, "_id" | "_creationTime">;
+
+const openRun = ({ orgId, loanId, scenarioId, provider, orderedByMembershipId }: Row) => ({
+  ...{ orgId, loanId, scenarioId, provider, orderedByMembershipId },
+  status: "pending" as const,
+  outcome: "uncertain" as const,
+  messages: [],
+  returnedDocuments: [],
+});
+
+/** What one finds in the file of a loan that took several tries. */
+async function addHistory(ctx: MutationCtx, row: Row): Promise<void> {
+  const earlier = (days: number) => {
+    const at = (row.requestedAt ?? 0) - days * DAY;
+    return { requestedAt: at, updatedAt: at };
+  };
+  const pdf = row.returnedDocuments.find(({ type }) => type === "pdf")?.storageKey;
+  await ctx.db.insert("ausFindings", {
+    ...openRun(row),
+    ...earlier(21),
+    requestedAt: undefined,
+    status: "success",
+    outcome: "settled",
+    sourceEvidence: {
+      occurredAt: earlier(21).updatedAt,
+      pdfStorageKey: pdf,
+      logMessages: [
+        {
+          severity: "info",
+          source: "ReportImport",
+          code: "IMPORTED",
+          message: "The report was taken over from the former loan system.",
+          raw: "No action is needed.",
+        },
+        {
+          severity: "error",
+          source: "ReportImport",
+          message: "The report's qualification values couldn't be read.",
+          raw: "Open the original report for its results.",
+        },
+      ],
+    },
+  });
+  await ctx.db.insert("ausFindings", {
+    ...openRun(row),
+    ...earlier(12),
+    status: "error",
+    outcome: "settled",
+    messages: [
+      {
+        level: "error",
+        category: "Submission",
+        code: "E-1001",
+        message: "The submission can't be underwritten. Review the loan's terms and submit it again.",
+        requiresAction: true,
+      },
+    ],
+  });
+  await ctx.db.insert("ausFindings", {
+    ...row,
+    ...earlier(8),
+    decisionMadeAt: earlier(8).updatedAt + 38_000,
+    decision: "Refer/Eligible",
+    submissionCount: 1,
+    collateralRelief: "Not Eligible",
+    qualification: { ...row.qualification, totalDebtExpenseRatio: 51.2 },
+    messages: [
+      {
+        level: "error",
+        category: "DebtToIncome",
+        code: "0198",
+        message: "The total debt-to-income ratio is above the most that is accepted.",
+        actionDescription: "Lower the monthly debts or document more income.",
+        requiresAction: true,
+      },
+      ...row.messages.map((message) => ({
+        ...message,
+        message: "The recommendation for this submission is Refer/Eligible.",
+      })),
+    ],
+  });
+}

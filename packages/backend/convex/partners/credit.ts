@@ -1,0 +1,158 @@
+import { vLiabilityType } from "@velto/loan/vocabulary/loan-fields";
+import { type Infer, v } from "convex/values";
+import { choosePartner } from "./choosePartner";
+import { base64Of, orderGateway, type Orders, vReturnedFile } from "./orderGateway";
+import { escapeMarkup, plainPaper } from "./plainPaper";
+
+export interface AgencyLogin {
+  username: string;
+  password: string;
+}
+
+export interface CreditOrder {
+  login: AgencyLogin;
+  /** The agency, as in "meridianlink". */
+  provider: string;
+  /** Leaves no mark on the borrowers' credit. */
+  softPull: boolean;
+  /** Number of a report that is issued again instead of a new one. */
+  reference?: string;
+  borrowers: { name: string; birthDate: string; taxNumber: string }[];
+}
+
+const vTradeline = v.object({
+  /** Position of the borrower who owes it. */
+  borrower: v.number(),
+  holderName: v.string(),
+  accountId: v.string(),
+  type: vLiabilityType,
+  /** In dollars, as the three amounts. */
+  balance: v.number(),
+  highLimit: v.number(),
+  monthlyPayment: v.number(),
+  dateOpened: v.optional(v.string()),
+});
+
+export const vCreditReport = v.object({
+  /** Number under which the report can be issued again. */
+  identifier: v.string(),
+  requestId: v.string(),
+  scores: v.object({
+    experianScore: v.optional(v.number()),
+    equifaxScore: v.optional(v.number()),
+    transUnionScore: v.optional(v.number()),
+  }),
+  modelScores: v.optional(v.object({ vantageScore4: v.optional(v.number()), fico10T: v.optional(v.number()) })),
+  tradelines: v.array(vTradeline),
+  files: v.array(vReturnedFile),
+});
+export type CreditReport = Infer<typeof vCreditReport>;
+
+export type CreditAgency = Orders<CreditOrder, CreditReport>;
+
+const digitsOf = (text: string) => text.replaceAll(/\D/g, "");
+
+/** The same person always has the same scores. */
+function scoresOf(taxNumber: string): CreditReport["scores"] {
+  const digits = digitsOf(taxNumber);
+  if (digits.endsWith("0003")) return { experianScore: 571, equifaxScore: 548, transUnionScore: 560 };
+  const score = 650 + (Number(digits.slice(-6)) % 150);
+  const transUnionScore = digits.endsWith("0004") ? undefined : score - 10;
+  return { experianScore: score, equifaxScore: score + 11, transUnionScore };
+}
+
+const DEBTS = [
+  ["NORTHFIELD AUTO FINANCE", "Installment", 41, 385],
+  ["BLUESTEM CARD SERVICES", "Revolving", 34, 95],
+  ["FERNHILL STUDENT LOANS", "Installment", 60, 210],
+] as const;
+
+async function playedReport({ borrowers, provider, reference }: CreditOrder): Promise<CreditReport> {
+  const all = borrowers.map(({ taxNumber }) => scoresOf(taxNumber));
+  // A joint report is judged by the weaker borrower.
+  const scores = all.toSorted((a, b) => (a.experianScore ?? 0) - (b.experianScore ?? 0))[0] ?? {};
+  const seed = Number(digitsOf(borrowers[0]?.taxNumber ?? "").slice(-5));
+  const identifier = reference ?? `CR${String(4_000_000 + seed * 17)}`;
+  const tradelines = borrowers.flatMap((_, borrower) =>
+    DEBTS.slice(0, borrower === 0 ? 3 : 1).map(([holderName, type, months, payment], index) => {
+      const monthlyPayment = payment + ((seed + borrower * 7 + index * 3) % 9) * 5;
+      const balance = monthlyPayment * months;
+      return {
+        borrower,
+        holderName,
+        type,
+        monthlyPayment,
+        balance,
+        accountId: `••${1000 + ((seed * 3 + borrower * 911 + index * 1811) % 9000)}`,
+        highLimit: Math.ceil((balance * 1.6) / 500) * 500,
+        dateOpened: `${2017 + ((seed + index) % 7)}-0${1 + ((seed + index) % 9)}-15`,
+      };
+    }),
+  );
+  const names = borrowers.map(({ name }) => name).join(" & ");
+  const files = await reportFiles({ names, provider, identifier, scores, tradelines });
+  const { experianScore = 0 } = scores;
+  const modelScores = { vantageScore4: experianScore + 6, fico10T: experianScore + 2 };
+  return { identifier, requestId: `REQ-${identifier}`, scores, modelScores, tradelines, files };
+}
+
+interface ReportFacts extends Pick<CreditReport, "identifier" | "scores"> {
+  names: string;
+  provider: string;
+  tradelines: readonly Pick<CreditReport["tradelines"][number], "holderName" | "balance" | "monthlyPayment">[];
+}
+
+/** The report to read, and the one for machines. */
+export async function reportFiles({ names, provider, identifier, scores, tradelines }: ReportFacts) {
+  const shown = (score: number | undefined) => String(score ?? "No score");
+  const dollars = (amount: number) => `$${amount.toLocaleString("en-US")}`;
+  const pdf = await plainPaper("Merged Credit Report", [
+    ["Borrower", names],
+    ["Reference number", identifier],
+    ["Agency", provider],
+    [""],
+    ["Scores"],
+    ["Experian", shown(scores.experianScore)],
+    ["Equifax", shown(scores.equifaxScore)],
+    ["TransUnion", shown(scores.transUnionScore)],
+    [""],
+    ["Accounts"],
+    ...tradelines.map(
+      (line) =>
+        [line.holderName, `${dollars(line.balance)} owed, ${dollars(line.monthlyPayment)} a month`] as [string, string],
+    ),
+  ]);
+  const xml = `<?xml version="1.0" encoding="UTF-8"?>
+<CreditReport identifier="${escapeMarkup(identifier)}">
+  <Borrower>${escapeMarkup(names)}</Borrower>
+  <Scores experian="${scores.experianScore ?? ""}" equifax="${scores.equifaxScore ?? ""}" transUnion="${scores.transUnionScore ?? ""}"/>
+${tradelines.map((line) => `  <Account holder="${escapeMarkup(line.holderName)}" balance="${line.balance}" monthlyPayment="${line.monthlyPayment}"/>`).join("\n")}
+</CreditReport>
+`;
+  return [
+    { title: "Credit Report", type: "pdf", content: base64Of(pdf) },
+    { title: "Credit Report Data", type: "xml", content: base64Of(xml) },
+  ];
+}
+
+const isAnyone = ({ borrowers }: CreditOrder, ending: string) =>
+  borrowers.some(({ taxNumber }) => digitsOf(taxNumber).endsWith(ending));
+
+/** Social Security numbers ending in 0001 to 0004 and two references lead to everything that can happen. */
+const standIn: CreditAgency = {
+  async place(_id, order) {
+    if (order.reference === "UNCERTAIN" || isAnyone(order, "0002")) throw new Error("The credit agency is silent.");
+    return standIn.recover(_id, order);
+  },
+  async recover(_id, order) {
+    return order.reference === "ERROR" || isAnyone(order, "0001") ? null : playedReport(order);
+  },
+};
+
+export const creditAgency = () =>
+  choosePartner({
+    settings: "CREDIT",
+    client: (access): CreditAgency => orderGateway(access, vCreditReport),
+    standIn,
+    missing: "No credit agency is connected.",
+  });

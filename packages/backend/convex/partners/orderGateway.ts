@@ -1,0 +1,76 @@
+import { check } from "@velto/utils/check";
+import { type GenericValidator, type Infer, v } from "convex/values";
+import type { PartnerAccess } from "./choosePartner";
+
+/** Placing an order may cost money or leave its mark on somebody's credit: none is ever sent a second time by itself. */
+export interface Orders<Order, Answer> {
+  /** Gives null when the order was refused. Throws when nobody knows whether it was carried out. */
+  place: (id: string, order: Order) => Promise<Answer | null>;
+  /** Asks what became of an order whose answer was lost, and orders nothing. */
+  recover: (id: string, order: Order) => Promise<Answer | null>;
+}
+
+/** Longer than any answer takes: afterwards the outcome is uncertain. */
+export const LONGEST_ORDER = 60_000;
+
+/** Answers which say that nothing was ordered. */
+const REFUSALS = new Set([400, 401, 403, 404, 422]);
+
+interface Asked {
+  method: "GET" | "POST";
+  headers?: Record<string, string>;
+  body?: string;
+}
+
+/** A gateway that speaks the agencies' own protocols and keeps each answer under the order's id. */
+export function orderGateway<Order, Answer extends GenericValidator>(
+  { address, key }: PartnerAccess,
+  answer: Answer,
+): Orders<Order, Infer<Answer>> {
+  const ask = async (path: string, { headers, ...request }: Asked): Promise<Infer<Answer> | null> => {
+    const response = await fetch(`${address}${path}`, {
+      ...request,
+      headers: { ...headers, authorization: `Bearer ${key}` },
+      signal: AbortSignal.timeout(LONGEST_ORDER),
+    });
+    if (REFUSALS.has(response.status)) return null;
+    if (!response.ok) throw new Error(`The order gateway answered with status ${response.status}.`);
+    return check(answer, await response.json());
+  };
+  return {
+    place: (id, order) =>
+      ask("", {
+        method: "POST",
+        headers: { "content-type": "application/json", "idempotency-key": id },
+        body: JSON.stringify(order),
+      }),
+    recover: (id) => ask(`/${encodeURIComponent(id)}`, { method: "GET" }),
+  };
+}
+
+/** A file as it stands in an answer. */
+export const vReturnedFile = v.object({
+  title: v.string(),
+  type: v.string(),
+  kind: v.optional(v.string()),
+  /** Base64. */
+  content: v.string(),
+});
+export type ReturnedFile = Infer<typeof vReturnedFile>;
+
+const CONTENT_TYPES: Record<string, string> = {
+  pdf: "application/pdf",
+  xml: "application/xml",
+  html: "text/html",
+  json: "application/json",
+};
+
+export function fileBlob({ type, content }: Pick<ReturnedFile, "type" | "content">): Blob {
+  const bytes = Uint8Array.from(atob(content), (character) => character.charCodeAt(0));
+  return new Blob([bytes], { type: CONTENT_TYPES[type] ?? "text/plain" });
+}
+
+export function base64Of(content: string | Uint8Array): string {
+  const bytes = typeof content === "string" ? new TextEncoder().encode(content) : content;
+  return btoa(Array.from(bytes, (byte) => String.fromCharCode(byte)).join(""));
+}

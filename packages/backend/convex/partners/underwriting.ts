@@ -1,0 +1,197 @@
+import { type Infer, v } from "convex/values";
+import { choosePartner } from "./choosePartner";
+import type { AgencyLogin } from "./credit";
+import { base64Of, orderGateway, type Orders, vReturnedFile } from "./orderGateway";
+import { escapeMarkup, plainPaper } from "./plainPaper";
+
+export interface UnderwritingOrder {
+  provider: "fannie-mae" | "freddie-mac";
+  /** The organisation's connection with its opened secrets. */
+  login: AgencyLogin & Record<string, unknown>;
+  scenarioName: string;
+  borrowerName: string;
+  /** The case that this one continues. */
+  caseIdentifier?: string;
+  figures: {
+    creditScore?: number;
+    dtiPercent?: number;
+    ltvPercent?: number;
+    /** In dollars. */
+    loanAmount?: number;
+    /** In dollars a month. */
+    payment?: number;
+  };
+  isSalaried: boolean;
+}
+
+const vMessage = v.object({
+  level: v.string(),
+  category: v.string(),
+  code: v.string(),
+  message: v.string(),
+  actionDescription: v.optional(v.string()),
+  requiresAction: v.boolean(),
+});
+
+const vRequirement = v.object({
+  category: v.string(),
+  code: v.string(),
+  borrowerLabel: v.optional(v.string()),
+  message: v.string(),
+});
+
+export const vUnderwritingAnswer = v.object({
+  /** Missing when the agency couldn't judge the loan; its messages say why. */
+  decision: v.optional(v.string()),
+  caseIdentifier: v.optional(v.string()),
+  providerIdentifier: v.optional(v.string()),
+  lpaTransactionIdentifier: v.optional(v.string()),
+  collateralRelief: v.optional(v.string()),
+  incomeRepresentation: v.optional(v.string()),
+  employmentRelief: v.optional(v.string()),
+  /** In dollars. */
+  requiredReserves: v.optional(v.number()),
+  messages: v.array(vMessage),
+  documentRequirements: v.array(vRequirement),
+  files: v.array(vReturnedFile),
+});
+export type UnderwritingAnswer = Infer<typeof vUnderwritingAnswer>;
+
+export type UnderwritingAgency = Orders<UnderwritingOrder, UnderwritingAnswer>;
+
+const MOST_DEBT = 50;
+const LEAST_SCORE = 620;
+const MOST_LOAN_TO_VALUE = 97;
+const MOST_FOR_RELIEF = 80;
+
+function decide({ creditScore = 0, dtiPercent = 0, ltvPercent = 0 }: UnderwritingOrder["figures"]): string {
+  if (dtiPercent > MOST_DEBT || creditScore < LEAST_SCORE) return "Refer/Eligible";
+  return ltvPercent > MOST_LOAN_TO_VALUE ? "Approve/Ineligible" : "Approve/Eligible";
+}
+
+export async function playedAnswer(order: Omit<UnderwritingOrder, "login">): Promise<UnderwritingAnswer> {
+  const { provider, figures, scenarioName, borrowerName, isSalaried } = order;
+  if (/error/i.test(scenarioName)) {
+    const message = "The submission can't be underwritten. Review the loan's terms and submit it again.";
+    const error = { level: "error", category: "Submission", code: "E-1001", message, requiresAction: true };
+    return { messages: [error], documentRequirements: [], files: [] };
+  }
+  const isDu = provider === "fannie-mae";
+  const decision = decide(figures);
+  const seed = new TextEncoder().encode(borrowerName).reduce((sum, byte) => (sum * 31 + byte) % 9_000_000, 7);
+  const caseIdentifier = order.caseIdentifier ?? `${isDu ? "" : "L"}${1_000_000 + seed}`;
+  const messages: UnderwritingAnswer["messages"] = [
+    {
+      level: "info",
+      category: "Summary",
+      code: isDu ? "0004" : "FCL0013",
+      message: `The recommendation for this submission is ${decision}.`,
+      requiresAction: false,
+    },
+  ];
+  if ((figures.dtiPercent ?? 0) > MOST_DEBT)
+    messages.push({
+      level: "error",
+      category: "DebtToIncome",
+      code: isDu ? "0198" : "FCL0345",
+      message: "The total debt-to-income ratio is above the most that is accepted.",
+      actionDescription: "Lower the monthly debts or document more income.",
+      requiresAction: true,
+    });
+  if ((figures.creditScore ?? 0) < LEAST_SCORE)
+    messages.push({
+      level: "error",
+      category: "Credit",
+      code: isDu ? "0227" : "FCL0412",
+      message: "The credit score is below the least that is accepted.",
+      requiresAction: true,
+    });
+  if ((figures.ltvPercent ?? 0) > MOST_LOAN_TO_VALUE)
+    messages.push({
+      level: "warning",
+      category: "LoanToValue",
+      code: isDu ? "0315" : "FCL0521",
+      message: "The loan-to-value ratio is above the limit of this program.",
+      actionDescription: "Lower the loan amount.",
+      requiresAction: true,
+    });
+  const documentRequirements = [
+    {
+      category: "Income",
+      code: "INC-01",
+      borrowerLabel: borrowerName,
+      message: "The latest pay stub and the W-2 form of the last year.",
+    },
+    { category: "Assets", code: "AST-02", message: "Statements of the last two months for each account." },
+  ];
+  const findings = { decision, caseIdentifier, messages, documentRequirements };
+  return {
+    ...findings,
+    providerIdentifier: isDu ? undefined : `LPA-${seed % 100_000}`,
+    lpaTransactionIdentifier: isDu ? undefined : `TX${2_000_000 + seed}`,
+    collateralRelief: (figures.ltvPercent ?? 100) <= MOST_FOR_RELIEF ? "Eligible" : "Not Eligible",
+    incomeRepresentation: isSalaried ? "Eligible" : "Not Eligible",
+    employmentRelief: isDu ? undefined : "Unavailable",
+    requiredReserves: Math.round((figures.payment ?? 0) * 2),
+    files: await findingFiles(order, findings),
+  };
+}
+
+async function findingFiles(
+  { provider, figures, borrowerName }: Omit<UnderwritingOrder, "login">,
+  {
+    decision,
+    caseIdentifier,
+    messages,
+    documentRequirements,
+  }: Pick<UnderwritingAnswer, "decision" | "caseIdentifier" | "messages" | "documentRequirements">,
+) {
+  const isDu = provider === "fannie-mae";
+  const percent = (value: number | undefined) =>
+    value === undefined ? "Unknown" : `${Math.round(value * 100) / 100}%`;
+  const pdf = await plainPaper(isDu ? "Underwriting Findings" : "Feedback Certificate", [
+    ["Borrower", borrowerName],
+    [isDu ? "Case ID" : "LP Key", caseIdentifier ?? ""],
+    ["Recommendation", decision ?? ""],
+    [""],
+    ["Qualification"],
+    ["Credit score", String(figures.creditScore ?? "Unknown")],
+    ["Total debt ratio", percent(figures.dtiPercent)],
+    ["Loan to value", percent(figures.ltvPercent)],
+    [""],
+    ["Messages"],
+    ...messages.map(({ code, message }) => [code, message] as [string, string]),
+  ]);
+  const xml = `<?xml version="1.0" encoding="UTF-8"?>
+<Findings case="${escapeMarkup(caseIdentifier ?? "")}" recommendation="${escapeMarkup(decision ?? "")}">
+${messages.map(({ code, level, message }) => `  <Message code="${code}" level="${level}">${escapeMarkup(message)}</Message>`).join("\n")}
+  <EmbeddedReport encoding="base64">${base64Of(pdf)}</EmbeddedReport>
+</Findings>
+`;
+  const html = `<!doctype html><meta charset="utf-8"><title>Document Checklist</title>
+<style>body{font:15px/1.5 sans-serif;margin:32px;color:#1b1b1f}li{margin:8px 0}</style>
+<h1>Document Checklist</h1><p>${escapeMarkup(borrowerName)}</p>
+<ul>${documentRequirements.map(({ code, message }) => `<li><b>${code}</b> ${escapeMarkup(message)}</li>`).join("")}</ul>`;
+  return [
+    { title: isDu ? "DU Findings" : "LPA Feedback", type: "pdf", kind: "feedback", content: base64Of(pdf) },
+    { title: "Findings Data.xml", type: "xml", content: base64Of(xml) },
+    { title: "Document Checklist", type: "html", kind: "documentChecklist", content: base64Of(html) },
+  ];
+}
+
+/** The scenario's name and its figures lead to everything that can happen. */
+const standIn: UnderwritingAgency = {
+  async place(_id, order) {
+    if (/uncertain/i.test(order.scenarioName)) throw new Error("The underwriting agency is silent.");
+    return playedAnswer(order);
+  },
+  recover: (_id, order) => playedAnswer(order),
+};
+
+export const underwritingAgency = () =>
+  choosePartner({
+    settings: "UNDERWRITING",
+    client: (access): UnderwritingAgency => orderGateway(access, vUnderwritingAnswer),
+    standIn,
+    missing: "No underwriting agency is connected.",
+  });

@@ -1,0 +1,267 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { api } from "./_generated/api";
+import type { Id } from "./_generated/dataModel";
+import { addOrganization, startBackend } from "./lib/fixture.support";
+import { seal } from "./lib/files/seal";
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllEnvs();
+  vi.unstubAllGlobals();
+});
+
+const person = (name: string, isPrimary: boolean) => ({
+  firstName: name,
+  lastName: "Thornquist",
+  borrower: { borrowerPairId: "1", isPrimary },
+});
+
+/** A company with one credit agency and both underwriting agencies, and a loan that is ready to be submitted. */
+async function openLoan(taxNumbers = ["900-45-6123"], { scenarioName = "30 Years", loanAmount = 300_000 } = {}) {
+  const backend = startBackend();
+  const company = await addOrganization(backend, "one", { Nora: "admin", Caleb: "loan_officer" });
+  const { _id: loanId } = await company.addLoan({
+    officer: "Caleb",
+    people: taxNumbers.map((taxNumber, index) => ({
+      ...person(["Ada", "Leo", "Ines"][index] ?? "", index === 0),
+      birthDate: "1980-02-03",
+      taxpayerIdentifier: taxNumber ? { type: "SSN" as const, valueSealed: seal(taxNumber, company.orgId) } : undefined,
+    })),
+    property: {
+      streetAddress: "137 Larkfield Ave",
+      city: "Richmond",
+      state: "va",
+      zip: "23220",
+      estimatedValue: 400_000,
+      propertyType: "singleFamily",
+      usageType: "PrimaryResidence",
+    },
+  });
+  const { key, scenarioId, people } = await backend.run(async (ctx) => {
+    const loan = (await ctx.db.get(loanId))!;
+    await ctx.db.patch(loan.activeScenarioId!, {
+      name: scenarioName,
+      purpose: { kind: "refinance", cashOut: "NoCashOut" },
+      program: { family: "conventional" },
+      baseLoanAmountCents: loanAmount * 100,
+      rate: { kind: "fixed", noteRatePercent: 6.5 },
+      maturityTermMonths: 360,
+      amortizationTermMonths: 360,
+      proposedPropertyUsageType: { value: "PrimaryResidence" },
+    });
+    const connect = (config: never) =>
+      ctx.db.insert("orgConnections", { orgId: company.orgId, status: "healthy", updatedAt: 0, config });
+    const passwordEncrypted = seal("secret", company.orgId);
+    await connect({
+      category: "credit",
+      kind: "meridianlink",
+      credentialMode: "organization",
+      accountId: "velto",
+      passwordEncrypted,
+      defaultProvider: true,
+    } as never);
+    await connect({ category: "aus", kind: "fannie-mae", username: "velto", passwordEncrypted } as never);
+    await connect({
+      category: "aus",
+      kind: "freddie-mac",
+      role: "MortgageBroker",
+      username: "velto",
+      password: passwordEncrypted,
+      tpoNumber: "1",
+    } as never);
+    const rows = await ctx.db
+      .query("loanPeople")
+      .withIndex("by_loanId_position", (q) => q.eq("loanId", loanId))
+      .collect();
+    return {
+      key: `${loan.teamIdentifier}-${loan.loanNumber}`,
+      scenarioId: loan.activeScenarioId!,
+      people: rows.map(({ _id }) => _id),
+    };
+  });
+  const nora = company.as("Nora");
+  const route = { loanKey: key };
+  const everything = { pullEquifax: true, pullExperian: true, pullTransUnion: true } as const;
+  return {
+    backend,
+    company,
+    nora,
+    people,
+    settle: () => backend.finishAllScheduledFunctions(() => vi.advanceTimersByTime(5000)),
+    order: (given: { borrowerIds?: Id<"loanPeople">[]; reference?: string; acknowledges?: boolean } = {}) =>
+      nora.mutation(api.loanCreditRequests.orderCredit, {
+        ...route,
+        ...everything,
+        requestType: given.reference === undefined ? "new-report" : "reissue",
+        borrowerIds: given.reference === undefined ? (given.borrowerIds ?? people.slice(0, 2)) : undefined,
+        creditReportIdentifier: given.reference,
+        softPull: false,
+        acknowledgeUnknownOutcome: given.acknowledges ?? false,
+      }),
+    reports: () => nora.query(api.loanCreditRequests.list, route),
+    creditOptions: () => nora.query(api.loanCreditRequests.options, route),
+    recoverCredit: () => nora.mutation(api.loanCreditRequests.recover, route),
+    run: (given: { provider?: "fannie-mae"; hasPermission?: boolean; acknowledges?: boolean } = {}) =>
+      nora.mutation(api.loanFindings.run, {
+        ...route,
+        scenarioId,
+        provider: given.provider,
+        acknowledgeUnknownOutcome: given.acknowledges ?? false,
+        borrowerPermissionConfirmed: given.hasPermission,
+      }),
+    runOptions: () => nora.query(api.loanFindings.modalOptions, route),
+    findings: async () =>
+      (await nora.query(api.loanFindings.list, { ...route, paginationOpts: { cursor: null, numItems: 40 } })).page,
+    route,
+  };
+}
+
+test.each([
+  ["900-45-0001", "error", []],
+  ["900-45-0002", "pending", []],
+  ["900-45-0003", "success", [571, 548, 560]],
+  ["900-45-0004", "success", [654, 665, undefined]],
+  ["900-45-6123", "success", [773, 784, 763]],
+])("what the agency answers to %s stands in the list", async (taxNumber, status, scores) => {
+  const loan = await openLoan([taxNumber]);
+  const id = await loan.order();
+  await loan.settle();
+  const { requests, activeRequestIds } = await loan.reports();
+  expect(requests).toMatchObject([{ _id: id, status }]);
+  const [{ experianScore, equifaxScore, transUnionScore } = {}] = requests;
+  expect([experianScore, equifaxScore, transUnionScore]).toEqual([0, 1, 2].map((bureau) => scores[bureau]));
+  expect(activeRequestIds).toEqual(status === "success" ? [id] : []);
+});
+
+test("a report brings scores, debts and its papers; nobody reads secrets in it", async () => {
+  const loan = await openLoan(["900-45-6123", "900-45-6200"]);
+  await loan.order();
+  await loan.settle();
+  const [report] = (await loan.reports()).requests;
+  expect(report).toMatchObject({ creditRequestType: "Joint", borrowerFirstName: "Ada Thornquist & Leo Thornquist" });
+  expect(report?.pdfUrl).toContain(report?.pdfStorageKey);
+  const stored = await loan.backend.run(async (ctx) => ({
+    debts: await ctx.db.query("loanLiabilities").collect(),
+    papers: await ctx.db.query("documents").collect(),
+  }));
+  expect(stored.debts.map(({ borrowerIds }) => borrowerIds[0])).toEqual([
+    ...Array(3).fill(loan.people[0]),
+    loan.people[1],
+  ]);
+  expect(stored.papers).toMatchObject([{ kind: "stored_document", collection: "credit" }]);
+});
+
+test("a second order waits for the first one, and for what became of it", async () => {
+  const loan = await openLoan(["900-45-0002"]);
+  await loan.order();
+  await expect(loan.order()).rejects.toThrow("Your credit report is being prepared.");
+  await expect(loan.order({ acknowledges: true })).rejects.toThrow("Your credit report is being prepared.");
+  await loan.settle();
+  expect(await loan.creditOptions()).toMatchObject({ pending: true, uncertain: true, canRecover: true });
+  await expect(loan.order()).rejects.toThrow("The previous credit request has an uncertain result.");
+  await loan.recoverCredit();
+  expect(await loan.creditOptions()).toMatchObject({ pending: true, uncertain: false, canRecover: false });
+  await loan.settle();
+  expect((await loan.reports()).requests).toMatchObject([{ status: "success" }]);
+  await expect(loan.recoverCredit()).rejects.toThrow("There is no credit request to retrieve.");
+});
+
+test.each([
+  ["a reference of blanks", ["900-45-6123"], { reference: "  " }, "Enter a credit reference number"],
+  ["three borrowers", ["900-45-6123", "900-45-6124", "900-45-6125"], "all", "Select 1 or 2 borrowers."],
+  ["nobody", ["900-45-6123"], { borrowerIds: [] }, "Select 1 or 2 borrowers."],
+  ["somebody without a number", ["900-45-6123", ""], {}, "Add each borrower's Social Security number"],
+])("an order for %s is refused", async (_, taxNumbers, given, sentence) => {
+  const loan = await openLoan(taxNumbers);
+  await expect(loan.order(typeof given === "string" ? { borrowerIds: loan.people } : given)).rejects.toThrow(sentence);
+});
+
+test("only an answer of the gateway settles an order", async () => {
+  vi.stubEnv("CREDIT_ADDRESS", "https://credit.example/orders");
+  const calls: [address: string, method: string, key: string | undefined][] = [];
+  const answers: (() => Response)[] = [
+    () => {
+      throw new TypeError("The connection was lost.");
+    },
+    () => new Response(null, { status: 503 }),
+    () => new Response(null, { status: 404 }),
+  ];
+  vi.stubGlobal("fetch", async (address: string, init: { method: string; headers: Record<string, string> }) => {
+    calls.push([address, init.method, init.headers["idempotency-key"]]);
+    return answers.shift()!();
+  });
+  const loan = await openLoan();
+  const id = await loan.order();
+  await loan.settle();
+  for (const status of ["pending", "error"]) {
+    expect(await loan.creditOptions()).toMatchObject({ uncertain: true });
+    await loan.recoverCredit();
+    await loan.settle();
+    expect((await loan.reports()).requests).toMatchObject([{ status }]);
+  }
+  const asked = [`https://credit.example/orders/${id}`, "GET", undefined];
+  expect(calls).toEqual([["https://credit.example/orders", "POST", id], asked, asked]);
+});
+
+test("a run that needs new credit asks for permission, orders it once and then goes to both agencies", async () => {
+  const loan = await openLoan();
+  expect((await loan.runOptions()).dual).toMatchObject({ requiresNewCredit: true, creditIntegration: { ready: true } });
+  await expect(loan.run()).rejects.toThrow("permission to pull credit");
+  const { runFindingsIds } = await loan.run({ hasPermission: true });
+  await expect(loan.run({ hasPermission: true })).rejects.toThrow("A credit request is in progress.");
+  await loan.settle();
+  const findings = await loan.findings();
+  expect((await loan.reports()).requests).toHaveLength(1);
+  expect(findings.map(({ _id }) => _id).toReversed()).toEqual(runFindingsIds);
+  const [lpa, du] = findings;
+  expect([du, lpa]).toMatchObject([
+    { provider: "fannie-mae", decision: "Approve/Eligible", submissionCount: 1, collateralRelief: "Eligible" },
+    { provider: "freddie-mac", decision: "Approve/Eligible", returnedDocuments: [{ type: "pdf" }, {}, {}] },
+  ]);
+  const summary = await loan.nora.query(api.loanScenarioPricing.summary, loan.route);
+  expect(du?.qualification).toMatchObject({
+    usedCreditScore: summary.creditScore,
+    loanToValueRatio: summary.ltvPercent,
+    totalLoanAmount: 300_000,
+  });
+  await loan.run({ provider: "fannie-mae" });
+  await loan.settle();
+  const [again] = await loan.findings();
+  expect(again).toMatchObject({ submissionCount: 2, caseIdentifier: du?.caseIdentifier });
+});
+
+test("the papers of a finding open for that finding alone", async () => {
+  const loan = await openLoan();
+  await loan.run({ hasPermission: true });
+  await loan.settle();
+  const [lpa, du] = await loan.findings();
+  const storageKey = du!.returnedDocuments[0]!.storageKey;
+  const url = (id: string) => loan.nora.query(api.loanFindings.documentUrl, { ...loan.route, id, storageKey });
+  expect(await url(du!._id)).toContain(storageKey);
+  expect(await url(lpa!._id)).toBeNull();
+});
+
+test.each([
+  ["an error", { scenarioName: "Error" }, ["900-45-6123"], { status: "error", messages: [{ level: "error" }] }],
+  ["a low score", {}, ["900-45-0003"], { decision: "Refer/Eligible" }],
+  ["a high loan", { loanAmount: 396_000 }, ["900-45-6123"], { decision: "Approve/Ineligible" }],
+])("the agency answers with %s", async (_, terms, taxNumbers, expected) => {
+  const loan = await openLoan(taxNumbers, terms);
+  await loan.run({ provider: "fannie-mae", hasPermission: true });
+  await loan.settle();
+  expect(await loan.findings()).toMatchObject([expected]);
+});
+
+test("an unresolved run stands in the way until it is retrieved or set aside", async () => {
+  const loan = await openLoan(undefined, { scenarioName: "Uncertain" });
+  await loan.run({ hasPermission: true });
+  await loan.settle();
+  const { dual, du } = await loan.runOptions();
+  expect(dual).toMatchObject({ canRecover: true, canAcknowledgeUnknown: true, pendingCreditOrder: false });
+  await expect(loan.run()).rejects.toThrow("The previous credit request has an uncertain result.");
+  await loan.nora.mutation(api.loanFindings.recover, { ...loan.route, findingsId: du.unresolvedRunId! });
+  await loan.settle();
+  expect((await loan.findings()).map(({ status }) => status)).toEqual(["success", "success"]);
+  expect((await loan.runOptions()).dual.unresolvedRunId).toBeUndefined();
+});
