@@ -52,7 +52,17 @@ export const loanRoutes: FeatureRoutes = {
     },
     later("borrowers/:borrowerId"),
     later("borrowers/:borrowerId/employer/:employerId"),
-    { ...later("closing-costs"), selectionKey: "costsSummary" },
+    {
+      ...page(
+        "closing-costs",
+        screen(() => import("./closing-costs/closing-costs-page"), "ClosingCostsPage"),
+        {
+          component: screen(() => import("./closing-costs/closing-costs-page"), "ClosingCostsLayout"),
+          loading: screen(() => import("./closing-costs/closing-costs-page"), "ClosingCostsLoading"),
+        },
+      ),
+      selectionKey: "costsSummary",
+    },
     later("credit"),
     later("credit/:creditRequestId"),
     page(
@@ -60,7 +70,11 @@ export const loanRoutes: FeatureRoutes = {
       screen(() => import("./documents/documents-page"), "DocumentsPage"),
       { loading: screen(() => import("./documents/documents-loading"), "DocumentsLoading") },
     ),
-    later("escrow"),
+    page(
+      "escrow",
+      screen(() => import("./escrow/escrow-page"), "EscrowPage"),
+      { component: screen(() => import("./escrow/escrow-page"), "EscrowLayout") },
+    ),
     { ...later("findings"), selectionKey: "findingId" },
     {
       ...page(
@@ -89,6 +103,10 @@ export const loanRoutes: FeatureRoutes = {
     beside(
       "assets",
       screen(() => import("./assets/asset-inspector"), "AssetsInspectorPage"),
+    ),
+    beside(
+      "closing-costs",
+      screen(() => import("./closing-costs/closing-costs-inspector"), "ClosingCostsInspectorPage"),
     ),
     beside(
       "liabilities",
