@@ -1,5 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { DYNAMIC_DATE_THRESHOLD, formatDynamicDate, formatMessageTimestamp, formatRelativeDate } from "./relative-date";
+import {
+  dateTimeFormat,
+  DYNAMIC_DATE_THRESHOLD,
+  formatDynamicDate,
+  formatMessageTimestamp,
+  formatRelativeDate,
+  memoize,
+} from "./relative-date";
 
 const NOW = new Date(2026, 5, 15, 12).getTime();
 const SECOND = 1000;
@@ -42,4 +49,18 @@ test.each([
   [-1, 9, "Tuesday at 9:07 AM"],
 ])("a message of %d days ago", (days, hour, text) => {
   expect(formatMessageTimestamp(new Date(2026, 5, 15 - days, hour, 7).getTime())).toBe(text);
+});
+
+test("works out each distinct call once, whatever the order of its options", () => {
+  expect(dateTimeFormat("en-US", { day: "numeric", month: "short" })).toBe(
+    dateTimeFormat("en-US", { month: "short", day: "numeric" }),
+  );
+  const answer = vi.fn((..._args: unknown[]): number | undefined => undefined);
+  const remembered = memoize(answer);
+  remembered([1, 2]);
+  remembered([1, 2]);
+  answer.mockReturnValue(0);
+  remembered([2, 1]);
+  remembered([2, 1]);
+  expect(answer).toHaveBeenCalledTimes(3);
 });

@@ -18,8 +18,8 @@ export const localesWithBrokenNarrowRelativeFormatting = ["br", "fr", "nb", "nn"
 
 type Locale = string | undefined;
 
-/** The same text for the same options, in whatever order they are written. */
-function canonical(value: unknown): string {
+/** The same text for the same value, in whatever order its members are written. */
+export function stableStringify(value: unknown): string {
   return JSON.stringify(value, (_, part: unknown) =>
     part && typeof part === "object" && !Array.isArray(part)
       ? Object.fromEntries(Object.entries(part).toSorted(([a], [b]) => (a < b ? -1 : 1)))
@@ -27,21 +27,23 @@ function canonical(value: unknown): string {
   );
 }
 
-/** Formatters are costly to make; each is made once. */
-function remember<Args extends unknown[], Formatter>(make: (...args: Args) => Formatter) {
-  const made = new Map<string, Formatter>();
-  return (...args: Args): Formatter => {
-    const key = canonical(args);
-    const formatter = made.get(key) ?? make(...args);
-    made.set(key, formatter);
-    return formatter;
+/** Works out each distinct call once, for as long as the program runs: for what is costly to make and asked for in few ways. */
+export function memoize<Args extends unknown[], Result>(make: (...args: Args) => Result) {
+  const made = new Map<string, Result>();
+  return (...args: Args): Result => {
+    const key = stableStringify(args);
+    const known = made.get(key);
+    if (known !== undefined) return known;
+    const result = make(...args);
+    made.set(key, result);
+    return result;
   };
 }
 
-const dateFormat = remember(
-  (locale: Locale, options: Intl.DateTimeFormatOptions) => new Intl.DateTimeFormat(locale, options),
+export const dateTimeFormat = memoize(
+  (locale?: Locale, options?: Intl.DateTimeFormatOptions) => new Intl.DateTimeFormat(locale, options),
 );
-const relativeFormat = remember(
+export const relativeTimeFormat = memoize(
   (locale?: Locale, options?: Intl.RelativeTimeFormatOptions) => new Intl.RelativeTimeFormat(locale, options),
 );
 
@@ -50,11 +52,11 @@ export function capitalize(text: string): string {
 }
 
 export function formatRelativeDate(date: Date, locale?: string): string {
-  const language = locale || relativeFormat().resolvedOptions().locale;
+  const language = locale || relativeTimeFormat().resolvedOptions().locale;
   const broken = localesWithBrokenNarrowRelativeFormatting.some(
     (name) => language === name || language.startsWith(`${name}-`),
   );
-  const format = relativeFormat(language, { style: broken ? "short" : "narrow", numeric: "auto" });
+  const format = relativeTimeFormat(language, { style: broken ? "short" : "narrow", numeric: "auto" });
   let distance = (date.getTime() - Date.now()) / 1000;
   if (Math.abs(distance) < SECONDS_PER_MINUTE) return format.format(0, "seconds");
   for (const [unit, count] of relativeUnits) {
@@ -67,13 +69,13 @@ export function formatRelativeDate(date: Date, locale?: string): string {
 /** "Mar 14", with the year when it is another one. */
 export function formatShortDate(date: Date, locale?: string): string {
   const year = date.getFullYear() === new Date().getFullYear() ? undefined : "numeric";
-  return capitalize(dateFormat(locale || undefined, { day: "numeric", month: "short", year }).format(date));
+  return capitalize(dateTimeFormat(locale || undefined, { day: "numeric", month: "short", year }).format(date));
 }
 
 /** The whole date with its time. */
 export function formatVerboseDate(date: Date, locale?: string): string {
   const options = { day: "numeric", month: "numeric", year: "numeric", hour: "numeric", minute: "numeric" } as const;
-  return capitalize(dateFormat(locale || undefined, options).format(date));
+  return capitalize(dateTimeFormat(locale || undefined, options).format(date));
 }
 
 export function formatDynamicDate(date: Date, locale?: string): string {
@@ -81,9 +83,9 @@ export function formatDynamicDate(date: Date, locale?: string): string {
   return isNear ? formatRelativeDate(date, locale) : formatShortDate(date, locale);
 }
 
-const clockTime = dateFormat("en-US", { hour: "numeric", minute: "2-digit", hour12: true });
-const weekday = dateFormat("en-US", { weekday: "long" });
-const weekdayAndDate = dateFormat("en-US", { weekday: "short", month: "short", day: "numeric" });
+const clockTime = dateTimeFormat("en-US", { hour: "numeric", minute: "2-digit", hour12: true });
+const weekday = dateTimeFormat("en-US", { weekday: "long" });
+const weekdayAndDate = dateTimeFormat("en-US", { weekday: "short", month: "short", day: "numeric" });
 
 /** Days on the calendar: those of a clock change last 23 or 25 hours. */
 function daysAgo(date: Date): number {
