@@ -101,5 +101,5 @@ export class Document {
 /** Values that JSON lacks stand in objects with a `$` name; texts without one need no second pass. */
 export function parseValue(text: string) {
   const json = JSON.parse(text) as JSONValue;
-  return text.includes('"$') ? jsonToConvex(json) : json;
+  return text.includes('{"$') ? jsonToConvex(json) : json;
 }

@@ -13,7 +13,9 @@ import { Log } from "./log";
 import { Turns } from "./turns";
 
 const schema = defineSchema({
-  items: defineTable({ a: v.optional(v.number()), data: v.optional(v.any()) }).index("by_data", ["data"]),
+  items: defineTable({ a: v.optional(v.number()), data: v.optional(v.any()) })
+    .index("by_data", ["data"])
+    .index("by_a", ["a"]),
   notes: defineTable({ text: v.string() }),
 });
 const api = anyApi.items!;
@@ -52,6 +54,22 @@ const items = {
           .withIndex("by_data", (q) => q.eq("data", data))
           .collect()
       ).length,
+  }),
+  /** Gives the row with the number other data, or takes it away. */
+  change: mutationGeneric({
+    args: { a: v.number(), data: v.any() },
+    handler: async (ctx, { a, data }) => {
+      const item = await ctx.db
+        .query("items")
+        .withIndex("by_a", (q) => q.eq("a", a))
+        .unique();
+      if (data === null) await ctx.db.delete("items", item!._id);
+      else await ctx.db.patch("items", item!._id, { data });
+    },
+  }),
+  byData: queryGeneric(async (ctx) => {
+    const all = await ctx.db.query("items").collect();
+    return ["new", "odd", undefined].map((data) => all.filter((item) => item.data === data).length);
   }),
   note: mutationGeneric({ args: { text: v.string() }, handler: (ctx, note) => ctx.db.insert("notes", note) }),
   notes: queryGeneric(async (ctx) => (await ctx.db.query("notes").collect()).map((note) => note.text)),
@@ -119,6 +137,23 @@ test("a large table is read while others are served, and whoever needs it gets a
   expect(order[0]).toBe("small");
   expect(await client.query(api.withData!, { data: undefined })).toBe(5001);
   await live.close();
+});
+
+test("an index that is built while rows change lacks none and keeps none too many", async () => {
+  await client.mutation(api.addMany!, { count: 10_000 });
+  const writers = Array.from({ length: 4 }, () => new ConvexHttpClient(deployment.url));
+  const changes = writers.map(async (writer, index) => {
+    for (let a = index; a < 2000; a += 4) {
+      if (a % 20 === 0) await writer.mutation(api.add!, { a: 20_000 + a, data: "new" });
+      else if (a % 3 === 0) await writer.mutation(api.change!, { a: a * 5, data: a % 2 ? "odd" : null });
+    }
+  });
+  const early = await client.query(api.withData!, { data: "odd" });
+  await Promise.all(changes);
+  expect(early).toBeLessThan(333);
+  const found = await Promise.all(["new", "odd", undefined].map((data) => client.query(api.withData!, { data })));
+  expect(found).toEqual(await client.query(api.byData!, {}));
+  expect(found).toEqual([100, 333, 9367]);
 });
 
 test("a value of any size can be found by its index", async () => {

@@ -4,7 +4,7 @@ import type { Table } from "./table";
 /** Others wait while a part of a table is read. */
 const PART_MS = 8;
 
-/** The caller has to come again once the table is there. */
+/** The caller has to come again once the table and its indexes are there. */
 export class NotLoaded extends Error {
   readonly loading: Promise<void>;
 
@@ -48,7 +48,7 @@ export class Loader {
     for (let table = this.next(); table; table = this.next()) {
       try {
         table.load(performance.now() + PART_MS);
-        if (table.isLoaded) this.end(table);
+        if (table.isReady) this.end(table);
       } catch (error) {
         console.error(`The table "${table.name}" couldn't be read.`, error);
         this.end(table, error);

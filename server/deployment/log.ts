@@ -49,6 +49,7 @@ export class Log {
   readonly tableNumbers = new Map<string, number>();
   private readonly database: Database;
   private readonly statements = new Map<string, Statement>();
+  private readonly newIndexes: [table: number, name: string][] = [];
 
   private constructor(database: Database) {
     this.database = database;
@@ -69,7 +70,9 @@ export class Log {
     } else if (this.value("PRAGMA quick_check(1)") !== "ok") {
       throw new Error("SQLite found damaged pages.");
     }
-    database.exec("CREATE TABLE IF NOT EXISTS validators (name TEXT PRIMARY KEY, hash TEXT NOT NULL) WITHOUT ROWID");
+    database.exec(`
+      CREATE TABLE IF NOT EXISTS validators (name TEXT PRIMARY KEY, hash TEXT NOT NULL) WITHOUT ROWID;
+      CREATE TABLE IF NOT EXISTS used_indexes (number INTEGER, name TEXT, PRIMARY KEY (number, name)) WITHOUT ROWID`);
     this.lastTimestamp = BigInt(this.value("SELECT timestamp FROM state"));
     for (const row of this.prepare("SELECT number, name FROM tables").all()) {
       const { number, name } = row as { number: number; name: string };
@@ -153,6 +156,17 @@ export class Log {
     return (this.prepare(`SELECT value FROM t${table} WHERE row = ?`).get(row) as { value: string }).value;
   }
 
+  /** Those that functions have ever read by. */
+  usedIndexes(table: number): string[] {
+    const rows = this.prepare("SELECT name FROM used_indexes WHERE number = ?").all(table) as { name: string }[];
+    return rows.map(({ name }) => name);
+  }
+
+  /** Not worth a commit of its own: a start without it only takes longer. */
+  noteIndex(table: number, name: string): void {
+    this.newIndexes.push([table, name]);
+  }
+
   commit(timestamp: bigint, changes: Iterable<LoggedChange>, request: RequestRecord | undefined): void {
     this.inTransaction(() => {
       for (const { table, before, after } of changes) {
@@ -169,9 +183,12 @@ export class Log {
           request.result,
         );
       }
+      for (const index of this.newIndexes)
+        this.prepare("INSERT OR IGNORE INTO used_indexes VALUES (?, ?)").run(...index);
       this.prepare("UPDATE state SET timestamp = ?").run(String(timestamp));
     });
     this.lastTimestamp = timestamp;
+    this.newIndexes.length = 0;
   }
 
   findRequest(sessionId: string, requestId: number): { timestamp: bigint; result: string } | undefined {

@@ -27,6 +27,11 @@ export class SortedIndex {
     }
   }
 
+  has(key: string): boolean {
+    const [block, offset] = this.locate(key);
+    return this.blocks[block]?.keys[offset] === key;
+  }
+
   /** Puts a document in its new place; without a new key it goes. */
   change(from: string | undefined, to: string | undefined, document: Document | undefined): void {
     if (from !== undefined && from === to) {

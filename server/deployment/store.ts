@@ -37,7 +37,7 @@ export class Store {
   private readonly numbers = new Map<number, string>();
   readonly memory: Memory;
   readonly log: Log;
-  private readonly loader = new Loader();
+  readonly loader = new Loader();
   private changes: Step[] = [];
   private lastCreation: number;
   private readonly schema: Schema | undefined;
@@ -56,7 +56,7 @@ export class Store {
 
   /** Small tables are read when first needed; for a large one the caller has to wait. */
   table(name: string): Table {
-    const table = this.tables.get(name) ?? this.define(name);
+    const table = this.define(name);
     if (table.isLoaded) return table;
     if (!table.isSmall && !systemTables.includes(name)) throw new NotLoaded(table, this.loader.want(table));
     table.load();
@@ -84,7 +84,7 @@ export class Store {
     for (const [name, number] of this.log.tableNumbers) {
       if (isSmall(this.log.lastRow(number)) || !(name in (this.schema?.tables ?? {}))) continue;
       const table = this.define(name);
-      if (!table.isLoaded) this.loader.add(table);
+      if (!table.isReady) this.loader.add(table);
     }
   }
 
