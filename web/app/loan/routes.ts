@@ -15,6 +15,10 @@ const documentsSidebar: Level = {
 };
 
 const skeletons = () => import("./finances/finances-skeleton");
+const borrowerLoading: Level = {
+  loading: screen(() => import("./borrower/borrower-loading"), "BorrowerLoading"),
+};
+
 const termsPage = () => import("./terms/terms-page");
 
 /** A page of the loan: "credit" stands at /loans/LAK-030/credit. */
@@ -33,6 +37,9 @@ const beside = (path: string, component: Screen): Entry =>
 
 const crumbPages = () => import("./crumbs/loan-crumbs");
 const loanTrail: Level = { component: screen(crumbPages, "LoanCrumbsLayout") };
+const borrowerCrumb: Level = {
+  component: screen(() => import("./crumbs/borrower-crumbs"), "BorrowerCrumbsLayout"),
+};
 
 const later = (path: string): Entry => page(path, readyScreen(NotYetAvailable));
 
@@ -50,8 +57,17 @@ export const loanRoutes: FeatureRoutes = {
       ),
       selectionKey: "assetId",
     },
-    later("borrowers/:borrowerId"),
-    later("borrowers/:borrowerId/employer/:employerId"),
+    page(
+      "borrowers/:borrowerId",
+      screen(() => import("./borrower/borrower-page"), "BorrowerPage"),
+      borrowerLoading,
+    ),
+    page(
+      "borrowers/:borrowerId/employer/:employerId",
+      screen(() => import("./income/employer-page"), "EmployerPage"),
+      { component: screen(() => import("./income/employer-page"), "EmployerLayout") },
+      borrowerLoading,
+    ),
     {
       ...page(
         "closing-costs",
@@ -127,6 +143,8 @@ export const loanRoutes: FeatureRoutes = {
     crumbs("/loans/:loanKey", undefined, loanTrail),
     crumbs("/loans/:loanKey/*catchAll", undefined, loanTrail),
     crumbs("/loans/:loanKey/assets", screen(crumbPages, "AssetsCrumbsPage"), loanTrail),
+    crumbs("/loans/:loanKey/borrowers/:borrowerId", undefined, loanTrail, borrowerCrumb),
+    crumbs("/loans/:loanKey/borrowers/:borrowerId/*catchAll", undefined, loanTrail, borrowerCrumb),
     crumbs("/loans/:loanKey/closing-costs", screen(crumbPages, "ClosingCostsCrumbsPage"), loanTrail),
     crumbs("/loans/:loanKey/documents", screen(crumbPages, "DocumentsCrumbsPage"), loanTrail),
     crumbs("/loans/:loanKey/findings", screen(crumbPages, "FindingsCrumbsPage"), loanTrail),

@@ -41,7 +41,7 @@ export const DollarField = preloadable(function DollarField({ className, ...prop
     <NumberInput
       {...fieldProps(props)}
       variant="horizontal"
-      className={cn("w-full items-center py-0 **:data-[slot=input-group]:w-32", className)}
+      className={cn("w-full grid-cols-[1fr_8rem] items-center gap-x-3 py-0", className)}
     />
   );
 });

@@ -8,6 +8,7 @@ export type ListboxProps<Value> = RootProps<Value> & {
   size?: "sm" | "default";
   /** How the trigger shows the chosen value, in place of its option's text. */
   renderValue?: (value: Value) => ReactNode;
+  placeholder?: string;
   "aria-label"?: string;
   /** The options, directly in it: the trigger takes its text from them. */
   children?: ReactNode;
@@ -22,6 +23,7 @@ interface OptionProps {
 export function Listbox<Value>({
   size = "default",
   renderValue,
+  placeholder = "Select an option",
   "aria-label": label,
   children,
   ...props
@@ -37,8 +39,8 @@ export function Listbox<Value>({
         size={size}
         className="min-w-24 data-disabled:border-border data-disabled:opacity-50"
       >
-        <SelectValue placeholder="Select an option">
-          {renderValue && ((value: Value | null) => (value === null ? "Select an option" : renderValue(value)))}
+        <SelectValue placeholder={placeholder}>
+          {renderValue && ((value: Value | null) => (value === null ? placeholder : renderValue(value)))}
         </SelectValue>
       </SelectTrigger>
       <SelectPopup sideOffset={8}>{children}</SelectPopup>

@@ -210,7 +210,8 @@ export function SidebarMenuAction({ render, showOnHover = false, className, ...p
           "flex size-5 cursor-default items-center justify-center rounded-md text-sidebar-foreground outline-none hover:bg-sidebar-accent hover:text-sidebar-accent-foreground focus-visible:ring-2 focus-visible:ring-ring [&>svg]:size-4 [&>svg]:shrink-0",
           "after:absolute after:-inset-2 group-data-[override-mobile=true]/sidebar:after:hidden md:after:hidden",
           showOnHover &&
-            "group-focus-within/menu-item:opacity-100 group-hover/menu-item:opacity-100 group-data-[override-mobile=true]/sidebar:not-group-hover/menu-item:not-group-focus-within/menu-item:not-data-popup-open:opacity-0 peer-data-active/menu-button:text-sidebar-accent-foreground data-popup-open:opacity-100 md:not-group-hover/menu-item:not-group-focus-within/menu-item:not-data-popup-open:opacity-0",
+            // By its own entry only: entries stand in entries.
+            "peer-data-active/menu-button:text-sidebar-accent-foreground group-data-[override-mobile=true]/sidebar:not-[:hover>*]:not-[:focus-within>*]:not-data-popup-open:opacity-0 md:not-[:hover>*]:not-[:focus-within>*]:not-data-popup-open:opacity-0",
           className,
         ),
       },

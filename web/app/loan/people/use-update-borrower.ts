@@ -14,10 +14,11 @@ export function useUpdateBorrower() {
   const updateBorrower = useMutation(api.loanPeople.update).withOptimisticUpdate(showAtOnce);
   return {
     updateBorrower,
-    /** Says so when the change was refused, and never throws. */
-    tryUpdateBorrower: async (edit: PersonEdit): Promise<void> => {
+    /** Tells whether the change was stored, and says so when it was refused. Never throws. */
+    tryUpdateBorrower: async (edit: PersonEdit): Promise<boolean> => {
       try {
         await updateBorrower(edit);
+        return true;
       } catch {
         toastManager.add({
           // One notice for a burst of letters.
@@ -26,6 +27,7 @@ export function useUpdateBorrower() {
           title: "Unable to Save Borrower",
           description: "Your change could not be saved. Try editing the field again.",
         });
+        return false;
       }
     },
   };

@@ -1,0 +1,28 @@
+import { api } from "@velto/backend/convex/_generated/api";
+import type { FunctionArgs, FunctionReturnType } from "convex/server";
+import { useFastQuery } from "@/lib/data/queries";
+import { useUpdateBorrower } from "../people/use-update-borrower";
+import { ContactSection } from "./contact-section";
+import { IdentitySection } from "./identity-section";
+import { MilitarySection } from "./military-section";
+import { ResidenceSections } from "./residence-sections";
+
+export type FullPerson = FunctionReturnType<typeof api.loanPeople.get>;
+
+/** Tells whether the change was stored. */
+export type SavePerson = (edit: Omit<FunctionArgs<typeof api.loanPeople.update>, "personId">) => Promise<boolean>;
+
+/** Who somebody on the loan is. Each field saves by itself. */
+export function BorrowerPageClient(route: { loanKey: string; personId: string }) {
+  const person = useFastQuery(api.loanPeople.get);
+  const { tryUpdateBorrower } = useUpdateBorrower();
+  const save: SavePerson = (edit) => tryUpdateBorrower({ personId: person._id, ...edit });
+  return (
+    <div className="flex flex-col gap-8">
+      <IdentitySection person={person} save={save} />
+      <ContactSection person={person} save={save} />
+      <ResidenceSections person={person} route={route} save={save} />
+      <MilitarySection person={person} save={save} />
+    </div>
+  );
+}

@@ -1,0 +1,147 @@
+import { api } from "@velto/backend/convex/_generated/api";
+import { states } from "@velto/definitions/us-states";
+import { Field, FieldLabel } from "@velto/ui/components/field";
+import { Listbox, ListboxOption } from "@velto/ui/components/listbox";
+import { Switch } from "@velto/ui/components/switch";
+import { Label } from "@velto/ui/components/fieldset";
+import { Field as SwitchLine } from "@velto/ui/components/fieldset";
+import { useMutation } from "convex/react";
+import type { FunctionArgs } from "convex/server";
+import { TypedText } from "@/components/inputs/typed-text";
+import { optimistic } from "@/lib/data/optimistic";
+import { cachedResult } from "@/lib/data/query-client";
+import { showFailure } from "@/lib/data/show-failure";
+import type { FullPerson, SavePerson } from "./borrower-page-client";
+import { FormRow, FormSection } from "./form-section";
+import { PENDING_RESIDENCE, showResidence } from "./residence-caches";
+
+type Address = NonNullable<FullPerson["mailingAddress"]>;
+
+interface AddressFieldsProps {
+  address: Address;
+  onChange: (changed: Partial<Address>) => Promise<boolean>;
+}
+
+/** Each box tells its own change: what is filled in at once must not go out with old neighbours. */
+function LoanPersonAddressFields({ address, onChange }: AddressFieldsProps) {
+  return (
+    <>
+      <TypedText
+        label="Street Address"
+        className="w-full"
+        value={address.addressLine1}
+        onSave={(addressLine1) => onChange({ addressLine1 })}
+      />
+      <FormRow>
+        <TypedText
+          label="Address Line 2"
+          value={address.addressLine2}
+          onSave={(addressLine2) => onChange({ addressLine2 })}
+        />
+        <TypedText
+          label="Unit"
+          value={address.unitIdentifier}
+          onSave={(unitIdentifier) => onChange({ unitIdentifier })}
+        />
+      </FormRow>
+      <div className="grid grid-cols-[1fr_7rem_8rem] items-start gap-4">
+        <TypedText label="City" value={address.city} onSave={(city) => onChange({ city })} />
+        <Field className="w-full">
+          <FieldLabel>State</FieldLabel>
+          <Listbox
+            placeholder="State"
+            value={address.stateCode || null}
+            onValueChange={(stateCode) => {
+              if (stateCode) void onChange({ stateCode });
+            }}
+          >
+            {states.map((code) => (
+              <ListboxOption key={code} value={code}>
+                {code.toUpperCase()}
+              </ListboxOption>
+            ))}
+          </Listbox>
+        </Field>
+        <TypedText label="ZIP Code" value={address.postalCode} onSave={(postalCode) => onChange({ postalCode })} />
+      </div>
+    </>
+  );
+}
+
+const showAtOnce = optimistic<FunctionArgs<typeof api.loanPeople.upsertResidence>>(showResidence);
+
+const currentOf = (person: Pick<FullPerson, "residences">) =>
+  person.residences.find(({ residencyType }) => residencyType === "Current");
+
+interface ResidenceSectionsProps {
+  person: FullPerson;
+  /** By which the person is read. */
+  route: { loanKey: string; personId: string };
+  save: SavePerson;
+}
+
+export function ResidenceSections({ person, route, save }: ResidenceSectionsProps) {
+  const upsertResidence = useMutation(api.loanPeople.upsertResidence).withOptimisticUpdate(showAtOnce);
+  const { _id: personId, mailingAddress } = person;
+  /** Several boxes may change before the next drawing, as when a browser fills them in. */
+  const newest = () => cachedResult(api.loanPeople.get, route) ?? person;
+
+  const saveResidence = async (changed: Partial<Address>): Promise<boolean> => {
+    const residence = currentOf(newest());
+    const {
+      _id,
+      _creationTime,
+      personId: _person,
+      loanId: _loan,
+      updatedAt: _at,
+      ...kept
+    } = residence ??
+    ({
+      residencyType: "Current" as const,
+    } as NonNullable<typeof residence>);
+    try {
+      await upsertResidence({
+        personId,
+        residence: { ...kept, residencyType: "Current", address: { ...residence?.address, ...changed } },
+        ...(residence && residence._id !== PENDING_RESIDENCE && { residenceId: residence._id }),
+      });
+      return true;
+    } catch (error) {
+      showFailure({ title: "Unable to Save Address", advice: "Try editing the address again." }, error);
+      return false;
+    }
+  };
+  const address = currentOf(person)?.address ?? {};
+  return (
+    <>
+      <FormSection
+        title="Current Residence"
+        action={
+          <SwitchLine className="flex items-center gap-2">
+            <Label className="text-sm font-normal text-muted-foreground">Same as mailing address?</Label>
+            <Switch
+              checked={!mailingAddress}
+              onCheckedChange={(isSame) =>
+                void save(
+                  isSame
+                    ? { resetMailingAddress: true, update: {} }
+                    : { resetMailingAddress: false, update: { mailingAddress: { ...currentOf(newest())?.address } } },
+                )
+              }
+            />
+          </SwitchLine>
+        }
+      >
+        <LoanPersonAddressFields address={address} onChange={saveResidence} />
+      </FormSection>
+      {mailingAddress && (
+        <FormSection title="Mailing Address">
+          <LoanPersonAddressFields
+            address={mailingAddress}
+            onChange={(changed) => save({ update: { mailingAddress: { ...newest().mailingAddress, ...changed } } })}
+          />
+        </FormSection>
+      )}
+    </>
+  );
+}

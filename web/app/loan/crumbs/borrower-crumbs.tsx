@@ -1,0 +1,46 @@
+import { api } from "@velto/backend/convex/_generated/api";
+import { Avatar, AvatarFallback } from "@velto/ui/components/avatar";
+import { BreadcrumbItem, BreadcrumbPage, BreadcrumbSeparator } from "@velto/ui/components/breadcrumb";
+import { type ReactNode, Suspense } from "react";
+import { preloadable } from "@/lib/data/preloadable";
+import { useFastQuery } from "@/lib/data/queries";
+import { getInitials } from "@/lib/names/initials";
+import { colorOf } from "@/lib/names/member-color";
+
+interface BorrowerCrumbsProps {
+  params: { loanKey: string; borrowerId: string };
+  children?: ReactNode;
+}
+
+/** Whose page is open, also on the pages of that person's employers. */
+export const BorrowerCrumbsLayout = preloadable(function BorrowerCrumbsLayout({
+  params: { loanKey, borrowerId },
+  children,
+}: BorrowerCrumbsProps) {
+  return (
+    <>
+      <Suspense>
+        <BorrowerCrumb loanKey={loanKey} personId={borrowerId} />
+      </Suspense>
+      {children}
+    </>
+  );
+});
+
+function BorrowerCrumb(route: { loanKey: string; personId: string }) {
+  const { fullName, email = "" } = useFastQuery(api.loanPeople.get, route);
+  const name = fullName || "Borrower";
+  return (
+    <>
+      <BreadcrumbSeparator />
+      <BreadcrumbItem className="min-w-0">
+        <BreadcrumbPage className="flex min-w-0 items-center gap-1.5">
+          <Avatar aria-hidden="true" color={colorOf(email)} className="size-4">
+            <AvatarFallback>{getInitials(name)}</AvatarFallback>
+          </Avatar>
+          <span className="truncate">{name}</span>
+        </BreadcrumbPage>
+      </BreadcrumbItem>
+    </>
+  );
+}

@@ -1,0 +1,30 @@
+import { api } from "@velto/backend/convex/_generated/api";
+import type { ReactNode } from "react";
+import { SlideTransition } from "@/components/layout/slide-transition";
+import { preloadable } from "@/lib/data/preloadable";
+import { PreloadBoundary, queryPreload } from "@/lib/data/preloads";
+import { EmployerPageClient } from "./employer-page-client";
+
+export const EmployerLayout = preloadable(function EmployerLayout({ children }: { children?: ReactNode }) {
+  return <SlideTransition>{children}</SlideTransition>;
+});
+
+interface EmployerPageProps {
+  params: { loanKey: string; borrowerId: string; employerId: string };
+}
+
+export const EmployerPage = preloadable(function EmployerPage({ params }: EmployerPageProps) {
+  const { loanKey, borrowerId: personId, employerId } = params;
+  const route = { loanKey, personId, employmentId: employerId };
+  return (
+    <PreloadBoundary
+      preloads={[
+        queryPreload(api.loanPeople.get, { loanKey, personId }),
+        queryPreload(api.loanEmployments.get, { loanKey, personId, id: employerId }),
+        queryPreload(api.loanIncomeCalculations.getForEmployment, route),
+      ]}
+    >
+      <EmployerPageClient key={employerId} {...route} />
+    </PreloadBoundary>
+  );
+});

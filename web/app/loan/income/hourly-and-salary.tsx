@@ -1,0 +1,182 @@
+import type { EmploymentIncomeDraft, PriorIncomeYear, RatePeriod } from "@velto/income/qualifying/income-types";
+import { Frame, FrameHeader, FramePanel, FrameTitle } from "@velto/ui/components/frame";
+import { ToggleGroup, ToggleGroupItem } from "@velto/ui/components/toggle-group";
+import { DollarField } from "@/components/inputs/dollar-input";
+import { preloadable } from "@/lib/data/preloadable";
+import { ChoiceField, DateField, FieldGrid, FigureField } from "./calculator-fields";
+import { baseOf, breakdownOf } from "./income-summary";
+
+const RATE_PERIODS: Record<RatePeriod, string> = {
+  hourly: "Hourly",
+  weekly: "Weekly",
+  biweekly: "Biweekly",
+  semimonthly: "Semimonthly",
+  monthly: "Monthly",
+  annual: "Annual",
+};
+
+const EVIDENCE: Record<PriorIncomeYear["evidenceType"], string> = {
+  w2: "W-2",
+  year_end_paystub: "Paystub",
+  wvoe: "WVOE",
+};
+
+const PARTS = { base: "Base", overtime: "Overtime", bonus: "Bonus", commission: "Commission", tips: "Tips" } as const;
+type Part = keyof typeof PARTS;
+type Parts = Record<Part, number>;
+const PART_NAMES = Object.keys(PARTS) as Part[];
+
+/** To the cent: a sum of amounts must not differ from what is written below it. */
+const sumOf = (parts: Parts) => Math.round(PART_NAMES.reduce((sum, part) => sum + parts[part], 0) * 100) / 100;
+
+const partsOf = (ytd: EmploymentIncomeDraft["ytd"]): Parts => {
+  const { overtime, bonus, commission, tips } = ytd;
+  return { base: baseOf(ytd), overtime, bonus, commission, tips };
+};
+
+/** This year's earnings with one part changed. The base isn't stored: it is the rest of the gross. */
+export function withYearToDate(ytd: EmploymentIncomeDraft["ytd"], part: Part, amount: number) {
+  const parts = { ...partsOf(ytd), [part]: amount };
+  const { base: _rest, ...stored } = parts;
+  return { ...stored, gross: sumOf(parts) };
+}
+
+/** A W-2 tells the sum alone; a pay stub and an employer's word tell the parts. */
+export function withEvidence(year: PriorIncomeYear, evidenceType: PriorIncomeYear["evidenceType"]): PriorIncomeYear {
+  const breakdown = breakdownOf(year);
+  if (evidenceType === "w2") return { evidenceType, gross: sumOf(breakdown), year: year.year };
+  return { ...year, evidenceType, breakdown, gross: sumOf(breakdown) };
+}
+
+interface HourlyAndSalaryProps {
+  draft: EmploymentIncomeDraft;
+  onChange: (change: (draft: EmploymentIncomeDraft) => EmploymentIncomeDraft) => void;
+}
+
+/** Pay rate, earnings of this year and of the years before. */
+export const HourlyAndSalary = preloadable(function HourlyAndSalary({ draft, onChange }: HourlyAndSalaryProps) {
+  const set = (changed: Partial<EmploymentIncomeDraft>) => onChange((current) => ({ ...current, ...changed }));
+  const parts = partsOf(draft.ytd);
+  return (
+    <div className="flex flex-col gap-8">
+      <Frame>
+        <FrameHeader>
+          <FrameTitle>Current</FrameTitle>
+        </FrameHeader>
+        <FramePanel className="grid grid-cols-[10rem_1fr] gap-6">
+          <div className="flex flex-col gap-4">
+            <FigureField
+              label="Pay rate"
+              min={0}
+              step={0.01}
+              value={draft.payRate}
+              onChange={(payRate) => set({ payRate })}
+            />
+            <ChoiceField
+              label="Pay frequency"
+              choices={RATE_PERIODS}
+              value={draft.ratePeriod}
+              onChange={(ratePeriod) => set({ ratePeriod })}
+            />
+            <DateField
+              label="Period end date"
+              value={draft.payPeriodEndDate}
+              onChange={(payPeriodEndDate) => set({ payPeriodEndDate })}
+            />
+            <DateField
+              label="Employment start date"
+              value={draft.employerStartDate}
+              onChange={(employerStartDate) => set({ employerStartDate })}
+            />
+          </div>
+          <div className="flex flex-col gap-3">
+            {PART_NAMES.map((part) => (
+              <DollarField
+                key={part}
+                label={`YTD ${PARTS[part]}`}
+                value={parts[part]}
+                onValueChange={(amount) =>
+                  onChange((current) => ({ ...current, ytd: withYearToDate(current.ytd, part, amount) }))
+                }
+              />
+            ))}
+            <div className="border-t pt-3">
+              <DollarField label="Total" readOnly value={draft.ytd.gross} />
+            </div>
+          </div>
+        </FramePanel>
+      </Frame>
+      <FieldGrid>
+        {draft.priorYears.map((year, index) => (
+          <PriorYear
+            key={year.year}
+            year={year}
+            onChange={(change) =>
+              onChange((current) => ({
+                ...current,
+                priorYears: current.priorYears.map((each, position) => (position === index ? change(each) : each)),
+              }))
+            }
+          />
+        ))}
+      </FieldGrid>
+    </div>
+  );
+});
+
+interface PriorYearProps {
+  year: PriorIncomeYear;
+  onChange: (change: (year: PriorIncomeYear) => PriorIncomeYear) => void;
+}
+
+const PriorYear = preloadable(function PriorYear({ year, onChange }: PriorYearProps) {
+  const parts = breakdownOf(year);
+  return (
+    <Frame>
+      <FrameHeader>
+        <FrameTitle>{year.year}</FrameTitle>
+      </FrameHeader>
+      <FramePanel className="flex flex-col gap-3">
+        <ToggleGroup
+          aria-label="Calculation Method"
+          variant="outline"
+          size="sm"
+          value={[year.evidenceType]}
+          onValueChange={([chosen]) => {
+            const evidence = (Object.keys(EVIDENCE) as PriorIncomeYear["evidenceType"][]).find(
+              (each) => each === chosen,
+            );
+            if (evidence && evidence !== year.evidenceType) onChange((current) => withEvidence(current, evidence));
+          }}
+        >
+          {Object.entries(EVIDENCE).map(([value, label]) => (
+            <ToggleGroupItem key={value} value={value}>
+              {label}
+            </ToggleGroupItem>
+          ))}
+        </ToggleGroup>
+        {year.evidenceType === "w2" ? (
+          <DollarField
+            label="Gross earnings"
+            value={year.gross}
+            onValueChange={(gross) => onChange((current) => ({ ...current, gross }))}
+          />
+        ) : (
+          PART_NAMES.map((part) => (
+            <DollarField
+              key={part}
+              label={PARTS[part]}
+              value={parts[part]}
+              onValueChange={(amount) =>
+                onChange((current) => {
+                  const breakdown = { ...breakdownOf(current), [part]: amount };
+                  return { ...current, breakdown, gross: sumOf(breakdown) };
+                })
+              }
+            />
+          ))
+        )}
+      </FramePanel>
+    </Frame>
+  );
+});

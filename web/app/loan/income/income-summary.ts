@@ -1,0 +1,127 @@
+import { runIncomeCalc } from "@velto/income/income-calc";
+import { calculateQualifyingIncome } from "@velto/income/qualifying/calculate-qualifying-income";
+import type { EmploymentIncomeDraft, PriorIncomeYear } from "@velto/income/qualifying/income-types";
+import type {
+  HistoricalIncomeInput,
+  IncomeCalcOutcome,
+  IncomeMessage,
+  IncomeProgram,
+  SalaryAndHourlyInput,
+} from "@velto/income/types";
+import { calendarDateAt } from "@velto/utils/calendar-date";
+import type { IncomeCalculationWorkspace } from "./income-caches";
+
+export interface IncomeSummary {
+  /** Dollars a month; missing while something is. */
+  rows?: { label: string; amount: number }[];
+  messages: Pick<IncomeMessage, "type" | "message" | "calculationSteps">[];
+}
+
+const STANDARD_WEEKLY_HOURS = 40;
+
+function normalizePayRate({
+  payRate,
+  ratePeriod,
+}: EmploymentIncomeDraft): Pick<SalaryAndHourlyInput, "payRate" | "payFrequency"> {
+  switch (ratePeriod) {
+    case "hourly":
+      return { payRate: payRate * STANDARD_WEEKLY_HOURS, payFrequency: "weekly" };
+    case "semimonthly":
+      return { payRate: payRate * 2, payFrequency: "monthly" };
+    case "annual":
+      return { payRate: payRate / 12, payFrequency: "monthly" };
+    default:
+      return { payRate, payFrequency: ratePeriod };
+  }
+}
+
+/** Base pay is what is left of the gross; only the rest is stored. */
+export const baseOf = ({ gross, overtime, bonus, commission, tips }: EmploymentIncomeDraft["ytd"]): number =>
+  Math.max(0, Math.round((gross - overtime - bonus - commission - tips) * 100) / 100);
+
+export const breakdownOf = ({ breakdown, gross }: PriorIncomeYear): NonNullable<PriorIncomeYear["breakdown"]> =>
+  breakdown ?? { base: gross, overtime: 0, bonus: 0, commission: 0, tips: 0 };
+
+function historyOf(year: PriorIncomeYear | undefined): HistoricalIncomeInput | null {
+  if (!year) return null;
+  const { evidenceType, gross } = year;
+  if (evidenceType === "w2") return { kind: "w2", totalGross: gross, year: year.year };
+  return { kind: evidenceType, year: year.year, ...breakdownOf(year) };
+}
+
+export function getEmploymentIncomePreview(
+  draft: EmploymentIncomeDraft,
+  program: IncomeProgram | undefined,
+): IncomeCalcOutcome {
+  const [lastYear, twoYearsAgo] = draft.priorYears.toSorted((a, b) => b.year - a.year);
+  const { overtime, bonus, commission, tips } = draft.ytd;
+  return runIncomeCalc({
+    _tag: "SalaryAndHourlyInput",
+    kind: "salary_and_hourly",
+    ...normalizePayRate(draft),
+    payPeriodEndDate: draft.payPeriodEndDate,
+    yearToDate: { base: baseOf(draft.ytd), overtime, bonus, commission, tips },
+    lastYear: historyOf(lastYear),
+    twoYearsAgo: historyOf(twoYearsAgo),
+    ...(program && { program }),
+  });
+}
+
+function getEmploymentSummary(draft: EmploymentIncomeDraft, program: IncomeProgram | null): IncomeSummary {
+  const outcome = getEmploymentIncomePreview(draft, program ?? undefined);
+  if (outcome._tag === "Failure") {
+    const { error } = outcome;
+    const fields = error._tag === "InsufficientInputError" && error.missingFields.join(", ");
+    return {
+      messages: [
+        {
+          type: "error",
+          message: fields ? `${error.message} Complete: ${fields}.` : error.message,
+          calculationSteps: [
+            fields
+              ? `Complete these inputs to calculate income: ${fields}.`
+              : "Select a supported income type to calculate income.",
+          ],
+        },
+      ],
+    };
+  }
+  const { base, overtime, bonus, commission, tips, messages } = outcome.result;
+  return {
+    rows: [
+      { label: "Base", amount: base },
+      { label: "Overtime", amount: overtime },
+      { label: "Bonus", amount: bonus },
+      { label: "Commission", amount: commission },
+      { label: "Tips", amount: tips },
+    ],
+    messages: messages.filter(({ programs }) => !program || programs.includes(program)),
+  };
+}
+
+/** What the preview beside a job's form shows. */
+export function getIncomeSummary(
+  { calculation, program }: IncomeCalculationWorkspace,
+  isSelfEmployed: boolean,
+  now = Date.now(),
+): IncomeSummary {
+  const { editorMode = "quick_check", draft, quickCheckAmounts } = calculation;
+  if (editorMode === "quick_check") {
+    const { Base, Overtime, Bonus, Commissions, Tips, Other, SelfEmploymentIncome } = quickCheckAmounts;
+    const rows = isSelfEmployed
+      ? { "Self-employment": SelfEmploymentIncome }
+      : { Base, Overtime, Bonus, Commission: Commissions, Tips, Other };
+    return { rows: Object.entries(rows).map(([label, amount = 0]) => ({ label, amount })), messages: [] };
+  }
+  if (draft.kind === "employment") return getEmploymentSummary(draft, program);
+  const info = (message: string) => ({ type: "info" as const, message, calculationSteps: [] });
+  if (!program) return { messages: [info("Select a supported product & active GSE to calculate income.")] };
+  const income = calculateQualifyingIncome({ draft, program, asOfDate: calendarDateAt(now) });
+  return {
+    rows: [{ label: "Self-employment", amount: income.monthlyAmount }],
+    messages: [
+      ...income.reviewReasons.map((message) => ({ ...info(message), type: "warning" as const })),
+      ...income.rationale.map(info),
+    ],
+  };
+}

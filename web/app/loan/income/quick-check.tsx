@@ -1,0 +1,51 @@
+import { QUICK_CHECK_KEYS, type QuickCheckKey } from "@velto/income/calculation-amounts";
+import { Frame, FrameDescription, FrameHeader, FramePanel, FrameTitle } from "@velto/ui/components/frame";
+import { DollarField } from "@/components/inputs/dollar-input";
+import { preloadable } from "@/lib/data/preloadable";
+import type { IncomeCalculationWorkspace } from "./income-caches";
+
+type Amounts = IncomeCalculationWorkspace["calculation"]["quickCheckAmounts"];
+export type AllAmounts = Record<QuickCheckKey, number>;
+
+const LABELS: Record<QuickCheckKey, string> = {
+  Base: "Base",
+  Overtime: "Overtime",
+  Bonus: "Bonus",
+  Commissions: "Commission",
+  Tips: "Tips",
+  Other: "Other",
+  SelfEmploymentIncome: "Self-employment income",
+};
+
+interface QuickCheckProps {
+  amounts: Amounts;
+  isSelfEmployed: boolean;
+  /** Gives one amount; the others are as they were. */
+  onChange: (change: (amounts: Amounts) => AllAmounts) => void;
+}
+
+const allOf = (amounts: Amounts) =>
+  Object.fromEntries(QUICK_CHECK_KEYS.map((key) => [key, amounts[key] ?? 0])) as AllAmounts;
+
+/** Monthly amounts as somebody tells them. */
+export const QuickCheck = preloadable(function QuickCheck({ amounts, isSelfEmployed, onChange }: QuickCheckProps) {
+  const keys = QUICK_CHECK_KEYS.filter((key) => (key === "SelfEmploymentIncome") === isSelfEmployed);
+  return (
+    <Frame>
+      <FrameHeader>
+        <FrameTitle>Monthly Income</FrameTitle>
+        <FrameDescription>Monthly income updates as you enter amounts.</FrameDescription>
+      </FrameHeader>
+      <FramePanel className="flex flex-col gap-3">
+        {keys.map((key) => (
+          <DollarField
+            key={key}
+            label={LABELS[key]}
+            value={amounts[key] || undefined}
+            onValueChange={(amount) => onChange((current) => ({ ...allOf(current), [key]: amount }))}
+          />
+        ))}
+      </FramePanel>
+    </Frame>
+  );
+});
