@@ -1,6 +1,6 @@
 import { Empty, EmptyDescription, EmptyHeader, EmptyMedia, EmptyTitle } from "@velto/ui/components/empty";
 import { CallIncoming16 } from "@velto/ui/components/icons/16px/call-incoming";
-import { Item, ItemActions, ItemContent, ItemDescription, ItemMedia, ItemTitle } from "@velto/ui/components/item";
+import { Item, ItemContent, ItemDescription, ItemMedia, ItemTitle } from "@velto/ui/components/item";
 import { formatMessageTimestamp } from "@velto/ui/lib/relative-date";
 import { cn } from "@velto/ui/lib/cn";
 import { LoadMore } from "@/components/list/load-more";
@@ -72,13 +72,13 @@ function CallRow({ call, isSelected, onSelect }: CallRowProps) {
       </ItemMedia>
       <ItemContent className="gap-0">
         <ItemTitle>
-          <span className="truncate">{name}</span>
+          <span className="flex-1 truncate">{name}</span>
+          <span className="shrink-0 text-xs font-normal text-muted-foreground tabular-nums">
+            {formatMessageTimestamp(call.startedAt ?? call._creationTime)}
+          </span>
         </ItemTitle>
         <ItemDescription className="line-clamp-1 tabular-nums">{description}</ItemDescription>
       </ItemContent>
-      <ItemActions className="self-start text-xs text-muted-foreground tabular-nums">
-        {formatMessageTimestamp(call.startedAt ?? call._creationTime)}
-      </ItemActions>
     </Item>
   );
 }
