@@ -1,9 +1,10 @@
 import { api } from "@velto/backend/convex/_generated/api";
-import { type LoanRoute, storedLoanNumber } from "@velto/loan/loan-key";
+import type { LoanRoute } from "@velto/loan/loan-key";
 import { dollarsToCents } from "@velto/utils/money";
 import type { OptimisticLocalStore } from "convex/browser";
 import type { FunctionArgs, FunctionReturnType } from "convex/server";
 import { recordPatcher, within } from "@/lib/records/record-patcher";
+import { routeKey } from "../finances/cached-loan";
 import type { FinanceRecord } from "../finances/use-picked-record";
 
 export type Asset = FunctionReturnType<typeof api.loanAssets.list>["page"][number] & FinanceRecord;
@@ -11,10 +12,6 @@ export type Asset = FunctionReturnType<typeof api.loanAssets.list>["page"][numbe
 const patchAsset = recordPatcher<Asset>(within(api.loanAssets.list), within(api.loanAssets.get));
 
 const rounded = (dollars: number) => dollarsToCents(dollars) / 100;
-
-/** One text for each loan: 007 and 7 are one number. */
-export const routeKey = ({ teamIdentifier, loanNumber }: LoanRoute): string =>
-  `${teamIdentifier}:${storedLoanNumber(loanNumber)}`;
 
 /** Adds dollars to the total that these loans show. */
 export function adjustBalances(store: OptimisticLocalStore, routes: ReadonlySet<string>, delta: number): void {
