@@ -103,6 +103,8 @@ const EVENTS: Record<string, FunctionReference<"mutation", "internal"> | undefin
   notification: internal.sandbox.notification,
   call: internal.sandbox.call,
   participant: internal.sandbox.participant,
+  /** A letter arrives: `{from, to?, subject, message}`. */
+  email: internal.smsSandbox.mail,
   /** One more signature on a document that waits for them: `{entryId}`. */
   signature: internal.documentProcessing.sign,
 };
@@ -110,6 +112,8 @@ const EVENTS: Record<string, FunctionReference<"mutation", "internal"> | undefin
 /** Events that bring files along. */
 const DELIVERIES: Record<string, FunctionReference<"action", "internal"> | undefined> = {
   document: internal.sandbox.document,
+  /** Somebody writes: `{from, to?, body?, photo?}`. */
+  sms: internal.smsSandbox.write,
 };
 
 const named = <Event>(events: Record<string, Event | undefined>, name: string) =>

@@ -7,6 +7,7 @@ import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { type ActionCtx, httpAction } from "./_generated/server";
 import { sameSignature } from "./lib/files/seal";
+import { followText, takeText } from "./lib/messages/reports";
 import { callback, instructions, markup, twilioClient, text } from "./partners/twilio";
 
 // What the telephone company tells and asks. It signs each request with the account's secret; nothing else is heard.
@@ -166,6 +167,8 @@ const ANSWERS: Record<string, (ctx: ActionCtx, fields: Fields) => Promise<string
     });
   },
   message: (_ctx, fields) => takeMessage(fields),
+  "incoming-text": takeText,
+  "text-state": followText,
   recording: keepRecording,
 };
 

@@ -12,6 +12,7 @@ import { addDemoDocuments, DEMO_DOCUMENTS, drawDemoDocuments } from "./documents
 import { addDemoFinances } from "./finances";
 import { addLogos, storeLogos } from "./logos";
 import { addDemoPricing, addDemoSheet, DEMO_SHEETS, storeDemoSheet } from "./pricing";
+import { addDemoInbox, storePhotos } from "./inbox";
 import { addDemoIncomes } from "./incomes";
 import { addDemoNotes } from "./notes";
 import { type Member, WEBSITE } from "./people";
@@ -93,6 +94,7 @@ const demoSteps: Record<string, DemoStep> = {
   connections: { run: addDemoConnections },
   credit: prepared({ prepare: drawDemoReports, run: addDemoCredit }),
   findings: prepared({ prepare: drawDemoFindings, run: addDemoFindings }),
+  inbox: prepared({ prepare: storePhotos, run: addDemoInbox }),
 };
 
 async function furnishOther(ctx: MutationCtx, nora: Member, now: number): Promise<void> {

@@ -127,6 +127,7 @@ const TEXT_KEYS: Record<string, TableNames> = {
 /** What a row needs so that its functions answer for it, where the first value of each field doesn't do. */
 const SPECIMENS: { [Table in TableNames]?: (ids: Record<string, string>, word: string) => object } = {
   activities: ({ phoneCalls }) => ({ entities: [{ kind: "call", callId: phoneCalls }] }),
+  inboxItems: ({ smsConversations, emailThreads }) => ({ conversationId: smsConversations, threadId: emailThreads }),
   loanViews: () => ({ isArchived: false }),
   pendingDials: () => ({ state: "claimed" }),
   phoneCalls: (_ids, word) => ({ recordings: [{ id: word, storageKey: word, status: "completed" }] }),

@@ -91,7 +91,8 @@ export const messagingTables = {
     ),
   })
     .index("by_conversationId_index", ["conversationId", "index"])
-    .index("by_conversationId_clientMessageId", ["conversationId", "clientMessageId"]),
+    .index("by_conversationId_clientMessageId", ["conversationId", "clientMessageId"])
+    .index("by_externalId", ["externalId"]),
 
   /** `updatedAt` is the draft's version and strictly grows. */
   smsDrafts: defineTable({
@@ -154,5 +155,5 @@ export const messagingTables = {
     membershipId: vMembershipId,
     name: v.string(),
     bodyText: v.optional(v.string()),
-  }).index("by_membershipId", ["membershipId"]),
+  }).index("by_membershipId_name", ["membershipId", "name"]),
 };

@@ -1,0 +1,321 @@
+import type { Doc, Id } from "../_generated/dataModel";
+import type { ActionCtx, MutationCtx } from "../_generated/server";
+import { peopleOf } from "../lib/loan/loanPeople";
+import {
+  addMessage,
+  type Conversation,
+  createConversation,
+  itemOf,
+  mergeRead,
+  participantsOf,
+  searchTextOf,
+} from "../lib/messages/conversations";
+import { listThread } from "../lib/messages/receiveMail";
+import { textNumber } from "../lib/messages/senders";
+import { samplePhoto } from "../partners/samplePhoto";
+import { DAY } from "./facts";
+import { loanWithKey } from "./loans";
+import type { Member } from "./people";
+import type { Demo } from "./steps";
+
+const MINUTE = 60_000;
+const HOUR = 60 * MINUTE;
+
+type Line = readonly [speaker: "officer" | "borrower", text: string];
+
+const BEGINNING: readonly Line[] = [
+  ["officer", "Hi, this is Nora from Tallowbridge. Thanks for reaching out about your home loan!"],
+  ["borrower", "Hi Nora, thanks for getting back so quickly."],
+  ["officer", "Do you have ten minutes this week to go over the numbers?"],
+  ["borrower", "Thursday after five would be perfect."],
+  ["officer", "Thursday at 5:15 it is. I'll call you on this number."],
+  ["borrower", "Great, talk to you then."],
+];
+
+const LATER: readonly Line[] = [
+  ["borrower", "One more thing: do you need the pay stub from my old job too?"],
+  ["officer", "Only if you left it within the last 30 days."],
+  ["borrower", "It was in January, so no."],
+  ["officer", "Then we're good. The two from your new employer are enough."],
+  ["borrower", "Uploaded both just now."],
+  ["officer", "Got them, thank you. They go to underwriting today."],
+];
+
+interface DemoTalk {
+  loanKey: string;
+  lines: readonly Line[];
+  /** When it was last written. */
+  ago: number;
+  unread?: number;
+  finish?: (ctx: MutationCtx, conversation: Conversation, item: Id<"inboxItems">) => Promise<unknown>;
+}
+
+const archive = async (ctx: MutationCtx, conversation: Conversation, item: Id<"inboxItems">) => {
+  await ctx.db.patch(conversation._id, { archived: true });
+  await ctx.db.patch(item, { archived: true });
+};
+
+/** The last message, which is the officer's own. */
+const endAs =
+  (fields: Partial<Doc<"smsMessages">>) =>
+  async (ctx: MutationCtx, { _id }: Conversation) => {
+    const last = await ctx.db
+      .query("smsMessages")
+      .withIndex("by_conversationId_index", (q) => q.eq("conversationId", _id))
+      .order("desc")
+      .first();
+    if (last) await ctx.db.patch(last._id, fields);
+  };
+
+const TALKS: readonly DemoTalk[] = [
+  { loanKey: "LAK-027", lines: [...BEGINNING, ...LATER], ago: 3 * HOUR },
+  { loanKey: "LAK-035", lines: BEGINNING.slice(0, 5), ago: 7 * HOUR },
+  { loanKey: "LAK-012", lines: [...BEGINNING, ...LATER.slice(0, 4)], ago: DAY + 2 * HOUR },
+  { loanKey: "LAK-031", lines: BEGINNING, ago: 2 * DAY },
+  {
+    ...{ loanKey: "LAK-018", ago: 25 * MINUTE, unread: 1 },
+    lines: [...BEGINNING, ["borrower", "Hi Nora, the seller accepted our offer! What happens next?"]],
+  },
+  { loanKey: "LAK-001", lines: BEGINNING.slice(0, 2), ago: 5 * HOUR },
+  {
+    ...{ loanKey: "LAK-022", lines: [...BEGINNING, LATER[1]!], ago: 9 * HOUR },
+    finish: endAs({ submissionState: "failed", submitError: "The telephone company refused the message." }),
+  },
+  {
+    ...{ loanKey: "LAK-009", lines: BEGINNING, ago: 30 * HOUR },
+    finish: (ctx, _conversation, item) => ctx.db.patch(item, { markedUnread: true, isUnread: true }),
+  },
+  {
+    ...{ loanKey: "LAK-005", lines: [], ago: 4 * DAY },
+    finish: (ctx, { _id }) =>
+      ctx.db.patch(_id, { state: "initializing", setupError: "This number can't receive text messages." }),
+  },
+  {
+    ...{ loanKey: "LAK-013", lines: BEGINNING.slice(0, 1), ago: 5 * DAY },
+    finish: endAs({ submissionState: "accepted", deliveryStatus: "undelivered" }),
+  },
+  {
+    ...{ loanKey: "LAK-019", lines: [], ago: 6 * DAY },
+    finish: (ctx, { _id }) => ctx.db.patch(_id, { state: "initializing" }),
+  },
+  {
+    ...{ loanKey: "LAK-024", lines: [...BEGINNING.slice(0, 1), ["borrower", "STOP"]], ago: 8 * DAY },
+    finish: async (ctx, { _id }) => {
+      for (const { entity } of await participantsOf(ctx, _id))
+        if (entity.kind === "contact") await ctx.db.patch(entity.contactId, { optOutText: "STOP" });
+    },
+  },
+  { loanKey: "LAK-003", lines: BEGINNING, ago: 20 * DAY, finish: archive },
+  { loanKey: "LAK-017", lines: [...BEGINNING, ...LATER], ago: 26 * DAY, finish: archive },
+];
+
+interface Scene {
+  owner: Member;
+  number: string;
+  now: number;
+}
+
+async function talkWith(
+  ctx: MutationCtx,
+  { owner, number, now }: Scene,
+  recipient: string,
+  { lines, ago, unread = 0, finish }: Omit<DemoTalk, "loanKey">,
+  loanId?: Id<"newLoans">,
+): Promise<Conversation> {
+  const begin = now - ago - lines.length * 11 * MINUTE;
+  const start = { owner, number, recipients: [recipient], loanId, state: "active" as const, at: begin };
+  let conversation = await createConversation(ctx, start);
+  const [officer, borrower] = await participantsOf(ctx, conversation._id);
+  for (const [index, [speaker, body]] of lines.entries()) {
+    const participantId = (speaker === "officer" ? officer : borrower)!._id;
+    const message = { participantId, body, attachments: [], deliveryStatus: "read" as const };
+    await addMessage(ctx, conversation, message, begin + (index + 1) * 11 * MINUTE);
+    conversation = (await ctx.db.get(conversation._id))!;
+  }
+  await readTo(ctx, owner, conversation, unread);
+  const item = (await itemOf(ctx, owner._id, conversation._id))!;
+  await finish?.(ctx, conversation, item._id);
+  return conversation;
+}
+
+async function readTo(ctx: MutationCtx, owner: Member, { _id, nextIndex = 0 }: Conversation, unread: number) {
+  const item = await itemOf(ctx, owner._id, _id);
+  if (item) await mergeRead(ctx, item, { markedUnread: false, throughIndex: nextIndex - 1 - unread, updatedAt: 1 });
+}
+
+/** What was written before there was an inbox gets its entry there. */
+async function listOlder(ctx: MutationCtx, { owner, number }: Scene, photos: DemoPhoto[]): Promise<void> {
+  const { _id: membershipId, orgId } = owner;
+  const older = await ctx.db
+    .query("smsConversations")
+    .withIndex("by_ownerMembershipId_recipientKey", (q) => q.eq("ownerMembershipId", membershipId))
+    .collect();
+  for (const conversation of older) {
+    if (await itemOf(ctx, membershipId, conversation._id)) continue;
+    const participants = await participantsOf(ctx, conversation._id);
+    const own = participants.find(({ entity }) => entity.kind === "membership");
+    if (own && !own.phoneNumber) await ctx.db.patch(own._id, { phoneNumber: number, phone: number });
+    await ctx.db.insert("inboxItems", {
+      ...{ orgId, membershipId, kind: "message", conversationId: conversation._id, archived: false },
+      ...{ activityAt: conversation.activityAt ?? conversation.createdAt, searchText: searchTextOf(participants) },
+      ...{ isUnread: false, markedUnread: false, unreadCount: 0 },
+    });
+    const other = participants.find(({ entity }) => entity.kind !== "membership");
+    const latest = await ctx.db
+      .query("smsMessages")
+      .withIndex("by_conversationId_index", (q) => q.eq("conversationId", conversation._id))
+      .order("desc")
+      .take(12);
+    const pictured = latest.filter(({ participantId }) => participantId === other?._id).slice(-photos.length);
+    for (const [index, message] of pictured.entries()) {
+      const attachments = [await photoOf(ctx, owner, photos[index]!)];
+      const reaction = { partIndex: 1, participantId: own!._id, reaction: "like", updatedAt: message.updatedAt };
+      await ctx.db.patch(message._id, { attachments, reactions: [reaction] });
+    }
+    await readTo(ctx, owner, conversation, 3);
+  }
+}
+
+interface DemoPhoto {
+  storageId: Id<"_storage">;
+  size: number;
+}
+
+/** Two that were sent, and one that waits in a draft. */
+export const storePhotos = ({ storage }: ActionCtx): Promise<DemoPhoto[]> =>
+  Promise.all(
+    [1, 2, 3].map(async () => {
+      const photo = samplePhoto();
+      return { storageId: await storage.store(photo), size: photo.size };
+    }),
+  );
+
+async function photoOf(ctx: MutationCtx, { _id: membershipId, orgId }: Member, { storageId, size }: DemoPhoto) {
+  const key = crypto.randomUUID();
+  const [contentType, filename] = ["image/png", "letter.png"];
+  const file = { key, orgId, membershipId, storageId, contentType, size, fileName: filename };
+  await ctx.db.insert("files", { ...file, purpose: "smsMedia", state: "used" });
+  return { contentType, filename, size, externalId: key, storageId: key };
+}
+
+export async function addDemoInbox(
+  ctx: MutationCtx,
+  { orgId, members, now }: Demo,
+  photos: DemoPhoto[],
+): Promise<void> {
+  const owner = members.get("nora");
+  const number = owner && (await textNumber(ctx, owner._id));
+  if (!owner || !number) return;
+  const scene = { owner, number: number.number, now };
+  await listOlder(ctx, scene, photos.slice(1));
+  for (const { loanKey, ...talk } of TALKS) {
+    const loan = await loanWithKey(ctx, orgId, loanKey);
+    const person = loan && (await peopleOf(ctx, loan._id)).find(({ mobilePhone }) => mobilePhone);
+    if (!loan || !person) continue;
+    const conversation = await talkWith(ctx, scene, person.mobilePhone!, talk, loan._id);
+    if (loanKey !== "LAK-001") continue;
+    await ctx.db.insert("smsDrafts", {
+      ...{ conversationId: conversation._id, membershipId: owner._id, updatedAt: now - 4 * HOUR },
+      ...{ body: "Here is what the letter has to look like:", attachments: [await photoOf(ctx, owner, photos[0]!)] },
+    });
+  }
+  const stranger = [["borrower", "Hi, is this the number for home loans? A friend gave it to me."]] as const;
+  await talkWith(ctx, scene, "+16145550177", { lines: stranger, ago: 50 * MINUTE, unread: 1 });
+  await addTemplates(ctx, owner);
+  await addMails(ctx, scene);
+}
+
+const TEMPLATES: readonly (readonly [name: string, text?: string])[] = [
+  [
+    "Introduction",
+    "Hi {{primaryBorrower.firstName}}, this is {{assignedLoanOfficer.firstName}} from {{organization.name}}. When is a good time to talk about your home loan?",
+  ],
+  [
+    "Rate Update",
+    "Hi {{primaryBorrower.firstName}}, rates moved today. Shall I run the numbers for your {{activeLoanSetup.loanAmount}} loan again?",
+  ],
+  [
+    "Missing Documents",
+    "Hi {{primaryBorrower.firstName}}, we are still missing a document for {{subjectProperty.streetAddress}}. Can you upload it today?",
+  ],
+  ["Appointment Reminder", "Hi {{primaryBorrower.firstName}}, a reminder of our call tomorrow. Talk to you then!"],
+  [
+    "Congratulations",
+    "Congratulations, {{primaryBorrower.firstName}}! Welcome to your new home in {{subjectProperty.city}}.",
+  ],
+  ["New Template"],
+];
+
+async function addTemplates(ctx: MutationCtx, { _id: membershipId, orgId }: Member): Promise<void> {
+  for (const [name, bodyText] of TEMPLATES)
+    await ctx.db.insert("messageTemplates", { orgId, membershipId, name, bodyText });
+}
+
+const SUBJECTS = [
+  "Question about the closing date",
+  "Signed disclosures",
+  "Homeowner's insurance quote",
+  "Updated bank statement",
+  "Gift letter from my parents",
+  "Appraisal appointment",
+  "",
+  "Rate lock",
+];
+
+const QUESTIONS = [
+  "Hi Nora,\n\ncould you have a look at this when you find a minute?\n\nThank you!",
+  "Hello Nora,\n\neverything you asked for is attached in the portal now. Please tell me if something is missing.\n\nBest regards",
+  "Hi Nora,\n\nmy agent asked whether we can move this to next week. Would that be a problem?",
+];
+
+const THREADS = 23;
+
+async function addMails(ctx: MutationCtx, { owner, now }: Scene): Promise<void> {
+  const { _id: membershipId, orgId } = owner;
+  const user = await ctx.db.get(owner.userId);
+  const own = { name: owner.fullName, address: user?.email ?? "" };
+  const older = await ctx.db
+    .query("emailThreads")
+    .withIndex("by_orgId", (q) => q.eq("orgId", orgId))
+    .collect();
+  for (const thread of older) {
+    const [first] = await ctx.db
+      .query("emailMessages")
+      .withIndex("by_threadId_timestamp", (q) => q.eq("threadId", thread._id))
+      .take(1);
+    for (let index = 1; first && index <= 21; index += 1) {
+      const timestamp = new Date(Date.parse(first.timestamp) - index * 9 * HOUR).toISOString();
+      const isOwn = index % 2 === 0;
+      const [from, to] = isOwn ? [first.from, first.to] : [first.to[0]!, [first.from]];
+      const message = isOwn ? "Thank you, that is all I need for now.\n\nNora" : QUESTIONS[index % QUESTIONS.length]!;
+      const direction = isOwn ? "outbound" : "inbound";
+      await ctx.db.insert("emailMessages", { threadId: thread._id, direction, from, to, timestamp, message });
+    }
+    await listThread(ctx, thread, owner, null, { readThrough: thread.timestamp });
+  }
+  const loans = await ctx.db
+    .query("newLoans")
+    .withIndex("by_assignedLoanOfficerId_updatedAt", (q) => q.eq("assignedLoanOfficerId", membershipId))
+    .take(THREADS);
+  for (let index = 0; index < THREADS; index += 1) {
+    const loan = loans[index];
+    const [person] = loan ? await peopleOf(ctx, loan._id) : [];
+    const hasContact = index % 11 !== 4 && person !== undefined;
+    const writer = hasContact
+      ? { name: person.fullName, address: person.email ?? "" }
+      : { name: "", address: `desk${index}@titleoffice.example` };
+    const timestamp = new Date(now - (index + 0.3) * 1.2 * DAY).toISOString();
+    const mail = {
+      ...{ direction: "inbound" as const, from: writer, to: [own] },
+      message: QUESTIONS[index % QUESTIONS.length]!,
+    };
+    const threadId = await ctx.db.insert("emailThreads", {
+      ...{ orgId, subject: SUBJECTS[index % SUBJECTS.length]!, timestamp, latestMessage: mail },
+      ...(hasContact && { contactId: person.contactId, loanId: loan!._id }),
+    });
+    await ctx.db.insert("emailMessages", { threadId, timestamp, ...mail });
+    await listThread(ctx, (await ctx.db.get(threadId))!, owner, null, {
+      ...{ readThrough: index < 3 ? undefined : timestamp, archived: index > THREADS - 3 },
+    });
+  }
+}

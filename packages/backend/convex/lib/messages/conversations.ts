@@ -1,0 +1,263 @@
+import { parseAnyPhone } from "@velto/utils/phone";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import type { Caller } from "../caller";
+import { fail } from "../errors";
+import { fileByKey, fileUrl } from "../files/files";
+import { findId, type NewRow } from "../rows";
+import { disabledReason, OPTED_OUT, optedOut, textNumber } from "./senders";
+
+export type Conversation = Doc<"smsConversations">;
+export type Participant = Doc<"smsParticipants">;
+export type Item = Doc<"inboxItems">;
+type CallerCtx<Ctx = QueryCtx> = Ctx & { caller: Caller };
+
+const LATEST = 20;
+
+/** Its list entry makes a conversation the member's own; for everybody else it doesn't exist. */
+export async function findConversation(
+  ctx: CallerCtx,
+  id: string,
+): Promise<{ conversation: Conversation; item: Item } | null> {
+  const conversationId = findId(ctx, "smsConversations", id);
+  const item = conversationId && (await itemOf(ctx, ctx.caller.membership._id, conversationId));
+  const conversation = item && (await ctx.db.get(conversationId));
+  return conversation ? { conversation, item } : null;
+}
+
+export const ownConversation = async (ctx: CallerCtx, id: string) =>
+  (await findConversation(ctx, id)) ?? fail("This conversation no longer exists.");
+
+export const itemOf = (
+  ctx: QueryCtx,
+  membershipId: Id<"organizationMemberships">,
+  conversationId: Id<"smsConversations">,
+): Promise<Item | null> =>
+  ctx.db
+    .query("inboxItems")
+    .withIndex("by_membershipId_conversationId", (q) =>
+      q.eq("membershipId", membershipId).eq("conversationId", conversationId),
+    )
+    .first();
+
+export const participantsOf = (ctx: QueryCtx, conversationId: Id<"smsConversations">): Promise<Participant[]> =>
+  ctx.db
+    .query("smsParticipants")
+    .withIndex("by_conversationId", (q) => q.eq("conversationId", conversationId))
+    .collect();
+
+export const isRecipient = ({ entity }: Participant) => entity.kind !== "membership";
+
+export const messagesOf = (ctx: QueryCtx, conversationId: Id<"smsConversations">) =>
+  ctx.db
+    .query("smsMessages")
+    .withIndex("by_conversationId_index", (q) => q.eq("conversationId", conversationId))
+    .order("desc");
+
+export const draftOf = (ctx: QueryCtx, { membershipId, conversationId }: Item) =>
+  ctx.db
+    .query("smsDrafts")
+    .withIndex("by_conversationId_membershipId", (q) =>
+      q.eq("conversationId", conversationId!).eq("membershipId", membershipId),
+    )
+    .first();
+
+type Media = Doc<"smsMessages">["attachments"][number];
+
+export const withAddresses = (ctx: CallerCtx, attachments: readonly Media[]) =>
+  Promise.all(
+    attachments.map(async (media) => {
+      const file = await fileByKey(ctx, media.storageId);
+      return { ...media, url: file?.storageId ? fileUrl(ctx, media.storageId) : null };
+    }),
+  );
+
+export const messageRecord = async (ctx: CallerCtx, message: Doc<"smsMessages">) => ({
+  ...message,
+  attachments: await withAddresses(ctx, message.attachments),
+});
+
+/** Why nothing can be written here now; null when it can. */
+export async function refusal(
+  ctx: CallerCtx,
+  conversation: Conversation,
+  recipients: Participant[],
+): Promise<string | null> {
+  if (conversation.setupError) return conversation.setupError;
+  const missing = disabledReason(await textNumber(ctx, ctx.caller.membership._id));
+  if (missing) return missing;
+  if (conversation.state === "initializing") return "This conversation is still being set up.";
+  if (conversation.state === "closed") return "This conversation is closed.";
+  const refusing = await Promise.all(recipients.map((one) => optedOut(ctx, conversation.orgId, one.phoneNumber)));
+  return refusing.some(Boolean) ? OPTED_OUT : null;
+}
+
+/** Everything that a screen needs of a conversation, with its latest messages. */
+export async function conversationRecord(ctx: CallerCtx, conversation: Conversation, item: Item) {
+  const [participants, latest, draft] = await Promise.all([
+    participantsOf(ctx, conversation._id),
+    messagesOf(ctx, conversation._id).take(LATEST),
+    draftOf(ctx, item),
+  ]);
+  const sendDisabledReason = await refusal(ctx, conversation, participants.filter(isRecipient));
+  const { isUnread, unreadCount, markedUnread, throughIndex = -1, readUpdatedAt = 0 } = item;
+  return {
+    conversation: { ...conversation, isUnread, unreadCount },
+    participants,
+    messages: await Promise.all(latest.toReversed().map((message) => messageRecord(ctx, message))),
+    read: { throughIndex, markedUnread, updatedAt: readUpdatedAt },
+    isUnread,
+    unreadCount,
+    canSend: sendDisabledReason === null,
+    sendDisabledReason,
+    draft: {
+      body: draft?.body ?? "",
+      attachments: await withAddresses(ctx, draft?.attachments ?? []),
+      updatedAt: draft?.updatedAt ?? 0,
+    },
+  };
+}
+
+/** A conversation is found by its people and by what was said last. */
+export const searchTextOf = (participants: readonly Participant[], latest = "") =>
+  [
+    ...participants
+      .filter(isRecipient)
+      .flatMap(({ name, email, phoneNumber }) => [name, email, phoneNumber, parseAnyPhone(phoneNumber)?.formatted]),
+    latest,
+  ]
+    .filter(Boolean)
+    .join(" ")
+    .toLowerCase();
+
+export const recipientKeyOf = (recipients: readonly string[]) => recipients.toSorted().join(",");
+
+export async function findByRecipients(
+  ctx: QueryCtx,
+  ownerMembershipId: Id<"organizationMemberships">,
+  recipients: readonly string[],
+): Promise<Conversation | null> {
+  return ctx.db
+    .query("smsConversations")
+    .withIndex("by_ownerMembershipId_recipientKey", (q) =>
+      q.eq("ownerMembershipId", ownerMembershipId).eq("recipientKey", recipientKeyOf(recipients)),
+    )
+    .filter((q) => q.neq(q.field("state"), "closed"))
+    .first();
+}
+
+interface NewConversation {
+  owner: Doc<"organizationMemberships">;
+  /** The owner's own number. */
+  number: string;
+  recipients: readonly string[];
+  loanId?: Id<"newLoans">;
+  state: Conversation["state"];
+  at: number;
+}
+
+export async function createConversation(
+  ctx: MutationCtx,
+  { owner, number, recipients, loanId, state, at }: NewConversation,
+): Promise<Conversation> {
+  const { orgId } = owner;
+  const conversationId = await ctx.db.insert("smsConversations", {
+    ...{ orgId, ownerMembershipId: owner._id, recipientKey: recipientKeyOf(recipients), state, loanId },
+    ...{ createdAt: at, updatedAt: at, activityAt: at, nextIndex: 0 },
+  });
+  const join = (participant: Pick<NewRow<"smsParticipants">, "name" | "email" | "phoneNumber" | "entity">) =>
+    ctx.db.insert("smsParticipants", {
+      ...participant,
+      ...{ conversationId, createdAt: at, phone: participant.phoneNumber },
+    });
+  await join({
+    ...{ name: owner.fullName, email: "", phoneNumber: number },
+    entity: { kind: "membership", membershipId: owner._id },
+  });
+  for (const phoneNumber of recipients) {
+    const contact = await ctx.db
+      .query("contacts")
+      .withIndex("by_orgId_phone", (q) => q.eq("orgId", orgId).eq("phone", phoneNumber))
+      .first();
+    await join({
+      ...{ name: contact?.fullName ?? "", email: contact?.email ?? "", phoneNumber },
+      entity: contact ? { kind: "contact", contactId: contact._id } : { kind: "phone" },
+    });
+  }
+  await ctx.db.insert("inboxItems", {
+    ...{ orgId, membershipId: owner._id, kind: "message", conversationId, activityAt: at, archived: false },
+    ...{ isUnread: false, markedUnread: false, unreadCount: 0 },
+    searchText: searchTextOf(await participantsOf(ctx, conversationId)),
+  });
+  return (await ctx.db.get(conversationId))!;
+}
+
+type NewMessage = Omit<NewRow<"smsMessages">, "conversationId" | "index" | "createdAt" | "updatedAt">;
+
+/** Puts a message at the end of its conversation and the conversation on top of its members' lists. */
+export async function addMessage(
+  ctx: MutationCtx,
+  conversation: Conversation,
+  message: NewMessage,
+  at = Date.now(),
+): Promise<Doc<"smsMessages">> {
+  const { _id: conversationId, nextIndex: index = 0 } = conversation;
+  const messageId = await ctx.db.insert("smsMessages", {
+    ...message,
+    ...{ conversationId, index, createdAt: at, updatedAt: at },
+  });
+  const participants = await participantsOf(ctx, conversationId);
+  const sender = participants.find(({ _id }) => _id === message.participantId);
+  const isReceived = sender !== undefined && isRecipient(sender);
+  const searchText = searchTextOf(participants, message.body);
+  await ctx.db.patch(conversationId, {
+    ...{ nextIndex: index + 1, activityAt: at, updatedAt: at, searchText },
+    ...(conversation.state === "inactive" && { state: "active" as const }),
+    // Whoever writes again isn't done with.
+    ...(isReceived && { archived: false }),
+  });
+  const items = await ctx.db
+    .query("inboxItems")
+    .withIndex("by_conversationId", (q) => q.eq("conversationId", conversationId))
+    .collect();
+  for (const item of items) {
+    const unreadCount = item.unreadCount + (isReceived ? 1 : 0);
+    await ctx.db.patch(item._id, {
+      ...{ activityAt: at, searchText, unreadCount, isUnread: item.markedUnread || unreadCount > 0 },
+      ...(isReceived && { archived: false }),
+    });
+  }
+  return (await ctx.db.get(messageId))!;
+}
+
+export interface Read {
+  markedUnread: boolean;
+  throughIndex: number;
+  updatedAt: number;
+}
+
+/** How far a member has read. Two windows may know different things: the later mark and the further place count. */
+export async function mergeRead(ctx: MutationCtx, item: Item, read: Read): Promise<void> {
+  const { markedUnread: known, throughIndex = -1, readUpdatedAt = 0 } = item;
+  const through = Math.max(throughIndex, read.throughIndex);
+  const isNewer = read.updatedAt > readUpdatedAt;
+  const markedUnread =
+    read.updatedAt === readUpdatedAt ? known && read.markedUnread : isNewer ? read.markedUnread : known;
+  const participants = await participantsOf(ctx, item.conversationId!);
+  const others = new Set(participants.filter(isRecipient).map(({ _id }) => _id));
+  const later = await ctx.db
+    .query("smsMessages")
+    .withIndex("by_conversationId_index", (q) => q.eq("conversationId", item.conversationId!).gt("index", through))
+    .collect();
+  const unreadCount = later.filter(({ participantId }) => others.has(participantId)).length;
+  await ctx.db.patch(item._id, {
+    ...{ markedUnread, unreadCount, isUnread: markedUnread || unreadCount > 0 },
+    ...{ throughIndex: through, readUpdatedAt: Math.max(readUpdatedAt, read.updatedAt) },
+  });
+}
+
+export const namesOf = (participants: readonly Participant[]) =>
+  participants
+    .filter(isRecipient)
+    .map(({ name, phoneNumber }) => name.split(" ")[0] || (parseAnyPhone(phoneNumber)?.formatted ?? phoneNumber))
+    .join(" and ");

@@ -1,0 +1,87 @@
+import { canAdvanceDelivery } from "@velto/sms/conversation";
+import { internal } from "../../_generated/api";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx } from "../../_generated/server";
+import { messagesPartner } from "../../partners/messages";
+import { isRecipient, participantsOf } from "./conversations";
+
+// Handing a text over is a job of its own. What each recipient's copy has come to stands in `deliveries`; who has no entry
+// hasn't been written to, as far as anybody knows.
+
+type Message = Doc<"smsMessages">;
+export type Status = Message["deliveryStatus"];
+export type Delivery = { participantId: Id<"smsParticipants">; status: string };
+
+/** An answer that hasn't come by then won't come: the program was ended in between. */
+export const LONGEST_HAND_OVER = 20_000;
+
+export const deliveriesOf = ({ providerParts }: Pick<Message, "providerParts">): Delivery[] =>
+  providerParts?.[0]?.deliveries ?? [];
+
+export async function scheduleHandOver(ctx: MutationCtx, { _id: messageId, attempt = 1 }: Message): Promise<void> {
+  const job = { messageId, attempt, at: Date.now() };
+  await ctx.scheduler.runAfter(messagesPartner().delay, internal.smsDelivery.handOver, job);
+  await ctx.scheduler.runAfter(LONGEST_HAND_OVER, internal.smsDelivery.followUp, job);
+}
+
+/** Goes only to those whom the failed attempt didn't reach. */
+export async function submitAgain(ctx: MutationCtx, message: Message, attempt: number): Promise<Message> {
+  const reached = deliveriesOf(message).filter(({ status }) => status !== "failed");
+  await ctx.db.patch(message._id, {
+    ...{ attempt, submissionState: "queued", submitError: undefined, deliveryStatus: "send" },
+    ...{ updatedAt: Math.max(Date.now(), message.updatedAt + 1), ...partsOf(reached) },
+  });
+  const next = (await ctx.db.get(message._id))!;
+  await scheduleHandOver(ctx, next);
+  return next;
+}
+
+const partsOf = (deliveries: Delivery[]): Pick<Message, "providerParts"> => {
+  const isTaken = deliveries.some(({ status }) => status !== "failed");
+  return {
+    providerParts: deliveries.length > 0 ? [{ state: isTaken ? "accepted" : "failed", deliveries }] : undefined,
+  };
+};
+
+/** The furthest that all copies have come which weren't lost. */
+function statusOf(statuses: string[]): Status {
+  const alive = statuses.filter((status) => status !== "failed" && status !== "undelivered");
+  if (alive.length === 0) return "undelivered";
+  if (alive.includes("send")) return "send";
+  return alive.includes("delivered") ? "delivered" : "read";
+}
+
+export interface Outcome {
+  participantId: Id<"smsParticipants">;
+  status: Status;
+  externalId?: string;
+  reason?: string;
+}
+
+/** Writes down what is known of the copies, and what that makes of the whole message. */
+export async function recordOutcomes(ctx: MutationCtx, message: Message, outcomes: Outcome[]): Promise<Message> {
+  const known = new Map(deliveriesOf(message).map(({ participantId, status }) => [participantId, status as Status]));
+  for (const { participantId, status } of outcomes) {
+    const before = known.get(participantId);
+    if (!before || canAdvanceDelivery(before, status)) known.set(participantId, status);
+  }
+  const recipients = (await participantsOf(ctx, message.conversationId)).filter(isRecipient);
+  const statuses = [...known.values()];
+  const isComplete = recipients.every(({ _id }) => known.has(_id));
+  const isRefused = statuses.includes("failed");
+  const deliveryStatus = isComplete && !isRefused ? statusOf(statuses) : message.deliveryStatus;
+  await ctx.db.patch(message._id, {
+    ...partsOf(
+      recipients.flatMap(({ _id: participantId }) => {
+        const status = known.get(participantId);
+        return status ? [{ participantId, status }] : [];
+      }),
+    ),
+    ...(isComplete && { submissionState: isRefused ? ("failed" as const) : ("accepted" as const) }),
+    ...(isRefused && { submitError: outcomes.find(({ reason }) => reason)?.reason ?? message.submitError }),
+    externalId: message.externalId ?? outcomes.find(({ externalId }) => externalId)?.externalId,
+    deliveryStatus,
+    updatedAt: Math.max(Date.now(), message.updatedAt + 1),
+  });
+  return (await ctx.db.get(message._id))!;
+}

@@ -1,0 +1,124 @@
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import { partyAt } from "../calls/parties";
+import { recordActivity } from "../loan/activity";
+import { peopleOf } from "../loan/loanPeople";
+import { notify } from "../notifications/notify";
+import { cutText } from "../text";
+import { addMessage, createConversation, findByRecipients, isRecipient, participantsOf } from "./conversations";
+
+export interface ArrivedText {
+  from: string;
+  to: string;
+  body?: string;
+  externalId: string;
+  media?: { storageId: Id<"_storage">; contentType: string; size: number; filename: string }[];
+  conversationId?: Id<"smsConversations">;
+}
+
+/** Who gets a text: the holder of the number, or for one of the organisation's whoever works the sender's loan. */
+async function ownerAt(
+  ctx: QueryCtx,
+  to: string,
+  loan: (orgId: Id<"organizations">) => Promise<Doc<"newLoans"> | undefined>,
+) {
+  const numbers = await ctx.db
+    .query("telephonyNumbers")
+    .withIndex("by_number", (q) => q.eq("number", to))
+    .collect();
+  const number = numbers.find(({ enabled }) => enabled);
+  if (!number) return null;
+  const membershipId =
+    number.assignment.type === "personal"
+      ? number.assignment.membershipId
+      : (await loan(number.orgId))?.assignedLoanOfficerId;
+  const owner = membershipId && (await ctx.db.get(membershipId));
+  return owner && !owner.isRemoved ? owner : null;
+}
+
+const COMMANDS: Record<string, "stop" | "start"> = {
+  ...{ stop: "stop", stopall: "stop", unsubscribe: "stop", cancel: "stop", end: "stop", quit: "stop" },
+  ...{ start: "start", unstop: "start" },
+};
+
+/** One word from a phone is enough to hear no more from us, and one to hear from us again. */
+async function followCommand(ctx: MutationCtx, orgId: Id<"organizations">, from: string, body = ""): Promise<void> {
+  const command = COMMANDS[body.trim().toLowerCase()];
+  if (!command) return;
+  const contacts = await ctx.db
+    .query("contacts")
+    .withIndex("by_orgId_phone", (q) => q.eq("orgId", orgId).eq("phone", from))
+    .collect();
+  const optOutText = command === "stop" ? body.trim() : undefined;
+  for (const { _id } of contacts) await ctx.db.patch(_id, { optOutText });
+  if (contacts.length === 0 && optOutText) {
+    await ctx.db.insert("contacts", { orgId, phone: from, optOutText, searchText: "" });
+  }
+}
+
+const PREVIEW = 280;
+
+/** A text from outside. The company repeats a report until it is answered: each text is taken once. */
+export async function receiveText(ctx: MutationCtx, text: ArrivedText): Promise<void> {
+  const { from, to, body, externalId, media = [] } = text;
+  const known = await ctx.db
+    .query("smsMessages")
+    .withIndex("by_externalId", (q) => q.eq("externalId", externalId))
+    .first();
+  const owner = await ownerAt(ctx, to, async (orgId) => (await partyAt(ctx, orgId, from)).loan);
+  if (known || !owner) {
+    for (const { storageId } of media) await ctx.storage.delete(storageId);
+    return;
+  }
+  const { orgId } = owner;
+  await followCommand(ctx, orgId, from, body);
+  const party = await partyAt(ctx, orgId, from);
+  const conversation =
+    (text.conversationId && (await ctx.db.get(text.conversationId))) ??
+    (await findByRecipients(ctx, owner._id, [from])) ??
+    (await createConversation(ctx, {
+      ...{ owner, number: to, recipients: [from], loanId: party.loan?._id, state: "active", at: Date.now() },
+    }));
+  const sender = (await participantsOf(ctx, conversation._id)).find(
+    (one) => isRecipient(one) && one.phoneNumber === from,
+  );
+  if (!sender) return;
+  const attachments = [];
+  for (const { storageId, contentType, size, filename } of media) {
+    const key = crypto.randomUUID();
+    const file = { key, orgId, membershipId: owner._id, purpose: "smsMedia" as const, storageId, contentType, size };
+    await ctx.db.insert("files", { ...file, fileName: filename, state: "used" });
+    attachments.push({ contentType, externalId: key, filename, size, storageId: key });
+  }
+  const message = await addMessage(ctx, conversation, {
+    ...{ participantId: sender._id, body, attachments, externalId, deliveryStatus: "delivered" },
+  });
+  await notify(ctx, {
+    membershipIds: [owner._id],
+    payload: {
+      ...{ kind: "newSms", conversationId: conversation._id, messageId: message._id, senderPhone: from },
+      ...(body && { preview: cutText(body, PREVIEW)[0] }),
+      ...(sender.name && { senderName: sender.name }),
+    },
+    subjectId: conversation._id,
+  });
+  const loan = (conversation.loanId && (await ctx.db.get(conversation.loanId))) ?? party.loan;
+  if (loan) await writeIntoLog(ctx, loan, message, sender);
+}
+
+async function writeIntoLog(
+  ctx: MutationCtx,
+  loan: Doc<"newLoans">,
+  message: Doc<"smsMessages">,
+  { phoneNumber, name }: Doc<"smsParticipants">,
+): Promise<void> {
+  const person = (await peopleOf(ctx, loan._id)).find(({ mobilePhone }) => mobilePhone === phoneNumber);
+  await ctx.db.patch(loan._id, { lastContactedAt: message.createdAt });
+  await recordActivity(ctx, {
+    loan,
+    actor: person ? { kind: "person", personId: person._id } : { kind: "system", label: name || phoneNumber },
+    actionText: "sent a text",
+    event: { kind: "messaged" },
+    entities: [{ kind: "sms", messageId: message._id }],
+  });
+}

@@ -1,0 +1,32 @@
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { QueryCtx } from "../../_generated/server";
+
+/** The number that a member's texts come from, whether it can send yet or not. */
+export async function textNumber(
+  ctx: QueryCtx,
+  membershipId: Id<"organizationMemberships">,
+): Promise<Doc<"telephonyNumbers"> | null> {
+  const numbers = await ctx.db
+    .query("telephonyNumbers")
+    .withIndex("by_assignment_membershipId", (q) => q.eq("assignment.membershipId", membershipId))
+    .collect();
+  return numbers.find(isReady) ?? numbers[0] ?? null;
+}
+
+export const isReady = ({ enabled, smsReady }: Doc<"telephonyNumbers">) => enabled && smsReady;
+
+/** Pages show the same sentences when a number is assigned, before the answer is there. */
+export function disabledReason(number: Doc<"telephonyNumbers"> | null): string | null {
+  if (!number) return "Assign a personal number to start messaging";
+  return isReady(number) ? null : "Your number is not ready to send messages";
+}
+
+/** The contact with this number who doesn't want texts, if there is one. */
+export const optedOut = (ctx: QueryCtx, orgId: Id<"organizations">, phone: string): Promise<Doc<"contacts"> | null> =>
+  ctx.db
+    .query("contacts")
+    .withIndex("by_orgId_phone", (q) => q.eq("orgId", orgId).eq("phone", phone))
+    .filter((q) => q.and(q.neq(q.field("optOutText"), undefined), q.neq(q.field("optOutText"), "")))
+    .first();
+
+export const OPTED_OUT = "This contact has opted out of text messages.";

@@ -1,0 +1,105 @@
+import { choosePartner, type PartnerAccess } from "./choosePartner";
+import { callback } from "./twilio";
+
+export interface OutgoingText {
+  /** Ours: a report names it, and a repeat is recognised by it. */
+  messageId: string;
+  participantId: string;
+  from: string;
+  to: string;
+  body: string;
+  /** Addresses from which the company fetches the files. */
+  mediaUrls: string[];
+  /** When it was handed over for the first time. */
+  at: number;
+}
+
+export type HandedOver = { state: "accepted"; externalId: string } | { state: "refused"; reason: string };
+
+/** Takes texts to phones. What becomes of them is reported to the endpoints of `twilio.ts`. */
+export interface MessagesPartner {
+  /** Makes numbers ready to be written to. "waiting" when that isn't done yet; fails when it can't be. */
+  setUp(from: string, to: string[]): Promise<"ready" | "waiting">;
+  /** Fails when nobody knows whether the text was taken. */
+  send(text: OutgoingText): Promise<HandedOver>;
+  /** What became of a text whose answer was lost. Never sends. */
+  find(text: OutgoingText): Promise<HandedOver | "unknown">;
+  /** The other side is played too: people read and answer. */
+  isPlayed?: boolean;
+}
+
+const LONGEST_ANSWER = 15_000;
+const DAY = 86_400_000;
+/** So long a text may take to show up in the company's list. */
+const UNTIL_LISTED = 60_000;
+
+interface Listed {
+  sid: string;
+  body: string;
+  date_created: string;
+}
+
+/** Texts run over the account that calls run over. Each recipient gets a text of their own. */
+const client = ({ address, key }: PartnerAccess): MessagesPartner => {
+  const account = encodeURIComponent(key.split(":")[0] ?? "");
+  const ask = (query: string, init: RequestInit = {}) =>
+    fetch(`${address}/2010-04-01/Accounts/${account}/Messages.json${query}`, {
+      ...init,
+      headers: { authorization: `Basic ${btoa(key)}` },
+      signal: AbortSignal.timeout(LONGEST_ANSWER),
+    });
+  return {
+    setUp: async () => "ready",
+    async send({ messageId, participantId, from, to, body, mediaUrls }) {
+      const fields = new URLSearchParams({ From: from, To: to, Body: body });
+      for (const url of mediaUrls) fields.append("MediaUrl", url);
+      fields.set("StatusCallback", callback("text-state", { messageId, participantId }));
+      const response = await ask("", { method: "POST", body: fields });
+      const answer = (await response.json().catch(() => ({}))) as { sid?: string; message?: string };
+      // A fault on the company's side says nothing about the text.
+      if (response.status >= 500) throw new Error(`The telephone company answered with status ${response.status}.`);
+      if (!response.ok)
+        return { state: "refused", reason: answer.message ?? "The telephone company refused the message." };
+      if (!answer.sid) throw new Error("The telephone company didn't name the message.");
+      return { state: "accepted", externalId: answer.sid };
+    },
+    async find({ from, to, body, at }) {
+      const day = new Date(at - DAY).toISOString().slice(0, 10);
+      const query = new URLSearchParams({ From: from, To: to, "DateSent>": day, PageSize: "200" });
+      const response = await ask(`?${query.toString()}`);
+      if (!response.ok) throw new Error(`The telephone company answered with status ${response.status}.`);
+      const { messages = [] } = (await response.json()) as { messages?: Listed[] };
+      const sent = messages.find((one) => one.body === body && Date.parse(one.date_created) >= at - 5000);
+      if (sent) return { state: "accepted", externalId: sent.sid };
+      return Date.now() - at < UNTIL_LISTED ? "unknown" : { state: "refused", reason: "The message wasn't sent." };
+    },
+  };
+};
+
+/** The last digits of test numbers 555-01xx say what happens to texts to them. */
+const digits = (number: string) => /55501(\d\d)$/.exec(number)?.[1];
+
+const UNCERTAIN_FOR = 30_000;
+
+const standIn: MessagesPartner = {
+  isPlayed: true,
+  async setUp(_from, to) {
+    if (to.some((number) => digits(number) === "90")) throw new Error("This number can't receive text messages.");
+    return to.some((number) => digits(number) === "93") ? "waiting" : "ready";
+  },
+  async send({ messageId, participantId, to }) {
+    if (digits(to) === "91") return { state: "refused", reason: "The telephone company refused the message." };
+    if (digits(to) === "95") throw new Error("The telephone company didn't answer.");
+    return { state: "accepted", externalId: `played-${messageId}-${participantId}` };
+  },
+  async find({ messageId, participantId, to, at }) {
+    // It takes a text only with its answer: what has none never reached it, but for the number that plays the lost answer.
+    if (digits(to) !== "95") return { state: "refused", reason: "The message wasn't sent." };
+    return Date.now() - at < UNCERTAIN_FOR
+      ? "unknown"
+      : { state: "accepted", externalId: `played-${messageId}-${participantId}` };
+  },
+};
+
+export const messagesPartner = () =>
+  choosePartner({ settings: "TELEPHONY", client, standIn, missing: "No telephone service is connected." });

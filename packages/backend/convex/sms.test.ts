@@ -1,0 +1,231 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { api, internal } from "./_generated/api";
+import type { Id } from "./_generated/dataModel";
+import { addOrganization, startBackend } from "./lib/fixture.support";
+
+const NORA = "+16145550101";
+const ADA = "+18045550101";
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: 1_800_000_000_000 });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllEnvs();
+  vi.unstubAllGlobals();
+});
+
+async function open() {
+  const backend = startBackend();
+  const company = await addOrganization(backend, "one", { Nora: "admin", Caleb: "loan_officer" });
+  const { orgId, members } = company;
+  await backend.run((ctx) =>
+    ctx.db.insert("telephonyNumbers", {
+      ...{ orgId, number: NORA, assignment: { type: "personal", membershipId: members.Nora! } },
+      ...{ enabled: true, smsReady: true, voiceReady: true, numberType: "local" },
+    }),
+  );
+  const { _id: loanId } = await company.addLoan({ officer: "Nora" });
+  const nora = company.as("Nora");
+  const settle = () => backend.finishAllScheduledFunctions(() => vi.runAllTimers());
+  const start = async (...recipients: string[]) => {
+    const id = await nora.mutation(api.sms.create, { recipients, loanId });
+    await settle();
+    return id;
+  };
+  const text = { attempt: 1, attachments: [], preserveDraft: true };
+  const send = (conversationId: string, body: string, fields: object = {}) =>
+    nora.mutation(api.sms.send, { ...text, conversationId, body, clientMessageId: body, ...fields });
+  const row = async (conversationId: string) => (await nora.query(api.sms.get, { conversationId }))!;
+  const said = async (conversationId: string) =>
+    (await row(conversationId)).messages.map((one) => [one.body, one.submissionState, one.deliveryStatus]);
+  const receive = (from: string, body: string, externalId = body) =>
+    backend.mutation(internal.smsDelivery.receiveSms, { from, to: NORA, body, externalId });
+  return { backend, company, loanId, nora, settle, start, send, row, said, receive };
+}
+
+test("a text is stored once, goes out once and is answered", async () => {
+  const { backend, company, loanId, nora, settle, start, send, row, said } = await open();
+  const id = await start(ADA);
+  expect(await nora.mutation(api.sms.create, { recipients: [ADA] })).toBe(id);
+  const message = await send(id, "Hello Ada");
+  expect(await send(id, "Hello Ada", { attempt: 2 })).toEqual(message);
+  await settle();
+  const answer = expect.any(String) as string;
+  expect(await said(id)).toEqual([
+    ["Hello Ada", "accepted", "read"],
+    [answer, undefined, "delivered"],
+  ]);
+  expect(await row(id)).toMatchObject({ unreadCount: 1, isUnread: true, canSend: true, read: { throughIndex: 0 } });
+  expect(await nora.query(api.inbox.getUnreadCount, {})).toBe(1);
+  expect(await company.as("Caleb").query(api.sms.get, { conversationId: id })).toBeNull();
+  const texts = await backend.run((ctx) =>
+    ctx.db
+      .query("activities")
+      .withIndex("by_loanId_happenedAt", (q) => q.eq("loanId", loanId))
+      .collect(),
+  );
+  expect(texts.map(({ actionText }) => actionText).slice(-2)).toEqual(["texted Ada", "sent a text"]);
+});
+
+test.each([
+  ["+16145550191", ["failed", "send"], "The telephone company refused the message."],
+  ["+16145550192", ["accepted", "undelivered"], undefined],
+  ["+16145550195", ["accepted", "read"], undefined],
+])("a text to %s ends as %j", async (number, states, submitError) => {
+  const { settle, start, send, row } = await open();
+  const id = await start(number);
+  await send(id, "silence");
+  await settle();
+  const [message] = (await row(id)).messages;
+  expect([message!.submissionState, message!.deliveryStatus]).toEqual(states);
+  expect(message!.submitError).toBe(submitError);
+});
+
+test("a number that can't be set up says why, and one that isn't yet can't be written to", async () => {
+  const { nora, settle, start, send, row } = await open();
+  const refused = await start("+16145550190");
+  expect(await row(refused)).toMatchObject({
+    canSend: false,
+    sendDisabledReason: "This number can't receive text messages.",
+  });
+  await nora.mutation(api.sms.retrySetup, { conversationId: refused });
+  expect((await row(refused)).conversation.setupError).toBeUndefined();
+  await settle();
+  const waiting = await start("+16145550193");
+  await expect(send(waiting, "Hello")).rejects.toThrow("This conversation is still being set up.");
+});
+
+test("a retry reaches only those who didn't get the text", async () => {
+  const { nora, settle, start, send, row } = await open();
+  const id = await start(ADA, "+16145550191");
+  const { _id: messageId } = await send(id, "silence");
+  await settle();
+  const parts = async () => (await row(id)).messages[0]!.providerParts![0]!;
+  const before = await parts();
+  expect(before).toMatchObject({ state: "accepted", deliveries: [{ status: "failed" }, { status: "read" }] });
+  await nora.mutation(api.sms.retry, { messageId });
+  await settle();
+  expect(await parts()).toEqual(before);
+  expect((await row(id)).messages).toMatchObject([{ attempt: 2, submissionState: "failed" }]);
+});
+
+test("a text whose hand-over was cut off is asked for and never sent on a guess", async () => {
+  const { backend, settle, start, send, said } = await open();
+  const id = await start(ADA);
+  const { _id: messageId } = await send(id, "silence");
+  // The program ends between the question and the answer.
+  const job = { messageId, attempt: 1, at: Date.now() };
+  expect(await backend.mutation(internal.smsDelivery.begin, job)).toHaveLength(1);
+  expect(await backend.mutation(internal.smsDelivery.begin, job)).toEqual([]);
+  expect(await said(id)).toEqual([["silence", "dispatching", "send"]]);
+  await backend.mutation(internal.smsDelivery.followUp, job);
+  expect(await said(id)).toEqual([["silence", "uncertain", "send"]]);
+  await settle();
+  expect(await said(id)).toEqual([["silence", "failed", "send"]]);
+  await send(id, "silence", { attempt: 2 });
+  await settle();
+  expect(await said(id)).toEqual([["silence", "accepted", "read"]]);
+});
+
+test("a word from the phone ends and begins texts", async () => {
+  const { nora, start, send, row, receive } = await open();
+  const id = await start(ADA);
+  await receive(ADA, "Stop ");
+  await receive(ADA, "Stop ");
+  expect((await row(id)).messages).toHaveLength(1);
+  const sentence = "This contact has opted out of text messages.";
+  await expect(send(id, "Hello")).rejects.toThrow(sentence);
+  await expect(nora.mutation(api.sms.create, { recipients: [ADA] })).rejects.toThrow(sentence);
+  await receive(ADA, "START");
+  await send(id, "Hello");
+  await receive("+16145550199", "STOP");
+  await expect(nora.mutation(api.sms.create, { recipients: ["+16145550199"] })).rejects.toThrow(sentence);
+});
+
+test("a draft is replaced only by who knows it, and cleared by the text that it became", async () => {
+  const { nora, start, send, row } = await open();
+  const conversationId = await start(ADA);
+  const save = (body: string, expectedUpdatedAt: number) =>
+    nora.mutation(api.sms.saveDraft, { conversationId, body, attachments: [], expectedUpdatedAt });
+  const first = await save("Hel", 0);
+  expect(first).toMatchObject({ saved: true, draft: { body: "Hel" } });
+  expect(await save("From another window", 0)).toEqual({ ...first, saved: false });
+  const { draft } = await save("Hello", first.draft.updatedAt);
+  expect(draft.updatedAt).toBeGreaterThan(first.draft.updatedAt);
+  const cleared = { preserveDraft: false, expectedDraftUpdatedAt: draft.updatedAt };
+  const { clearedDraftUpdatedAt } = await send(conversationId, "Hello", cleared);
+  expect((await row(conversationId)).draft).toEqual({ body: "", attachments: [], updatedAt: clearedDraftUpdatedAt });
+  const { draft: next } = await save("Next", clearedDraftUpdatedAt!);
+  await send(conversationId, "Late", cleared);
+  expect((await row(conversationId)).draft).toEqual(next);
+});
+
+test("what was read in two windows is joined, and who writes again is back in the list", async () => {
+  const { nora, start, row, receive } = await open();
+  const conversationId = await start(ADA);
+  for (const body of ["One", "Two", "Three"]) await receive(ADA, body);
+  const read = (throughIndex: number, updatedAt: number, markedUnread = false) =>
+    nora.mutation(api.sms.syncRead, { conversationId, throughIndex, updatedAt, markedUnread });
+  await read(1, 20);
+  await read(0, 10, true);
+  expect(await row(conversationId)).toMatchObject({ unreadCount: 1, read: { throughIndex: 1, markedUnread: false } });
+  await read(99, 30, true);
+  expect(await row(conversationId)).toMatchObject({ unreadCount: 0, isUnread: true, read: { throughIndex: 2 } });
+  await nora.mutation(api.sms.setArchived, { conversationId, archived: true });
+  const list = (args: object = {}) =>
+    nora
+      .query(api.inbox.list, { ...args, paginationOpts: { cursor: null, numItems: 30 } })
+      .then(({ page }) => page.length);
+  expect([await list(), await list({ archived: true })]).toEqual([0, 1]);
+  await receive(ADA, "The *gift* letter");
+  expect([await list({ search: " GIFT" }), await list({ search: "(804) 555" }), await list({ kind: "email" })]).toEqual(
+    [1, 1, 0],
+  );
+});
+
+test("only files of one's own go out", async () => {
+  const { backend, company, nora, start, send } = await open();
+  const id = await start(ADA);
+  const picture = { contentType: "image/png", filename: "scan.png", size: 4 };
+  await expect(nora.mutation(api.sms.generateUploadUrl, { ...picture, contentType: "text/html" })).rejects.toThrow(
+    "Choose a supported image",
+  );
+  const { url, uploadId } = await nora.mutation(api.sms.generateUploadUrl, picture);
+  const upload = { method: "POST", headers: { "content-type": "image/png" }, body: "data" };
+  const { pathname, search } = new URL(url);
+  const { storageId } = (await (await backend.fetch(pathname + search, upload)).json()) as { storageId: string };
+  await expect(company.as("Caleb").mutation(api.sms.registerAttachment, { storageId, uploadId })).rejects.toThrow(
+    "Upload the file again.",
+  );
+  const { url: address, ...media } = await nora.mutation(api.sms.registerAttachment, { storageId, uploadId });
+  expect(address).toContain(storageId);
+  const sent = await send(id, "", { clientMessageId: "a", attachments: [{ ...media, filename: "other", size: 0 }] });
+  expect(sent.attachments).toEqual([{ ...media, url: address, filename: "scan.png", size: 4 }]);
+  const foreign = { ...media, storageId: "elsewhere" as Id<"_storage"> };
+  await expect(send(id, "b", { attachments: [foreign] })).rejects.toThrow("Upload the file again.");
+});
+
+test("a word in the text says what comes back", async () => {
+  const { nora, settle, start, send, row } = await open();
+  const id = await start(ADA);
+  await send(id, "Please react");
+  await settle();
+  await send(id, "A photo, please; no email");
+  await settle();
+  const { messages } = await row(id);
+  expect(messages[0]!.reactions).toMatchObject([{ reaction: "love" }]);
+  expect(messages[2]!.attachments).toMatchObject([{ contentType: "image/png", filename: "photo.png" }]);
+  await send(id, "email");
+  await settle();
+  const { page } = await nora.query(api.inbox.list, { kind: "email", paginationOpts: { cursor: null, numItems: 9 } });
+  expect(page).toMatchObject([
+    { item: { isUnread: true }, row: { latestMessage: { from: { address: "ada@example.com" } } } },
+  ]);
+  expect(await nora.query(api.inbox.getUnreadCount, {})).toBe(1);
+  await nora.mutation(api.emailThreads.updateInboxState, {
+    threadId: (page[0]!.row as { _id: string })._id,
+    read: true,
+  });
+  expect(await nora.query(api.inbox.getUnreadCount, {})).toBe(0);
+});
