@@ -115,8 +115,9 @@ async function measureMessages(program: string): Promise<Result[]> {
     const first = await startApart(program, folder);
     const admin = new ConvexHttpClient(first.url);
     (admin as unknown as { setAdminAuth(key: string): void }).setAdminAuth("key");
-    for (let from = 0; from < MESSAGES; from += 5000)
-      await admin.mutation(api.fillMessages!, { from, to: from + 5000 });
+    await admin.query(api.thread!, { thread: 7 });
+    for (let from = 0; from < MESSAGES; from += 1000)
+      await admin.mutation(api.fillMessages!, { from, to: from + 1000 });
     await stop(first);
     const server = await startApart(program, folder);
     const client = new ConvexHttpClient(server.url);

@@ -25,8 +25,8 @@ interface Step extends Change {
 // What a hosted deployment takes.
 const MAX_DOCUMENT_BYTES = 1 << 20;
 const MAX_ENTRIES = 8192;
-/** For the rows that stay in memory: some 40,000 loans. */
-const MEMORY_BYTES = 384 << 20;
+/** For the rows that stay in memory: some 20,000 loans with all that belongs to them. */
+const MEMORY_BYTES = 256 << 20;
 const systemTables = ["_storage", "_scheduled_functions", "_crons"];
 
 /** All tables, with the changes of the one running transaction, which can be taken back. */

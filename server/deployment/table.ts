@@ -154,6 +154,8 @@ function fill(index: SortedIndex, documents: Iterator<Document>, until: number):
   for (let next = documents.next(); !next.done; next = documents.next()) {
     const key = index.keyOf(next.value);
     if (!index.has(key)) index.change(undefined, key, next.value);
+    // Nobody has asked for it.
+    next.value.isUsed = false;
     if (performance.now() > until) return false;
   }
   return true;
