@@ -2,12 +2,12 @@ import { Collapsible, CollapsiblePanel, CollapsibleTrigger } from "@velto/ui/com
 import { ChevronDownSmall } from "@velto/ui/components/icons/16px/chevron-down-small";
 import { cn } from "@velto/ui/lib/cn";
 import { threeDecimals } from "../summary/metrics";
-import type { Rate } from "./pricing-region";
+import type { Pricing } from "./scenario-caches";
 
 const NOTHING = "—";
 
 /** What the chosen rate costs, and of what that is made up. */
-export function RequiredPoints({ offer }: { offer: Rate | undefined }) {
+export function RequiredPoints({ offer }: { offer: Pricing["market"]["rates"][number] | undefined }) {
   return (
     <Collapsible className="group/points -mx-5 -mb-5 border-t px-5 py-3 text-sm">
       <CollapsibleTrigger className="group/trigger flex w-full cursor-default items-center gap-2 font-medium">

@@ -10,7 +10,7 @@ import type { ScenarioUpdate } from "./scenario-form";
 // a new amount would be believed.
 
 type Summary = FunctionReturnType<typeof api.loanScenarioPricing.summary>;
-type Pricing = FunctionReturnType<typeof api.loanScenarioPricing.get>;
+export type Pricing = FunctionReturnType<typeof api.loanScenarioPricing.get>;
 export type PricingUpdate = FunctionArgs<typeof api.loanScenarioPricing.update>["update"];
 
 /** Whose figures are out of date: all of a loan, or those of one scenario. */
