@@ -10,17 +10,32 @@ export interface DollarInputProps extends Pick<NumberInputProps, "className" | "
   /** For screen readers; `DollarField` shows it too. */
   label: string;
   value: number | null | undefined;
+  /** An emptied field tells nothing, in place of 0. */
+  ignoresEmpty?: boolean;
   /** Told at each keystroke; an emptied field is 0. */
   onValueChange?: Change;
   /** Told once, when the field is left or Enter pressed. For what is stored. */
   onValueCommitted?: Change;
 }
 
-const amount = (change: Change | undefined) => change && ((dollars: number | null) => change(dollars ?? 0));
+const amount = (change: Change | undefined, ignoresEmpty: boolean) =>
+  change &&
+  ((dollars: number | null) => {
+    if (dollars !== null || !ignoresEmpty) change(dollars ?? 0);
+  });
 
-const fieldProps = ({ value, onValueChange, onValueCommitted, ...props }: DollarInputProps): NumberInputProps => ({
+const fieldProps = ({
+  value,
+  ignoresEmpty = false,
+  onValueChange,
+  onValueCommitted,
+  ...props
+}: DollarInputProps): NumberInputProps => ({
   ...props,
-  ...(!props.readOnly && { onValueChange: amount(onValueChange), onValueCommitted: amount(onValueCommitted) }),
+  ...(!props.readOnly && {
+    onValueChange: amount(onValueChange, ignoresEmpty),
+    onValueCommitted: amount(onValueCommitted, ignoresEmpty),
+  }),
   value: value ?? null,
   format: CENTS,
   min: 0,

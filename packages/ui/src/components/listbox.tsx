@@ -37,7 +37,7 @@ export function Listbox<Value>({
         data-slot="control"
         aria-label={label}
         size={size}
-        className="min-w-24 data-disabled:border-border data-disabled:opacity-50"
+        className="min-w-24! data-disabled:border-border! data-disabled:opacity-50!"
       >
         <SelectValue placeholder={placeholder}>
           {renderValue && ((value: Value | null) => (value === null ? placeholder : renderValue(value)))}
