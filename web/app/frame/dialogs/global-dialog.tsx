@@ -22,9 +22,22 @@ interface GlobalDialogPayload {
 /** Any screen may open the workspace's one dialog: `globalDialog.openWithPayload({ title, content })`. */
 export const globalDialog = createDialogHandle<GlobalDialogPayload>();
 
+const returning: GlobalDialogPayload[] = [];
+
+/** Brings a refused dialog back, as soon as no other one is open: what is being typed there would be lost. */
+export function returnDialog(payload: GlobalDialogPayload): void {
+  if (globalDialog.isOpen) returning.push(payload);
+  else globalDialog.openWithPayload(payload);
+}
+
+function showNext(isOpen: boolean): void {
+  const next = isOpen ? undefined : returning.shift();
+  if (next) globalDialog.openWithPayload(next);
+}
+
 export function GlobalDialog() {
   return (
-    <Dialog handle={globalDialog}>
+    <Dialog handle={globalDialog} onOpenChangeComplete={showNext}>
       {({ payload }) => (
         <DialogPopup size={payload?.size}>
           <DialogHeader>

@@ -1,4 +1,4 @@
-import { globalDialog } from "@/app/frame/dialogs/global-dialog";
+import { globalDialog, returnDialog } from "@/app/frame/dialogs/global-dialog";
 import { DialogLoading } from "@/app/frame/dialogs/dialog-loading";
 import { dynamic } from "@/lib/navigation/dynamic";
 import type { AddLoanAssetModalProps } from "./add-loan-asset-modal";
@@ -8,7 +8,8 @@ const AddLoanAssetModal = dynamic(async () => (await import("./add-loan-asset-mo
 });
 
 export function openAddAsset(props: AddLoanAssetModalProps): void {
-  globalDialog.openWithPayload({
+  const open = props.error ? returnDialog : globalDialog.openWithPayload.bind(globalDialog);
+  open({
     title: "Add Asset",
     description: "Add an asset to this loan.",
     content: <AddLoanAssetModal {...props} />,

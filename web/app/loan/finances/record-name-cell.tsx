@@ -15,9 +15,9 @@ export function RecordNameCell({ name, accountId, badge, isPending, children }: 
   return (
     <div className="flex min-w-0 flex-col text-sm/5">
       <span className="flex min-w-0 items-baseline gap-1.5">
-        <span className="max-w-full shrink-0 truncate font-medium">{name}</span>
+        <span className="truncate font-medium">{name}</span>
         {accountId && (
-          <span className="truncate font-mono text-xs text-muted-foreground opacity-60 group-hover/row:opacity-100">
+          <span className="shrink-[99] truncate font-mono text-xs text-muted-foreground opacity-60 group-hover/row:opacity-100">
             {accountId}
           </span>
         )}

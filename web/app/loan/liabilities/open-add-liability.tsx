@@ -1,5 +1,5 @@
 import { DialogLoading } from "@/app/frame/dialogs/dialog-loading";
-import { globalDialog } from "@/app/frame/dialogs/global-dialog";
+import { globalDialog, returnDialog } from "@/app/frame/dialogs/global-dialog";
 import { dynamic } from "@/lib/navigation/dynamic";
 import type { AddLiabilityModalProps } from "./add-liability-modal";
 
@@ -8,7 +8,8 @@ const AddLiabilityModal = dynamic(async () => (await import("./add-liability-mod
 });
 
 export function openAddLiability(props: AddLiabilityModalProps): void {
-  globalDialog.openWithPayload({
+  const open = props.error ? returnDialog : globalDialog.openWithPayload.bind(globalDialog);
+  open({
     title: "Add Liability",
     description: "Add a liability to this loan.",
     content: <AddLiabilityModal {...props} />,

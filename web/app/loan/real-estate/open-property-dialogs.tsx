@@ -1,5 +1,5 @@
 import { DialogLoading } from "@/app/frame/dialogs/dialog-loading";
-import { globalDialog } from "@/app/frame/dialogs/global-dialog";
+import { globalDialog, returnDialog } from "@/app/frame/dialogs/global-dialog";
 import { dynamic } from "@/lib/navigation/dynamic";
 import type { AddPropertyModalProps } from "./add-property-modal";
 import { DeletePropertyModal, type DeletePropertyModalProps } from "./delete-property-modal";
@@ -9,7 +9,8 @@ const AddPropertyModal = dynamic(async () => (await import("./add-property-modal
 });
 
 export function openAddProperty(props: AddPropertyModalProps): void {
-  globalDialog.openWithPayload({
+  const open = props.error ? returnDialog : globalDialog.openWithPayload.bind(globalDialog);
+  open({
     title: "Add Property",
     description: "Add a property to this loan.",
     content: <AddPropertyModal {...props} />,
