@@ -29,6 +29,7 @@ import { ScrollAreaRoot } from "./scroll-area";
 import { Separator } from "./separator";
 import { Text, TextLink } from "./text";
 import { Textarea } from "./textarea";
+import { TextShimmer } from "./text-shimmer";
 import { Toggle } from "./toggle";
 import { ToggleGroup, ToggleGroupItem } from "./toggle-group";
 import { Toolbar, ToolbarButton, ToolbarGroup, ToolbarSeparator } from "./toolbar";
@@ -144,6 +145,7 @@ describeConformance({
   Skeleton: { part: <Skeleton />, slot: "skeleton" },
   Text: { part: <Text />, slot: "text", becomes: false },
   TextLink: { part: <TextLink />, slot: "text-link" },
+  TextShimmer: { part: <TextShimmer />, slot: "text-shimmer" },
   Textarea: { part: <Textarea />, slot: "textarea", classOn: "[data-slot=textarea-control]", becomes: false },
   Toggle: { part: <Toggle />, becomes: BUTTON, slot: "toggle" },
   ToggleGroup: { part: <ToggleGroup />, slot: "toggle-group" },

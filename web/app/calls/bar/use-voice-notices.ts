@@ -53,13 +53,16 @@ function useOfflineNotice({ state }: Status): void {
   }, [receiver, state]);
 }
 
+/** A page that was loaded again finds the last test's result, which was told before. */
 function useConnectionTestNotice(): void {
   const progress = useVoiceState(({ preflight }) => preflight);
   const report = useVoiceState(({ preflightReport }) => preflightReport);
   const { cancelPreflight } = useVoice();
   const cancel = useEffectEvent(() => void cancelPreflight());
+  const hasRun = useRef(false);
   useEffect(() => {
     if (progress === "running") {
+      hasRun.current = true;
       toastManager.add({
         id: CONNECTION_TEST,
         type: "loading",
@@ -68,7 +71,7 @@ function useConnectionTestNotice(): void {
         timeout: 0,
         actionProps: { children: "Cancel", onClick: () => cancel() },
       });
-    } else if (progress === "passed") {
+    } else if (progress === "passed" && hasRun.current) {
       const passed = report?.warnings
         ? {
             type: "warning",
