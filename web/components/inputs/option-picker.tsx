@@ -18,6 +18,9 @@ export interface PickerOption {
   icon?: ReactNode;
 }
 
+/** More than anybody scrolls through, and fewer than take time to draw. A search finds all others. */
+const MOST_SHOWN = 300;
+
 interface OptionPickerProps<Option extends PickerOption> extends Pick<ComboboxPopupProps, "side" | "align"> {
   /** For screen readers, which read what the button shows as its value. */
   label: string;
@@ -54,6 +57,7 @@ export function OptionPicker<Option extends PickerOption>({
   return (
     <Combobox<Option>
       items={options}
+      limit={MOST_SHOWN}
       value={chosen}
       onValueChange={(option) => {
         if (option && option.value !== value) onValueChange(option.value, option);

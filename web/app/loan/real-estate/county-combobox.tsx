@@ -5,6 +5,7 @@ import { SelectButton } from "@velto/ui/components/select";
 import { title } from "@velto/utils/title";
 import { useEffect, useRef } from "react";
 import { OptionPicker } from "@/components/inputs/option-picker";
+import { useLocation } from "@/lib/navigation/router-context";
 
 /** Links lead to the field by it. */
 const FIELD_ID = "property-county";
@@ -26,9 +27,10 @@ interface CountyComboboxProps {
 /** A county as the loan limits know it. */
 export function CountyCombobox({ county, state, onValueChange }: CountyComboboxProps) {
   const field = useRef<HTMLDivElement>(null);
+  const isAskedFor = useLocation().hash === FIELD_ID;
   useEffect(() => {
-    if (window.location.hash.endsWith(`#${FIELD_ID}`)) field.current?.querySelector("button")?.focus();
-  }, []);
+    if (isAskedFor) field.current?.querySelector("button")?.focus();
+  }, [isAskedFor]);
   const code = state.trim().toUpperCase();
   const chosen = resolveLoanLimitCounty({ state, county });
   const options = code ? countyOptions.filter((option) => option.state === code) : countyOptions;
