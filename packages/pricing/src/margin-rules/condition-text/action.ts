@@ -52,7 +52,7 @@ export interface RuleActionReading {
 }
 
 const VERB = new RegExp(String.raw`\b(?:(${WORSENING})|${IMPROVING})\b`, "gi");
-const NEGATION = /\b(?:not|never|don't|instead|unless|except)\b/i;
+const NEGATION = /\b(?:not|never|(?:do|does|should|must|ca|wo)n't|instead|unless|except)\b/i;
 const AMOUNT_RANGE = /\b(?:between|at least|at most|up to|more than|less than|or)\b|\d\s+(?:to|and)\s+\d/i;
 const ABOUT_PRICE = /\b(?:price|pricing)\b/i;
 const POINTS = /\b(?:basis points?|points?|pts?|bps)\b/i;
@@ -86,11 +86,12 @@ function namedUnit(text: string): AmountUnit | null {
 const DIGITS = String.raw`(?:\d[\d,.]*|\.\d+)`;
 const SCALE = "(?:thousand|million|k|m)";
 const FRACTION = String.raw`(?:a\s+)?(?:half|quarter)(?:\s+(?:of\s+)?a)?`;
+const QUOTIENT = String.raw`(?:\d{1,3}\s+)?\d{1,3}/\d{1,3}`;
 const AMOUNT = new RegExp(
   [
-    String.raw`(?<![\w.,$+-])(?:`,
+    String.raw`(?<![\w.,$+/-])(?:`,
     String.raw`(?<dollars>\$[+-]?${DIGITS}(?:\s*${SCALE})?)(?:\s*(?:dollars?|usd)\b)?(?![\w.,%])|`,
-    String.raw`(?<quantity>${FRACTION}|an?|one|two|three|four|five|[+-]?${DIGITS}(?:\s*${SCALE})?)`,
+    String.raw`(?<quantity>${FRACTION}|${QUOTIENT}|an?|one|two|three|four|five|[+-]?${DIGITS}(?:\s*${SCALE})?)`,
     String.raw`\s+(?<unit>basis points?|bps|points?|pts?|dollars?|usd)\b)`,
   ].join(""),
   "gi",
@@ -134,5 +135,15 @@ const WORDS = new Map([
 function readQuantity(text: string): number | null {
   if (text.includes("half")) return 0.5;
   if (text.includes("quarter")) return 0.25;
+  if (text.includes("/")) return readQuotient(text);
   return WORDS.get(text) ?? parseLoanConditionNumber(text);
+}
+
+/** "1/8" and "1 1/8", as price sheets write points. */
+function readQuotient(text: string): number | null {
+  const [under, over, whole = 0] = text
+    .split(/[\s/]+/)
+    .map(Number)
+    .toReversed() as [number, number, number?];
+  return under === 0 ? null : whole + over / under;
 }

@@ -33,6 +33,7 @@ export interface ClausePredictions {
 const RANGE_DASH = /(?<=[\dkmb])\s*[-–—]\s*(?=\$?\d)/gi;
 const OPEN_END = /(?<=[\dkmb])\s*\+\s*$/i;
 const LISTED = /,|\bor\b/i;
+const JOINED = /,|\b(?:and|or)\b/i;
 const NOT_BETWEEN = /\bnot\s+between\b/i;
 const DANGLING = /(?:\b(?:and|or|to)|,)\s*$/i;
 const FILLERS = new RegExp(
@@ -137,9 +138,11 @@ function takeOperator(text: string): OperatorPhrase {
 
 /** Without an operator of their own, the operands tell: a range, a list or a single value. */
 function operatorOf({ operator, rest }: OperatorPhrase, operands: number): LoanOperator | null {
+  // "Is not Texas or Ohio" leaves out both.
+  if (operator === "neq" && operands > 1 && JOINED.test(rest)) return "notIn";
   if (operator !== null && operator !== "eq") return operator;
   if (/\bto\b/i.test(rest)) return "between";
-  if (operands > 1 && LISTED.test(rest)) return "in";
+  if (operands > 1 && JOINED.test(rest)) return "in";
   return operands === 1 ? "eq" : operator;
 }
 
@@ -159,6 +162,13 @@ function extractEnums(text: string, field: LoanField): Operands {
     rest = without;
   }
   return { values: [...values], invalid: false, rest };
+}
+
+/** Whether a text names options of the field and nothing else, as "ohio" does after "not in texas and". */
+export function namesOptionsOnly(text: string, field: LoanField): boolean {
+  if (!isEnumeration(field)) return false;
+  const { values, rest } = extractEnums(text, field);
+  return values.length > 0 && rest.replaceAll(CONNECTORS, " ").trim() === "";
 }
 
 const NUMERIC_TOKEN = /(?<![\w.])[+-]?\$?(?:\d[\d,.]*|\.\d+)(?:\s+(?:thousand|million|billion|k|m|b)\b|[a-z]\w*)?%?/gi;

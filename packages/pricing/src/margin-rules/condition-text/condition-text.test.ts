@@ -59,6 +59,23 @@ test.each<[string, unknown[][]]>([
       ["property.state", "eq", "tx"],
     ],
   ],
+  ["fico is 700 or below", [[FICO, "lte", 700]]],
+  [
+    "fico 700 and above and state is not in texas and ohio",
+    [
+      [FICO, "gte", 700],
+      ["property.state", "notIn", ["tx", "oh"]],
+    ],
+  ],
+  ["state is not texas or ohio", [["property.state", "notIn", ["tx", "oh"]]]],
+  ["state is texas and ohio", [["property.state", "in", ["tx", "oh"]]]],
+  [
+    "texas and fha",
+    [
+      ["property.state", "eq", "tx"],
+      ["loan.mortgageType", "eq", "fha"],
+    ],
+  ],
   ["", undefined as never],
 ])("%s", (text, conditions) => {
   expect(read(text)).toEqual(conditions);
@@ -104,6 +121,10 @@ describe("action", () => {
     ["add 0.25 or 0.5 points", null],
     ["improve pricing by 0.25 points", null],
     ["don't add a point", null],
+    ["don’t add a point when fico under 620", null],
+    ["add 1/4 point when fico under 620", { type: "worsen", amount: 0.25, unit: "points" }],
+    ["credit 1 1/8 points", { type: "improve", amount: 1.125, unit: "points" }],
+    ["add 1/0 points", null],
     ["credit score 700+", null],
   ])("%s", (text, value) => {
     expect(parseLoanConditionText(text).action.value).toEqual(value);
@@ -203,6 +224,8 @@ test.each([
 test("any text is read in bounded time", () => {
   const hostile = [
     "between 1 and ".repeat(700),
+    "texas and ".repeat(1000),
+    "1/".repeat(5000),
     `loan amount ${" ".repeat(10_000)}x`,
     "1,".repeat(5000),
     "add $1 ".repeat(1500),

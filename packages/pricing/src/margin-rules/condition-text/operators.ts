@@ -1,5 +1,8 @@
 import type { LoanOperator } from "../condition-labels";
 
+/** "700 or below", "700 and up". */
+const openEnds = (...sides: string[]) => sides.flatMap((side) => [`or ${side}`, `and ${side}`]);
+
 /** Phrases of each operator, in the order in which the operators are looked for. */
 const PHRASES: readonly [operator: LoanOperator, symbols: string, phrases: readonly string[]][] = [
   ["isMissing", "", ["is missing", "is blank", "is empty", "not present", "has no value", "is not set", "is unknown"]],
@@ -11,7 +14,16 @@ const PHRASES: readonly [operator: LoanOperator, symbols: string, phrases: reado
   [
     "gte",
     ">=|≥",
-    ["greater than or equal to", "at least", "no less than", "not less than", "not under", "not below", "minimum of"],
+    [
+      "greater than or equal to",
+      "at least",
+      "no less than",
+      "not less than",
+      "not under",
+      "not below",
+      "minimum of",
+      ...openEnds("above", "higher", "greater", "more", "over", "up"),
+    ],
   ],
   [
     "lte",
@@ -25,6 +37,7 @@ const PHRASES: readonly [operator: LoanOperator, symbols: string, phrases: reado
       "not above",
       "up to",
       "maximum of",
+      ...openEnds("below", "lower", "less", "under", "fewer", "down"),
     ],
   ],
   ["notIn", "", ["not in", "none of", "not one of", "not any of"]],

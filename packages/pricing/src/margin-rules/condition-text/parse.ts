@@ -1,6 +1,6 @@
 import type { MarginRuleCondition } from "../stored-condition";
 import { type ActionType, type AmountUnit, extractLoanRuleAction, type RuleActionReading } from "./action";
-import { type ConditionClause, parseCondition } from "./clause";
+import { type ConditionClause, namesOptionsOnly, parseCondition } from "./clause";
 import { localPart, type ParsedPart, type PartState, predicted } from "./parts";
 import type { LoanConditionPredictions } from "./predictions";
 
@@ -31,7 +31,8 @@ export interface LoanConditionParse extends Omit<ConditionClause, "text" | "stat
 
 /** Reads any text, without ever failing: what can't be read is marked. */
 export function parseLoanConditionText(text: string, predictions?: LoanConditionPredictions): LoanConditionParse {
-  const reading = extractLoanRuleAction(text);
+  // Keyboards type a curly apostrophe; "don’t" is no less a "don't".
+  const reading = extractLoanRuleAction(text.replaceAll("’", "'"));
   const { actionText, conditionText } = reading;
   const parts = splitConditions(conditionText);
   const clauses = parts.map(({ id, text: clause }) => {
@@ -98,23 +99,33 @@ function readAction(reading: RuleActionReading, predictions?: LoanConditionPredi
 const AND = /\band\b|&&/gi;
 const SECOND_BOUND = /^\s*(?:[+-]?\$?(?:\d|\.\d)|$)/;
 
-/** Conditions joined by "and", which also joins the two bounds of a range. */
+/** "700 and above" is one bound, not two conditions. */
+const OPEN_END = /^\s*(?:above|higher|greater|more|over|up|below|lower|less|under|fewer|down)\s*(?:$|,|\band\b)/i;
+
+/** Conditions joined by "and", which also joins the two bounds of a range and the options of a list. */
 function splitConditions(text: string): { id: string; text: string }[] {
   const clauses: { id: string; text: string }[] = [];
+  const joints = [...text.matchAll(AND)];
   let start = 0;
   let inRange = false;
-  for (const { 0: word, index } of text.matchAll(AND)) {
+  let field: ConditionClause["field"] | undefined;
+  for (const [place, { 0: word, index }] of joints.entries()) {
     const before = text.slice(start, index).trim();
+    const after = text.slice(index + word.length);
     // A range has one "and"; looking for more would make a long text slow.
     const joinsRange: boolean =
       !inRange &&
-      SECOND_BOUND.test(text.slice(index + word.length)) &&
+      SECOND_BOUND.test(after) &&
       /\bbetween\b/i.test(before) &&
       parseCondition("", before).values.length === 1;
     inRange = joinsRange;
-    if (joinsRange) continue;
+    if (joinsRange || OPEN_END.test(after)) continue;
+    field ??= parseCondition("", before).field;
+    const next = text.slice(index + word.length, joints[place + 1]?.index);
+    if (field.state === "resolved" && namesOptionsOnly(next, field.value!)) continue;
     clauses.push({ id: `condition_${start}`, text: before });
     start = index + word.length;
+    field = undefined;
   }
   return [...clauses, { id: `condition_${start}`, text: text.slice(start).trim() }];
 }
