@@ -5,6 +5,20 @@ import { vInternalProductAssertions } from "@velto/pricing/internal-products";
 import { vMarginRuleConditions } from "@velto/pricing/margin-rules/stored-condition";
 import { vOrgId } from "./shared";
 
+export const vMarginRuleFields = {
+  title: v.string(),
+  enabled: v.boolean(),
+  expiresAt: v.optional(v.number()),
+  action: v.object({
+    type: literals("improve", "worsen"),
+    amount: v.number(),
+    unit: literals("dollars", "points"),
+    includeInMarginCaps: v.boolean(),
+    loanOfficerVisibility: literals("display_as_adjustment", "include_in_base_price"),
+  }),
+  conditions: vMarginRuleConditions,
+};
+
 export const pricingTables = {
   internalProducts: defineTable({
     orgId: vOrgId,
@@ -31,20 +45,7 @@ export const pricingTables = {
     .index("by_productId_rateSheetId", ["productId", "rateSheetId"])
     .index("by_rateSheetId", ["rateSheetId"]),
 
-  marginRules: defineTable({
-    orgId: vOrgId,
-    title: v.string(),
-    enabled: v.boolean(),
-    expiresAt: v.optional(v.number()),
-    action: v.object({
-      type: literals("improve", "worsen"),
-      amount: v.number(),
-      unit: literals("dollars", "points"),
-      includeInMarginCaps: v.boolean(),
-      loanOfficerVisibility: literals("display_as_adjustment", "include_in_base_price"),
-    }),
-    conditions: vMarginRuleConditions,
-  }).index("by_orgId", ["orgId"]),
+  marginRules: defineTable({ orgId: vOrgId, ...vMarginRuleFields }).index("by_orgId", ["orgId"]),
 
   originationFees: defineTable({
     orgId: vOrgId,
