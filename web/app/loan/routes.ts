@@ -79,8 +79,16 @@ export const loanRoutes: FeatureRoutes = {
       ),
       selectionKey: "costsSummary",
     },
-    later("credit"),
-    later("credit/:creditRequestId"),
+    page(
+      "credit",
+      screen(() => import("./credit/credit-page"), "CreditPage"),
+      { loading: screen(skeletons, "CreditLoading") },
+    ),
+    page(
+      "credit/:creditRequestId",
+      screen(() => import("./credit/credit-page"), "CreditRequestPage"),
+      { loading: screen(skeletons, "CreditLoading") },
+    ),
     page(
       "documents",
       screen(() => import("./documents/documents-page"), "DocumentsPage"),
@@ -91,7 +99,14 @@ export const loanRoutes: FeatureRoutes = {
       screen(() => import("./escrow/escrow-page"), "EscrowPage"),
       { component: screen(() => import("./escrow/escrow-page"), "EscrowLayout") },
     ),
-    { ...later("findings"), selectionKey: "findingId" },
+    {
+      ...page(
+        "findings",
+        screen(() => import("./findings/findings-page"), "FindingsPage"),
+        { loading: screen(skeletons, "FindingsLoading") },
+      ),
+      selectionKey: "findingId",
+    },
     {
       ...page(
         "liabilities",
@@ -125,6 +140,10 @@ export const loanRoutes: FeatureRoutes = {
       screen(() => import("./closing-costs/closing-costs-inspector"), "ClosingCostsInspectorPage"),
     ),
     beside(
+      "findings",
+      screen(() => import("./findings/findings-inspector"), "FindingsInspectorPage"),
+    ),
+    beside(
       "liabilities",
       screen(() => import("./liabilities/liability-inspector"), "LiabilitiesInspectorPage"),
     ),
@@ -146,6 +165,7 @@ export const loanRoutes: FeatureRoutes = {
     crumbs("/loans/:loanKey/borrowers/:borrowerId", undefined, loanTrail, borrowerCrumb),
     crumbs("/loans/:loanKey/borrowers/:borrowerId/*catchAll", undefined, loanTrail, borrowerCrumb),
     crumbs("/loans/:loanKey/closing-costs", screen(crumbPages, "ClosingCostsCrumbsPage"), loanTrail),
+    crumbs("/loans/:loanKey/credit", screen(crumbPages, "CreditCrumbsPage"), loanTrail),
     crumbs("/loans/:loanKey/documents", screen(crumbPages, "DocumentsCrumbsPage"), loanTrail),
     crumbs("/loans/:loanKey/findings", screen(crumbPages, "FindingsCrumbsPage"), loanTrail),
     crumbs("/loans/:loanKey/liabilities", screen(crumbPages, "LiabilitiesCrumbsPage"), loanTrail),

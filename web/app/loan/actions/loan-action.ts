@@ -11,4 +11,6 @@ export interface LoanAction {
   /** What it does, or why it can't be done now. */
   tooltip?: ReactNode;
   run: () => void;
+  /** Disabled, its key still runs it: then it says what is missing. */
+  explains?: boolean;
 }

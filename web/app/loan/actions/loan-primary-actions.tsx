@@ -85,13 +85,13 @@ function PrimaryButton({ action: { label, disabled = false, tooltip, run } }: { 
 }
 
 function ActionItem({ action, onDone }: { action: LoanAction; onDone: () => void }) {
-  const { label, icon, hotkey, disabled = false, tooltip, run } = action;
+  const { label, icon, hotkey, disabled = false, explains = false, tooltip, run } = action;
   const isForced = useKeyHold("Shift") && /tax/i.test(label);
   const runByKey = () => {
     onDone();
     run();
   };
-  useKey(hotkey, runByKey, { scope: "window", enabled: !disabled });
+  useKey(hotkey, runByKey, { scope: "window", enabled: !disabled || explains });
   const item = (
     <MenuItem disabled={disabled} onClick={run}>
       <span data-slot="icon" className="flex">

@@ -1,8 +1,15 @@
 import { api } from "@velto/backend/convex/_generated/api";
+import { CircleCheck } from "@velto/ui/components/icons/16px/circle-check";
+import { CreditCard20 } from "@velto/ui/components/icons/20px/credit-card";
 import { Government16 } from "@velto/ui/components/icons/16px/government";
+import { toastManager } from "@velto/ui/components/toast";
 import { CloudUpload } from "lucide-react";
 import { useFastQuery } from "@/lib/data/queries";
 import { showFailure } from "@/lib/data/show-failure";
+import { Link } from "@/lib/navigation/link";
+import { useRouter } from "@/lib/navigation/router-context";
+import { openPullCredit } from "../credit/open-pull-credit";
+import { openRunFindings } from "../findings/open-run-findings";
 import type { LoanAction } from "./loan-action";
 import { useRequestLoanPropertyTax } from "./property-tax";
 import { useExportToArive } from "./use-export-to-arive";
@@ -12,9 +19,40 @@ export function useLoanActions(loanKey: string): { actions: LoanAction[]; primar
   const usesArive = useFastQuery(api.organizations.getMine, {}).los === "arive";
   const ariveExport = useAriveAction(loanKey);
   const propertyTax = usePropertyTaxAction(loanKey);
-  const actions = [usesArive && ariveExport, propertyTax].filter((action) => !!action);
+  const pullCredit = usePullCreditAction(loanKey);
+  const runFindings = {
+    id: "run-findings",
+    label: "Run Findings",
+    icon: <CircleCheck />,
+    hotkey: "F",
+    run: () => openRunFindings({ loanKey }),
+  } as const;
+  const actions = [pullCredit, runFindings, usesArive && ariveExport, propertyTax].filter((action) => !!action);
   const first: LoanAction["id"] = usesArive ? "export-to-arive" : "pull-credit";
   return { actions, primary: actions.find(({ id }) => id === first) };
+}
+
+function usePullCreditAction(loanKey: string): LoanAction {
+  const { providers } = useFastQuery(api.loanCreditRequests.options, { loanKey });
+  const router = useRouter();
+  const action = { id: "pull-credit", label: "Pull Credit", icon: <CreditCard20 />, hotkey: "C" } as const;
+  if (providers.length > 0) return { ...action, run: () => openPullCredit({ loanKey }) };
+  const tooltip = (
+    <>
+      <Link className="underline" href="/settings/integrations">
+        Enable a credit integration
+      </Link>{" "}
+      to start ordering credit.
+    </>
+  );
+  const explain = () =>
+    toastManager.add({
+      type: "warning",
+      title: "Enable a credit integration",
+      description: "Enable a credit integration to start ordering credit.",
+      actionProps: { children: "Integrations", onClick: () => router.push("/settings/integrations") },
+    });
+  return { ...action, disabled: true, tooltip, run: explain, explains: true };
 }
 
 function useAriveAction(loanKey: string): LoanAction {

@@ -9,8 +9,9 @@ interface FinancesPageProps {
   /** "Assets". */
   title: string;
   /** "asset", as in "Add asset". */
-  noun: string;
-  onAdd: () => void;
+  noun?: string;
+  /** Without it nothing is added here. */
+  onAdd?: () => void;
   canAdd?: boolean;
   children: ReactNode;
 }
@@ -21,9 +22,11 @@ export function FinancesPage({ title, noun, onAdd, canAdd = true, children }: Fi
     <AppScrollable className="pb-10">
       <div className="flex items-center gap-1.5 px-5 pt-5 pb-2">
         <h1 className="text-lg font-semibold">{title}</h1>
-        <Button variant="ghost" size="icon" aria-label={`Add ${noun}`} disabled={!canAdd} onClick={onAdd}>
-          <PlusLarge aria-hidden="true" className="size-5 text-app-blue opacity-100" />
-        </Button>
+        {onAdd && (
+          <Button variant="ghost" size="icon" aria-label={`Add ${noun}`} disabled={!canAdd} onClick={onAdd}>
+            <PlusLarge aria-hidden="true" className="size-5 text-app-blue opacity-100" />
+          </Button>
+        )}
       </div>
       {/* Cells begin where the heading does. */}
       <div className="px-2">{children}</div>

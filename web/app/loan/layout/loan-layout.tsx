@@ -84,6 +84,8 @@ const CachedLoanPrimaryActions = preloadable(function CachedLoanPrimaryActions({
         queryPreload(api.loans.workspace, { loanKey }),
         queryPreload(api.organizations.getMine, {}),
         queryPreload(api.ariveConfigs.getMine, {}),
+        queryPreload(api.loanCreditRequests.options, { loanKey }),
+        queryPreload(api.loanFindings.modalOptions, { loanKey }),
       ]}
     >
       <LoanPrimaryActions loanKey={loanKey} />

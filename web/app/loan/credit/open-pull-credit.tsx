@@ -1,0 +1,12 @@
+import { DialogLoading } from "@/app/frame/dialogs/dialog-loading";
+import { globalDialog } from "@/app/frame/dialogs/global-dialog";
+import { dynamic } from "@/lib/navigation/dynamic";
+import type { PullCreditModalProps } from "./pull-credit-modal";
+
+const PullCreditModal = dynamic(async () => (await import("./pull-credit-modal")).PullCreditModal, {
+  loading: DialogLoading,
+});
+
+export function openPullCredit(props: PullCreditModalProps): void {
+  globalDialog.openWithPayload({ title: "Pull Credit", content: <PullCreditModal {...props} /> });
+}

@@ -1,0 +1,12 @@
+import { DialogLoading } from "@/app/frame/dialogs/dialog-loading";
+import { globalDialog } from "@/app/frame/dialogs/global-dialog";
+import { dynamic } from "@/lib/navigation/dynamic";
+import type { RunFindingsModalProps } from "./run-findings-modal";
+
+const RunFindingsModal = dynamic(async () => (await import("./run-findings-modal")).RunFindingsModal, {
+  loading: DialogLoading,
+});
+
+export function openRunFindings(props: RunFindingsModalProps): void {
+  globalDialog.openWithPayload({ title: "Run Findings", content: <RunFindingsModal {...props} /> });
+}
