@@ -94,7 +94,7 @@ function ActionItem({ action, onDone }: { action: LoanAction; onDone: () => void
   useKey(hotkey, runByKey, { scope: "window", enabled: !disabled || explains });
   const item = (
     <MenuItem disabled={disabled} onClick={run}>
-      <span data-slot="icon" className="flex">
+      <span data-slot="icon" className="flex *:size-4">
         {icon}
       </span>
       <MenuLabel>{isForced ? "Force Property Tax" : label}…</MenuLabel>

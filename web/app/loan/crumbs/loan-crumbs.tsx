@@ -58,6 +58,7 @@ const pageCrumb = (name: string) =>
 
 export const AssetsCrumbsPage = pageCrumb("Assets");
 export const ClosingCostsCrumbsPage = pageCrumb("Costs");
+export const CreditCrumbsPage = pageCrumb("Credit");
 export const DocumentsCrumbsPage = pageCrumb("Documents");
 export const FindingsCrumbsPage = pageCrumb("Findings");
 export const LiabilitiesCrumbsPage = pageCrumb("Liabilities");

@@ -3,7 +3,9 @@ import { DialogBody } from "@velto/ui/components/dialog";
 import { useQuery } from "@/lib/data/queries";
 import { dynamic } from "@/lib/navigation/dynamic";
 import { DocumentLoader } from "./document-loader";
+import { FetchedText } from "./fetched-text";
 import type { FindingDocument } from "./finding-facts";
+import { powerlessPage } from "./findings-text";
 import { FindingsTextPreview } from "./findings-text-preview";
 
 const PDFViewer = dynamic(async () => (await import("@velto/ui/components/pdf-viewer")).PDFViewer, {
@@ -32,6 +34,9 @@ function Content({ document: { title, type }, url }: { document: FindingDocument
     const language = type === "xml" || title.toLowerCase().endsWith(".xml") ? "xml" : "text";
     return <FindingsTextPreview key={url} fileName={title} language={language} url={url} />;
   }
-  // It comes from outside and may do nothing but be read.
-  return <iframe title={title} src={url} sandbox="" referrerPolicy="no-referrer" className="size-full bg-white" />;
+  return (
+    <FetchedText key={url} url={url}>
+      {(text) => <iframe title={title} srcDoc={powerlessPage(type, text)} sandbox="" className="size-full bg-white" />}
+    </FetchedText>
+  );
 }

@@ -1,4 +1,3 @@
-import { Button } from "@velto/ui/components/button";
 import {
   CodeBlock,
   CodeBlockActions,
@@ -8,8 +7,8 @@ import {
   CodeBlockHeader,
   CodeBlockTitle,
 } from "@velto/ui/components/code-block";
-import { useEffect, useMemo, useState } from "react";
-import { DocumentLoader } from "./document-loader";
+import { useMemo, useState } from "react";
+import { FetchedText } from "./fetched-text";
 import { readableXml, shortenedXml } from "./findings-text";
 
 interface FindingsTextPreviewProps {
@@ -21,21 +20,14 @@ interface FindingsTextPreviewProps {
 }
 
 /** A text or XML file of an agency, to read, copy and save. */
-export function FindingsTextPreview({ fileName, language, url }: FindingsTextPreviewProps) {
-  const { text, hasFailed, tryAgain } = useText(url);
+export const FindingsTextPreview = ({ fileName, language, url }: FindingsTextPreviewProps) => (
+  <FetchedText url={url}>{(text) => <TextDocument {...{ fileName, language, text }} />}</FetchedText>
+);
+
+function TextDocument({ fileName, language, text }: Omit<FindingsTextPreviewProps, "url"> & { text: string }) {
   const [couldCopy, setCouldCopy] = useState(true);
-  const code = useMemo(() => (text !== undefined && language === "xml" ? readableXml(text) : text), [text, language]);
-  const shown = useMemo(() => (code !== undefined && language === "xml" ? shortenedXml(code) : code), [code, language]);
-  if (hasFailed)
-    return (
-      <div role="alert" className="flex size-full flex-col items-center justify-center gap-3 text-sm">
-        Couldn't Load Document
-        <Button variant="outline" onClick={tryAgain}>
-          Try Again
-        </Button>
-      </div>
-    );
-  if (code === undefined) return <DocumentLoader />;
+  const code = useMemo(() => (language === "xml" ? readableXml(text) : text), [text, language]);
+  const shown = useMemo(() => (language === "xml" ? shortenedXml(code) : code), [code, language]);
   return (
     <CodeBlock
       showLineNumbers
@@ -70,28 +62,4 @@ export function FindingsTextPreview({ fileName, language, url }: FindingsTextPre
       )}
     </CodeBlock>
   );
-}
-
-/** The text of the file. What an earlier try brings is dropped. */
-function useText(url: string) {
-  const [attempt, setAttempt] = useState(0);
-  const [result, setResult] = useState<{ text?: string; hasFailed?: boolean }>({});
-  useEffect(() => {
-    const request = new AbortController();
-    const load = async () => {
-      const response = await fetch(url, { signal: request.signal });
-      if (!response.ok) throw new Error(`The document answered with status ${response.status}.`);
-      return response.text();
-    };
-    load().then(
-      (text) => !request.signal.aborted && setResult({ text }),
-      () => !request.signal.aborted && setResult({ hasFailed: true }),
-    );
-    return () => request.abort();
-  }, [url, attempt]);
-  const tryAgain = () => {
-    setResult({});
-    setAttempt((tries) => tries + 1);
-  };
-  return { ...result, tryAgain };
 }

@@ -25,3 +25,10 @@ export const shortenedXml = (text: string): string =>
     if (packed.length < SHORTENED_FROM || packed.length % 4 !== 0 || !BASE64.test(packed)) return run;
     return `${before}${packed.slice(0, SHOWN)}… [Base64 truncated: ${packed.length.toLocaleString()} characters]`;
   });
+
+/** A page from outside may only be read: it runs nothing, and tells nobody that somebody reads it. */
+export function powerlessPage(type: string, text: string): string {
+  const policy = "default-src 'none'; style-src 'unsafe-inline'; img-src data:";
+  const content = type === "html" ? text : `<pre>${text.replaceAll("&", "&amp;").replaceAll("<", "&lt;")}</pre>`;
+  return `<!doctype html><meta http-equiv="Content-Security-Policy" content="${policy}">${content}`;
+}

@@ -10,7 +10,6 @@ export type Submission = Omit<UnderwritingOrder, "login">;
 
 const inDollars = (cents: number | undefined | null) =>
   cents === undefined || cents === null ? undefined : cents / 100;
-const rounded = (percent: number | undefined) => (percent === undefined ? undefined : Math.round(percent * 100) / 100);
 
 /** What the agency judges, from the same source as every other figure of the scenario. */
 export async function submissionOf(
@@ -50,8 +49,8 @@ export async function submissionOf(
     )?.caseIdentifier,
     figures: {
       creditScore: source.qualifyingCreditScore,
-      dtiPercent: rounded(facts.dtiPercent),
-      ltvPercent: rounded(facts.ltvPercent),
+      dtiPercent: facts.dtiPercent,
+      ltvPercent: facts.ltvPercent,
       loanAmount,
       payment,
     },
@@ -59,9 +58,9 @@ export async function submissionOf(
   };
   const qualification: NonNullable<Doc<"ausFindings">["qualification"]> = {
     usedCreditScore: source.qualifyingCreditScore,
-    housingExpenseRatio: payment !== undefined && income ? rounded((payment / income) * 100) : undefined,
-    totalDebtExpenseRatio: rounded(facts.dtiPercent),
-    loanToValueRatio: rounded(facts.ltvPercent),
+    housingExpenseRatio: payment !== undefined && income ? (payment / income) * 100 : undefined,
+    totalDebtExpenseRatio: facts.dtiPercent,
+    loanToValueRatio: facts.ltvPercent,
     totalLoanAmount: loanAmount,
     totalMonthlyIncome: income,
     totalLiabilitiesMonthlyPayment: inDollars(source.monthlyLiabilityAmountCents),
