@@ -1,6 +1,5 @@
-import { NotYetAvailable } from "@/app/frame/not-yet-available";
 import { crumbs, inspector, main, sidebar } from "@/app/frame/levels";
-import { type Entry, type FeatureRoutes, type Level, readyScreen, type Screen, screen } from "@/lib/navigation/routes";
+import { type Entry, type FeatureRoutes, type Level, type Screen, screen } from "@/lib/navigation/routes";
 
 const loan: Level = {
   component: screen(() => import("./layout/loan-layout"), "LoanLayout"),
@@ -40,8 +39,6 @@ const loanTrail: Level = { component: screen(crumbPages, "LoanCrumbsLayout") };
 const borrowerCrumb: Level = {
   component: screen(() => import("./crumbs/borrower-crumbs"), "BorrowerCrumbsLayout"),
 };
-
-const later = (path: string): Entry => page(path, readyScreen(NotYetAvailable));
 
 export const loanRoutes: FeatureRoutes = {
   pages: [
