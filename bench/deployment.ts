@@ -49,6 +49,7 @@ export async function run(): Promise<Result[]> {
   const first = await startApart(program, folder);
   const admin = new ConvexHttpClient(first.url);
   (admin as unknown as { setAdminAuth(key: string): void }).setAdminAuth("key");
+  await admin.query(api.get!, { number: 1 });
   for (let from = 0; from < LOANS; from += 1000) await admin.mutation(api.fill!, { from, to: from + 1000 });
   await stop(first);
 

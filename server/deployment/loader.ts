@@ -2,7 +2,7 @@ import { setImmediate as nextTurn } from "node:timers/promises";
 import type { Table } from "./table";
 
 /** Others wait while a part of a table is read. */
-const PART_MS = 8;
+const PART_MS = 4;
 
 /** The caller has to come again once the table and its indexes are there. */
 export class NotLoaded extends Error {
