@@ -35,3 +35,27 @@ test("a property's address, class and costs keep the rest of the loan right", as
   await expect(change({ estimatedValue: -1 })).rejects.toThrow("zero or more");
   await expect(nora.mutation(api.loanProperties.remove, { id })).rejects.toThrow("subject property can't be removed");
 });
+
+test("no amount of the loan file is negative or endless", async () => {
+  const company = await addOrganization(startBackend(), "coo", { Nora: "admin" });
+  const { _id: loanId } = await company.addLoan({ officer: "Nora" });
+  const nora = company.as("Nora");
+  const place = { streetAddress: "1 Fernhill Ave", city: "Akron", zip: "44313" };
+  const holder = { holderName: "Harborlight" };
+  for (const amount of [-1, Number.NaN, Number.POSITIVE_INFINITY]) {
+    const outcomes = await Promise.allSettled([
+      nora.mutation(api.loanProperties.insert, { loanId, property: { ...place, estimatedValue: amount } }),
+      nora.mutation(api.loanAssets.insert, {
+        loanId,
+        borrowerIds: [],
+        asset: { ...holder, type: "Stock", isVerified: false, amount },
+      }),
+      nora.mutation(api.loanLiabilities.insert, {
+        loanId,
+        borrowerIds: [],
+        liability: { ...holder, type: "Revolving", balance: amount },
+      }),
+    ]);
+    expect(outcomes.map(({ status }) => status)).toEqual(["rejected", "rejected", "rejected"]);
+  }
+});

@@ -4,6 +4,7 @@ import type { Doc } from "./_generated/dataModel";
 import { byCaller, recordActivity } from "./lib/loan/activity";
 import { fail } from "./lib/errors";
 import { memberMutation, type MemberMutationCtx, memberQuery } from "./lib/functions";
+import { storedDollars } from "./lib/loan/dollars";
 import { loanById, loanByRoute } from "./lib/loan/loanAccess";
 import { flatProperty, vPropertyEdit } from "./lib/loan/properties";
 import { changeProperty } from "./lib/loan/propertyChanges";
@@ -31,11 +32,10 @@ export const insert = memberMutation({
   },
   handler: async (ctx, { loanId, property }) => {
     const loan = await loanById(ctx, loanId);
-    if (!(property.estimatedValue >= 0)) fail("Enter an amount of zero or more.");
     const id = await ctx.db.insert("loanProperties", {
       ...property,
       zip: normalizeZipCode(property.zip),
-      estimatedValue: Math.round(property.estimatedValue * 100) / 100,
+      estimatedValue: storedDollars(property.estimatedValue),
       state: "",
       orgId: loan.orgId,
       loanId,
