@@ -8,10 +8,11 @@ const AddLoanAssetModal = dynamic(async () => (await import("./add-loan-asset-mo
 });
 
 export function openAddAsset(props: AddLoanAssetModalProps): void {
-  const open = props.error ? returnDialog : globalDialog.openWithPayload.bind(globalDialog);
-  open({
+  const dialog = {
     title: "Add Asset",
     description: "Add an asset to this loan.",
     content: <AddLoanAssetModal {...props} />,
-  });
+  };
+  if (props.error) returnDialog(dialog);
+  else globalDialog.openWithPayload(dialog);
 }

@@ -8,10 +8,11 @@ const AddLiabilityModal = dynamic(async () => (await import("./add-liability-mod
 });
 
 export function openAddLiability(props: AddLiabilityModalProps): void {
-  const open = props.error ? returnDialog : globalDialog.openWithPayload.bind(globalDialog);
-  open({
+  const dialog = {
     title: "Add Liability",
     description: "Add a liability to this loan.",
     content: <AddLiabilityModal {...props} />,
-  });
+  };
+  if (props.error) returnDialog(dialog);
+  else globalDialog.openWithPayload(dialog);
 }

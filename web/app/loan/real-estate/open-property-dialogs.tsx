@@ -9,12 +9,13 @@ const AddPropertyModal = dynamic(async () => (await import("./add-property-modal
 });
 
 export function openAddProperty(props: AddPropertyModalProps): void {
-  const open = props.error ? returnDialog : globalDialog.openWithPayload.bind(globalDialog);
-  open({
+  const dialog = {
     title: "Add Property",
     description: "Add a property to this loan.",
     content: <AddPropertyModal {...props} />,
-  });
+  };
+  if (props.error) returnDialog(dialog);
+  else globalDialog.openWithPayload(dialog);
 }
 
 export function openDeleteProperty(streetAddress: string, props: DeletePropertyModalProps): void {

@@ -1,4 +1,4 @@
-import { globalDialog } from "@/app/frame/dialogs/global-dialog";
+import { globalDialog, returnDialog } from "@/app/frame/dialogs/global-dialog";
 import type { LoanDraft } from "@/app/pipeline/create/create-loan-form";
 import { DialogLoading } from "@/app/frame/dialogs/dialog-loading";
 import { dynamic } from "@/lib/navigation/dynamic";
@@ -9,5 +9,7 @@ const CreateLoanModal = dynamic(async () => (await import("@/app/pipeline/create
 
 /** Opens the wizard for a new loan, or its last step with what an earlier attempt had typed. */
 export function openCreateLoan(draft?: LoanDraft): void {
-  globalDialog.openWithPayload({ title: "Create Loan", content: <CreateLoanModal draft={draft} /> });
+  const dialog = { title: "Create Loan", content: <CreateLoanModal draft={draft} /> };
+  if (draft) returnDialog(dialog);
+  else globalDialog.openWithPayload(dialog);
 }
