@@ -10,6 +10,7 @@ import {
   CollapsibleContent,
   CollapsibleTrigger,
 } from "@velto/ui/components/collapsible";
+import type { Requirement } from "@velto/pricing/shelf";
 import type { MouseEvent } from "react";
 import { Link } from "@/lib/navigation/link";
 import type { ProductOption } from "../summary/product-combobox";
@@ -29,26 +30,35 @@ function requiredQuestions({ setupRequirements }: ProductOption): SupplementalPr
   return [...new Set(asked)];
 }
 
-function optionalQuestions(required: readonly SupplementalPricingField[], answers: PricingAnswers) {
+function optionalQuestions(
+  required: readonly SupplementalPricingField[],
+  answers: PricingAnswers,
+  missingFields: readonly Requirement[],
+) {
   const isAnswered = (field: SupplementalPricingField) => Object.hasOwn(answers, catalogInputKey(field));
   return SUPPLEMENTAL_PRICING_FIELDS.filter(
     (field) =>
       field !== "creditEventMonths" &&
       !required.includes(field) &&
-      (assumedFields.has(field) || isAnswered(field) || (field === "noCreditEvent" && isAnswered("creditEventMonths"))),
+      (assumedFields.has(field) ||
+        missingFields.some(({ key }) => key === field) ||
+        isAnswered(field) ||
+        (field === "noCreditEvent" && isAnswered("creditEventMonths"))),
   );
 }
 
 interface ProductSetupProps extends QuestionContext {
   product: ProductOption;
   loanKey: string;
+  /** What some investors still have to know, though others have rates. */
+  missingFields: readonly Requirement[];
 }
 
 /** Why the product has no rates, and what would bring them. */
-export function ProductSetup({ product, loanKey, ...context }: ProductSetupProps) {
+export function ProductSetup({ product, loanKey, missingFields, ...context }: ProductSetupProps) {
   const { group, hasRates, needsSetup, reasons, name, setupRequirements } = product;
   const required = needsSetup ? requiredQuestions(product) : [];
-  const optional = optionalQuestions(required, context.answers);
+  const optional = optionalQuestions(required, context.answers, missingFields);
   const isIneligible = group === "ineligible";
   return (
     <div className="flex flex-col gap-5 border-t pt-5">
