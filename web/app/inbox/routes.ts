@@ -1,5 +1,5 @@
 import { api } from "@velto/backend/convex/_generated/api";
-import { crumbs, later, main } from "@/app/frame/levels";
+import { crumbs, main } from "@/app/frame/levels";
 import { queryPreload } from "@/lib/data/preloads";
 import { writeSearch } from "@/lib/navigation/location";
 import { type FeatureRoutes, leadsTo, screen } from "@/lib/navigation/routes";
@@ -9,11 +9,16 @@ const toInbox = leadsTo(
   ({ searchParams }) => `/inbox${writeSearch({ conversationId: text(searchParams["conversationId"]) })}`,
 );
 
+const inbox = () => import("./inbox-page");
 const onlyCrumb = screen(() => import("@/app/frame/crumbs/crumbs-pages"), "CrumbsInboxPage");
 
 export const inboxRoutes: FeatureRoutes = {
   pages: [
-    later("/inbox"),
+    {
+      path: "/inbox",
+      component: screen(inbox, "InboxPage"),
+      layouts: [main, { component: screen(inbox, "InboxLayout"), loading: screen(inbox, "InboxLoading") }],
+    },
     { path: "/messages", component: toInbox, layouts: [main] },
     { path: "/messages/*path", component: toInbox, layouts: [main] },
   ],

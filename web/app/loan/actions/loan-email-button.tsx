@@ -17,7 +17,7 @@ import { useFastQuery } from "@/lib/data/queries";
 import { followLink } from "@/lib/navigation/location";
 import { loanActionsTooltipHandle } from "../entry/loan-actions-tooltip-handle";
 import { getContactName } from "./contact-name";
-import { mailLink } from "./mail-link";
+import { mailLink } from "@/lib/navigation/mail-link";
 
 const BUTTON = <Button variant="outline" size="icon-sm" />;
 

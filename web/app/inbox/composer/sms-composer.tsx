@@ -1,0 +1,97 @@
+import type { Editor } from "@tiptap/react";
+import { hasUnresolvedSmsTemplate } from "@velto/definitions/template-tags";
+import { plainTextContent } from "@velto/editor/plain-text";
+import type { ConversationDraft } from "@velto/sms/records";
+import { cn } from "@velto/ui/lib/cn";
+import { useEffect } from "react";
+import type { SmsViewer } from "../data/rows";
+import type { TemplateSource } from "../data/use-template-context";
+import { MessageComposer, textOf } from "./message-composer";
+import { SmsTemplatePicker } from "./sms-template-picker";
+
+interface SmsComposerProps extends TemplateSource {
+  draft: ConversationDraft;
+  disabled: boolean;
+  uploading: boolean;
+  uploadError: string | null;
+  limits: SmsViewer["limits"];
+  hasContactAssociation?: boolean;
+  /** As wide as what holds it. */
+  compact?: boolean;
+  onChange: (body: string) => void;
+  onAddFiles: (files: File[]) => void;
+  onRemoveFile: (storageId: string) => void;
+  onSubmit: (body: string) => unknown;
+}
+
+export function SmsComposer({
+  draft,
+  disabled,
+  uploading,
+  uploadError,
+  limits,
+  contactId,
+  hasContactAssociation = contactId !== undefined,
+  compact = false,
+  onChange,
+  onAddFiles,
+  onRemoveFile,
+  onSubmit,
+  ...loan
+}: SmsComposerProps) {
+  const { maxBodyLength, maxAttachmentBytes } = limits;
+  const submit = (text: string) => {
+    if (hasUnresolvedSmsTemplate(text)) throw new Error("Complete the template fields before sending.");
+    if (text.length > maxBodyLength) throw new Error(`Use ${maxBodyLength.toLocaleString()} characters or fewer.`);
+    return onSubmit(text);
+  };
+  return (
+    <div className={cn("w-full", !compact && "mx-auto max-w-3xl px-5 pb-4")}>
+      <MessageComposer
+        attachments={{
+          files: draft.attachments.map(({ storageId, filename, contentType, url }) => ({
+            ...{ id: storageId, filename, mediaType: contentType, url: url ?? "" },
+          })),
+          isUploading: uploading,
+          error: uploadError,
+          addFiles: onAddFiles,
+          removeFile: ({ id }) => onRemoveFile(id),
+        }}
+        attachmentHint={`Attach media (up to ${maxAttachmentBytes / 1_000_000} MB)`}
+        defaultValue={draft.body}
+        disabled={disabled}
+        label="Text message"
+        placeholder="Message"
+        onChange={onChange}
+        onSubmit={submit}
+      >
+        {(editor) => (
+          <>
+            <ComposerSync editor={editor} body={draft.body} disabled={disabled} />
+            <SmsTemplatePicker {...{ editor, disabled, contactId, hasContactAssociation }} {...loan} />
+            {draft.body && (
+              <span
+                className={cn(
+                  "ms-auto text-xs text-muted-foreground tabular-nums [&+*]:ms-1",
+                  draft.body.length > maxBodyLength && "text-destructive-foreground",
+                )}
+              >
+                {draft.body.length}/{maxBodyLength}
+              </span>
+            )}
+          </>
+        )}
+      </MessageComposer>
+    </div>
+  );
+}
+
+/** Brings a draft that changed elsewhere into the field, without saying that somebody typed. */
+function ComposerSync({ editor, body, disabled }: { editor: Editor | null; body: string; disabled: boolean }) {
+  useEffect(() => {
+    if (!editor || editor.isDestroyed) return;
+    if (editor.isEditable === disabled) editor.setEditable(!disabled, false);
+    if (textOf(editor) !== body) editor.commands.setContent(plainTextContent(body), { emitUpdate: false });
+  }, [editor, body, disabled]);
+  return null;
+}

@@ -1,0 +1,70 @@
+import type { AttachmentView, MessageView } from "@velto/sms/views";
+import { AttachmentGroup } from "@velto/ui/components/attachment";
+import { Bubble, BubbleContent } from "@velto/ui/components/bubble";
+import { cn } from "@velto/ui/lib/cn";
+import { useLayoutEffect, useRef } from "react";
+import { fitBubble } from "./fit-bubble";
+import { MessageAttachment } from "./message-attachment";
+import { MessageReactions } from "./message-reactions";
+
+interface MessageBubbleProps {
+  message: MessageView;
+  /** Shows beside the bubble that is pointed at. */
+  timeLabel: string;
+}
+
+export function MessageBubble({ message, timeLabel }: MessageBubbleProps) {
+  const { attachments, body = "", isFromViewer, reactions } = message;
+  const hasBody = body.trim() !== "";
+  const bodyPart = ("bodyPartIndex" in message && message.bodyPartIndex) || 0;
+  const partOf = ({ partIndex }: AttachmentView, place: number) => partIndex ?? place + (hasBody ? 1 : 0);
+  const hasReaction = (partIndex: number) => reactions.some((reaction) => reaction.partIndex === partIndex);
+  const side = isFromViewer ? "start" : "end";
+  return (
+    <div className={cn("group/row relative flex w-full flex-col gap-1", isFromViewer ? "items-end" : "items-start")}>
+      {attachments.length > 0 && (
+        <AttachmentGroup
+          className={cn("max-w-4/5", attachments.some((media, place) => hasReaction(partOf(media, place))) && "pt-3")}
+        >
+          {attachments.map((media, place) => (
+            <div key={media.externalId} className="relative">
+              <MessageAttachment attachment={media} />
+              <MessageReactions reactions={reactions} partIndex={partOf(media, place)} align={side} />
+            </div>
+          ))}
+        </AttachmentGroup>
+      )}
+      {hasBody && (
+        <Bubble
+          variant={isFromViewer ? "default" : "muted"}
+          align={isFromViewer ? "end" : "start"}
+          className={cn(hasReaction(bodyPart) && "mt-3")}
+        >
+          <BubbleText body={body} isFromViewer={isFromViewer} />
+          <MessageReactions reactions={reactions} partIndex={bodyPart} align={side} />
+        </Bubble>
+      )}
+      <span
+        className={cn(
+          "pointer-events-none absolute bottom-2 text-xs whitespace-nowrap text-muted-foreground tabular-nums opacity-0 transition-opacity group-hover/row:opacity-100",
+          isFromViewer ? "left-full ms-2" : "right-full me-2",
+        )}
+      >
+        {timeLabel}
+      </span>
+    </div>
+  );
+}
+
+function BubbleText({ body, isFromViewer }: { body: string; isFromViewer: boolean }) {
+  const box = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => fitBubble(box.current!, body), [body]);
+  return (
+    <BubbleContent
+      ref={box}
+      className={cn("box-border whitespace-pre-wrap select-text", isFromViewer && "bg-app-blue text-white")}
+    >
+      {body}
+    </BubbleContent>
+  );
+}

@@ -1,0 +1,9 @@
+import type { api } from "@velto/backend/convex/_generated/api";
+import type { FunctionReturnType } from "convex/server";
+
+export type InboxItem = FunctionReturnType<typeof api.inbox.list>["page"][number];
+export type SmsRow = NonNullable<FunctionReturnType<typeof api.sms.get>>;
+export type SmsMessageRow = SmsRow["messages"][number];
+export type SmsViewer = FunctionReturnType<typeof api.sms.viewer>;
+export type EmailThread = NonNullable<FunctionReturnType<typeof api.emailThreads.get>>;
+export type MessagingContact = NonNullable<FunctionReturnType<typeof api.contacts.getMessagingContact>>;

@@ -1,0 +1,313 @@
+import type { OutgoingMessage } from "@velto/sms/conversation";
+import { type InboxEvent, inboxMachine } from "@velto/sms/inbox-machine";
+import type { ConversationDraft, ConversationId, MessageMedia } from "@velto/sms/records";
+import { readOwn, reasonOf, smsInput, smsMessage } from "@velto/sms/rows";
+import { getInboxThread, type ReadState } from "@velto/sms/thread";
+import { createActor } from "xstate";
+import { BackendError } from "@/lib/data/readable-error";
+import { DraftQueue } from "./draft-queue";
+import type { SmsMessageRow, SmsRow } from "./rows";
+import type { SmsMutations } from "./use-sms-mutations";
+
+const SAVE_AFTER = 400;
+
+/** As drafts and sends hand files to the backend, which makes their addresses itself. */
+export const storedAttachments = (attachments: readonly MessageMedia[]) =>
+  attachments.map(({ contentType, externalId, filename, partIndex, size, storageId }) => ({
+    ...{ contentType, externalId, filename, partIndex, size, storageId },
+  }));
+
+export interface SmsInboxInputs {
+  /** Conversations of the list, as far as it is loaded. */
+  rows: readonly SmsRow[];
+  selected: SmsRow | null | undefined;
+  /** Earlier messages of the selected conversation. */
+  messages: readonly SmsMessageRow[];
+  selectedId: string;
+}
+
+/** Screens make their lists anew each time they are drawn. */
+const isSameList = (a: readonly unknown[], b: readonly unknown[]) =>
+  a.length === b.length && a.every((row, index) => row === b[index]);
+
+type Backend = Pick<SmsMutations, "saveDraft" | "send" | "syncRead">;
+
+/**
+ * Joins the inbox's rules to live rows and to the backend: takes in what arrives, stores what was typed and read, and carries
+ * out sends. Nothing here depends on a screen being drawn.
+ */
+export class SmsInbox {
+  readonly actor;
+  error: string | null = null;
+  readonly #backend: Backend;
+  readonly #queues = new Map<string, DraftQueue>();
+  readonly #listeners = new Set<() => void>();
+  readonly #refused = new WeakSet<object>();
+  #inputs: SmsInboxInputs = { rows: [], selected: null, messages: [], selectedId: "" };
+  #isFocused = false;
+  #viewport = { atBottom: false, conversationId: "" };
+
+  constructor(membershipId: string, backend: Backend) {
+    const viewer = { kind: "membership", membershipId } as never;
+    this.actor = createActor(inboxMachine, { input: { viewer, isViewing: false } });
+    this.#backend = backend;
+  }
+
+  /** Gives the way to end it. */
+  start(): () => void {
+    const reads = this.actor.on("conversation.readChanged", ({ conversationId, read }) => {
+      void this.#storeRead(conversationId, read);
+    });
+    const sends = this.actor.on("message.sendRequested", ({ conversationId, message }) => {
+      this.#send(conversationId, message);
+    });
+    this.actor.start();
+    return () => {
+      reads.unsubscribe();
+      sends.unsubscribe();
+      this.#saveRest();
+      this.actor.stop();
+    };
+  }
+
+  /** Something isn't stored yet. */
+  get isBusy(): boolean {
+    return [...this.#queues.values()].some(({ timer, running }) => timer !== undefined || running > 0);
+  }
+
+  readonly subscribe = (listener: () => void): (() => void) => {
+    this.#listeners.add(listener);
+    return () => this.#listeners.delete(listener);
+  };
+
+  readonly dispatch = (event: InboxEvent): void => {
+    // What is still being stored when the screen goes ends without it.
+    if (this.actor.getSnapshot().status === "active") this.actor.send(event);
+  };
+
+  readonly clearError = (): void => this.#fail(null);
+
+  #fail(error: string | null): void {
+    if (this.error === error) return;
+    this.error = error;
+    for (const listener of this.#listeners) listener();
+  }
+
+  #thread(id: string) {
+    return getInboxThread(this.actor.getSnapshot().context, id as ConversationId);
+  }
+
+  #queue(id: string): DraftQueue {
+    const known = this.#queues.get(id);
+    if (known) return known;
+    const queue = new DraftQueue(this.#thread(id)?.draftUpdatedAt ?? 0);
+    this.#queues.set(id, queue);
+    return queue;
+  }
+
+  update(inputs: SmsInboxInputs): void {
+    const before = this.#inputs;
+    const isSame = inputs.selected === before.selected && inputs.selectedId === before.selectedId;
+    if (isSame && isSameList(inputs.rows, before.rows) && isSameList(inputs.messages, before.messages)) return;
+    // What was said of one conversation says nothing of the next.
+    if (inputs.selectedId !== before.selectedId) this.clearError();
+    this.#inputs = inputs;
+    this.#sync();
+  }
+
+  setFocused(isFocused: boolean): void {
+    if (isFocused === this.#isFocused) return;
+    this.#isFocused = isFocused;
+    this.#sync();
+  }
+
+  readonly onViewingChange = (atBottom: boolean): void => {
+    const conversationId = this.#inputs.selectedId;
+    const { atBottom: before, conversationId: last } = this.#viewport;
+    if (atBottom === before && conversationId === last) return;
+    this.#viewport = { atBottom, conversationId };
+    this.#sync();
+  };
+
+  /** Read is what was seen: in front, chosen, and scrolled to its end. */
+  #sync(): void {
+    const { rows, selected, messages, selectedId } = this.#inputs;
+    const shown = selected && selected.conversation._id === selectedId ? (selectedId as ConversationId) : null;
+    const isSeen = this.#isFocused && this.#viewport.atBottom && this.#viewport.conversationId === selectedId;
+    const isViewing = shown !== null && isSeen;
+    const now = () => this.actor.getSnapshot().context;
+    const view = (value: boolean) => this.dispatch({ type: "inbox.viewing", isViewing: value, at: Date.now() });
+    if (now().isViewing && (!isViewing || now().selectedId !== shown)) view(false);
+    for (const row of rows) this.#take(row);
+    if (selected) this.#take(selected, messages);
+    if (now().selectedId !== shown) {
+      this.dispatch({ type: "conversation.select", conversationId: shown, at: Date.now() });
+    }
+    if (now().isViewing !== isViewing) view(isViewing);
+  }
+
+  /** A row that can't be read is left out; the others go on. */
+  readonly #refuse = (row: object, reason: unknown): void => {
+    if (this.#refused.has(row)) return;
+    this.#refused.add(row);
+    console.error("A row of the inbox can't be read:", reasonOf(reason));
+  };
+
+  #take(row: SmsRow, earlier: readonly SmsMessageRow[] = []): void {
+    const id = row.conversation._id;
+    const queue = this.#queue(id);
+    for (const message of row.messages) this.#confirm(id, queue, message);
+    if (!queue.dirty) queue.rise(row.draft.updatedAt);
+    try {
+      this.#reconcile(row, earlier, !queue.dirty);
+    } catch (error) {
+      this.#refuse(row, error);
+    }
+  }
+
+  #reconcile(row: SmsRow, earlier: readonly SmsMessageRow[], takesDraft: boolean): void {
+    const input = smsInput(row, this.#refuse);
+    const { conversation, participants, draft } = input;
+    const conversationId = conversation.id;
+    const messages = [...input.messages!, ...readOwn(conversationId, earlier, smsMessage, this.#refuse)];
+    const { viewer, threads } = this.actor.getSnapshot().context;
+    if (!threads.has(conversationId)) {
+      this.dispatch({ type: "conversation.add", conversation: { ...input, messages } });
+      return;
+    }
+    const at = conversation.updatedAt;
+    this.dispatch({ type: "conversation.read.synced", conversationId, read: row.read, viewer });
+    const synced = { type: "conversation.synced", at, conversation, participants } as const;
+    this.dispatch({ type: "conversation.event", conversationId, event: synced });
+    if (messages.length > 0) {
+      const latest = messages.reduce((time, { updatedAt }) => Math.max(time, updatedAt), 0);
+      const event = { type: "messages.synced", at: latest, messages } as const;
+      this.dispatch({ type: "conversation.event", conversationId, event });
+    }
+    if (takesDraft) {
+      this.dispatch({ type: "draft.synced", conversationId, draft: draft!, updatedAt: row.draft.updatedAt });
+    }
+  }
+
+  /** The stored message may be seen before the answer to its send. */
+  #confirm(id: string, queue: DraftQueue, { clientMessageId = "", clearedDraftUpdatedAt }: SmsMessageRow): void {
+    const submission = queue.submissions.get(clientMessageId);
+    if (!submission) return;
+    if (clearedDraftUpdatedAt !== undefined) {
+      queue.rise(clearedDraftUpdatedAt);
+      this.#acknowledge(id, clearedDraftUpdatedAt);
+    }
+    if (queue.revision === submission.revision) queue.dirty = false;
+    queue.submissions.delete(clientMessageId);
+  }
+
+  /** The local draft counts as newer than what is stored up to this version. */
+  #acknowledge(id: string, updatedAt: number): void {
+    const thread = this.#thread(id);
+    if (!thread) return;
+    this.dispatch({ type: "draft.synced", conversationId: id as ConversationId, draft: thread.draft, updatedAt });
+  }
+
+  readonly changeDraft = (conversationId: string, draft: ConversationDraft): void => {
+    this.clearError();
+    this.dispatch({ type: "draft.change", conversationId: conversationId as ConversationId, draft });
+    const queue = this.#queue(conversationId);
+    queue.revision += 1;
+    queue.dirty = true;
+    queue.cancelTimer();
+    queue.timer = setTimeout(() => {
+      queue.timer = undefined;
+      this.#saveDraft(conversationId, draft);
+    }, SAVE_AFTER);
+  };
+
+  async #store(conversationId: string, queue: DraftQueue, body: string, attachments: readonly MessageMedia[]) {
+    const { saved, draft } = await this.#backend.saveDraft({
+      ...{ conversationId, body, attachments: storedAttachments(attachments), expectedUpdatedAt: queue.version },
+    });
+    queue.rise(draft.updatedAt);
+    if (!saved) queue.conflictedRevision = queue.revision;
+    return saved;
+  }
+
+  #saveDraft(conversationId: string, { body, attachments }: ConversationDraft): void {
+    const queue = this.#queue(conversationId);
+    const { revision } = queue;
+    queue.add(async () => {
+      if (revision <= queue.conflictedRevision) return;
+      try {
+        if (!(await this.#store(conversationId, queue, body, attachments))) {
+          this.#fail("Draft changed in another tab. Edit to save your version.");
+          return;
+        }
+        this.#acknowledge(conversationId, queue.version);
+        if (queue.revision === revision) queue.dirty = false;
+      } catch {
+        this.#fail("Draft could not be saved. Edit to try again.");
+      }
+    });
+  }
+
+  async #storeRead(conversationId: string, read: ReadState): Promise<void> {
+    try {
+      await this.#backend.syncRead({ conversationId, ...read });
+    } catch {
+      this.#fail("Read state could not be saved. Try again.");
+    }
+  }
+
+  /**
+   * The text is stored as the draft before it goes out: whatever ends in between, it is in one place at least. The send
+   * itself clears that draft.
+   */
+  #send(conversationId: ConversationId, message: OutgoingMessage): void {
+    const queue = this.#queue(conversationId);
+    const { clientMessageId, attempt, body = "", attachments } = message;
+    const isRetry = attempt > 1;
+    if (!isRetry) {
+      queue.cancelTimer();
+      queue.revision += 1;
+      queue.dirty = true;
+    }
+    const { revision } = queue;
+    const tell = (event: object) => {
+      const result = { ...event, at: Date.now(), attempt, clientMessageId } as never;
+      this.dispatch({ type: "conversation.event", conversationId, event: result });
+    };
+    queue.add(async () => {
+      try {
+        if (!isRetry) {
+          const isCurrent = revision > queue.conflictedRevision;
+          if (!isCurrent || !(await this.#store(conversationId, queue, body, attachments))) {
+            throw new BackendError("This draft was changed in another window.", { cause: null });
+          }
+          queue.submissions.set(clientMessageId, { revision, version: queue.version });
+        }
+        const submission = queue.submissions.get(clientMessageId);
+        const stored = await this.#backend.send({
+          ...{ conversationId, clientMessageId, attempt, body, attachments: storedAttachments(attachments) },
+          ...{ expectedDraftUpdatedAt: submission?.version, preserveDraft: isRetry && !submission },
+        });
+        tell({ type: "message.accepted", message: smsMessage(stored) });
+        this.#confirm(conversationId, queue, { ...stored, clientMessageId });
+      } catch (error) {
+        tell({ type: "message.rejected", error: "Undelivered" });
+        if (error instanceof BackendError) this.#fail(error.message);
+      }
+    });
+  }
+
+  /**
+   * On leaving: drafts that wait for their time or couldn't be stored. While a send runs or has failed, the stored draft is the
+   * only copy of that message and stays.
+   */
+  #saveRest(): void {
+    for (const [id, queue] of this.#queues) {
+      queue.cancelTimer();
+      const thread = this.#thread(id);
+      if (queue.dirty && queue.submissions.size === 0 && thread && thread.context.outbox.length === 0) {
+        this.#saveDraft(id, thread.draft);
+      }
+    }
+  }
+}

@@ -1,0 +1,42 @@
+import { api } from "@velto/backend/convex/_generated/api";
+import { useQuery } from "@/lib/data/queries";
+
+/** The loan that a composer's texts are filled from. */
+export function useSmsTemplateLoan({ loanKey, loanId }: { loanKey?: string; loanId?: string }) {
+  const identifier = useQuery(api.loans.identifierForLoan, loanId ? { loanId } : "skip");
+  const key = loanId ? identifier : loanKey;
+  return useQuery(api.loans.workspace, key ? { loanKey: key } : "skip");
+}
+
+export const useMessagingContact = (contactId?: string) =>
+  useQuery(api.contacts.getMessagingContact, contactId ? { contactId } : "skip");
+
+export interface TemplateSource {
+  loanKey?: string;
+  loanId?: string;
+  contactId?: string;
+}
+
+type Person = { mobilePhone?: string } | null | undefined;
+const borrower = (person: Person) => person && { contact: { ...person, phone: person.mobilePhone } };
+
+/** Everything that a tag may name; null while there is nobody to name. */
+export function useTemplateContext({ contactId, ...source }: TemplateSource) {
+  const loan = useSmsTemplateLoan(source);
+  const contact = useMessagingContact(contactId);
+  const organization = useQuery(api.organizations.getMine, {});
+  const context = () => {
+    if (!loan) return { organization, primaryBorrower: { contact } };
+    const cents = loan.loan.activeScenario?.baseLoanAmountCents;
+    return {
+      organization,
+      activeLoanSetup: { loanAmount: cents === undefined || cents === null ? undefined : cents / 100 },
+      assignedLoanOfficer: loan.assignedLoanOfficer,
+      leadProvider: loan.leadProvider,
+      subjectProperty: loan.loan.subjectProperty,
+      primaryBorrower: borrower(loan.primaryPerson),
+      secondaryBorrower: borrower(loan.secondaryPerson),
+    };
+  };
+  return { hasLoan: Boolean(loan), hasContact: Boolean(contact), isReady: organization !== undefined, context };
+}

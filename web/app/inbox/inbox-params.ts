@@ -1,0 +1,29 @@
+import { createSerializer, parseAsString, parseAsStringLiteral } from "nuqs";
+import { createSearchParamsCache } from "@/lib/navigation/search-params";
+
+const text = parseAsString.withDefault("");
+
+/** What the address says of the inbox: everything that is chosen, filtered and searched there. */
+export const inboxSearchParams = {
+  conversationId: text,
+  emailThreadId: text,
+  /** Gives composers their loan. */
+  loanKey: text,
+  notificationId: text,
+  search: text,
+  tab: parseAsStringLiteral(["all", "messages", "emails"]).withDefault("all"),
+  /** Opens a new message to this number. */
+  to: text,
+};
+
+export const inboxSearchParamsCache = createSearchParamsCache(inboxSearchParams);
+
+export const serializeInboxParams = createSerializer(inboxSearchParams);
+
+export const INBOX_PAGE = 30;
+
+/** The list's arguments, the same for the route's read and for the screen. */
+export function inboxListArgs({ tab, search }: { tab: "all" | "messages" | "emails"; search: string }) {
+  const kind = { all: undefined, messages: "message", emails: "email" } as const;
+  return { archived: false, kind: kind[tab], search: search.trim() || undefined };
+}

@@ -1,0 +1,52 @@
+import { Avatar, AvatarFallback } from "@velto/ui/components/avatar";
+import { Item, ItemActions, ItemContent, ItemDescription, ItemMedia, ItemTitle } from "@velto/ui/components/item";
+import { Timestamp } from "@velto/ui/components/timestamp";
+import { cn } from "@velto/ui/lib/cn";
+import type { ReactElement } from "react";
+import { getInitials } from "@/lib/names/initials";
+import { colorOf } from "@/lib/names/member-color";
+import { Link } from "@/lib/navigation/link";
+
+export interface InboxRowContent {
+  /** Decides the colour of the initials. */
+  id: string;
+  title: string;
+  preview: string;
+  at: number;
+  unread: boolean;
+  selected: boolean;
+  /** In place of initials. */
+  icon?: ReactElement;
+  href: string;
+}
+
+export function InboxRow({ id, title, preview, at, unread, selected, icon, href }: InboxRowContent) {
+  return (
+    <Item
+      size="sm"
+      className={cn("flex-nowrap items-start rounded-xl px-3 py-2", selected && "bg-accent")}
+      aria-current={selected ? "page" : undefined}
+      render={<Link href={href} replace scroll={false} />}
+    >
+      <ItemMedia className="pt-0.5">
+        <Avatar size="default" color={icon ? "gray" : colorOf(id)}>
+          <AvatarFallback icon={icon}>{getInitials(title)}</AvatarFallback>
+        </Avatar>
+      </ItemMedia>
+      <ItemContent className="min-w-0 gap-0">
+        <ItemTitle className="w-full">
+          <span className={cn("truncate", unread && "font-semibold")}>{title}</span>
+          {unread && (
+            <span className="size-2 shrink-0 rounded-full bg-app-blue">
+              <span className="sr-only">Unread</span>
+            </span>
+          )}
+        </ItemTitle>
+        <ItemDescription className="line-clamp-2 wrap-anywhere">{preview}</ItemDescription>
+      </ItemContent>
+      <ItemActions className="pt-0.5 text-xs text-muted-foreground tabular-nums">
+        <Timestamp date={at} className="whitespace-nowrap" />
+      </ItemActions>
+    </Item>
+  );
+}

@@ -1,0 +1,38 @@
+import type { ConversationListItem } from "@velto/sms/views";
+import { BubbleTextSix16 } from "@velto/ui/components/icons/16px/bubble-text-six";
+import { EmailOne16 } from "@velto/ui/components/icons/16px/email-one";
+import { parseAnyPhone } from "@velto/utils/phone";
+import type { InboxItem, SmsRow } from "../data/rows";
+import { recipientLabel } from "../recipient";
+import type { InboxRowContent } from "./inbox-row";
+
+/** What was typed and not sent stands before what was said last. */
+function previewOf({ messages }: SmsRow, known: ConversationListItem | undefined): string {
+  const last = messages.at(-1);
+  if (known?.draft.body) return `Draft: ${known.draft.body}`;
+  return known?.preview?.message.body || last?.body || (last?.attachments.length ? "Attachment" : "No Messages");
+}
+
+/** A row as it shows, but for its link. */
+export function rowContent(
+  { kind, item, row }: InboxItem,
+  known: ConversationListItem | undefined,
+): Omit<InboxRowContent, "href" | "selected"> {
+  if (kind === "email") {
+    const { from, message } = row.latestMessage;
+    return {
+      ...{ id: row._id, title: row.subject || "No Subject", preview: `${from.name || from.address}: ${message}` },
+      ...{ at: item.activityAt, unread: item.isUnread, icon: <EmailOne16 className="size-3/5" /> },
+    };
+  }
+  const recipients = row.participants.filter(({ entity }) => entity.kind !== "membership");
+  const isNamed = recipients.some(({ name }) => name !== "" && !parseAnyPhone(name));
+  return {
+    ...{ id: row.conversation._id, title: recipients.map(recipientLabel).join(", "), preview: previewOf(row, known) },
+    ...{
+      at: item.activityAt,
+      unread: row.isUnread,
+      icon: isNamed ? undefined : <BubbleTextSix16 className="size-3/5" />,
+    },
+  };
+}
