@@ -111,8 +111,10 @@ test("what closing pays off is shown as the backend will count it, in its own sc
     const store = await open();
     updateLiabilityCaches(store, { id, ...edit });
     await nora.mutation(api.loanLiabilities.update, { id, ...edit });
-    const { fees, liabilities } = await read();
+    const { fees, liabilities, summary } = await read();
     expect(shownSummary(store)).toEqual(fees?.summary);
+    const { ltvPercent, monthlyPayment } = summary;
+    expect(store.getQuery(api.loanScenarioPricing.summary, { loanKey })).toMatchObject({ ltvPercent, monthlyPayment });
     expect(store.getQuery(api.loanLiabilities.list, route)).toEqual(liabilities);
   }
 

@@ -16,7 +16,12 @@ const WORDS: readonly string[] = ["holderName", "accountId", "dateOpened"];
 /** Ratios wait for the backend; what closing takes follows from the debts alone. */
 function recalculate(store: OptimisticLocalStore, loanId: string, debts: readonly Liability[]): void {
   const costs = store.getAllQueries(api.loanFees.working).filter(({ value }) => value?.loanId === loanId);
-  updateLoanCalculationCaches(store, { loanId });
+  const summary = store
+    .getAllQueries(api.loanScenarioPricing.summary)
+    .find(({ value }) => value?.loanId === loanId)?.value;
+  // Of these, debts change only what is left out here: their share of the income.
+  const { creditModel, creditScore, dscr, ltvPercent, monthlyPayment } = summary ?? {};
+  updateLoanCalculationCaches(store, { loanId }, { creditModel, creditScore, dscr, ltvPercent, monthlyPayment });
   for (const { args, value } of costs) {
     // Each scenario pays off its own debts.
     if (!value || value.scenarioId !== debts[0]?.scenarioId) continue;
