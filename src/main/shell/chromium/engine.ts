@@ -23,6 +23,8 @@ const HEADLESS = [
   "--remote-debugging-port=0",
   "--screen-info={1600x1000}",
   `--blink-settings=${MOUSE}`,
+  // And a microphone, which beeps: without one there is no call.
+  "--use-fake-device-for-media-stream",
 ];
 
 /** Sends what is typed into a sign-in page to the engine's maker, in a form that is to tell nothing. */
