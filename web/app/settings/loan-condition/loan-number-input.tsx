@@ -1,0 +1,71 @@
+import { Input, type InputProps } from "@velto/ui/components/input";
+import { SELECT_ON_ENTRY } from "@velto/ui/lib/select-on-entry";
+import { NumberFormatBase, type NumberFormatValues, NumericFormat, type SourceInfo } from "react-number-format";
+
+interface LoanNumberInputProps {
+  "aria-label": string;
+  placeholder?: string;
+  disabled?: boolean;
+  /** Numeric text; in a list the numbers are separated by semicolons. */
+  value: string;
+  onValueChange: (value: string) => void;
+  /** "dollars", "points", "score" or none. */
+  unit?: string;
+  multiple?: boolean;
+  allowNegative?: boolean;
+}
+
+/** The kit's input, without the handler that the formatter has taken over. */
+const Field = (props: Omit<InputProps, "onValueChange">) => <Input {...props} />;
+
+const grouped = (piece: string) => {
+  const [whole = "", ...cents] = piece.split(".");
+  const digits = whole.replaceAll(/\B(?=(?:\d{3})+(?!\d))/g, ",");
+  return piece === "" ? "" : [`$${digits}`, ...cents].join(".");
+};
+const formatList = (text: string) => text.split(";").map(grouped).join("; ");
+const plainList = (text: string) => text.replaceAll(/[^\d.;-]/g, "");
+
+/** A number, or several, as prices are written. */
+export function LoanNumberInput({
+  value,
+  onValueChange,
+  unit,
+  multiple = false,
+  allowNegative = true,
+  ...props
+}: LoanNumberInputProps) {
+  const shared = {
+    ...props,
+    value,
+    customInput: Field,
+    onValueChange: (next: NumberFormatValues, { source }: SourceInfo) => {
+      if (source === "event") onValueChange(next.value);
+    },
+  };
+  if (multiple)
+    return (
+      <NumberFormatBase
+        {...shared}
+        format={formatList}
+        removeFormatting={plainList}
+        isValidInputCharacter={(character) => /[\d.;-]/.test(character)}
+        getCaretBoundary={(text) => Array.from({ length: text.length + 1 }, () => true)}
+      />
+    );
+  // Whole dollars show no cents, but typed ones stay: "500.00" must not become 50,000. A stored 0.0625 isn't rounded.
+  const decimals = unit === "dollars" ? 2 : unit === "points" ? 3 : undefined;
+  return (
+    <NumericFormat
+      {...shared}
+      {...SELECT_ON_ENTRY}
+      valueIsNumericString
+      inputMode="decimal"
+      allowNegative={allowNegative}
+      prefix={unit === "dollars" ? "$" : undefined}
+      thousandSeparator={unit === "dollars" && ","}
+      decimalScale={decimals && Math.max(decimals, value.split(".")[1]?.length ?? 0)}
+      fixedDecimalScale={unit === "points"}
+    />
+  );
+}

@@ -1,0 +1,20 @@
+import { MarginRuleForm } from "./margin-rule-form";
+import { type MarginRuleRow, useInsertMarginRule, useUpdateMarginRule } from "./margin-rule-writes";
+
+export function NewMarginRuleModal() {
+  const { insertMarginRule } = useInsertMarginRule();
+  return <MarginRuleForm onSave={async (rule) => (await insertMarginRule(rule)) !== undefined} />;
+}
+
+/** Leaves the rule's title and its switch as they are. */
+export function EditMarginRuleModal({ marginRule }: { marginRule: MarginRuleRow }) {
+  const { updateMarginRule } = useUpdateMarginRule();
+  return (
+    <MarginRuleForm
+      initialRule={marginRule}
+      onSave={async ({ action, conditions }) =>
+        (await updateMarginRule({ id: marginRule._id, update: { action, conditions } })) !== undefined
+      }
+    />
+  );
+}

@@ -1,0 +1,48 @@
+import { Skeleton } from "@velto/ui/components/skeleton";
+import {
+  SettingsCard,
+  SettingsCardFooter,
+  SettingsCardList,
+  SettingsCardPanel,
+  SettingsCardRow,
+  SettingsCardRowActions,
+  SettingsCardRowContent,
+  SettingsCardRowDescription,
+  SettingsCardRowTitle,
+} from "@/components/settings/settings-card";
+
+export function SettingsMarginRulesLoading() {
+  return (
+    <>
+      <output className="sr-only">Loading margin rules…</output>
+      <SettingsCard aria-hidden="true" aria-busy>
+        <SettingsCardPanel>
+          <SettingsCardList>
+            {["1", "2", "3", "4"].map((row) => (
+              <SettingsCardRow key={row}>
+                <SettingsCardRowContent>
+                  <SettingsCardRowTitle>
+                    <Skeleton>Improve Pricing by 0.25 Points</Skeleton>
+                  </SettingsCardRowTitle>
+                  <SettingsCardRowDescription>
+                    <Skeleton>When the loan matches these conditions</Skeleton>
+                  </SettingsCardRowDescription>
+                  <SettingsCardRowActions>
+                    <Skeleton>
+                      <span className="h-5 w-8" />
+                    </Skeleton>
+                  </SettingsCardRowActions>
+                </SettingsCardRowContent>
+              </SettingsCardRow>
+            ))}
+          </SettingsCardList>
+        </SettingsCardPanel>
+        <SettingsCardFooter>
+          <Skeleton>
+            <span className="h-7 w-36" />
+          </Skeleton>
+        </SettingsCardFooter>
+      </SettingsCard>
+    </>
+  );
+}

@@ -1,0 +1,93 @@
+import { INVESTOR_PRODUCTS_BY_ID } from "@velto/pricing/investor-products";
+import {
+  getInvestorForProduct,
+  getInvestorProductDescription,
+  matchesProductSearch,
+} from "@velto/pricing/utils/catalog";
+import { CheckboxField } from "@velto/ui/components/checkbox-field";
+import { CheckboxGroup } from "@velto/ui/components/checkbox-group";
+import { Fieldset, Legend } from "@velto/ui/components/fieldset";
+import { useState } from "react";
+import { globalDialog } from "@/app/frame/dialogs/global-dialog";
+import { SettingsCatalogSearch } from "@/components/settings/settings-catalog";
+import { Link } from "@/lib/navigation/link";
+import { useEnabledInvestors } from "./investors";
+
+interface InvestorProductPickerProps {
+  value: readonly string[];
+  onValueChange: (ids: string[]) => void;
+}
+
+/** Every product of the enabled investors, and whatever is chosen already. */
+export function InvestorProductPicker({ value, onValueChange }: InvestorProductPickerProps) {
+  const enabled = useEnabledInvestors();
+  const [query, setQuery] = useState("");
+  // What was chosen when the dialog opened may be taken back as long as it is open.
+  const [chosenBefore] = useState(value);
+  const isEnabled = (id: string) => enabled?.has(getInvestorForProduct(id)?.nmlsId ?? "") === true;
+  const selected = new Set([...chosenBefore, ...value]);
+  const candidates = [...new Set([...INVESTOR_PRODUCTS_BY_ID.keys(), ...selected])].filter(
+    (id) => (selected.has(id) || isEnabled(id)) && matchesProductSearch({ name: "", investorProductIds: [id] }, query),
+  );
+
+  const describe = (id: string) => {
+    const investor = getInvestorForProduct(id);
+    if (!investor) return `Not in the catalog: ${id}. Uncheck to remove.`;
+    const note = isEnabled(id)
+      ? undefined
+      : enabled
+        ? `Enable ${investor.name} in Investors to select this product.`
+        : "Loading investors…";
+    return (
+      <>
+        {getInvestorProductDescription(id)}
+        {note && <span className="block text-xs">{note}</span>}
+      </>
+    );
+  };
+
+  return (
+    <Fieldset className="flex max-w-none flex-col gap-3">
+      <Legend>Investor Products</Legend>
+      <p className="text-sm text-muted-foreground">
+        Select products from your enabled investors.{" "}
+        <Link
+          href="/settings/investors"
+          className="text-foreground underline underline-offset-4"
+          onClick={() => globalDialog.close()}
+        >
+          Manage Investors
+        </Link>
+      </p>
+      <SettingsCatalogSearch label="Search investor products" value={query} onValueChange={setQuery} />
+      <CheckboxGroup
+        aria-label="Investor products"
+        className="max-h-[min(20rem,40vh)] items-stretch gap-2 overflow-y-auto p-px"
+        value={[...value]}
+        onValueChange={(ids) => onValueChange(ids)}
+      >
+        {candidates.map((id) => (
+          <CheckboxField
+            key={id}
+            value={id}
+            className="py-2"
+            label={INVESTOR_PRODUCTS_BY_ID.get(id)?.name ?? "Unknown Investor Product"}
+            description={describe(id)}
+          />
+        ))}
+      </CheckboxGroup>
+      {candidates.length === 0 && (
+        <p className="text-sm text-muted-foreground">
+          {!enabled
+            ? "Loading investors…"
+            : enabled.size === 0
+              ? "Enable an investor in Settings → Investors to select products."
+              : "No products match. Try another investor, product name, or code."}
+        </p>
+      )}
+      <p aria-live="polite" className="text-xs text-muted-foreground">
+        {value.length} selected
+      </p>
+    </Fieldset>
+  );
+}
