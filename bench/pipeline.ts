@@ -1,35 +1,8 @@
 import type { Page } from "playwright-core";
 import { Program } from "../e2e/program";
+import { atMost, best, clickUntil } from "./lib/windows";
 
-const RUNS = 5;
 const SCROLL_SECONDS = 3;
-
-/** Other programs on the machine only ever add to a figure, so the best of several runs is the screen's own. */
-async function best(measure: (run: number) => Promise<number>): Promise<number> {
-  const values: number[] = [];
-  for (let run = 0; run < RUNS; run++) values.push(await measure(run));
-  return Math.min(...values);
-}
-
-/** Milliseconds from a click until the list shows what it should. `shown` is an expression over the page. */
-async function clickUntil(page: Page, target: ReturnType<Page["locator"]>, shown: string): Promise<number> {
-  // A hand rests on what it is about to click.
-  await target.hover();
-  await page.waitForTimeout(200);
-  const time = page.evaluate(
-    (condition) =>
-      new Promise<number>((resolve) => {
-        // oxlint-disable-next-line typescript/no-implied-eval
-        const holds = new Function(`return ${condition}`) as () => boolean;
-        const wait = (start: number) =>
-          holds() ? resolve(performance.now() - start) : requestAnimationFrame(() => wait(start));
-        addEventListener("click", ({ timeStamp }) => wait(timeStamp), { capture: true, once: true });
-      }),
-    shown,
-  );
-  await target.click();
-  return time;
-}
 
 const heading = (text: string) =>
   `document.querySelector("[data-slot=loan-group]")?.dataset.groupId.startsWith("${text}")`;
@@ -121,13 +94,6 @@ async function measureColleague(here: Page, there: Page): Promise<number> {
     return time;
   });
 }
-
-const atMost = (name: string, value: number, limit: number) => ({
-  name,
-  value: `${value.toFixed(0)} ms`,
-  goal: `≤ ${limit} ms`,
-  ok: value <= limit,
-});
 
 /** The loan lists of an organisation with 10,000 loans, in the program's real windows. */
 export async function run(): Promise<{ name: string; value: string; goal?: string; ok?: boolean }[]> {

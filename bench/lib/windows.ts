@@ -1,0 +1,38 @@
+import type { Page } from "playwright-core";
+
+const RUNS = 5;
+
+/** Other programs on the machine only ever add to a figure, so the best of several runs is the screen's own. */
+export async function best(measure: (run: number) => Promise<number>): Promise<number> {
+  const values: number[] = [];
+  for (let run = 0; run < RUNS; run++) values.push(await measure(run));
+  return Math.min(...values);
+}
+
+/** Milliseconds from a click until the list shows what it should. `shown` is an expression over the page. */
+export async function clickUntil(page: Page, target: ReturnType<Page["locator"]>, shown: string): Promise<number> {
+  // A hand rests on what it is about to click.
+  await target.hover();
+  await page.waitForTimeout(200);
+  const time = page.evaluate(
+    (condition) =>
+      new Promise<number>((resolve) => {
+        // oxlint-disable-next-line typescript/no-implied-eval
+        const holds = new Function(`return ${condition}`) as () => boolean;
+        const wait = (start: number) =>
+          holds() ? resolve(performance.now() - start) : requestAnimationFrame(() => wait(start));
+        addEventListener("click", ({ timeStamp }) => wait(timeStamp), { capture: true, once: true });
+      }),
+    shown,
+  );
+  await target.click();
+  return time;
+}
+
+/** A figure that must not exceed its limit. */
+export const atMost = (name: string, value: number, limit: number) => ({
+  name,
+  value: `${value.toFixed(0)} ms`,
+  goal: `≤ ${limit} ms`,
+  ok: value <= limit,
+});
