@@ -6,6 +6,7 @@ import { preloadable } from "@/lib/data/preloadable";
 import { PreloadBoundary, queryPreload } from "@/lib/data/preloads";
 import { IncomePanels } from "../income/income-panels";
 import { BorrowerPageClient } from "./borrower-page-client";
+import { StillOnLoan } from "./still-on-loan";
 
 interface BorrowerPageProps {
   params: { loanKey: string; borrowerId: string };
@@ -16,20 +17,25 @@ export const BorrowerPage = preloadable(function BorrowerPage({ params }: Borrow
   return (
     <SlideTransition>
       <PreloadBoundary preloads={[queryPreload(api.loanPeople.get, route)]}>
-        <SplitLayout>
-          <SplitLayoutContent>
-            <BorrowerPageClient key={route.personId} {...route} />
-          </SplitLayoutContent>
-          <SplitLayoutPanel title="">
-            <PreloadBoundary
-              preloads={[queryPreload(api.loanEmployments.list, route), queryPreload(api.loanIncomes.listOther, route)]}
-            >
-              <Suspense>
-                <IncomePanels key={route.personId} />
-              </Suspense>
-            </PreloadBoundary>
-          </SplitLayoutPanel>
-        </SplitLayout>
+        <StillOnLoan {...route}>
+          <SplitLayout>
+            <SplitLayoutContent>
+              <BorrowerPageClient key={route.personId} {...route} />
+            </SplitLayoutContent>
+            <SplitLayoutPanel title="">
+              <PreloadBoundary
+                preloads={[
+                  queryPreload(api.loanEmployments.list, route),
+                  queryPreload(api.loanIncomes.listOther, route),
+                ]}
+              >
+                <Suspense>
+                  <IncomePanels key={route.personId} />
+                </Suspense>
+              </PreloadBoundary>
+            </SplitLayoutPanel>
+          </SplitLayout>
+        </StillOnLoan>
       </PreloadBoundary>
     </SlideTransition>
   );

@@ -3,6 +3,7 @@ import type { ReactNode } from "react";
 import { SlideTransition } from "@/components/layout/slide-transition";
 import { preloadable } from "@/lib/data/preloadable";
 import { PreloadBoundary, queryPreload } from "@/lib/data/preloads";
+import { StillOnLoan } from "../borrower/still-on-loan";
 import { EmployerPageClient } from "./employer-page-client";
 
 export const EmployerLayout = preloadable(function EmployerLayout({ children }: { children?: ReactNode }) {
@@ -24,7 +25,9 @@ export const EmployerPage = preloadable(function EmployerPage({ params }: Employ
         queryPreload(api.loanIncomeCalculations.getForEmployment, route),
       ]}
     >
-      <EmployerPageClient key={employerId} {...route} />
+      <StillOnLoan loanKey={loanKey} personId={personId}>
+        <EmployerPageClient key={employerId} {...route} />
+      </StillOnLoan>
     </PreloadBoundary>
   );
 });

@@ -7,7 +7,6 @@ import {
   CollapsibleContent,
   CollapsibleTrigger,
 } from "@velto/ui/components/collapsible";
-import { Empty, EmptyDescription, EmptyHeader, EmptyMedia, EmptyTitle } from "@velto/ui/components/empty";
 import { Run16 } from "@velto/ui/components/icons/16px/run";
 import { Stop16 } from "@velto/ui/components/icons/16px/stop";
 import { Skeleton } from "@velto/ui/components/skeleton";
@@ -66,15 +65,13 @@ export function SequenceRunsPanel({ loanKey }: { loanKey: string }) {
   return (
     <Panel>
       {running.length === 0 && !hasMore && (
-        <Empty className="py-6">
-          <EmptyHeader>
-            <EmptyMedia variant="icon">
-              <Run16 />
-            </EmptyMedia>
-            <EmptyTitle>No Active Runs</EmptyTitle>
-            <EmptyDescription>Enroll this loan in a sequence from the loan actions.</EmptyDescription>
-          </EmptyHeader>
-        </Empty>
+        <div className="flex flex-col items-center gap-1 px-6 pt-2 pb-5 text-center">
+          <Run16 className="mb-1 text-muted-foreground" />
+          <p className="font-medium">No Active Runs</p>
+          <p className="text-xs text-balance text-muted-foreground">
+            Enroll this loan in a sequence from the loan actions.
+          </p>
+        </div>
       )}
       <ul className="divide-y px-2">
         {running.map((run) => (
