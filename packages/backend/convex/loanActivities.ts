@@ -73,14 +73,23 @@ async function actorRow(ctx: MemberQueryCtx, { actor, loanId }: Activity) {
   return { label: person?.fullName || "Borrower", available: person?.loanId === loanId };
 }
 
-const shown = (value: unknown) =>
-  typeof value === "object" && value !== null ? { json: JSON.stringify(value) } : value;
+type ShownValue = string | number | boolean | null | { json: string } | undefined;
+
+/** An address or a list as people write it. */
+function wordsOf(value: unknown): string {
+  if (typeof value !== "object" || value === null) return String(value ?? "");
+  const parts = Object.values(value).map(wordsOf).filter(Boolean);
+  return parts.join(Array.isArray(value) ? "; " : ", ");
+}
+
+/** What holds no words is empty. */
+const shown = (value: unknown) => (typeof value === "object" ? wordsOf(value) || null : value);
 
 /** Fields are stored under the names that functions use; people read words. */
 const changeRow = ({ path, before, after }: { path: string[]; before?: unknown; after?: unknown }) => ({
   path: path.map((name) => title(splitTitle(name))),
-  before: shown(before) as string | number | boolean | null | { json: string } | undefined,
-  after: shown(after) as string | number | boolean | null | { json: string } | undefined,
+  before: shown(before) as ShownValue,
+  after: shown(after) as ShownValue,
 });
 
 async function entityRow(ctx: MemberQueryCtx, entity: Activity["entities"][number], whole: boolean) {
