@@ -14,6 +14,8 @@ import type { Demo } from "./steps";
 /** Two people who are still looking around have allowed a glance that leaves no mark. */
 const SOFT_PULLS = new Set(["LAK-013", "LAK-024"]);
 const UNCERTAIN = "LAK-010";
+/** The report of an earlier application, which no lender takes any more. */
+const OUTDATED = "LAK-035";
 
 const withReport = DEMO_LOANS.filter(({ key, stage }) => stage !== "lead" || SOFT_PULLS.has(key));
 
@@ -53,7 +55,7 @@ export async function addDemoCredit(
     const loan = await loanWithKey(ctx, orgId, entry.key);
     const borrowers = loan ? await borrowersOf(ctx, loan._id) : [];
     if (!loan || borrowers.length === 0) continue;
-    const age = 6 + ((index * 7) % 38);
+    const age = entry.key === OUTDATED ? 131 : 6 + ((index * 7) % 38);
     const request: Omit<Doc<"creditRequests">, "_id" | "_creationTime"> = {
       orgId,
       loanId: loan._id,

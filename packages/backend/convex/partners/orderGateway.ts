@@ -1,3 +1,4 @@
+import { base64FromBytes, bytesFromBase64 } from "@velto/utils/base64";
 import { check } from "@velto/utils/check";
 import { type GenericValidator, type Infer, v } from "convex/values";
 import type { PartnerAccess } from "./choosePartner";
@@ -66,11 +67,8 @@ const CONTENT_TYPES: Record<string, string> = {
 };
 
 export function fileBlob({ type, content }: Pick<ReturnedFile, "type" | "content">): Blob {
-  const bytes = Uint8Array.from(atob(content), (character) => character.charCodeAt(0));
-  return new Blob([bytes], { type: CONTENT_TYPES[type] ?? "text/plain" });
+  return new Blob([bytesFromBase64(content)], { type: CONTENT_TYPES[type] ?? "text/plain" });
 }
 
-export function base64Of(content: string | Uint8Array): string {
-  const bytes = typeof content === "string" ? new TextEncoder().encode(content) : content;
-  return btoa(Array.from(bytes, (byte) => String.fromCharCode(byte)).join(""));
-}
+export const base64Of = (content: string | Uint8Array): string =>
+  base64FromBytes(typeof content === "string" ? new TextEncoder().encode(content) : content);

@@ -7,6 +7,7 @@ test.each([
   ["XML in lines of Base64", packed("\n<Findings>é</Findings>").replace(/(.{8})/g, "$1\n"), "\n<Findings>é</Findings>"],
   ["text in Base64", packed("no markup"), packed("no markup")],
   ["bytes that aren't text", "//79/A==", "//79/A=="],
+  ["a long text in Base64", packed(`<a>${"b".repeat(9_000_000)}</a>`), `<a>${"b".repeat(9_000_000)}</a>`],
   ["broken Base64", "PGE+PC9h=PG", "PGE+PC9h=PG"],
   ["XML as it is", "<a>b</a>", "<a>b</a>"],
 ])("%s", (_, given, shown) => {
@@ -18,6 +19,7 @@ test.each([
   [512, true],
   [514, false],
   [12_344, true],
+  [12_000_000, true],
 ])("a run of %i characters", (length, isShortened) => {
   const run = "A".repeat(length);
   const note = `${"A".repeat(64)}… [Base64 truncated: ${length.toLocaleString()} characters]`;

@@ -1,13 +1,16 @@
-const BASE64_TEXT = /^[A-Za-z0-9+/=\s]+$/;
-const BASE64 = /^[A-Za-z0-9+/]+={0,2}$/;
+import { bytesFromBase64 } from "@velto/utils/base64";
+
+// Papers run to many megabytes: patterns that repeat a group over all of them end in an overflow, a search for what
+// doesn't belong there never does.
+const isBase64Text = (text: string) => !/[^A-Za-z0-9+/=\s]/.test(text);
 const withoutSpace = (text: string) => text.replaceAll(/\s+/g, "");
+const isBase64 = (text: string) => text.length % 4 === 0 && !/[^A-Za-z0-9+/]/.test(text.replace(/={1,2}$/, ""));
 
 /** Some agencies send their XML as one block of Base64. Whatever isn't that stays as it came. */
 export function readableXml(text: string): string {
-  if (!BASE64_TEXT.test(text)) return text;
+  if (!isBase64Text(text)) return text;
   try {
-    const bytes = Uint8Array.from(atob(withoutSpace(text)), (character) => character.charCodeAt(0));
-    const decoded = new TextDecoder("utf-8", { fatal: true }).decode(bytes);
+    const decoded = new TextDecoder("utf-8", { fatal: true }).decode(bytesFromBase64(withoutSpace(text)));
     return decoded.trimStart().startsWith("<") ? decoded : text;
   } catch {
     return text;
@@ -16,15 +19,27 @@ export function readableXml(text: string): string {
 
 const SHORTENED_FROM = 512;
 const SHOWN = 64;
-const LONG_RUN = /(>(?:<!\[CDATA\[)?)([A-Za-z0-9+/=\s]{512,})(?=(?:\]\]>)?<)/g;
+const CDATA = "![CDATA[";
+const CDATA_END = "]]>";
+
+function shortened(content: string): string {
+  if (content.length < SHORTENED_FROM) return content;
+  const packed = withoutSpace(content);
+  if (packed.length < SHORTENED_FROM || !isBase64(packed)) return content;
+  return `${packed.slice(0, SHOWN)}… [Base64 truncated: ${packed.length.toLocaleString()} characters]`;
+}
 
 /** Papers and pictures inside of XML would fill thousands of lines that nobody reads. */
 export const shortenedXml = (text: string): string =>
-  text.replaceAll(LONG_RUN, (run: string, before: string, content: string) => {
-    const packed = withoutSpace(content);
-    if (packed.length < SHORTENED_FROM || packed.length % 4 !== 0 || !BASE64.test(packed)) return run;
-    return `${before}${packed.slice(0, SHOWN)}… [Base64 truncated: ${packed.length.toLocaleString()} characters]`;
-  });
+  text
+    .split("<")
+    .map((piece) => {
+      if (piece.startsWith(CDATA) && piece.endsWith(CDATA_END))
+        return CDATA + shortened(piece.slice(CDATA.length, -CDATA_END.length)) + CDATA_END;
+      const start = piece.lastIndexOf(">") + 1;
+      return start === 0 ? piece : piece.slice(0, start) + shortened(piece.slice(start));
+    })
+    .join("<");
 
 /** A page from outside may only be read: it runs nothing, and tells nobody that somebody reads it. */
 export function powerlessPage(type: string, text: string): string {
