@@ -107,7 +107,8 @@ async function addDebts(ctx: MutationCtx, loan: Doc<"newLoans">, own: Own, entry
     });
   }
   if (entry.purpose === "P") return;
-  const balance = Math.round(entry.loan * (entry.purpose === "C" ? 0.8 : 0.985));
+  const share = SHORT_OF_FUNDS.has(entry.key) ? 1.06 : entry.purpose === "C" ? 0.8 : 0.985;
+  const balance = Math.round(entry.loan * share);
   const liabilityId = await ctx.db.insert("loanLiabilities", {
     ...own,
     holderName: "HARBORLIGHT MORTGAGE",

@@ -14,13 +14,16 @@ interface RecordNameCellProps {
 export function RecordNameCell({ name, accountId, badge, isPending, children }: RecordNameCellProps) {
   return (
     <div className="flex min-w-0 flex-col text-sm/5">
-      <span className="flex min-w-0 items-baseline gap-1.5">
-        <span className="truncate font-medium">{name}</span>
-        {accountId && (
-          <span className="shrink-[99] truncate font-mono text-xs text-muted-foreground opacity-60 group-hover/row:opacity-100">
-            {accountId}
-          </span>
-        )}
+      <span className="flex min-w-0 items-center gap-1.5">
+        {/* A number for which there is no room wraps out of sight: a part of one tells nothing. */}
+        <span className="flex h-5 min-w-0 flex-wrap items-baseline gap-x-1.5 overflow-hidden">
+          <span className="max-w-full truncate font-medium">{name}</span>
+          {accountId && (
+            <span className="max-w-full truncate font-mono text-xs text-muted-foreground opacity-60 group-hover/row:opacity-100">
+              {accountId}
+            </span>
+          )}
+        </span>
         {badge}
       </span>
       {isPending ? (
