@@ -70,7 +70,7 @@ export async function run(): Promise<Result[]> {
       { name: "Live update against 300 queries run anew", ...ratio(anew / median, 100) },
       result("Start with 10,000 loans", ready, 1000, "ms"),
       result("Memory after the run", memory, 400, "MB"),
-      result(`Longest wait of a small query, ${JOBS.toLocaleString()} jobs due at once`, jobs, 100, "ms"),
+      result(`Longest wait of a small query, ${JOBS.toLocaleString("en-US")} jobs due at once`, jobs, 100, "ms"),
       ...(await measureMessages(program)),
     ];
   } finally {
@@ -129,7 +129,7 @@ async function measureMessages(program: string): Promise<Result[]> {
     for (let thread = 0; thread < 3000; thread++) await client.query(api.thread!, { thread });
     const memory = await memoryOf(server);
     await stop(server);
-    const count = MESSAGES.toLocaleString();
+    const count = MESSAGES.toLocaleString("en-US");
     return [
       { name: `${count} messages are there after`, value: `${(there / 1000).toFixed(1)} s` },
       result("Longest wait of a small query meanwhile", wait, 250, "ms"),

@@ -163,7 +163,26 @@ const plainPreloadable = {
   },
 };
 
+const isMissing = (argument) => !argument || (argument.type === "Identifier" && argument.name === "undefined");
+
+/** Without a locale the system's own language decides how a number or a date reads. */
+const ownLanguage = {
+  create(context) {
+    const message = "Name the language: LOCALE of @velto/utils/locale.";
+    return {
+      CallExpression(node) {
+        const name = node.callee?.property?.name;
+        if (/^toLocale(String|DateString|TimeString)$/.test(name ?? "") && isMissing(node.arguments[0]))
+          context.report({ node, message });
+      },
+      NewExpression(node) {
+        if (node.callee?.object?.name === "Intl" && isMissing(node.arguments[0])) context.report({ node, message });
+      },
+    };
+  },
+};
+
 export default {
   meta: { name: "house" },
-  rules: { walls, "known-caller": knownCaller, "plain-preloadable": plainPreloadable },
+  rules: { walls, "known-caller": knownCaller, "plain-preloadable": plainPreloadable, "own-language": ownLanguage },
 };

@@ -1,3 +1,4 @@
+import { LOCALE } from "@velto/utils/locale";
 // What is known of one conversation, and what each event makes of it. A rule that changes nothing gives back the very same
 // object: the inbox takes the whole conversation in again at every change of focus.
 import { isReactionValue, readReactionCommand } from "./reactions";
@@ -145,7 +146,7 @@ function mergeMessage(known: Message, incoming: Message): Message {
   return keepSame(known, merged);
 }
 
-const { compare: compareText } = new Intl.Collator();
+const { compare: compareText } = new Intl.Collator(LOCALE);
 const byIndex = (a: Message, b: Message) => a.index - b.index || compareText(a.id, b.id);
 
 /** The list with all these messages taken in, one after the other; the very same list when they change nothing. */

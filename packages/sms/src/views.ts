@@ -1,3 +1,4 @@
+import { LOCALE } from "@velto/utils/locale";
 // What the screens show of the inbox. Views are kept with what they are made of: a letter typed into a draft leaves every
 // message's view as it was.
 import type { ConversationContext, OutgoingMessage } from "./conversation";
@@ -238,7 +239,7 @@ export interface ListOptions {
   status?: "open" | "closed";
 }
 
-const { compare } = new Intl.Collator();
+const { compare } = new Intl.Collator(LOCALE);
 
 function contains({ title, preview, participants }: ConversationListItem, needle: string): boolean {
   const texts = [

@@ -1,9 +1,10 @@
+import { LOCALE } from "@velto/utils/locale";
 import type { Reading } from "../hooks/use-formatted-input";
 
 export const NUMBER_REFUSAL = "Enter a number such as 250,000.";
 
 /** Amounts and rates are written one way, whatever the machine's own language. */
-export const NUMBER_LOCALE = "en-US";
+export const NUMBER_LOCALE = LOCALE;
 
 /** More digits than anybody types; the usual three would cut a rate such as 6.8755. */
 const AS_TYPED: Intl.NumberFormatOptions = { maximumFractionDigits: 10 };

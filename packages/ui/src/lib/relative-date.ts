@@ -1,3 +1,4 @@
+import { LOCALE } from "@velto/utils/locale";
 /** Moments nearer than this many milliseconds are told by their distance, others by their date. */
 export const DYNAMIC_DATE_THRESHOLD = 259200000;
 
@@ -41,10 +42,10 @@ export function memoize<Args extends unknown[], Result>(make: (...args: Args) =>
 }
 
 export const dateTimeFormat = memoize(
-  (locale?: Locale, options?: Intl.DateTimeFormatOptions) => new Intl.DateTimeFormat(locale, options),
+  (locale: Locale = LOCALE, options?: Intl.DateTimeFormatOptions) => new Intl.DateTimeFormat(locale, options),
 );
 export const relativeTimeFormat = memoize(
-  (locale?: Locale, options?: Intl.RelativeTimeFormatOptions) => new Intl.RelativeTimeFormat(locale, options),
+  (locale: Locale = LOCALE, options?: Intl.RelativeTimeFormatOptions) => new Intl.RelativeTimeFormat(locale, options),
 );
 
 export function capitalize(text: string): string {
@@ -52,7 +53,7 @@ export function capitalize(text: string): string {
 }
 
 export function formatRelativeDate(date: Date, locale?: string): string {
-  const language = locale || relativeTimeFormat().resolvedOptions().locale;
+  const language = locale || LOCALE;
   const broken = localesWithBrokenNarrowRelativeFormatting.some(
     (name) => language === name || language.startsWith(`${name}-`),
   );

@@ -1,3 +1,4 @@
+import { LOCALE } from "@velto/utils/locale";
 import type { Editor } from "@tiptap/react";
 import { hasUnresolvedSmsTemplate } from "@velto/definitions/template-tags";
 import { plainTextContent } from "@velto/editor/plain-text";
@@ -42,7 +43,8 @@ export function SmsComposer({
   const { maxBodyLength, maxAttachmentBytes } = limits;
   const submit = (text: string) => {
     if (hasUnresolvedSmsTemplate(text)) throw new Error("Complete the template fields before sending.");
-    if (text.length > maxBodyLength) throw new Error(`Use ${maxBodyLength.toLocaleString()} characters or fewer.`);
+    if (text.length > maxBodyLength)
+      throw new Error(`Use ${maxBodyLength.toLocaleString(LOCALE)} characters or fewer.`);
     return onSubmit(text);
   };
   return (

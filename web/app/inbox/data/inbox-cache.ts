@@ -1,3 +1,4 @@
+import { LOCALE } from "@velto/utils/locale";
 import { api } from "@velto/backend/convex/_generated/api";
 import type { OptimisticLocalStore } from "convex/browser";
 import type { FunctionArgs } from "convex/server";
@@ -20,7 +21,7 @@ export const matchesList = (row: SmsRow, args: Omit<ListArgs, "kind">): boolean 
   (!args.unreadOnly || row.isUnread) &&
   (row.conversation.searchText ?? "").toLowerCase().includes(needleOf(args.search));
 
-const { compare } = new Intl.Collator();
+const { compare } = new Intl.Collator(LOCALE);
 
 export const compareInbox = ({ item: a }: InboxItem, { item: b }: InboxItem): number =>
   b.activityAt - a.activityAt || b._creationTime - a._creationTime || compare(b._id, a._id);

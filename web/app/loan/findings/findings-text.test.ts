@@ -1,3 +1,4 @@
+import { LOCALE } from "@velto/utils/locale";
 import { expect, test } from "vitest";
 import { readableXml, shortenedXml } from "./findings-text";
 
@@ -22,7 +23,7 @@ test.each([
   [12_000_000, true],
 ])("a run of %i characters", (length, isShortened) => {
   const run = "A".repeat(length);
-  const note = `${"A".repeat(64)}… [Base64 truncated: ${length.toLocaleString()} characters]`;
+  const note = `${"A".repeat(64)}… [Base64 truncated: ${length.toLocaleString(LOCALE)} characters]`;
   const shown = isShortened ? note : run;
   expect(shortenedXml(`<a>${run}</a>`)).toBe(`<a>${shown}</a>`);
   expect(shortenedXml(`<a><![CDATA[${run}]]></a>`)).toBe(`<a><![CDATA[${shown}]]></a>`);

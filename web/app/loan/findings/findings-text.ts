@@ -1,4 +1,5 @@
 import { bytesFromBase64 } from "@velto/utils/base64";
+import { LOCALE } from "@velto/utils/locale";
 
 // Papers run to many megabytes: patterns that repeat a group over all of them end in an overflow, a search for what
 // doesn't belong there never does.
@@ -26,7 +27,7 @@ function shortened(content: string): string {
   if (content.length < SHORTENED_FROM) return content;
   const packed = withoutSpace(content);
   if (packed.length < SHORTENED_FROM || !isBase64(packed)) return content;
-  return `${packed.slice(0, SHOWN)}… [Base64 truncated: ${packed.length.toLocaleString()} characters]`;
+  return `${packed.slice(0, SHOWN)}… [Base64 truncated: ${packed.length.toLocaleString(LOCALE)} characters]`;
 }
 
 /** Papers and pictures inside of XML would fill thousands of lines that nobody reads. */

@@ -1,3 +1,4 @@
+import { LOCALE } from "@velto/utils/locale";
 import type { api } from "@velto/backend/convex/_generated/api";
 import { ScrollArea } from "@velto/ui/components/fade-scroll-area";
 import { NavTabs, NavTabsRouter, NavTabsTab } from "@velto/ui/components/nav-tabs";
@@ -98,7 +99,7 @@ function LoanNavTabCountValue({ view, className, ...read }: LoanNavTabCountProps
       title="Total before additional filters"
       className={cn("font-normal text-muted-foreground tabular-nums", className)}
     >
-      {counts[view].toLocaleString()}
+      {counts[view].toLocaleString(LOCALE)}
     </span>
   );
 }
