@@ -36,7 +36,7 @@ test.each<[string, SnapshotCall, CallInfo | undefined, Participant[], string, st
   ["one of two held", call(), record(), [other({ held: true }), other()], "Connected", "listening"],
   ["held by the other side", call(), record(), [other({ isSelf: true, held: true })], "On Hold", "idle"],
   ["another call is active", call({ held: true }), record(), [other()], "Inactive Call", "idle"],
-  ["no record yet", call({ status: "creating" }), undefined, [], "Connecting…", "connecting"],
+  ["no record yet", call({ status: "creating", held: true }), undefined, [], "Connecting…", "connecting"],
   ["open here, rings there", call(), record({ status: "ringing" }), [], "Ringing…", "thinking"],
   ["somebody speaks", call(), record(), [other({ speaking: true })], "Connected", "speaking"],
   ["speaks while muted", call(), record(), [other({ speaking: true, muted: true })], "Connected", "listening"],

@@ -67,7 +67,8 @@ function stateOf(
   if (call.status === "reconnecting") return shown("Reconnecting…", "connecting");
   if (record?.status === "completed") return shown("Call Ended", "disabled");
   if (isSelfHeld || (others.length > 0 && others.every(isShownHeld))) return shown("On Hold", "idle");
-  if (call.held) return shown("Inactive Call", "idle");
+  // A new call is held for a moment, until it is made the active one.
+  if (call.held && call.status !== "creating") return shown("Inactive Call", "idle");
   if (call.status === "creating" || call.status === "connecting") return shown("Connecting…", "connecting");
   if (call.status === "ringing" || record?.status === "ringing") return shown("Ringing…", "thinking");
   const isSpoken = others.some(({ speaking, muted, held }) => speaking && !muted && !held);
