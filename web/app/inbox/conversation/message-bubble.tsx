@@ -46,7 +46,7 @@ export function MessageBubble({ message, timeLabel }: MessageBubbleProps) {
       )}
       <span
         className={cn(
-          "pointer-events-none absolute bottom-2 text-xs whitespace-nowrap text-muted-foreground tabular-nums opacity-0 transition-opacity group-hover/row:opacity-100",
+          "pointer-events-none absolute bottom-2 hidden text-xs whitespace-nowrap text-muted-foreground tabular-nums opacity-0 transition-opacity group-hover/row:opacity-100 @md:block",
           isFromViewer ? "left-full ms-2" : "right-full me-2",
         )}
       >

@@ -65,7 +65,7 @@ export function MessageThread({
       <ViewingReport onChange={onViewingChange} />
       <MessageScroller>
         <MessageScrollerViewport preserveScrollOnPrepend aria-label="Messages" role="log">
-          <MessageScrollerContent className="mx-auto w-full max-w-3xl gap-3 px-5 py-4">
+          <MessageScrollerContent className="@container mx-auto w-full max-w-3xl gap-3 px-5 py-4">
             {hasMore && (
               <Button variant="ghost" size="xs" className="self-center" disabled={loadingMore} onClick={onLoadMore}>
                 {loadingMore ? "Loading…" : "Load Earlier Messages"}
@@ -170,7 +170,7 @@ function BubbleRun({
           <strong className="font-semibold">{dayLabel(first.createdAt, now)}</strong> {timeLabel(first.createdAt)}
         </time>
       )}
-      <Message align={isOwn ? "end" : "start"} className={isOwn ? "pe-16" : "ps-16"}>
+      <Message align={isOwn ? "end" : "start"} className={isOwn ? "@md:pe-16" : "@md:ps-16"}>
         <MessageContent className="gap-1">
           {showsSender && !isOwn && <MessageHeader>{senderDisplayName(first)}</MessageHeader>}
           <BubbleGroup className="w-full gap-1">
@@ -233,7 +233,7 @@ interface OutgoingProps {
 function Outgoing({ entry, onRetry, onDismiss }: OutgoingProps) {
   const isFailed = entry.status === "failed";
   return (
-    <Message align="end" className="pe-16">
+    <Message align="end" className="@md:pe-16">
       <MessageContent className="gap-1">
         <BubbleGroup className="w-full gap-1">
           <MessageBubble message={entry} timeLabel={timeLabel(entry.createdAt)} />

@@ -61,7 +61,7 @@ const CachedLoanLayout = preloadable(function CachedLoanLayout({ params: { loanK
       <LoanLayoutContent
         summary={<LoanSummary loanKey={loanKey} />}
         communication={
-          <Suspense key={loanKey} fallback={<LoanCommunicationActionsSkeleton />}>
+          <Suspense key={`reach ${loanKey}`} fallback={<LoanCommunicationActionsSkeleton />}>
             <LoanCommunicationActions loanKey={loanKey} />
           </Suspense>
         }

@@ -1,0 +1,142 @@
+import { api } from "@velto/backend/convex/_generated/api";
+import type { ConversationId } from "@velto/sms/records";
+import { getInboxThread } from "@velto/sms/thread";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { BackendError } from "@/lib/data/readable-error";
+import { openBackend } from "./inbox-backend.support";
+import { SmsInbox } from "./sms-inbox";
+
+const ADA = "+18045550101";
+beforeEach(() => vi.useFakeTimers({ now: 1_800_000_000_000 }));
+afterEach(() => vi.useRealTimers());
+
+async function open() {
+  const { nora, membershipId, settle, start, receive } = await openBackend();
+  const id = await start(ADA);
+  const saves: string[] = [];
+  /** A window on the same conversation; `online` may be taken away. */
+  const openWindow = () => {
+    const line = { online: true };
+    const call =
+      <Args, Result>(run: (args: Args) => Promise<Result>) =>
+      (args: Args) =>
+        line.online ? run(args) : Promise.reject(new BackendError("The line is down.", { cause: null }));
+    const backend = {
+      saveDraft: call((args: never) => {
+        saves.push((args as { body: string }).body);
+        return nora.mutation(api.sms.saveDraft, args);
+      }),
+      send: call((args: never) => nora.mutation(api.sms.send, args)),
+      syncRead: call((args: never) => nora.mutation(api.sms.syncRead, args)),
+    };
+    const inbox = new SmsInbox(membershipId, backend as never);
+    const stop = inbox.start();
+    const show = async () => {
+      const selected = await nora.query(api.sms.get, { conversationId: id });
+      inbox.update({ rows: [], selected, messages: [], selectedId: id });
+    };
+    const thread = () => getInboxThread(inbox.actor.getSnapshot().context, id as string as ConversationId)!;
+    const write = (body: string) => inbox.changeDraft(id, { body, attachments: [] });
+    const send = (clientMessageId = "a") =>
+      inbox.dispatch({
+        type: "draft.send",
+        conversationId: thread().context.conversation.id,
+        clientMessageId,
+        at: Date.now(),
+      });
+    const rest = () => vi.waitFor(() => expect(inbox.isBusy).toBe(false));
+    return { inbox, line, stop, show, thread, write, send, rest };
+  };
+  const row = async () => (await nora.query(api.sms.get, { conversationId: id }))!;
+  return { id, settle, receive, openWindow, row, saves };
+}
+
+test("a burst of letters is stored once, and a text sent in between isn't lost or doubled", async () => {
+  const { openWindow, row, saves } = await open();
+  const { inbox, show, thread, write, send, rest } = openWindow();
+  await show();
+  for (const text of ["H", "He", "Hello"]) {
+    write(text);
+    await vi.advanceTimersByTimeAsync(100);
+  }
+  expect(saves).toEqual([]);
+  await vi.advanceTimersByTimeAsync(400);
+  await rest();
+  expect([saves, (await row()).draft.body]).toEqual([["Hello"], "Hello"]);
+  write("Hello Ada");
+  send();
+  write("Next");
+  await rest();
+  expect((await row()).messages.map(({ body }) => body)).toEqual(["Hello Ada"]);
+  await show();
+  expect(thread()).toMatchObject({ draft: { body: "Next" }, context: { outbox: [] } });
+  await vi.advanceTimersByTimeAsync(400);
+  await rest();
+  expect((await row()).draft.body).toBe("Next");
+  expect(inbox.error).toBeNull();
+});
+
+test("a draft that another window has changed warns, and the next edit wins", async () => {
+  const { openWindow, row } = await open();
+  const [one, other] = [openWindow(), openWindow()];
+  await one.show();
+  await other.show();
+  const edit = async ({ write, rest }: typeof one, text: string) => {
+    write(text);
+    await vi.advanceTimersByTimeAsync(400);
+    await rest();
+  };
+  await edit(one, "From here");
+  await edit(other, "From there");
+  expect(other.inbox.error).toBe("Draft changed in another tab. Edit to save your version.");
+  expect((await row()).draft.body).toBe("From here");
+  await other.show();
+  expect(other.thread().draft.body).toBe("From there");
+  await edit(other, "From there!");
+  expect(other.inbox.error).toBeNull();
+  expect((await row()).draft.body).toBe("From there!");
+  await one.show();
+  expect(one.thread().draft.body).toBe("From there!");
+});
+
+test("a refused text stays with its reason, goes out once when tried again, and leaving keeps what was typed", async () => {
+  const { openWindow, row } = await open();
+  const { inbox, line, stop, show, thread, write, send, rest } = openWindow();
+  await show();
+  line.online = false;
+  write("Hello");
+  send();
+  await rest();
+  expect(thread().context.outbox).toMatchObject([{ status: "failed", error: "Undelivered" }]);
+  expect(inbox.error).toBe("The line is down.");
+  line.online = true;
+  const conversationId = thread().context.conversation.id;
+  const event = { type: "message.retry", clientMessageId: "a", at: Date.now() } as const;
+  inbox.dispatch({ type: "conversation.event", conversationId, event });
+  await rest();
+  await show();
+  expect(thread().context.outbox).toEqual([]);
+  expect((await row()).messages.map(({ body }) => body)).toEqual(["Hello"]);
+  write("Half a sen");
+  stop();
+  await rest();
+  expect((await row()).draft.body).toBe("Half a sen");
+});
+
+test("only what is seen counts as read", async () => {
+  const { openWindow, receive, row } = await open();
+  const { inbox, show, rest } = openWindow();
+  const unread = async () => (await row()).unreadCount;
+  await receive(ADA, "One");
+  await show();
+  expect(await unread()).toBe(1);
+  inbox.onViewingChange(true);
+  expect(await unread()).toBe(1);
+  inbox.setFocused(true);
+  await rest();
+  await vi.waitFor(async () => expect(await unread()).toBe(0));
+  inbox.onViewingChange(false);
+  await receive(ADA, "Two");
+  await show();
+  expect(await unread()).toBe(1);
+});
