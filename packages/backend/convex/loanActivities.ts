@@ -77,7 +77,8 @@ type ShownValue = string | number | boolean | null | { json: string } | undefine
 
 /** An address or a list as people write it. */
 function wordsOf(value: unknown): string {
-  if (typeof value !== "object" || value === null) return String(value ?? "");
+  if (value === null || value === undefined) return "";
+  if (typeof value !== "object") return String(value as string | number | boolean);
   const parts = Object.values(value).map(wordsOf).filter(Boolean);
   return parts.join(Array.isArray(value) ? "; " : ", ");
 }
