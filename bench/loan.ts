@@ -8,7 +8,7 @@ async function measureOpening(page: Page): Promise<number> {
   return best(async (run) => {
     const row = page.locator("[data-loan-id]").nth(run);
     await row.waitFor();
-    const time = await clickUntil(page, row.locator("a").first(), isReadable);
+    const time = await clickUntil(page, row, isReadable);
     await page.getByRole("link", { name: "Go Back" }).click();
     return time;
   });
@@ -63,7 +63,7 @@ export async function run(): Promise<{ name: string; value: string; goal?: strin
     const opening = await measureOpening(page);
     const id = await page.locator("[data-loan-id]").first().getAttribute("data-loan-id");
     for (const each of [page, other]) {
-      await each.locator(`[data-loan-id="${id}"] a`).first().click();
+      await each.locator(`[data-loan-id="${id}"]`).click();
       await each.getByRole("combobox", { name: "Stage" }).waitFor();
     }
     const edit = await measureEdit(page);

@@ -1,7 +1,7 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { stateNames, states } from "@velto/definitions/us-states";
 import { LOAN_STAGE_LABELS, LOAN_STATE_LABELS, type LoanStage, type LoanState } from "@velto/loan/loan-lifecycle";
-import { propertyUpdate } from "@velto/loan/property/property-update";
+import { Avatar, AvatarFallback } from "@velto/ui/components/avatar";
 import { ApiAggregate16 } from "@velto/ui/components/icons/16px/api-aggregate";
 import { MapPin16 } from "@velto/ui/components/icons/16px/map-pin";
 import type { FunctionArgs } from "convex/server";
@@ -10,8 +10,8 @@ import { OptionPicker, type PickerOption } from "@/components/inputs/option-pick
 import { useFastQuery } from "@/lib/data/queries";
 import { useSave } from "@/lib/data/use-save";
 import { cssColor } from "@/lib/names/member-color";
-import { patchProperty } from "@/lib/records/loan-file-records";
 import { patchLoan } from "@/lib/records/patch-loan";
+import { useUpdateLoanProperty } from "../real-estate/use-update-loan-property";
 import { LoanOfficerAvatar, loanOfficerName } from "./loan-officer-avatar";
 
 type WorkspaceChange = Omit<FunctionArgs<typeof api.loans.updateWorkspace>, "loanId">;
@@ -29,7 +29,11 @@ const lifecycleStateOptions = (Object.keys(LOAN_STATE_LABELS) as LoanState[]).ma
 const propertyStateOptions = states.map((value) => ({
   value,
   label: stateNames[value],
-  icon: <span className="w-5 text-center text-xs text-muted-foreground">{value.toUpperCase()}</span>,
+  icon: (
+    <Avatar aria-hidden="true" color="gray" className="size-5">
+      <AvatarFallback>{value.toUpperCase()}</AvatarFallback>
+    </Avatar>
+  ),
 }));
 
 export const LeadSourceIcon = ({ color = "gray" }: { color?: string }) => (
@@ -54,10 +58,9 @@ export function LoanSummaryActions() {
         ...(leadSourceId && { acquisition: { receivedAt: loan.receivedAt, ...loan.acquisition, leadSourceId } }),
       }),
   });
-  const saveProperty = useSave(api.loanProperties.update, {
+  const { updateProperty } = useUpdateLoanProperty({
     title: "Couldn't Update Property",
     advice: "Try saving the state again.",
-    show: (store, { id, update }) => patchProperty(store, id, (property) => propertyUpdate(property, update as object)),
   });
   const change = (changed: WorkspaceChange) => void saveLoan({ loanId: loan._id, ...changed });
   const { subjectProperty, subjectPropertyId } = loan;
@@ -106,7 +109,7 @@ export function LoanSummaryActions() {
         options={propertyStateOptions}
         value={propertyState || undefined}
         onValueChange={(state) => {
-          if (subjectPropertyId) void saveProperty({ id: subjectPropertyId, update: { state } });
+          if (subjectPropertyId) void updateProperty({ id: subjectPropertyId, update: { state } });
         }}
       >
         <MapPin16 />
