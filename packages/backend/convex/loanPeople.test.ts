@@ -4,11 +4,11 @@ import { addOrganization, startBackend } from "./lib/fixture.support";
 
 async function openLoan() {
   const backend = startBackend();
-  const company = await addOrganization(backend, "coo", { Nora: "admin" });
+  const company = await addOrganization(backend, "coo", { Nora: "admin", Imani: "manager" });
   const { identifier: loanKey, _id: loanId } = await company.addLoan({ officer: "Nora" });
   const nora = company.as("Nora");
   const people = async () => (await nora.query(api.loans.workspace, { loanKey })).people;
-  return { backend, nora, loanKey, loanId, people };
+  return { backend, nora, imani: company.as("Imani"), loanKey, loanId, people };
 }
 
 test("borrowers pair up, and the primary one's place passes on", async () => {
@@ -61,5 +61,18 @@ test("letters that arrive one by one end as one person, one residence and one en
   const renamed = log.page.filter(({ event }) => JSON.stringify(event).includes("Last Name"));
   expect(renamed.map(({ event }) => event)).toEqual([
     { kind: "fieldsChanged", changes: [{ path: ["Last Name"], before: "Thornquist", after: "Thorn" }] },
+  ]);
+});
+
+test("the log names each member for their own change of a field", async () => {
+  const { nora, imani, loanKey, people } = await openLoan();
+  const personId = (await people())[0]!._id;
+  await nora.mutation(api.loanPeople.update, { personId, update: { lastName: "Thorn" } });
+  await imani.mutation(api.loanPeople.update, { personId, update: { lastName: "Thorne" } });
+  const log = await nora.query(api.loanActivities.list, { loanKey, paginationOpts: { cursor: null, numItems: 20 } });
+  const renamed = log.page.filter(({ event }) => JSON.stringify(event).includes("Last Name"));
+  expect(renamed.map(({ event }) => event)).toMatchObject([
+    { changes: [{ before: "Thorn", after: "Thorne" }] },
+    { changes: [{ before: "Thornquist", after: "Thorn" }] },
   ]);
 });

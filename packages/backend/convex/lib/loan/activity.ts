@@ -24,7 +24,9 @@ const MERGE_WINDOW = 10 * 60_000;
 export async function recordActivity(ctx: MutationCtx, input: ActivityInput): Promise<Id<"activities">> {
   const { loan, mergeKey, happenedAt = Date.now(), entities = [] } = input;
   const earlier = mergeKey ? await latestWithKey(ctx, loan._id, mergeKey) : null;
-  if (earlier && happenedAt - earlier.happenedAt <= MERGE_WINDOW) {
+  // What a colleague does to the same field is an entry of its own.
+  const isGoingOn = earlier && isSameActor(earlier.actor, input.actor);
+  if (isGoingOn && happenedAt - earlier.happenedAt <= MERGE_WINDOW) {
     await ctx.db.patch(earlier._id, { happenedAt, event: mergedEvent(earlier.event, input.event) });
     return earlier._id;
   }
@@ -47,6 +49,11 @@ function latestWithKey(ctx: MutationCtx, loanId: Id<"newLoans">, mergeKey: strin
     .order("desc")
     .first();
 }
+
+const isSameActor = (one: Activity["actor"], other: Activity["actor"]): boolean =>
+  one.kind === "member" && other.kind === "member"
+    ? one.membershipId === other.membershipId
+    : one.kind === other.kind;
 
 /** The first value before, the last value after. */
 function mergedEvent(earlier: Activity["event"], later: Activity["event"]): Activity["event"] {
