@@ -144,9 +144,8 @@ function DetailsPanelFields() {
     title: "Couldn't Update Property",
     advice: "Try saving the address again.",
   });
-  const savePerson = (update: Parameters<typeof tryUpdateBorrower>[0]["update"]) => {
-    if (person) void tryUpdateBorrower({ personId: person._id, update });
-  };
+  const savePerson = async (update: Parameters<typeof tryUpdateBorrower>[0]["update"]) =>
+    person !== undefined && person !== null && (await tryUpdateBorrower({ personId: person._id, update }));
 
   const saveTerms = (update: ScenarioFormInput) => {
     if (!activeScenario) return;
@@ -180,7 +179,7 @@ function DetailsPanelFields() {
             choices={MILITARY}
             value={service?.status.value}
             onValueChange={(value) =>
-              savePerson({ militaryServices: value ? [{ ...service, status: { value } }] : [] })
+              void savePerson({ militaryServices: value ? [{ ...service, status: { value } }] : [] })
             }
           />
         ),

@@ -51,9 +51,7 @@ function latestWithKey(ctx: MutationCtx, loanId: Id<"newLoans">, mergeKey: strin
 }
 
 const isSameActor = (one: Activity["actor"], other: Activity["actor"]): boolean =>
-  one.kind === "member" && other.kind === "member"
-    ? one.membershipId === other.membershipId
-    : one.kind === other.kind;
+  one.kind === "member" && other.kind === "member" ? one.membershipId === other.membershipId : one.kind === other.kind;
 
 /** The first value before, the last value after. */
 function mergedEvent(earlier: Activity["event"], later: Activity["event"]): Activity["event"] {
