@@ -37,8 +37,9 @@ class Speakers {
 
 /** Microphone and speakers of one device. */
 export class SoundDevices extends EventSource<{ deviceChange: () => void }> implements DeviceAudio {
-  readonly availableInputDevices = new Map<string, MediaDeviceInfo | null>();
-  readonly availableOutputDevices = new Map<string, MediaDeviceInfo | null>();
+  // The machine's own choice is there before the list is: a call needn't wait for it.
+  readonly availableInputDevices = new Map<string, MediaDeviceInfo | null>([[DEFAULT_DEVICE, null]]);
+  readonly availableOutputDevices = new Map<string, MediaDeviceInfo | null>([[DEFAULT_DEVICE, null]]);
   readonly isOutputSelectionSupported = "setSinkId" in HTMLAudioElement.prototype;
   readonly speakerDevices = new Speakers();
   readonly ringtoneDevices = new Speakers();
