@@ -53,7 +53,8 @@ export function AnimatedRuleFields({
       inert={!isPresent}
       aria-hidden={!isPresent}
       initial={{ ...HIDDEN, y: "4rem" }}
-      animate={SHOWN}
+      // Nothing stands above the fields of a stored rule.
+      animate={canBeEmpty ? { ...SHOWN, marginTop: 0 } : SHOWN}
       exit={HIDDEN}
     >
       {canBeEmpty && rows.length === 0 && (
