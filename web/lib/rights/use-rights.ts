@@ -10,6 +10,8 @@ const RIGHTS = {
   mayCall: ["owner", "admin", "manager", "loan_officer", "processor", "underwriter"],
   /** Connections to outside services. */
   mayConnectServices: ["admin", "manager"],
+  /** Which investors the organisation works with, and on what terms. */
+  mayManageInvestors: ["owner", "admin", "manager"],
   maySaveViewsForAnyTeam: ["admin", "manager"],
   maySeeTeamSettings: ["owner", "admin", "manager"],
   maySeeEveryTeam: ["owner", "admin", "manager"],

@@ -1,10 +1,9 @@
 import type { MarginRuleCondition } from "@velto/pricing/margin-rules/stored-condition";
-import { readRateSheet } from "@velto/pricing/rate-sheet";
 import { parseLoanKey, storedLoanNumber } from "@velto/loan/loan-key";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { ActionCtx, MutationCtx } from "../_generated/server";
 import { insertMarginRule, insertOriginationFee, saveInternalProduct } from "../lib/pricing/priceRules";
-import { type StoredSheet, storeRateSheet } from "../lib/pricing/rateSheets";
+import { keepRateSheet, type StoredSheet, storeRateSheet } from "../lib/pricing/rateSheets";
 import { newestSheet } from "../lib/pricing/shelf";
 import { teamByIdentifier } from "../lib/organization/teams";
 import { seedRateSheet } from "../partners/rateSheets";
@@ -160,16 +159,8 @@ function productFor(
 }
 
 /** Kept as a file and read like any other one. */
-export async function storeDemoSheet(
-  { storage }: ActionCtx,
-  investorNmlsId: string,
-  now: number,
-): Promise<StoredSheet> {
-  const { bytes, ...file } = seedRateSheet(investorNmlsId, new Date(now).toISOString().slice(0, 10));
-  const storageId = await storage.store(new Blob([bytes], { type: file.contentType }));
-  const sheet = readRateSheet(new TextDecoder().decode(bytes), investorNmlsId);
-  return { ...file, size: bytes.byteLength, storageId, sheet };
-}
+export const storeDemoSheet = (ctx: ActionCtx, investorNmlsId: string, now: number): Promise<StoredSheet> =>
+  keepRateSheet(ctx, investorNmlsId, seedRateSheet(investorNmlsId, new Date(now).toISOString().slice(0, 10)));
 
 /** Sheets are the investor's, not the organisation's: one is enough for all of them. */
 export async function addDemoSheet(ctx: MutationCtx, stored: StoredSheet): Promise<void> {

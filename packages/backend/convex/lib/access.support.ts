@@ -63,6 +63,8 @@ const ODD_NAMES: Record<string, TableNames | "loanKey" | "text"> = {
   recordingId: "text",
   removeTaxInstallmentId: "text",
   uploadId: "text",
+  workflowId: "rateSheetFetches",
+  replacesId: "brokerCompensations",
 };
 
 /** The names under which the schema keeps ids, with their tables, and those under which it keeps plain text. */

@@ -222,7 +222,9 @@ export const organisationTables = {
     investorNmlsId: v.string(),
     status: literals("running", "done", "error"),
     error: v.optional(v.string()),
-  }).index("by_orgId", ["orgId"]),
+  })
+    .index("by_orgId", ["orgId"])
+    .index("by_investorNmlsId_status", ["investorNmlsId", "status"]),
 
   conditionTemplates: defineTable({
     orgId: vOrgId,

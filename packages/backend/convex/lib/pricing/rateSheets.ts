@@ -1,14 +1,37 @@
-import type { RateSheet } from "@velto/pricing/rate-sheet";
+import { readRateSheet } from "@velto/pricing/rate-sheet";
+import { type Infer, v } from "convex/values";
 import type { Doc, Id } from "../../_generated/dataModel";
-import type { MutationCtx } from "../../_generated/server";
+import type { ActionCtx, MutationCtx } from "../../_generated/server";
+import type { RateSheetFile } from "../../partners/rateSheets";
 import { deleteFile, fileByKey } from "../files/files";
 
-export interface StoredSheet {
-  fileName: string;
-  contentType: string;
-  size: number;
-  storageId: Id<"_storage">;
-  sheet: RateSheet;
+export const vStoredSheet = v.object({
+  fileName: v.string(),
+  contentType: v.string(),
+  size: v.number(),
+  storageId: v.id("_storage"),
+  sheet: v.object({
+    investorNmlsId: v.string(),
+    effectiveAt: v.number(),
+    products: v.array(
+      v.object({
+        productId: v.string(),
+        offers: v.array(v.object({ lockDays: v.number(), ratePercent: v.number(), costPoints: v.number() })),
+      }),
+    ),
+  }),
+});
+export type StoredSheet = Infer<typeof vStoredSheet>;
+
+/** Reads a sheet and keeps its file. Offers come from nowhere else. */
+export async function keepRateSheet(
+  { storage }: Pick<ActionCtx, "storage">,
+  investorNmlsId: string,
+  { bytes, ...file }: RateSheetFile,
+): Promise<StoredSheet> {
+  const sheet = readRateSheet(new TextDecoder().decode(bytes), investorNmlsId);
+  const storageId = await storage.store(new Blob([bytes], { type: file.contentType }));
+  return { ...file, size: bytes.byteLength, storageId, sheet };
 }
 
 /** For questions about what a loan was quoted on. */

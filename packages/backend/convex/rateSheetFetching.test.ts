@@ -1,0 +1,54 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { api } from "./_generated/api";
+import { addOrganization, startBackend } from "./lib/fixture.support";
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+test("requests for one investor share a fetch, and a failed one leaves the old sheet", async () => {
+  const backend = startBackend();
+  const company = await addOrganization(backend, "coo", { Nora: "admin" });
+  const nora = company.as("Nora");
+  const refresh = async (lenderNmlsId: string) =>
+    (await nora.mutation(api.rateSheetFetching.kickoffManualRateSheetFetch, { lenderNmlsId, lenderName: "" }))
+      .workflowId;
+  const statusOf = (workflowId: string) => nora.query(api.rateSheetFetching.getWorkflowStatus, { workflowId });
+
+  const fetches = [await refresh("3038"), await refresh("3038"), await refresh("417490")];
+  expect(await statusOf(fetches[0]!)).toEqual({ status: "running" });
+  vi.advanceTimersByTime(1000);
+  await backend.finishInProgressScheduledFunctions();
+  expect(await Promise.all(fetches.map(statusOf))).toEqual([
+    { status: "done" },
+    { status: "done" },
+    { status: "error", error: "The rate sheet service can't be reached." },
+  ]);
+  const sheets = await backend.run((ctx) => ctx.db.query("investorRateSheets").collect());
+  expect(sheets).toMatchObject([{ investorNmlsId: "3038" }]);
+  expect(await nora.query(api.investorRateSheets.latest, { investorNmlsId: "3038" })).toMatchObject({
+    fileName: expect.stringContaining("sample data") as string,
+    downloadUrl: expect.stringContaining("http") as string,
+  });
+});
+
+test("two who replace the same agreement don't leave two", async () => {
+  const backend = startBackend();
+  const company = await addOrganization(backend, "coo", { Nora: "admin" });
+  const nora = company.as("Nora");
+  const terms = {
+    investorNmlsId: "3038",
+    compensation: 1.25,
+    states: { tx: true },
+    applyForPurchase: true,
+    applyForRefinance: true,
+    effectiveDate: new Date().toISOString(),
+  };
+  const first = await nora.mutation(api.brokerCompensations.insert, terms);
+  const replace = () => nora.mutation(api.brokerCompensations.insert, { ...terms, compensation: 2, replacesId: first });
+  await replace();
+  await expect(replace()).rejects.toThrow("already replaced");
+  const list = (viewArchived: boolean) =>
+    nora.query(api.brokerCompensations.listForInvestor, { investorNmlsId: "3038", viewArchived });
+  expect((await list(false)).map(({ compensation }) => compensation)).toEqual([2]);
+  expect((await list(true)).map(({ compensation }) => compensation)).toEqual([1.25]);
+});

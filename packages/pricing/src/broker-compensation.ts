@@ -1,0 +1,64 @@
+import { type StateCode, states } from "@velto/definitions/us-states";
+
+/** What an investor pays for a loan: a share of it and a flat amount, within bounds. */
+export interface CompensationTerms {
+  compensation: number;
+  additionalCompensation?: number;
+  minimumCompensation?: number;
+  maximumCompensation?: number;
+  states: Readonly<Record<string, boolean>>;
+  applyForPurchase: boolean;
+  applyForRefinance: boolean;
+}
+
+export const coveredStates = (terms: Pick<CompensationTerms, "states">): StateCode[] =>
+  states.filter((state) => terms.states[state]);
+
+type Fault = { field: keyof CompensationTerms; message: string };
+
+/** The first thing that keeps an agreement from being stored. */
+export function compensationFault(terms: CompensationTerms): Fault | undefined {
+  const { minimumCompensation: minimum = 0, maximumCompensation: maximum = 0 } = terms;
+  const amounts = ["compensation", "minimumCompensation", "maximumCompensation", "additionalCompensation"] as const;
+  const wrong = amounts.find((field) => !((terms[field] ?? 0) >= 0 && Number.isFinite(terms[field] ?? 0)));
+  if (wrong) return { field: wrong, message: "Enter an amount of zero or more." };
+  if (coveredStates(terms).length === 0) return { field: "states", message: "Select at least 1 state." };
+  if (maximum !== 0 && maximum < minimum)
+    return {
+      field: "maximumCompensation",
+      message: "Enter a maximum at least as large as the minimum, or 0 for no maximum.",
+    };
+  if (!terms.applyForPurchase && !terms.applyForRefinance)
+    return { field: "applyForRefinance", message: "Select purchase loans, refinance loans, or both." };
+  return undefined;
+}
+
+const dollars = new Intl.NumberFormat("en-US", { style: "currency", currency: "USD", maximumFractionDigits: 0 });
+const percent = new Intl.NumberFormat("en-US", { maximumFractionDigits: 3, useGrouping: false });
+
+/** "1.25% + $500  $1,000 - $5,000": the share, and after two blanks its bounds. */
+export function formatBrokerCompensation(terms: CompensationTerms): string {
+  const { compensation, additionalCompensation = 0, minimumCompensation = 0, maximumCompensation = 0 } = terms;
+  const share = `${percent.format(compensation)}%`;
+  const first = additionalCompensation > 0 ? `${share} + ${dollars.format(additionalCompensation)}` : share;
+  if (minimumCompensation <= 0 || maximumCompensation <= 0) return first;
+  return `${first}  ${dollars.format(minimumCompensation)} - ${dollars.format(maximumCompensation)}`;
+}
+
+/** "All Teams · All States · Purchase & Refinance" */
+export function formatBrokerCompensationScope(
+  terms: CompensationTerms & { appliesToAllStates: boolean; teamIdentifier?: string },
+  teams: readonly { identifier: string; name: string }[],
+): string {
+  const { teamIdentifier, applyForPurchase, applyForRefinance } = terms;
+  const team = teamIdentifier
+    ? (teams.find(({ identifier }) => identifier === teamIdentifier)?.name ?? teamIdentifier)
+    : "All Teams";
+  const places = terms.appliesToAllStates
+    ? "All States"
+    : coveredStates(terms)
+        .map((state) => state.toUpperCase())
+        .join(", ");
+  const purpose = applyForPurchase ? (applyForRefinance ? "Purchase & Refinance" : "Purchase") : "Refinance";
+  return [team, places, purpose].join(" · ");
+}

@@ -1,0 +1,20 @@
+import { api } from "@velto/backend/convex/_generated/api";
+import { toastManager } from "@velto/ui/components/toast";
+import { convex } from "@/lib/data/backend-client";
+
+/** Tells how a fetch of rates goes on until it has ended, wherever the member is by then. */
+export function followRateSheetFetch(workflowId: string): void {
+  toastManager.add({ id: workflowId, title: "Refreshing Pricing", timeout: 0 });
+  const watch = convex.watchQuery(api.rateSheetFetching.getWorkflowStatus, { workflowId });
+  const tell = () => {
+    const fetch = watch.localQueryResult();
+    if (!fetch || fetch.status === "running") return;
+    stop();
+    toastManager.add(
+      fetch.status === "done"
+        ? { id: workflowId, type: "success", title: "Pricing Refreshed" }
+        : { id: workflowId, type: "error", title: "Couldn't Refresh Pricing", description: fetch.error },
+    );
+  };
+  const stop = watch.onUpdate(tell);
+}
