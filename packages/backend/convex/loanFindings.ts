@@ -149,7 +149,8 @@ export const run = memberMutation({
     const creditRequestId = withoutReport.length > 0 ? await orderMissingCredit(ctx, loan, withoutReport) : undefined;
     const now = Date.now();
     const runFindingsIds: (Id<"ausFindings"> | null)[] = [];
-    for (const agency of providers) {
+    // The newest one stands first in the list.
+    for (const agency of providers.toReversed()) {
       const id = await ctx.db.insert("ausFindings", {
         orgId: loan.orgId,
         loanId: loan._id,
@@ -164,7 +165,7 @@ export const run = memberMutation({
         outcome: "running",
         creditRequestId,
       });
-      runFindingsIds.push(id);
+      runFindingsIds.unshift(id);
       if (!creditRequestId) await submitAfter(ctx, id, delay);
     }
     return { runFindingsIds };

@@ -213,8 +213,8 @@ test("a run that needs new credit asks for permission, orders it once and then g
   await loan.settle();
   const findings = await loan.findings();
   expect((await loan.reports()).requests).toHaveLength(1);
-  expect(findings.map(({ _id }) => _id).toReversed()).toEqual(runFindingsIds);
-  const [lpa, du] = findings;
+  expect(findings.map(({ _id }) => _id)).toEqual(runFindingsIds);
+  const [du, lpa] = findings;
   expect([du, lpa]).toMatchObject([
     { provider: "fannie-mae", decision: "Approve/Eligible", submissionCount: 1, collateralRelief: "Eligible" },
     { provider: "freddie-mac", decision: "Approve/Eligible", returnedDocuments: [{ type: "pdf" }, {}, {}] },
@@ -235,7 +235,7 @@ test("the papers of a finding open for that finding alone", async () => {
   const loan = await openLoan();
   await loan.run({ hasPermission: true });
   await loan.settle();
-  const [lpa, du] = await loan.findings();
+  const [du, lpa] = await loan.findings();
   const storageKey = du!.returnedDocuments[0]!.storageKey;
   const url = (id: string) => loan.nora.query(api.loanFindings.documentUrl, { ...loan.route, id, storageKey });
   expect(await url(du!._id)).toContain(storageKey);

@@ -30,7 +30,7 @@ export async function demoSubmissions(ctx: QueryCtx, orgId: Id<"organizations">)
   for (const [index, { key }] of underwritten.entries()) {
     const loan = await loanWithKey(ctx, orgId, key);
     if (!loan?.activeScenarioId) continue;
-    for (const provider of index % 2 === 0 ? PROVIDERS : PROVIDERS.slice(0, 1)) {
+    for (const provider of index % 2 === 0 ? PROVIDERS.toReversed() : PROVIDERS.slice(0, 1)) {
       const row = { orgId, loanId: loan._id, scenarioId: loan.activeScenarioId, provider };
       const submitted = await submissionOf(ctx, row).catch(() => null);
       if (submitted) {
@@ -63,7 +63,8 @@ export async function drawDemoFindings(
 export async function addDemoFindings(ctx: MutationCtx, { orgId, members, now }: Demo, drawn: DrawnFinding[]) {
   const nora = members.get("nora");
   if (!nora) return;
-  for (const [index, { key, provider, answer, qualification }] of drawn.entries()) {
+  const keys = [...new Set(drawn.map(({ key }) => key))];
+  for (const { key, provider, answer, qualification } of drawn) {
     const loan = await loanWithKey(ctx, orgId, key);
     if (!loan?.activeScenarioId) continue;
     const { files, requiredReserves, ...result } = answer;
@@ -72,7 +73,7 @@ export async function addDemoFindings(ctx: MutationCtx, { orgId, members, now }:
       const storageKey = await addDocumentFile(ctx, orgId, title, file);
       returnedDocuments.push({ storageKey, title, type, kind, size: file.size });
     }
-    const at = now - (2 + ((index * 5) % 17)) * DAY;
+    const at = now - (2 + ((keys.indexOf(key) * 5) % 17)) * DAY;
     const row: Omit<Doc<"ausFindings">, "_id" | "_creationTime"> = {
       orgId,
       loanId: loan._id,

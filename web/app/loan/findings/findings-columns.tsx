@@ -21,7 +21,7 @@ export const findingsColumns = helper.columns([
     header: "Product",
     hideHeader: true,
     width: "fill",
-    minWidth: 0,
+    minWidth: 160,
     cell: ({ row: { original: finding } }) => (
       <div className="flex min-w-0 items-center gap-3">
         <span className="flex size-4 shrink-0 items-center justify-center">
