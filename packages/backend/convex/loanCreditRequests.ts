@@ -267,6 +267,8 @@ async function takeReport(
       storageKey: keys.pdfStorageKey,
       renditionKey: keys.pdfStorageKey,
     });
+  // On its own: what goes wrong there must not cost the report.
+  await ctx.scheduler.runAfter(0, internal.propertyTaxConvex.researchAfterCredit, { loanId: loan._id });
   // Debts that somebody has entered or corrected are better known than the report's.
   const known = await ctx.db
     .query("loanLiabilities")

@@ -152,6 +152,27 @@ test("a report brings scores, debts and its papers; nobody reads secrets in it",
   expect(stored.papers).toMatchObject([{ kind: "stored_document", collection: "credit" }]);
 });
 
+test.each([
+  ["900-45-6123", "completed"],
+  ["900-45-0003", undefined],
+])("credit of %s leads on to the property's taxes where the organisation wants that", async (taxNumber, status) => {
+  const loan = await openLoan([taxNumber]);
+  await loan.backend.run((ctx) =>
+    ctx.db.insert("automationSettings", {
+      orgId: loan.company.orgId,
+      realtimeTranscriptionEnabled: false,
+      postCallTranscriptionEnabled: false,
+      propertyTaxEnabled: true,
+      sequenceReplyHandlingEnabled: false,
+      propertyTaxTrigger: "qualifying_credit",
+    }),
+  );
+  await loan.order();
+  await loan.settle();
+  const { loan: record } = await loan.nora.query(api.loanEscrow.get, loan.route);
+  expect(record.propertyTaxAutomation?.status).toBe(status);
+});
+
 test("a second order waits for the first one, and for what became of it", async () => {
   const loan = await openLoan(["900-45-0002"]);
   await loan.order();

@@ -8,5 +8,7 @@ const PullCreditModal = dynamic(async () => (await import("./pull-credit-modal")
 });
 
 export function openPullCredit(props: PullCreditModalProps): void {
-  globalDialog.openWithPayload({ title: "Pull Credit", content: <PullCreditModal {...props} /> });
+  // Refused at once, it comes back while it is still closing: then it must not go on with its old state.
+  const opening = crypto.randomUUID();
+  globalDialog.openWithPayload({ title: "Pull Credit", content: <PullCreditModal key={opening} {...props} /> });
 }

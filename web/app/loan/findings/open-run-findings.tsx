@@ -8,5 +8,7 @@ const RunFindingsModal = dynamic(async () => (await import("./run-findings-modal
 });
 
 export function openRunFindings(props: RunFindingsModalProps): void {
-  globalDialog.openWithPayload({ title: "Run Findings", content: <RunFindingsModal {...props} /> });
+  // Refused at once, it comes back while it is still closing: then it must not go on with its old state.
+  const opening = crypto.randomUUID();
+  globalDialog.openWithPayload({ title: "Run Findings", content: <RunFindingsModal key={opening} {...props} /> });
 }
