@@ -8,7 +8,7 @@ import { parseAnyPhone } from "@velto/utils/phone";
 import { type ReactNode, useDeferredValue, useEffect, useRef, useState } from "react";
 import { usePaginatedQuery } from "@/lib/data/paginated-queries";
 import { useQuery } from "@/lib/data/queries";
-import { useLiveList } from "@/lib/data/use-live-list";
+import { useLiveList, useSteadyRows } from "@/lib/data/use-live-list";
 import { ConversationDetail } from "./conversation/conversation-detail";
 import type { SmsViewer } from "./data/rows";
 import { useSmsInbox } from "./data/use-sms-inbox";
@@ -53,6 +53,8 @@ export function UnifiedInbox({ viewer }: { viewer: SmsViewer }) {
   const earlier = usePaginatedQuery(api.sms.listMessages, resolved ? { conversationId: resolved } : "skip", {
     initialNumItems: EARLIER,
   });
+  // The thread isn't drawn anew for each letter that is typed below it.
+  const messages = useSteadyRows([...(selected?.messages ?? []), ...earlier.results]);
   const thread = useQuery(api.emailThreads.get, emailThreadId ? { threadId: emailThreadId } : "skip");
   const inbox = useSmsInbox({
     viewer,
@@ -91,7 +93,7 @@ export function UnifiedInbox({ viewer }: { viewer: SmsViewer }) {
           conversation={conversation}
           inbox={inbox}
           viewer={viewer}
-          messages={[...selected.messages, ...earlier.results]}
+          messages={messages}
           hasMore={earlier.status === "CanLoadMore" || earlier.status === "LoadingMore"}
           loadingMore={earlier.status === "LoadingMore"}
           onLoadMore={() => earlier.loadMore(EARLIER)}

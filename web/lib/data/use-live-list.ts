@@ -33,7 +33,7 @@ export function listIdentity(args: object): string {
 }
 
 /** The same array as long as its rows are the same: thousands of them are laid out again for another one. */
-function useSteadyRows<Row>(rows: Row[]): Row[] {
+export function useSteadyRows<Row>(rows: Row[]): Row[] {
   const [steady, setSteady] = useState(rows);
   if (rows.length === steady.length && rows.every((row, index) => row === steady[index])) return steady;
   setSteady(rows);
