@@ -27,6 +27,7 @@ import type * as demo_finances from "../demo/finances.js";
 import type * as demo_findings from "../demo/findings.js";
 import type * as demo_inbox from "../demo/inbox.js";
 import type * as demo_incomes from "../demo/incomes.js";
+import type * as demo_investors from "../demo/investors.js";
 import type * as demo_large from "../demo/large.js";
 import type * as demo_loanTable from "../demo/loanTable.js";
 import type * as demo_loans from "../demo/loans.js";
@@ -245,6 +246,7 @@ declare const fullApi: ApiFromModules<{
   "demo/findings": typeof demo_findings;
   "demo/inbox": typeof demo_inbox;
   "demo/incomes": typeof demo_incomes;
+  "demo/investors": typeof demo_investors;
   "demo/large": typeof demo_large;
   "demo/loanTable": typeof demo_loanTable;
   "demo/loans": typeof demo_loans;

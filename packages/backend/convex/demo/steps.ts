@@ -14,6 +14,7 @@ import { addLogos, storeLogos } from "./logos";
 import { addDemoPricing, addDemoSheet, DEMO_SHEETS, storeDemoSheet } from "./pricing";
 import { addDemoInbox, storePhotos } from "./inbox";
 import { addDemoIncomes } from "./incomes";
+import { addDemoCompensation, addGuidelines, drawGuidelines } from "./investors";
 import { addDemoNotes } from "./notes";
 import { type Member, WEBSITE } from "./people";
 import { chooseLoanSystem, furnishSecondOrganization } from "./secondOrganization";
@@ -95,6 +96,16 @@ const demoSteps: Record<string, DemoStep> = {
   credit: prepared({ prepare: drawDemoReports, run: addDemoCredit }),
   findings: prepared({ prepare: drawDemoFindings, run: addDemoFindings }),
   inbox: prepared({ prepare: storePhotos, run: addDemoInbox }),
+  compensation: { run: addDemoCompensation },
+  ...Object.fromEntries(
+    (["uwm", "rocket_pro", "newrez"] as const).map((investor) => [
+      `guidelines of ${investor}`,
+      prepared({
+        prepare: (ctx) => drawGuidelines(ctx, investor),
+        run: (ctx, _demo, drawn) => addGuidelines(ctx, drawn),
+      }),
+    ]),
+  ),
 };
 
 async function furnishOther(ctx: MutationCtx, nora: Member, now: number): Promise<void> {

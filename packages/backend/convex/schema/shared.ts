@@ -32,6 +32,7 @@ export const FILE_PURPOSES = [
   "leadExport",
   "rateSheet",
   "guidelines",
+  "guidelines",
 ] as const;
 
 export const vOrganizationRole = literals(...ORGANIZATION_ROLES);
