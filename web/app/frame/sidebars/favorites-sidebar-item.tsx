@@ -6,10 +6,8 @@ import { useFastQuery } from "@/lib/data/queries";
 import { useSave } from "@/lib/data/use-save";
 import { getInitials } from "@/lib/names/initials";
 import { colorOf } from "@/lib/names/member-color";
-import { recordPatcher, within } from "@/lib/records/record-patcher";
+import { patchFavorite } from "@/lib/records/favorites";
 import { SidebarLink } from "./sidebar-link";
-
-const patchFavorite = recordPatcher<{ _id: string }>(within(api.memberFavorites.listMine));
 
 /** The loans that the member has starred. */
 export function FavoritesSidebarItem() {
