@@ -122,7 +122,7 @@ export const exceedsCountyLimit = (facts: PricingInputs): boolean => withinCount
 
 const LIMIT_FACTS = ["state", "county", "numberOfUnits"] as const satisfies PricingFact[];
 
-function limitsOf({ state, county, numberOfUnits = 1, loanLimitYear = Infinity }: PricingInputs) {
+export function limitsOf({ state, county, numberOfUnits = 1, loanLimitYear = Infinity }: PricingInputs) {
   return conformingLimits({ state, county }, numberOfUnits, loanLimitYear);
 }
 

@@ -4,7 +4,7 @@ type Provider = NonNullable<PricingInputs["programProvider"]>;
 
 /** Shares of the value and of the income, in percent, above which a loan is worth a second look. */
 const USUAL_LTV: { [Name in Provider]?: number } = { conventional: 97, fha: 96.5, va: 100, usda: 100 };
-const usualDti = (provider: Provider | undefined) => (provider === "fha" ? 56.99 : 50);
+export const usualDti = ({ programProvider }: PricingInputs): number => (programProvider === "fha" ? 56.99 : 50);
 
 export const usualLtv = ({ programProvider }: PricingInputs): number | undefined =>
   programProvider && USUAL_LTV[programProvider];
@@ -15,5 +15,4 @@ export function hasHighLtv(facts: PricingInputs): boolean {
   return Number(ltvPercent.toFixed(8)) > (usualLtv(facts) ?? Infinity);
 }
 
-export const hasHighDti = ({ dtiPercent = 0, programProvider }: PricingInputs): boolean =>
-  dtiPercent > usualDti(programProvider);
+export const hasHighDti = (facts: PricingInputs): boolean => (facts.dtiPercent ?? 0) > usualDti(facts);

@@ -123,6 +123,7 @@ import type * as lib_underwriting_returnedFiles from "../lib/underwriting/return
 import type * as lib_underwriting_runOptions from "../lib/underwriting/runOptions.js";
 import type * as lib_underwriting_submission from "../lib/underwriting/submission.js";
 import type * as loanActivities from "../loanActivities.js";
+import type * as loanAlerts from "../loanAlerts.js";
 import type * as loanAssets from "../loanAssets.js";
 import type * as loanCreditRequests from "../loanCreditRequests.js";
 import type * as loanDocumentWorkspace from "../loanDocumentWorkspace.js";
@@ -342,6 +343,7 @@ declare const fullApi: ApiFromModules<{
   "lib/underwriting/runOptions": typeof lib_underwriting_runOptions;
   "lib/underwriting/submission": typeof lib_underwriting_submission;
   loanActivities: typeof loanActivities;
+  loanAlerts: typeof loanAlerts;
   loanAssets: typeof loanAssets;
   loanCreditRequests: typeof loanCreditRequests;
   loanDocumentWorkspace: typeof loanDocumentWorkspace;

@@ -14,6 +14,8 @@ export interface ConformingLimits {
   base: number;
   /** Above it no conforming loan is possible; missing while the county is unknown. */
   county: number | undefined;
+  /** Of the table that they stand in. */
+  year: number;
 }
 
 /**
@@ -27,5 +29,5 @@ export function conformingLimits(location: CountyInput, units: number, year: num
   const county = resolveLoanLimitCounty(location);
   const state = county?.state ?? loanLimitState(location.state);
   const [, , ...limits] = (county && table.counties.get(county.fips)) ?? [];
-  return { base: state && RAISED_BASE.has(state) ? base * 1.5 : base, county: limits[units - 1] };
+  return { base: state && RAISED_BASE.has(state) ? base * 1.5 : base, county: limits[units - 1], year: table.year };
 }

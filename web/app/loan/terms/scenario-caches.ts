@@ -10,6 +10,7 @@ import type { ScenarioUpdate } from "./scenario-form";
 // a new amount would be believed.
 
 type Summary = FunctionReturnType<typeof api.loanScenarioPricing.summary>;
+type LoanFailure = FunctionReturnType<typeof api.loanAlerts.get>["failures"][number];
 export type Pricing = FunctionReturnType<typeof api.loanScenarioPricing.get>;
 export type PricingUpdate = FunctionArgs<typeof api.loanScenarioPricing.update>["update"];
 
@@ -59,7 +60,16 @@ export function updateLoanCalculationCaches(
         ...value,
         summary: { ...value.summary, cashToCloseAmountCents: null },
       });
+  for (const { args, value } of store.getAllQueries(api.loanAlerts.get))
+    if (value && isIn(scope, value))
+      store.setQuery(api.loanAlerts.get, args, { ...value, failures: value.failures.map(withoutActions) });
 }
+
+/** What an alert suggests was worked out for the amounts of before. */
+const withoutActions = ({ result, ...failure }: LoanFailure): LoanFailure => ({
+  ...failure,
+  result: { ...result, suggestions: result.suggestions.map(({ action: _outdated, ...suggestion }) => suggestion) },
+});
 
 /** The result that says that prices are on their way. */
 export const UPDATING = "Updating pricing.";

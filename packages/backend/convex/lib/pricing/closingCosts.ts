@@ -52,6 +52,7 @@ export async function closingCosts(ctx: QueryCtx, loan: Doc<"newLoans">, stored:
   });
   const totals = summarizeLoanClosingCosts(fees, [...warnings, ...housingCharges.warnings], amountsOf(source));
   return {
+    source,
     terms,
     amounts,
     originationFees,

@@ -1,0 +1,100 @@
+import type { vAssetType } from "@velto/loan/vocabulary/loan-fields";
+import { type LoanFailure, loanFailures, type LoanState } from "@velto/pricing/loan-failures";
+import { attempt, pricingFacts } from "@velto/pricing/pricing-facts";
+import { dollarsToCents } from "@velto/utils/money";
+import { type Infer, v } from "convex/values";
+import type { Doc, Id } from "./_generated/dataModel";
+import type { QueryCtx } from "./_generated/server";
+import { memberQuery } from "./lib/functions";
+import { loanByKey } from "./lib/loan/loanAccess";
+import { activeScenarioOf } from "./lib/loan/scenarioAccess";
+import { closingCosts } from "./lib/pricing/closingCosts";
+import { reportsOf } from "./lib/pricing/creditScores";
+
+/** What can be paid out on the day of closing. */
+const LIQUID: ReadonlySet<Infer<typeof vAssetType>> = new Set([
+  "Bond",
+  "CashOnHand",
+  "CheckingAccount",
+  "GiftOfCash",
+  "GiftsTotal",
+  "MoneyMarketFund",
+  "SavingsAccount",
+  "SavingsBond",
+  "Stock",
+] as const);
+
+interface LoanAlerts {
+  loanId: Id<"newLoans">;
+  scenarioId: Id<"loanScenarios"> | null;
+  /** The loan's findings do without an appraisal. */
+  hasPiw: boolean;
+  failures: LoanFailure[];
+}
+
+/** What stands in the way of the loan as its active scenario has it. */
+export const get = memberQuery({
+  right: "staff",
+  args: { loanKey: v.string() },
+  handler: async (ctx, { loanKey }): Promise<LoanAlerts> => {
+    const loan = await loanByKey(ctx, loanKey);
+    const scenario = await activeScenarioOf(ctx, loan);
+    const [figures, hasPiw, liquidAmountCents, reports, property] = await Promise.all([
+      scenario ? figuresOf(ctx, loan, scenario) : NO_FIGURES,
+      hasCollateralRelief(ctx, loan._id),
+      liquidAssets(ctx, loan._id),
+      reportsOf(ctx, loan._id, Date.now()),
+      loan.subjectPropertyId ? ctx.db.get(loan.subjectPropertyId) : null,
+    ]);
+    const failures = loanFailures({
+      ...figures,
+      scenarioId: scenario?._id,
+      liquidAmountCents,
+      lacksCounty: property !== null && !property.county,
+      needsCredit: loan.stage !== "lead" && (reports.length === 0 || reports.includes(null)),
+    });
+    return { loanId: loan._id, scenarioId: scenario?._id ?? null, hasPiw, failures };
+  },
+});
+
+type Figures = Pick<LoanState, "facts" | "loanType" | "propertyValue" | "cashToCloseAmountCents">;
+const NO_FIGURES: Figures = {
+  facts: {},
+  loanType: undefined,
+  propertyValue: undefined,
+  cashToCloseAmountCents: undefined,
+};
+
+async function figuresOf(ctx: QueryCtx, loan: Doc<"newLoans">, scenario: Doc<"loanScenarios">): Promise<Figures> {
+  const { source, working } = await closingCosts(ctx, loan, scenario);
+  const resolved = attempt(() => pricingFacts(source));
+  const { facts, propertyValue } = "result" in resolved ? resolved.result : { facts: {}, propertyValue: undefined };
+  return {
+    facts,
+    propertyValue,
+    loanType: source.loanType,
+    cashToCloseAmountCents: working.summary.cashToCloseAmountCents ?? undefined,
+  };
+}
+
+/** Unknown until the first asset is entered. What was paid into another account counts there. */
+async function liquidAssets(ctx: QueryCtx, loanId: Id<"newLoans">): Promise<number | undefined> {
+  const assets = await ctx.db
+    .query("loanAssets")
+    .withIndex("by_loanId", (q) => q.eq("loanId", loanId))
+    .collect();
+  if (assets.length === 0) return undefined;
+  return assets
+    .filter(({ type, depositedIntoAssetId }) => LIQUID.has(type) && !depositedIntoAssetId)
+    .reduce((cents, { amount = 0 }) => cents + dollarsToCents(amount), 0);
+}
+
+async function hasCollateralRelief({ db }: QueryCtx, loanId: Id<"newLoans">): Promise<boolean> {
+  const latest = await db
+    .query("ausFindings")
+    .withIndex("by_loanId", (q) => q.eq("loanId", loanId))
+    .order("desc")
+    .filter((q) => q.eq(q.field("status"), "success"))
+    .first();
+  return latest?.collateralRelief === "Eligible";
+}

@@ -1,0 +1,177 @@
+import { resolveLoanLimitCounty } from "@velto/compliance/loan-limits/counties";
+import type { PricingInputs } from "@velto/definitions/pricing-inputs";
+import { title } from "@velto/utils/title";
+import { exceedsCountyLimit, limitsOf } from "./eligibility";
+import { hasHighDti, hasHighLtv, usualDti, usualLtv } from "./loan-alerts";
+import type { LoanType } from "./loan-type";
+
+type Action =
+  | { type: "add-savings-asset"; amountCents: number }
+  | { type: "set-loan-amount"; scenarioId: string; amountCents: number };
+
+export interface Suggestion {
+  id: string;
+  title: string;
+  description: string;
+  link?: "subject-property-county";
+  action?: Action;
+}
+
+export interface LoanFailure {
+  id: string;
+  title: string;
+  result: {
+    severity: "error" | "warning" | "info";
+    message: string;
+    /** How it was worked out. */
+    calculation?: { label: string; value: string; total: boolean }[];
+    suggestions: Suggestion[];
+  };
+}
+
+/** What stands in the way of a loan is judged by this alone. What is missing is unknown, and never a reason. */
+export interface LoanState {
+  scenarioId: string | undefined;
+  facts: PricingInputs;
+  loanType: LoanType | undefined;
+  /** Dollars. */
+  propertyValue: number | undefined;
+  cashToCloseAmountCents: number | undefined;
+  liquidAmountCents: number | undefined;
+  lacksCounty: boolean;
+  needsCredit: boolean;
+}
+
+const dollars = new Intl.NumberFormat("en-US", { style: "currency", currency: "USD" });
+const wholeDollars = new Intl.NumberFormat("en-US", { style: "currency", currency: "USD", maximumFractionDigits: 0 });
+const percent = (value: number) => `${Number(value.toFixed(2))}%`;
+
+/** The most pressing first. */
+export function loanFailures(loan: LoanState): LoanFailure[] {
+  return [
+    shortFunds(loan),
+    aboveLimit(loan),
+    highLtv(loan),
+    highDti(loan),
+    missingCounty(loan),
+    missingCredit(loan),
+  ].filter((failure) => failure !== undefined);
+}
+
+function shortFunds({ cashToCloseAmountCents: needed, liquidAmountCents: liquid }: LoanState): LoanFailure | undefined {
+  if (needed === undefined || liquid === undefined || needed <= liquid) return undefined;
+  const missing = needed - liquid;
+  const row = (label: string, cents: number, total = false) => ({ label, value: dollars.format(cents / 100), total });
+  return {
+    id: "short-liquid",
+    title: "Short Liquid Funds",
+    result: {
+      severity: "error",
+      message: `The borrowers need ${dollars.format(missing / 100)} more to close.`,
+      calculation: [row("Cash to Close", needed), row("Liquid Assets", liquid), row("Short By", missing, true)],
+      suggestions: [
+        {
+          id: "add-savings-asset",
+          title: "Add Savings",
+          description: `Add a savings account with ${dollars.format(missing / 100)}.`,
+          action: { type: "add-savings-asset", amountCents: missing },
+        },
+      ],
+    },
+  };
+}
+
+function lowerAmount(id: string, scenarioId: string | undefined, amount: number): Suggestion[] {
+  if (scenarioId === undefined || amount <= 0) return [];
+  return [
+    {
+      id,
+      title: "Lower Loan Amount",
+      description: `Set the loan amount to ${wholeDollars.format(amount)}.`,
+      action: { type: "set-loan-amount", scenarioId, amountCents: amount * 100 },
+    },
+  ];
+}
+
+function aboveLimit({ facts, loanType, scenarioId }: LoanState): LoanFailure | undefined {
+  // Jumbo loans begin where this limit ends.
+  if (loanType?.provider !== "conventional" || loanType.program === "jumbo" || !exceedsCountyLimit(facts))
+    return undefined;
+  const { county: limit, year } = limitsOf(facts) ?? {};
+  const county = resolveLoanLimitCounty(facts);
+  if (limit === undefined || !county) return undefined;
+  const place = `${title(county.name.toLowerCase())}, ${county.state}`;
+  return {
+    id: "loan-limit",
+    title: "Above Loan Limit",
+    result: {
+      severity: "error",
+      message: `The ${year} limit for conventional loans in ${place} is ${wholeDollars.format(limit)}. This loan is ${wholeDollars.format(facts.loanAmount!)}.`,
+      suggestions: lowerAmount("loan-limit-amount", scenarioId, limit),
+    },
+  };
+}
+
+/** The type of the loan's product, where its terms name only a family. */
+const typed = ({ facts, loanType }: LoanState): PricingInputs =>
+  Object.assign({}, facts, loanType && { programProvider: loanType.provider });
+
+function highLtv(loan: LoanState): LoanFailure | undefined {
+  const facts = typed(loan);
+  const usual = usualLtv(facts);
+  if (usual === undefined || !hasHighLtv(facts)) return undefined;
+  const { propertyValue = 0, scenarioId } = loan;
+  return {
+    id: "high-ltv",
+    title: "High LTV",
+    result: {
+      severity: "warning",
+      message: `The loan is ${percent(facts.ltvPercent!)} of the property's value. Loans of this type go up to ${percent(usual)}.`,
+      suggestions: lowerAmount("high-ltv-amount", scenarioId, Math.floor((propertyValue * usual) / 100)),
+    },
+  };
+}
+
+function highDti(loan: LoanState): LoanFailure | undefined {
+  const facts = typed(loan);
+  // Where the rent pays for the loan, nobody asks for the borrower's income.
+  if (loan.loanType?.program === "dscr" || !hasHighDti(facts)) return undefined;
+  return {
+    id: "high-dti",
+    title: "High DTI",
+    result: {
+      severity: "warning",
+      message: `Housing and debts take ${percent(facts.dtiPercent!)} of the borrowers' income. Loans of this type go up to ${percent(usualDti(facts))}.`,
+      suggestions: [],
+    },
+  };
+}
+
+function missingCounty({ lacksCounty }: LoanState): LoanFailure | undefined {
+  if (!lacksCounty) return undefined;
+  return {
+    id: "missing-county",
+    title: "Missing County",
+    result: {
+      severity: "warning",
+      message: "Loan limits depend on the county of the subject property.",
+      suggestions: [
+        {
+          id: "enter-county",
+          title: "Enter County",
+          description: "Choose the county on the property's page.",
+          link: "subject-property-county",
+        },
+      ],
+    },
+  };
+}
+
+function missingCredit({ needsCredit }: LoanState): LoanFailure | undefined {
+  if (!needsCredit) return undefined;
+  return {
+    id: "missing-credit",
+    title: "Credit Needed",
+    result: { severity: "info", message: "Pull credit for every borrower.", suggestions: [] },
+  };
+}

@@ -1,0 +1,81 @@
+import { api } from "@velto/backend/convex/_generated/api";
+import { Badge, BadgeButton } from "@velto/ui/components/badge";
+import { GlidingPopover, GlidingPopoverPopup } from "@velto/ui/components/gliding-popover";
+import { Checkmark } from "@velto/ui/components/icons/16px/checkmark";
+import { AnimatePresence, MotionConfig } from "motion/react";
+import * as motion from "motion/react-client";
+import { type ReactNode, useState } from "react";
+import { useFastQuery } from "@/lib/data/queries";
+import { FailureDetails, type LoanFailure } from "./failure-details";
+import { useApplySuggestion } from "./use-apply-suggestion";
+
+const COLORS = { error: "red", warning: "yellow", info: "blue" } as const;
+
+/** What stands in the way of the loan, with what helps, on each of its pages. */
+export function FailureBadges({ loanKey }: { loanKey: string }) {
+  const { failures, hasPiw } = useFastQuery(api.loanAlerts.get, { loanKey });
+  const [popover] = useState(() => GlidingPopover.createHandle<LoanFailure>());
+  const { apply, applyingId } = useApplySuggestion(loanKey);
+  return (
+    <MotionConfig reducedMotion="user">
+      <div className="-my-1 flex min-w-0 flex-1 [scrollbar-width:none] items-center gap-1.5 overflow-x-auto py-1 pe-4 [mask-image:linear-gradient(to_left,transparent,black_1rem)]">
+        <AnimatePresence initial={false}>
+          {hasPiw && (
+            <MovingBadge key="piw">
+              <Badge color="green" className="whitespace-nowrap">
+                <Checkmark aria-hidden="true" className="size-3" />
+                PIW
+              </Badge>
+            </MovingBadge>
+          )}
+          {failures
+            .filter(({ result }) => result.severity !== "info")
+            .map((failure) => (
+              <MovingBadge key={failure.id}>
+                <GlidingPopover.Trigger
+                  handle={popover}
+                  id={`failure-${failure.id}`}
+                  payload={failure}
+                  openOnHover
+                  delay={0}
+                  render={<BadgeButton color={COLORS[failure.result.severity]} className="whitespace-nowrap" />}
+                >
+                  {failure.title}
+                </GlidingPopover.Trigger>
+              </MovingBadge>
+            ))}
+        </AnimatePresence>
+      </div>
+      <GlidingPopover.Root handle={popover}>
+        {({ payload }) => (
+          <GlidingPopoverPopup side="bottom" sideOffset={8} className="max-w-[calc(100vw-1rem)]">
+            {payload && (
+              <FailureDetails
+                failure={payload}
+                loanKey={loanKey}
+                applyingId={applyingId}
+                onApply={(suggestion) => {
+                  popover.close();
+                  void apply(suggestion);
+                }}
+                onLeave={() => popover.close()}
+              />
+            )}
+          </GlidingPopoverPopup>
+        )}
+      </GlidingPopover.Root>
+    </MotionConfig>
+  );
+}
+
+const MovingBadge = ({ children }: { children: ReactNode }) => (
+  <motion.div
+    layout="position"
+    className="flex shrink-0"
+    initial={{ opacity: 0, x: "25%", scale: 0.97, filter: "blur(10px)" }}
+    animate={{ opacity: 1, x: 0, scale: 1, filter: "blur(0px)" }}
+    exit={{ opacity: 0, y: "50%", scale: 0.97, filter: "blur(10px)" }}
+  >
+    {children}
+  </motion.div>
+);
