@@ -37,7 +37,8 @@ export function SettingsInvestorsPageClient() {
               key={investor.nmlsId}
               investor={investor}
               enabled={enabled.has(investor.nmlsId)}
-              hasComp={compensated.some(({ investorNmlsId }) => investorNmlsId === investor.nmlsId)}
+              // Who can't add an agreement isn't asked for one.
+              hasComp={!mayManageInvestors || compensated.some((each) => each.investorNmlsId === investor.nmlsId)}
             />
           ))}
         </SettingsCatalogGroup>
