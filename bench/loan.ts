@@ -31,7 +31,8 @@ async function measureEdit(page: Page): Promise<number> {
 /** From a colleague's choice until it shows here. */
 async function measureColleague(here: Page, there: Page): Promise<number> {
   return best(async (run) => {
-    const stage = STAGES[run % 2]!;
+    // The last edit here left the first one.
+    const stage = STAGES[(run + 1) % 2]!;
     await there.getByRole("combobox", { name: "Stage" }).click();
     const option = there.getByRole("option", { name: stage, exact: true });
     await option.hover();

@@ -63,8 +63,11 @@ export function OptionPicker<Option extends PickerOption>({
         if (option && option.value !== value) onValueChange(option.value, option);
       }}
     >
-      <ComboboxTrigger render={trigger ?? <Button variant="ghost" size="sm" {...button} />}>
-        {!trigger && <span className="sr-only">{label}: </span>}
+      <ComboboxTrigger
+        // Its content is read as its value. A field's own label names it otherwise.
+        aria-label={trigger ? undefined : label}
+        render={trigger ?? <Button variant="ghost" size="sm" {...button} />}
+      >
         {children}
       </ComboboxTrigger>
       <ComboboxPopup side={side} align={align} className="w-64">
