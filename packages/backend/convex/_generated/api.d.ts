@@ -175,6 +175,7 @@ import type * as partners_sandbox from "../partners/sandbox.js";
 import type * as partners_telephony from "../partners/telephony.js";
 import type * as partners_twilio from "../partners/twilio.js";
 import type * as partners_underwriting from "../partners/underwriting.js";
+import type * as presence from "../presence.js";
 import type * as pricingSettings from "../pricingSettings.js";
 import type * as productConfigs from "../productConfigs.js";
 import type * as productPricing from "../productPricing.js";
@@ -395,6 +396,7 @@ declare const fullApi: ApiFromModules<{
   "partners/telephony": typeof partners_telephony;
   "partners/twilio": typeof partners_twilio;
   "partners/underwriting": typeof partners_underwriting;
+  presence: typeof presence;
   pricingSettings: typeof pricingSettings;
   productConfigs: typeof productConfigs;
   productPricing: typeof productPricing;
