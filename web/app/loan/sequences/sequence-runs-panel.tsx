@@ -66,7 +66,7 @@ export function SequenceRunsPanel({ loanKey }: { loanKey: string }) {
     <Panel>
       {running.length === 0 && !hasMore && (
         <div className="flex flex-col items-center gap-1 px-6 pt-2 pb-5 text-center">
-          <Run16 className="mb-1 text-muted-foreground" />
+          <Run16 className="mb-1 size-4 text-muted-foreground" />
           <p className="font-medium">No Active Runs</p>
           <p className="text-xs text-balance text-muted-foreground">
             Enroll this loan in a sequence from the loan actions.
