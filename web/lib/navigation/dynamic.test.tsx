@@ -32,3 +32,12 @@ test("code that can't be fetched shows a failure, and is fetched anew when opene
   await page.getByRole("button", { name: "Open" }).click();
   await expect.element(page.getByText("here")).toBeVisible();
 });
+
+test("code that is needed soon comes before it is opened", async () => {
+  const load = vi.fn(async () => () => "here");
+  const Part = dynamic(load, { isSoon: true });
+  await vi.waitFor(() => expect(load).toHaveBeenCalledOnce());
+  const page = await render(<Part />);
+  await expect.element(page.getByText("here")).toBeVisible();
+  expect(load).toHaveBeenCalledOnce();
+});

@@ -3,7 +3,14 @@ import { type ComponentType, lazy, Suspense } from "react";
 /** A component whose code is loaded when it is drawn first. */
 export function dynamic<Props extends object>(
   load: () => Promise<ComponentType<Props> | { default: ComponentType<Props> }>,
-  { loading: Loading }: { loading?: ComponentType } = {},
+  {
+    loading: Loading,
+    isSoon = false,
+  }: {
+    loading?: ComponentType;
+    /** Loads in a quiet moment before that: who types at once after opening it must find its fields. */
+    isSoon?: boolean;
+  } = {},
 ): ComponentType<Props> {
   const create = () =>
     lazy(async () => {
@@ -16,9 +23,21 @@ export function dynamic<Props extends object>(
         throw error;
       }
     }) as unknown as ComponentType<Props>;
-  let Loaded = create();
+  let Loaded: ComponentType<Props> = create();
+  let isDrawn = false;
+  if (isSoon)
+    requestIdleCallback(() => {
+      load().then(
+        (module) => {
+          // Exchanged while it is open, it would lose what was typed.
+          if (!isDrawn) Loaded = "default" in module ? module.default : module;
+        },
+        () => {},
+      );
+    });
   return function Dynamic(props: Props) {
     "use no memo";
+    isDrawn = true;
     return (
       <Suspense fallback={Loading && <Loading />}>
         <Loaded {...props} />

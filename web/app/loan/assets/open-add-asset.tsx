@@ -5,6 +5,7 @@ import type { AddLoanAssetModalProps } from "./add-loan-asset-modal";
 
 const AddLoanAssetModal = dynamic(async () => (await import("./add-loan-asset-modal")).AddLoanAssetModal, {
   loading: DialogLoading,
+  isSoon: true,
 });
 
 export function openAddAsset(props: AddLoanAssetModalProps): void {

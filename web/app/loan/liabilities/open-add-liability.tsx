@@ -5,6 +5,7 @@ import type { AddLiabilityModalProps } from "./add-liability-modal";
 
 const AddLiabilityModal = dynamic(async () => (await import("./add-liability-modal")).AddLiabilityModal, {
   loading: DialogLoading,
+  isSoon: true,
 });
 
 export function openAddLiability(props: AddLiabilityModalProps): void {

@@ -6,6 +6,7 @@ import { DeletePropertyModal, type DeletePropertyModalProps } from "./delete-pro
 
 const AddPropertyModal = dynamic(async () => (await import("./add-property-modal")).AddPropertyModal, {
   loading: DialogLoading,
+  isSoon: true,
 });
 
 export function openAddProperty(props: AddPropertyModalProps): void {
