@@ -16,12 +16,13 @@ import {
 import { toastManager } from "@velto/ui/components/toast";
 import { useFastQuery } from "@/lib/data/queries";
 import { openDeclarations } from "../entry/open-declarations";
+import { openRequestLetter } from "./open-request-letter";
 
 const TRIGGER = <Button variant="ghost" size="icon-sm" aria-label="Loan actions" />;
 
 /** What is asked of a loan's people, and what it is known by. */
 export function LoanActionsButton({ loanKey }: { loanKey: string }) {
-  const { loan } = useFastQuery(api.loans.workspace, { loanKey });
+  const { loan, people, primaryPerson } = useFastQuery(api.loans.workspace, { loanKey });
   const copyId = async () => {
     await navigator.clipboard.writeText(loan._id);
     toastManager.add({ type: "success", title: "Copied" });
@@ -41,6 +42,18 @@ export function LoanActionsButton({ loanKey }: { loanKey: string }) {
             >
               <QuestionMark16 />
               <MenuLabel>Declarations…</MenuLabel>
+            </MenuItem>
+            <MenuItem
+              onClick={() =>
+                openRequestLetter({
+                  loanId: loan._id,
+                  borrowers: people.filter(({ borrower }) => borrower),
+                  primaryId: primaryPerson?._id,
+                })
+              }
+            >
+              <QuestionMark16 />
+              <MenuLabel>Request Letter of Explanation…</MenuLabel>
             </MenuItem>
             <MenuSeparator />
             <MenuItem onClick={() => void copyId().catch(() => {})}>

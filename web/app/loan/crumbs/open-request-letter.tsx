@@ -1,0 +1,15 @@
+import { globalDialog } from "@/app/frame/dialogs/global-dialog";
+import { dynamic } from "@/lib/navigation/dynamic";
+import type { RequestLetterProps } from "./request-letter-dialog";
+
+const RequestLetterDialog = dynamic(() =>
+  import("./request-letter-dialog").then((module) => module.RequestLetterDialog),
+);
+
+export function openRequestLetter(props: RequestLetterProps): void {
+  globalDialog.openWithPayload({
+    title: "Request Letter of Explanation",
+    size: "sm",
+    content: <RequestLetterDialog {...props} />,
+  });
+}
