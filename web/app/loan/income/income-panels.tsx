@@ -33,7 +33,10 @@ import {
 
 type IncomeType = LoanIncome["incomeType"]["value"];
 
-const INCOME_TYPES = mismo.IncomeBase.members.map(({ value }) => ({ value, label: title(splitTitle(value)) }));
+/** The standard's word for the income of an accessory unit is misspelt; only files carry it so. */
+const incomeLabel = (type: string) => title(splitTitle(type.replace("Iincome", "Income")));
+
+const INCOME_TYPES = mismo.IncomeBase.members.map(({ value }) => ({ value, label: incomeLabel(value) }));
 
 /** Everything that somebody earns: a card for each job, then what comes without work. */
 export function IncomePanels() {
@@ -102,7 +105,7 @@ function OtherIncomePanel({ income }: { income: LoanIncome }) {
     show: (store, args) => optimisticallyRemoveIncome(store, args.id),
   });
   const isPending = isPendingIncome(income);
-  const name = (incomeType.value === "Other" && incomeType.description) || title(splitTitle(incomeType.value));
+  const name = (incomeType.value === "Other" && incomeType.description) || incomeLabel(incomeType.value);
   return (
     <Panel title={name}>
       <DollarInput
