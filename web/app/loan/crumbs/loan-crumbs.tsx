@@ -44,7 +44,11 @@ export const LoanCrumbsLayout = preloadable(function LoanCrumbsLayout({
         </BreadcrumbList>
       </Breadcrumb>
       <PreloadBoundary
-        preloads={[queryPreload(api.memberFavorites.listMine, {}), queryPreload(api.loans.workspace, { loanKey })]}
+        preloads={[
+          queryPreload(api.memberFavorites.listMine, {}),
+          queryPreload(api.loans.workspace, { loanKey }),
+          queryPreload(api.rawLeadPayloads.getForLoan, { loanKey }),
+        ]}
       >
         <Suspense key={`star ${loanKey}`} fallback={<FavoriteLoanButtonSkeleton />}>
           <FavoriteLoanButton loanKey={loanKey} />

@@ -1,0 +1,7 @@
+import { globalDialog } from "@/app/frame/dialogs/global-dialog";
+import { dynamic } from "@/lib/navigation/dynamic";
+
+const RawLeadPayload = dynamic(() => import("./raw-lead-payload").then((module) => module.RawLeadPayload));
+
+export const openRawLeadPayload = (payload: string): void =>
+  globalDialog.openWithPayload({ title: "Raw Lead Payload", content: <RawLeadPayload payload={payload} /> });
