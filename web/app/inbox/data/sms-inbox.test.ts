@@ -67,7 +67,9 @@ test("a burst of letters is stored once, and a text sent in between isn't lost o
   send();
   write("Next");
   await rest();
-  expect((await row()).messages.map(({ body }) => body)).toEqual(["Hello Ada"]);
+  // The other side may have answered already.
+  const bodies = (await row()).messages.map(({ body }) => body);
+  expect(bodies.filter((body) => body === "Hello Ada" || body === "Next")).toEqual(["Hello Ada"]);
   await show();
   expect(thread()).toMatchObject({ draft: { body: "Next" }, context: { outbox: [] } });
   await vi.advanceTimersByTimeAsync(400);

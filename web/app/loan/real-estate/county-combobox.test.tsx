@@ -24,6 +24,9 @@ test("offers the counties of the state, and stores one together with it", async 
   await userEvent.keyboard("mult{Enter}");
   expect(chosen).toEqual([{ county: "MULTNOMAH COUNTY", state: "or" }]);
 
+  // The list's own search field has the same name until it is gone.
+  await expect.element(page.getByRole("listbox")).not.toBeInTheDocument();
+
   // Without a state every county is there; one of a territory changes nothing.
   await screen.rerender(field(""));
   await county.click();
