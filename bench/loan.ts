@@ -23,7 +23,7 @@ const shownStage = (stage: string) =>
 async function measureEdit(page: Page): Promise<number> {
   return best(async (run) => {
     const stage = STAGES[run % 2]!;
-    await page.getByRole("combobox", { name: "Stage" }).click();
+    await page.getByRole("combobox", { name: "Stage", exact: true }).click();
     return clickUntil(page, page.getByRole("option", { name: stage, exact: true }), shownStage(stage));
   });
 }
@@ -33,7 +33,7 @@ async function measureColleague(here: Page, there: Page): Promise<number> {
   return best(async (run) => {
     // The last edit here left the first one.
     const stage = STAGES[(run + 1) % 2]!;
-    await there.getByRole("combobox", { name: "Stage" }).click();
+    await there.getByRole("combobox", { name: "Stage", exact: true }).click();
     const option = there.getByRole("option", { name: stage, exact: true });
     await option.hover();
     const seen = here.evaluate(async (condition) => {
@@ -65,7 +65,7 @@ export async function run(): Promise<{ name: string; value: string; goal?: strin
     const id = await page.locator("[data-loan-id]").first().getAttribute("data-loan-id");
     for (const each of [page, other]) {
       await each.locator(`[data-loan-id="${id}"]`).click();
-      await each.getByRole("combobox", { name: "Stage" }).waitFor();
+      await each.getByRole("combobox", { name: "Stage", exact: true }).waitFor();
     }
     const edit = await measureEdit(page);
     const live = await measureColleague(page, other);
