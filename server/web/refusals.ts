@@ -1,4 +1,6 @@
+import { statfsSync } from "node:fs";
 import { PASSWORD_LENGTH } from "@velto/definitions/limits";
+
 /** Screens show these messages as they come, often followed by a sentence of their own. */
 const sentences: Record<string, string> = {
   INVALID_PASSWORD: "That password isn't right.",
@@ -17,11 +19,25 @@ const sentences: Record<string, string> = {
 };
 
 export const BROKEN = "Something went wrong. Try again.";
+const DISK_FULL = "The disk is full. Free some space and try again.";
+
+/** Less than a sign-in writes. */
+const LEAST_SPACE = 1024 * 1024;
+
+function isDiskFull(folder = process.env.VELTO_DATA ?? ".velto"): boolean {
+  try {
+    const { bavail, bsize } = statfsSync(folder);
+    return bavail * bsize < LEAST_SPACE;
+  } catch {
+    return false;
+  }
+}
 
 export async function withReadableRefusal(response: Response): Promise<Response> {
   const isJson = response.headers.get("content-type")?.includes("json");
   // The library says nothing at all when its database fails, as on a full disk.
-  if (response.status >= 500 && !isJson) return Response.json({ message: BROKEN }, { status: response.status });
+  if (response.status >= 500 && !isJson)
+    return Response.json({ message: isDiskFull() ? DISK_FULL : BROKEN }, { status: response.status });
   if (response.status < 400 || !isJson) return response;
   const text = await response.text();
   const headers = new Headers(response.headers);
