@@ -1,5 +1,6 @@
 import { AppScrollable } from "@velto/ui/components/app-scrollable";
 import { type ReactNode, useLayoutEffect, useRef } from "react";
+import { Crossfade } from "@/components/layout/crossfade";
 import { SlideTransition } from "@/components/layout/slide-transition";
 import { preloadable } from "@/lib/data/preloadable";
 import { usePathname } from "@/lib/navigation/router-context";
@@ -23,7 +24,9 @@ function SettingsScroller({ children }: { children?: ReactNode }) {
   }, [pathname]);
   return (
     <AppScrollable viewportRef={viewport} className="px-5">
-      {children}
+      <Crossfade name="settings-content" id={pathname}>
+        {children}
+      </Crossfade>
     </AppScrollable>
   );
 }
