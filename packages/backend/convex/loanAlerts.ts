@@ -9,7 +9,9 @@ import { memberQuery } from "./lib/functions";
 import { loanByKey } from "./lib/loan/loanAccess";
 import { activeScenarioOf } from "./lib/loan/scenarioAccess";
 import { closingCosts } from "./lib/pricing/closingCosts";
+import { type CreditModels, creditModelsOf } from "./lib/pricing/creditModels";
 import { reportsOf } from "./lib/pricing/creditScores";
+import type { SourceOfScenario } from "./lib/pricing/scenarioSource";
 
 /** What can be paid out on the day of closing. */
 const LIQUID: ReadonlySet<Infer<typeof vAssetType>> = new Set([
@@ -29,6 +31,7 @@ interface LoanAlerts {
   scenarioId: Id<"loanScenarios"> | null;
   /** The loan's findings do without an appraisal. */
   hasPiw: boolean;
+  creditModels: CreditModels | null;
   failures: LoanFailure[];
 }
 
@@ -46,19 +49,24 @@ export const get = memberQuery({
       reportsOf(ctx, loan._id, Date.now()),
       loan.subjectPropertyId ? ctx.db.get(loan.subjectPropertyId) : null,
     ]);
+    const { source, ...known } = figures;
     const failures = loanFailures({
-      ...figures,
+      ...known,
       scenarioId: scenario?._id,
       liquidAmountCents,
       lacksCounty: property !== null && !property.county,
       needsCredit: loan.stage !== "lead" && (reports.length === 0 || reports.includes(null)),
     });
-    return { loanId: loan._id, scenarioId: scenario?._id ?? null, hasPiw, failures };
+    const creditModels = source ? await creditModelsOf(ctx, source, reports) : null;
+    return { loanId: loan._id, scenarioId: scenario?._id ?? null, hasPiw, creditModels, failures };
   },
 });
 
-type Figures = Pick<LoanState, "facts" | "loanType" | "propertyValue" | "cashToCloseAmountCents">;
+interface Figures extends Pick<LoanState, "facts" | "loanType" | "propertyValue" | "cashToCloseAmountCents"> {
+  source: SourceOfScenario | undefined;
+}
 const NO_FIGURES: Figures = {
+  source: undefined,
   facts: {},
   loanType: undefined,
   propertyValue: undefined,
@@ -70,6 +78,7 @@ async function figuresOf(ctx: QueryCtx, loan: Doc<"newLoans">, scenario: Doc<"lo
   const resolved = attempt(() => pricingFacts(source));
   const { facts, propertyValue } = "result" in resolved ? resolved.result : { facts: {}, propertyValue: undefined };
   return {
+    source,
     facts,
     propertyValue,
     loanType: source.loanType,

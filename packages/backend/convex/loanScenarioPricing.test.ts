@@ -35,6 +35,7 @@ async function openHouse() {
       );
     const options = () => nora.query(api.loanScenarioPricing.products, { scenarioId });
     return {
+      loanKey,
       scenarioId,
       options,
       update: (update: FunctionArgs<typeof api.loanScenarios.update>["update"]) =>
@@ -233,6 +234,69 @@ test("a hidden margin raises the base price and shows nowhere else", async () =>
   });
   const [cheaper] = (await read()).market.rates;
   expect(rate!.baseCostPoints - cheaper!.baseCostPoints).toBe(1);
+});
+
+test("a score model that makes the loan cheaper is offered, chosen, and to be reviewed after new credit", async () => {
+  const { backend, company, nora, addLead } = await openHouse();
+  const lead = await addLead({
+    property: house(400_000),
+    scenario: { purpose: { kind: "purchase" }, purchasePriceAmountCents: 40_000_000, baseLoanAmountCents: 34_000_000 },
+  });
+  const pull = (classic: number, vantageScore4: number) =>
+    backend.run(async (ctx) => {
+      const [person] = await ctx.db.query("loanPeople").collect();
+      await ctx.db.insert("creditRequests", {
+        orgId: company.orgId,
+        loanId: person!.loanId,
+        borrowerIds: [person!._id],
+        borrowerFirstName: person!.fullName,
+        borrowerLastName: "",
+        creditRequestType: "Individual",
+        creditRequestActionType: "Submit",
+        creditReportType: "Merge",
+        creditReportIdentifier: "CR1",
+        creditRequestId: "REQ-CR1",
+        providerSlug: "meridianlink",
+        hasEquifax: true,
+        hasExperian: true,
+        hasTransUnion: true,
+        status: "success",
+        outcome: "settled",
+        requestedAt: Date.now(),
+        experianScore: classic,
+        equifaxScore: classic - 20,
+        transUnionScore: classic + 20,
+        modelScores: { vantageScore4 },
+        xmlStorageKey: "",
+        pdfStorageKey: "",
+        softPull: false,
+        orderedBy: company.members.Nora!,
+      });
+    });
+  const models = async () => (await nora.query(api.loanAlerts.get, { loanKey: lead.loanKey })).creditModels;
+  expect(await models()).toBeNull();
+  await pull(740, 775);
+  await lead.choose("30 Year Fixed");
+  const costAt = async (rate: number) =>
+    (await lead.market()).rates.find(({ ratePercent }) => ratePercent === rate)!.costAmount;
+  await lead.price({ noteRatePercent: 6.75 });
+  const before = await costAt(6.75);
+  const offered = await models();
+  expect(offered).toMatchObject({ recommendedModel: "vantageScore4", selection: null, selectionValid: true });
+  expect(offered!.options.map(({ label, score: value }) => [label, value])).toEqual([
+    ["Classic FICO", 740],
+    ["VantageScore 4.0", 775],
+  ]);
+
+  await lead.update({ qualification: { creditModelSelection: { model: "vantageScore4", source: "manual" } } });
+  expect(await lead.summary()).toMatchObject({ creditScore: 775, creditModel: "vantageScore4" });
+  // An eighth of a point on 340,000.
+  expect(offered!.savings).toBe(425);
+  expect(before - (await costAt(6.75))).toBeCloseTo(425, 2);
+  expect(await models()).toMatchObject({ savings: null, selection: { score: 775, source: "manual" } });
+
+  await pull(772, 690);
+  expect(await models()).toMatchObject({ selectionValid: false, recommendedModel: "classicFico" });
 });
 
 test("what no loan can have is refused with a sentence", async () => {

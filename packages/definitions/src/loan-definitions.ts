@@ -193,6 +193,11 @@ export const RATE_TYPES = ["fixed", "arm"] as const;
 export const DOCUMENTATION_TYPES = ["full", "bank12", "bank24", "pnl", "assetDepletion", "1099"] as const;
 
 export const CREDIT_SCORE_MODELS = ["classicFico", "vantageScore4", "fico10T"] as const;
+export const CREDIT_SCORE_MODEL_LABELS: Record<(typeof CREDIT_SCORE_MODELS)[number], string> = {
+  classicFico: "Classic FICO",
+  vantageScore4: "VantageScore 4.0",
+  fico10T: "FICO Score 10T",
+};
 
 const PRODUCT_TERMS = ["30", "25", "20", "15"] as const;
 const PRODUCT_SUFFIXES = ["FC", "FCA", "FCR", "FCM", "FF", "FFS", "FFM", "FV", "FVI", "FVM"] as const;

@@ -108,6 +108,7 @@ import type * as lib_organization_mirrorRows from "../lib/organization/mirrorRow
 import type * as lib_organization_teams from "../lib/organization/teams.js";
 import type * as lib_paging from "../lib/paging.js";
 import type * as lib_pricing_closingCosts from "../lib/pricing/closingCosts.js";
+import type * as lib_pricing_creditModels from "../lib/pricing/creditModels.js";
 import type * as lib_pricing_creditScores from "../lib/pricing/creditScores.js";
 import type * as lib_pricing_priceRules from "../lib/pricing/priceRules.js";
 import type * as lib_pricing_rateSheets from "../lib/pricing/rateSheets.js";
@@ -329,6 +330,7 @@ declare const fullApi: ApiFromModules<{
   "lib/organization/teams": typeof lib_organization_teams;
   "lib/paging": typeof lib_paging;
   "lib/pricing/closingCosts": typeof lib_pricing_closingCosts;
+  "lib/pricing/creditModels": typeof lib_pricing_creditModels;
   "lib/pricing/creditScores": typeof lib_pricing_creditScores;
   "lib/pricing/priceRules": typeof lib_pricing_priceRules;
   "lib/pricing/rateSheets": typeof lib_pricing_rateSheets;

@@ -102,7 +102,7 @@ export async function addDemoCredit(
         file,
       );
     // One borrower does better in a newer model than in the classic one.
-    const modelScores = { vantageScore4: entry.score + (entry.key === "LAK-018" ? 34 : 4), fico10T: entry.score + 2 };
+    const modelScores = { vantageScore4: entry.score + (entry.key === "LAK-018" ? 34 : -4), fico10T: entry.score - 2 };
     await ctx.db.insert("creditRequests", { ...request, ...keys, ...scoresOf(entry), modelScores });
     if (entry.key === UNCERTAIN)
       await ctx.db.insert("creditRequests", {

@@ -52,6 +52,10 @@ const isAbove = (value: number): MarginRuleCondition[] => [
   { type: "comparison", field: "loan.amount", operator: "gt", value },
 ];
 
+const scoreFrom = (value: number): MarginRuleCondition[] => [
+  { type: "comparison", field: "loan.qualifyingCreditScore", operator: "gte", value },
+];
+
 type MarginRule = Parameters<typeof insertMarginRule>[2];
 const marginRule = (
   title: string,
@@ -71,7 +75,7 @@ const marginRule = (
 };
 
 /** States in which the demonstration has no loans, so that its prices stay easy to follow. */
-const FAR_STATES = "ak,ar,de,hi,ia,id,ks,la,me,ms,mt,nd,ne,nh,ri,sd,vt,wy".split(",");
+const FAR_STATES = "ak,ar,de,hi,ia,id,ks,la,me,ms,mt,nd,ne,nh,ri,sd,vt".split(",");
 
 export async function addDemoPricing(ctx: MutationCtx, orgId: Id<"organizations">, now: number): Promise<void> {
   for (const [nmlsId, enabled] of Object.entries(INVESTORS)) {
@@ -87,6 +91,7 @@ export async function addDemoPricing(ctx: MutationCtx, orgId: Id<"organizations"
 
   const rules = [
     ...FAR_STATES.map((state) => marginRule(`${state.toUpperCase()} Loans`, ["worsen", 0.05], isIn(state))),
+    marginRule("Strong Credit", ["improve", 0.125], scoreFrom(770)),
     marginRule("Low Score", ["worsen", 0.5], [], { enabled: false }),
     marginRule("Spring Promotion", ["improve", 500, "dollars"], [], { expiresAt: now - 30 * DAY }),
     marginRule("Branch Margin", ["worsen", 1], [], { isHidden: true }),

@@ -6,6 +6,7 @@ import { AnimatePresence, MotionConfig } from "motion/react";
 import * as motion from "motion/react-client";
 import { type ReactNode, useState } from "react";
 import { useFastQuery } from "@/lib/data/queries";
+import { CreditScoreModelAlert } from "./credit-score-model-alert";
 import { FailureDetails, type LoanFailure } from "./failure-details";
 import { useApplySuggestion } from "./use-apply-suggestion";
 
@@ -19,6 +20,7 @@ export function FailureBadges({ loanKey }: { loanKey: string }) {
   return (
     <MotionConfig reducedMotion="user">
       <div className="-my-1 flex min-w-0 flex-1 [scrollbar-width:none] items-center gap-1.5 overflow-x-auto py-1 pe-4 [mask-image:linear-gradient(to_left,transparent,black_1rem)]">
+        <CreditScoreModelAlert loanKey={loanKey} />
         <AnimatePresence initial={false}>
           {hasPiw && (
             <MovingBadge key="piw">

@@ -1,14 +1,8 @@
 import type { api } from "@velto/backend/convex/_generated/api";
-import type { CREDIT_SCORE_MODELS } from "@velto/definitions/loan-definitions";
+import { CREDIT_SCORE_MODEL_LABELS } from "@velto/definitions/loan-definitions";
 import type { FunctionReturnType } from "convex/server";
 
 export type PricingSummary = FunctionReturnType<typeof api.loanScenarioPricing.summary>;
-
-export const CREDIT_SCORE_MODEL_LABELS: Record<(typeof CREDIT_SCORE_MODELS)[number], string> = {
-  classicFico: "Classic FICO",
-  fico10T: "FICO Score 10T",
-  vantageScore4: "VantageScore 4.0",
-};
 
 /** In the order in which they stand. */
 export const summaryItems = {

@@ -62,7 +62,11 @@ export function updateLoanCalculationCaches(
       });
   for (const { args, value } of store.getAllQueries(api.loanAlerts.get))
     if (value && isIn(scope, value))
-      store.setQuery(api.loanAlerts.get, args, { ...value, failures: value.failures.map(withoutActions) });
+      store.setQuery(api.loanAlerts.get, args, {
+        ...value,
+        creditModels: value.creditModels && { ...value.creditModels, savings: null },
+        failures: value.failures.map(withoutActions),
+      });
 }
 
 /** What an alert suggests was worked out for the amounts of before. */

@@ -1,0 +1,94 @@
+import { CREDIT_SCORE_MODEL_LABELS, CREDIT_SCORE_MODELS } from "@velto/definitions/loan-definitions";
+import type { InternalProductRate } from "@velto/pricing/internal-products";
+import { priceProduct } from "@velto/pricing/price-products";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { QueryCtx } from "../../_generated/server";
+import { creditModelFact, type CreditScoreModel, qualifyingScore } from "./creditScores";
+import { pricingRequest } from "./scenarioPricing";
+import type { SourceOfScenario } from "./scenarioSource";
+import { shelfProduct } from "./shelf";
+
+interface CreditModelOption {
+  model: CreditScoreModel;
+  label: string;
+  score: number;
+  /** Null when the loan has no price with this score. */
+  points: number | null;
+}
+
+/** The score models that a loan's credit supports, and which of them makes it cheaper. */
+export interface CreditModels {
+  scenarioId: Id<"loanScenarios">;
+  options: CreditModelOption[];
+  recommendedModel: CreditScoreModel | null;
+  /** Dollars. */
+  savings: number | null;
+  selection: Pick<Selection, "model" | "pricingCompared" | "score" | "source"> | null;
+  /** The choice rests on reports that still count. */
+  selectionValid: boolean;
+}
+type Selection = NonNullable<NonNullable<Doc<"loanScenarios">["qualification"]>["creditModelSelection"]>;
+
+/** Nothing without a current report for every borrower: `reports` has null for somebody without one. */
+export async function creditModelsOf(
+  ctx: QueryCtx,
+  source: SourceOfScenario,
+  reports: readonly (Doc<"creditRequests"> | null)[],
+): Promise<CreditModels | null> {
+  const { scenario } = source;
+  const scores = CREDIT_SCORE_MODELS.flatMap((model) => {
+    const score = qualifyingScore(reports, model);
+    return score === undefined ? [] : [{ model, score }];
+  });
+  if (scores.length === 0) return null;
+  const priceWith = await pricer(ctx, source);
+  const priced = scores.map(({ model, score }) => {
+    const price = priceWith({ qualifyingCreditScore: score, creditScoreModel: creditModelFact(model) });
+    return { model, score, price };
+  });
+  const known = scenario.qualification?.creditModelSelection;
+  const [cheapest] = priced
+    .filter(({ price }) => price !== undefined)
+    // The own model first: another one of the same price is no reason to change.
+    .toSorted(
+      (a, b) =>
+        a.price!.costPoints - b.price!.costPoints ||
+        Number(b.model === known?.model) - Number(a.model === known?.model),
+    );
+  const today = priceWith({})?.costAmount;
+  const savings = today === undefined ? 0 : dollars(today - (cheapest?.price?.costAmount ?? today));
+  const current = new Set(reports.map((report) => report?._id));
+  return {
+    scenarioId: scenario._id,
+    options: priced.map(({ model, score, price }) => ({
+      ...{ model, label: CREDIT_SCORE_MODEL_LABELS[model], score },
+      points: price?.costPoints ?? null,
+    })),
+    recommendedModel: cheapest?.model ?? null,
+    savings: savings > 0 ? savings : null,
+    selection: known
+      ? { model: known.model, pricingCompared: known.pricingCompared, score: known.score, source: known.source }
+      : null,
+    selectionValid: !known || known.reportIds.every((id) => current.has(id)),
+  };
+}
+
+type Credit = Pick<SourceOfScenario, "qualifyingCreditScore" | "creditScoreModel">;
+
+/** Amounts in dollars, without what is left of a subtraction. */
+const dollars = (amount: number) => Math.round(amount * 100) / 100;
+
+/** What the saved rate costs with another score: same product, term and lock period. */
+async function pricer(
+  ctx: QueryCtx,
+  source: SourceOfScenario,
+): Promise<(credit: Credit) => InternalProductRate | undefined> {
+  const saved = source.scenario.rate?.noteRatePercent;
+  if (!source.product || saved === undefined) return () => undefined;
+  const product = shelfProduct(source.product);
+  const request = await pricingRequest(ctx, source, [product]);
+  return (credit) =>
+    priceProduct({ ...request, source: { ...source, ...credit } }, product).rates.find(
+      ({ ratePercent }) => ratePercent === saved,
+    );
+}

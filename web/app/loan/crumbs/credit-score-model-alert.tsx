@@ -1,0 +1,51 @@
+import { BadgeButton } from "@velto/ui/components/badge";
+import { Button } from "@velto/ui/components/button";
+import { LightBulbSimple16 } from "@velto/ui/components/icons/16px/light-bulb-simple";
+import { Popover } from "@velto/ui/components/popover";
+import { wholeDollars } from "../summary/metrics";
+import { useCreditScoreSelection } from "./use-credit-score-selection";
+
+/** Tells when another score model makes the loan cheaper, or the chosen one rests on old credit. */
+export function CreditScoreModelAlert({ loanKey }: { loanKey: string }) {
+  const { state, error, choose } = useCreditScoreSelection(loanKey);
+  if (!state) return null;
+  const { options, recommendedModel, savings, selection, selectionValid } = state;
+  const recommendation = options.find(({ model }) => model === recommendedModel);
+  const needsReview = selection !== null && !selectionValid;
+  if (!needsReview && !(recommendation && savings)) return null;
+  const amount = wholeDollars(savings ?? 0);
+  return (
+    <Popover.Root>
+      <Popover.Trigger
+        render={<BadgeButton color={needsReview ? "yellow" : "blue"} className="shrink-0 whitespace-nowrap" />}
+      >
+        <LightBulbSimple16 aria-hidden="true" className="size-3" />
+        {needsReview ? "Review Credit" : `Save ${amount}`}
+      </Popover.Trigger>
+      <Popover.Portal>
+        <Popover.Positioner sideOffset={8}>
+          <Popover.Popup className="flex w-80 flex-col items-start gap-3">
+            <Popover.Title>
+              {needsReview ? "Review Credit Score Selection" : "Better Credit Score Pricing"}
+            </Popover.Title>
+            <Popover.Description>
+              {needsReview
+                ? "This selection needs current credit covering every borrower & a model supported by the loan. Review the Credit page or select an eligible model below."
+                : `Use ${recommendation!.label} (${recommendation!.score}) to reduce pricing costs by ${amount} at the same rate, term & lock period.`}
+            </Popover.Description>
+            {recommendation && (
+              <Button size="sm" onClick={() => void choose(recommendation.model)}>
+                Use {recommendation.label}
+              </Button>
+            )}
+            {error && (
+              <p role="alert" className="text-sm text-destructive-foreground">
+                {error}
+              </p>
+            )}
+          </Popover.Popup>
+        </Popover.Positioner>
+      </Popover.Portal>
+    </Popover.Root>
+  );
+}
