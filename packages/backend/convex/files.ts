@@ -3,6 +3,7 @@ import { internal } from "./_generated/api";
 import type { Doc } from "./_generated/dataModel";
 import { httpAction } from "./_generated/server";
 import { fileByKey, signed } from "./lib/files/files";
+import { isWhatItClaims } from "./lib/files/pictureBytes";
 import { fileSignature, sameSignature } from "./lib/files/seal";
 import { internalMutation, internalQuery } from "./lib/functions";
 
@@ -58,6 +59,9 @@ const refuse = (status: number, text: string) => new Response(text, { status, he
 
 const keyOf = (url: URL) => url.pathname.split("/").at(-1) ?? "";
 
+/** Pictures that letters carry. */
+const PRINTED = new Set<Doc<"files">["purpose"]>(["squareLogo", "textLogo"]);
+
 export const upload = httpAction(async (ctx, request) => {
   const url = new URL(request.url);
   const key = keyOf(url);
@@ -68,6 +72,9 @@ export const upload = httpAction(async (ctx, request) => {
   if (!file.contentType.split(",").includes(contentType)) return refuse(415, "This type of file isn't accepted here.");
   const bytes = await readAtMost(request, file.size ?? 0);
   if (!bytes) return refuse(413, "The file is too large.");
+  const [start = new Uint8Array()] = bytes;
+  if (PRINTED.has(file.purpose) && !isWhatItClaims(contentType, start))
+    return refuse(415, "This file isn't of the type that its name says.");
   const storageId = await ctx.storage.store(new Blob(bytes, { type: contentType }));
   const size = bytes.reduce((sum, chunk) => sum + chunk.byteLength, 0);
   const isFirst = await ctx.runMutation(internal.files.store, { key, storageId, contentType, size });

@@ -9,6 +9,7 @@ import { addDemoCredit, drawDemoReports } from "./credit";
 import { addDemoFindings, drawDemoFindings } from "./findings";
 import { addDemoConversation } from "./conversation";
 import { addDemoDocuments, DEMO_DOCUMENTS, drawDemoDocuments } from "./documents";
+import { addDemoStopRules } from "./engagement";
 import { addDemoFinances } from "./finances";
 import { addLogos, storeLogos } from "./logos";
 import { addDemoPricing, addDemoSheet, DEMO_SHEETS, storeDemoSheet } from "./pricing";
@@ -106,6 +107,7 @@ const demoSteps: Record<string, DemoStep> = {
       }),
     ]),
   ),
+  "rules of engagement": { run: addDemoStopRules },
 };
 
 async function furnishOther(ctx: MutationCtx, nora: Member, now: number): Promise<void> {

@@ -1,6 +1,7 @@
 import { fullNameOf } from "@velto/loan/people/full-name";
 import type { Doc, Id, TableNames } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
+import { stopOutreach } from "./engagement/stopRules";
 import { relatedFields, renewedLoan, sharesRelations } from "./loan/loanCopies";
 import { LoanCounting } from "./loan/loanCounts";
 import { contactSearchText, peopleOf } from "./loan/loanPeople";
@@ -36,6 +37,7 @@ async function follow(ctx: MutationCtx, changes: Map<Id<Followed>, Change>): Pro
     const before = loans.has(id) ? loans.get(id)! : loan;
     const isAlone = !related.has(id) && loan !== null && before !== null && sharesRelations(loan, before);
     const after = loan && (await (isAlone ? storeRenewed(ctx, loan, before) : renewWithRelations(ctx, loan, before)));
+    if (after && before) await stopOutreach(ctx, after, before);
     counting.change(before, after);
   }
   await counting.store(ctx);

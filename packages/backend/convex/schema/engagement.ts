@@ -42,16 +42,18 @@ export const vCalendarEvent = v.object({
   updated_at: v.string(),
 });
 
+/** What ends the outreach to a borrower. */
+export const vEngagementRuleFields = {
+  stopOnLeadStages: v.boolean(),
+  stopOnLoanStages: v.boolean(),
+  stopOnWithdrawnOrDenied: v.boolean(),
+  stopOnAppointmentScheduled: v.boolean(),
+  leadStages: v.array(vLoanSalesMilestone),
+  loanStages: v.array(vLoanStage),
+};
+
 export const engagementTables = {
-  engagementRules: defineTable({
-    orgId: vOrgId,
-    stopOnLeadStages: v.boolean(),
-    stopOnLoanStages: v.boolean(),
-    stopOnWithdrawnOrDenied: v.boolean(),
-    stopOnAppointmentScheduled: v.boolean(),
-    leadStages: v.array(vLoanSalesMilestone),
-    loanStages: v.array(vLoanStage),
-  }).index("by_orgId", ["orgId"]),
+  engagementRules: defineTable({ orgId: vOrgId, ...vEngagementRuleFields }).index("by_orgId", ["orgId"]),
 
   outboundSequences: defineTable({
     orgId: vOrgId,

@@ -131,7 +131,9 @@ export const organisationTables = {
     supportPhoneNumber: v.optional(v.string()),
     customDomain: v.optional(v.string()),
     squareLogoUrl: v.optional(v.string()),
-  }).index("by_orgId", ["orgId"]),
+  })
+    .index("by_orgId", ["orgId"])
+    .index("by_subdomain", ["subdomain"]),
 
   agentOptions: defineTable({
     orgId: vOrgId,

@@ -19,6 +19,13 @@ export const vMarginRuleFields = {
   conditions: vMarginRuleConditions,
 };
 
+export const vOriginationFeeFields = {
+  name: v.string(),
+  amount: v.object({ type: literals("flat", "percentage"), value: v.number() }),
+  conditions: v.optional(vMarginRuleConditions),
+  enabled: v.optional(v.boolean()),
+};
+
 export const pricingTables = {
   internalProducts: defineTable({
     orgId: vOrgId,
@@ -47,11 +54,5 @@ export const pricingTables = {
 
   marginRules: defineTable({ orgId: vOrgId, ...vMarginRuleFields }).index("by_orgId", ["orgId"]),
 
-  originationFees: defineTable({
-    orgId: vOrgId,
-    name: v.string(),
-    amount: v.object({ type: literals("flat", "percentage"), value: v.number() }),
-    conditions: v.optional(vMarginRuleConditions),
-    enabled: v.optional(v.boolean()),
-  }).index("by_orgId", ["orgId"]),
+  originationFees: defineTable({ orgId: vOrgId, ...vOriginationFeeFields }).index("by_orgId", ["orgId"]),
 };

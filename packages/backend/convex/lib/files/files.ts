@@ -52,6 +52,12 @@ export async function takeFile(ctx: CallerCtx<QueryCtx>, key: string, purpose: F
   return isOurs && file.state !== "issued" ? file : fail("Upload the file again.");
 }
 
+/** The page says that its upload has ended: only then may rows name the file. */
+export async function confirmFile(ctx: CallerCtx<MutationCtx>, key: string, purpose: File["purpose"]): Promise<void> {
+  const file = await takeFile(ctx, key, purpose);
+  if (file.state === "stored") await ctx.db.patch(file._id, { state: "confirmed" });
+}
+
 /**
  * The file's address for live results. It never changes, so that viewers don't load the file anew, and ends with the
  * file or the membership.

@@ -1,0 +1,72 @@
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import { recordActivity } from "../loan/activity";
+import { endRun } from "../loan/sequenceRuns";
+
+// When outreach to a borrower ends by itself.
+
+type StopRules = Omit<Doc<"engagementRules">, "_id" | "_creationTime" | "orgId">;
+type Standing = Pick<Doc<"newLoans">, "stage" | "state" | "salesMilestone">;
+
+export const NO_STOP_RULES: StopRules = {
+  stopOnLeadStages: false,
+  leadStages: [],
+  stopOnLoanStages: false,
+  loanStages: [],
+  stopOnWithdrawnOrDenied: false,
+  stopOnAppointmentScheduled: false,
+};
+
+export const storedStopRules = (ctx: QueryCtx, orgId: Id<"organizations">): Promise<Doc<"engagementRules"> | null> =>
+  ctx.db
+    .query("engagementRules")
+    .withIndex("by_orgId", (q) => q.eq("orgId", orgId))
+    .unique();
+
+/**
+ * The rule that a loan meets, in the words that stand on an ended run. With `before` only what has changed since counts.
+ * A sales milestone says something about leads alone: every loan that was applied for once was "committed".
+ */
+export function reasonToStop(rules: StopRules, loan: Standing, before?: Standing): string | undefined {
+  const reached = (field: keyof Standing) => before === undefined || before[field] !== loan[field];
+  const { stage, state, salesMilestone } = loan;
+  const isLead = stage === "lead" || before?.stage === "lead";
+  if (rules.stopOnLeadStages && isLead && reached("salesMilestone"))
+    if (salesMilestone && rules.leadStages.includes(salesMilestone)) return "Lead stage reached";
+  if (rules.stopOnLoanStages && reached("stage") && rules.loanStages.includes(stage)) return "Loan stage reached";
+  if (rules.stopOnWithdrawnOrDenied && reached("state") && (state === "withdrawn" || state === "denied"))
+    return "Loan withdrawn or denied";
+  return undefined;
+}
+
+type Loan = Pick<Doc<"newLoans">, "_id" | "orgId">;
+
+async function stopRuns(ctx: MutationCtx, loan: Loan, reason: string): Promise<void> {
+  const runs = await ctx.db
+    .query("sequenceRuns")
+    .withIndex("by_loanId_status", (q) => q.eq("loanId", loan._id).eq("status", "running"))
+    .collect();
+  for (const run of runs) {
+    await endRun(ctx, run, reason);
+    await recordActivity(ctx, {
+      loan,
+      actor: { kind: "system", label: "Rules of engagement" },
+      actionText: `ended the sequence ${run.sequenceName}: ${reason.charAt(0).toLowerCase()}${reason.slice(1)}`,
+      event: { kind: "sequenceEnded" },
+    });
+  }
+}
+
+/** After a loan has changed. */
+export async function stopOutreach(ctx: MutationCtx, loan: Loan & Standing, before: Standing): Promise<void> {
+  const { stage, state, salesMilestone } = before;
+  if (loan.stage === stage && loan.state === state && loan.salesMilestone === salesMilestone) return;
+  const reason = reasonToStop((await storedStopRules(ctx, loan.orgId)) ?? NO_STOP_RULES, loan, before);
+  if (reason) await stopRuns(ctx, loan, reason);
+}
+
+/** After a meeting with the loan's borrower was booked. */
+export async function stopOutreachForAppointment(ctx: MutationCtx, loan: Loan): Promise<void> {
+  const rules = await storedStopRules(ctx, loan.orgId);
+  if (rules?.stopOnAppointmentScheduled) await stopRuns(ctx, loan, "Appointment scheduled");
+}
