@@ -9,6 +9,7 @@
  */
 
 import type { ApiFromModules, FilterApi, FunctionReference } from "convex/server";
+import type * as agentOptions from "../agentOptions.js";
 import type * as ariveConfigs from "../ariveConfigs.js";
 import type * as auth from "../auth.js";
 import type * as brokerCompensations from "../brokerCompensations.js";
@@ -17,6 +18,7 @@ import type * as chats from "../chats.js";
 import type * as contacts from "../contacts.js";
 import type * as crons from "../crons.js";
 import type * as demo from "../demo.js";
+import type * as demo_agent from "../demo/agent.js";
 import type * as demo_calls from "../demo/calls.js";
 import type * as demo_connections from "../demo/connections.js";
 import type * as demo_conversation from "../demo/conversation.js";
@@ -107,6 +109,7 @@ import type * as lib_mismoImport_people from "../lib/mismoImport/people.js";
 import type * as lib_mismoImport_property from "../lib/mismoImport/property.js";
 import type * as lib_mismoImport_terms from "../lib/mismoImport/terms.js";
 import type * as lib_notifications_notify from "../lib/notifications/notify.js";
+import type * as lib_organization_agentOptions from "../lib/organization/agentOptions.js";
 import type * as lib_organization_leadSources from "../lib/organization/leadSources.js";
 import type * as lib_organization_mirrorRows from "../lib/organization/mirrorRows.js";
 import type * as lib_organization_teams from "../lib/organization/teams.js";
@@ -167,6 +170,7 @@ import type * as partners_choosePartner from "../partners/choosePartner.js";
 import type * as partners_credit from "../partners/credit.js";
 import type * as partners_documentReader from "../partners/documentReader.js";
 import type * as partners_documentReading from "../partners/documentReading.js";
+import type * as partners_languageModel from "../partners/languageModel.js";
 import type * as partners_messages from "../partners/messages.js";
 import type * as partners_orderGateway from "../partners/orderGateway.js";
 import type * as partners_paperSheets from "../partners/paperSheets.js";
@@ -238,6 +242,7 @@ import type * as zapierSubscriptions from "../zapierSubscriptions.js";
  * ```
  */
 declare const fullApi: ApiFromModules<{
+  agentOptions: typeof agentOptions;
   ariveConfigs: typeof ariveConfigs;
   auth: typeof auth;
   brokerCompensations: typeof brokerCompensations;
@@ -246,6 +251,7 @@ declare const fullApi: ApiFromModules<{
   contacts: typeof contacts;
   crons: typeof crons;
   demo: typeof demo;
+  "demo/agent": typeof demo_agent;
   "demo/calls": typeof demo_calls;
   "demo/connections": typeof demo_connections;
   "demo/conversation": typeof demo_conversation;
@@ -336,6 +342,7 @@ declare const fullApi: ApiFromModules<{
   "lib/mismoImport/property": typeof lib_mismoImport_property;
   "lib/mismoImport/terms": typeof lib_mismoImport_terms;
   "lib/notifications/notify": typeof lib_notifications_notify;
+  "lib/organization/agentOptions": typeof lib_organization_agentOptions;
   "lib/organization/leadSources": typeof lib_organization_leadSources;
   "lib/organization/mirrorRows": typeof lib_organization_mirrorRows;
   "lib/organization/teams": typeof lib_organization_teams;
@@ -396,6 +403,7 @@ declare const fullApi: ApiFromModules<{
   "partners/credit": typeof partners_credit;
   "partners/documentReader": typeof partners_documentReader;
   "partners/documentReading": typeof partners_documentReading;
+  "partners/languageModel": typeof partners_languageModel;
   "partners/messages": typeof partners_messages;
   "partners/orderGateway": typeof partners_orderGateway;
   "partners/paperSheets": typeof partners_paperSheets;

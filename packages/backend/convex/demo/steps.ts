@@ -4,6 +4,7 @@ import { insertLeadSource, leadSourceBySlug } from "../lib/organization/leadSour
 import { addLargeBatch, arrangeLargeTeams, LARGE_BATCH, LARGE_LOANS } from "./large";
 import { addDemoCalls, storeSounds } from "./calls";
 import { addDemoLoans } from "./loans";
+import { approveModels } from "./agent";
 import { addDemoConnections } from "./connections";
 import { addDemoCredit, drawDemoReports } from "./credit";
 import { addDemoFindings, drawDemoFindings } from "./findings";
@@ -98,6 +99,7 @@ const demoSteps: Record<string, DemoStep> = {
   findings: prepared({ prepare: drawDemoFindings, run: addDemoFindings }),
   inbox: prepared({ prepare: storePhotos, run: addDemoInbox }),
   compensation: { run: addDemoCompensation },
+  "AI models": { run: approveModels },
   ...Object.fromEntries(
     (["uwm", "rocket_pro", "newrez"] as const).map((investor) => [
       `guidelines of ${investor}`,

@@ -1,0 +1,103 @@
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
+import { json } from "node:stream/consumers";
+import { afterEach, expect, test } from "vitest";
+import { chatCompletions } from "./chat-completions";
+import type { ModelPiece, ModelRequest } from "./model";
+
+let server: Server;
+afterEach(() => {
+  server.closeAllConnections();
+  server.close();
+});
+
+/** A model server that sends these bytes, each when the one before has left. */
+async function serve(chunks: Buffer[], status = 200, ends = true) {
+  const asked: { body: unknown; key: string | undefined; path: string | undefined }[] = [];
+  const answer = async (request: IncomingMessage, response: ServerResponse) => {
+    asked.push({ body: await json(request), key: request.headers.authorization, path: request.url });
+    response.writeHead(status, { "content-type": "text/event-stream" });
+    for (const chunk of chunks) {
+      response.write(chunk);
+      await new Promise((sent) => setImmediate(sent));
+    }
+    if (ends) response.end();
+  };
+  server = createServer((request, response) => void answer(request, response));
+  await new Promise<void>((ready) => server.listen(0, "127.0.0.1", ready));
+  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/v1/`;
+  // Only who never ends is waited for.
+  const patience = ends ? {} : { patience: { first: 60_000, between: 50 } };
+  return { asked, model: chatCompletions({ address, key: "k", name: "large", contextTokens: 1000, ...patience }) };
+}
+
+const request: ModelRequest = {
+  instructions: "Help.",
+  messages: [
+    { role: "user", text: "Hi" },
+    { role: "assistant", text: "", calls: [{ id: "a", name: "get_loan", input: null }] },
+    { role: "tool", callId: "a", name: "get_loan", output: "{}" },
+  ],
+  tools: [{ name: "get_loan", description: "Reads a loan.", parameters: { type: "object", properties: {} } }],
+};
+
+async function piecesOf(answer: AsyncIterable<ModelPiece>): Promise<ModelPiece[]> {
+  const pieces = [];
+  for await (const piece of answer) pieces.push(piece);
+  return pieces;
+}
+
+const event = (delta: object) => `data: ${JSON.stringify({ choices: [{ delta }] })}\n\n`;
+const part = (index: number, words: string, head?: { id: string; name: string }) =>
+  event({ tool_calls: [{ index, id: head?.id, function: { name: head?.name, arguments: words } }] });
+
+test("puts calls together whose words come in pieces, and letters that are cut in two", async () => {
+  const text = [
+    event({ reasoning_content: "Hm." }),
+    event({ content: "Señora Ostrander 🏡" }),
+    part(0, '{"loan', { id: "x", name: "get_loan" }),
+    part(1, "[1", { id: "y", name: "todo" }),
+    part(0, 'Key":"LAK-030"}'),
+    `data: {"choices":[],"usage":{"total_tokens":250}}\n\ndata: [DONE]`,
+  ].join("");
+  const bytes = Buffer.from(text);
+  const { asked, model } = await serve(
+    Array.from({ length: Math.ceil(bytes.length / 7) }, (_, i) => bytes.subarray(i * 7, i * 7 + 7)),
+  );
+  expect(await piecesOf(model.answer(request))).toEqual([
+    { type: "reasoning", text: "Hm." },
+    { type: "text", text: "Señora Ostrander 🏡" },
+    { type: "call", call: { id: "x", name: "get_loan", input: { loanKey: "LAK-030" } } },
+    { type: "call", call: { id: "y", name: "todo", input: null } },
+    { type: "fill", share: 0.25 },
+  ]);
+  expect(asked).toMatchObject([
+    {
+      key: "Bearer k",
+      path: "/v1/chat/completions",
+      body: {
+        model: "large",
+        messages: [
+          { role: "system" },
+          { role: "user", content: "Hi" },
+          { role: "assistant", tool_calls: [{ id: "a", function: { name: "get_loan", arguments: "{}" } }] },
+          { role: "tool", tool_call_id: "a" },
+        ],
+        tools: [{ type: "function", function: { name: "get_loan" } }],
+      },
+    },
+  ]);
+});
+
+test.each([
+  ["refuses", [], 503, true, "answered with 503"],
+  ["breaks off", [`data: {"error":{"message":"overloaded"}}\n\n`], 200, true, "broke off"],
+  ["falls silent", [event({ content: "One" })], 200, false, "fell silent"],
+])("a server that %s ends the answer", async (_, chunks, status, ends, message) => {
+  const { model } = await serve(
+    chunks.map((chunk) => Buffer.from(chunk)),
+    status,
+    ends,
+  );
+  await expect(piecesOf(model.answer(request))).rejects.toThrow(message);
+});

@@ -1,0 +1,39 @@
+/** A tool that a model may ask for. Its parameters are a JSON schema. */
+export interface ModelTool {
+  name: string;
+  description: string;
+  parameters: { type: "object"; properties: Record<string, object>; required?: string[] };
+}
+
+export interface ModelCall {
+  id: string;
+  name: string;
+  /** Null when the model wrote something that no JSON object is. */
+  input: Record<string, unknown> | null;
+}
+
+export type ModelMessage =
+  | { role: "user"; text: string }
+  | { role: "assistant"; text: string; calls: ModelCall[] }
+  | { role: "tool"; callId: string; name: string; output: string };
+
+export interface ModelRequest {
+  /** What the model is to do. Words of members and borrowers belong into the messages, never here. */
+  instructions: string;
+  messages: ModelMessage[];
+  tools?: ModelTool[];
+  /** How long it may think, in the server's own words. */
+  reasoning?: string | undefined;
+  signal?: AbortSignal | undefined;
+}
+
+export type ModelPiece =
+  | { type: "text" | "reasoning"; text: string }
+  | { type: "call"; call: ModelCall }
+  /** How much of what it can read at once the conversation takes by now, from 0 to 1. */
+  | { type: "fill"; share: number };
+
+/** Gives its answer piece by piece, as it is made. Fails when the model can't be reached or falls silent. */
+export interface LanguageModel {
+  answer(request: ModelRequest): AsyncIterable<ModelPiece>;
+}

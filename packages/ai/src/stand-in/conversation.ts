@@ -1,0 +1,51 @@
+import type { ModelMessage } from "../model";
+
+export interface Result {
+  name: string;
+  output: Record<string, unknown>;
+  error?: string;
+}
+
+/** What the member said last, and what tools have found since. */
+export interface Turn {
+  text: string;
+  /** The loan that the member names, or the one that was talked about before. */
+  loanKey: string | undefined;
+  namesLoan: boolean;
+  results: Result[];
+}
+
+const LOAN_LINK = /\[[^\]\n]+\]\(\/loans\/([\w-]+)\)/g;
+const LOAN_KEY = /\b[A-Z][A-Z\d]*-\d{1,6}\b/g;
+
+const keysIn = (text: string): string[] => text.match(LOAN_KEY) ?? [];
+
+export function turnOf(messages: ModelMessage[]): Turn {
+  const start = messages.findLastIndex(({ role }) => role === "user");
+  const last = messages[start];
+  // A borrower's name is no word of the member.
+  const text = last?.role === "user" ? last.text.replace(LOAN_LINK, "$1") : "";
+  const named = keysIn(text)[0];
+  const before = messages.slice(0, Math.max(start, 0)).flatMap((message) => keysIn(JSON.stringify(message)));
+  return {
+    text,
+    loanKey: named ?? before.at(-1),
+    namesLoan: named !== undefined,
+    results: messages.slice(start + 1).flatMap((message) => (message.role === "tool" ? [resultOf(message)] : [])),
+  };
+}
+
+function resultOf({ name, output }: Extract<ModelMessage, { role: "tool" }>): Result {
+  const read = JSON.parse(output) as Record<string, unknown>;
+  return typeof read.error === "string" ? { name, output: {}, error: read.error } : { name, output: read };
+}
+
+/** What is worth keeping of a conversation that is cut short. */
+export function recap(messages: ModelMessage[]): string {
+  const asked = messages.flatMap((message) => (message.role === "user" ? [message.text.slice(0, 300)] : []));
+  const loans = [...new Set(messages.flatMap((message) => keysIn(JSON.stringify(message))))];
+  // The loan that was talked about last stands last.
+  return [`The member asked: ${asked.slice(-10).join(" | ")}`, loans.length > 0 && `Loans: ${loans.join(", ")}`]
+    .filter(Boolean)
+    .join("\n");
+}

@@ -1,0 +1,39 @@
+import type { LanguageModel, ModelMessage, ModelPiece } from "../model";
+import { readTextOrder } from "../write-text";
+import { recap, turnOf } from "./conversation";
+import { replyTo } from "./rules";
+import { writeMessage } from "./write-message";
+
+/** Plays a language model where none is connected: rules on the member's words, with real tools. `pace` is in milliseconds. */
+export const standIn = (pace: number): LanguageModel => ({
+  async *answer({ messages, tools, signal }) {
+    const wait = () => pause(pace, signal);
+    const order = readTextOrder(lastWords(messages));
+    if (order || !tools) {
+      yield* speak("text", order ? writeMessage(order) : recap(messages), wait);
+      return;
+    }
+    const { reasoning = "", text = "", calls = [], fill = 0.1 } = replyTo(turnOf(messages));
+    yield* speak("reasoning", reasoning, wait);
+    yield* speak("text", text, wait);
+    // Unlike any other of this conversation.
+    for (const [index, { name, input }] of calls.entries())
+      yield { type: "call", call: { id: `call_${messages.length}_${index}`, name, input } };
+    yield { type: "fill", share: fill };
+  },
+});
+
+const lastWords = (messages: ModelMessage[]): string =>
+  messages.findLast((message) => message.role === "user")?.text ?? "";
+
+async function* speak(type: "text" | "reasoning", text: string, wait: () => Promise<void>): AsyncGenerator<ModelPiece> {
+  for (const word of text.match(/\s*\S+\s*$|\s*\S+/g) ?? []) {
+    await wait();
+    yield { type, text: word };
+  }
+}
+
+async function pause(pace: number, signal: AbortSignal | undefined): Promise<void> {
+  signal?.throwIfAborted();
+  if (pace > 0) await new Promise((done) => setTimeout(done, pace));
+}

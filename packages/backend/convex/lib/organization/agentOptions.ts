@@ -1,0 +1,20 @@
+import { connectedModels } from "@velto/ai/models";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { QueryCtx } from "../../_generated/server";
+
+type AgentOptions = Doc<"agentOptions">;
+
+/** What the organisation lets its members ask of AI models. One that was connected since waits for its approval. */
+export async function agentOptionsOf({ db }: QueryCtx, orgId: Id<"organizations">): Promise<AgentOptions | null> {
+  const stored = await db
+    .query("agentOptions")
+    .withIndex("by_orgId", (q) => q.eq("orgId", orgId))
+    .first();
+  if (!stored) return null;
+  const providerConfig = { ...stored.providerConfig };
+  for (const { provider, name } of connectedModels(process.env)) {
+    const { enabled = false, models = {} } = providerConfig[provider] ?? {};
+    providerConfig[provider] = { enabled, models: { [name]: false, ...models } };
+  }
+  return { ...stored, providerConfig };
+}
