@@ -1,11 +1,10 @@
 import { createHmac } from "node:crypto";
-import { mkdir, writeFile } from "node:fs/promises";
-import { join } from "node:path";
 import type { DatabaseSyncInstance } from "@photostructure/sqlite";
 import { addMember, checkPassword, createPerson, setPassword } from "./accounts";
 import type { Auth, Invitation } from "./auth";
 import { outsideTransactions } from "./database";
 import { sameText } from "./hand-off";
+import type { Letter } from "./mail";
 import { isOrganizationRole, roleLabels, type OrganizationRole } from "@velto/definitions/organization-roles";
 
 /** Administrators' screens show the ids of invitations, so the id alone must not open one. */
@@ -87,31 +86,16 @@ export async function acceptInvitation(
   }
 }
 
-/** Without a mail server of its own, the service leaves each invitation as a draft that any mail program can send. */
-export async function writeInvitation(folder: string, link: string, invitation: Invitation): Promise<string> {
+export function invitationLetter(link: string, invitation: Invitation): Letter {
   const { id, email, role, organizationName, inviterName } = invitation;
-  const text = [
-    `${inviterName} invites you to work with ${organizationName} in Velto as ${roleLabels[role as OrganizationRole]}.`,
-    `Open this link to join. It works for seven days:`,
-    link,
-  ].join("\r\n\r\n");
-  const message = [
-    `To: ${oneLine(email)}`,
-    `Subject: =?utf-8?B?${Buffer.from(`Join ${organizationName} in Velto`).toString("base64")}?=`,
-    "X-Unsent: 1",
-    "MIME-Version: 1.0",
-    "Content-Type: text/plain; charset=utf-8",
-    "Content-Transfer-Encoding: 8bit",
-    "",
-    text,
-    "",
-  ].join("\r\n");
-  await mkdir(folder, { recursive: true, mode: 0o700 });
-  const file = join(folder, `invitation-${id.replaceAll(/[^\w-]/g, "")}.eml`);
-  await writeFile(file, message, { mode: 0o600 });
-  return file;
-}
-
-function oneLine(text: string): string {
-  return text.replaceAll(/[\r\n]+/g, " ");
+  return {
+    messageId: `invitation-${id}`,
+    to: email,
+    subject: `Join ${organizationName} in Velto`,
+    text: [
+      `${inviterName} invites you to work with ${organizationName} in Velto as ${roleLabels[role as OrganizationRole]}.`,
+      `Open this link to join. It works for seven days:`,
+      link,
+    ].join("\n\n"),
+  };
 }

@@ -34,6 +34,7 @@ const service = await startWebService({
   backendUrl: setting("VELTO_BACKEND_URL"),
   adminKey: setting("VELTO_ADMIN_KEY"),
   demo: demoSize(),
+  mail: { server: process.env.MAIL_URL, from: process.env.MAIL_FROM },
   listen: {
     ...(process.env.VELTO_WEB_HOST && { host: process.env.VELTO_WEB_HOST }),
     ...(process.env.VELTO_WEB_PORT && { port: Number(process.env.VELTO_WEB_PORT) }),

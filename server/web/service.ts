@@ -22,7 +22,8 @@ import { notYet } from "./endpoint";
 import { createHandOff, type HandOff } from "./hand-off";
 import { internalEndpoints } from "./internal";
 import { invitationPage } from "./invitation-page";
-import { invitationKey, writeInvitation } from "./invitations";
+import { invitationKey, invitationLetter } from "./invitations";
+import { createMail, type Mail } from "./mail";
 import { createMirror, type Mirror } from "./mirror";
 import { showFont } from "./page";
 import { BROKEN, withReadableRefusal } from "./refusals";
@@ -39,6 +40,8 @@ export type WebServiceOptions = {
   behindProxy?: boolean;
   backendUrl: string;
   adminKey: string;
+  /** The server that sends letters, and who writes them. Without one they stay in the data folder. */
+  mail?: { server?: string | undefined; from?: string | undefined };
   /** What to make when there are no people yet. */
   demo: DemoSize;
 };
@@ -74,6 +77,7 @@ export async function startWebService(options: WebServiceOptions): Promise<WebSe
   const backend = connectBackend({ url: options.backendUrl, adminKey: options.adminKey });
   const handOff = createHandOff();
   const tries = createTries();
+  const mail = createMail({ ...options.mail, outbox: join(options.dataFolder, "mail") });
   const auth = await createAuth({
     store,
     tries,
@@ -81,8 +85,7 @@ export async function startWebService(options: WebServiceOptions): Promise<WebSe
     handOff,
     sendInvitation: async (invitation) => {
       const link = `${origin}/invitation/${invitationKey(invitation.id, store.secret)}`;
-      const file = await writeInvitation(join(options.dataFolder, "mail"), link, invitation);
-      console.log(`An invitation is ready to be sent: ${file}`);
+      await mail(invitationLetter(link, invitation));
     },
   });
   const stopping = new AbortController();
@@ -91,7 +94,7 @@ export async function startWebService(options: WebServiceOptions): Promise<WebSe
   await mirror.settle();
   // Makes the signing key. Two first sign-ins at once would make two, and the backend might know only one of them.
   await auth.api.getJwks();
-  serve(createApp({ ...options, origin, auth, tries, store, handOff, mirror }));
+  serve(createApp({ ...options, origin, auth, tries, store, handOff, mirror, sendMail: mail }));
 
   const prepared = createDemoData({ database: store.database, mirror, backend, stop: stopping.signal });
   prepared.catch(() => undefined);
@@ -149,10 +152,11 @@ type Services = {
   store: Store;
   handOff: HandOff;
   mirror: Mirror;
+  sendMail: Mail;
 };
 
 function createApp(services: Services): App {
-  const { origin, adminKey, backendUrl, behindProxy, auth, tries, store, handOff, mirror } = services;
+  const { origin, adminKey, backendUrl, behindProxy, auth, tries, store, handOff, mirror, sendMail } = services;
   const { database, secret } = store;
   const membership = database.prepare("SELECT 1 FROM member WHERE userId = ? LIMIT 1");
   const app: App = new Hono();
@@ -187,7 +191,7 @@ function createApp(services: Services): App {
     request.headers.set(ADDRESS_HEADER, clientOf(context));
     return withReadableRefusal(await auth.handler(request));
   });
-  app.route("/api/internal", internalEndpoints(database, adminKey));
+  app.route("/api/internal", internalEndpoints(database, adminKey, sendMail));
   app.route("/", apiEndpoints({ auth, database, backendUrl }));
   app.all("/ryn/v1/*", (context) => context.json({ error: notYet("The assistant") }, 501));
   app.route(

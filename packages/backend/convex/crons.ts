@@ -5,5 +5,6 @@ const crons = cronJobs();
 
 crons.interval("close forgotten calls", { minutes: 1 }, internal.telephony.closeForgotten, {});
 crons.interval("tidy up dials", { minutes: 1 }, internal.dialer.tidyUp, {});
+crons.interval("repeat mail", { minutes: 1 }, internal.mail.repeat, {});
 
 export default crons;

@@ -2,6 +2,7 @@ import { LONGEST } from "@velto/definitions/limits";
 import { literals } from "convex-helpers/validators";
 import { v } from "convex/values";
 import { fail } from "./lib/errors";
+import { askWebService } from "./lib/webService";
 import { internal } from "./_generated/api";
 import type { MutationCtx } from "./_generated/server";
 import { organizationByAuthId, userByAuthId } from "./lib/organization/mirrorRows";
@@ -48,14 +49,7 @@ export const rename = internalAction({
 
 /** Whether the service has heard of it. A name that it refuses is no better at another time. */
 async function send(change: { table: string; id: string; name: string }): Promise<boolean> {
-  const { VELTO_WEB_ORIGIN: origin, VELTO_ADMIN_KEY: key } = process.env;
-  if (!origin || !key) return true;
-  const response = await fetch(`${origin}/api/internal/names`, {
-    method: "POST",
-    headers: { "content-type": "application/json", authorization: `Convex ${key}` },
-    body: JSON.stringify(change),
-  }).catch(() => null);
-  if (!response || response.status >= 500) return false;
-  if (!response.ok) throw new Error(`The sign-in service refused a name with status ${response.status}.`);
-  return true;
+  const answer = await askWebService("names", change);
+  if (answer === "refused") throw new Error("The sign-in service refused a name.");
+  return answer === "done";
 }

@@ -11,6 +11,8 @@ export const LONGEST = {
   conditionText: 2000,
   smsText: 1600,
   documentComment: 4000,
+  mailSubject: 500,
+  mailText: 100_000,
 } as const;
 
 export const PASSWORD_LENGTH = { least: 8, most: 128 } as const;

@@ -101,6 +101,7 @@ import type * as lib_messages_inboxList from "../lib/messages/inboxList.js";
 import type * as lib_messages_receive from "../lib/messages/receive.js";
 import type * as lib_messages_receiveMail from "../lib/messages/receiveMail.js";
 import type * as lib_messages_reports from "../lib/messages/reports.js";
+import type * as lib_messages_sendMail from "../lib/messages/sendMail.js";
 import type * as lib_messages_senders from "../lib/messages/senders.js";
 import type * as lib_messages_threads from "../lib/messages/threads.js";
 import type * as lib_mismoImport_facts from "../lib/mismoImport/facts.js";
@@ -130,6 +131,7 @@ import type * as lib_underwriting_creditOrders from "../lib/underwriting/creditO
 import type * as lib_underwriting_returnedFiles from "../lib/underwriting/returnedFiles.js";
 import type * as lib_underwriting_runOptions from "../lib/underwriting/runOptions.js";
 import type * as lib_underwriting_submission from "../lib/underwriting/submission.js";
+import type * as lib_webService from "../lib/webService.js";
 import type * as loanActivities from "../loanActivities.js";
 import type * as loanAlerts from "../loanAlerts.js";
 import type * as loanAssets from "../loanAssets.js";
@@ -149,6 +151,7 @@ import type * as loanScenarioPricing from "../loanScenarioPricing.js";
 import type * as loanScenarios from "../loanScenarios.js";
 import type * as loans from "../loans.js";
 import type * as lpaDemoLoans from "../lpaDemoLoans.js";
+import type * as mail from "../mail.js";
 import type * as marginRules from "../marginRules.js";
 import type * as marketingSettings from "../marketingSettings.js";
 import type * as memberFavorites from "../memberFavorites.js";
@@ -334,6 +337,7 @@ declare const fullApi: ApiFromModules<{
   "lib/messages/receive": typeof lib_messages_receive;
   "lib/messages/receiveMail": typeof lib_messages_receiveMail;
   "lib/messages/reports": typeof lib_messages_reports;
+  "lib/messages/sendMail": typeof lib_messages_sendMail;
   "lib/messages/senders": typeof lib_messages_senders;
   "lib/messages/threads": typeof lib_messages_threads;
   "lib/mismoImport/facts": typeof lib_mismoImport_facts;
@@ -363,6 +367,7 @@ declare const fullApi: ApiFromModules<{
   "lib/underwriting/returnedFiles": typeof lib_underwriting_returnedFiles;
   "lib/underwriting/runOptions": typeof lib_underwriting_runOptions;
   "lib/underwriting/submission": typeof lib_underwriting_submission;
+  "lib/webService": typeof lib_webService;
   loanActivities: typeof loanActivities;
   loanAlerts: typeof loanAlerts;
   loanAssets: typeof loanAssets;
@@ -382,6 +387,7 @@ declare const fullApi: ApiFromModules<{
   loanScenarios: typeof loanScenarios;
   loans: typeof loans;
   lpaDemoLoans: typeof lpaDemoLoans;
+  mail: typeof mail;
   marginRules: typeof marginRules;
   marketingSettings: typeof marketingSettings;
   memberFavorites: typeof memberFavorites;

@@ -15,7 +15,22 @@ export const vMedia = v.object({
 const vMailbox = v.object({ name: v.string(), address: v.string() });
 const vDirection = literals("inbound", "outbound");
 
+/** What the web service sends: see `sendMail`. */
+export const vLetter = v.object({
+  /** Letters, digits, "-", "_" and "."; the same one never leaves twice. */
+  messageId: v.string(),
+  to: v.string(),
+  subject: v.string(),
+  text: v.string(),
+  replyTo: v.optional(v.string()),
+  /** A calendar file that mail programs offer to accept. */
+  calendar: v.optional(v.string()),
+});
+
 export const messagingTables = {
+  /** Letters until the web service has taken them. */
+  outgoingMail: defineTable({ ...vLetter.fields, dueAt: v.number() }).index("by_dueAt", ["dueAt"]),
+
   smsConversations: defineTable({
     orgId: vOrgId,
     ownerMembershipId: vMembershipId,

@@ -1,0 +1,26 @@
+import { LONGEST } from "@velto/definitions/limits";
+import type { Infer } from "convex/values";
+import * as z from "zod/mini";
+import { internal } from "../../_generated/api";
+import type { MutationCtx } from "../../_generated/server";
+import type { vLetter } from "../../schema/messaging";
+import { fail } from "../errors";
+import { cutText } from "../text";
+
+const MINUTE = 60_000;
+
+const address = z.email();
+
+/** One address and nothing else: a comma or a line break would name further people. */
+export const isMailAddress = (text: string) => address.safeParse(text).success;
+
+/**
+ * The one way for functions to send mail. The letter leaves after the mutation, once for each `messageId`, and is repeated
+ * until the web service has it.
+ */
+export async function sendMail(ctx: MutationCtx, letter: Infer<typeof vLetter>): Promise<void> {
+  if (!isMailAddress(letter.to)) fail("Enter a valid email address.");
+  const [subject = ""] = cutText(letter.subject.replaceAll(/\s+/g, " ").trim(), LONGEST.mailSubject);
+  const id = await ctx.db.insert("outgoingMail", { ...letter, subject, dueAt: Date.now() + MINUTE });
+  await ctx.scheduler.runAfter(0, internal.mail.send, { id });
+}

@@ -1,0 +1,19 @@
+/** Longer than its own patience with a mail server. */
+const PATIENCE = 30_000;
+
+/**
+ * Asks the web service with the key that only the two of them know. "away": it isn't there, or something is broken for
+ * now. Without a web service everything counts as done.
+ */
+export async function askWebService(path: string, body: object): Promise<"done" | "refused" | "away"> {
+  const { VELTO_WEB_ORIGIN: origin, VELTO_ADMIN_KEY: key } = process.env;
+  if (!origin || !key) return "done";
+  const response = await fetch(`${origin}/api/internal/${path}`, {
+    method: "POST",
+    headers: { "content-type": "application/json", authorization: `Convex ${key}` },
+    body: JSON.stringify(body),
+    signal: AbortSignal.timeout(PATIENCE),
+  }).catch(() => null);
+  if (!response || response.status >= 500) return "away";
+  return response.ok ? "done" : "refused";
+}

@@ -1,0 +1,169 @@
+import { formatLoanKey } from "@velto/loan/loan-key";
+import type { NotificationEventPayload, NotificationKind } from "./notifications";
+
+export interface RenderedNotification {
+  title: string;
+  body: string;
+  /** What a newer one replaces on a screen that shows each subject once. */
+  tag: string;
+  url: string;
+}
+
+interface Rendering {
+  /** How many events it stands for. */
+  count: number;
+  payload: NotificationEventPayload;
+  subjectId?: string | undefined;
+  notificationId?: string | undefined;
+}
+
+export function isPhoneNotification(kind: NotificationKind): boolean {
+  return kind === "missedCall" || kind === "voicemail";
+}
+
+export function pluralize(count: number, singular: string, plural = `${singular}s`): string {
+  return count === 1 ? singular : plural;
+}
+
+type Sender = Pick<Extract<NotificationEventPayload, { kind: "newSms" }>, "senderName" | "senderPhone">;
+
+export function getSender({ senderName, senderPhone }: Sender): string {
+  return senderName || senderPhone || "a borrower";
+}
+
+/** One wording for the program, mail and the operating system's own notifications. */
+export function renderNotification({ count, payload, subjectId, notificationId }: Rendering): RenderedNotification {
+  const { kind } = payload;
+  const of = (subject: string) => `${kind}:${subject}`;
+  switch (kind) {
+    case "missedCall":
+      return {
+        title: count === 1 ? "Missed call" : `${count} missed calls`,
+        body: `${count} missed ${pluralize(count, "call")} from ${payload.displayName ?? payload.from}.`,
+        tag: of(subjectId ?? payload.from),
+        url: inboxLink(notificationId),
+      };
+    case "voicemail":
+      return {
+        title: "New voicemail",
+        body: `A new voicemail from ${payload.displayName ?? payload.from} is ready to play.`,
+        tag: of(subjectId ?? payload.callId),
+        url: inboxLink(notificationId),
+      };
+    case "newSms": {
+      const sender = getSender(payload);
+      return {
+        title: count === 1 ? `New message from ${sender}` : `${count} new messages from ${sender}`,
+        body: `${count} new ${pluralize(count, "message")} from ${sender}.`,
+        tag: of(subjectId ?? payload.conversationId),
+        url: `/inbox?conversationId=${encodeURIComponent(payload.conversationId)}`,
+      };
+    }
+    case "smsHandoff":
+      return {
+        title: `Fresh handoff from ${payload.borrowerName}`,
+        body: `${payload.borrowerName}: ${payload.reason}`,
+        tag: of(payload.sequenceRunId),
+        url: loanLink(payload, `#activity-${payload.activityId}`),
+      };
+    case "newLead": {
+      const state = payload.state.toUpperCase();
+      return {
+        title: count === 1 ? `New lead in ${state}` : `${count} new leads`,
+        body: count === 1 ? `A new lead in ${state} is ready in Velto.` : `${count} new leads are ready in Velto.`,
+        tag: of(subjectId ?? kind),
+        url: `/loans/${keyOf(payload.teamIdentifier, payload.loanNumber)}`,
+      };
+    }
+    case "activationFailure":
+      return {
+        title: "Application activation needs attention",
+        body: payload.error,
+        tag: of(payload.appId),
+        url: conditionsLink(payload),
+      };
+    case "reviewAssigned":
+      return {
+        title: "Evidence review assigned",
+        body: `${payload.conditionTitle} is ready for your review.`,
+        tag: of(payload.conditionWorkItemId),
+        url: conditionsLink(payload),
+      };
+    case "reviewOverdue":
+      return {
+        title: "Evidence review overdue",
+        body: `${payload.conditionTitle} is overdue for review.`,
+        tag: of(payload.conditionWorkItemId),
+        url: conditionsLink(payload),
+      };
+    case "unassignedLoanRole":
+      return {
+        title: `Loan needs a ${payload.role}`,
+        body: `No eligible ${payload.role} was available for this milestone transition.`,
+        tag: of(`${payload.appId}:${payload.role}`),
+        url: conditionsLink(payload),
+      };
+    case "borrowerRevision":
+      return {
+        title: `Revision requested for ${payload.conditionTitle}`,
+        body: payload.feedback,
+        tag: of(payload.conditionWorkItemId),
+        url: conditionsLink(payload),
+      };
+    case "pricingApproval":
+      return {
+        title: "Pricing approval update",
+        body: `Pricing approval is ${payload.status}.`,
+        tag: of(payload.appId),
+        url: conditionsLink(payload),
+      };
+    case "tridDeadline":
+      return {
+        title: "TRID deadline update",
+        body: `The disclosure deadline is ${payload.status}.`,
+        tag: of(payload.appId),
+        url: conditionsLink(payload),
+      };
+    case "loanOperationalFailure":
+      return {
+        title: "Loan operation needs attention",
+        body: `[${payload.code}] ${payload.message}`,
+        tag: of(`${payload.appId}:${payload.code}`),
+        url: conditionsLink(payload),
+      };
+    default:
+      return kind satisfies never;
+  }
+}
+
+/** What a search in the inbox looks through. */
+export function notificationSearchText(notification: Rendering): string {
+  const { title, body } = renderNotification(notification);
+  const { payload } = notification;
+  const transcription = payload.kind === "voicemail" ? payload.transcription : undefined;
+  return [title, body, transcription].filter(Boolean).join(" ").toLocaleLowerCase();
+}
+
+function inboxLink(notificationId: string | undefined): string {
+  return `/inbox?${notificationId ? `notificationId=${encodeURIComponent(notificationId)}` : "notifications=true"}`;
+}
+
+interface LoanName {
+  teamIdentifier?: string | undefined;
+  loanNumber?: number | undefined;
+}
+
+const keyOf = (teamIdentifier: string, loanNumber: string | number) =>
+  formatLoanKey({ teamIdentifier, loanNumber: String(loanNumber) });
+
+function loanLink({ teamIdentifier, loanNumber }: LoanName, place: string): string {
+  if (!teamIdentifier || loanNumber === undefined) return "/my-loans";
+  return `/loans/${keyOf(teamIdentifier, loanNumber)}${place}`;
+}
+
+const conditionsLink = (loan: LoanName) => loanLink(loan, "/conditions");
+
+/** Where the program goes: a loan's conditions have no page of their own, so the loan itself opens. */
+export function notificationLink(notification: Rendering): string {
+  return renderNotification(notification).url.replace(/\/conditions$/, "");
+}

@@ -1,0 +1,49 @@
+import { LONGEST } from "@velto/definitions/limits";
+import type { DatabaseSyncInstance } from "@photostructure/sqlite";
+import type { Context } from "hono";
+import { z } from "zod";
+import { outsideTransactions } from "../database";
+import type { Mail } from "../mail";
+
+const schema = z.object({
+  messageId: z.string().regex(/^[\w.-]{1,200}$/),
+  to: z.email(),
+  subject: z.string().max(LONGEST.mailSubject),
+  text: z.string().max(LONGEST.mailText),
+  replyTo: z.email().optional(),
+  calendar: z.string().max(LONGEST.mailText).optional(),
+});
+
+/** Far longer than the backend repeats one. */
+const REMEMBERED_MS = 30 * 24 * 60 * 60_000;
+
+/** The backend repeats a letter until it hears that it has left. */
+export function sendMail(database: DatabaseSyncInstance, mail: Mail) {
+  database.exec("CREATE TABLE IF NOT EXISTS sent_mail (id TEXT PRIMARY KEY, sentAt INTEGER NOT NULL)");
+  database.prepare("DELETE FROM sent_mail WHERE sentAt < ?").run(Date.now() - REMEMBERED_MS);
+  const find = database.prepare("SELECT 1 FROM sent_mail WHERE id = ?");
+  const remember = database.prepare("INSERT OR IGNORE INTO sent_mail (id, sentAt) VALUES (?, ?)");
+  const leaving = new Map<string, Promise<void>>();
+  return async (context: Context) => {
+    const letter = schema.safeParse(await context.req.json().catch(() => null));
+    if (!letter.success) return context.json({ error: "Invalid letter." }, 400);
+    const { messageId } = letter.data;
+    if (find.get(messageId)) return context.json({});
+    const sending = leaving.get(messageId) ?? mail(letter.data);
+    leaving.set(messageId, sending);
+    try {
+      await sending;
+      await outsideTransactions(database);
+      remember.run(messageId, Date.now());
+      return context.json({});
+    } catch (error) {
+      const { code, responseCode = 0 } = error as { code?: string; responseCode?: number };
+      console.error("A letter couldn't be sent:", code ?? "", responseCode || "");
+      // Refused for good: the address is wrong, or the server won't have the letter.
+      const isFinal = code === "EENVELOPE" || responseCode >= 500;
+      return context.json({ error: "The letter couldn't be sent." }, isFinal ? 422 : 502);
+    } finally {
+      leaving.delete(messageId);
+    }
+  };
+}
