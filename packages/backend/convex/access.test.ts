@@ -208,13 +208,15 @@ async function* faultsOf(setting: Setting, each: PublicFunction) {
   }
 }
 
+// Signed addresses name the time.
+beforeAll(() => void vi.useFakeTimers({ now: Date.parse("2026-03-10T15:00:00Z"), toFake: ["Date"] }));
+afterAll(() => void vi.useRealTimers());
+
 describe("every public function", () => {
   let setting: Setting;
   beforeAll(async () => {
-    vi.useFakeTimers({ now: Date.parse("2026-03-10T15:00:00Z"), toFake: ["Date"] });
     setting = await setUp();
   });
-  afterAll(() => vi.useRealTimers());
 
   // With `--reporter=verbose`, the names of these tests list who may do what. Actions come last: they leave their rows.
   const rightOf = ({ access }: PublicFunction) =>

@@ -53,6 +53,17 @@ export const finishSetUp = internalMutation({
     if (conversation?.state !== "initializing") return;
     const updatedAt = Date.now();
     await ctx.db.patch(conversationId, setupError ? { setupError, updatedAt } : { state: "active", updatedAt });
+    // What functions wrote before it was ready.
+    const waiting = await ctx.db
+      .query("smsMessages")
+      .withIndex("by_conversationId_index", (q) => q.eq("conversationId", conversationId))
+      .filter((q) => q.eq(q.field("submissionState"), "queued"))
+      .collect();
+    for (const message of waiting) {
+      if (setupError)
+        await ctx.db.patch(message._id, { submissionState: "failed", submitError: setupError, updatedAt });
+      else await scheduleHandOver(ctx, message);
+    }
   },
 });
 

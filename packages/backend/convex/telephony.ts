@@ -14,6 +14,7 @@ import { recordActivity } from "./lib/loan/activity";
 import { applicationFor } from "./lib/loan/applications";
 import { peopleOf } from "./lib/loan/loanPeople";
 import { notify } from "./lib/notifications/notify";
+import { addCallBackTask } from "./lib/tasks";
 
 // What the telephone company reports. It may come twice and late: a record only moves forward, and takes its times from
 // the report. What is asked of the company stands in `telephonyWishes.ts`.
@@ -231,6 +232,7 @@ async function tellOwner(ctx: MutationCtx, call: Call, loan: Doc<"newLoans"> | u
     subjectId: voicemailKey ? undefined : call.from,
     ...(loan && { loan }),
   });
+  if (loan) await addCallBackTask(ctx, call, loan);
 }
 
 /** The file is stored already; a repeated report finds its id. */

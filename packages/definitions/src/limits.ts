@@ -10,6 +10,7 @@ export const LONGEST = {
   viewName: 80,
   conditionText: 2000,
   smsText: 1600,
+  mailReply: 20_000,
   documentComment: 4000,
   mailSubject: 500,
   mailText: 100_000,

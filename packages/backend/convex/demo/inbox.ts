@@ -10,7 +10,7 @@ import {
   participantsOf,
   searchTextOf,
 } from "../lib/messages/conversations";
-import { listThread } from "../lib/messages/receiveMail";
+import { listThread } from "../lib/messages/threads";
 import { textNumber } from "../lib/messages/senders";
 import { samplePhoto } from "../partners/samplePhoto";
 import { DAY } from "./facts";

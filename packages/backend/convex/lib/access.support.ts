@@ -64,6 +64,7 @@ const ODD_NAMES: Record<string, TableNames | "loanKey" | "text"> = {
   "presence:userId": "organizationMemberships",
   "presence:sessionId": "text",
   recordingId: "text",
+  requestId: "text",
   removeTaxInstallmentId: "text",
   uploadId: "text",
   workflowId: "rateSheetFetches",
@@ -136,6 +137,7 @@ const SPECIMENS: { [Table in TableNames]?: (ids: Record<string, string>, word: s
   loanViews: () => ({ isArchived: false }),
   pendingDials: () => ({ state: "claimed" }),
   phoneCalls: (_ids, word) => ({ recordings: [{ id: word, storageKey: word, status: "completed" }] }),
+  tasks: (_ids, word) => ({ voicemailKey: word }),
 };
 
 /**

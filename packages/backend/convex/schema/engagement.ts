@@ -119,7 +119,7 @@ export const engagementTables = {
     status: literals("open", "completed"),
     completedAt: v.optional(v.number()),
     updatedAt: v.number(),
-    assigneeName: v.optional(v.string()),
+    /** For a contact without a name, or none. */
     contactName: v.string(),
     sequenceName: v.string(),
     lastMessagePreview: v.string(),
@@ -129,13 +129,9 @@ export const engagementTables = {
       v.object({ kind: v.literal("sequence_reply"), medium: vMedium }),
       v.object({ kind: v.literal("voice_follow_up"), phone: v.string() }),
     ),
-    replyChannels: v.array(vMedium),
-    canReply: v.boolean(),
-    cannotReplyReason: v.optional(v.string()),
-    smsFrom: v.optional(v.string()),
-    emailFrom: v.optional(v.string()),
   })
     .index("by_assigneeId_status_updatedAt", ["assigneeId", "status", "updatedAt"])
+    .index("by_runId_status", ["runId", "status"])
     .index("by_loanId", ["loanId"]),
 
   taskMessages: defineTable({
@@ -143,7 +139,12 @@ export const engagementTables = {
     direction: literals("inbound", "outbound"),
     medium: vMedium,
     senderName: v.optional(v.string()),
+    /** The member who answered. */
+    senderId: v.optional(vMembershipId),
+    /** What became of an answer stands with the message that carries it. */
     status: literals("sending", "sent", "failed", "received"),
+    smsMessageId: v.optional(v.id("smsMessages")),
+    emailMessageId: v.optional(v.id("emailMessages")),
     error: v.optional(v.string()),
     subject: v.optional(v.string()),
     text: v.string(),

@@ -163,7 +163,12 @@ export const messagingTables = {
     to: v.array(vMailbox),
     timestamp: v.string(),
     message: v.string(),
-  }).index("by_threadId_timestamp", ["threadId", "timestamp"]),
+    /** Of letters that we send: a repeat under the same id sends nothing again. */
+    clientMessageId: v.optional(v.string()),
+    submissionState: v.optional(literals("sending", "sent", "failed")),
+  })
+    .index("by_threadId_timestamp", ["threadId", "timestamp"])
+    .index("by_clientMessageId", ["clientMessageId"]),
 
   messageTemplates: defineTable({
     orgId: vOrgId,

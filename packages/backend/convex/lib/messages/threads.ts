@@ -1,7 +1,7 @@
-import type { Doc } from "../../_generated/dataModel";
-import type { QueryCtx } from "../../_generated/server";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import type { Caller } from "../caller";
-import { findId } from "../rows";
+import { findId, type NewRow } from "../rows";
 import type { Item } from "./conversations";
 
 type Thread = Doc<"emailThreads">;
@@ -30,4 +30,70 @@ export async function findThread(
     .first();
   const thread = item && (await ctx.db.get(threadId));
   return thread ? { thread, item } : null;
+}
+
+const topicOf = (subject: string) => subject.replace(/^(re:\s*)+/i, "").toLowerCase();
+
+interface Letter {
+  owner: Doc<"organizationMemberships">;
+  /** The other side. */
+  contact: Doc<"contacts"> | null;
+  loanId?: Id<"newLoans">;
+  subject: string;
+  letter: Thread["latestMessage"];
+  /** What else is known of a letter of our own. */
+  sending?: Partial<NewRow<"emailMessages">>;
+}
+
+/** A letter joins the thread of its people and subject, or begins one, and brings it to the top of its owner's list. */
+export async function addLetter(
+  ctx: MutationCtx,
+  { owner, contact, loanId, subject, letter, sending }: Letter,
+): Promise<{ thread: Thread; message: Doc<"emailMessages"> }> {
+  const items = await ctx.db
+    .query("inboxItems")
+    .withIndex("by_membershipId_threadId", (q) => q.eq("membershipId", owner._id).gt("threadId", undefined))
+    .collect();
+  const threads = await Promise.all(items.map(async (item) => ({ item, thread: await ctx.db.get(item.threadId!) })));
+  const other = letter.direction === "inbound" ? letter.from.address : letter.to[0]?.address;
+  // Strangers are told apart by their addresses.
+  const isWithThem = ({ contactId, latestMessage: { from, to } }: Thread) =>
+    contact
+      ? contactId === contact._id
+      : contactId === undefined && [from, ...to].some(({ address }) => address === other);
+  const known = threads.find(
+    ({ thread }) => thread && isWithThem(thread) && topicOf(thread.subject) === topicOf(subject),
+  );
+  const timestamp = new Date().toISOString();
+  const threadId =
+    known?.thread?._id ??
+    (await ctx.db.insert("emailThreads", {
+      ...{ orgId: owner.orgId, subject, timestamp, latestMessage: letter, contactId: contact?._id, loanId },
+    }));
+  await ctx.db.patch(threadId, { timestamp, latestMessage: letter });
+  const messageId = await ctx.db.insert("emailMessages", { threadId, timestamp, ...letter, ...sending });
+  const thread = (await ctx.db.get(threadId))!;
+  await listThread(ctx, thread, owner, known?.item);
+  return { thread, message: (await ctx.db.get(messageId))! };
+}
+
+/** Puts a thread into a member's list, or on its top. */
+export async function listThread(
+  ctx: MutationCtx,
+  thread: Doc<"emailThreads">,
+  { _id: membershipId, orgId }: Pick<Doc<"organizationMemberships">, "_id" | "orgId">,
+  item?: Doc<"inboxItems"> | null,
+  state: { archived?: boolean; markedUnread?: boolean; readThrough?: string } = {},
+): Promise<void> {
+  const { from, to, message } = thread.latestMessage;
+  const people = [from, ...to].flatMap(({ name, address }) => [name, address]);
+  const { archived = false, markedUnread = item?.markedUnread ?? false, readThrough = item?.readThrough } = state;
+  const isUnread = isThreadUnread(thread, markedUnread, readThrough);
+  const entry = {
+    ...{ activityAt: Date.parse(thread.timestamp), archived, markedUnread, readThrough },
+    ...{ isUnread, unreadCount: isUnread ? 1 : 0 },
+    searchText: [thread.subject, ...people, message].join(" ").toLowerCase(),
+  };
+  if (item) await ctx.db.patch(item._id, entry);
+  else await ctx.db.insert("inboxItems", { ...entry, orgId, membershipId, kind: "email", threadId: thread._id });
 }

@@ -1,0 +1,21 @@
+import type { Id } from "../../_generated/dataModel";
+import { fail } from "../errors";
+import type { MemberMutationCtx } from "../functions";
+import { personalNumber } from "./parties";
+
+interface Callee {
+  /** "" when the device brings the number. */
+  to: string;
+  displayName?: string;
+  loanId?: Id<"newLoans">;
+}
+
+/** The record of a call that the caller's device places next. */
+export async function insertOutboundCall(ctx: MemberMutationCtx, callee: Callee): Promise<Id<"phoneCalls">> {
+  const from = await personalNumber(ctx, ctx.caller.membership._id);
+  if (!from) fail("You have no phone number for calls yet. Ask an administrator to assign one.");
+  return ctx.db.insert("phoneCalls", {
+    ...{ orgId: ctx.caller.organization._id, membershipId: ctx.caller.membership._id, direction: "outbound", from },
+    ...{ ...callee, externalNumber: callee.to || undefined, recordings: [] },
+  });
+}

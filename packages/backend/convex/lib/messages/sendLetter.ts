@@ -1,0 +1,50 @@
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx } from "../../_generated/server";
+import { fail } from "../errors";
+import { recordActivity } from "../loan/activity";
+import { sendMail } from "./sendMail";
+import { addLetter } from "./threads";
+
+interface LetterToSend {
+  /** Whose address gets the answer, and whose thread it joins. */
+  owner: Doc<"organizationMemberships">;
+  contact: Doc<"contacts">;
+  subject: string;
+  text: string;
+  /** A repeat under the same id sends nothing again. */
+  messageId: string;
+  loanId?: Id<"newLoans">;
+  /** Who is named in the loan's log: the owner, unless something else writes in the owner's name. */
+  actor?: Doc<"activities">["actor"];
+}
+
+/** Writes an e-mail to a contact in a member's name. `submissionState` of its row tells what has become of it. */
+export async function sendLetter(ctx: MutationCtx, letter: LetterToSend): Promise<Id<"emailMessages">> {
+  const { owner, contact, subject, text, messageId: clientMessageId, loanId } = letter;
+  const sent = await ctx.db
+    .query("emailMessages")
+    .withIndex("by_clientMessageId", (q) => q.eq("clientMessageId", clientMessageId))
+    .first();
+  if (sent) return sent._id;
+  const user = await ctx.db.get(owner.userId);
+  const to = contact.email;
+  if (!user || !to) fail("This contact has no e-mail address.");
+  const { message } = await addLetter(ctx, {
+    ...{ owner, contact, loanId, subject, sending: { clientMessageId, submissionState: "sending" } },
+    letter: {
+      ...{ direction: "outbound", message: text, from: { name: owner.fullName, address: user.email } },
+      to: [{ name: contact.fullName ?? "", address: to }],
+    },
+  });
+  await sendMail(ctx, { messageId: message._id, to, subject, text, replyTo: user.email });
+  const loan = loanId && (await ctx.db.get(loanId));
+  if (loan) {
+    await ctx.db.patch(loan._id, { lastContactedAt: Date.now() });
+    await recordActivity(ctx, {
+      ...{ loan, actor: letter.actor ?? { kind: "member", membershipId: owner._id } },
+      ...{ actionText: `e-mailed ${contact.firstName || contact.fullName || to}`, event: { kind: "messaged" } },
+      entities: [{ kind: "email", messageId: message._id }],
+    });
+  }
+  return message._id;
+}

@@ -1,0 +1,119 @@
+import { parseAnyPhone } from "@velto/utils/phone";
+import { internal } from "../../_generated/api";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx } from "../../_generated/server";
+import { messagesPartner } from "../../partners/messages";
+import { fail } from "../errors";
+import { recordActivity } from "../loan/activity";
+import {
+  addMessage,
+  type Conversation,
+  createConversation,
+  findByRecipients,
+  isRecipient,
+  itemOf,
+  mergeRead,
+  namesOf,
+  participantsOf,
+} from "./conversations";
+import { scheduleHandOver } from "./handOver";
+import { disabledReason, OPTED_OUT, optedOut, textNumber } from "./senders";
+
+type Owner = Doc<"organizationMemberships">;
+
+/** A member's conversation with these people. A new one is made ready to be written to by a job. */
+export async function openConversation(
+  ctx: MutationCtx,
+  owner: Owner,
+  recipients: readonly string[],
+  loanId?: Id<"newLoans">,
+): Promise<Conversation> {
+  const number = await textNumber(ctx, owner._id);
+  const missing = disabledReason(number);
+  if (!number || missing) fail(`${missing}.`);
+  if (recipients.some((recipient) => parseAnyPhone(recipient)?.e164 !== recipient || recipient === number.number)) {
+    fail("Choose a valid phone number.");
+  }
+  for (const recipient of recipients) if (await optedOut(ctx, owner.orgId, recipient)) fail(OPTED_OUT);
+  const known = await findByRecipients(ctx, owner._id, recipients);
+  if (known) {
+    if (loanId && !known.loanId) await ctx.db.patch(known._id, { loanId });
+    return known;
+  }
+  const { delay } = messagesPartner();
+  const conversation = await createConversation(ctx, {
+    ...{ owner, number: number.number, recipients, loanId, state: "initializing", at: Date.now() },
+  });
+  await ctx.scheduler.runAfter(delay, internal.smsDelivery.setUp, { conversationId: conversation._id });
+  return conversation;
+}
+
+/** Whoever writes back has read what was there. */
+export async function readByAnswering(
+  ctx: MutationCtx,
+  membershipId: Id<"organizationMemberships">,
+  { conversationId, index }: Doc<"smsMessages">,
+): Promise<void> {
+  const item = await itemOf(ctx, membershipId, conversationId);
+  if (!item) return;
+  const { markedUnread, readUpdatedAt = 0 } = item;
+  await mergeRead(ctx, item, { markedUnread, throughIndex: index, updatedAt: readUpdatedAt });
+}
+
+/** Tells the loan that its borrower was written to. */
+export async function noteText(
+  ctx: MutationCtx,
+  conversation: Conversation,
+  message: Doc<"smsMessages">,
+  actor: Doc<"activities">["actor"],
+): Promise<void> {
+  const loan = conversation.loanId && (await ctx.db.get(conversation.loanId));
+  if (!loan) return;
+  await ctx.db.patch(loan._id, { lastContactedAt: message.createdAt });
+  await recordActivity(ctx, {
+    ...{ loan, actor, actionText: `texted ${namesOf(await participantsOf(ctx, conversation._id))}` },
+    ...{ event: { kind: "messaged" }, entities: [{ kind: "sms", messageId: message._id }] },
+  });
+}
+
+interface TextToSend {
+  /** Whose number and whose conversation. */
+  owner: Owner;
+  to: string;
+  body: string;
+  /** A repeat under the same id sends nothing again. */
+  messageId: string;
+  loanId?: Id<"newLoans">;
+  /** Who is named in the loan's log: the owner, unless something else writes in the owner's name. */
+  actor?: Doc<"activities">["actor"];
+}
+
+/**
+ * Sends a text in a member's name, wherever that member's screens are. `submissionState` of the message tells what has
+ * become of it. Fails with a sentence where nothing can be sent.
+ */
+export async function sendText(ctx: MutationCtx, text: TextToSend): Promise<Doc<"smsMessages">> {
+  const { owner, to, body, messageId: clientMessageId, loanId } = text;
+  const earlier = await findByRecipients(ctx, owner._id, [to]);
+  const sent =
+    earlier &&
+    (await ctx.db
+      .query("smsMessages")
+      .withIndex("by_conversationId_clientMessageId", (q) =>
+        q.eq("conversationId", earlier._id).eq("clientMessageId", clientMessageId),
+      )
+      .first());
+  if (sent) return sent;
+  const conversation = await openConversation(ctx, owner, [to], loanId);
+  if (conversation.setupError) fail(conversation.setupError);
+  const sender = (await participantsOf(ctx, conversation._id)).find((one) => !isRecipient(one));
+  if (!sender) fail("This conversation no longer exists.");
+  const message = await addMessage(ctx, conversation, {
+    ...{ participantId: sender._id, body, attachments: [], clientMessageId, attempt: 1 },
+    ...{ deliveryStatus: "send", submissionState: "queued" },
+  });
+  // A conversation that isn't ready hands over what waits in it once it is.
+  if (conversation.state !== "initializing") await scheduleHandOver(ctx, message);
+  await noteText(ctx, conversation, message, text.actor ?? { kind: "member", membershipId: owner._id });
+  return message;
+}

@@ -1,0 +1,173 @@
+import { parseAnyPhone } from "@velto/utils/phone";
+import type { Doc, Id } from "../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../_generated/server";
+import type { Caller } from "./caller";
+import { canOpenLoan } from "./loan/loanAccess";
+import { disabledReason, OPTED_OUT, optedOut, textNumber } from "./messages/senders";
+import { findOwnRow } from "./rows";
+import { cutText } from "./text";
+
+export type Task = Doc<"tasks">;
+const MEDIA = ["sms", "email"] as const;
+type Medium = (typeof MEDIA)[number];
+type Run = Doc<"sequenceRuns">;
+type CallerCtx = QueryCtx & { caller: Caller };
+
+/** So much of the latest message stands in the list. */
+const PREVIEW = 280;
+export const previewOf = (text: string) => cutText(text, PREVIEW)[0]!;
+
+/** A run that ended no longer ago than this is what somebody calls about. */
+const RECENT = 14 * 86_400_000;
+
+interface Written {
+  medium: Medium;
+  subject?: string;
+  text: string;
+  at?: number;
+}
+
+interface Reply extends Written {
+  contact: Doc<"contacts"> | null;
+  /** The number or address it came from. */
+  from: string;
+}
+
+/** The run's open task of a kind, for the same person. */
+async function openTaskOf(
+  ctx: MutationCtx,
+  run: Run,
+  kind: Task["source"]["kind"],
+  contactId: Id<"contacts"> | undefined,
+): Promise<Task | undefined> {
+  const tasks = await ctx.db
+    .query("tasks")
+    .withIndex("by_runId_status", (q) => q.eq("runId", run._id).eq("status", "open"))
+    .collect();
+  return tasks.find((task) => task.source.kind === kind && task.contactId === contactId);
+}
+
+const nameOf = (contact: Doc<"contacts"> | null, from: string) => contact?.fullName || from;
+
+/**
+ * Somebody has answered a sequence: the run's open task takes the answer in, else the loan's officer gets a new one. `said`
+ * is what the sequence has written to them before, the oldest first.
+ */
+export async function addReplyTask(
+  ctx: MutationCtx,
+  run: Run,
+  { contact, from, at = Date.now(), ...reply }: Reply,
+  said: readonly Required<Pick<Written, "medium" | "text" | "at">>[] = [],
+): Promise<Id<"tasks">> {
+  const news = { lastMessagePreview: previewOf(reply.text), lastInboundAt: at, updatedAt: at };
+  const known = await openTaskOf(ctx, run, "sequence_reply", contact?._id);
+  const taskId =
+    known?._id ??
+    (await insertTask(ctx, run, {
+      ...{ ...news, contactId: contact?._id, contactName: nameOf(contact, from) },
+      source: { kind: "sequence_reply", medium: reply.medium },
+    }));
+  if (known) await ctx.db.patch(taskId, news);
+  else for (const message of said) await addSaid(ctx, taskId, message);
+  await ctx.db.insert("taskMessages", {
+    ...{ taskId, direction: "inbound", status: "received", timestamp: at, senderName: nameOf(contact, from) },
+    ...reply,
+  });
+  return taskId;
+}
+
+/** What the sequence itself writes while its task is open. */
+const addSaid = (ctx: MutationCtx, taskId: Id<"tasks">, { at = Date.now(), ...message }: Written) =>
+  ctx.db.insert("taskMessages", { taskId, direction: "outbound", status: "sent", timestamp: at, ...message });
+
+async function insertTask(
+  ctx: MutationCtx,
+  { _id: runId, orgId, loanId, sequenceName }: Run,
+  task: Pick<Task, "contactId" | "contactName" | "source" | "lastMessagePreview" | "updatedAt"> & Partial<Task>,
+): Promise<Id<"tasks">> {
+  const loan = await ctx.db.get(loanId);
+  const assigneeId = loan?.assignedLoanOfficerId;
+  return ctx.db.insert("tasks", { orgId, loanId, runId, sequenceName, assigneeId, status: "open", ...task });
+}
+
+/** A borrower called while a sequence was after them, or shortly after it, and found nobody: somebody should call back. */
+export async function addCallBackTask(
+  ctx: MutationCtx,
+  call: Doc<"phoneCalls">,
+  { _id: loanId }: Doc<"newLoans">,
+): Promise<void> {
+  const at = call.endedAt ?? Date.now();
+  const runs = await ctx.db
+    .query("sequenceRuns")
+    .withIndex("by_loanId_status", (q) => q.eq("loanId", loanId))
+    .collect();
+  const live = runs.filter(({ status, finishedAt = at }) => status === "running" || at - finishedAt <= RECENT);
+  const run = live.toSorted((a, b) => b.startedAt - a.startedAt)[0];
+  if (!run) return;
+  const contact = await ctx.db
+    .query("contacts")
+    .withIndex("by_orgId_phone", (q) => q.eq("orgId", call.orgId).eq("phone", call.from))
+    .first();
+  const { voicemailKey, transcription } = call;
+  const news = {
+    lastMessagePreview: previewOf(transcription || (voicemailKey ? "Left a voicemail." : "Missed call.")),
+    ...{ lastInboundAt: at, updatedAt: at, ...(voicemailKey && { voicemailKey }) },
+  };
+  const known = await openTaskOf(ctx, run, "voice_follow_up", contact?._id);
+  if (known) return ctx.db.patch(known._id, news);
+  await insertTask(ctx, run, {
+    ...{ ...news, contactId: contact?._id, contactName: nameOf(contact, call.displayName ?? call.from) },
+    // Whoever was called knows of the call and holds its recording.
+    ...{ assigneeId: call.membershipId, source: { kind: "voice_follow_up", phone: call.from } },
+  });
+}
+
+/** The caller's task, or that of a colleague whose loan the caller may open. */
+export async function findTask(ctx: CallerCtx, id: string | null): Promise<Task | null> {
+  const task = await findOwnRow(ctx, "tasks", id);
+  if (!task || task.assigneeId === ctx.caller.membership._id) return task;
+  const loan = task.loanId && (await ctx.db.get(task.loanId));
+  return loan && canOpenLoan(ctx.caller, loan) ? task : null;
+}
+
+/** How the caller can write back to the person of a task, and where to. */
+export async function replyWays(ctx: CallerCtx, { contactId, source }: Task) {
+  const [contact, number] = await Promise.all([
+    contactId ? ctx.db.get(contactId) : null,
+    textNumber(ctx, ctx.caller.membership._id),
+  ]);
+  const sms = parseAnyPhone(contact?.phone)?.e164;
+  const email = contact?.email;
+  const missing = disabledReason(number);
+  const noText = !sms
+    ? "This contact has no phone number."
+    : (await optedOut(ctx, ctx.caller.organization._id, sms))
+      ? OPTED_OUT
+      : missing && `${missing}.`;
+  const order: readonly Medium[] =
+    source.kind === "sequence_reply" && source.medium === "email" ? ["email", "sms"] : MEDIA;
+  const replyChannels = order.filter((medium) => (medium === "sms" ? !noText : email));
+  const canReply = replyChannels.length > 0;
+  return {
+    contact,
+    to: { sms, email },
+    offer: {
+      ...{ replyChannels, canReply, cannotReplyReason: canReply ? undefined : (noText ?? undefined) },
+      smsFrom: number ? (parseAnyPhone(number.number)?.formatted ?? number.number) : undefined,
+      emailFrom: ctx.caller.user.email,
+    },
+  };
+}
+
+/** A task as screens receive it. */
+export async function taskRecord(ctx: CallerCtx, task: Task) {
+  const { contactId: _contact, runId: _run, orgId: _org, voicemailKey, ...rest } = task;
+  const [assignee, { contact, offer }] = await Promise.all([
+    task.assigneeId ? ctx.db.get(task.assigneeId) : null,
+    replyWays(ctx, task),
+  ]);
+  return {
+    ...{ ...rest, ...offer, hasVoicemail: voicemailKey !== undefined },
+    ...{ assigneeName: assignee?.fullName, contactName: nameOf(contact, rest.contactName) },
+  };
+}
