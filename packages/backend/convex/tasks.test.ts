@@ -105,31 +105,50 @@ test("an answer that is refused says so and why", async () => {
   const { nora, answer, settle, said } = await open({ mobilePhone: "+16145550191" });
   const taskId = await answer("Hi");
   const reply = { taskId, medium: "sms" as const, requestId: "r1" };
-  for (const text of [" ", "x".repeat(1601)]) {
-    await expect(nora.mutation(api.tasks.sendReply, { ...reply, text })).rejects.toThrow();
-  }
-  await nora.mutation(api.tasks.sendReply, { ...reply, text: "Hello" });
+  const send = (text: string) => nora.mutation(api.tasks.sendReply, { ...reply, text });
+  await expect(send(" ")).rejects.toThrow("Write a reply first.");
+  await expect(send("x".repeat(1601))).rejects.toThrow("Use 1,600 characters or fewer.");
+  await send("Hello");
   await settle();
   expect((await said(taskId)).at(-1)).toEqual([
     ...["You", "Hello", "failed", "The telephone company refused the message."],
   ]);
 });
 
-test.each<[string, Borrower, object]>([
-  ["has no e-mail address", { email: undefined }, { canReply: true, replyChannels: ["sms"] }],
-  ["wants no texts", { optOutText: "STOP" }, { canReply: true, replyChannels: ["email"] }],
+test.each(["done", "refused"] as const)("a letter whose fate is %s joins the thread and the task", async (answer) => {
+  const { backend, nora, answer: arrive, said } = await open();
+  const taskId = await arrive("What would it cost?", "email");
+  const reply = { taskId, medium: "email" as const, requestId: "r1", text: "Not much." };
+  await nora.mutation(api.tasks.sendReply, reply);
+  expect((await said(taskId)).at(-1)).toEqual(["You", "Not much.", "sending"]);
+  const [letter, ...others] = await backend.run((ctx) => ctx.db.query("outgoingMail").collect());
+  expect(others).toEqual([]);
+  expect(letter).toMatchObject({ to: "ada@example.com", subject: "Re: Your loan", replyTo: "nora@example.com" });
+  await backend.mutation(internal.mail.settle, { id: letter!._id, answer });
+  expect((await said(taskId)).at(-1)).toEqual(["You", "Not much.", answer === "done" ? "sent" : "failed"]);
+  const inbox = await nora.query(api.inbox.list, { paginationOpts: { cursor: null, numItems: 10 } });
+  expect(inbox.page).toMatchObject([{ kind: "email", row: { latestMessage: { direction: "outbound" } } }]);
+});
+
+test.each<[string, Borrower, object, string]>([
+  ["has no e-mail address", { email: undefined }, { canReply: true, replyChannels: ["sms"] }, "sent"],
+  ["wants no texts", { optOutText: "STOP" }, { canReply: true, replyChannels: ["email"] }, "refused"],
   [
     "wants no texts and has no e-mail address",
     { email: undefined, optOutText: "STOP" },
     { canReply: false, replyChannels: [], cannotReplyReason: "This contact has opted out of text messages." },
+    "refused",
   ],
-])("who %s is answered by what is left", async (_name, borrower, expected) => {
+])("who %s is answered by what is left", async (_name, borrower, expected, outcome) => {
   const { nora, answer, list } = await open(borrower);
   const taskId = await answer("Hi");
   expect(await list()).toMatchObject([expected]);
-  const { canReply } = (await list())[0]!;
-  const reply = { taskId, medium: "sms" as const, requestId: "r1", text: "Hello" };
-  if (!canReply) await expect(nora.mutation(api.tasks.sendReply, reply)).rejects.toThrow("opted out");
+  const text = nora.mutation(api.tasks.sendReply, { taskId, medium: "sms", requestId: "r1", text: "Hello" });
+  const result = await text.then(
+    () => "sent",
+    () => "refused",
+  );
+  expect(result).toBe(outcome);
 });
 
 test("whoever calls during a sequence, or shortly after it, is called back", async () => {
