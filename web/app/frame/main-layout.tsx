@@ -26,9 +26,11 @@ export const MainLayout = preloadable(function MainLayout({ children, sidebar, i
       </Sidebar>
       <InspectorShell key="page" inspector={inspector && <PartBoundary>{inspector}</PartBoundary>}>
         <main data-slot="app-main" className="flex min-h-0 min-w-0 flex-1 flex-col">
-          <TopBar key="top-bar">
-            <PartBoundary otherwise={<Crumbs />}>{crumbs}</PartBoundary>
-          </TopBar>
+          <div key="top-bar" className="@container/bar w-full shrink-0">
+            <TopBar className="tight-bar:h-auto tight-bar:min-h-14 tight-bar:flex-wrap tight-bar:py-3">
+              <PartBoundary otherwise={<Crumbs />}>{crumbs}</PartBoundary>
+            </TopBar>
+          </div>
           <div className="flex min-h-0 flex-1 flex-col">
             <PartBoundary>{children}</PartBoundary>
           </div>

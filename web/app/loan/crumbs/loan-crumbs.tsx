@@ -31,13 +31,13 @@ export const LoanCrumbsLayout = preloadable(function LoanCrumbsLayout({
 }) {
   return (
     <>
-      <Breadcrumb>
+      <Breadcrumb className="min-w-0 tight-bar:flex-1">
         <BreadcrumbList className="flex-nowrap">
           <BreadcrumbItem>
             <BreadcrumbLink render={<Link href="/my-loans" />}>Loans</BreadcrumbLink>
           </BreadcrumbItem>
           <BreadcrumbSeparator />
-          <BreadcrumbItem className="min-w-0">
+          <BreadcrumbItem className="shrink-0">
             <BreadcrumbPage>{loanKey}</BreadcrumbPage>
           </BreadcrumbItem>
           {children}

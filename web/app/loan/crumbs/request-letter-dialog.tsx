@@ -16,16 +16,27 @@ type PersonId = Id<"loanPeople">;
 export interface RequestLetterProps {
   loanId: Id<"newLoans">;
   borrowers: { _id: PersonId; fullName: string }[];
-  primaryId: PersonId | undefined;
+  /** What was typed and chosen stays when the dialog is closed without being sent. */
+  draft: LetterDraft;
+  onDraft: (draft: LetterDraft) => void;
+}
+
+export interface LetterDraft {
+  prompt: string;
+  chosen: readonly PersonId[];
 }
 
 const ADVICE = "Check the borrower details & try requesting the letter again.";
 
 /** Asks borrowers to explain something in their own words. */
-export function RequestLetterDialog({ loanId, borrowers, primaryId }: RequestLetterProps) {
+export function RequestLetterDialog({ loanId, borrowers, draft, onDraft }: RequestLetterProps) {
   const request = useMutation(api.explanationRequests.createForLoanPerson);
-  const [prompt, setPrompt] = useState("");
-  const [chosen, setChosen] = useState<readonly PersonId[]>(primaryId ? [primaryId] : []);
+  const [shown, setShown] = useState(draft);
+  const { prompt, chosen } = shown;
+  const change = (next: Partial<LetterDraft>) => {
+    setShown({ ...shown, ...next });
+    onDraft({ ...shown, ...next });
+  };
   const [isSending, setIsSending] = useState(false);
 
   const send = async () => {
@@ -34,13 +45,14 @@ export function RequestLetterDialog({ loanId, borrowers, primaryId }: RequestLet
     setIsSending(false);
     const refused = results.find((result) => result.status === "rejected");
     if (!refused) {
+      change({ prompt: "" });
       globalDialog.close();
       const description = "The request is now available in the borrower portal.";
       toastManager.add({ type: "success", title: "Letter Requested", description });
       return;
     }
     // A repeat asks nobody twice.
-    setChosen(chosen.filter((_, index) => results[index]?.status === "rejected"));
+    change({ chosen: chosen.filter((_, index) => results[index]?.status === "rejected") });
     const description = `${failureSentence(refused.reason, "")} ${ADVICE}`.trim();
     toastManager.add({ type: "error", title: "Could Not Request Letter", description });
   };
@@ -56,7 +68,7 @@ export function RequestLetterDialog({ loanId, borrowers, primaryId }: RequestLet
               checked={chosen.includes(_id)}
               disabled={isSending}
               onCheckedChange={(checked) =>
-                setChosen((before) => (checked ? [...before, _id] : before.filter((id) => id !== _id)))
+                change({ chosen: checked ? [...chosen, _id] : chosen.filter((id) => id !== _id) })
               }
             />
           ))}
@@ -66,7 +78,8 @@ export function RequestLetterDialog({ loanId, borrowers, primaryId }: RequestLet
           <Textarea
             placeholder="What should the borrower explain?"
             value={prompt}
-            onChange={(event) => setPrompt(event.currentTarget.value)}
+            readOnly={isSending}
+            onChange={(event) => change({ prompt: event.currentTarget.value })}
           />
         </Field>
       </DialogBody>
