@@ -1,0 +1,59 @@
+import { Background, type Edge, type Node, ReactFlow, type ReactFlowProps, ReactFlowProvider } from "@xyflow/react";
+import type { FocusEvent } from "react";
+import "./canvas.css";
+import { FIT, useCanvasView } from "./use-canvas-view";
+
+/** Around each drawing and its controls: they share one view. Two drawings need two. */
+export const CanvasProvider = ReactFlowProvider;
+
+export type CanvasProps<NodeType extends Node, EdgeType extends Edge> = ReactFlowProps<NodeType, EdgeType> & {
+  /** Pointer, wheel and touch move and zoom the drawing. Its buttons always do. */
+  isMovable: boolean;
+};
+
+/**
+ * Draws boxes and their connections on a plane that is moved and zoomed. Nothing on it is moved, chosen or connected by
+ * hand; what a box offers is its own. Controls on it have the classes `nodrag nopan`.
+ */
+export function Canvas<NodeType extends Node = Node, EdgeType extends Edge = Edge>({
+  isMovable,
+  children,
+  ...props
+}: CanvasProps<NodeType, EdgeType>) {
+  const { reveal } = useCanvasView();
+  const followFocus = ({ target }: FocusEvent) => {
+    // Whoever clicks sees what is clicked.
+    if (target.matches(":focus-visible") && target.closest(".react-flow__viewport")) reveal(target);
+  };
+  return (
+    <ReactFlow<NodeType, EdgeType>
+      fitView
+      fitViewOptions={FIT}
+      minZoom={0.25}
+      maxZoom={1.25}
+      panOnDrag={isMovable}
+      panOnScroll={isMovable}
+      zoomOnScroll={isMovable}
+      zoomOnPinch={isMovable}
+      zoomOnDoubleClick={isMovable}
+      preventScrolling={isMovable}
+      nodesDraggable={false}
+      nodesConnectable={false}
+      nodesFocusable={false}
+      edgesFocusable={false}
+      elementsSelectable={false}
+      selectionOnDrag={false}
+      selectionKeyCode={null}
+      multiSelectionKeyCode={null}
+      deleteKeyCode={null}
+      panActivationKeyCode={null}
+      disableKeyboardA11y
+      proOptions={{ hideAttribution: true }}
+      onFocus={followFocus}
+      {...props}
+    >
+      <Background />
+      {children}
+    </ReactFlow>
+  );
+}

@@ -1,0 +1,31 @@
+import { useReactFlow } from "@xyflow/react";
+import { useReducedMotion } from "motion/react";
+
+/** A small drawing isn't blown up, and a little air stays around it. */
+export const FIT = { maxZoom: 1, padding: "12%" } as const;
+
+const MARGIN = 24;
+
+/** How far something must move to lie between two edges; its beginning counts when it is too long. */
+const distanceInto = (start: number, end: number, from: number, to: number): number =>
+  start < from + MARGIN ? from + MARGIN - start : Math.max(Math.min(0, to - MARGIN - end), from + MARGIN - start);
+
+/** Moves and zooms the drawing of the nearest `CanvasProvider`. */
+export function useCanvasView() {
+  const { fitView, zoomIn, zoomOut, getViewport, setViewport } = useReactFlow();
+  const duration = useReducedMotion() ? 0 : 200;
+  return {
+    fitView: () => void fitView({ ...FIT, duration }),
+    zoomIn: () => void zoomIn({ duration }),
+    zoomOut: () => void zoomOut({ duration }),
+    /** Moves the drawing as little as needed to show one of its elements. */
+    reveal: (element: Element) => {
+      const view = element.closest(".react-flow")!.getBoundingClientRect();
+      const box = element.getBoundingClientRect();
+      const x = distanceInto(box.left, box.right, view.left, view.right);
+      const y = distanceInto(box.top, box.bottom, view.top, view.bottom);
+      const viewport = getViewport();
+      if (x || y) void setViewport({ ...viewport, x: viewport.x + x, y: viewport.y + y });
+    },
+  };
+}
