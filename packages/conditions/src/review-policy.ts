@@ -15,6 +15,13 @@ export interface ManualReview {
   approvalPolicy: ApprovalPolicy;
 }
 
+/** The roles that a review can be given to, in the order in which they are offered. */
+export const REVIEWER_ROLE_LABELS = {
+  loan_officer: "Loan Officer",
+  processor: "Processor",
+  underwriter: "Underwriter",
+} as const;
+
 export const anyApproval = ({ roles }: { roles: string[] }): ApprovalPolicy => ({ mode: "any", roles });
 
 /** A review of every fulfillment. It gets its final key from the route that it ends. */

@@ -6,6 +6,7 @@ import { addDemoCalls, storeSounds } from "./calls";
 import { addDemoLoans } from "./loans";
 import { approveModels } from "./agent";
 import { addDemoConnections } from "./connections";
+import { addDemoConditions } from "./conditions";
 import { addDemoCredit, drawDemoReports } from "./credit";
 import { addDemoFindings, drawDemoFindings } from "./findings";
 import { addDemoConversation } from "./conversation";
@@ -100,6 +101,7 @@ const demoSteps: Record<string, DemoStep> = {
   inbox: prepared({ prepare: storePhotos, run: addDemoInbox }),
   compensation: { run: addDemoCompensation },
   "AI models": { run: approveModels },
+  conditions: { run: addDemoConditions },
   ...Object.fromEntries(
     (["uwm", "rocket_pro", "newrez"] as const).map((investor) => [
       `guidelines of ${investor}`,

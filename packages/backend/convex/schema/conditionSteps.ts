@@ -1,6 +1,8 @@
 import { v } from "convex/values";
 import { literals } from "convex-helpers/validators";
 
+export const vGatePolicy = literals("processing", "submittal", "final_approval", "none");
+
 export const vFulfillmentSelection = v.union(
   v.object({ type: v.literal("parallel") }),
   v.object({ type: v.literal("ordered_fallback"), advanceOn: v.array(literals("unavailable", "failed")) }),
