@@ -1,4 +1,4 @@
-import { later, main, sidebar } from "@/app/frame/levels";
+import { crumbs, later, main, pathCrumbs, sidebar } from "@/app/frame/levels";
 import { type Entry, type FeatureRoutes, leadsTo, type Level, screen } from "@/lib/navigation/routes";
 
 const settings: Level = {
@@ -17,6 +17,16 @@ const settingsPage = <Module, Name extends keyof Module & string>(
   ...levels: Level[]
 ): Entry => ({ path: `/settings/${path}`, component: screen(load, name), layouts: [main, settings, ...levels] });
 
+const conditions = () => import("./conditions/collection/conditions-page");
+type ConditionsScreen = keyof Awaited<ReturnType<typeof conditions>>;
+
+/** Templates of conditions take the window's width, with their tabs below the top bar. */
+const conditionsPage = (path: string, name: ConditionsScreen, loading: ConditionsScreen): Entry => ({
+  path: `/settings/conditions${path}`,
+  component: screen(conditions, name),
+  layouts: [main, { loading: screen(conditions, loading) }],
+});
+
 /** A page that is still to come. */
 const laterPage = (path: string): Entry => later(`/settings/${path}`, settings);
 const redirect = (path: string, target: string): Entry => ({ path, component: leadsTo(() => target), layouts: [main] });
@@ -29,9 +39,18 @@ export const settingsRoutes: FeatureRoutes = {
     laterPage("agent"),
     laterPage("ai"),
     laterPage("company"),
-    laterPage("conditions"),
-    laterPage("conditions/:conditionTemplateId"),
-    laterPage("conditions/velto-library"),
+    conditionsPage("", "SettingsConditionsPage", "ConditionsLoading"),
+    conditionsPage("/velto-library", "SettingsConditionLibraryPage", "ConditionsLibraryLoading"),
+    {
+      path: "/settings/conditions/:conditionTemplateId",
+      component: screen(() => import("./conditions/template/condition-template-page"), "SettingsConditionTemplatePage"),
+      layouts: [
+        main,
+        {
+          loading: screen(() => import("./conditions/template/template-detail-skeleton"), "TemplateDetailSkeleton"),
+        },
+      ],
+    },
     laterPage("connected-accounts"),
     laterPage("integrations"),
     laterPage("integrations/:slug"),
@@ -61,5 +80,12 @@ export const settingsRoutes: FeatureRoutes = {
   sidebar: [
     sidebar("/settings", undefined, settingsSidebar),
     sidebar("/settings/*catchAll", undefined, settingsSidebar),
+  ],
+  crumbs: [
+    crumbs("/settings/conditions/velto-library", undefined, pathCrumbs),
+    crumbs(
+      "/settings/conditions/:conditionTemplateId",
+      screen(() => import("./conditions/template/condition-template-crumbs"), "ConditionTemplateCrumbs"),
+    ),
   ],
 };

@@ -3,6 +3,7 @@ import { Input } from "@velto/ui/components/input";
 import { cn } from "@velto/ui/lib/cn";
 import { type ReactNode, useState, ViewTransition } from "react";
 import { getInitials } from "@/lib/names/initials";
+import { LOGO_ADDRESS } from "@/lib/public-addresses";
 import { HoverLink } from "@/components/inputs/hover-link";
 
 /** An integration or investor that can be switched on. */
@@ -38,9 +39,6 @@ export function SettingsCatalogSearch({ label, value, onValueChange }: SettingsC
     </div>
   );
 }
-
-/** Address of a brand's logo, with `{domain}` for the organisation's web domain. Without it entries show their initials. */
-const LOGO_ADDRESS: string = import.meta.env.VITE_LOGO_ADDRESS ?? "";
 
 type SettingsCatalogLogoProps = { entry: Pick<SettingsCatalogEntry, "domain" | "title">; className?: string };
 

@@ -11,10 +11,11 @@ import {
   ComboboxPopup,
 } from "@velto/ui/components/combobox";
 import { toastManager } from "@velto/ui/components/toast";
+import { useIsMounted } from "@velto/ui/hooks/use-is-mounted";
 import { arrangeTyped } from "@velto/ui/lib/arrange-typed";
 import { parseAnyPhone } from "@velto/utils/phone";
 import { useMutation } from "convex/react";
-import { useEffect, useId, useRef, useState } from "react";
+import { useId, useState } from "react";
 import { optimistic } from "@/lib/data/optimistic";
 import { useFastQuery } from "@/lib/data/queries";
 import { failureSentence } from "@/lib/data/readable-error";
@@ -153,13 +154,4 @@ function useInvite(call: CallInfo["voiceCall"]) {
       participants: asked.map(({ requestId, target }) => ({ requestId, target })),
     });
   };
-}
-
-function useIsMounted() {
-  const isMounted = useRef(false);
-  useEffect(() => {
-    isMounted.current = true;
-    return () => void (isMounted.current = false);
-  }, []);
-  return isMounted;
 }

@@ -14,8 +14,8 @@ import { usePathname } from "@/lib/navigation/router-context";
 /** "LAK-001" is a name, not words. */
 const LOAN_KEY = /^[A-Z\d]+-\d+$/;
 
-/** The trail that the path itself tells. */
-export function Crumbs() {
+/** The trail that the path itself tells; `page` names a record whose address holds no words. */
+export function Crumbs({ page }: { page?: string }) {
   const segments = usePathname().split("/").filter(Boolean);
   return (
     <Breadcrumb>
@@ -29,7 +29,7 @@ export function Crumbs() {
               {index > 0 && <BreadcrumbSeparator />}
               <BreadcrumbItem>
                 {index === segments.length - 1 ? (
-                  <BreadcrumbPage>{text}</BreadcrumbPage>
+                  <BreadcrumbPage>{page ?? text}</BreadcrumbPage>
                 ) : (
                   <BreadcrumbLink render={<Link href={href} />}>{text}</BreadcrumbLink>
                 )}

@@ -1,0 +1,30 @@
+import { AppScrollable } from "@velto/ui/components/app-scrollable";
+import { NavTabs, NavTabsTab } from "@velto/ui/components/nav-tabs";
+import { type ReactNode, Suspense } from "react";
+import { TopBarSecondary } from "@/app/frame/top-bar/top-bar";
+import { preloadable } from "@/lib/data/preloadable";
+import { ConditionsCollectionSkeleton } from "./collection-loading";
+
+export const CONDITIONS = "/settings/conditions";
+export const CONDITION_LIBRARY = "/settings/conditions/velto-library";
+
+/** The organisation's templates and the library, side by side as tabs. */
+export const ConditionsCollectionShell = preloadable<{ library?: boolean; children?: ReactNode }>(
+  function ConditionsCollectionShell({ library = false, children }) {
+    return (
+      <>
+        <TopBarSecondary className="border-b px-5">
+          <NavTabs value={library ? CONDITION_LIBRARY : CONDITIONS} aria-label="Condition collections">
+            <NavTabsTab href={CONDITIONS}>Your Templates</NavTabsTab>
+            <NavTabsTab href={CONDITION_LIBRARY}>Velto Library</NavTabsTab>
+          </NavTabs>
+        </TopBarSecondary>
+        <AppScrollable className="px-5">
+          <div className="mx-auto flex w-full max-w-5xl flex-1 flex-col gap-5 py-6">
+            <Suspense fallback={<ConditionsCollectionSkeleton library={library} />}>{children}</Suspense>
+          </div>
+        </AppScrollable>
+      </>
+    );
+  },
+);
