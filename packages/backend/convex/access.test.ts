@@ -235,7 +235,10 @@ describe("every public function", () => {
   }
 });
 
-test("answers don't depend on what other organisations have", async () => {
+test("answers don't depend on what other organisations have", async ({ onTestFinished }) => {
+  // Some addresses name the minute at which they end.
+  vi.useFakeTimers({ now: Date.parse("2026-03-10T15:00:00Z"), toFake: ["Date"] });
+  onTestFinished(() => void vi.useRealTimers());
   const { backend, theirs, own, ourRows, attempt } = await setUp();
   const rita = theirs.as("Rita");
   const queries = functions.filter(({ kind }) => kind === "query");

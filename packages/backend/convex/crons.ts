@@ -6,5 +6,6 @@ const crons = cronJobs();
 crons.interval("close forgotten calls", { minutes: 1 }, internal.telephony.closeForgotten, {});
 crons.interval("tidy up dials", { minutes: 1 }, internal.dialer.tidyUp, {});
 crons.interval("repeat mail", { minutes: 1 }, internal.mail.repeat, {});
+crons.interval("drop old messages to programs", { hours: 1 }, internal.webPushMessages.dropOld, {});
 
 export default crons;

@@ -6,6 +6,7 @@ import { fileByKey, signed } from "./lib/files/files";
 import { isWhatItClaims } from "./lib/files/pictureBytes";
 import { fileSignature, sameSignature } from "./lib/files/seal";
 import { internalMutation, internalQuery } from "./lib/functions";
+import { readAtMost } from "./lib/readAtMost";
 
 /** The row behind an upload address that still takes a file. */
 export const findIssued = internalQuery({
@@ -84,23 +85,6 @@ export const upload = httpAction(async (ctx, request) => {
   }
   return Response.json({ storageId: key, url: url.href }, { headers: OPEN_TO_PAGES });
 });
-
-/** The body in pieces, or null as soon as it grows beyond the limit, whatever its length claims to be. */
-async function readAtMost(request: Request, limit: number): Promise<Uint8Array<ArrayBuffer>[] | null> {
-  const chunks: Uint8Array<ArrayBuffer>[] = [];
-  let size = 0;
-  const reader = request.body?.getReader();
-  for (;;) {
-    const { value, done } = (await reader?.read()) ?? { value: undefined, done: true };
-    if (done || !value) return chunks;
-    size += value.byteLength;
-    if (size > limit) {
-      await reader?.cancel();
-      return null;
-    }
-    chunks.push(value as Uint8Array<ArrayBuffer>);
-  }
-}
 
 /** Pictures and pages from outside may hold scripts, which must not run with this address. */
 const SANDBOXED = new Set(["image/svg+xml", "text/html", "application/xhtml+xml", "text/xml", "application/xml"]);

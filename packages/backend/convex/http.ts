@@ -4,6 +4,7 @@ import { report } from "./exchange";
 import { download, preflight, upload } from "./files";
 import { raise } from "./sandbox";
 import { answer as answerTwilio } from "./twilio";
+import { receive } from "./webPushMessages";
 
 const http = httpRouter();
 
@@ -12,6 +13,7 @@ http.route({ pathPrefix: "/files/upload/", method: "POST", handler: upload });
 http.route({ pathPrefix: "/files/", method: "GET", handler: download });
 http.route({ pathPrefix: "/files/", method: "OPTIONS", handler: preflight });
 http.route({ pathPrefix: "/documents/", method: "POST", handler: answer });
+http.route({ pathPrefix: "/push/", method: "POST", handler: receive });
 
 // Does nothing until an account with the telephone company is set.
 http.route({ pathPrefix: "/twilio/", method: "POST", handler: answerTwilio });

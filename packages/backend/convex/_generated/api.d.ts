@@ -115,6 +115,7 @@ import type * as lib_mismoImport_people from "../lib/mismoImport/people.js";
 import type * as lib_mismoImport_property from "../lib/mismoImport/property.js";
 import type * as lib_mismoImport_terms from "../lib/mismoImport/terms.js";
 import type * as lib_notifications_notify from "../lib/notifications/notify.js";
+import type * as lib_notifications_pushService from "../lib/notifications/pushService.js";
 import type * as lib_organization_agentOptions from "../lib/organization/agentOptions.js";
 import type * as lib_organization_conditionTemplates from "../lib/organization/conditionTemplates.js";
 import type * as lib_organization_leadSources from "../lib/organization/leadSources.js";
@@ -130,6 +131,7 @@ import type * as lib_pricing_recordedFacts from "../lib/pricing/recordedFacts.js
 import type * as lib_pricing_scenarioPricing from "../lib/pricing/scenarioPricing.js";
 import type * as lib_pricing_scenarioSource from "../lib/pricing/scenarioSource.js";
 import type * as lib_pricing_shelf from "../lib/pricing/shelf.js";
+import type * as lib_readAtMost from "../lib/readAtMost.js";
 import type * as lib_rows from "../lib/rows.js";
 import type * as lib_tasks from "../lib/tasks.js";
 import type * as lib_text from "../lib/text.js";
@@ -170,6 +172,7 @@ import type * as migrations_migration from "../migrations/migration.js";
 import type * as mirror from "../mirror.js";
 import type * as mismo from "../mismo.js";
 import type * as notificationEvents from "../notificationEvents.js";
+import type * as notificationSettings from "../notificationSettings.js";
 import type * as orgInvestors from "../orgInvestors.js";
 import type * as organizationMemberships from "../organizationMemberships.js";
 import type * as organizations from "../organizations.js";
@@ -242,6 +245,9 @@ import type * as userProfiles from "../userProfiles.js";
 import type * as views from "../views.js";
 import type * as voiceCallParticipants from "../voiceCallParticipants.js";
 import type * as voiceCalls from "../voiceCalls.js";
+import type * as webPush from "../webPush.js";
+import type * as webPushMessages from "../webPushMessages.js";
+import type * as webPushSubscriptions from "../webPushSubscriptions.js";
 import type * as zapierSubscriptions from "../zapierSubscriptions.js";
 
 /**
@@ -359,6 +365,7 @@ declare const fullApi: ApiFromModules<{
   "lib/mismoImport/property": typeof lib_mismoImport_property;
   "lib/mismoImport/terms": typeof lib_mismoImport_terms;
   "lib/notifications/notify": typeof lib_notifications_notify;
+  "lib/notifications/pushService": typeof lib_notifications_pushService;
   "lib/organization/agentOptions": typeof lib_organization_agentOptions;
   "lib/organization/conditionTemplates": typeof lib_organization_conditionTemplates;
   "lib/organization/leadSources": typeof lib_organization_leadSources;
@@ -374,6 +381,7 @@ declare const fullApi: ApiFromModules<{
   "lib/pricing/scenarioPricing": typeof lib_pricing_scenarioPricing;
   "lib/pricing/scenarioSource": typeof lib_pricing_scenarioSource;
   "lib/pricing/shelf": typeof lib_pricing_shelf;
+  "lib/readAtMost": typeof lib_readAtMost;
   "lib/rows": typeof lib_rows;
   "lib/tasks": typeof lib_tasks;
   "lib/text": typeof lib_text;
@@ -414,6 +422,7 @@ declare const fullApi: ApiFromModules<{
   mirror: typeof mirror;
   mismo: typeof mismo;
   notificationEvents: typeof notificationEvents;
+  notificationSettings: typeof notificationSettings;
   orgInvestors: typeof orgInvestors;
   organizationMemberships: typeof organizationMemberships;
   organizations: typeof organizations;
@@ -486,6 +495,9 @@ declare const fullApi: ApiFromModules<{
   views: typeof views;
   voiceCallParticipants: typeof voiceCallParticipants;
   voiceCalls: typeof voiceCalls;
+  webPush: typeof webPush;
+  webPushMessages: typeof webPushMessages;
+  webPushSubscriptions: typeof webPushSubscriptions;
   zapierSubscriptions: typeof zapierSubscriptions;
 }>;
 export declare const api: FilterApi<typeof fullApi, FunctionReference<any, "public">>;

@@ -59,7 +59,6 @@ const ODD_NAMES: Record<string, TableNames | "loanKey" | "text"> = {
   "voiceCalls:id": "phoneCalls",
   "voiceCallParticipants:id": "phoneCalls",
   "voiceCallParticipants:participantId": "phoneCallParticipants",
-  "webPushMessages:ids": "notificationEvents",
   "presence:roomId": "newLoans",
   "presence:userId": "organizationMemberships",
   "presence:sessionId": "text",
@@ -135,6 +134,9 @@ const SPECIMENS: { [Table in TableNames]?: (ids: Record<string, string>, word: s
   activities: ({ phoneCalls }) => ({ entities: [{ kind: "call", callId: phoneCalls }] }),
   inboxItems: ({ smsConversations, emailThreads }) => ({ conversationId: smsConversations, threadId: emailThreads }),
   loanViews: () => ({ isArchived: false }),
+  notificationEvents: ({ phoneCalls }, word) => ({
+    payload: { kind: "voicemail", callId: phoneCalls, from: word, recordingKey: word },
+  }),
   pendingDials: () => ({ state: "claimed" }),
   phoneCalls: (_ids, word) => ({ recordings: [{ id: word, storageKey: word, status: "completed" }] }),
   tasks: (_ids, word) => ({ voicemailKey: word }),
@@ -186,6 +188,8 @@ export async function holdingsOf(ctx: MutationCtx, word: string, others: Readonl
         return true;
       case "null":
         return null;
+      case "bytes":
+        return new TextEncoder().encode(word).buffer;
       default:
         return word;
     }

@@ -189,6 +189,7 @@ export const engagementTables = {
     loanUrl: v.optional(v.string()),
   })
     .index("by_membershipId_lastEventAt", ["membershipId", "lastEventAt"])
+    .index("by_membershipId_readAt_lastEventAt", ["membershipId", "readAt", "lastEventAt"])
     .index("by_membershipId_kind_subjectId", ["membershipId", "kind", "subjectId"]),
 
   notificationSettings: defineTable({ membershipId: vMembershipId, ...vNotificationSettings.fields }).index(
@@ -206,4 +207,15 @@ export const engagementTables = {
   })
     .index("by_endpoint", ["endpoint"])
     .index("by_membershipId", ["membershipId"]),
+
+  /** Sealed, for programs whose push service is this deployment. */
+  webPushMessages: defineTable({
+    orgId: vOrgId,
+    membershipId: vMembershipId,
+    subscriptionId: v.id("webPushSubscriptions"),
+    body: v.bytes(),
+    expiresAt: v.number(),
+  })
+    .index("by_subscriptionId", ["subscriptionId"])
+    .index("by_expiresAt", ["expiresAt"]),
 };

@@ -1,8 +1,14 @@
 import { formatLoanKey } from "@velto/loan/loan-key";
-import { renderNotification } from "@velto/notifications/render-notification";
+import { notificationLink, renderNotification } from "@velto/notifications/render-notification";
+import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { isMailAddress, sendMail } from "../messages/sendMail";
+import { cutText } from "../text";
+
+/** No system shows more, and push services take 4,096 bytes at most. */
+const LONGEST_TITLE = 200;
+const LONGEST_BODY = 600;
 
 interface Notice {
   membershipIds: Iterable<Id<"organizationMemberships">>;
@@ -30,6 +36,7 @@ async function notifyMember(
     .withIndex("by_membershipId", (q) => q.eq("membershipId", membershipId))
     .unique();
   const notification = await keep(ctx, member, notice, settings?.inApp[kind] ?? false);
+  if (settings?.webPush[kind]) await push(ctx, member, notification);
   if (settings?.email[kind]) await mail(ctx, member, notification);
 }
 
@@ -78,6 +85,24 @@ async function keep(
     loanUrl: loan && `/loans/${formatLoanKey(loan)}`,
   });
   return (await ctx.db.get(id))!;
+}
+
+/** To each program that the member uses. */
+async function push(
+  ctx: MutationCtx,
+  member: Doc<"organizationMemberships">,
+  notification: Doc<"notificationEvents">,
+): Promise<void> {
+  const subscriptions = await ctx.db
+    .query("webPushSubscriptions")
+    .withIndex("by_membershipId", (q) => q.eq("membershipId", member._id))
+    .collect();
+  if (subscriptions.length === 0) return;
+  const shown = { ...notification, notificationId: notification._id };
+  const { title, body, tag } = renderNotification(shown);
+  const [shortTitle, shortBody] = [cutText(title, LONGEST_TITLE)[0], cutText(body, LONGEST_BODY)[0]];
+  const message = JSON.stringify({ title: shortTitle, body: shortBody, tag, url: notificationLink(shown) });
+  for (const { _id: id } of subscriptions) await ctx.scheduler.runAfter(0, internal.webPush.send, { id, message });
 }
 
 async function mail(
