@@ -48,6 +48,8 @@ export async function programs() {
     platform: "node",
     tsconfig: true,
     external: native,
+    // Some functions tell a hosted deployment to run them in Node.js; here they run there anyway.
+    checks: { moduleLevelDirective: false },
     plugins: [convexRegistry()],
     output: { dir: join(root, "dist/node"), format: "esm", sourcemap: true, cleanDir: true },
   };

@@ -117,7 +117,7 @@ test("the database lists and counts by the same rule as the page", async () => {
       ...filters,
       paginationOpts: { cursor: null, numItems: 100 },
     });
-    expect(ids(page), JSON.stringify(filters)).toEqual(ids(rows.filter((row) => matchesList(row, filters))));
+    expect([filters, ids(page)]).toEqual([filters, ids(rows.filter((row) => matchesList(row, filters)))]);
   }
   for (const includePhone of [true, false])
     expect(await nora.query(api.notificationEvents.getUnreadCount, { includePhone })).toBe(

@@ -21,5 +21,5 @@ test("a program opens what was sealed for its subscription, and nobody else does
   );
   const message = new Uint8Array(body!).buffer;
   expect(await openPushMessage(message, mine)).toBe(text);
-  await expect(openPushMessage(message, other)).rejects.toThrow();
+  await expect(openPushMessage(message, other)).rejects.toThrow("operation");
 });

@@ -26,7 +26,12 @@ export async function openPushMessage(message: ArrayBuffer, keys: PushKeys): Pro
     await crypto.subtle.decrypt({ name: "AES-GCM", iv: nonce }, aes, bytes.slice(textStart)),
   );
   // A mark and zeros fill up the text.
-  return new TextDecoder().decode(padded.slice(0, padded.findLastIndex((byte) => byte !== 0)));
+  return new TextDecoder().decode(
+    padded.slice(
+      0,
+      padded.findLastIndex((byte) => byte !== 0),
+    ),
+  );
 }
 
 export const CURVE = { name: "ECDH", namedCurve: "P-256" } as const;

@@ -23,25 +23,22 @@ test.each<Case>([
   [
     { kind: "voicemail", from: "+1614", displayName: "Ada", callId: "C" },
     {},
-    [
-      "New voicemail",
-      "A new voicemail from Ada is ready to play.",
-      "voicemail:C",
-      "/inbox?notifications=true",
-    ],
+    ["New voicemail", "A new voicemail from Ada is ready to play.", "voicemail:C", "/inbox?notifications=true"],
   ],
   [
     { kind: "newSms", conversationId: "a&b" },
     { count: 0 },
-    [
-      "0 new messages from a borrower",
-      "0 new messages from a borrower.",
-      "newSms:a&b",
-      "/inbox?conversationId=a%26b",
-    ],
+    ["0 new messages from a borrower", "0 new messages from a borrower.", "newSms:a&b", "/inbox?conversationId=a%26b"],
   ],
   [
-    { kind: "smsHandoff", sequenceRunId: "R", activityId: "A", borrowerName: "Ada", reason: "Asked for a call", ...loan },
+    {
+      kind: "smsHandoff",
+      sequenceRunId: "R",
+      activityId: "A",
+      borrowerName: "Ada",
+      reason: "Asked for a call",
+      ...loan,
+    },
     {},
     ["Fresh handoff from Ada", "Ada: Asked for a call", "smsHandoff:R", "/loans/MR-007#activity-A"],
   ],
@@ -63,12 +60,7 @@ test.each<Case>([
   [
     { kind: "reviewOverdue", ...review },
     {},
-    [
-      "Evidence review overdue",
-      "Paystubs is overdue for review.",
-      "reviewOverdue:W",
-      "/loans/MR-007/conditions",
-    ],
+    ["Evidence review overdue", "Paystubs is overdue for review.", "reviewOverdue:W", "/loans/MR-007/conditions"],
     "/loans/MR-007",
   ],
   [

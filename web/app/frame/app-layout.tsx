@@ -8,6 +8,7 @@ import { GlobalDialog } from "@/app/frame/dialogs/global-dialog";
 import { NotificationBadge } from "@/app/frame/window/notification-badge";
 import { SidebarProvider } from "@/app/frame/sidebars/sidebar-provider";
 import { CreateOrganizationShortcut } from "@/app/frame/dialogs/create-organization-shortcut";
+import { NotificationSidebarItem } from "@/app/notifications/entry/notification-sidebar-item";
 import { LpaTestLoanShortcut } from "@/app/pipeline/entry/lpa-test-loan-shortcut";
 import { Navigator } from "@/app/frame/navigator/navigator";
 import { AppRailNavigation, AppRailSettingsButton } from "@/app/frame/rail/app-rail-navigation";
@@ -88,6 +89,9 @@ const Rail = preloadable(function Rail() {
       </SidebarContent>
       <SidebarFooter className="p-2">
         <SidebarMenu>
+          <Suspense>
+            <NotificationSidebarItem />
+          </Suspense>
           <Suspense>
             <AppRailSettingsButton />
           </Suspense>

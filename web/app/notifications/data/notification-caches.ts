@@ -1,0 +1,95 @@
+import { api } from "@velto/backend/convex/_generated/api";
+import type { Id } from "@velto/backend/convex/_generated/dataModel";
+import { countContribution, matchesList } from "@velto/notifications/notification-lists";
+import type { OptimisticLocalStore } from "convex/browser";
+import type { FunctionArgs, FunctionReturnType } from "convex/server";
+
+type ListArguments = FunctionArgs<typeof api.notificationEvents.list>;
+type Page = FunctionReturnType<typeof api.notificationEvents.list>;
+export type NotificationRow = Page["page"][number];
+type NotificationId = Id<"notificationEvents">;
+type Change = Partial<Pick<NotificationRow, "readAt" | "archived">>;
+
+/** Changes it wherever it is loaded: lists, its own record and every badge. Activity keeps its order. */
+export function optimisticallyUpdateNotification(
+  store: OptimisticLocalStore,
+  notificationId: NotificationId,
+  change: Change,
+): void {
+  const before = findCached(store, notificationId);
+  if (!before) return;
+  const after: NotificationRow = { ...before, ...change, updatedAt: Date.now() };
+  store.setQuery(api.notificationEvents.get, { notificationId }, after);
+
+  /** Lists of several pages take in a row once. */
+  const served = new Set<string>();
+  for (const { args, value } of store.getAllQueries(api.notificationEvents.list)) {
+    if (!value) continue;
+    const page = withChanged(value.page, after, args);
+    const list = listIdentity(args);
+    const isNew = matchesList(after, args) && !matchesList(before, args) && !page.includes(after);
+    if (isNew && !served.has(list) && isWithin(after, args, { ...value, page })) {
+      served.add(list);
+      page.push(after);
+      page.sort((a, b) => b.lastEventAt - a.lastEventAt || b._creationTime - a._creationTime);
+    }
+    store.setQuery(api.notificationEvents.list, args, { ...value, page });
+  }
+
+  for (const { args, value } of store.getAllQueries(api.notificationEvents.getUnreadCount)) {
+    if (value === undefined) continue;
+    const difference = countContribution(after, args.includePhone) - countContribution(before, args.includePhone);
+    store.setQuery(api.notificationEvents.getUnreadCount, args, Math.max(0, value + difference));
+  }
+}
+
+function findCached(store: OptimisticLocalStore, notificationId: NotificationId): NotificationRow | undefined {
+  const single = store.getQuery(api.notificationEvents.get, { notificationId });
+  if (single) return single;
+  for (const { value } of store.getAllQueries(api.notificationEvents.list)) {
+    const row = value?.page.find(({ _id }) => _id === notificationId);
+    if (row) return row;
+  }
+  return undefined;
+}
+
+function withChanged(page: NotificationRow[], changed: NotificationRow, args: ListArguments): NotificationRow[] {
+  const stays = matchesList(changed, args);
+  return page.flatMap((row) => (row._id !== changed._id ? [row] : stays ? [changed] : []));
+}
+
+function listIdentity({ archived, includePhone, kind, search, unreadOnly }: ListArguments): string {
+  return JSON.stringify([Boolean(archived), includePhone ?? true, kind ?? null, search ?? "", Boolean(unreadOnly)]);
+}
+
+/** Whether a page of the list reaches from before the row to after it. */
+function isWithin(
+  { lastEventAt }: NotificationRow,
+  { paginationOpts }: ListArguments,
+  { page, isDone }: Page,
+): boolean {
+  const [first, last] = [page[0], page.at(-1)];
+  const beginsBefore = paginationOpts.cursor === null || !first || lastEventAt <= first.lastEventAt;
+  return beginsBefore && (isDone || (last !== undefined && last.lastEventAt <= lastEventAt));
+}
+
+export function optimisticallyMarkAllNotificationsRead(store: OptimisticLocalStore, includePhone = true): void {
+  const counts = store.getAllQueries(api.notificationEvents.getUnreadCount);
+  const withoutPhone = counts.find(({ args }) => args.includePhone === false)?.value;
+
+  const loaded = new Map<NotificationId, NotificationRow>();
+  for (const { value } of store.getAllQueries(api.notificationEvents.list))
+    for (const row of value?.page ?? []) loaded.set(row._id, row);
+  for (const { value } of store.getAllQueries(api.notificationEvents.get)) if (value) loaded.set(value._id, value);
+  const readAt = Date.now();
+  for (const row of loaded.values())
+    if (countContribution(row, includePhone)) optimisticallyUpdateNotification(store, row._id, { readAt });
+
+  // Most of them aren't loaded, so the counts can't follow from the rows.
+  for (const { args, value } of counts) {
+    if (value === undefined) continue;
+    const isAll = includePhone || args.includePhone === false;
+    if (!isAll && withoutPhone === undefined) continue;
+    store.setQuery(api.notificationEvents.getUnreadCount, args, isAll ? 0 : Math.max(0, value - withoutPhone!));
+  }
+}

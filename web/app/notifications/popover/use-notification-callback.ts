@@ -1,0 +1,38 @@
+import { api } from "@velto/backend/convex/_generated/api";
+import { parseAnyPhone } from "@velto/utils/phone";
+import { useVoice, useVoiceState } from "@velto/voice/react/use-voice";
+import { useMutation } from "convex/react";
+import { useRef, useState } from "react";
+
+interface Caller {
+  phone: string;
+  displayName?: string | undefined;
+}
+
+/** Calls somebody back who called without a loan. One start at a time. */
+export function useNotificationCallback({ phone, displayName }: Caller) {
+  const { startCall } = useVoice();
+  const insertOutbound = useMutation(api.voiceCalls.insertOutbound);
+  const isReady = useVoiceState(({ receiver }) => receiver === "ready");
+  const isBusy = useVoiceState(({ calls }) => Object.keys(calls).length > 0);
+  const [isCalling, setIsCalling] = useState(false);
+  // Known to a second click before anything is drawn anew.
+  const isStarting = useRef(false);
+  const to = parseAnyPhone(phone)?.e164;
+  const canCall = to !== undefined && isReady && !isBusy && !isCalling;
+
+  /** Whether a call was started; the telephone shows its own failures. */
+  const call = async (): Promise<boolean> => {
+    if (!canCall || isStarting.current) return false;
+    isStarting.current = true;
+    setIsCalling(true);
+    try {
+      await startCall({ id: crypto.randomUUID(), to, displayName }, () => insertOutbound({}));
+      return true;
+    } finally {
+      isStarting.current = false;
+      setIsCalling(false);
+    }
+  };
+  return { call, canCall, isCalling, isReady };
+}
