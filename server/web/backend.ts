@@ -1,11 +1,12 @@
 /** Calls into the backend that no signed-in person may make. */
 export type Backend = {
+  query(path: string, args: object): Promise<unknown>;
   mutation(path: string, args: object): Promise<unknown>;
   action(path: string, args: object): Promise<unknown>;
 };
 
 export function connectBackend(options: { url: string; adminKey: string }): Backend {
-  const call = async (kind: "mutation" | "action", path: string, args: object, timeout: number) => {
+  const call = async (kind: "query" | "mutation" | "action", path: string, args: object, timeout: number) => {
     const response = await fetch(new URL(`/api/${kind}`, options.url), {
       method: "POST",
       headers: { "content-type": "application/json", authorization: `Convex ${options.adminKey}` },
@@ -21,6 +22,7 @@ export function connectBackend(options: { url: string; adminKey: string }): Back
     return answer.value;
   };
   return {
+    query: (path, args) => call("query", path, args, 5_000),
     mutation: (path, args) => call("mutation", path, args, 5_000),
     action: (path, args) => call("action", path, args, 600_000),
   };

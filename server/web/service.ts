@@ -5,6 +5,7 @@ import { getRequestListener, type HttpBindings } from "@hono/node-server";
 import { Hono, type Context } from "hono";
 import { bodyLimit } from "hono/body-limit";
 import type { Account } from "./accounts";
+import { agentService } from "./agent/agent";
 import { apiEndpoints } from "./api";
 import { isOpenAuthPath } from "./auth-paths";
 import { ADDRESS_HEADER, createAuth, type Auth } from "./auth";
@@ -18,7 +19,6 @@ import {
   renewUnseen,
   type DemoSize,
 } from "./demo";
-import { notYet } from "./endpoint";
 import { createHandOff, type HandOff } from "./hand-off";
 import { internalEndpoints } from "./internal";
 import { invitationPage } from "./invitation-page";
@@ -94,12 +94,14 @@ export async function startWebService(options: WebServiceOptions): Promise<WebSe
   await mirror.settle();
   // Makes the signing key. Two first sign-ins at once would make two, and the backend might know only one of them.
   await auth.api.getJwks();
-  serve(createApp({ ...options, origin, auth, tries, store, handOff, mirror, sendMail: mail }));
+  const agent = agentService({ auth, origin, backend, backendUrl: options.backendUrl });
+  serve(createApp({ ...options, origin, auth, tries, store, handOff, mirror, sendMail: mail, agent: agent.app }));
 
   const prepared = createDemoData({ database: store.database, mirror, backend, stop: stopping.signal });
   prepared.catch(() => undefined);
-  const stop = () => {
+  const stop = async () => {
     stopping.abort();
+    await agent.close();
     return close(server, mirror, store);
   };
   return { origin, accounts, accountsSeen: () => forgetUnseen(store.database), prepared, close: stop };
@@ -153,10 +155,11 @@ type Services = {
   handOff: HandOff;
   mirror: Mirror;
   sendMail: Mail;
+  agent: Hono;
 };
 
 function createApp(services: Services): App {
-  const { origin, adminKey, backendUrl, behindProxy, auth, tries, store, handOff, mirror, sendMail } = services;
+  const { origin, adminKey, backendUrl, behindProxy, auth, tries, store, handOff, mirror, sendMail, agent } = services;
   const { database, secret } = store;
   const membership = database.prepare("SELECT 1 FROM member WHERE userId = ? LIMIT 1");
   const app: App = new Hono();
@@ -193,7 +196,7 @@ function createApp(services: Services): App {
   });
   app.route("/api/internal", internalEndpoints(database, adminKey, sendMail));
   app.route("/", apiEndpoints({ auth, database, backendUrl }));
-  app.all("/ryn/v1/*", (context) => context.json({ error: notYet("The assistant") }, 501));
+  app.route("/", agent);
   app.route(
     "/desktop/sign-in",
     signInPage({ auth, handOff, tries, clientOf, isMember: (id) => membership.get(id) !== undefined }),

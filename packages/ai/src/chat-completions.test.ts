@@ -55,6 +55,10 @@ test("puts calls together whose words come in pieces, and letters that are cut i
   const text = [
     event({ reasoning_content: "Hm." }),
     event({ content: "Señora Ostrander 🏡" }),
+    String.raw`data: {"choices":[{"delta":{"content":" \ud83c"}}]}`,
+    "\n\n",
+    String.raw`data: {"choices":[{"delta":{"content":"\udfe1!"}}]}`,
+    "\n\n",
     part(0, '{"loan', { id: "x", name: "get_loan" }),
     part(1, "[1", { id: "y", name: "todo" }),
     part(0, 'Key":"LAK-030"}'),
@@ -67,6 +71,8 @@ test("puts calls together whose words come in pieces, and letters that are cut i
   expect(await piecesOf(model.answer(request))).toEqual([
     { type: "reasoning", text: "Hm." },
     { type: "text", text: "Señora Ostrander 🏡" },
+    { type: "text", text: " " },
+    { type: "text", text: "🏡!" },
     { type: "call", call: { id: "x", name: "get_loan", input: { loanKey: "LAK-030" } } },
     { type: "call", call: { id: "y", name: "todo", input: null } },
     { type: "fill", share: 0.25 },

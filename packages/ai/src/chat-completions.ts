@@ -128,6 +128,8 @@ class Reading {
   readonly #calls = new Map<number, { id: string; name: string; words: string }>();
   #pieces: ModelPiece[] = [];
   #tokens = 0;
+  /** An emoji takes two places; servers send one after the other. */
+  readonly #half = { text: "", reasoning: "" };
   #parser = createParser({ onEvent: ({ data }) => this.#read(data) });
 
   constructor(contextTokens: number) {
@@ -168,8 +170,13 @@ class Reading {
     }
   }
 
-  #say(type: "text" | "reasoning", text: unknown): void {
-    if (typeof text === "string" && text) this.#pieces.push({ type, text });
+  #say(type: "text" | "reasoning", given: unknown): void {
+    if (typeof given !== "string" || !given) return;
+    const text = this.#half[type] + given;
+    const isCut = /[\uD800-\uDBFF]$/.test(text);
+    this.#half[type] = isCut ? text.slice(-1) : "";
+    const whole = isCut ? text.slice(0, -1) : text;
+    if (whole) this.#pieces.push({ type, text: whole });
   }
 }
 

@@ -14,6 +14,8 @@ export const LONGEST = {
   documentComment: 4000,
   mailSubject: 500,
   mailText: 100_000,
+  chatTitle: 200,
+  chatDraft: 100_000,
 } as const;
 
 export const PASSWORD_LENGTH = { least: 8, most: 128 } as const;

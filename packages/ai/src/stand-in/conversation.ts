@@ -40,11 +40,11 @@ function resultOf({ name, output }: Extract<ModelMessage, { role: "tool" }>): Re
   return typeof read.error === "string" ? { name, output: {}, error: read.error } : { name, output: read };
 }
 
-/** What is worth keeping of a conversation that is cut short. */
-export function recap(messages: ModelMessage[]): string {
-  const asked = messages.flatMap((message) => (message.role === "user" ? [message.text.slice(0, 300)] : []));
-  const loans = [...new Set(messages.flatMap((message) => keysIn(JSON.stringify(message))))];
+/** What is worth keeping of a long conversation. */
+export function recap(transcript: string): string {
+  const asked = [...transcript.matchAll(/^Member: (.{1,300})/gm)].map(([, words]) => words);
   // The loan that was talked about last stands last.
+  const loans = [...new Set(keysIn(transcript).toReversed())].toReversed();
   return [`The member asked: ${asked.slice(-10).join(" | ")}`, loans.length > 0 && `Loans: ${loans.join(", ")}`]
     .filter(Boolean)
     .join("\n");

@@ -8,9 +8,10 @@ import { writeMessage } from "./write-message";
 export const standIn = (pace: number): LanguageModel => ({
   async *answer({ messages, tools, signal }) {
     const wait = () => pause(pace, signal);
-    const order = readTextOrder(lastWords(messages));
-    if (order || !tools) {
-      yield* speak("text", order ? writeMessage(order) : recap(messages), wait);
+    if (!tools) {
+      const words = lastWords(messages);
+      const order = readTextOrder(words);
+      yield* speak("text", order ? writeMessage(order) : recap(words), wait);
       return;
     }
     const { reasoning = "", text = "", calls = [], fill = 0.1 } = replyTo(turnOf(messages));

@@ -10,6 +10,7 @@
 
 import type { ApiFromModules, FilterApi, FunctionReference } from "convex/server";
 import type * as agentOptions from "../agentOptions.js";
+import type * as agentSessions from "../agentSessions.js";
 import type * as ariveConfigs from "../ariveConfigs.js";
 import type * as auth from "../auth.js";
 import type * as brokerCompensations from "../brokerCompensations.js";
@@ -260,6 +261,7 @@ import type * as zapierSubscriptions from "../zapierSubscriptions.js";
  */
 declare const fullApi: ApiFromModules<{
   agentOptions: typeof agentOptions;
+  agentSessions: typeof agentSessions;
   ariveConfigs: typeof ariveConfigs;
   auth: typeof auth;
   brokerCompensations: typeof brokerCompensations;

@@ -32,7 +32,8 @@ export const agentTables = {
     sessionId: v.string(),
     orgId: vOrgId,
     membershipId: vMembershipId,
-    status: literals("idle", "running", "cancelling"),
+    // "waiting" is for the member: nothing runs, and the answer may come after a restart.
+    status: literals("idle", "running", "waiting", "cancelling"),
     context: v.any(),
     nextIndex: v.number(),
     updatedAt: v.number(),

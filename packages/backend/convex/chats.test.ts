@@ -1,0 +1,61 @@
+import { eventId } from "@velto/agent-chat/event-order";
+import type { AgentChatEvent, AgentHappening } from "@velto/agent-chat/events";
+import { beforeEach, expect, test } from "vitest";
+import { api } from "./_generated/api";
+import { addOrganization, type Organization, startBackend } from "./lib/fixture.support";
+
+let nora: ReturnType<Organization["as"]>;
+let caleb: typeof nora;
+beforeEach(async () => {
+  const company = await addOrganization(startBackend(), "Tallow", { Nora: "admin", Caleb: "loan_officer" });
+  nora = company.as("Nora");
+  caleb = company.as("Caleb");
+});
+
+const at = "2026-01-05T10:00:00.000Z";
+const event = (index: number, happening: AgentHappening, session = "s"): AgentChatEvent => ({
+  ...happening,
+  index,
+  meta: { id: eventId(session, index), at, deliveryIds: [] },
+});
+const piece = (index: number, text: string) =>
+  event(index, { type: "text.delta", data: { turnId: "t", messageId: "t", partIndex: 0, text } });
+
+async function startedChat() {
+  await nora.mutation(api.chats.create, {});
+  const { _id: id } = (await nora.query(api.chats.getPending, {}))!;
+  return id;
+}
+
+test("a member has one draft, which becomes a chat with its first message", async () => {
+  const id = await startedChat();
+  await nora.mutation(api.chats.create, {});
+  await nora.mutation(api.chats.updateChat, { id, update: { pendingUserText: "Hel" } });
+  expect(await nora.query(api.chats.getPending, {})).toMatchObject({
+    _id: id,
+    pendingUserText: "Hel",
+    title: "New Chat",
+  });
+  await nora.mutation(api.chats.updateChat, { id, update: { isPending: false, title: "Hello" } });
+  await nora.mutation(api.chats.updateChat, { id, update: { pendingUserText: "Hello" } });
+  expect(await nora.query(api.chats.getPending, {})).toBeNull();
+  const { chat } = await nora.query(api.chats.get, { id });
+  expect(chat).toMatchObject({ isPending: false, title: "Hello" });
+  expect(chat.pendingUserText).toBeUndefined();
+  await expect(caleb.query(api.chats.get, { id })).rejects.toThrow("no longer exists");
+});
+
+test("events keep their order, whatever is sent again, and a text grows in one row", async () => {
+  const id = await startedChat();
+  const started = event(0, { type: "turn.started", data: { turnId: "t" } });
+  const ended = event(4, { type: "turn.completed", data: { turnId: "t" } });
+  const save = (...events: AgentChatEvent[]) => nora.mutation(api.chats.persistSnapshot, { chatId: id, events });
+  await save(started, piece(1, "One "), piece(2, "two "));
+  await save(piece(2, "two "), piece(3, "three"), ended);
+  await save(piece(1, "One "), piece(2, "two "), piece(3, "three"), ended);
+  const next = event(0, { type: "turn.started", data: { turnId: "u" } }, "later");
+  await save(next);
+  await save(ended, next);
+  const { chatEvents } = await nora.query(api.chats.get, { id });
+  expect(chatEvents.map((row) => row.event)).toEqual([started, piece(3, "One two three"), ended, next]);
+});

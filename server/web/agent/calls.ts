@@ -1,0 +1,91 @@
+import { randomUUID } from "node:crypto";
+import type { AgentInputRequest, AgentInputResponse } from "@velto/agent-chat/events";
+import { getMessageLength, LONGEST_MESSAGE } from "@velto/agent-chat/events";
+import type { ModelCall } from "@velto/ai/model";
+import type { ConvexHttpClient } from "convex/browser";
+import { AgentRefusal } from "./refusal";
+import { sentenceOf } from "./sentence";
+import { storable } from "./storable";
+import type { OpenRequest } from "./store";
+import { carryOut, type Plan, type Question, type ToolContext, ToolError } from "./tools/tool";
+import { tools } from "./tools/tools";
+
+/** How a call ended: what the member is told, and what the model hears. */
+export interface Result {
+  told: { output: unknown } | { error: string } | { denied: true };
+  heard: object;
+}
+
+const succeeded = (output: object): Result => {
+  const shown = storable(output) as object;
+  return { told: { output: shown }, heard: shown };
+};
+
+const failed = (error: unknown): Result => {
+  const sentence = sentenceOf(error);
+  return { told: { error: sentence }, heard: { error: sentence } };
+};
+
+/** Runs what only reads. For all else it says what the member has to decide. */
+export async function beginCall(call: ModelCall, context: ToolContext): Promise<Result | OpenRequest> {
+  const { id: toolCallId, name: toolName, input } = call;
+  try {
+    const tool = tools.get(toolName);
+    if (!tool) throw new ToolError(`There is no tool named "${toolName}".`);
+    if (!input) throw new ToolError("The arguments must be a JSON object.");
+    const outcome = await tool.begin(input, context);
+    if ("result" in outcome) return succeeded(outcome.result);
+    if ("plan" in outcome) return { toolCallId, toolName, request: approval(outcome.plan), plan: outcome.plan };
+    return { toolCallId, toolName, request: question(outcome.question) };
+  } catch (error) {
+    context.signal.throwIfAborted();
+    return failed(error);
+  }
+}
+
+const APPROVE = "approve";
+
+const approval = ({ prompt }: Plan): AgentInputRequest => ({
+  requestId: randomUUID(),
+  prompt,
+  options: [
+    { id: APPROVE, label: "Approve" },
+    { id: "deny", label: "Deny", style: "danger" },
+  ],
+  allowFreeform: false,
+  display: "approval",
+});
+
+const question = ({ prompt, options }: Question): AgentInputRequest => ({
+  requestId: randomUUID(),
+  prompt,
+  options: options.map((label, index) => ({ id: `option-${index}`, label })),
+  allowFreeform: true,
+  display: options.length > 0 ? "options" : "text",
+});
+
+/** The words of an answer; refuses what wasn't asked for. */
+export function answerTo({ request }: OpenRequest, { optionId, text = "" }: AgentInputResponse): string {
+  const option = request.options?.find(({ id }) => id === optionId);
+  if (option) return option.label;
+  const words = text.trim();
+  const isFit = request.allowFreeform && words && getMessageLength(words) <= LONGEST_MESSAGE && optionId === undefined;
+  if (!isFit) throw new AgentRefusal(400, "invalid_answer", "Choose one of the answers.");
+  return words;
+}
+
+/** Runs exactly what was shown when the member was asked. */
+export async function settleRequest(
+  { plan }: OpenRequest,
+  { optionId, answer }: { optionId: string | undefined; answer: string },
+  backend: () => ConvexHttpClient,
+): Promise<Result> {
+  if (!plan) return succeeded({ answer });
+  if (optionId !== APPROVE) return { told: { denied: true }, heard: { error: "The member denied this." } };
+  try {
+    await carryOut(plan, backend());
+    return succeeded(plan.result);
+  } catch (error) {
+    return failed(error);
+  }
+}

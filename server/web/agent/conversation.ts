@@ -1,0 +1,82 @@
+import type { ModelMessage } from "@velto/ai/model";
+import type { ConvexHttpClient } from "convex/browser";
+import { EventLog } from "./event-log";
+import { backendAs, type Token } from "./member";
+import type { Context, SessionStore, Status, StoredState } from "./store";
+
+interface Options {
+  store: SessionStore;
+  backendUrl: string;
+  token: Token;
+  nextIndex: number;
+  state: StoredState;
+}
+
+type Turn = NonNullable<Context["turn"]>;
+
+/** Where a session stands. What is kept of it is stored together with its events. */
+export class Conversation {
+  readonly id: string;
+  readonly log: EventLog;
+  readonly #backendUrl: string;
+  #token: Token;
+  status: Status;
+  context: Context;
+  /** The model is nearly full, or the member asked for it. */
+  wantsSummary = false;
+
+  constructor(id: string, { store, backendUrl, token, nextIndex, state }: Options) {
+    this.id = id;
+    this.log = new EventLog(id, store, nextIndex);
+    this.#backendUrl = backendUrl;
+    this.#token = token;
+    this.status = state.status;
+    this.context = state.context;
+  }
+
+  /** A turn acts with the newest token: whoever was removed gets no more, and the turn stops. */
+  lend(token: Token): void {
+    if (token.expiresAt > this.#token.expiresAt) this.#token = token;
+  }
+
+  backend(): ConvexHttpClient {
+    return backendAs(this.#token, this.#backendUrl);
+  }
+
+  get turn(): Turn {
+    if (!this.context.turn) throw new Error("No turn is running.");
+    return this.context.turn;
+  }
+
+  changeTurn(change: Partial<Turn>): void {
+    this.context = { ...this.context, turn: { ...this.turn, ...change } };
+  }
+
+  remember(...messages: ModelMessage[]): void {
+    this.context = { ...this.context, messages: [...this.context.messages, ...messages] };
+  }
+
+  keep(status: Status): void {
+    this.status = status;
+    this.log.keep({ status, context: this.context });
+  }
+
+  /** `failure` is a sentence for the member. */
+  endTurn(end: "completed" | "cancelled" | { failure: string }): void {
+    const { turn, ...context } = this.context;
+    this.context = { ...context, messages: withAllResults(context.messages) };
+    const turnId = turn?.turnId ?? "";
+    if (typeof end === "object") this.log.add({ type: "turn.failed", data: { turnId, message: end.failure } });
+    else this.log.add({ type: `turn.${end}`, data: { turnId } });
+    this.keep("idle");
+  }
+}
+
+/** Models refuse a conversation in which a call was never answered. */
+function withAllResults(messages: ModelMessage[]): ModelMessage[] {
+  const latest = messages.findLast((message) => message.role === "assistant");
+  const answered = new Set(messages.flatMap((message) => (message.role === "tool" ? [message.callId] : [])));
+  const open = (latest?.calls ?? []).filter(({ id }) => !answered.has(id));
+  const output = JSON.stringify({ error: "The turn ended before this was done." });
+  return [...messages, ...open.map(({ id, name }) => ({ role: "tool" as const, callId: id, name, output }))];
+}

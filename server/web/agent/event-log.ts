@@ -1,0 +1,125 @@
+import { setTimeout as wait } from "node:timers/promises";
+import { eventId, joinPieces } from "@velto/agent-chat/event-order";
+import type { AgentChatEvent, AgentHappening } from "@velto/agent-chat/events";
+import type { SessionStore, StoredState } from "./store";
+
+type Fresh = AgentHappening & { at: string };
+
+/** Words that follow each other this closely leave together, in milliseconds. Nobody sees the difference. */
+const PACE = 16;
+/** Until the next try when the backend is away, in milliseconds. */
+const PAUSES = [100, 300, 1000, 3000, 10_000];
+
+/**
+ * The events of one session. Each is stored first and told then, so nobody ever knows more than the store. While one write
+ * runs, the next events gather and leave together, words of one text as one.
+ */
+export class EventLog {
+  readonly #sessionId: string;
+  readonly #store: SessionStore;
+  readonly #listeners = new Set<() => void>();
+  /** Those since the session was read, beginning at `#first`. */
+  readonly #recent: AgentChatEvent[] = [];
+  readonly #first: number;
+  #fresh: Fresh[] = [];
+  #state: StoredState | undefined;
+  #writing: Promise<void> | undefined;
+  /** Once something is lost, nothing may follow it. */
+  #failure: Error | undefined;
+
+  constructor(sessionId: string, store: SessionStore, nextIndex: number) {
+    this.#sessionId = sessionId;
+    this.#store = store;
+    this.#first = nextIndex;
+  }
+
+  get isBroken(): boolean {
+    return this.#failure !== undefined;
+  }
+
+  /** The number of stored events. */
+  get length(): number {
+    return this.#first + this.#recent.length;
+  }
+
+  add(happening: AgentHappening): void {
+    const last = this.#fresh.at(-1);
+    const next: Fresh = { ...happening, at: new Date().toISOString() };
+    const joined = last && joinPieces(last, next);
+    if (joined) this.#fresh[this.#fresh.length - 1] = joined;
+    else this.#fresh.push(next);
+    this.#write();
+  }
+
+  /** Stored together with the events that have gathered. */
+  keep(state: StoredState): void {
+    this.#state = state;
+    this.#write();
+  }
+
+  /** Settles when all that was added is stored; fails when the backend stays away. */
+  async stored(): Promise<void> {
+    while (this.#writing) await this.#writing;
+    if (this.#failure) throw this.#failure;
+  }
+
+  async read(from: number): Promise<AgentChatEvent[]> {
+    if (from >= this.#first) return this.#recent.slice(from - this.#first);
+    const events = await this.#store.events(this.#sessionId, from);
+    return events.filter(({ index }) => index < this.length);
+  }
+
+  /** Waits until there are events from this place on, or this long. */
+  async news(from: number, limit: number, signal: AbortSignal): Promise<void> {
+    if (this.length > from || this.isBroken || signal.aborted) return;
+    const over = new AbortController();
+    const stop = () => over.abort();
+    this.#listeners.add(stop);
+    signal.addEventListener("abort", stop, { once: true });
+    await wait(limit, undefined, { signal: over.signal }).catch(() => undefined);
+    signal.removeEventListener("abort", stop);
+    this.#listeners.delete(stop);
+  }
+
+  #write(): void {
+    if (this.#writing || this.#failure) return;
+    this.#writing = this.#writeAll().catch((error: Error) => {
+      this.#failure = error;
+      this.#tell();
+    });
+    void this.#writing.then(() => (this.#writing = undefined));
+  }
+
+  #tell(): void {
+    for (const hear of [...this.#listeners]) hear();
+  }
+
+  async #writeAll(): Promise<void> {
+    while (this.#fresh.length > 0 || this.#state) {
+      const from = this.length;
+      const events = this.#fresh.map((fresh, position) => this.#numbered(fresh, from + position));
+      const state = this.#state;
+      this.#fresh = [];
+      this.#state = undefined;
+      await this.#insist({ from, events, state });
+      this.#recent.push(...events);
+      this.#tell();
+      if (events.every(({ type }) => type.endsWith("delta"))) await wait(PACE);
+    }
+  }
+
+  async #insist(batch: Parameters<SessionStore["append"]>[1]): Promise<void> {
+    for (const pause of PAUSES) {
+      try {
+        return await this.#store.append(this.#sessionId, batch);
+      } catch {
+        await wait(pause);
+      }
+    }
+    await this.#store.append(this.#sessionId, batch);
+  }
+
+  #numbered({ at, ...happening }: Fresh, index: number): AgentChatEvent {
+    return { ...happening, index, meta: { id: eventId(this.#sessionId, index), at, deliveryIds: [] } };
+  }
+}

@@ -1,0 +1,140 @@
+import { randomUUID } from "node:crypto";
+import type { AgentInputResponse } from "@velto/agent-chat/events";
+import { Conversation } from "./conversation";
+import { chooseModel, type Token, type Wishes } from "./member";
+import { AgentRefusal } from "./refusal";
+import { sentenceOf } from "./sentence";
+import type { Context } from "./store";
+import { finishSummary, hasMoreThanSummary, sumUp } from "./summary";
+import { runSteps, takeAnswer } from "./turn";
+
+interface Work {
+  stop: AbortController;
+  done: Promise<void>;
+}
+
+const SERVICE_STOPS = "The service stops.";
+const busy = () => new AgentRefusal(409, "busy", "The agent is still working on your last message.");
+
+export const EMPTY: Context = { messages: [], compactions: 0 };
+
+/**
+ * One member's conversation with the agent. Turns run here, whatever becomes of the window that began them. One that waits
+ * for the member goes on after a restart; one that was at work has failed.
+ */
+export class Session {
+  readonly #conversation: Conversation;
+  #work: Work | undefined;
+
+  constructor(...options: ConstructorParameters<typeof Conversation>) {
+    this.#conversation = new Conversation(...options);
+    if (this.#conversation.status !== "running") return;
+    this.#begin(async (signal) => {
+      await finishSummary(this.#conversation, [], signal);
+      if (this.#conversation.context.turn)
+        this.#conversation.endTurn({ failure: "The agent was interrupted. Send your message again." });
+    });
+  }
+
+  get log() {
+    return this.#conversation.log;
+  }
+
+  /** Nothing more is going to happen by itself. */
+  get isQuiet(): boolean {
+    return !this.#work && this.#conversation.status === "idle";
+  }
+
+  lend(token: Token): void {
+    this.#conversation.lend(token);
+  }
+
+  async send({ text, clientMessageId }: { text: string; clientMessageId: string }, wishes: Wishes): Promise<string> {
+    const known = () => {
+      const { latest, turn } = this.#conversation.context;
+      if (latest?.clientMessageId === clientMessageId) return latest.turnId;
+      if (turn) throw busy();
+    };
+    const before = known();
+    if (before) return before;
+    const { model, reasoning } = await chooseModel(this.#conversation.backend(), wishes);
+    // A summary that is being made goes first.
+    while (this.#work) await this.#work.done;
+    const meanwhile = known();
+    if (meanwhile) return meanwhile;
+
+    const turnId = randomUUID();
+    const { log, context } = this.#conversation;
+    this.#conversation.context = {
+      ...context,
+      latest: { clientMessageId, turnId },
+      turn: { turnId, stepIndex: 0, requests: [], modelId: model.id, ...(reasoning && { reasoning }) },
+    };
+    this.#conversation.remember({ role: "user", text });
+    log.add({ type: "turn.started", data: { turnId } });
+    log.add({ type: "message.received", data: { turnId, messageId: `${turnId}-user`, clientMessageId, text } });
+    this.#conversation.keep("running");
+    this.#begin((signal) => runSteps(this.#conversation, signal));
+    await log.stored();
+    return turnId;
+  }
+
+  async respond(response: AgentInputResponse): Promise<string> {
+    // Several calls of one step may have asked. Their answers are carried out one after the other.
+    while (this.#work && this.#conversation.context.turn?.requests.length) await this.#work.done;
+    const work = takeAnswer(this.#conversation, response);
+    const { turnId } = this.#conversation.turn;
+    this.#begin(work);
+    return turnId;
+  }
+
+  async cancel(): Promise<"cancelled" | "idle"> {
+    if (!this.#conversation.context.turn) return "idle";
+    if (this.#work) {
+      this.#work.stop.abort();
+      await this.#work.done;
+    } else this.#conversation.endTurn("cancelled");
+    await this.log.stored();
+    return "cancelled";
+  }
+
+  /** Sums up what was said, so that the model can read it at once. In a turn, as soon as a step ends. */
+  compact(): "accepted" | "nothing_to_compact" {
+    const { turn, compacting } = this.#conversation.context;
+    if (compacting) return "accepted";
+    if (!hasMoreThanSummary(this.#conversation)) return "nothing_to_compact";
+    if (turn) this.#conversation.wantsSummary = true;
+    else this.#begin((signal) => sumUp(this.#conversation, [], signal));
+    return "accepted";
+  }
+
+  /** Has the model forget what was said. The events stay. */
+  async clear(): Promise<void> {
+    if (this.#conversation.context.turn) throw busy();
+    await this.#work?.done;
+    const { latest } = this.#conversation.context;
+    this.#conversation.context = { ...EMPTY, ...(latest && { latest }) };
+    this.#conversation.keep("idle");
+    await this.log.stored();
+  }
+
+  /** The service ends. Work is left as it stands, for the next start to tell. */
+  async stop(): Promise<void> {
+    this.#work?.stop.abort(SERVICE_STOPS);
+    await this.#work?.done;
+    await this.log.stored().catch(() => undefined);
+  }
+
+  #begin(run: (signal: AbortSignal) => Promise<void>): void {
+    const stop = new AbortController();
+    const end = (error: unknown) => {
+      if (stop.signal.reason === SERVICE_STOPS || !this.#conversation.context.turn) return;
+      this.#conversation.endTurn(stop.signal.aborted ? "cancelled" : { failure: sentenceOf(error) });
+    };
+    const work: Work = { stop, done: run(stop.signal).catch(end) };
+    this.#work = work;
+    void work.done.finally(() => {
+      if (this.#work === work) this.#work = undefined;
+    });
+  }
+}

@@ -1,0 +1,82 @@
+import type { ModelMessage } from "@velto/ai/model";
+import type { Conversation } from "./conversation";
+import { SUMMARY_INSTRUCTIONS } from "./instructions";
+import { chooseModel } from "./member";
+import { whole } from "./storable";
+
+const LONGEST_TRANSCRIPT = 200_000;
+const LONGEST_SUMMARY = 20_000;
+
+/** Models expect the two sides to take turns. */
+const asMessages = (summary: string): ModelMessage[] => [
+  { role: "user", text: `What we have talked about so far:\n\n${summary}` },
+  { role: "assistant", text: "Thank you. I'll go on from there.", calls: [] },
+];
+
+export function hasMoreThanSummary({ context: { messages, compactions } }: Conversation): boolean {
+  return messages.length > (compactions > 0 ? asMessages("").length : 0);
+}
+
+/** Puts a summary in the place of what was said; `kept` stays as it is. */
+export async function sumUp(conversation: Conversation, kept: ModelMessage[], signal: AbortSignal): Promise<void> {
+  const { latest, turn, compactions } = conversation.context;
+  const compacting = {
+    sessionId: conversation.id,
+    turnId: turn?.turnId ?? latest?.turnId ?? "",
+    stepIndex: turn?.stepIndex ?? 0,
+    modelId: turn?.modelId ?? "",
+    sequence: compactions + 1,
+  };
+  conversation.wantsSummary = false;
+  conversation.context = { ...conversation.context, compacting };
+  conversation.log.add({ type: "compaction.requested", data: compacting });
+  conversation.keep("running");
+  await finishSummary(conversation, kept, signal);
+}
+
+/** Also for a summary that a restart has interrupted. */
+export async function finishSummary(
+  conversation: Conversation,
+  kept: ModelMessage[],
+  signal: AbortSignal,
+): Promise<void> {
+  const { compacting, messages } = conversation.context;
+  if (!compacting) return;
+  const transcript = whole(transcriptOf(messages).slice(-LONGEST_TRANSCRIPT));
+  // Better a rough memory than a chat that can't go on.
+  const summary = await ask(conversation, transcript, signal).catch(() => transcript.slice(-LONGEST_SUMMARY));
+  signal.throwIfAborted();
+  const { compacting: _done, ...context } = conversation.context;
+  conversation.context = {
+    ...context,
+    messages: [...asMessages(whole(summary)), ...kept],
+    compactions: compacting.sequence,
+  };
+  conversation.log.add({ type: "compaction.completed", data: compacting });
+  conversation.keep(context.turn ? "running" : "idle");
+}
+
+async function ask(conversation: Conversation, transcript: string, signal: AbortSignal): Promise<string> {
+  const { model } = await chooseModel(conversation.backend(), { modelId: conversation.context.turn?.modelId });
+  const messages: ModelMessage[] = [{ role: "user", text: transcript }];
+  let summary = "";
+  for await (const piece of model.connect().answer({ instructions: SUMMARY_INSTRUCTIONS, messages, signal }))
+    if (piece.type === "text") summary += piece.text;
+  if (!summary.trim()) throw new Error("The model gave no summary.");
+  return summary.slice(0, LONGEST_SUMMARY);
+}
+
+const transcriptOf = (messages: ModelMessage[]): string => messages.map(lineOf).join("\n\n");
+
+function lineOf(message: ModelMessage): string {
+  switch (message.role) {
+    case "user":
+      return `Member: ${message.text}`;
+    case "assistant":
+      return `Agent: ${[message.text, ...message.calls.map(({ name, input }) => `${name} ${JSON.stringify(input)}`)].join("\n")}`;
+    case "tool":
+      return `${message.name} found: ${message.output.slice(0, 500)}`;
+    default:
+      return message satisfies never;
+  }
+}

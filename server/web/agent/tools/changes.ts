@@ -1,0 +1,216 @@
+import { api } from "@velto/backend/convex/_generated/api";
+import { LOAN_STAGE_LABELS, LOAN_STAGES, LOAN_STATE_LABELS, LOAN_STATES } from "@velto/loan/loan-lifecycle";
+import type { LoanFailure } from "@velto/pricing/loan-failures";
+import type { ConvexHttpClient } from "convex/browser";
+import * as z from "zod/mini";
+import { dollars, loanKey, readLoan, scenarioOf, type Workspace } from "./loans";
+import { type Plan, tool, ToolError, write } from "./tool";
+
+const getLoanFailures = tool({
+  name: "get_loan_failures",
+  description: "Tells what stands in the way of a loan, with suggestions that can be applied.",
+  input: { loanKey },
+  async begin({ loanKey: key }, { backend }) {
+    const failures = await failuresOf(backend, key);
+    return {
+      result: {
+        failures: failures.map(({ title, result: { severity, message, suggestions } }) => ({
+          title,
+          severity,
+          message,
+          suggestions: suggestions.map(({ id, description, action }) => ({
+            suggestionId: id,
+            description,
+            canApply: action !== undefined,
+          })),
+        })),
+      },
+    };
+  },
+});
+
+const failuresOf = async (backend: ConvexHttpClient, key: string): Promise<LoanFailure[]> =>
+  (await backend.query(api.loanAlerts.get, { loanKey: key })).failures;
+
+const applySuggestion = tool({
+  name: "apply_loan_failure_suggestion",
+  description: "Applies one suggestion of get_loan_failures, once the member approves.",
+  input: { loanKey, suggestionId: z.string() },
+  async begin({ loanKey: key, suggestionId }, { backend }) {
+    const suggestions = (await failuresOf(backend, key)).flatMap(({ result }) => result.suggestions);
+    const suggestion = suggestions.find(({ id }) => id === suggestionId);
+    if (!suggestion?.action) throw new ToolError("There is no such suggestion to apply.");
+    const workspace = await readLoan(backend, key);
+    const { action, description } = suggestion;
+    const change =
+      action.type === "add-savings-asset"
+        ? savings(workspace, action.amountCents)
+        : loanAmount(workspace, action.amountCents);
+    return { plan: { prompt: `${key}: ${description}`, writes: [change], result: { done: description } } };
+  },
+});
+
+function savings({ loan, people }: Workspace, amountCents: number) {
+  const borrowers = people.filter(({ borrower }) => borrower);
+  const owner = borrowers.find(({ borrower }) => borrower?.isPrimary) ?? borrowers[0];
+  if (!owner) throw new ToolError("Add a borrower before adding assets.");
+  return write(api.loanAssets.insert, {
+    loanId: loan._id,
+    borrowerIds: [owner._id],
+    asset: {
+      accountId: `suggested-${crypto.randomUUID()}`,
+      amount: amountCents / 100,
+      holderName: "Savings Account",
+      isVerified: false,
+      type: "SavingsAccount",
+    },
+  });
+}
+
+function loanAmount(workspace: Workspace, cents: number) {
+  const { _id, baseLoanAmountCents = 0, noteAmountCents = baseLoanAmountCents } = scenarioOf(workspace);
+  // What is financed on top of the loan stays on top of it.
+  const financed = Math.max(0, noteAmountCents - baseLoanAmountCents);
+  return write(api.loanScenarios.update, {
+    scenarioId: _id,
+    update: { baseLoanAmountCents: cents, noteAmountCents: cents + financed },
+  });
+}
+
+const listRateOptions = tool({
+  name: "list_loan_rate_options",
+  description: "Lists the rates that the loan's product has today, with what each costs.",
+  input: { loanKey },
+  async begin({ loanKey: key }, { backend }) {
+    const scenario = scenarioOf(await readLoan(backend, key));
+    const { market } = await backend.query(api.loanScenarioPricing.get, { scenarioId: scenario._id });
+    const missing = market.missingFields.map(({ label }) => label).join(", ");
+    return {
+      result: {
+        product: market.productName,
+        currentRatePercent: scenario.rate?.noteRatePercent,
+        options: market.rates.map(({ ratePercent, costAmount }) => ({ ratePercent, cost: costOf(costAmount) })),
+        reason: [...(market.unavailableReasons ?? []), missing && `Missing: ${missing}.`].filter(Boolean).join(" "),
+      },
+    };
+  },
+});
+
+/** A negative cost is paid to the borrower. */
+const costOf = (amount: number) =>
+  amount < 0 ? `${dollars(Math.round(-amount) * 100)} credit` : dollars(Math.round(amount) * 100);
+
+const selectRate = tool({
+  name: "select_loan_rate",
+  description: "Sets the loan's rate, once the member approves.",
+  input: { loanKey, ratePercent: z.number().check(z.minimum(0), z.maximum(25)) },
+  async begin({ loanKey: key, ratePercent }, { backend }) {
+    const scenario = scenarioOf(await readLoan(backend, key));
+    const now = scenario.rate?.noteRatePercent;
+    return {
+      plan: {
+        prompt: `Set the rate of ${key} to ${ratePercent}%?${now === undefined ? "" : ` It is ${now}% now.`}`,
+        writes: [
+          write(api.loanScenarioPricing.update, {
+            scenarioId: scenario._id,
+            update: { noteRatePercent: ratePercent },
+          }),
+        ],
+        result: { loanKey: key, ratePercent },
+      },
+    };
+  },
+});
+
+const updateLoan = tool({
+  name: "update_loan",
+  description: "Changes a loan, once the member approves: its stage, status or amount, or how to reach its borrower.",
+  input: {
+    loanKey,
+    stage: z.optional(z.enum(LOAN_STAGES)),
+    status: z.optional(z.enum(LOAN_STATES)),
+    loanAmount: z.optional(z.number().check(z.positive(), z.maximum(100_000_000), z.describe("In dollars."))),
+    borrowerEmail: z.optional(z.email()),
+    borrowerPhone: z.optional(z.string().check(z.maxLength(30))),
+  },
+  async begin({ loanKey: key, ...wanted }, { backend }) {
+    const workspace = await readLoan(backend, key);
+    const changes = changesOf(workspace, wanted);
+    if (changes.length === 0) throw new ToolError("Say what to change.");
+    const told = changes.map(([what]) => what);
+    const plan: Plan = {
+      prompt: `Change ${key}? ${told.join(", ")}.`,
+      writes: changes.map(([, change]) => change),
+      result: { loanKey: key, changed: told },
+    };
+    return { plan };
+  },
+});
+
+interface Wanted {
+  stage?: (typeof LOAN_STAGES)[number] | undefined;
+  status?: (typeof LOAN_STATES)[number] | undefined;
+  loanAmount?: number | undefined;
+  borrowerEmail?: string | undefined;
+  borrowerPhone?: string | undefined;
+}
+
+function changesOf(workspace: Workspace, wanted: Wanted): [what: string, Plan["writes"][number]][] {
+  const loanId = workspace.loan._id;
+  const changes: ReturnType<typeof changesOf> = [];
+  const { stage, status, loanAmount: amount, borrowerEmail: email, borrowerPhone: mobilePhone } = wanted;
+  if (stage) changes.push([`Stage: ${LOAN_STAGE_LABELS[stage]}`, write(api.loans.updateWorkspace, { loanId, stage })]);
+  if (status)
+    changes.push([`Status: ${LOAN_STATE_LABELS[status]}`, write(api.loans.updateWorkspace, { loanId, state: status })]);
+  if (amount !== undefined) {
+    const cents = Math.round(amount * 100);
+    changes.push([`Loan amount: ${dollars(cents)}`, loanAmount(workspace, cents)]);
+  }
+  if (email !== undefined || mobilePhone !== undefined) {
+    const person = workspace.primaryPerson;
+    if (!person) throw new ToolError("This loan has no borrower.");
+    const update = { ...(email !== undefined && { email }), ...(mobilePhone !== undefined && { mobilePhone }) };
+    const told = Object.values(update).join(", ");
+    changes.push([`${person.fullName}: ${told}`, write(api.loanPeople.update, { personId: person._id, update })]);
+  }
+  return changes;
+}
+
+const runFindings = tool({
+  name: "run_findings",
+  description: "Submits the loan for automated underwriting findings, once the member approves.",
+  input: { loanKey },
+  async begin({ loanKey: key }, { backend }) {
+    const { dual, du, lpa } = await backend.query(api.loanFindings.modalOptions, { loanKey: key });
+    const [provider, options] =
+      dual.availableProviders.length > 1
+        ? ([undefined, dual] as const)
+        : dual.availableProviders[0] === "freddie-mac"
+          ? (["freddie-mac", lpa] as const)
+          : (["fannie-mae", du] as const);
+    if (options.unavailableReason) throw new ToolError(options.unavailableReason);
+    if (!options.scenarioId) throw new ToolError("This loan has no scenario yet.");
+    if (options.unresolvedRunId)
+      throw new ToolError("An earlier run has no result yet. It must be settled on the loan's findings page.");
+    const credit = options.requiresNewCredit
+      ? " New credit reports are ordered for this. Approve only if the borrowers have given permission to pull credit."
+      : "";
+    return {
+      plan: {
+        prompt: `Run findings for ${key}?${credit}`,
+        writes: [
+          write(api.loanFindings.run, {
+            loanKey: key,
+            scenarioId: options.scenarioId,
+            ...(provider && { provider }),
+            acknowledgeUnknownOutcome: false,
+            borrowerPermissionConfirmed: options.requiresNewCredit,
+          }),
+        ],
+        result: { loanKey: key, status: "running" },
+      },
+    };
+  },
+});
+
+export const changeTools = [getLoanFailures, applySuggestion, listRateOptions, selectRate, updateLoan, runFindings];

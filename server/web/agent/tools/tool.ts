@@ -1,0 +1,70 @@
+import type { ModelTool } from "@velto/ai/model";
+import type { ConvexHttpClient } from "convex/browser";
+import { type FunctionArgs, type FunctionReference, getFunctionName, makeFunctionReference } from "convex/server";
+import * as z from "zod/mini";
+
+/** What a tool may use: the backend, with the member's own rights. */
+export interface ToolContext {
+  backend: ConvexHttpClient;
+  signal: AbortSignal;
+}
+
+/** A change, worked out to the last argument before the member is asked. */
+export interface Plan {
+  /** Says all of it. */
+  prompt: string;
+  writes: { name: string; args: Record<string, unknown> }[];
+  /** What the model hears when it is done. */
+  result: Record<string, unknown>;
+}
+
+export interface Question {
+  prompt: string;
+  options: string[];
+}
+
+/** What a call comes to: an answer at once, or something for the member to decide. */
+export type Outcome = { result: object } | { plan: Plan } | { question: Question };
+
+export interface Tool {
+  model: ModelTool;
+  begin(input: unknown, context: ToolContext): Promise<Outcome>;
+}
+
+/** A sentence for the model, which goes on with it. */
+export class ToolError extends Error {}
+
+interface Definition<Shape extends z.core.$ZodShape> {
+  name: string;
+  description: string;
+  input: Shape;
+  begin: (input: z.infer<z.ZodMiniObject<Shape>>, context: ToolContext) => Promise<Outcome> | Outcome;
+}
+
+export function tool<Shape extends z.core.$ZodShape>({ name, description, input, begin }: Definition<Shape>): Tool {
+  const schema = z.object(input);
+  const { properties = {}, required = [] } = z.toJSONSchema(schema, { io: "input" });
+  return {
+    model: {
+      name,
+      description,
+      parameters: { type: "object", properties: properties as Record<string, object>, required },
+    },
+    begin: async (given, context) => {
+      const read = schema.safeParse(given);
+      if (!read.success) throw new ToolError(`Wrong arguments: ${z.prettifyError(read.error)}`);
+      return begin(read.data, context);
+    },
+  };
+}
+
+type Write = FunctionReference<"mutation">;
+
+export const write = <Function extends Write>(reference: Function, args: FunctionArgs<Function>) => ({
+  name: getFunctionName(reference),
+  args: args as Record<string, unknown>,
+});
+
+export async function carryOut({ writes }: Plan, backend: ConvexHttpClient): Promise<void> {
+  for (const { name, args } of writes) await backend.mutation(makeFunctionReference<"mutation">(name), args);
+}
