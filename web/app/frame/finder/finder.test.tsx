@@ -15,17 +15,27 @@ const OWN = [
   [api.organizationMemberships.getSelf, { fullName: "Nora Castellan" }],
 ] as const;
 
-const client = { clearAuth: () => {} } as unknown as ConvexReactClient;
-const signedOut = { isLoading: false, isAuthenticated: false, fetchAccessToken: async () => null };
-const useSignedOut = () => signedOut;
+const client = { clearAuth: () => {}, setAuth: (_: unknown, onChange: (ok: boolean) => void) => onChange(true) };
+const signedIn = { isLoading: false, isAuthenticated: true, fetchAccessToken: async () => "token" };
+const useSignedIn = () => signedIn;
 
-test("after a choice the keys belong to the window again, not to the closed finder", async () => {
+/** The answer of the loan search, which nobody gives by itself. */
+function answer(searchQuery: string, ...names: string[]) {
+  const paginationOpts = { cursor: null, numItems: 5 };
+  const page = names.map((borrowerName, index) => ({ identifier: `LAK-00${index}`, borrowerName }));
+  queryClient.setQueryData(queryOptions(api.loans.search, { searchQuery, paginationOpts }).queryKey, {
+    page,
+    isDone: true,
+    continueCursor: "",
+  } as never);
+}
+
+async function openFinder() {
   for (const [query, result] of OWN) queryClient.setQueryData(queryOptions(query, {}).queryKey, result as never);
   const { router } = openRouter("/tasks");
-  const path = () => router.state().location.pathname;
   await render(
     <QueryClientProvider client={queryClient}>
-      <ConvexProviderWithAuth client={client} useAuth={useSignedOut}>
+      <ConvexProviderWithAuth client={client as unknown as ConvexReactClient} useAuth={useSignedIn}>
         <PreloadBoundary preloads={OWN.map(([query]) => queryPreload(query, {}))}>
           <WithRouter router={router}>
             <Finder />
@@ -34,11 +44,18 @@ test("after a choice the keys belong to the window again, not to the closed find
       </ConvexProviderWithAuth>
     </QueryClientProvider>,
   );
-  const field = page.getByLabelText("Find", { exact: true });
+  return () => router.state().location.pathname;
+}
 
+const field = page.getByLabelText("Find", { exact: true });
+const chosen = page.getByRole("option", { selected: true });
+
+test("after a choice the keys belong to the window again, not to the closed finder", async () => {
+  const path = await openFinder();
   await userEvent.keyboard("/");
   await expect.element(field).toHaveFocus();
-  await userEvent.keyboard("{ArrowDown}{ArrowDown}{Enter}");
+  await expect.element(chosen).toHaveTextContent("Messages");
+  await userEvent.keyboard("{ArrowDown}{Enter}");
   await expect.element(field).not.toBeInTheDocument();
   expect(path()).toBe("/calls");
   await expect.element(page.getByLabelText("Open finder")).toHaveFocus();
@@ -47,4 +64,30 @@ test("after a choice the keys belong to the window again, not to the closed find
   expect(path()).toBe("/calls");
   await userEvent.keyboard("/");
   await expect.element(field).toHaveFocus();
+});
+
+test("Enter during the search opens what it finds, and leaves the text where it finds nothing", async () => {
+  const path = await openFinder();
+  await userEvent.keyboard("/zzz{Enter}");
+  answer("zzz");
+  await expect.element(page.getByText("No Results")).toBeVisible();
+  await expect.element(field).toHaveValue("zzz");
+
+  await userEvent.clear(field);
+  await userEvent.keyboard("an{Enter}");
+  expect(path()).toBe("/tasks");
+  answer("an", "Delphine Moreau");
+  await expect.element(field).not.toBeInTheDocument();
+  expect(path()).toBe("/loans/LAK-000");
+});
+
+test("an entry that was pointed at stays so while loans arrive above it", async () => {
+  const path = await openFinder();
+  await userEvent.keyboard("/ca{ArrowDown}");
+  await expect.element(chosen).toHaveTextContent("Calls");
+  answer("ca", "Camila Ferreira", "Carl Winther");
+  await expect.element(page.getByText("Carl Winther")).toBeVisible();
+  await expect.element(chosen).toHaveTextContent("Calls");
+  await userEvent.keyboard("{Enter}");
+  expect(path()).toBe("/calls");
 });

@@ -34,6 +34,8 @@ export function useFinderItems(text: string) {
     // A favourite that the search has found stands in the list once.
     items: [...found, ...matching.filter(({ href }) => !isFound.has(href))],
     isLoading,
+    /** Not one loan page is there yet. */
+    isSearching: text !== "" && loans.status === "LoadingFirstPage",
     loadMore: loans.status === "CanLoadMore" ? () => loans.loadMore(MORE_LOANS) : undefined,
   };
 }
