@@ -101,6 +101,30 @@ test("history moves back and forward and forgets what lay ahead", () => {
   expect([shown(), router.state().canGoBack]).toEqual(["home", false]);
 });
 
+test("the link of the open screen adds nothing to the history, and quick steps count from the one before", async () => {
+  const component = preloadable<RouteProps>(({ params }) => String(params["loanKey"]));
+  const slow: Entry = { path: "/loans/:loanKey", component: { load: async () => component }, layouts: [] };
+  const { router } = openRouter([slow]);
+  const open = () => router.state().location.pathname;
+  const goTo = async (path: string) => {
+    router.navigate(at(path));
+    await vi.waitFor(() => expect(open()).toBe(path));
+  };
+  router.navigate(at("/my-loans"));
+  expect(router.state().canGoBack).toBe(false);
+
+  for (const path of ["/loans/A-1", "/loans/B-2", "/loans/C-3"]) await goTo(path);
+  router.back();
+  router.back();
+  await vi.waitFor(() => expect(open()).toBe("/loans/A-1"));
+  // A click on its way is taken back, and has nothing ahead.
+  router.navigate(at("/loans/D-4"));
+  router.forward();
+  router.back();
+  await vi.waitFor(() => expect(open()).toBe("/loans/A-1"));
+  expect(router.state()).toMatchObject({ canGoBack: true, canGoForward: true });
+});
+
 test("the newest click wins when code arrives late", async () => {
   const late = page("/late", () => "late");
   const component = late.component.loaded!;

@@ -68,6 +68,8 @@ export function createDesktopRouter({ pages, slots, prepareFrame, now = Date.now
   const preloaded = new Map<string, { content: Content | Promise<Content>; at: number }>();
   let history: RouteLocation[] = [HOME];
   let index = 0;
+  /** Where the newest visit leads in the history, and the last entry there is then; `index` follows on arrival. */
+  let aim = { index: 0, last: 0 };
   let visit = 0;
   let arrived = 0;
   let state: DesktopRouterState = {
@@ -145,11 +147,15 @@ export function createDesktopRouter({ pages, slots, prepareFrame, now = Date.now
     }
   };
 
-  const navigate: Router["navigate"] = (to, { replace = false } = {}) =>
+  const navigate: Router["navigate"] = (to, options) => {
+    // The link of the open screen leads nowhere that "Back" could return from.
+    const replace = options?.replace || locationHref(to) === locationHref(history[index]!);
+    aim = replace ? { index, last: history.length - 1 } : { index: index + 1, last: index + 1 };
     open(to, () => {
       if (!replace) index += 1;
       history = [...history.slice(0, index), to, ...(replace ? history.slice(index + 1) : [])];
     });
+  };
 
   const preload = (to: RouteLocation): void => {
     const oldest = now() - PRELOAD_LIFETIME;
@@ -172,9 +178,11 @@ export function createDesktopRouter({ pages, slots, prepareFrame, now = Date.now
   };
 
   const step = (by: number) => {
-    const target = index + by;
-    const location = history[target];
-    if (location) open(location, () => (index = target));
+    const target = aim.index + by;
+    const location = target <= aim.last ? history[target] : undefined;
+    if (!location) return;
+    aim = { index: target, last: history.length - 1 };
+    open(location, () => (index = target));
   };
 
   return {

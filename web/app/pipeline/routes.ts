@@ -47,6 +47,7 @@ const teamPath = ({ params }: RouteProps) => `/teams/${encodeURIComponent(String
 
 export const pipelineRoutes: FeatureRoutes = {
   pages: [
+    redirect("/", () => "/my-loans"),
     redirect("/my-loans/appointments", () => "/my-loans"),
     redirect("/my-loans/credits", () => "/my-loans/opportunities"),
     mine("/my-loans", screen(myLoans, "MyLoansPage")),

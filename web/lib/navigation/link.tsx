@@ -48,6 +48,11 @@ export function Link({ href, prefetch, replace, scroll: _scroll, onNavigate, onC
       {...props}
       href={external ? externalAddress(text) : text}
       onClick={follow}
+      onAuxClick={(event) => {
+        props.onAuxClick?.(event);
+        // The middle button would open a window of the browser, where no screen of the program can be.
+        if (event.button === 1 && !external) event.preventDefault();
+      }}
       onMouseEnter={(event) => {
         props.onMouseEnter?.(event);
         preload();
