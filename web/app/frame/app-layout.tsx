@@ -1,5 +1,13 @@
 import { TooltipProvider } from "@velto/ui/components/tooltip";
-import { Sidebar, SidebarContent, SidebarFooter, SidebarHeader, SidebarMenu } from "@velto/ui/components/sidebar";
+import {
+  Sidebar,
+  SIDEBAR_COOKIE_NAME,
+  SidebarContent,
+  SidebarFooter,
+  SidebarHeader,
+  SidebarMenu,
+} from "@velto/ui/components/sidebar";
+import { readCookie } from "@velto/ui/lib/cookies";
 import { type CSSProperties, type ReactNode, Suspense } from "react";
 import { AppWorkspace } from "@/app/frame/window/app-workspace";
 import { BottomBar } from "@/app/frame/window/bottom-bar";
@@ -40,6 +48,7 @@ export const AppLayout = preloadable(function AppLayout({ preloads, children }: 
           <div data-slot="desktop-shell" className="bg-shell flex h-dvh flex-col overflow-clip">
             <SidebarProvider
               data-1p-ignore=""
+              defaultOpen={readCookie(SIDEBAR_COOKIE_NAME) !== "false"}
               style={WIDTHS}
               className="grid min-h-0 flex-1 grid-cols-[auto_minmax(0,1fr)] grid-rows-[auto_minmax(0,1fr)] gap-0"
             >

@@ -3,6 +3,7 @@ import { Avatar, AvatarFallback, AvatarImage } from "@velto/ui/components/avatar
 import { toastManager } from "@velto/ui/components/toast";
 import { getInitials } from "@/lib/names/initials";
 import { ArrowLeftRight, Settings } from "lucide-react";
+import { useEffect } from "react";
 import { authClient } from "@/lib/auth/auth-client";
 import { useFastQuery } from "@/lib/data/queries";
 import { useRouter } from "@/lib/navigation/router-context";
@@ -10,12 +11,17 @@ import { RailButton } from "./rail-button";
 import { type MenuNode, ResponsiveMenu } from "./responsive-menu";
 import { switchOrganization } from "./switch-organization";
 
+const OPENING = "opening-organization";
+
 /** The organisation whose loans are on screen, with the way to its settings and to the member's other ones. */
 export function OrgDropdown() {
   const { name, imageUrl } = useFastQuery(api.organizations.getMine);
+  const currentId = authClient.useActiveOrganization().data?.id;
   const logo = useFastQuery(api.marketingSettings.getSquareLogoUrl) ?? imageUrl;
   const organizations = authClient.useListOrganizations().data ?? [];
   const router = useRouter();
+  // The frame is built anew for the other organisation.
+  useEffect(() => () => toastManager.close(OPENING), []);
   const items: MenuNode[] = [
     {
       type: "item",
@@ -38,7 +44,8 @@ export function OrgDropdown() {
             <AvatarFallback>{getInitials(organization.name)}</AvatarFallback>
           </Avatar>
         ),
-        onClick: () => void change(organization.id),
+        isChosen: organization.id === currentId,
+        onClick: organization.id === currentId ? undefined : () => void change(organization),
       })),
     });
   return (
@@ -58,10 +65,13 @@ export function OrgDropdown() {
   );
 }
 
-async function change(organizationId: string) {
+async function change({ id, name }: { id: string; name: string }) {
+  const title = `Opening ${name}`;
+  toastManager.add({ id: OPENING, type: "loading", title, timeout: 0 });
   try {
-    await switchOrganization(organizationId);
+    await switchOrganization(id);
   } catch (error) {
+    toastManager.close(OPENING);
     toastManager.add({
       type: "error",
       title: "Couldn't change organization",

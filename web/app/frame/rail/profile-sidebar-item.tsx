@@ -29,7 +29,7 @@ const THEMES: Record<string, { label: string; icon: Icon }> = {
 const DARK = { label: "Dark", icon: Moon16 };
 
 function useThemeMenu(): MenuNode {
-  const { themes, resolvedTheme = "", setTheme } = useTheme();
+  const { themes, theme: chosen, resolvedTheme = "", setTheme } = useTheme();
   const { icon: Current } = THEMES[resolvedTheme] ?? DARK;
   return {
     type: "submenu",
@@ -37,7 +37,7 @@ function useThemeMenu(): MenuNode {
     icon: <Current />,
     subItems: themes.map((theme) => {
       const { label, icon: Glyph } = THEMES[theme] ?? DARK;
-      return { type: "item", label, icon: <Glyph />, onClick: () => setTheme(theme) };
+      return { type: "item", label, icon: <Glyph />, isChosen: theme === chosen, onClick: () => setTheme(theme) };
     }),
   };
 }

@@ -23,12 +23,20 @@ import {
   MenuTrigger,
 } from "@velto/ui/components/menu";
 import { useMediaQuery } from "@velto/ui/hooks/use-media-query";
+import { Check } from "lucide-react";
 import { type ComponentProps, Fragment, type ReactElement, type ReactNode, useState } from "react";
 
 export type MenuNode =
   | { type: "group"; children: MenuNode[] }
   | { type: "submenu"; label: string; icon?: ReactElement; subItems: MenuNode[] }
-  | { type: "item"; label: string; icon?: ReactElement; onClick?: () => void };
+  | {
+      type: "item";
+      label: string;
+      icon?: ReactElement;
+      /** Of several entries to choose from, the one in force. */
+      isChosen?: boolean;
+      onClick?: () => void;
+    };
 
 type ResponsiveMenuProps = Pick<ComponentProps<typeof MenuPositioner>, "side" | "align"> & {
   items: readonly MenuNode[];
@@ -100,9 +108,10 @@ function ResponsiveMenuMenuItem({ item }: { item: MenuNode }) {
       );
     case "item":
       return (
-        <MenuItem onClick={item.onClick}>
+        <MenuItem onClick={item.onClick} aria-current={item.isChosen || undefined}>
           {item.icon}
           <MenuLabel>{item.label}</MenuLabel>
+          {item.isChosen && <Check aria-hidden className="col-start-5 row-start-1 ms-3 size-4 justify-self-end" />}
         </MenuItem>
       );
   }
@@ -153,6 +162,7 @@ function ResponsiveMenuDrawerItem({ item, close }: { item: MenuNode; close: () =
     case "item":
       return (
         <DrawerMenuItem
+          aria-current={item.isChosen || undefined}
           onClick={() => {
             close();
             item.onClick?.();
@@ -160,6 +170,7 @@ function ResponsiveMenuDrawerItem({ item, close }: { item: MenuNode; close: () =
         >
           {item.icon}
           {item.label}
+          {item.isChosen && <Check aria-hidden className="ms-auto size-4" />}
         </DrawerMenuItem>
       );
   }

@@ -18,7 +18,7 @@ import { SidebarLink } from "./sidebar-link";
 type Team = FunctionReturnType<typeof api.teams.getMine>[number];
 
 function TeamIcon({ icon }: { icon: Team["icon"] }) {
-  if (icon.type === "emoji") return <span className="w-4 text-center leading-4">{icon.value}</span>;
+  if (icon.type === "emoji") return <span className="w-4 shrink-0 text-center leading-4">{icon.value}</span>;
   const glyph = getSmallIcon(icon.title);
   return (
     <span className="size-4 shrink-0">
