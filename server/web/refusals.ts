@@ -8,7 +8,7 @@ const sentences: Record<string, string> = {
   PASSWORD_TOO_LONG: `Use at most ${PASSWORD_LENGTH.most} characters.`,
   CREDENTIAL_ACCOUNT_NOT_FOUND: "This account has no password.",
   INVALID_EMAIL: "Enter a valid email address.",
-  ORGANIZATION_ALREADY_EXISTS: "An organization of this name exists already. Choose another name.",
+  ORGANIZATION_ALREADY_EXISTS: "An organization with this domain exists already. Check the domain.",
   USER_IS_ALREADY_A_MEMBER_OF_THIS_ORGANIZATION: "This person is already a member.",
   YOU_CANNOT_LEAVE_THE_ORGANIZATION_AS_THE_ONLY_OWNER: "Only an owner can remove an owner, and one owner must stay.",
   YOU_CANNOT_LEAVE_THE_ORGANIZATION_WITHOUT_AN_OWNER: "Make somebody else an owner first.",
