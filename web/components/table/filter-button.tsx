@@ -69,7 +69,7 @@ export function AddFilterButton({ filters, variant = "toolbar" }: AddFilterButto
 
   const add = (field: FilterField, filter: TableFilter) => {
     setOpen(false);
-    onFiltersChange((current) => [...current, { id: field.id, ...filter }]);
+    onFiltersChange((current) => [...current, { id: field.id, columnId: field.id, ...filter }]);
   };
   return (
     <MenuRoot open={open && !isDisabled} onOpenChange={setOpen}>

@@ -197,7 +197,7 @@ function ChosenOptions({ chosen }: { chosen: FilterOption[] }) {
   return (
     <>
       {first.icon}
-      <span className="max-w-40 truncate">{first.label}</span>
+      <span className="max-w-40 truncate leading-5">{first.label}</span>
     </>
   );
 }

@@ -19,8 +19,8 @@ export type FilterValue = string | number | boolean;
 /** What the table keeps for a filtered column. Without values it is still being set up. */
 export type TableFilter = { operator: FilterOperator; values: readonly FilterValue[] };
 
-/** A filter together with the column it narrows. */
-export type ColumnTableFilter = TableFilter & { id: string };
+/** A filter together with the column it narrows. One column may have several, such as the two ends of a time. */
+export type ColumnTableFilter = TableFilter & { id: string; columnId: string };
 
 export type FilterOption = { value: FilterValue; label: string; icon?: ReactNode };
 

@@ -37,7 +37,7 @@ export function FilterChips({
       {/* oxlint-disable-next-line jsx-a11y/prefer-tag-over-role */}
       <div role="group" aria-label="Table filters" className="flex min-w-0 flex-1 flex-wrap items-center gap-2">
         {filters.map((filter) => {
-          const field = fields.find(({ id }) => id === filter.id);
+          const field = fields.find(({ id }) => id === filter.columnId);
           return field && <FilterControl key={filter.id} field={field} filter={filter} onChange={onFiltersChange} />;
         })}
         {availableFields.length > 0 && <AddFilterButton filters={entries} variant="inline" />}

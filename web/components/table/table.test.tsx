@@ -129,7 +129,7 @@ test("a stored value that no row has stays visible and can be taken out", async 
   await screen;
   await userEvent.click(page.getByRole("combobox", { name: "Select stage" }));
   await userEvent.click(page.getByRole("option", { name: "retired" }));
-  expect(storedFilters()).toEqual([{ id: "stage", value: { operator: "equals", values: ["closing"] } }]);
+  expect(storedFilters()).toEqual([{ id: "stage", value: { id: "stage", operator: "equals", values: ["closing"] } }]);
   await userEvent.keyboard("{Escape}");
   await userEvent.click(page.getByRole("button", { name: "Remove stage filter" }));
   await expect.element(page.getByRole("button", { name: "Save" })).not.toBeInTheDocument();
@@ -150,6 +150,19 @@ test("F adds a filter by the toolbar's menu, and what is typed arrives after a p
   await userEvent.fill(page.getByRole("spinbutton", { name: "Amount value" }), "2");
   await userEvent.keyboard("{Enter}");
   await expect.poll(storedFilters).toMatchObject([{}, { id: "amount", value: { operator: "after", values: [2] } }]);
+});
+
+test("of two filters of one field each chip changes and removes its own", async () => {
+  const since = { id: "a", operator: "after", values: ["2026-01-10"] };
+  const until = { id: "a", operator: "before", values: ["2026-01-22"] };
+  const { screen } = setUp({ filters: [since, until].map((value) => ({ id: "closing", value })) });
+  await screen;
+  const values = () => (storedFilters() as Filter[]).map(({ value }) => (value as typeof since).values[0]);
+  await userEvent.click(page.getByLabelText("Closing value").nth(1), { position: { x: 14, y: 12 } });
+  await userEvent.keyboard("01242026{Enter}");
+  await expect.poll(values).toEqual(["2026-01-10", "2026-01-24"]);
+  await userEvent.click(page.getByRole("button", { name: "Remove closing filter" }).first());
+  expect(values()).toEqual(["2026-01-24"]);
 });
 
 test("removing a chip forgets what was still being typed into it", async () => {

@@ -14,10 +14,18 @@ type ContextColumn = ReturnType<ContextTable["getAllLeafColumns"]>[number];
 
 export type FiltersChange = (change: Updater<ColumnTableFilter[]>) => void;
 
+/** Each filter with an id that no other has: its own where the value brings one, else after its column. */
 function readFilters(entries: ColumnFiltersState): ColumnTableFilter[] {
-  return entries.flatMap(({ id, value }: ColumnFilter) => {
+  const taken = new Set<string>();
+  return entries.flatMap(({ id: columnId, value }: ColumnFilter) => {
     const filter = readTableFilter(value);
-    return filter ? [{ id, ...filter }] : [];
+    if (!filter) return [];
+    const own = (value as { id?: unknown }).id;
+    const wanted = typeof own === "string" ? own : columnId;
+    let id = wanted;
+    for (let count = 2; taken.has(id); count++) id = `${wanted}-${count}`;
+    taken.add(id);
+    return [{ id, columnId, ...filter }];
   });
 }
 
@@ -71,12 +79,12 @@ export function useTableFilterControls(rawFilters: ColumnFiltersState): {
   return {
     filters,
     fields,
-    availableFields: fields.filter(({ id }) => !filters.some((filter) => filter.id === id)),
+    availableFields: fields.filter(({ id }) => !filters.some(({ columnId }) => columnId === id)),
     onFiltersChange: (change) =>
       table.setColumnFilters((entries) =>
-        functionalUpdate(change, readFilters(entries)).map(({ id, operator, values }) => ({
-          id,
-          value: { operator, values },
+        functionalUpdate(change, readFilters(entries)).map(({ columnId, ...value }) => ({
+          id: columnId,
+          value,
         })),
       ),
   };

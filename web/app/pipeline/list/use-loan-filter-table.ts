@@ -39,10 +39,7 @@ export function useLoanFilterTable(view?: SavedLoanView, sourceView?: LoanListVi
     () => createLoanFilterColumns({ members, leadSources, legacyStatus }),
     [members, leadSources, legacyStatus],
   );
-  const columnFilters: ColumnFiltersState = filters.map(({ field, operator, values }) => ({
-    id: field,
-    value: { operator, values },
-  }));
+  const columnFilters: ColumnFiltersState = filters.map(({ field, ...value }) => ({ id: field, value }));
   const grouping = display.groupBy === "none" ? [] : [display.groupBy];
   const sorting: SortingState = [{ id: display.orderBy, desc: display.direction === "desc" }];
 
@@ -61,7 +58,7 @@ export function useLoanFilterTable(view?: SavedLoanView, sourceView?: LoanListVi
     state: { columnFilters, grouping, sorting },
     onColumnFiltersChange: (change) => {
       const next = functionalUpdate(change, columnFilters).map(({ id, value }) => ({
-        id: filters.find(({ field }) => field === id)?.id ?? id,
+        id,
         field: id,
         ...(value as object),
       }));
