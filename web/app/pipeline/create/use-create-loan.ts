@@ -69,6 +69,7 @@ export function useCreateLoan(reopen: (draft: LoanDraft) => void) {
 
   return async (draft: LoanDraft): Promise<void> => {
     const now = Date.now();
+    const failure = `create-loan-failure ${draft.borrower.email.toLowerCase()}`;
     const creating = create.withOptimisticUpdate(
       optimistic((store, args: NewLoan) => {
         const source = sources.find(({ _id }) => _id === args.leadSourceId);
@@ -79,9 +80,12 @@ export function useCreateLoan(reopen: (draft: LoanDraft) => void) {
     router.push("/my-loans");
     try {
       const { identifier } = await creating;
+      // Its "Retry" would make the same loan a second time.
+      toastManager.close(failure);
       router.push(`/loans/${encodeURIComponent(identifier)}`);
     } catch (error) {
-      const toast = toastManager.add({
+      toastManager.add({
+        id: failure,
         type: "error",
         title: "Unable to Create Loan",
         description: failureSentence(error, "Please try again."),
@@ -90,7 +94,7 @@ export function useCreateLoan(reopen: (draft: LoanDraft) => void) {
         actionProps: {
           children: "Retry",
           onClick: () => {
-            toastManager.close(toast);
+            toastManager.close(failure);
             reopen(draft);
           },
         },

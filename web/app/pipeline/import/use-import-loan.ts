@@ -32,13 +32,17 @@ export function useImportLoan() {
     setIsImporting(true);
     globalDialog.close();
     const pending = newPendingImport();
+    const failure = `import-failure ${file.name} ${file.size} ${file.lastModified}`;
     try {
       const { identifier } = await send.withOptimisticUpdate(
         optimistic((store) => optimisticallyInsertMismoLoan(store, loan, leadSourceId, pending)),
       )({ leadProviderId: leadSourceId, xml });
+      // Its "Retry" would store the same loan a second time.
+      toastManager.close(failure);
       router.push(`/loans/${encodeURIComponent(identifier)}`);
     } catch (error) {
-      const toast = toastManager.add({
+      toastManager.add({
+        id: failure,
         type: "error",
         title: "Unable to Import Loan",
         description: failureSentence(error, "Unable to import this loan. Try again."),
@@ -46,7 +50,7 @@ export function useImportLoan() {
         actionProps: {
           children: "Retry",
           onClick: () => {
-            toastManager.close(toast);
+            toastManager.close(failure);
             openMismoImport({ file, initialLeadSourceId: leadSourceId });
           },
         },
