@@ -77,9 +77,21 @@ function readContact(party: XmlRecord, detail: XmlRecord) {
     lastName: xmlString(name.LastName),
     middleName: xmlString(name.MiddleName),
     phone: telephoneAmong(contactPoints),
+    phones: readPhones(contactPoints),
     ssn: xmlString(socialSecurity?.TaxpayerIdentifierValue),
     suffix: xmlString(name.SuffixName),
   };
+}
+
+/** The first number of each kind. One that doesn't say what it reaches counts as the mobile where none is called so. */
+function readPhones(contactPoints: XmlRecord[]) {
+  const ofKind = (...kinds: (string | undefined)[]) =>
+    telephoneAmong(
+      contactPoints.filter((point) =>
+        kinds.includes(xmlString(asXmlRecord(point.CONTACT_POINT_DETAIL).ContactPointRoleType)),
+      ),
+    );
+  return { mobile: ofKind("Mobile") ?? ofKind(undefined, "Other"), home: ofKind("Home"), work: ofKind("Work") };
 }
 
 function readRole(deal: Deal, role: XmlRecord) {

@@ -151,6 +151,7 @@ describe("refused files", () => {
     ["entities", '<!DOCTYPE MESSAGE [<!ENTITY a "aaaaaaaaaa">]>\n<MESSAGE><A>&a;</A></MESSAGE>', invalidOn(1)],
     ["entities inside", '<MESSAGE>\n<!DOCTYPE MESSAGE [<!ENTITY a "a">]></MESSAGE>', invalidOn(2)],
     ["endless nesting", "<MESSAGE>".repeat(200_000), invalidOn(1)],
+    ["a control character", "<MESSAGE>\n<A>Ann\u0001a</A></MESSAGE>", invalidOn(2)],
     ["half a character", "<MESSAGE><A>&#xD83C;</A></MESSAGE>", invalidOn(1)],
     ["20 MB", `<MESSAGE><A>${"a".repeat(20_000_000)}</A></MESSAGE>`, WRONG_FILE],
     ["two messages", `${message(LOAN)}\n${message(LOAN)}`, "Choose a MISMO file containing exactly 1 message."],
@@ -174,6 +175,23 @@ describe("refused files", () => {
     expect(data.borrowers).toEqual([]);
     expect({}).not.toHaveProperty("polluted");
   });
+});
+
+test.each([
+  [["Home", "Mobile", "Work"], { home: "1", mobile: "2", work: "3" }],
+  [["Home", undefined], { home: "1", mobile: "2", work: undefined }],
+  [[undefined, "Mobile"], { home: undefined, mobile: "2", work: undefined }],
+])("telephone numbers of the roles %j keep them", (roles, phones) => {
+  const points = roles.map((role, index) => {
+    const detail =
+      role && `<CONTACT_POINT_DETAIL><ContactPointRoleType>${role}</ContactPointRoleType></CONTACT_POINT_DETAIL>`;
+    const number = `<ContactPointTelephoneValue>${index + 1}</ContactPointTelephoneValue>`;
+    return `<CONTACT_POINT>${detail ?? ""}<CONTACT_POINT_TELEPHONE>${number}</CONTACT_POINT_TELEPHONE></CONTACT_POINT>`;
+  });
+  const party = `<PARTY><INDIVIDUAL><CONTACT_POINTS>${points.join("")}</CONTACT_POINTS></INDIVIDUAL>
+    <ROLES><ROLE><BORROWER/><ROLE_DETAIL><PartyRoleType>Borrower</PartyRoleType></ROLE_DETAIL></ROLE></ROLES></PARTY>`;
+  const { data } = parseMismo34Loan(fileOf(`<PARTIES>${party}</PARTIES>`));
+  expect(data.borrowers[0]?.contact).toMatchObject({ phone: "1", phones });
 });
 
 test("a file with next to nothing has no facts", () => {

@@ -29,6 +29,8 @@ const TAG_END = /\s*\/?>/y;
 const CLOSING_TAG_END = /\s*>/y;
 const REFERENCE = /&(?:#(\d{1,7})|#x([\da-fA-F]{1,6})|(\w+))?(;?)/g;
 const ENTITIES = new Map(Object.entries({ amp: "&", lt: "<", gt: ">", quot: '"', apos: "'" }));
+// oxlint-disable-next-line no-control-regex
+const CONTROL_CHARACTER = /[\0-\x08\x0B\x0C\x0E-\x1F]/;
 /** Far more than loan files need, and few enough for functions that call themselves for each level. */
 const DEEPEST = 100;
 
@@ -53,6 +55,8 @@ class XmlReader {
   }
 
   read(): XmlRecord {
+    const control = this.text.search(CONTROL_CHARACTER);
+    if (control >= 0) this.fail(control);
     if (this.text.startsWith("\uFEFF")) this.position = 1;
     this.readDeclaration();
     for (;;) {

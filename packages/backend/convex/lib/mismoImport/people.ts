@@ -21,7 +21,9 @@ export function importedPerson(borrower: Borrower, position: number, orgId: Id<"
     birthDate: date(contact.dateOfBirth),
     maritalStatusType: maritalStatus && { value: MARITAL_STATUSES[maritalStatus] },
     email: contact.email,
-    mobilePhone: contact.phone,
+    mobilePhone: contact.phones.mobile,
+    homePhone: contact.phones.home,
+    workPhone: contact.phones.work,
     dependents: dependentsOf(borrower),
     militaryServices: borrower.militaryServices?.map((service) => {
       const status = known(MILITARY_STATUSES, service.status);
