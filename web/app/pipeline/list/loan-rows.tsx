@@ -1,7 +1,7 @@
 "use no memo"; // As in use-virtual-lines.
 
 import type { VirtualItem } from "@tanstack/react-virtual";
-import { type ReactNode, useMemo, useRef, useState } from "react";
+import { type ReactNode, useMemo, useRef } from "react";
 import { useVirtualLines } from "@/components/list/use-virtual-lines";
 import type { LoanGroup, LoanGrouping } from "./loan-groups";
 import { layOutLines, type LoanBlock, withHeadings } from "./loan-lines";
@@ -18,12 +18,14 @@ interface LoanRowsProps {
   groupBy: LoanGrouping;
   today: number;
   isNarrow: boolean;
+  /** Groups that show their heading only. */
+  closed: ReadonlySet<string>;
+  onClosedChange: (closed: ReadonlySet<string>) => void;
 }
 
 /** Draws the loans in view, each group under a heading that stays while its loans scroll by. */
-export function LoanRows({ groups, groupBy, today, isNarrow }: LoanRowsProps) {
+export function LoanRows({ groups, groupBy, today, isNarrow, closed, onClosedChange }: LoanRowsProps) {
   const start = useRef<HTMLDivElement>(null);
-  const [closed, setClosed] = useState<ReadonlySet<string>>(new Set());
   const hasHeadings = groupBy !== "none";
   const lines = useMemo(() => layOutLines(groups, { hasHeadings, closed }), [groups, hasHeadings, closed]);
   const rowHeight = isNarrow ? NARROW_ROW_HEIGHT : ROW_HEIGHT;
@@ -36,7 +38,7 @@ export function LoanRows({ groups, groupBy, today, isNarrow }: LoanRowsProps) {
   });
   const toggle = (key: string) => {
     hold(key);
-    setClosed((current) => toggled(current, key));
+    onClosedChange(toggled(closed, key));
   };
 
   const drawLine = ({ index }: VirtualItem): ReactNode => {

@@ -49,6 +49,7 @@ export function LoansTable({
   const groups = groupLoans(data, { groupBy, serverOrdered, today });
   const [selection] = useState(() => new LoanSelection());
   const [isPending, setIsPending] = useState(false);
+  const [closed, setClosed] = useState<ReadonlySet<string>>(new Set());
 
   return (
     <LoanSelectionContext value={{ selection, isDisabled: selectionDisabled || isPending }}>
@@ -66,6 +67,8 @@ export function LoansTable({
               groupBy={groupBy}
               today={today}
               isNarrow={isNarrow}
+              closed={closed}
+              onClosedChange={setClosed}
             />
           ) : (
             <NoLoans searching={searching} title={emptyTitle} description={emptyDescription} />
