@@ -40,7 +40,9 @@ async function measure(page: Page, session: CDPSession) {
   });
   const filter = await best(async () => {
     await page.evaluate(() => window.tablePage.filter(undefined));
-    return page.evaluate(() => window.tablePage.filter({ id: "stage", columnId: "stage", operator: "equals", values: ["Closing"] }));
+    return page.evaluate(() =>
+      window.tablePage.filter({ id: "stage", columnId: "stage", operator: "equals", values: ["Closing"] }),
+    );
   });
   await page.evaluate(() => window.tablePage.filter(undefined));
   const before = await memory(session);

@@ -21,7 +21,7 @@ import type { LoanPatch } from "./lib/loan/loanCopies";
 import { memberScope, orgScope, teamScope } from "./lib/loan/loanCounts";
 import { scenarioRow } from "./lib/loan/scenarios";
 import { mayUseTeam, scopeOfView, visibleView } from "./lib/loan/views";
-import { parseLoanTableDisplay, vLoanTableDisplay } from "@velto/loan/views/display";
+import { parseLoanTableDisplay, UNKNOWN_ORDER, vLoanTableDisplay } from "@velto/loan/views/display";
 import { type LoanFilter, parseLoanFilters, vLoanViewFilter } from "@velto/loan/views/filters";
 import { vLoanListView } from "@velto/loan/views/views";
 import { memberWithUser } from "./organizationMemberships";
@@ -87,7 +87,7 @@ async function scopeOfSavedView(ctx: MemberQueryCtx, view: Doc<"loanViews">): Pr
 async function listPage(ctx: MemberQueryCtx, scope: LoanScope | null, args: ListArgs, viewFilters: LoanFilter[] = []) {
   if (!scope) return onePage([]);
   const filters = parseLoanFilters(args.filters) ?? fail("These filters can't be applied.");
-  if (args.display && !parseLoanTableDisplay(args.display)) fail("Loans can't be ordered this way.");
+  if (args.display && !parseLoanTableDisplay(args.display)) fail(UNKNOWN_ORDER);
   const { view, display, nowTimestamp, paginationOpts } = args;
   const closed = nowTimestamp === undefined ? undefined : closedPeriod(nowTimestamp);
   const options = { scope, view, filters: [...viewFilters, ...filters], display, closed };

@@ -5,8 +5,8 @@ import { fail, NO_PERMISSION } from "./lib/errors";
 import { memberMutation, memberQuery } from "./lib/functions";
 import { teamByIdentifier } from "./lib/organization/teams";
 import { mayUseTeam, visibleView } from "./lib/loan/views";
-import { vLoanViewDisplayOptions } from "@velto/loan/views/display";
-import { parseLoanFilters, vLoanViewFilter } from "@velto/loan/views/filters";
+import { parseLoanTableDisplay, UNKNOWN_ORDER, vLoanViewDisplayOptions } from "@velto/loan/views/display";
+import { parseLoanFilters, RETIRED_STATUS_FILTER, vLoanViewFilter } from "@velto/loan/views/filters";
 import { isViewName, VIEW_NAME_RULE, vLoanListView } from "@velto/loan/views/views";
 import { vLoanViewIcon } from "./schema/loans";
 
@@ -68,6 +68,9 @@ export const create = memberMutation({
     const name = args.name.trim();
     if (!isViewName(name)) fail(VIEW_NAME_RULE);
     const filters = parseLoanFilters(args.filters) ?? fail("These filters can't be saved.");
+    if (filters.some(({ field }) => field === "status")) fail(RETIRED_STATUS_FILTER);
+    const { table } = args.displayOptions;
+    if (table && !parseLoanTableDisplay(table)) fail(UNKNOWN_ORDER);
     if (args.scope === "organization" || args.loanScope === "organization") requireRight(caller, "admin");
     // A personal view may cover a team's loans as well.
     const team =

@@ -28,6 +28,8 @@ export function loanSortFields(groupBy: LoanGroupField): readonly LoanSortField[
   return SORT_FIELDS[groupBy];
 }
 
+export const UNKNOWN_ORDER = "Loans can't be ordered this way.";
+
 export function parseLoanTableDisplay(input: unknown): LoanTableDisplay | null {
   return accepts(vLoanTableDisplay, input) && loanSortFields(input.groupBy).includes(input.orderBy) ? input : null;
 }

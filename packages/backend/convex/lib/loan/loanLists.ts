@@ -32,18 +32,24 @@ export function closedPeriod(end?: number): { from: number; to: number } {
   return { from: (end ?? Date.now()) - CLOSED_WINDOW, to: end ?? Infinity };
 }
 
+const HOUR = 3_600_000;
+
 /**
- * One page of a list. A cursor fits only the very query that gave it, so the clock can't stand in there: a Closed list
- * that is read without a time gets its 30 days here.
+ * One page of a list. A cursor fits only the very query that gave it, so a Closed list that is read without a time keeps
+ * the start of its 30 days in the cursor. It moves by the hour: with each new start the later pages are read again.
  */
 export async function readLoanPage(ctx: QueryCtx, options: LoanListOptions, paginationOpts: PaginationOptions) {
-  const result = await queryLoans(ctx, options).paginate(paginationOpts);
-  if (options.view !== "closed" || options.closed) return result;
-  const { from } = closedPeriod();
-  const isRecent = (loan: Doc<"newLoans">) => loan.closedAt !== undefined && loan.closedAt >= from;
-  const isLatestFirst = indexFor(options).endsWith("_closedAt") && options.display?.direction !== "asc";
-  const isDone = result.isDone || (isLatestFirst && !result.page.every(isRecent));
-  return { ...result, page: result.page.filter(isRecent), isDone };
+  if (options.view !== "closed" || options.closed) return queryLoans(ctx, options).paginate(paginationOpts);
+  const now = closedPeriod();
+  const [, start, cursor = null] = /^(\d+) (.*)$/s.exec(paginationOpts.cursor ?? "") ?? [];
+  const from = start === undefined ? Math.floor(now.from / HOUR) * HOUR : Number(start);
+  const closed = { from, to: now.to };
+  const result = await queryLoans(ctx, { ...options, closed }).paginate({ ...paginationOpts, cursor });
+  return {
+    ...result,
+    page: result.page.filter(({ closedAt = 0 }) => closedAt >= now.from),
+    continueCursor: `${from} ${result.continueCursor}`,
+  };
 }
 
 /** One list as one indexed query. */
