@@ -48,6 +48,7 @@ export const listForEntry = memberQuery({
         comments: await Promise.all(
           comments.map(async (comment) => ({
             eventId: comment._id as string,
+            authorId: comment.authorMembershipId,
             authorName: await nameOf(comment.authorMembershipId),
             body: comment.body,
             canEdit: comment.authorMembershipId === ctx.caller.membership._id,

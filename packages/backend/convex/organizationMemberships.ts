@@ -12,6 +12,7 @@ export function memberResult(membership: Membership, user: Doc<"users"> | null) 
       firstName: user?.firstName ?? "",
       lastName: user?.lastName ?? "",
       email: user?.email ?? "",
+      username: user?.username ?? "",
       image: user?.image,
       authId: user?.authId,
     },

@@ -8,6 +8,7 @@ import { convex } from "@/lib/data/backend-client";
 import { useQuery } from "@/lib/data/queries";
 import { queryClient } from "@/lib/data/query-client";
 import { desktop } from "@/lib/desktop";
+import { PageHabits } from "@/lib/habits/member-habits";
 import type { CallState } from "../../main/preload/desktop-types";
 import { CallWindow } from "./call-window";
 
@@ -24,6 +25,7 @@ export function App() {
   return (
     <QueryClientProvider client={queryClient}>
       <ConvexProviderWithAuth client={convex} useAuth={useAuth}>
+        <PageHabits />
         {/* The call can be answered and ended whatever its record does. */}
         <ErrorBoundary resetKeys={[id]} fallback={<CallWindow state={state} loanKey={loanKey} />}>
           <CallDetails state={state} />

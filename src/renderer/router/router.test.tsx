@@ -50,8 +50,9 @@ function page(path: string, draw: (props: RouteProps) => React.ReactNode): Entry
   return { path, component: { load: async () => component, loaded: component }, layouts: [] };
 }
 
-function openRouter(entries: Entry[]) {
+function openRouter(entries: Entry[], findHome?: () => Promise<string>) {
   const router = createDesktopRouter({
+    findHome,
     pages: [page("/my-loans", () => "home"), ...entries],
     slots: { sidebar: [], inspector: [], crumbs: [] },
     prepareFrame: () => {},
@@ -64,6 +65,18 @@ function openRouter(entries: Entry[]) {
   };
   return { router, shown };
 }
+
+test("a member begins where they want to, unless they are elsewhere by then", async () => {
+  const inbox = page("/inbox", () => "inbox");
+  const own = openRouter([inbox], async () => "/inbox");
+  await expect.poll(own.shown).toBe("inbox");
+  expect(own.router.state().canGoBack).toBe(false);
+
+  const called = openRouter([inbox, page("/loans/LAK-1", () => "loan")], async () => "/inbox");
+  called.router.navigate(at("/loans/LAK-1"));
+  await Promise.resolve();
+  expect(called.shown()).toBe("loan");
+});
 
 test("redirects, unknown and failing pages", () => {
   const { router, shown } = openRouter([

@@ -30,6 +30,8 @@ interface RouterOptions {
   slots: SlotTables;
   /** Starts the reads of the frame around every screen. */
   prepareFrame: () => void;
+  /** The member's own first screen, once it is known. */
+  findHome?: () => Promise<string>;
   now?: () => number;
 }
 
@@ -63,7 +65,13 @@ function failure(error: unknown): Content {
 }
 
 /** The in-memory router of one session. */
-export function createDesktopRouter({ pages, slots, prepareFrame, now = Date.now }: RouterOptions): DesktopRouter {
+export function createDesktopRouter({
+  pages,
+  slots,
+  prepareFrame,
+  findHome,
+  now = Date.now,
+}: RouterOptions): DesktopRouter {
   const listeners = new Set<() => void>();
   const preloaded = new Map<string, { content: Content | Promise<Content>; at: number }>();
   let history: RouteLocation[] = [HOME];
@@ -192,7 +200,16 @@ export function createDesktopRouter({ pages, slots, prepareFrame, now = Date.now
       return () => listeners.delete(listener);
     },
     start: () => {
-      if (state.content.kind === "starting") open(HOME, () => {});
+      if (visit > 0) return;
+      if (!findHome) return open(HOME, () => {});
+      const current = ++visit;
+      prepareFrame();
+      void findHome().then((pathname) => {
+        // Somebody who has gone elsewhere meanwhile stays there.
+        if (visit !== current) return;
+        const home = { ...HOME, pathname };
+        open(home, () => (history = [home]));
+      });
     },
     navigate,
     changeSearch: (search, options) => openAgain({ ...state.location, search }, options),

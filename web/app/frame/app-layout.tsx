@@ -23,6 +23,7 @@ import { AppRailNavigation, AppRailSettingsButton } from "@/app/frame/rail/app-r
 import { OrgDropdown } from "@/app/frame/rail/org-dropdown";
 import { ProfileSidebarItem } from "@/app/frame/rail/profile-sidebar-item";
 import { RecentLoanTracker } from "./recent-loan-tracker";
+import { MemberHabits } from "@/lib/habits/member-habits";
 import { preloadable } from "@/lib/data/preloadable";
 import { type Preload, PreloadBoundary } from "@/lib/data/preloads";
 import { NewVoiceProvider } from "@/lib/voice/new-voice-provider";
@@ -40,40 +41,42 @@ export const AppLayout = preloadable(function AppLayout({ preloads, children }: 
   return (
     <Suspense fallback={<FullScreenLoader />}>
       <PreloadBoundary preloads={preloads}>
-        <NotificationBadge />
-        <Suspense>
-          <RecentLoanTracker />
-        </Suspense>
-        <NewVoiceProvider>
-          <div data-slot="desktop-shell" className="bg-shell flex h-dvh flex-col overflow-clip">
-            <SidebarProvider
-              data-1p-ignore=""
-              defaultOpen={readCookie(SIDEBAR_COOKIE_NAME) !== "false"}
-              style={WIDTHS}
-              className="grid min-h-0 flex-1 grid-cols-[auto_minmax(0,1fr)] grid-rows-[auto_minmax(0,1fr)] gap-0"
-            >
-              <TooltipProvider>
-                <Rail />
-                <div className="flex min-h-0 min-w-0 flex-col pr-2">
-                  <AppWorkspace>{children}</AppWorkspace>
-                  <div data-slot="app-footer" className="dark text-foreground shrink-0">
-                    <Suspense>
-                      <BottomBar />
-                    </Suspense>
+        <MemberHabits>
+          <NotificationBadge />
+          <Suspense>
+            <RecentLoanTracker />
+          </Suspense>
+          <NewVoiceProvider>
+            <div data-slot="desktop-shell" className="bg-shell flex h-dvh flex-col overflow-clip">
+              <SidebarProvider
+                data-1p-ignore=""
+                defaultOpen={readCookie(SIDEBAR_COOKIE_NAME) !== "false"}
+                style={WIDTHS}
+                className="grid min-h-0 flex-1 grid-cols-[auto_minmax(0,1fr)] grid-rows-[auto_minmax(0,1fr)] gap-0"
+              >
+                <TooltipProvider>
+                  <Rail />
+                  <div className="flex min-h-0 min-w-0 flex-col pr-2">
+                    <AppWorkspace>{children}</AppWorkspace>
+                    <div data-slot="app-footer" className="dark text-foreground shrink-0">
+                      <Suspense>
+                        <BottomBar />
+                      </Suspense>
+                    </div>
                   </div>
-                </div>
-              </TooltipProvider>
-              <Suspense>
-                <Navigator />
-              </Suspense>
-              <GlobalDialog />
-              <CreateOrganizationShortcut />
-              <Suspense>
-                <LpaTestLoanShortcut />
-              </Suspense>
-            </SidebarProvider>
-          </div>
-        </NewVoiceProvider>
+                </TooltipProvider>
+                <Suspense>
+                  <Navigator />
+                </Suspense>
+                <GlobalDialog />
+                <CreateOrganizationShortcut />
+                <Suspense>
+                  <LpaTestLoanShortcut />
+                </Suspense>
+              </SidebarProvider>
+            </div>
+          </NewVoiceProvider>
+        </MemberHabits>
       </PreloadBoundary>
     </Suspense>
   );

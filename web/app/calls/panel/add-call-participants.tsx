@@ -20,6 +20,7 @@ import { optimistic } from "@/lib/data/optimistic";
 import { useFastQuery } from "@/lib/data/queries";
 import { failureSentence } from "@/lib/data/readable-error";
 import type { CallInfo, Participant } from "./call-details";
+import { useMemberNames } from "@/lib/names/use-member-names";
 import { findInvitees, type Invitee, MOST_INVITED, ringing } from "./invitees";
 import { formatSearch, isNumberText } from "./search-text";
 
@@ -36,6 +37,7 @@ interface AddCallParticipantsProps {
 /** Asks colleagues and others onto a call. Closed, it keeps what was chosen. */
 export function AddCallParticipants({ call, participants, open, onOpenChange, onSubmitted }: AddCallParticipantsProps) {
   const members = useFastQuery(api.organizationMemberships.list, {});
+  const nameOf = useMemberNames();
   const [selected, setSelected] = useState<Invitee[]>([]);
   const [search, setSearch] = useState("");
   const [error, setError] = useState("");
@@ -80,7 +82,7 @@ export function AddCallParticipants({ call, participants, open, onOpenChange, on
         </span>
         <Combobox
           multiple
-          items={findInvitees(search, call, participants, members)}
+          items={findInvitees(search, call, participants, members, nameOf)}
           filter={null}
           value={selected}
           isItemEqualToValue={(one, other) => one.id === other.id}

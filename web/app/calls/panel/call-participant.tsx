@@ -12,6 +12,7 @@ import {
 } from "@velto/ui/components/menu";
 import type { OrbState } from "@velto/ui/lib/orb-energy";
 import type { SnapshotCall } from "@velto/voice/state/snapshot";
+import { useMemberNames } from "@/lib/names/use-member-names";
 import { formatCallerLabel, isShownHeld, type Participant } from "./call-details";
 import { CallDuration } from "./call-duration";
 import { CallOrb } from "./call-orb";
@@ -48,7 +49,8 @@ interface CallParticipantProps {
 /** Somebody who is on the call, or is being rung. */
 export function CallParticipant({ participant, call, callName, mayHold }: CallParticipantProps) {
   const toggleHold = useParticipantHold();
-  const name = nameOf(participant, callName);
+  const memberName = useMemberNames();
+  const name = memberName(participant.isSelf ? undefined : participant.membershipId, nameOf(participant, callName));
   const [status, orb] = participantState(participant, call);
   const { joinedAt, holdError, isSelf } = participant;
   const isConnected = participant.status === "connected";

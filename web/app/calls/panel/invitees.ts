@@ -1,6 +1,7 @@
 import type { api } from "@velto/backend/convex/_generated/api";
 import { parseAnyPhone } from "@velto/utils/phone";
 import type { FunctionArgs, FunctionReturnType } from "convex/server";
+import type { useMemberNames } from "@/lib/names/use-member-names";
 import type { CallInfo, Participant } from "./call-details";
 
 type Call = CallInfo["voiceCall"];
@@ -22,6 +23,7 @@ export function findInvitees(
   call: Call,
   participants: readonly Participant[],
   members: readonly Member[],
+  nameOf: ReturnType<typeof useMemberNames> = (_, fullName) => fullName,
 ): Invitee[] {
   const present = participants.filter(({ status }) => status !== "failed");
   const phone = parseAnyPhone(search);
@@ -37,9 +39,9 @@ export function findInvitees(
           role !== "borrower" &&
           _id !== call.membershipId &&
           !present.some(({ membershipId }) => membershipId === _id) &&
-          fullName.toLowerCase().includes(text),
+          `${fullName} ${nameOf(_id, "")}`.toLowerCase().includes(text),
       )
-      .map(({ _id, fullName }) => ({ id: _id, label: fullName, target: { membershipId: _id } })),
+      .map(({ _id, fullName }) => ({ id: _id, label: nameOf(_id, fullName), target: { membershipId: _id } })),
   ];
 }
 

@@ -4,6 +4,7 @@ import { authClient } from "@/lib/auth/auth-client";
 import { usePaginatedQuery } from "@/lib/data/paginated-queries";
 import { useFastQuery } from "@/lib/data/queries";
 import { memberName } from "@/lib/names/member-name";
+import { useMemberNames } from "@/lib/names/use-member-names";
 import { favoriteItems, getFinderItems, loanItem, teamItem } from "./finder-items";
 
 const FIRST_LOANS = 5;
@@ -16,7 +17,8 @@ export function useFinderItems(text: string) {
   });
   const favorites = useFastQuery(api.memberFavorites.listMine);
   const teams = useFastQuery(api.teams.getMine);
-  const userName = memberName(useFastQuery(api.organizationMemberships.getSelf));
+  const self = useFastQuery(api.organizationMemberships.getSelf);
+  const userName = useMemberNames()(self._id, memberName(self));
   const companyName = authClient.useActiveOrganization().data?.name || "Workspace";
   const { contains } = Combobox.useFilter();
 

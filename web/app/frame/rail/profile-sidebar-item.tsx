@@ -19,6 +19,7 @@ import { dynamic } from "@/lib/navigation/dynamic";
 import { getInitials } from "@/lib/names/initials";
 import { colorOf } from "@/lib/names/member-color";
 import { memberName } from "@/lib/names/member-name";
+import { useMemberNames } from "@/lib/names/use-member-names";
 import { RailButton } from "./rail-button";
 import { type MenuNode, ResponsiveMenu } from "./responsive-menu";
 
@@ -65,7 +66,8 @@ export function ProfileSidebarItem() {
   const self = useFastQuery(api.organizationMemberships.getSelf);
   const phoneNumber = useFastQuery(api.sms.viewer).number?.phoneNumber;
   const theme = useThemeMenu();
-  const name = memberName(self);
+  const fullName = memberName(self);
+  const name = useMemberNames()(self._id, fullName);
   const items: MenuNode[] = [
     {
       type: "group",
@@ -108,7 +110,7 @@ export function ProfileSidebarItem() {
       <ResponsiveMenu items={items} aria-label={name} render={<RailButton tooltip={name} />}>
         <Avatar color={colorOf(self._id)} className="size-8">
           {self.user.image && <AvatarImage src={self.user.image} width={1024} height={1024} sizes="250px" />}
-          <AvatarFallback>{getInitials(name)}</AvatarFallback>
+          <AvatarFallback>{getInitials(fullName)}</AvatarFallback>
         </Avatar>
       </ResponsiveMenu>
     </SidebarMenuItem>

@@ -5,6 +5,7 @@ import { Button } from "@velto/ui/components/button";
 import { ArrowUp16 } from "@velto/ui/components/icons/16px/arrow-up";
 import { Paperclip16 } from "@velto/ui/components/icons/16px/paperclip";
 import { Tip, TipPopup, TipTrigger } from "@velto/ui/components/tip";
+import { useSendKey } from "@velto/ui/lib/send-key";
 import { type FormEvent, type ReactNode, useRef, useState } from "react";
 import { AttachmentChips, type ComposerFile } from "./attachment-chips";
 import "@velto/editor/components/editor.css";
@@ -35,7 +36,7 @@ export const textOf = (editor: Editor): string => editor.getText({ blockSeparato
 
 const AGAIN = "Try sending your message again.";
 
-/** Enter sends; text that is typed meanwhile stays. */
+/** The member's own key sends; text that is typed meanwhile stays. */
 export function MessageComposer({
   attachments,
   attachmentHint,
@@ -51,6 +52,7 @@ export function MessageComposer({
   const form = useRef<HTMLFormElement>(null);
   const chooser = useRef<HTMLInputElement>(null);
   const isRunning = useRef(false);
+  const sendKey = useSendKey();
   const [isSubmitting, setIsSubmitting] = useState(false);
   const [error, setError] = useState<string | null>(null);
   const [extensions] = useState(() => [PlainText, Placeholder.configure({ placeholder })]);
@@ -67,7 +69,7 @@ export function MessageComposer({
       },
       handleKeyDown: (_view, event) => {
         // A key code of 229 belongs to an input method, which takes Enter for itself.
-        if (event.key !== "Enter" || event.shiftKey || event.isComposing || event.keyCode === 229) return false;
+        if (sendKey(event) !== "send" || event.isComposing || event.keyCode === 229) return false;
         form.current?.requestSubmit();
         return true;
       },

@@ -10,6 +10,7 @@ import { MessageResponse } from "@/components/markdown/message-response";
 import { useQuery } from "@/lib/data/queries";
 import { getInitials } from "@/lib/names/initials";
 import { colorOf } from "@/lib/names/member-color";
+import { useMemberNames } from "@/lib/names/use-member-names";
 import { Link } from "@/lib/navigation/link";
 import { useLocation } from "@/lib/navigation/router-context";
 import { activityAnchor } from "./activity-anchor";
@@ -19,9 +20,17 @@ export type Activity = FunctionReturnType<typeof api.loanActivities.list>["page"
 type Entity = Activity["resolvedEntities"][number];
 type ChangeValue = Extract<Activity["event"], { changes: unknown }>["changes"][number]["before"];
 
-function activityActorLabel({ actor, resolvedActor }: Activity, loanKey: string): ReactNode {
+function ActorName({
+  activity: { actor, resolvedActor },
+  loanKey,
+}: {
+  activity: Activity;
+  loanKey: string;
+}): ReactNode {
+  const nameOf = useMemberNames();
   if (!resolvedActor.available) return resolvedActor.label;
-  if (actor.kind === "member") return <Link href={`/members/${actor.membershipId}`}>{resolvedActor.label}</Link>;
+  if (actor.kind === "member")
+    return <Link href={`/members/${actor.membershipId}`}>{nameOf(actor.membershipId, resolvedActor.label)}</Link>;
   if (actor.kind === "person")
     return <Link href={loanPath(loanKey, "borrowers", actor.personId)}>{resolvedActor.label}</Link>;
   return resolvedActor.label;
@@ -74,8 +83,10 @@ export function ActivityLogItem({ event: activity, loanKey }: { event: Activity;
       </div>
       <div className="flex min-w-0 flex-1 flex-col items-start gap-2 pb-5">
         <p className="min-w-0 pt-0.5 text-muted-foreground">
-          <span className="font-medium text-foreground">{activityActorLabel(activity, loanKey)}</span> {actionText} ·{" "}
-          <Timestamp date={happenedAt} />
+          <span className="font-medium text-foreground">
+            <ActorName activity={activity} loanKey={loanKey} />
+          </span>{" "}
+          {actionText} · <Timestamp date={happenedAt} />
         </p>
         {message?.kind === "email" && message.subject && <p className="text-muted-foreground">{message.subject}</p>}
         {body && (

@@ -6,6 +6,7 @@ import { useFastQuery } from "@/lib/data/queries";
 import { getInitials } from "@/lib/names/initials";
 import { colorOf } from "@/lib/names/member-color";
 import { memberName } from "@/lib/names/member-name";
+import { useMemberNames } from "@/lib/names/use-member-names";
 import { usePresence } from "./use-presence";
 
 /** Who has the loan open now; the member's own face stands at the right end. */
@@ -13,6 +14,7 @@ export function FacePile({ loanKey }: { loanKey: string }) {
   const { loan } = useFastQuery(api.loans.workspace, { loanKey });
   const self = useFastQuery(api.organizationMemberships.getSelf, {});
   const members = useFastQuery(api.organizationMemberships.list, {});
+  const nameOf = useMemberNames();
   const present = usePresence(loan._id, self._id);
   const faces = present.toSorted((a, b) => Number(b.userId === self._id) - Number(a.userId === self._id));
   return (
@@ -23,7 +25,8 @@ export function FacePile({ loanKey }: { loanKey: string }) {
       >
         {faces.map(({ userId, name: known, image }) => {
           const member = members.find(({ _id }) => _id === userId);
-          const name = (member ? memberName(member) : known) || "??";
+          const fullName = (member ? memberName(member) : known) || "??";
+          const name = nameOf(userId, fullName);
           const role = member?.role.replace(/^org:/, "") ?? "loan_officer";
           return (
             <li
@@ -34,7 +37,7 @@ export function FacePile({ loanKey }: { loanKey: string }) {
                 <TipTrigger aria-label={name} className="block rounded-full">
                   <Avatar color={colorOf(userId)} className="size-7 ring-2 ring-background md:size-8">
                     <AvatarImage src={member?.user.image ?? image} />
-                    <AvatarFallback>{getInitials(name)}</AvatarFallback>
+                    <AvatarFallback>{getInitials(fullName)}</AvatarFallback>
                   </Avatar>
                 </TipTrigger>
                 <TipPopup side="bottom">

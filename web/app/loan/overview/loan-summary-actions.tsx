@@ -10,6 +10,7 @@ import { OptionPicker, type PickerOption } from "@/components/inputs/option-pick
 import { useFastQuery } from "@/lib/data/queries";
 import { useSave } from "@/lib/data/use-save";
 import { cssColor } from "@/lib/names/member-color";
+import { useMemberNames } from "@/lib/names/use-member-names";
 import { patchLoan } from "@/lib/records/patch-loan";
 import { useUpdateLoanProperty } from "../real-estate/use-update-loan-property";
 import { LoanOfficerAvatar, loanOfficerName } from "./loan-officer-avatar";
@@ -48,6 +49,7 @@ function SummaryAction<Option extends PickerOption>(props: Parameters<typeof Opt
 export function LoanSummaryActions() {
   const { loan, assignedLoanOfficer, leadProvider } = useFastQuery(api.loans.workspace);
   const members = useFastQuery(api.organizationMemberships.list, {});
+  const nameOf = useMemberNames();
   const sources = useFastQuery(api.leadProviders.list, {});
   const saveLoan = useSave(api.loans.updateWorkspace, {
     title: "Couldn't Update Loan",
@@ -94,14 +96,16 @@ export function LoanSummaryActions() {
         placeholder={placeholder("Assigned loan officer")}
         options={members.map((member) => ({
           value: member._id,
-          label: loanOfficerName(member),
+          label: nameOf(member._id, loanOfficerName(member)),
           icon: <LoanOfficerAvatar member={member} />,
         }))}
         value={loan.assignedLoanOfficerId}
         onValueChange={(assignedLoanOfficerId) => change({ assignedLoanOfficerId })}
       >
         <LoanOfficerAvatar member={assignedLoanOfficer} />
-        <span className="max-w-40 truncate">{loanOfficerName(assignedLoanOfficer)}</span>
+        <span className="max-w-40 truncate">
+          {nameOf(assignedLoanOfficer?._id, loanOfficerName(assignedLoanOfficer))}
+        </span>
       </SummaryAction>
       <SummaryAction
         label="Property state"

@@ -4,6 +4,7 @@ import { Badge } from "@velto/ui/components/badge";
 import type { LeadSource, LoanRow } from "./row-data";
 import { getInitials } from "@/lib/names/initials";
 import { colorOf } from "@/lib/names/member-color";
+import { useMemberNames } from "@/lib/names/use-member-names";
 
 const PURPOSES: Record<LoanPurposeKey, { full: string; short: string }> = {
   purchase: { full: "Purchase", short: "P" },
@@ -61,7 +62,8 @@ export function LeadSourceBadge({
 /** A small avatar in one element: the list draws it with every row that scrolls by. */
 export function AssignedLoanOfficer({ loan }: { loan: Pick<LoanRow, "assignedLoanOfficer"> }) {
   const officer = loan.assignedLoanOfficer;
-  const name = officer?.name || "Unassigned";
+  const nameOf = useMemberNames();
+  const name = (officer && nameOf(officer._id, officer.name)) || "Unassigned";
   return (
     <span
       // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- the initials are the picture

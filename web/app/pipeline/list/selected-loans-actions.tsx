@@ -22,6 +22,7 @@ import { patchLoan } from "@/lib/records/patch-loan";
 import { useFastQuery } from "@/lib/data/queries";
 import { isPendingId } from "./row-data";
 import { memberName } from "@/lib/names/member-name";
+import { useMemberNames } from "@/lib/names/use-member-names";
 
 type Member = FunctionReturnType<typeof api.organizationMemberships.list>[number];
 
@@ -44,6 +45,7 @@ export function SelectedLoansActions({
   onPendingChange,
   onClearSelection,
 }: SelectedLoansActionsProps) {
+  const nameOf = useMemberNames();
   const reassign = useSave(api.loans.reassign, {
     title: "Couldn't Reassign Loans",
     advice: "Your selection is saved. Try the action again.",
@@ -64,7 +66,7 @@ export function SelectedLoansActions({
     toastManager.add({
       type: "success",
       title: "Reassignment Started",
-      description: `Reassigning ${loans} to ${displayName(member)}.`,
+      description: `Reassigning ${loans} to ${nameOf(member._id, displayName(member))}.`,
     });
   };
 
@@ -118,6 +120,7 @@ const displayName = (member: Member): string => member.fullName.trim() || member
 
 function Members({ onChoose }: { onChoose: (member: Member) => void }) {
   const members = useFastQuery(api.organizationMemberships.list, {});
+  const nameOf = useMemberNames();
   // Nobody else may be given a loan.
   const officers = members.filter(({ isRemoved, role }) => !isRemoved && role !== "borrower");
   if (officers.length === 0)
@@ -128,7 +131,7 @@ function Members({ onChoose }: { onChoose: (member: Member) => void }) {
     );
   return officers.map((member) => (
     <MenuItem key={member._id} onClick={() => onChoose(member)}>
-      <MenuLabel>{displayName(member)}</MenuLabel>
+      <MenuLabel>{nameOf(member._id, displayName(member))}</MenuLabel>
     </MenuItem>
   ));
 }

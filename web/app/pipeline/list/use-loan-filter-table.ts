@@ -8,6 +8,7 @@ import { useMemo } from "react";
 import { createLoanFilterColumns } from "./loan-filter-columns";
 import { useAppTable } from "@/components/table/table-hook";
 import { useFastQuery } from "@/lib/data/queries";
+import { useMemberNames } from "@/lib/names/use-member-names";
 import type { LoanRow } from "./row-data";
 import type { SavedLoanView } from "@/app/pipeline/views/saved-views";
 import { getLoanListContext } from "./scope";
@@ -30,14 +31,15 @@ export function useLoanDisplay(view: SavedLoanView | undefined, source: LoanList
 export function useLoanFilterTable(view?: SavedLoanView, sourceView?: LoanListView) {
   const members = useFastQuery(api.organizationMemberships.list, {});
   const leadSources = useFastQuery(api.leadProviders.list, {});
+  const nameOf = useMemberNames();
   const context = getLoanListContext(usePathname());
   const [filters, setFilters] = useQueryState("filters", loanFiltersParser);
   const { display, setDisplay } = useLoanDisplay(view, sourceView ?? context.view);
 
   const legacyStatus = filters.some(({ field }) => field === "status");
   const columns = useMemo(
-    () => createLoanFilterColumns({ members, leadSources, legacyStatus }),
-    [members, leadSources, legacyStatus],
+    () => createLoanFilterColumns({ members, leadSources, nameOf, legacyStatus }),
+    [members, leadSources, nameOf, legacyStatus],
   );
   const columnFilters: ColumnFiltersState = filters.map(({ field, ...value }) => ({ id: field, value }));
   const grouping = display.groupBy === "none" ? [] : [display.groupBy];

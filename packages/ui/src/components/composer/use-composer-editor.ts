@@ -9,6 +9,7 @@ import {
   useRef,
   useState,
 } from "react";
+import { breakLine, useSendKey } from "../../lib/send-key";
 import { useComboboxFilter } from "../combobox";
 import { handleBeforeInput } from "./before-input";
 import { type ChangeReason, ComposerEngine, type EngineView, isPlain } from "./engine";
@@ -104,6 +105,7 @@ export function useComposerEditor<Item extends ComposerItem = ComposerItem>(opti
     told.current?.(character === undefined || text === undefined ? null : { character, text });
   }, [character, text]);
 
+  const sendKey = useSendKey();
   const canEdit = !disabled && !readOnly;
   const trigger = triggers.find((each) => each.character === query?.character);
   const { contains } = useComboboxFilter({ sensitivity: "base" });
@@ -128,7 +130,13 @@ export function useComposerEditor<Item extends ComposerItem = ComposerItem>(opti
     const isTaken = event.defaultPrevented || event.nativeEvent.isComposing || event.keyCode === 229;
     if (isTaken || engine.isComposing) return;
     if (!isTextarea) handleEditingKey(engine, event);
-    if (event.key !== "Enter" || event.shiftKey) return;
+    const effect = sendKey(event);
+    if (effect === "break") {
+      event.preventDefault();
+      if (isTextarea) breakLine();
+      else engine.insert("insertLineBreak", "\n");
+    }
+    if (effect !== "send") return;
     const sends =
       submitOnEnter === "always" || (submitOnEnter === "desktop" && window.matchMedia("(pointer: fine)").matches);
     if (!sends) return;

@@ -9,6 +9,7 @@ import {
   useRef,
 } from "react";
 import { cn } from "../../lib/cn";
+import { breakLine, useSendKey } from "../../lib/send-key";
 import { typeInto } from "../../lib/type-into";
 import { Button, type ButtonProps } from "../button";
 import { ArrowUp16 } from "../icons/16px/arrow-up";
@@ -142,11 +143,17 @@ export function PromptInputTextarea({
   ...props
 }: TextareaProps) {
   const { files, add, remove } = usePromptInputAttachments();
+  const sendKey = useSendKey();
   const handleKey = (event: KeyboardEvent<HTMLTextAreaElement>) => {
     onKeyDown?.(event);
     if (event.defaultPrevented) return;
-    const { currentTarget: field, key, shiftKey, nativeEvent } = event;
-    if (key === "Enter" && !shiftKey && !nativeEvent.isComposing) {
+    const { currentTarget: field, key, nativeEvent } = event;
+    const effect = nativeEvent.isComposing ? undefined : sendKey(event);
+    if (effect === "break") {
+      event.preventDefault();
+      breakLine();
+    }
+    if (effect === "send") {
       event.preventDefault();
       const button = field.form?.querySelector<HTMLButtonElement>(SUBMIT);
       if (!button?.disabled) field.form?.requestSubmit();

@@ -1,0 +1,32 @@
+import { api } from "@velto/backend/convex/_generated/api";
+import { SendKeyContext } from "@velto/ui/lib/send-key";
+import { type ReactNode, useLayoutEffect } from "react";
+import { useQuery } from "@/lib/data/queries";
+import { UsernamesContext } from "@/lib/names/use-member-names";
+
+/** The habits of pointer and links stand on the page itself, where the style sheet finds them. Every window has them. */
+export function PageHabits() {
+  const { usePointerCursors, underlineLinks } = useQuery(api.memberPreferences.get) ?? {};
+  const habits = [usePointerCursors && "pointer-cursors", underlineLinks && "underlined-links"]
+    .filter(Boolean)
+    .join(" ");
+  useLayoutEffect(() => {
+    document.documentElement.dataset["habits"] = habits;
+  }, [habits]);
+  return null;
+}
+
+/** What the member has chosen for the whole workspace. Screens draw with the usual habits until it is known. */
+export function MemberHabits({ children }: { children?: ReactNode }) {
+  const { displayNames, sendMessagesOn } = useQuery(api.memberPreferences.get) ?? {};
+  const members = useQuery(api.organizationMemberships.list, displayNames === "username" ? {} : "skip") ?? [];
+  const usernames = new Map(members.map(({ _id, user }) => [_id as string, user.username]));
+  return (
+    <SendKeyContext value={sendMessagesOn === "cmd+enter" ? "mod+enter" : "enter"}>
+      <UsernamesContext value={usernames}>
+        <PageHabits />
+        {children}
+      </UsernamesContext>
+    </SendKeyContext>
+  );
+}
