@@ -8,6 +8,7 @@ const OPEN = [
   "multi-session/list-device-sessions",
   "sign-out",
   "change-password",
+  "update-user",
   "electron/token",
   "convex/token",
   "convex/jwks",

@@ -20,6 +20,9 @@ export const LONGEST = {
 
 export const PASSWORD_LENGTH = { least: 8, most: 128 } as const;
 
+/** A member's picture stands in every loan of an officer, as a text. */
+export const PORTRAIT = { pixels: 96, characters: 6 * 1024 } as const;
+
 const PICTURES = ["image/png", "image/jpeg", "image/webp", "image/svg+xml"];
 
 /** What pages may upload, by purpose. A hosted deployment takes 20 MB at once. */

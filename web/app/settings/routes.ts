@@ -38,7 +38,7 @@ export const settingsRoutes: FeatureRoutes = {
     redirect("/settings/broker-compensation", "/settings/investors"),
     laterPage("agent"),
     laterPage("ai"),
-    laterPage("company"),
+    settingsPage("company", () => import("./company/company-page"), "CompanyInfoPage"),
     conditionsPage("", "SettingsConditionsPage", "ConditionsLoading"),
     conditionsPage("/velto-library", "SettingsConditionLibraryPage", "ConditionsLibraryLoading"),
     {
@@ -70,11 +70,15 @@ export const settingsRoutes: FeatureRoutes = {
     laterPage("people"),
     laterPage("phone-numbers"),
     laterPage("pre-approval-letter"),
-    laterPage("preferences"),
+    settingsPage("preferences", () => import("./preferences/preferences-page"), "PreferencesPage"),
     settingsPage("pricing", () => import("./pricing/pricing-page"), "PricingPage"),
     settingsPage("products", () => import("./products/products-page"), "LoanProductsSettingsPage"),
-    laterPage("profile"),
-    laterPage("rules-of-engagement"),
+    settingsPage("profile", () => import("./profile/profile-page"), "ProfilePage"),
+    settingsPage(
+      "rules-of-engagement",
+      () => import("./rules-of-engagement/engagement-page"),
+      "SettingsEngagementPage",
+    ),
     laterPage("voicemail"),
   ],
   sidebar: [

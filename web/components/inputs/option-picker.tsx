@@ -24,6 +24,8 @@ const MOST_SHOWN = 300;
 interface OptionPickerProps<Option extends PickerOption> extends Pick<ComboboxPopupProps, "side" | "align"> {
   /** For screen readers, which read what the button shows as its value. */
   label: string;
+  /** Names the search field; by default after the label. */
+  searchLabel?: string;
   placeholder: string;
   /** Stands in the list when nothing matches. */
   noneFound?: string;
@@ -42,6 +44,7 @@ interface OptionPickerProps<Option extends PickerOption> extends Pick<ComboboxPo
 /** A value as a quiet button that opens a searchable list of the others. */
 export function OptionPicker<Option extends PickerOption>({
   label,
+  searchLabel = `Search ${label.toLowerCase()}`,
   placeholder,
   noneFound = "No results found.",
   options,
@@ -72,7 +75,7 @@ export function OptionPicker<Option extends PickerOption>({
       </ComboboxTrigger>
       <ComboboxPopup side={side} align={align} className="w-64">
         <ComboboxInput
-          aria-label={`Search ${label.toLowerCase()}`}
+          aria-label={searchLabel}
           placeholder={placeholder}
           showTrigger={false}
           startAddon={<MagnifyingGlass />}

@@ -1,0 +1,96 @@
+import type { Doc } from "@velto/backend/convex/_generated/dataModel";
+
+export type BusinessHours = NonNullable<Doc<"organizations">["businessHours"]>;
+export type Day = keyof BusinessHours["hours"];
+export type TimeRange = BusinessHours["hours"][Day][number];
+
+export const businessHourDays: readonly { label: string; value: Day }[] = [
+  { label: "Monday", value: "mon" },
+  { label: "Tuesday", value: "tue" },
+  { label: "Wednesday", value: "wed" },
+  { label: "Thursday", value: "thu" },
+  { label: "Friday", value: "fri" },
+  { label: "Saturday", value: "sat" },
+  { label: "Sunday", value: "sun" },
+];
+
+const OFFICE_HOURS: TimeRange = { start: "09:00", end: "17:00" };
+
+/** What holds for a company that has set none. */
+export function getDefaultBusinessHours(): BusinessHours {
+  const day = () => [{ ...OFFICE_HOURS }];
+  return {
+    hours: { mon: day(), tue: day(), wed: day(), thu: day(), fri: day(), sat: [], sun: [] },
+    timezone: "America/New_York",
+  };
+}
+
+const QUARTER = 15;
+const LAST = 23 * 60 + 45;
+
+export function toMinutes(time: string): number {
+  const [hours = 0, minutes = 0] = time.split(":").map(Number);
+  return hours * 60 + minutes;
+}
+
+const twoDigits = (value: number) => String(value).padStart(2, "0");
+
+export const toTime = (minutes: number): string => `${twoDigits(Math.floor(minutes / 60))}:${twoDigits(minutes % 60)}`;
+
+export const timeValues: readonly string[] = Array.from({ length: LAST / QUARTER + 1 }, (_, index) =>
+  toTime(index * QUARTER),
+);
+
+export function formatBusinessTime(time: string): string {
+  const [hours = "", minutes = ""] = time.split(":");
+  return `${Number(hours) % 12 || 12}:${minutes} ${Number(hours) < 12 ? "AM" : "PM"}`;
+}
+
+/** The times that one end of a range may take without meeting another range of the day. */
+export function getBusinessTimeOptions(times: readonly TimeRange[], index: number, field: keyof TimeRange): string[] {
+  const range = times[index]!;
+  const others = times.filter((_, at) => at !== index);
+  // A stored time beside the quarter hours stays on offer.
+  return [...new Set([...timeValues, range[field]])].sort().filter((time) => {
+    const next: TimeRange = { ...range, [field]: time };
+    return next.start < next.end && others.every(({ start, end }) => next.end <= start || next.start >= end);
+  });
+}
+
+/** An hour, or what is left of one: after the last range of the day, else in the first gap before it. */
+export function getNewBusinessTime(times: readonly TimeRange[]): TimeRange | null {
+  const sorted = times.toSorted((a, b) => (a.start < b.start ? -1 : 1));
+  const last = sorted.at(-1);
+  if (!last) return { ...OFFICE_HOURS };
+  const gaps = [
+    { start: toMinutes(last.end), end: LAST },
+    ...sorted.map(({ start }, index) => ({
+      start: toMinutes(sorted[index - 1]?.end ?? "00:00"),
+      end: toMinutes(start),
+    })),
+  ];
+  for (const gap of gaps) {
+    const start = Math.ceil(gap.start / QUARTER) * QUARTER;
+    const end = Math.min(start + 60, Math.floor(gap.end / QUARTER) * QUARTER);
+    if (start < end) return { start: toTime(start), end: toTime(end) };
+  }
+  return null;
+}
+
+/** The week in one line; neighbouring days with the same hours stand together. */
+export function formatBusinessHours({ hours }: Pick<BusinessHours, "hours">): string {
+  const groups: { days: string[]; text: string }[] = [];
+  for (const { label, value } of businessHourDays) {
+    const text = hours[value]
+      .map(({ start, end }) => `${formatBusinessTime(start)}–${formatBusinessTime(end)}`)
+      .join(", ");
+    const current = groups.at(-1);
+    if (current?.text === text) current.days.push(label.slice(0, 3));
+    else groups.push({ days: [label.slice(0, 3)], text });
+  }
+  const open = groups.filter(({ text }) => text !== "");
+  if (open.length === 0) return "Closed Every Day";
+  return open
+    .map(({ days, text }) => `${days.length > 1 ? `${days[0]!}–${days.at(-1)!}` : days[0]!} ${text}`)
+    .join("; ");
+}

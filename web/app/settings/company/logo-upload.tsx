@@ -1,0 +1,118 @@
+import { UPLOADS } from "@velto/definitions/limits";
+import { Button } from "@velto/ui/components/button";
+import { Spinner } from "@velto/ui/components/spinner";
+import { toastManager } from "@velto/ui/components/toast";
+import { cn } from "@velto/ui/lib/cn";
+import { CloudUpload } from "lucide-react";
+import { useRef, useState } from "react";
+
+export interface ImageFacts {
+  width: number;
+  height: number;
+  /** Shows the chosen file for as long as its upload runs. */
+  previewUrl: string;
+}
+
+/** For drawings that fit any size. */
+const ANY_SIZE = 96;
+
+const LOGO_TYPES: readonly string[] = UPLOADS.squareLogo.types;
+
+async function readImage(file: File, previewUrl: string): Promise<ImageFacts> {
+  const image = new Image();
+  image.src = previewUrl;
+  await image.decode();
+  if (file.type === "image/svg+xml") {
+    // Browsers invent a size for a drawing that names none.
+    const root = new DOMParser().parseFromString(await file.text(), "image/svg+xml").documentElement;
+    if (!root.hasAttribute("width") || !root.hasAttribute("height"))
+      return { previewUrl, width: ANY_SIZE, height: ANY_SIZE };
+  }
+  return { previewUrl, width: image.naturalWidth || ANY_SIZE, height: image.naturalHeight || ANY_SIZE };
+}
+
+interface LogoUploadProps {
+  id: string;
+  label: string;
+  shape: "square" | "rectangle";
+  imageUrl: string | null;
+  /** Stores the file; a failure is told here. */
+  onUpload: (file: File, facts: ImageFacts) => Promise<unknown>;
+}
+
+/** A stored picture, and the way to another one. */
+export function LogoUpload({ id, label, shape, imageUrl, onUpload }: LogoUploadProps) {
+  const chooser = useRef<HTMLInputElement>(null);
+  const isRunning = useRef(false);
+  const [previewUrl, setPreviewUrl] = useState<string>();
+  const isUploading = previewUrl !== undefined;
+
+  const upload = async (file: File) => {
+    if (isRunning.current) return;
+    if (!LOGO_TYPES.includes(file.type)) {
+      toastManager.add({
+        type: "error",
+        title: "Choose an Image",
+        description: "Choose a PNG, JPG, WebP, or SVG image.",
+      });
+      return;
+    }
+    isRunning.current = true;
+    const address = URL.createObjectURL(file);
+    setPreviewUrl(address);
+    try {
+      await onUpload(file, await readImage(file, address));
+    } catch {
+      toastManager.add({
+        type: "error",
+        title: `Couldn't Upload ${label}`,
+        description: "Choose a valid image & try uploading it again.",
+      });
+    }
+    setPreviewUrl(undefined);
+    isRunning.current = false;
+    URL.revokeObjectURL(address);
+  };
+
+  const shown = previewUrl ?? imageUrl;
+  return (
+    <div className="justify-self-end">
+      <input
+        ref={chooser}
+        id={id}
+        type="file"
+        hidden
+        aria-label={label}
+        accept={LOGO_TYPES.join(",")}
+        onChange={({ currentTarget }) => {
+          const file = currentTarget.files?.[0];
+          // The same file can be chosen again.
+          currentTarget.value = "";
+          if (file) void upload(file);
+        }}
+      />
+      <Button
+        variant="ghost"
+        aria-label={`${imageUrl ? "Replace" : "Upload"} ${label}`}
+        aria-busy={isUploading}
+        disabled={isUploading}
+        onClick={() => chooser.current?.click()}
+        className={cn(
+          "group/logo relative h-10 overflow-hidden rounded-lg border p-0 disabled:opacity-100",
+          shape === "square" ? "w-10" : "w-24",
+        )}
+      >
+        {/* Only ever as a picture: a drawing may hold a script. */}
+        {shown && <img src={shown} alt="" className="size-full bg-white object-contain p-0.5" />}
+        <span
+          className={cn(
+            "absolute inset-0 grid place-items-center bg-background/72 text-foreground",
+            shown && !isUploading && "opacity-0 group-hover/logo:opacity-100 group-focus-visible/logo:opacity-100",
+          )}
+        >
+          {isUploading ? <Spinner className="size-4" /> : <CloudUpload className="size-4" />}
+        </span>
+      </Button>
+    </div>
+  );
+}
