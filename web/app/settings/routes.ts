@@ -64,7 +64,7 @@ export const settingsRoutes: FeatureRoutes = {
     laterPage("lead-sources"),
     laterPage("lead-sources/:slug"),
     settingsPage("margin-rules", () => import("./margin-rules/margin-rules-page"), "SettingsMarginRulesPage"),
-    laterPage("members"),
+    settingsPage("members", () => import("./members/members-page"), "MembersPage"),
     laterPage("notifications"),
     laterPage("origination-fees"),
     laterPage("people"),

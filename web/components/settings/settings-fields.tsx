@@ -78,7 +78,7 @@ export function SettingsSkeleton({ status, children }: SettingsSkeletonProps) {
 
 /** Sizes of controls that are still to come. */
 export const CONTROL_SKELETONS = {
-  input: <Skeleton className="h-8 w-45 rounded-lg" />,
+  input: <Skeleton className="h-8 w-52 rounded-lg" />,
   select: <Skeleton className="h-8 w-36 rounded-lg" />,
   switch: <Skeleton className="h-5 w-8 rounded-full" />,
   button: <Skeleton className="h-8 w-28 rounded-4xl" />,

@@ -28,10 +28,11 @@ export function CompanyInfoPageClient() {
     <>
       <SettingsFields title="General">
         <SettingsField label="Company Name">
-          <LocalInput initialValue={name} onValueChange={(text) => saveField({ name: text })} />
+          <LocalInput className="w-52" initialValue={name} onValueChange={(text) => saveField({ name: text })} />
         </SettingsField>
         <SettingsField label="NMLS #">
           <LocalInput
+            className="w-52"
             initialValue={nmlsNumber}
             placeholder="e.g. 1234"
             onValueChange={(text) => saveField({ nmlsNumber: text })}
@@ -49,12 +50,17 @@ export function CompanyInfoPageClient() {
       <SettingsFields title="Address">
         <SettingsField label="Street Address">
           <LocalInput
+            className="w-52"
             initialValue={address?.streetAddress ?? ""}
             onValueChange={(streetAddress) => saveField({ streetAddress })}
           />
         </SettingsField>
         <SettingsField label="City">
-          <LocalInput initialValue={address?.city ?? ""} onValueChange={(city) => saveField({ city })} />
+          <LocalInput
+            className="w-52"
+            initialValue={address?.city ?? ""}
+            onValueChange={(city) => saveField({ city })}
+          />
         </SettingsField>
         <SettingsField label="State">
           <OptionPicker
@@ -63,18 +69,22 @@ export function CompanyInfoPageClient() {
             options={stateItems}
             value={state?.value}
             onValueChange={(next) => saveField({ state: next })}
-            trigger={<SelectButton className="w-45" />}
+            trigger={<SelectButton className="w-52" />}
           >
             {state?.label ?? "Select a State…"}
           </OptionPicker>
         </SettingsField>
         <SettingsField label="Zip Code">
-          <LocalInput initialValue={address?.zip ?? ""} onValueChange={(zip) => saveField({ zip })} />
+          <LocalInput className="w-52" initialValue={address?.zip ?? ""} onValueChange={(zip) => saveField({ zip })} />
         </SettingsField>
       </SettingsFields>
       <SettingsFields title="Contact">
         <SettingsField label="Website URL">
-          <LocalInput initialValue={marketing?.domain ?? ""} onValueChange={(domain) => saveWebsite({ domain })} />
+          <LocalInput
+            className="w-52"
+            initialValue={marketing?.domain ?? ""}
+            onValueChange={(domain) => saveWebsite({ domain })}
+          />
         </SettingsField>
       </SettingsFields>
       <CompanyLogosCard />

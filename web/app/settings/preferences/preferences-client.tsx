@@ -65,19 +65,21 @@ function Choice<Field extends ChoiceField>({ field, items, placeholder, preferen
   const stored = preferences?.[field];
   return (
     <SettingsField {...PREFERENCES[field]} disabled={!preferences}>
-      <Listbox
-        value={values.find((value) => value === stored) ?? values[0]!}
-        placeholder={placeholder}
-        onValueChange={(value) => {
-          if (value !== null) change({ [field]: value });
-        }}
-      >
-        {values.map((value) => (
-          <ListboxOption key={value} value={value}>
-            {items[value]}
-          </ListboxOption>
-        ))}
-      </Listbox>
+      <div className="w-36">
+        <Listbox
+          value={values.find((value) => value === stored) ?? values[0]!}
+          placeholder={placeholder}
+          onValueChange={(value) => {
+            if (value !== null) change({ [field]: value });
+          }}
+        >
+          {values.map((value) => (
+            <ListboxOption key={value} value={value}>
+              {items[value]}
+            </ListboxOption>
+          ))}
+        </Listbox>
+      </div>
     </SettingsField>
   );
 }

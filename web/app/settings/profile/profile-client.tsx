@@ -67,11 +67,12 @@ export function ProfilePageClient() {
         <ProfilePicture image={image || undefined} fullName={profile.fullName} />
       </SettingsField>
       <SettingsField label="Email">
-        <Input {...NO_SIGN_IN} readOnly value={email} className="pointer-events-none" tabIndex={-1} />
+        <Input {...NO_SIGN_IN} readOnly value={email} className="pointer-events-none w-52" tabIndex={-1} />
       </SettingsField>
       {FIELDS.map(([field, label]) => (
         <SettingsField key={field} label={label}>
           <LocalInput
+            className="w-52"
             {...NO_SIGN_IN}
             initialValue={profile[field]}
             onValueChange={(text) => saveField({ [field]: text })}

@@ -1,0 +1,35 @@
+import type { api } from "@velto/backend/convex/_generated/api";
+import { Avatar, AvatarFallback, AvatarImage } from "@velto/ui/components/avatar";
+import { Item, ItemActions, ItemContent, ItemDescription, ItemMedia, ItemTitle } from "@velto/ui/components/item";
+import type { FunctionReturnType } from "convex/server";
+import type { ReactNode } from "react";
+import { getInitials } from "@/lib/names/initials";
+import { colorOf } from "@/lib/names/member-color";
+
+export type Member = FunctionReturnType<typeof api.organizationMemberships.list>[number];
+
+/** The name under which a member is administered: always one, even for somebody who has only an address. */
+export const getDisplayName = ({ fullName, user }: Pick<Member, "fullName" | "user">): string =>
+  `${user.firstName} ${user.lastName}`.trim() || fullName || user.email;
+
+/** A member with what can be done. */
+export function MemberItem({ member, children }: { member: Member; children: ReactNode }) {
+  const name = getDisplayName(member);
+  return (
+    <Item size="xs" className="flex-nowrap py-2.5">
+      <ItemMedia>
+        <Avatar size="default" color={colorOf(member._id)}>
+          {member.user.image && <AvatarImage src={member.user.image} />}
+          <AvatarFallback>{getInitials(name)}</AvatarFallback>
+        </Avatar>
+      </ItemMedia>
+      <ItemContent>
+        <ItemTitle>
+          <span className="truncate">{name}</span>
+        </ItemTitle>
+        <ItemDescription className="line-clamp-1 break-all">{member.user.email}</ItemDescription>
+      </ItemContent>
+      <ItemActions>{children}</ItemActions>
+    </Item>
+  );
+}

@@ -1,0 +1,92 @@
+import { api } from "@velto/backend/convex/_generated/api";
+import { ItemGroup } from "@velto/ui/components/item";
+import { Select, SelectItem, SelectPopup, SelectTrigger, SelectValue } from "@velto/ui/components/select";
+import { toastManager } from "@velto/ui/components/toast";
+import { useOptimistic, useTransition } from "react";
+import { SettingsShellHeader, SettingsShellTitle } from "@/components/settings/settings-shell";
+import { authClient } from "@/lib/auth/auth-client";
+import { useFastQuery } from "@/lib/data/queries";
+import { plainRole, useRights } from "@/lib/rights/use-rights";
+import { type MemberRole, roleOptions } from "./invitation-roles";
+import { MemberInvitations } from "./member-invitations";
+import { getDisplayName, type Member, MemberItem } from "./member-row";
+
+export function MembersPageClient() {
+  const members = useFastQuery(api.organizationMemberships.list);
+  const { mayAdminister } = useRights();
+  return (
+    <>
+      <SettingsShellHeader>
+        <SettingsShellTitle>Members</SettingsShellTitle>
+        {mayAdminister && <MemberInvitations />}
+      </SettingsShellHeader>
+      {members.length === 0 && <p className="text-muted-foreground">No members yet.</p>}
+      <ItemGroup className="-mt-4">
+        {members
+          .filter(({ isRemoved }) => !isRemoved)
+          .map((member) => (
+            <MemberItem key={member._id} member={member}>
+              <RoleSelect member={member} disabled={!mayAdminister} />
+            </MemberItem>
+          ))}
+      </ItemGroup>
+    </>
+  );
+}
+
+/** The member's id at the sign-in service, which keeps the roles. */
+async function signInMemberId({ authId, userId, user }: Member): Promise<string> {
+  if (authId) return authId;
+  const { data, error } = await authClient.organization.listMembers({
+    query: { filterField: "userId", filterValue: user.authId ?? userId, limit: 1 },
+  });
+  if (error) throw new Error(error.message);
+  const id = data.members[0]?.id;
+  if (!id) throw new Error("Reload the page to load this member's account.");
+  return id;
+}
+
+function RoleSelect({ member, disabled }: { member: Member; disabled: boolean }) {
+  const [role, showRole] = useOptimistic(plainRole(member.role));
+  const [, startTransition] = useTransition();
+  const change = (next: MemberRole) =>
+    startTransition(async () => {
+      showRole(next);
+      try {
+        const { error } = await authClient.organization.updateMemberRole({
+          memberId: await signInMemberId(member),
+          role: next,
+        });
+        if (error) throw new Error(error.message);
+      } catch (error) {
+        const message = error instanceof Error ? error.message : "";
+        toastManager.add({
+          type: "error",
+          title: "Couldn't Update Role",
+          description: message || "Try selecting the role again.",
+        });
+      }
+    });
+  const known = roleOptions.find(({ value }) => value === role)?.value ?? null;
+  return (
+    <Select<MemberRole>
+      items={roleOptions}
+      value={known}
+      disabled={disabled}
+      onValueChange={(next) => {
+        if (next !== null && next !== role) change(next);
+      }}
+    >
+      <SelectTrigger size="sm" className="w-36" aria-label={`Role for ${getDisplayName(member)}`}>
+        <SelectValue placeholder="Select Role" />
+      </SelectTrigger>
+      <SelectPopup>
+        {roleOptions.map(({ label, value }) => (
+          <SelectItem key={value} value={value}>
+            {label}
+          </SelectItem>
+        ))}
+      </SelectPopup>
+    </Select>
+  );
+}
