@@ -46,6 +46,7 @@ import type * as demo_secondOrganization from "../demo/secondOrganization.js";
 import type * as demo_sequences from "../demo/sequences.js";
 import type * as demo_setting from "../demo/setting.js";
 import type * as demo_steps from "../demo/steps.js";
+import type * as demo_tasks from "../demo/tasks.js";
 import type * as demo_work from "../demo/work.js";
 import type * as dialer from "../dialer.js";
 import type * as documentFiles from "../documentFiles.js";
@@ -297,6 +298,7 @@ declare const fullApi: ApiFromModules<{
   "demo/sequences": typeof demo_sequences;
   "demo/setting": typeof demo_setting;
   "demo/steps": typeof demo_steps;
+  "demo/tasks": typeof demo_tasks;
   "demo/work": typeof demo_work;
   dialer: typeof dialer;
   documentFiles: typeof documentFiles;

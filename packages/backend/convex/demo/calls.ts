@@ -39,7 +39,7 @@ const SYSTEM_NUMBERS = ["+16145550100", "+16145550140"];
 const VOICEMAILS = ["Rate Update", "Missing Documents", "Checking In"];
 
 /** Something like speech: syllables that rise and fall. */
-function spokenWav(seconds: number, pitch: number): Blob {
+export function spokenWav(seconds: number, pitch: number): Blob {
   const samples = Float32Array.from({ length: seconds * WAV_SAMPLE_RATE }, (_, index) => {
     const time = index / WAV_SAMPLE_RATE;
     const syllable = Math.max(0, Math.sin(time * 2 * Math.PI * 3.4)) * (time % 2.6 < 1.9 ? 1 : 0);
@@ -64,7 +64,7 @@ export async function storeSounds({ storage }: ActionCtx): Promise<Sounds> {
   };
 }
 
-async function keepSound(
+export async function keepSound(
   ctx: MutationCtx,
   { _id: membershipId, orgId }: Member,
   purpose: "voicemail" | "recording",

@@ -23,6 +23,7 @@ import { type Member, WEBSITE } from "./people";
 import { chooseLoanSystem, furnishSecondOrganization } from "./secondOrganization";
 import { addDemoSequences } from "./sequences";
 import { furnishOrganization } from "./setting";
+import { addDemoTasks, storeMessage } from "./tasks";
 import { addDemoWork } from "./work";
 
 export type DemoSize = "demo" | "large" | "empty";
@@ -112,6 +113,7 @@ const demoSteps: Record<string, DemoStep> = {
     ]),
   ),
   "rules of engagement": { run: addDemoStopRules },
+  tasks: prepared({ prepare: storeMessage, run: addDemoTasks }),
 };
 
 async function furnishOther(ctx: MutationCtx, nora: Member, now: number): Promise<void> {

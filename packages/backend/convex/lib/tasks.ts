@@ -3,6 +3,7 @@ import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 import type { Caller } from "./caller";
 import { canOpenLoan } from "./loan/loanAccess";
+import { findByRecipients } from "./messages/conversations";
 import { disabledReason, OPTED_OUT, optedOut, textNumber } from "./messages/senders";
 import { findOwnRow } from "./rows";
 import { cutText } from "./text";
@@ -130,6 +131,15 @@ export async function findTask(ctx: CallerCtx, id: string | null): Promise<Task 
   return loan && canOpenLoan(ctx.caller, loan) ? task : null;
 }
 
+/** Why the caller can't text this number; null when nothing speaks against it. */
+async function textProblem(ctx: CallerCtx, phone: string, number: Doc<"telephonyNumbers"> | null) {
+  const { organization, membership } = ctx.caller;
+  if (await optedOut(ctx, organization._id, phone)) return OPTED_OUT;
+  const missing = disabledReason(number);
+  if (missing) return `${missing}.`;
+  return (await findByRecipients(ctx, membership._id, [phone]))?.setupError ?? null;
+}
+
 /** How the caller can write back to the person of a task, and where to. */
 export async function replyWays(ctx: CallerCtx, { contactId, source }: Task) {
   const [contact, number] = await Promise.all([
@@ -138,12 +148,7 @@ export async function replyWays(ctx: CallerCtx, { contactId, source }: Task) {
   ]);
   const sms = parseAnyPhone(contact?.phone)?.e164;
   const email = contact?.email;
-  const missing = disabledReason(number);
-  const noText = !sms
-    ? "This contact has no phone number."
-    : (await optedOut(ctx, ctx.caller.organization._id, sms))
-      ? OPTED_OUT
-      : missing && `${missing}.`;
+  const noText = sms ? await textProblem(ctx, sms, number) : "This contact has no phone number.";
   const order: readonly Medium[] =
     source.kind === "sequence_reply" && source.medium === "email" ? ["email", "sms"] : MEDIA;
   const replyChannels = order.filter((medium) => (medium === "sms" ? !noText : email));

@@ -1,0 +1,59 @@
+import { Tabs, TabsList, TabsTab } from "@velto/ui/components/tabs";
+import { Suspense, useState } from "react";
+import type { Task, TaskMessage } from "../data/task-cache";
+import { MEDIUM_LABELS } from "./medium-labels";
+import { TaskDetailSkeleton } from "./task-detail-skeleton";
+import { TaskHeader } from "./task-header";
+import { TaskHistory } from "./task-history";
+import { TaskReplyComposer } from "./task-reply-composer";
+
+type Medium = TaskMessage["medium"];
+
+interface SequenceReplyTaskProps {
+  task: Task;
+  initialMedium: Medium;
+  onBack: () => void;
+}
+
+/** What a borrower answered to a sequence, and the place to write back. */
+export function SequenceReplyTask({ task, initialMedium, onBack }: SequenceReplyTaskProps) {
+  const { replyChannels, canReply, cannotReplyReason } = task;
+  const [chosen, setChosen] = useState(initialMedium);
+  /** Unsent texts wait in their own channel. */
+  const [drafts, setDrafts] = useState<Partial<Record<Medium, string>>>({});
+  const medium = replyChannels.includes(chosen) ? chosen : replyChannels[0];
+  return (
+    <>
+      <TaskHeader task={task} onBack={onBack} />
+      <Suspense fallback={<TaskDetailSkeleton />}>
+        <TaskHistory task={task} />
+      </Suspense>
+      <div className="border-t">
+        <div className="mx-auto flex w-full max-w-3xl flex-col gap-3 px-5 py-4">
+          {replyChannels.length > 1 && (
+            <Tabs value={medium} onValueChange={(next: Medium) => setChosen(next)}>
+              <TabsList aria-label="Reply Channel">
+                {replyChannels.map((channel) => (
+                  <TabsTab key={channel} value={channel}>
+                    {MEDIUM_LABELS[channel]}
+                  </TabsTab>
+                ))}
+              </TabsList>
+            </Tabs>
+          )}
+          {medium && canReply ? (
+            <TaskReplyComposer
+              key={medium}
+              task={task}
+              medium={medium}
+              text={drafts[medium] ?? ""}
+              onTextChange={(text) => setDrafts((others) => ({ ...others, [medium]: text }))}
+            />
+          ) : (
+            <p className="text-muted-foreground">{cannotReplyReason ?? "Replies are unavailable for this task."}</p>
+          )}
+        </div>
+      </div>
+    </>
+  );
+}

@@ -1,0 +1,17 @@
+import { createSerializer, parseAsString, parseAsStringLiteral, useQueryStates } from "nuqs";
+import { createSearchParamsCache } from "@/lib/navigation/search-params";
+
+export const taskSearchParams = {
+  status: parseAsStringLiteral(["open", "completed"]).withDefault("open"),
+  taskId: parseAsString.withDefault(""),
+};
+
+export const taskSearchParamsCache = createSearchParamsCache(taskSearchParams);
+
+export const serializeTaskParams = createSerializer(taskSearchParams);
+
+/** What the address says, and the way to change it. */
+export const useTaskAddress = () => useQueryStates(taskSearchParams, { history: "replace" });
+
+/** Tasks, and messages of one, that are read at a time. */
+export const TASK_PAGE = 30;
