@@ -9,7 +9,7 @@ interface LoanNumberInputProps {
   /** Numeric text; in a list the numbers are separated by semicolons. */
   value: string;
   onValueChange: (value: string) => void;
-  /** "dollars", "points", "score" or none. */
+  /** "dollars", "points", "percent", "score" or none. */
   unit?: string;
   multiple?: boolean;
   allowNegative?: boolean;
@@ -54,7 +54,7 @@ export function LoanNumberInput({
       />
     );
   // Whole dollars show no cents, but typed ones stay: "500.00" must not become 50,000. A stored 0.0625 isn't rounded.
-  const decimals = unit === "dollars" ? 2 : unit === "points" ? 3 : undefined;
+  const decimals = unit === "dollars" ? 2 : unit === "points" || unit === "percent" ? 3 : undefined;
   return (
     <NumericFormat
       {...shared}
@@ -63,7 +63,8 @@ export function LoanNumberInput({
       inputMode="decimal"
       allowNegative={allowNegative}
       prefix={unit === "dollars" ? "$" : undefined}
-      thousandSeparator={unit === "dollars" && ","}
+      suffix={unit === "percent" ? "%" : undefined}
+      thousandSeparator={(unit === "dollars" || unit === "percent") && ","}
       decimalScale={decimals && Math.max(decimals, value.split(".")[1]?.length ?? 0)}
       fixedDecimalScale={unit === "points"}
     />
