@@ -104,26 +104,28 @@ export function OriginationFeeForm({ fee, onSave }: OriginationFeeFormProps) {
                   value={amount}
                   onValueChange={setAmount}
                 />
-                <Select
-                  items={units}
-                  value={unit}
-                  onValueChange={(next) => {
-                    if (next === null) return;
-                    setUnit(next);
-                    setAmount(inUnit(amount, next));
-                  }}
-                >
-                  <SelectTrigger className="w-44 shrink-0" aria-label="Fee Unit">
-                    <SelectValue />
-                  </SelectTrigger>
-                  <SelectPopup>
-                    {units.map(({ label, value }) => (
-                      <SelectItem key={value} value={value}>
-                        {label}
-                      </SelectItem>
-                    ))}
-                  </SelectPopup>
-                </Select>
+                <div className="w-44 shrink-0">
+                  <Select
+                    items={units}
+                    value={unit}
+                    onValueChange={(next) => {
+                      if (next === null) return;
+                      setUnit(next);
+                      setAmount(inUnit(amount, next));
+                    }}
+                  >
+                    <SelectTrigger aria-label="Fee Unit">
+                      <SelectValue />
+                    </SelectTrigger>
+                    <SelectPopup>
+                      {units.map(({ label, value }) => (
+                        <SelectItem key={value} value={value}>
+                          {label}
+                        </SelectItem>
+                      ))}
+                    </SelectPopup>
+                  </Select>
+                </div>
               </div>
             </Field>
           </div>

@@ -98,21 +98,23 @@ function MemberRow({ member, onRemoved }: MemberRowProps) {
   const shown = roleOptions.find(({ value }) => value === plainRole(member.role))?.value ?? null;
   return (
     <MemberItem member={member}>
-      <Listbox
-        size="sm"
-        aria-label={`Role for ${getDisplayName(member)}`}
-        value={shown}
-        disabled={isRunning}
-        onValueChange={(role) => {
-          if (role !== null && role !== shown) changeRole(role);
-        }}
-      >
-        {roleOptions.map(({ label, value }) => (
-          <ListboxOption key={value} value={value}>
-            {label}
-          </ListboxOption>
-        ))}
-      </Listbox>
+      <div className="w-36">
+        <Listbox
+          size="sm"
+          aria-label={`Role for ${getDisplayName(member)}`}
+          value={shown}
+          disabled={isRunning}
+          onValueChange={(role) => {
+            if (role !== null && role !== shown) changeRole(role);
+          }}
+        >
+          {roleOptions.map(({ label, value }) => (
+            <ListboxOption key={value} value={value}>
+              {label}
+            </ListboxOption>
+          ))}
+        </Listbox>
+      </div>
       <Button variant="ghost" size="sm" disabled={isRunning} onClick={deactivate}>
         Deactivate Member
       </Button>
