@@ -65,6 +65,7 @@ export const installBridge = (context: BridgeContext): Effect.Effect<void, never
         ? Effect.void
         : refuse("This call is no longer available."),
     );
+    yield* bridge.handle(IPC.showWorkspace, () => windows.openApp(onFocus));
     yield* bridge.handle(IPC.takeLoanNavigation, () =>
       Effect.sync(() => {
         const loan = state.pendingLoan;

@@ -43,6 +43,8 @@ export const IPC = {
   microphoneEnable: invoke<MicrophoneStatus>("desktop:microphone-enable", "audio"),
   callState: invoke<CallState | null>("desktop:call-state", "call"),
   showCall: invoke<void>("desktop:show-call", "app"),
+  /** Brings the workspace forward, also out of the tray. */
+  showWorkspace: invoke<void>("desktop:show-workspace", "app"),
   takeLoanNavigation: invoke<string | null>("desktop:take-loan-navigation", "app"),
   openCallLoan: invoke<void>("desktop:open-call-loan", "call"),
 

@@ -21,6 +21,7 @@ const desktop: Desktop = {
   platform: "linux",
   setNotificationBadge: () => {},
   showCall: unanswered,
+  showWorkspace: unanswered,
   takeLoanNavigation: async () => null,
   voiceSend: () => {},
   voiceToken: unanswered,

@@ -73,6 +73,7 @@ export interface Desktop {
   readonly platform: string;
   setNotificationBadge: (count: number) => void;
   showCall: (callId: string) => Promise<void>;
+  showWorkspace: () => Promise<void>;
   takeLoanNavigation: () => Promise<string | null>;
   voiceSend: (packet: unknown) => void;
   voiceToken: (options?: VoiceTokenInput) => Promise<VoiceToken>;

@@ -75,6 +75,7 @@ function desktopSide(host: BridgeHost): Desktop {
     platform: host.platform,
     setNotificationBadge: (count) => tell(IPC.notificationBadge, count),
     showCall: (callId) => ask(IPC.showCall, callId),
+    showWorkspace: () => ask(IPC.showWorkspace),
     takeLoanNavigation: () => ask(IPC.takeLoanNavigation),
     voiceSend: (packet) => tell(IPC.voiceSend, packet),
     voiceToken: (options) => ask(IPC.voiceToken, voiceTokenOptions(options)),

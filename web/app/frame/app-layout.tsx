@@ -17,6 +17,7 @@ import { NotificationBadge } from "@/app/frame/window/notification-badge";
 import { SidebarProvider } from "@/app/frame/sidebars/sidebar-provider";
 import { CreateOrganizationShortcut } from "@/app/frame/dialogs/create-organization-shortcut";
 import { NotificationSidebarItem } from "@/app/notifications/entry/notification-sidebar-item";
+import { PushMessages } from "@/app/notifications/entry/push-messages";
 import { LpaTestLoanShortcut } from "@/app/pipeline/entry/lpa-test-loan-shortcut";
 import { Navigator } from "@/app/frame/navigator/navigator";
 import { AppRailNavigation, AppRailSettingsButton } from "@/app/frame/rail/app-rail-navigation";
@@ -43,6 +44,7 @@ export const AppLayout = preloadable(function AppLayout({ preloads, children }: 
       <PreloadBoundary preloads={preloads}>
         <MemberHabits>
           <NotificationBadge />
+          <PushMessages />
           <Suspense>
             <RecentLoanTracker />
           </Suspense>

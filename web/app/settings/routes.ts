@@ -65,7 +65,9 @@ export const settingsRoutes: FeatureRoutes = {
     laterPage("lead-sources/:slug"),
     settingsPage("margin-rules", () => import("./margin-rules/margin-rules-page"), "SettingsMarginRulesPage"),
     settingsPage("members", () => import("./members/members-page"), "MembersPage"),
-    laterPage("notifications"),
+    settingsPage("notifications", () => import("./notifications/notifications-page"), "SettingsNotificationsPage", {
+      loading: screen(() => import("./notifications/notifications-page"), "NotificationsLoading"),
+    }),
     settingsPage(
       "origination-fees",
       () => import("./origination-fees/origination-fees-page"),

@@ -47,7 +47,7 @@ function Playback({
       preload="none"
       aria-label="Voicemail recording"
       src={url}
-      className="h-8 w-full"
+      className="h-8 w-full dark:scheme-dark"
       onError={() => setHasFailed(true)}
       onEnded={onEnded}
     >

@@ -1,0 +1,90 @@
+import { api } from "@velto/backend/convex/_generated/api";
+import type { Id } from "@velto/backend/convex/_generated/dataModel";
+import { openPushMessage } from "@velto/notifications/open-push-message";
+import { useMutation } from "convex/react";
+import { useEffect, useEffectEvent, useRef, useState } from "react";
+import { useQuery } from "@/lib/data/queries";
+import { desktop } from "@/lib/desktop";
+import { useRouter } from "@/lib/navigation/router-context";
+import { pushPlatform, type PushSubscriptionLike } from "@/lib/push/push-platform";
+import { onSubscriptionChange, readSubscription } from "@/lib/push/stored-subscription";
+import { usePushRegistration } from "@/lib/push/use-push-registration";
+
+interface PushMessage {
+  title: string;
+  body: string;
+  tag: string;
+  url: string;
+}
+
+interface Sealed {
+  _id: Id<"webPushMessages">;
+  body: ArrayBuffer;
+}
+
+/** Shows what the backend pushes to this program as notifications of the system, also while its window is closed. */
+export function PushMessages() {
+  const subscription = useSubscription();
+  const router = useRouter();
+  const take = useMutation(api.webPushMessages.take);
+  // It may be another member's from before; the settings tell of failures.
+  const status = usePushRegistration(subscription, () => undefined);
+  const endpoint = status === "mine" ? subscription?.endpoint : undefined;
+  const waiting = useQuery(api.webPushMessages.listMine, endpoint ? { endpoint } : "skip");
+
+  /** They wait in the list until the backend has heard that they are shown. */
+  const shown = useRef(new Set<string>());
+  const showAll = useEffectEvent(async (messages: Sealed[]) => {
+    const fresh = messages.filter(({ _id }) => !shown.current.has(_id));
+    if (fresh.length === 0) return;
+    for (const { _id } of fresh) shown.current.add(_id);
+    for (const { body } of fresh) {
+      const message = await open(body);
+      if (message) show(message, (url) => router.push(url));
+    }
+    await take({ ids: fresh.map(({ _id }) => _id) });
+  });
+  useEffect(() => {
+    // What couldn't be taken waits for the next start.
+    if (waiting) showAll(waiting).catch(() => undefined);
+  }, [waiting]);
+  return null;
+}
+
+function useSubscription(): PushSubscriptionLike | null | undefined {
+  const [subscription, setSubscription] = useState<PushSubscriptionLike | null>();
+  useEffect(() => {
+    const read = () => {
+      pushPlatform
+        .getRegistration()
+        .then((registration) => registration?.pushManager.getSubscription())
+        .then((found) => setSubscription(found ?? null))
+        .catch(() => setSubscription(null));
+    };
+    read();
+    return onSubscriptionChange(read);
+  }, []);
+  return subscription;
+}
+
+async function open(body: ArrayBuffer): Promise<PushMessage | undefined> {
+  const keys = await readSubscription();
+  try {
+    return keys && (JSON.parse(await openPushMessage(body, keys)) as PushMessage);
+  } catch {
+    // Sealed for a subscription of before.
+    return undefined;
+  }
+}
+
+function show({ title, body, tag, url }: PushMessage, follow: (url: string) => void): void {
+  if (Notification.permission !== "granted") return;
+  // A further event on the same subject takes the place of the first, and is told again.
+  const options = { body, tag, renotify: true };
+  const notification = new Notification(title, options);
+  notification.addEventListener("click", () => {
+    notification.close();
+    if (/^\/(?!\/)/.test(url)) follow(url);
+    void desktop.showWorkspace();
+  });
+}
