@@ -8,7 +8,11 @@
  * @module
  */
 
-import type { ApiFromModules, FilterApi, FunctionReference } from "convex/server";
+import type {
+  ApiFromModules,
+  FilterApi,
+  FunctionReference,
+} from "convex/server";
 import type * as agentOptions from "../agentOptions.js";
 import type * as agentSessions from "../agentSessions.js";
 import type * as ariveConfigs from "../ariveConfigs.js";
@@ -504,5 +508,11 @@ declare const fullApi: ApiFromModules<{
   webPushSubscriptions: typeof webPushSubscriptions;
   zapierSubscriptions: typeof zapierSubscriptions;
 }>;
-export declare const api: FilterApi<typeof fullApi, FunctionReference<any, "public">>;
-export declare const internal: FilterApi<typeof fullApi, FunctionReference<any, "internal">>;
+export declare const api: FilterApi<
+  typeof fullApi,
+  FunctionReference<any, "public">
+>;
+export declare const internal: FilterApi<
+  typeof fullApi,
+  FunctionReference<any, "internal">
+>;
