@@ -9,6 +9,11 @@ const settingsSidebar: Level = {
   component: screen(() => import("./sidebar/settings-sidebar-layout"), "SettingsSidebarLayout"),
 };
 
+/** The letter's designer fills the window, and scrolls by itself. */
+const letterLoading: Level = {
+  loading: screen(() => import("./pre-approval-letter/pre-approval-letter-loading"), "PreApprovalLetterLoading"),
+};
+
 /** A page below /settings; `levels` are gates such as `only("mayAdminister")`. */
 const settingsPage = <Module, Name extends keyof Module & string>(
   path: string,
@@ -75,7 +80,11 @@ export const settingsRoutes: FeatureRoutes = {
     ),
     settingsPage("people", () => import("./people/people-page"), "SettingsPeoplePage"),
     laterPage("phone-numbers"),
-    laterPage("pre-approval-letter"),
+    {
+      path: "/settings/pre-approval-letter",
+      component: screen(() => import("./pre-approval-letter/pre-approval-letter-page"), "PreApprovalLetterPage"),
+      layouts: [main, letterLoading],
+    },
     settingsPage("preferences", () => import("./preferences/preferences-page"), "PreferencesPage"),
     settingsPage("pricing", () => import("./pricing/pricing-page"), "PricingPage"),
     settingsPage("products", () => import("./products/products-page"), "LoanProductsSettingsPage"),

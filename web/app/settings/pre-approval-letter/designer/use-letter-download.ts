@@ -1,0 +1,43 @@
+import { useGetPuck } from "@puckeditor/core";
+import { toastManager } from "@velto/ui/components/toast";
+import { use, useState } from "react";
+import type { LetterDocument } from "../document/letter-document";
+import { LetterDataContext } from "../sheet/letter-contexts";
+
+const FILE_NAME = "pre-approval-letter.pdf";
+
+function save(file: Blob) {
+  const url = URL.createObjectURL(file);
+  const link = document.createElement("a");
+  link.href = url;
+  link.download = FILE_NAME;
+  link.click();
+  // The browser reads it a moment after the click.
+  setTimeout(() => URL.revokeObjectURL(url), 1000);
+}
+
+/** Makes the letter's PDF as it is when asked; meanwhile the member may go on writing. */
+export function useLetterDownload() {
+  const [exporting, setExporting] = useState(false);
+  const letterData = use(LetterDataContext);
+  const getPuck = useGetPuck();
+  const download = async () => {
+    if (exporting || !letterData) return;
+    setExporting(true);
+    const { branding, values } = letterData;
+    const data = getPuck().appState.data as LetterDocument;
+    try {
+      const { createLetterPdfBlob } = await import("../pdf/create-letter-pdf");
+      save(await createLetterPdfBlob({ branding, data, values }));
+    } catch (error) {
+      console.error(error);
+      toastManager.add({
+        type: "error",
+        title: "Couldn't create PDF",
+        description: "Try again, or check the letter's logo URLs.",
+      });
+    }
+    setExporting(false);
+  };
+  return { download, exporting };
+}

@@ -1,0 +1,44 @@
+"use no memo";
+
+import { init, renderDocument } from "@formepdf/core/worker";
+import engine from "@formepdf/core/pkg-web/forme_bg.wasm?url";
+import { type LetterDocument, PAGE } from "../document/letter-document";
+import type { LetterValues } from "../document/letter-fields";
+import type { LetterBranding } from "../document/organization-defaults";
+import { logoUrl, WORDMARK_HEIGHT } from "../sheet/company-logo";
+import { loadLetterFonts } from "./letter-fonts";
+import { LetterPdf } from "./letter-pdf";
+import { loadLogo, type LogoImage } from "./load-logo";
+
+interface Letter {
+  data: LetterDocument;
+  values: LetterValues;
+  branding: LetterBranding;
+}
+
+/** The pictures of all logo blocks that have one, by the id of their blocks. */
+async function loadLogos({ data, branding }: Letter): Promise<Map<string, LogoImage>> {
+  const contentWidth = PAGE.width - 2 * Number(data.root.props?.margin ?? 72);
+  const logos = await Promise.all(
+    data.content.map(async ({ type, props }) => {
+      if (type !== "SquareLogo" && type !== "Wordmark") return undefined;
+      const isSquare = type === "SquareLogo";
+      const url = logoUrl(isSquare ? "square" : "wordmark", props.customUrl, branding);
+      if (!url) return undefined;
+      const logo = await loadLogo(url, Math.min(props.width, contentWidth), isSquare ? props.width : WORDMARK_HEIGHT);
+      return [props.id, logo] as const;
+    }),
+  );
+  return new Map(logos.filter((logo) => logo !== undefined));
+}
+
+/** The letter as a file. It fails as a whole: a letter without its logo isn't the one on the sheet. */
+export async function createLetterPdfBlob(letter: Letter): Promise<Blob> {
+  const [images, fonts] = await Promise.all([
+    loadLogos(letter),
+    loadLetterFonts(),
+    init(new URL(engine, window.location.href)),
+  ]);
+  const bytes = await renderDocument(<LetterPdf {...letter} images={images} fonts={fonts} />);
+  return new Blob([new Uint8Array(bytes)], { type: "application/pdf" });
+}

@@ -1,0 +1,48 @@
+import { ImagesOne16 } from "@velto/ui/components/icons/16px/images-one";
+import { use } from "react";
+import type { LetterBranding } from "../document/organization-defaults";
+import { LetterDataContext } from "./letter-contexts";
+
+export type LogoKind = "square" | "wordmark";
+
+/** The address of a logo: the letter's own before the company's. */
+export function logoUrl(kind: LogoKind | undefined, customUrl: string, branding: LetterBranding | undefined): string {
+  const custom = customUrl.trim();
+  if (custom || !branding) return custom;
+  const { squareLogo, wordmark } = branding;
+  if (kind === "square") return squareLogo ?? "";
+  return (kind === "wordmark" ? wordmark : wordmark || squareLogo) ?? "";
+}
+
+/** A square logo is as high as wide at most, any other no higher than this. */
+export const WORDMARK_HEIGHT = 64;
+
+interface CompanyLogoProps {
+  kind?: LogoKind;
+  customUrl?: string;
+  width?: number;
+  editing?: boolean;
+}
+
+export function CompanyLogo({ kind, customUrl = "", width = 160, editing = false }: CompanyLogoProps) {
+  const data = use(LetterDataContext);
+  const url = logoUrl(kind, customUrl, data?.branding);
+  if (url) {
+    const maxHeight = kind === "square" ? width : WORDMARK_HEIGHT;
+    return (
+      <img
+        className="letter-logo"
+        src={url}
+        alt={data?.values["organization.name"] || "Company logo"}
+        style={{ maxHeight, maxWidth: `min(${width}px, 100%)` }}
+      />
+    );
+  }
+  if (!editing) return null;
+  return (
+    <span className="letter-logo-placeholder" style={{ width }}>
+      <ImagesOne16 className="size-5.5" />
+      <span>{kind === "square" ? "Square logo" : "Wordmark"}</span>
+    </span>
+  );
+}

@@ -1,0 +1,22 @@
+import { createContext } from "react";
+import type { LetterValues } from "../document/letter-fields";
+import type { LetterBranding } from "../document/organization-defaults";
+
+export interface LetterData {
+  branding: LetterBranding;
+  values: LetterValues;
+  /** Whether fields on the sheet show their values in place of their names. */
+  showValues: boolean;
+  setShowValues: (showValues: boolean) => void;
+}
+
+/** What the letter is filled with. */
+export const LetterDataContext = createContext<LetterData | null>(null);
+
+export interface InlineEditing {
+  /** Of the one text that is being edited: its block's id, a colon and the property. */
+  editingField: string | null;
+  setEditingField: (field: string | null) => void;
+}
+
+export const InlineEditingContext = createContext<InlineEditing>({ editingField: null, setEditingField: () => {} });
