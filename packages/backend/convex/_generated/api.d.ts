@@ -8,11 +8,7 @@
  * @module
  */
 
-import type {
-  ApiFromModules,
-  FilterApi,
-  FunctionReference,
-} from "convex/server";
+import type { ApiFromModules, FilterApi, FunctionReference } from "convex/server";
 import type * as agentOptions from "../agentOptions.js";
 import type * as agentSessions from "../agentSessions.js";
 import type * as ariveConfigs from "../ariveConfigs.js";
@@ -508,11 +504,5 @@ declare const fullApi: ApiFromModules<{
   webPushSubscriptions: typeof webPushSubscriptions;
   zapierSubscriptions: typeof zapierSubscriptions;
 }>;
-export declare const api: FilterApi<
-  typeof fullApi,
-  FunctionReference<any, "public">
->;
-export declare const internal: FilterApi<
-  typeof fullApi,
-  FunctionReference<any, "internal">
->;
+export declare const api: FilterApi<typeof fullApi, FunctionReference<any, "public">>;
+export declare const internal: FilterApi<typeof fullApi, FunctionReference<any, "internal">>;

@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect } from "react";
-import { useFrameKeys } from "./letter-shortcuts";
+import { useShortcutsOf } from "./letter-shortcuts";
 
 /** Keeps the frame as high as its sheet, and in the window's theme. */
 function followSheet(sheet: Document): (() => void) | undefined {
@@ -28,7 +28,7 @@ interface LetterFrameProps {
 }
 
 export function LetterFrame({ children, document: sheet }: LetterFrameProps) {
-  useFrameKeys(sheet);
+  useShortcutsOf(sheet);
   useEffect(() => (sheet ? followSheet(sheet) : undefined), [sheet]);
   return <>{children}</>;
 }

@@ -74,12 +74,11 @@ function AlignInput({ value, onChange }: InputProps<LetterAlign>) {
         aria-label="Text Alignment"
         variant="outline"
         size="sm"
-        className="w-full"
         value={[value]}
         onValueChange={([next]) => next && onChange(next as LetterAlign)}
       >
         {ALIGNMENTS.map(({ value: align, label, Icon }) => (
-          <ToggleGroupItem key={align} value={align} aria-label={label} title={label} className="flex-1">
+          <ToggleGroupItem key={align} value={align} aria-label={label} title={label}>
             <Icon />
           </ToggleGroupItem>
         ))}

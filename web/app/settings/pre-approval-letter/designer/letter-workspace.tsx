@@ -9,7 +9,7 @@ import { LetterCanvas } from "./letter-canvas";
 import { useLetterEditor } from "./letter-config";
 import { LetterInspector } from "./letter-inspector";
 import { historyStep, shouldDeleteLetterBlock } from "./letter-keys";
-import { PressKeyContext, useWindowKeys } from "./letter-shortcuts";
+import { useShortcutAnswer } from "./letter-shortcuts";
 import { type LetterPanel, LetterToolbar } from "./letter-toolbar";
 import { useLetterHistory } from "./use-letter-history";
 
@@ -59,7 +59,7 @@ export function LetterWorkspace() {
   const [paperHeight, setPaperHeight] = useState(PAGE.height);
   const history = useLetterHistory();
   const press = useLetterKeys(editingField !== null || preview, history);
-  useWindowKeys(press);
+  useShortcutAnswer(press);
 
   const onKeyDown = (event: KeyboardEvent) => {
     // What is pressed on the sheet arrives here too, through the tree of components.
@@ -68,31 +68,29 @@ export function LetterWorkspace() {
     event.stopPropagation();
   };
   return (
-    <PressKeyContext value={press}>
-      <DesignerFrame data-panel={panel} onKeyDownCapture={onKeyDown}>
-        <LetterToolbar
-          history={history}
-          panel={panel}
-          onPanelChange={setPanel}
-          preview={preview}
-          onPreviewChange={setPreview}
-          endEditing={() => setEditingField(null)}
-        />
-        <div className="relative flex min-h-0 flex-1">
-          {!preview && (
-            <DesignerPanel side="blocks" aria-label="Letter Blocks">
-              <BlockLibrary />
-            </DesignerPanel>
-          )}
-          <LetterCanvas preview={preview} paperHeight={paperHeight} onPaperHeightChange={setPaperHeight} />
-          {!preview && (
-            <DesignerPanel side="design" aria-label="Letter Design">
-              <LetterInspector />
-            </DesignerPanel>
-          )}
-        </div>
-        <StatusBar isEditing={editingField !== null} overflows={paperHeight > PAGE.height + 1} />
-      </DesignerFrame>
-    </PressKeyContext>
+    <DesignerFrame data-panel={panel} onKeyDownCapture={onKeyDown}>
+      <LetterToolbar
+        history={history}
+        panel={panel}
+        onPanelChange={setPanel}
+        preview={preview}
+        onPreviewChange={setPreview}
+        endEditing={() => setEditingField(null)}
+      />
+      <div className="relative flex min-h-0 flex-1">
+        {!preview && (
+          <DesignerPanel side="blocks" aria-label="Letter Blocks">
+            <BlockLibrary />
+          </DesignerPanel>
+        )}
+        <LetterCanvas preview={preview} paperHeight={paperHeight} onPaperHeightChange={setPaperHeight} />
+        {!preview && (
+          <DesignerPanel side="design" aria-label="Letter Design">
+            <LetterInspector />
+          </DesignerPanel>
+        )}
+      </div>
+      <StatusBar isEditing={editingField !== null} overflows={paperHeight > PAGE.height + 1} />
+    </DesignerFrame>
   );
 }

@@ -11,7 +11,9 @@ export const overrides: Partial<Overrides> = {
     </div>
   ),
   componentOverlay: ({ isSelected }) => <>{isSelected && <div className="letter-selection" />}</>,
-  fields: ({ children }) => <div className="flex flex-col gap-5 [&>:empty]:hidden">{children}</div>,
+  fields: ({ children }) => (
+    <div className="flex flex-col gap-5 [&>:not(:has([data-slot=field]))]:hidden">{children}</div>
+  ),
   // Texts are edited on the sheet.
   fieldTypes: { richtext: () => <></> },
   iframe: LetterFrame,

@@ -36,7 +36,7 @@ async function loadLogos({ data, branding }: Letter): Promise<Map<string, LogoIm
 export async function createLetterPdfBlob(letter: Letter): Promise<Blob> {
   const [images, fonts] = await Promise.all([
     loadLogos(letter),
-    loadLetterFonts(),
+    loadLetterFonts(letter.data),
     init(new URL(engine, window.location.href)),
   ]);
   const bytes = await renderDocument(<LetterPdf {...letter} images={images} fonts={fonts} />);

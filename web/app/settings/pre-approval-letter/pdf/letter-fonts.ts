@@ -1,4 +1,5 @@
 import type { FontRegistration } from "@formepdf/react";
+import type { LetterDocument } from "../document/letter-document";
 import sans from "@expo-google-fonts/arimo/400Regular/Arimo_400Regular.ttf?url";
 import sansItalic from "@expo-google-fonts/arimo/400Regular_Italic/Arimo_400Regular_Italic.ttf?url";
 import sansBold from "@expo-google-fonts/arimo/700Bold/Arimo_700Bold.ttf?url";
@@ -32,15 +33,36 @@ async function readDataUrl(url: string): Promise<string> {
   });
 }
 
-let loading: Promise<FontRegistration[]> | undefined;
+const isBold = (html: string) => /<(strong|b)\b/i.test(html);
+const isItalic = (html: string) => /<(em|i)\b/i.test(html);
 
-/** Read once, with the first letter. After a failure the next one tries again. */
-export function loadLetterFonts(): Promise<FontRegistration[]> {
-  loading ??= Promise.all(FACES.map(async ({ url, ...face }) => ({ ...face, src: await readDataUrl(url) }))).catch(
-    (error: unknown) => {
-      loading = undefined;
-      throw error;
-    },
+/** The faces that a letter is set in. The renderer reads each one whole, for every letter. */
+function facesOf({ content, root }: LetterDocument) {
+  const texts = content.map(({ type, props }) => ({
+    family: type === "Heading" || root.props?.font === "serif" ? "Times" : "Helvetica",
+    html: Object.values(props).join(""),
+    isStrong: type === "Letterhead",
+  }));
+  return FACES.filter(({ family, fontWeight, fontStyle }) =>
+    texts.some(
+      (text) =>
+        text.family === family &&
+        (fontWeight === 400 || text.isStrong || isBold(text.html)) &&
+        (fontStyle === "normal" || isItalic(text.html)),
+    ),
   );
-  return loading;
+}
+
+const files = new Map<string, Promise<string>>();
+
+/** Read once. After a failure the next letter tries again. */
+function readFont(url: string): Promise<string> {
+  const file = files.get(url) ?? readDataUrl(url);
+  files.set(url, file);
+  file.catch(() => files.delete(url));
+  return file;
+}
+
+export function loadLetterFonts(letter: LetterDocument): Promise<FontRegistration[]> {
+  return Promise.all(facesOf(letter).map(async ({ url, ...face }) => ({ ...face, src: await readFont(url) })));
 }

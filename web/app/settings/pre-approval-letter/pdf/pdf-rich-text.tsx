@@ -65,6 +65,14 @@ function Line({ runs, style }: { runs: Run[]; style: Style }) {
   );
 }
 
+const LIST_INDENT = pt(22);
+
+/** The renderer sets list text off by the width of its widest marker; the sheet always by the same. */
+function listStart(list: Element, fontSize = pt(14)): number {
+  const signs = list.tagName === "OL" ? String(list.children.length).length + 1 : 1;
+  return LIST_INDENT - (signs * 0.6 * fontSize + 6);
+}
+
 interface Look {
   style: Style;
   strongStyle: Style;
@@ -86,7 +94,10 @@ function Elements({ parent, gapOf, ...look }: Look & { parent: Element; gapOf: (
     }
     const List = element.tagName === "OL" ? OrderedList : UnorderedList;
     return (
-      <List key={index} style={{ ...look.style, marginTop: gapOf(index) }}>
+      <List
+        key={index}
+        style={{ ...look.style, marginTop: gapOf(index), marginLeft: listStart(element, look.style.fontSize) }}
+      >
         {[...element.children].map((item, place) => (
           <ListItem key={place}>
             <Elements parent={item} gapOf={gapOf} {...look} />

@@ -72,6 +72,8 @@ export function InlineRichText({ value, componentId, propPath, label, readOnly }
     editable: false,
     // It belongs to the frame's document, which is there only once the field is.
     immediatelyRender: false,
+    // It would put its styles into the window's document, and take them away while texts on the sheet need them.
+    injectCSS: false,
     shouldRerenderOnTransaction: false,
     editorProps: {
       attributes: {
