@@ -7,5 +7,6 @@ crons.interval("close forgotten calls", { minutes: 1 }, internal.telephony.close
 crons.interval("tidy up dials", { minutes: 1 }, internal.dialer.tidyUp, {});
 crons.interval("repeat mail", { minutes: 1 }, internal.mail.repeat, {});
 crons.interval("drop old messages to programs", { hours: 1 }, internal.webPushMessages.dropOld, {});
+crons.interval("carry sequences on", { minutes: 1 }, internal.sequenceSteps.carryOutDue, {});
 
 export default crons;

@@ -4,6 +4,7 @@ import { internal } from "./_generated/api";
 import type { Doc } from "./_generated/dataModel";
 import type { MutationCtx } from "./_generated/server";
 import { internalAction, internalMutation, internalQuery } from "./lib/functions";
+import { settleSent } from "./lib/loan/sequenceRuns";
 import { without } from "./lib/rows";
 import { askWebService } from "./lib/webService";
 
@@ -28,10 +29,13 @@ export const send = internalAction({
 });
 
 /** Members see with their own letters what has become of them. */
-async function close({ db }: MutationCtx, { _id, messageId }: Doc<"outgoingMail">, submissionState: "sent" | "failed") {
+async function close(ctx: MutationCtx, { _id, messageId }: Doc<"outgoingMail">, submissionState: "sent" | "failed") {
+  const { db } = ctx;
   await db.delete(_id);
   const id = db.normalizeId("emailMessages", messageId);
-  if (id && (await db.get(id))) await db.patch(id, { submissionState });
+  if (!id || !(await db.get(id))) return;
+  await db.patch(id, { submissionState });
+  await settleSent(ctx, { letterId: id }, submissionState === "failed" ? "The e-mail wasn't sent." : undefined);
 }
 
 export const settle = internalMutation({

@@ -6,7 +6,7 @@ import type { QueryCtx } from "./_generated/server";
 import { shortFileUrl } from "./lib/files/files";
 import { internalAction, internalMutation, internalQuery } from "./lib/functions";
 import { isRecipient, participantsOf } from "./lib/messages/conversations";
-import { deliveriesOf, type Outcome, recordOutcomes, scheduleHandOver } from "./lib/messages/handOver";
+import { deliveriesOf, type Outcome, recordOutcomes, scheduleHandOver, tellSequence } from "./lib/messages/handOver";
 import { receiveText } from "./lib/messages/receive";
 import { textNumber } from "./lib/messages/senders";
 import { messagesPartner, type OutgoingText } from "./partners/messages";
@@ -60,9 +60,11 @@ export const finishSetUp = internalMutation({
       .filter((q) => q.eq(q.field("submissionState"), "queued"))
       .collect();
     for (const message of waiting) {
-      if (setupError)
-        await ctx.db.patch(message._id, { submissionState: "failed", submitError: setupError, updatedAt });
-      else await scheduleHandOver(ctx, message);
+      if (setupError) {
+        const failed = { submissionState: "failed" as const, submitError: setupError, updatedAt };
+        await ctx.db.patch(message._id, failed);
+        await tellSequence(ctx, { ...message, ...failed });
+      } else await scheduleHandOver(ctx, message);
     }
   },
 });

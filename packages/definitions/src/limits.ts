@@ -12,10 +12,15 @@ export const LONGEST = {
   smsText: 1600,
   mailReply: 20_000,
   documentComment: 4000,
-  mailSubject: 500,
+  mailSubject: 998,
   mailText: 100_000,
   chatTitle: 200,
   chatDraft: 100_000,
+  sequenceName: 120,
+  /** Name and description while they are edited. */
+  sequenceText: 5000,
+  /** The document behind a message, with all its marks. */
+  messageDocument: 400_000,
 } as const;
 
 export const PASSWORD_LENGTH = { least: 8, most: 128 } as const;

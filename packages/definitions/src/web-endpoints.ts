@@ -1,4 +1,5 @@
 import * as z from "zod/mini";
+import { sequenceTextInputSchema } from "@velto/sequences/sequence-text";
 import { LONGEST } from "./limits";
 import type { Right } from "./rights";
 
@@ -40,7 +41,7 @@ export const webEndpoints = {
     method: "POST",
     path: API_GENERATE_SEQUENCE_TEXT,
     right: "staff",
-    body: z.looseObject({}),
+    body: z.extend(sequenceTextInputSchema, { orgId: z.string() }),
   },
   generateImportMapping: {
     method: "POST",

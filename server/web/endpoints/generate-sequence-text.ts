@@ -1,3 +1,16 @@
-import { notYet, refuse, type Endpoint } from "../endpoint";
+import { approvedModel, connectedModels, NO_MODEL } from "@velto/ai/models";
+import { api } from "@velto/backend/convex/_generated/api";
+import type { SequenceTextResult } from "@velto/sequences/sequence-text";
+import { writePassage } from "@velto/sequences/write-passage";
+import { type Endpoint, refuse } from "../endpoint";
 
-export const generateSequenceText: Endpoint<"generateSequenceText"> = () => refuse(501, notYet("Writing messages"));
+/** A passage of a sequence's message, for the sample loan of its preview. */
+export const generateSequenceText: Endpoint<"generateSequenceText"> = async ({ orgId, ...input }, member) => {
+  const backend = await member.backend();
+  const organization = await backend.query(api.organizations.getMine, {});
+  if (organization._id !== orgId) refuse(403, "You work in another organization now. Open the sequence again.");
+  const rules = await backend.query(api.agentOptions.getMine, {});
+  const model = approvedModel(connectedModels(process.env), rules) ?? refuse(403, NO_MODEL);
+  const text = await writePassage(model.connect(), input).catch(() => refuse(502, "The text couldn't be written."));
+  return { text } satisfies SequenceTextResult;
+};

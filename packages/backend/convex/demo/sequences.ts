@@ -1,15 +1,17 @@
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import { formatLoanKey } from "@velto/loan/loan-key";
-import type { OutboundSequenceStep } from "../schema/newLoanModels/validators/outboundSequences";
+import { getTemplateTagField, toTemplateTagAttrs } from "@velto/definitions/template-tags";
+import type { OutboundSequenceStep } from "@velto/sequences/outbound-sequences";
+import { waitOf } from "../lib/loan/sequenceRuns";
 import { DAY } from "./facts";
 import { loanWithKey } from "./loans";
 import type { Demo } from "./steps";
 
 const HOUR = 3_600_000;
-const UNITS = { minutes: 60_000, hours: HOUR, days: DAY };
 
 type Wait = OutboundSequenceStep["wait"];
+/** Words in "@{…}" are fields of the loan, those in "#{…}" instructions for a passage that is still to be written. */
 type Step = { wait: Wait } & ({ dial: true } | { sms: string } | { email: string; subject: string });
 
 const wait = (amount: number, unit: Wait["unit"]): Wait => ({ amount, unit });
@@ -30,25 +32,45 @@ const SEQUENCES: readonly { name: string; description?: string; steps: readonly 
     steps: [
       { wait: wait(1, "hours"), sms: "You're nearly done with your application. Shall we finish it together?" },
       { wait: wait(1, "days"), dial: true },
-      { wait: wait(2, "days"), subject: "Your application", email: "Your application is saved. Two pages are left." },
+      { wait: wait(2, "days"), subject: "Your application", email: "Hi @{primaryBorrower.firstName},\nyour application is saved. Two pages are left.\n@{emailSender.firstName}" },
     ],
   },
   {
     name: "New Lead Follow-Up",
     description: "The first week after somebody asks for a quote.",
     steps: [
-      { wait: wait(0, "minutes"), sms: "Thanks for asking about a home loan! When is a good time to talk?" },
+      { wait: wait(0, "minutes"), sms: "Hi @{primaryBorrower.firstName}, thanks for asking about a home loan! #{Ask when a good time to talk would be.}" },
       { wait: wait(10, "minutes"), dial: true },
-      { wait: wait(1, "days"), subject: "Your options", email: "Here is how the next steps usually look." },
-      { wait: wait(2, "days"), sms: "Do you have any questions so far?" },
+      { wait: wait(1, "days"), subject: "Your options", email: "Hi @{primaryBorrower.firstName},\nhere is how the next steps usually look. It takes ten minutes to see what you can afford.\n@{emailSender.firstName}" },
+      { wait: wait(2, "days"), sms: "Do you have any questions so far, @{primaryBorrower.firstName}?" },
       { wait: wait(3, "days"), dial: true },
       { wait: wait(7, "days"), subject: "Still looking?", email: "I can check today's rates for you at any time." },
     ],
   },
 ];
 
-const bodyOf = (text: string) =>
-  JSON.stringify({ type: "doc", content: [{ type: "paragraph", content: [{ type: "text", text }] }] });
+const paragraph = (content: object[]) => ({ type: "paragraph", content });
+const text = (words: string) => ({ type: "text", text: words });
+
+const BADGES: Record<string, (words: string) => object> = {
+  "@": (id) => ({ type: "templateTag", attrs: toTemplateTagAttrs(getTemplateTagField(id)!) }),
+  "#": (prompt) => ({
+    type: "generation",
+    attrs: {
+      id: crypto.randomUUID(),
+      prompt: { type: "doc", content: [paragraph([text(prompt)])] },
+      fallback: "When is a good time to talk?",
+    },
+  }),
+};
+
+function inline(line: string): object[] {
+  const pieces = line.split(/([@#]\{[^}]*\})/).filter(Boolean);
+  return pieces.map((piece) => (/^[@#]\{/.test(piece) ? BADGES[piece[0]!]!(piece.slice(2, -1)) : text(piece)));
+}
+
+const bodyOf = (message: string) =>
+  JSON.stringify({ type: "doc", content: message.split("\n").map((line) => paragraph(inline(line))) });
 
 function storedStep(step: Step, id: string): OutboundSequenceStep {
   if ("dial" in step) return { id, type: "dial", wait: step.wait };
@@ -76,10 +98,10 @@ interface DemoRun {
 const RUNS: readonly DemoRun[] = [
   { loanKey: "LAK-030", sequence: "New Lead Follow-Up", done: 3, daysAgo: 2, paused: "resumable" },
   { loanKey: "LAK-030", sequence: "Application Nudge", done: 1, daysAgo: 0.5 },
-  { loanKey: "LAK-001", sequence: "New Lead Follow-Up", done: 2, daysAgo: 0.6 },
+  { loanKey: "LAK-008", sequence: "New Lead Follow-Up", done: 2, daysAgo: 0.6 },
   { loanKey: "LAK-005", sequence: "New Lead Follow-Up", done: 2, daysAgo: 0.8 },
   { loanKey: "LAK-009", sequence: "Application Nudge", done: 2, daysAgo: 2.5 },
-  { loanKey: "LAK-012", sequence: "Past Client Check-In", done: 0, daysAgo: 12, paused: "byLoan" },
+  { loanKey: "LAK-022", sequence: "Application Nudge", done: 1, daysAgo: 1.5, paused: "byLoan" },
   {
     loanKey: "LAK-018",
     sequence: "Application Nudge",
@@ -149,7 +171,7 @@ async function addRun(
   if (!loan) return;
   const startedAt = Math.round(now - daysAgo * DAY);
   const dueTimes = plan.map((_, index) =>
-    plan.slice(0, index + 1).reduce((at, step) => at + step.wait.amount * UNITS[step.wait.unit], startedAt),
+    plan.slice(0, index + 1).reduce((at, step) => at + waitOf(step), startedAt),
   );
   const isDone = done === plan.length;
   const status = end?.status ?? (isDone ? "completed" : "running");

@@ -49,6 +49,8 @@ export async function publicFunctions(): Promise<PublicFunction[]> {
 /** Ids under names that tell no table. Everything else is found by `tableOf`. */
 const ODD_NAMES: Record<string, TableNames | "loanKey" | "text"> = {
   "loanNotes:id": "loanKey",
+  // Steps are named by their makers.
+  "outboundSequences:change.step.id": "text",
   "productPricing:id": "internalProducts",
   "loanFindings:id": "ausFindings",
   findingsId: "ausFindings",
@@ -245,7 +247,7 @@ export function fillArguments(
       places.set(place.replace(/loanNumber$/, "teamIdentifier"), "newLoans");
       return "1";
     }
-    const table = tableOf(name, module);
+    const table = ODD_NAMES[`${module}:${place}`] ?? tableOf(name, module);
     if (table === null) unknown.push(name);
     const key = table === "text" ? name : table;
     const known = key === null ? undefined : TEXT_KEYS[key];

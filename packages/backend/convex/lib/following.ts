@@ -5,6 +5,7 @@ import { stopOutreach } from "./engagement/stopRules";
 import { relatedFields, renewedLoan, sharesRelations } from "./loan/loanCopies";
 import { LoanCounting } from "./loan/loanCounts";
 import { contactSearchText, peopleOf } from "./loan/loanPeople";
+import { holdRunsOf } from "./sequences/holdRuns";
 
 // Lists, totals and searches read copies of what stands elsewhere. Whoever writes a row needn't think of them: each
 // write below is followed by the ones that keep its copies right.
@@ -38,6 +39,7 @@ async function follow(ctx: MutationCtx, changes: Map<Id<Followed>, Change>): Pro
     const isAlone = !related.has(id) && loan !== null && before !== null && sharesRelations(loan, before);
     const after = loan && (await (isAlone ? storeRenewed(ctx, loan, before) : renewWithRelations(ctx, loan, before)));
     if (after && before) await stopOutreach(ctx, after, before);
+    if (after && before && after.state !== before.state) await holdRunsOf(ctx, after, before);
     counting.change(before, after);
   }
   await counting.store(ctx);

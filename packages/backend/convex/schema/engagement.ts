@@ -11,7 +11,7 @@ import {
   vOutboundSequencePlannedStep,
   vOutboundSequenceStep,
   vSequenceWait,
-} from "./newLoanModels/validators/outboundSequences";
+} from "@velto/sequences/outbound-sequences";
 import { vLoanId, vMembershipId, vOrgId } from "./shared";
 
 const vMedium = literals("sms", "email");
@@ -95,7 +95,7 @@ export const engagementTables = {
     .index("by_requestId", ["requestId"])
     .index("by_sequenceId", ["sequenceId"])
     .index("by_loanId_status", ["loanId", "status"])
-    .index("by_status_nextDueAt", ["status", "nextDueAt"]),
+    .index("by_status_paused_nextDueAt", ["status", "paused", "nextDueAt"]),
 
   outboundSequenceStepRuns: defineTable({
     runId: v.id("sequenceRuns"),
@@ -108,7 +108,13 @@ export const engagementTables = {
     revision: v.union(v.number(), v.null()),
     type: v.union(literals("dial", "email", "sms"), v.null()),
     wait: v.union(vSequenceWait, v.null()),
-  }).index("by_runId", ["runId"]),
+    /** What it sent. */
+    messageId: v.optional(v.id("smsMessages")),
+    letterId: v.optional(v.id("emailMessages")),
+  })
+    .index("by_runId", ["runId"])
+    .index("by_messageId", ["messageId"])
+    .index("by_letterId", ["letterId"]),
 
   tasks: defineTable({
     orgId: vOrgId,

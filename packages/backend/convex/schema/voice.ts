@@ -111,7 +111,8 @@ export const voiceTables = {
     .index("by_orgId_state_dueAt", ["orgId", "state", "dueAt"])
     .index("by_membershipId_state", ["membershipId", "state"])
     .index("by_state_claimedAt", ["state", "claimedAt"])
-    .index("by_voiceCallId", ["voiceCallId"]),
+    .index("by_voiceCallId", ["voiceCallId"])
+    .index("by_stepRunId", ["stepRunId"]),
 
   telephonyNumbers: defineTable({
     orgId: vOrgId,

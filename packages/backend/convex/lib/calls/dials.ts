@@ -1,5 +1,6 @@
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import { settleStep } from "../loan/sequenceRuns";
 
 type Dial = Doc<"pendingDials">;
 
@@ -13,12 +14,20 @@ export async function currentDial({ db }: QueryCtx, membershipId: Id<"organizati
   return (await dialOf("started")) ?? (await dialOf("claimed"));
 }
 
+/** Outcomes of leads that nobody could call. A lead who didn't answer was called. */
+const FAILURES: Record<string, string> = {
+  no_number: "The borrower has no phone number.",
+  failed: "The call couldn't be placed.",
+};
+
 /** The lead is done, and with it the step of its sequence. */
 export async function endDial(ctx: MutationCtx, dial: Dial, outcome: string): Promise<void> {
   if (dial.state === "ended") return;
   await ctx.db.patch(dial._id, { state: "ended", outcome });
-  const step = dial.stepRunId && (await ctx.db.get(dial.stepRunId));
-  if (step?.kind === "running") await ctx.db.patch(step._id, { kind: "success", completedAt: Date.now() });
+  if (!dial.stepRunId) return;
+  const error = Object.hasOwn(FAILURES, outcome) ? FAILURES[outcome] : undefined;
+  const call = dial.voiceCallId && (await ctx.db.get(dial.voiceCallId));
+  await settleStep(ctx, dial.stepRunId, error === undefined ? { acceptedAt: call?.startedAt } : { error });
 }
 
 /** A call that a dialer placed takes its lead along when it ends. */

@@ -1,13 +1,23 @@
+import { waitMinutes } from "@velto/sequences/group-sequence-steps";
+import type { OutboundSequenceStep, SequenceRunStep } from "@velto/sequences/outbound-sequences";
+import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
-import type { SequenceRunStep } from "../../schema/newLoanModels/validators/outboundSequences";
+import { without } from "../rows";
 
-type Run = Doc<"sequenceRuns">;
+export type Run = Doc<"sequenceRuns">;
+export type StepRun = Doc<"outboundSequenceStepRuns">;
 
 export const stepRunsOf = (ctx: QueryCtx, runId: Id<"sequenceRuns">) =>
   ctx.db
     .query("outboundSequenceStepRuns")
     .withIndex("by_runId", (q) => q.eq("runId", runId))
+    .collect();
+
+export const runningRunsOf = (ctx: QueryCtx, loanId: Id<"newLoans">) =>
+  ctx.db
+    .query("sequenceRuns")
+    .withIndex("by_loanId_status", (q) => q.eq("loanId", loanId).eq("status", "running"))
     .collect();
 
 export const runSummary = ({ _id, loanLabel, startedAt, status, exitReason, finishedAt }: Run) => ({
@@ -25,18 +35,94 @@ export async function runSteps(ctx: QueryCtx, run: Run): Promise<SequenceRunStep
   return run.plannedSteps.map(({ step: _step, ...planned }) => {
     const stepRun = carriedOut.get(planned.stepId);
     if (!stepRun) return { ...planned, kind: run.status === "running" ? "waiting" : "notStarted" };
-    const { _id: stepRunId, _creationTime, runId: _runId, ...rest } = stepRun;
+    const { _id: stepRunId, ...rest } = without(stepRun, "_creationTime", "runId", "messageId", "letterId");
     return { ...rest, stepRunId };
   });
 }
 
+const MINUTE = 60_000;
+
+export const waitOf = ({ wait }: Pick<OutboundSequenceStep, "wait">): number => waitMinutes(wait) * MINUTE;
+
+/** Due times are polled each minute. What falls due before the next time has a timer of its own. */
+export async function wakeSoon(ctx: MutationCtx, runId: Id<"sequenceRuns">, dueAt: number | undefined): Promise<void> {
+  const rest = (dueAt ?? Infinity) - Date.now();
+  if (rest < MINUTE) await ctx.scheduler.runAfter(Math.max(rest, 0), internal.sequenceSteps.carryOut, { runId });
+}
+
+/** What ends with a run: leads in the dialer, and texts that nobody has handed over yet. */
+async function withdraw(ctx: MutationCtx, { _id, messageId }: StepRun, reason: string): Promise<void> {
+  const dial = await ctx.db
+    .query("pendingDials")
+    .withIndex("by_stepRunId", (q) => q.eq("stepRunId", _id))
+    .first();
+  if (dial?.state === "queued" || dial?.state === "claimed")
+    await ctx.db.patch(dial._id, { state: "ended", outcome: "withdrawn" });
+  const message = messageId && (await ctx.db.get(messageId));
+  if (message?.submissionState === "queued")
+    await ctx.db.patch(message._id, { submissionState: "failed", submitError: reason, updatedAt: Date.now() });
+}
+
 /** Ends a run before its last step. What was already handed over can't be taken back. */
-export async function endRun(ctx: MutationCtx, run: Run, exitReason: string): Promise<void> {
+export async function endRun(
+  ctx: MutationCtx,
+  run: Run,
+  reason: string,
+  status: "exited" | "failed" = "exited",
+): Promise<void> {
   const finishedAt = Date.now();
   await ctx.db.patch(run._id, {
-    ...{ status: "exited", exitReason, finishedAt },
+    ...{ status, finishedAt, ...(status === "exited" ? { exitReason: reason } : { error: reason }) },
     ...{ paused: false, resumable: false, pausedAt: undefined, nextDueAt: undefined },
   });
-  for (const { _id, kind } of await stepRunsOf(ctx, run._id))
-    if (kind === "running") await ctx.db.patch(_id, { kind: "failed", error: exitReason, completedAt: finishedAt });
+  for (const stepRun of await stepRunsOf(ctx, run._id)) {
+    if (stepRun.kind !== "running") continue;
+    await ctx.db.patch(stepRun._id, { kind: "failed", error: reason, completedAt: finishedAt });
+    await withdraw(ctx, stepRun, reason);
+  }
+}
+
+/** What became of a text or a letter, where a sequence has sent it. */
+export async function settleSent(
+  ctx: MutationCtx,
+  sent: { messageId: Id<"smsMessages"> } | { letterId: Id<"emailMessages"> },
+  error?: string,
+): Promise<void> {
+  const stepRuns = ctx.db.query("outboundSequenceStepRuns");
+  const stepRun = await (
+    "messageId" in sent
+      ? stepRuns.withIndex("by_messageId", (q) => q.eq("messageId", sent.messageId))
+      : stepRuns.withIndex("by_letterId", (q) => q.eq("letterId", sent.letterId))
+  ).first();
+  if (stepRun) await settleStep(ctx, stepRun._id, error === undefined ? { acceptedAt: Date.now() } : { error });
+}
+
+const MOST_FAILURES = 3;
+
+/** A step has come to its end, and with the last one its run. */
+export async function settleStep(
+  ctx: MutationCtx,
+  stepRunId: Id<"outboundSequenceStepRuns">,
+  outcome: { error: string } | { acceptedAt?: number },
+): Promise<void> {
+  const stepRun = await ctx.db.get(stepRunId);
+  if (stepRun?.kind !== "running") return;
+  const kind = "error" in outcome ? ("failed" as const) : ("success" as const);
+  await ctx.db.patch(stepRunId, { ...outcome, kind, completedAt: Date.now() });
+  await closeRun(ctx, stepRun.runId);
+}
+
+/** Ends a run that has nothing more to do, or that reaches nobody. */
+export async function closeRun(ctx: MutationCtx, runId: Id<"sequenceRuns">): Promise<void> {
+  const run = await ctx.db.get(runId);
+  if (run?.status !== "running") return;
+  const stepRuns = await stepRunsOf(ctx, runId);
+  let failures = 0;
+  for (const { stepId } of run.plannedSteps) {
+    const stepRun = stepRuns.find((one) => one.stepId === stepId);
+    failures = stepRun?.kind === "failed" ? failures + 1 : 0;
+    if (failures === MOST_FAILURES) return endRun(ctx, run, "Three steps in a row could not be sent.", "failed");
+  }
+  const isDone = run.nextIndex >= run.plannedSteps.length && stepRuns.every(({ kind }) => kind !== "running");
+  if (isDone) await ctx.db.patch(runId, { status: "completed", finishedAt: Date.now(), nextDueAt: undefined });
 }

@@ -3,6 +3,7 @@ import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { messagesPartner } from "../../partners/messages";
+import { settleSent } from "../loan/sequenceRuns";
 import { isRecipient, participantsOf } from "./conversations";
 
 // Handing a text over is a job of its own. What each recipient's copy has come to stands in `deliveries`; who has no entry
@@ -83,5 +84,14 @@ export async function recordOutcomes(ctx: MutationCtx, message: Message, outcome
     deliveryStatus,
     updatedAt: Math.max(Date.now(), message.updatedAt + 1),
   });
-  return (await ctx.db.get(message._id))!;
+  const recorded = (await ctx.db.get(message._id))!;
+  if (recorded.submissionState !== message.submissionState) await tellSequence(ctx, recorded);
+  return recorded;
+}
+
+/** A sequence that sent the text learns whether it was taken. */
+export async function tellSequence(ctx: MutationCtx, { _id, submissionState, submitError }: Message): Promise<void> {
+  if (submissionState === "accepted") await settleSent(ctx, { messageId: _id });
+  if (submissionState === "failed")
+    await settleSent(ctx, { messageId: _id }, submitError || "The message wasn't sent.");
 }

@@ -4,6 +4,7 @@ import { partyAt } from "../calls/parties";
 import { recordActivity } from "../loan/activity";
 import { peopleOf } from "../loan/loanPeople";
 import { notify } from "../notifications/notify";
+import { endRunsFor, followAnswer } from "../sequences/answers";
 import { cutText } from "../text";
 import { addMessage, createConversation, findByRecipients, isRecipient, participantsOf } from "./conversations";
 
@@ -42,18 +43,22 @@ const COMMANDS: Record<string, "stop" | "start"> = {
 };
 
 /** One word from a phone is enough to hear no more from us, and one to hear from us again. */
-async function followCommand(ctx: MutationCtx, orgId: Id<"organizations">, from: string, body = ""): Promise<void> {
+async function followCommand(ctx: MutationCtx, orgId: Id<"organizations">, from: string, body = ""): Promise<boolean> {
   const command = COMMANDS[body.trim().toLowerCase()];
-  if (!command) return;
+  if (!command) return false;
   const contacts = await ctx.db
     .query("contacts")
     .withIndex("by_orgId_phone", (q) => q.eq("orgId", orgId).eq("phone", from))
     .collect();
   const optOutText = command === "stop" ? body.trim() : undefined;
-  for (const { _id } of contacts) await ctx.db.patch(_id, { optOutText });
+  for (const contact of contacts) {
+    await ctx.db.patch(contact._id, { optOutText });
+    if (optOutText) await endRunsFor(ctx, contact);
+  }
   if (contacts.length === 0 && optOutText) {
     await ctx.db.insert("contacts", { orgId, phone: from, optOutText, searchText: "" });
   }
+  return true;
 }
 
 const PREVIEW = 280;
@@ -71,7 +76,7 @@ export async function receiveText(ctx: MutationCtx, text: ArrivedText): Promise<
     return;
   }
   const { orgId } = owner;
-  await followCommand(ctx, orgId, from, body);
+  const isCommand = await followCommand(ctx, orgId, from, body);
   const party = await partyAt(ctx, orgId, from);
   const conversation =
     (text.conversationId && (await ctx.db.get(text.conversationId))) ??
@@ -103,7 +108,11 @@ export async function receiveText(ctx: MutationCtx, text: ArrivedText): Promise<
     subjectId: conversation._id,
   });
   const loan = (conversation.loanId && (await ctx.db.get(conversation.loanId))) ?? party.loan;
-  if (loan) await writeIntoLog(ctx, loan, message, sender);
+  if (!loan) return;
+  await writeIntoLog(ctx, loan, message, sender);
+  if (isCommand) return;
+  const contact = sender.entity.kind === "contact" ? await ctx.db.get(sender.entity.contactId) : null;
+  await followAnswer(ctx, loan._id, { contact, from, medium: "sms", text: body || "Sent a file." });
 }
 
 async function writeIntoLog(

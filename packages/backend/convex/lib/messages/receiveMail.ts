@@ -1,6 +1,7 @@
 import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { recordActivity } from "../loan/activity";
+import { followAnswer } from "../sequences/answers";
 import { addLetter } from "./threads";
 
 export interface ArrivedMail {
@@ -42,4 +43,5 @@ export async function receiveMail(ctx: MutationCtx, { owner, to, from, subject, 
     event: { kind: "messaged" },
     entities: [{ kind: "email", messageId: row._id }],
   });
+  await followAnswer(ctx, loan._id, { contact, from, medium: "email", text: message, subject });
 }

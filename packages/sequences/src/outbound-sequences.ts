@@ -91,3 +91,6 @@ export type SequenceChange = Infer<typeof vSequenceChange>;
 
 /** One empty paragraph: the body of every new message step. */
 export const emptySequenceMessage = '{"content":[{"type":"paragraph"}],"type":"doc"}';
+
+/** Of whatever unit. */
+export const LONGEST_WAIT = 525_600;

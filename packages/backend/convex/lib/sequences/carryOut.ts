@@ -1,0 +1,178 @@
+import { LONGEST } from "@velto/definitions/limits";
+import {
+  type Channel,
+  fillMessage,
+  findGenerations,
+  type Generation,
+  messageText,
+  parseMessage,
+} from "@velto/sequences/message";
+import type { OutboundSequenceStep } from "@velto/sequences/outbound-sequences";
+import { RuleError } from "@velto/utils/rule-error";
+import { ConvexError } from "convex/values";
+import { internal } from "../../_generated/api";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx } from "../../_generated/server";
+import { NO_STOP_RULES, reasonToStop, storedStopRules } from "../engagement/stopRules";
+import { fail } from "../errors";
+import { closeRun, endRun, type Run, type StepRun, stepRunsOf, waitOf, wakeSoon } from "../loan/sequenceRuns";
+import { sendLetter } from "../messages/sendLetter";
+import { isMailAddress } from "../messages/sendMail";
+import { sendText } from "../messages/sendText";
+import { holdRun } from "./holdRuns";
+import { nextOpening } from "./executionWindow";
+import { borrowersOf, loanFacts } from "./loanFacts";
+
+type Planned = Run["plannedSteps"][number];
+type Message = Extract<OutboundSequenceStep, { type: Channel }>;
+type Officer = Doc<"organizationMemberships">;
+
+/** The passages that could be written for a step, by their ids. */
+export interface Written {
+  stepId: Id<"outboundSequenceSteps">;
+  texts: Record<string, string>;
+}
+
+/** A writer that hasn't answered by then was cut off. */
+const LONGEST_WRITING = 3 * 60_000;
+
+/**
+ * Carries out the step of a run that is due, and sets the time of the next. Everything that may end or hold a run is asked
+ * in the transaction that sends.
+ */
+export async function carryOut(ctx: MutationCtx, runId: Id<"sequenceRuns">, written?: Written): Promise<void> {
+  const now = Date.now();
+  const run = await ctx.db.get(runId);
+  if (run?.status !== "running" || run.paused || run.nextDueAt === undefined || run.nextDueAt > now) return;
+  const planned = run.plannedSteps[run.nextIndex];
+  const loan = await ctx.db.get(run.loanId);
+  if (!planned || !loan) return endRun(ctx, run, "The loan no longer exists");
+  const reason = reasonToStop((await storedStopRules(ctx, loan.orgId)) ?? NO_STOP_RULES, loan);
+  if (reason) return endRun(ctx, run, reason);
+  if (loan.state === "paused") return holdRun(ctx, run, false);
+  const begun = (await stepRunsOf(ctx, runId)).find(({ stepId }) => stepId === planned.stepId);
+  const isAnswered = written?.stepId === planned.stepId;
+  if (begun && !isAnswered && now - begun.startedAt < LONGEST_WRITING) return;
+  const opensAt = nextOpening(planned.step.executionWindow, now, loan.timezone);
+  if (opensAt > now) return ctx.db.patch(runId, { nextDueAt: opensAt });
+
+  const stepRun = begun ?? (await beginStep(ctx, runId, planned));
+  const outcome = await attempt(() =>
+    execute(ctx, { run, loan, step: planned.step, stepRun }, isAnswered ? written : undefined),
+  );
+  if (outcome === "writing") return ctx.db.patch(stepRun._id, { startedAt: now });
+  await ctx.db.patch(stepRun._id, outcome);
+  await planNext(ctx, run, now);
+}
+
+async function beginStep(ctx: MutationCtx, runId: Id<"sequenceRuns">, planned: Planned): Promise<StepRun> {
+  const { stepId, revision, type, wait } = planned;
+  const id = await ctx.db.insert("outboundSequenceStepRuns", {
+    ...{ runId, stepId, revision, type, wait, kind: "running", startedAt: Date.now() },
+  });
+  return (await ctx.db.get(id))!;
+}
+
+type Outcome = Partial<Pick<StepRun, "kind" | "error" | "completedAt" | "messageId" | "letterId">>;
+
+/** A step that can't be sent says why, and the run goes on. */
+async function attempt<Result>(task: () => Promise<Result>): Promise<Result | Outcome> {
+  try {
+    return await task();
+  } catch (failure) {
+    const isSentence = failure instanceof RuleError || failure instanceof ConvexError;
+    if (!isSentence) throw failure;
+    const error = failure instanceof ConvexError ? String(failure.data) : failure.message;
+    return { kind: "failed", error, completedAt: Date.now() };
+  }
+}
+
+/** Leaves out the step that is due, where something is broken, so that the run can go on. */
+export async function skipStep(ctx: MutationCtx, runId: Id<"sequenceRuns">): Promise<void> {
+  const run = await ctx.db.get(runId);
+  const planned = run?.plannedSteps[run.nextIndex];
+  if (run?.status !== "running" || !planned) return;
+  const begun = (await stepRunsOf(ctx, runId)).find(({ stepId }) => stepId === planned.stepId);
+  const { _id } = begun ?? (await beginStep(ctx, runId, planned));
+  await ctx.db.patch(_id, { kind: "failed", error: "Something went wrong.", completedAt: Date.now() });
+  await planNext(ctx, run, Date.now());
+}
+
+/** Lateness that comes from asking once a minute, and from work that takes its time. */
+const USUAL_LATENESS = 2 * 60_000;
+
+/** After a long break the waits count from now: nobody gets at once what was meant for several days. */
+async function planNext(ctx: MutationCtx, run: Run, now: number): Promise<void> {
+  const nextIndex = run.nextIndex + 1;
+  const next = run.plannedSteps[nextIndex];
+  const dueAt = run.nextDueAt ?? now;
+  const wait = next ? waitOf(next) : 0;
+  const isLate = now - dueAt > Math.min(USUAL_LATENESS, wait / 2);
+  const nextDueAt = next && (isLate ? now : dueAt) + wait;
+  await ctx.db.patch(run._id, { nextIndex, nextDueAt });
+  await closeRun(ctx, run._id);
+  await wakeSoon(ctx, run._id, nextDueAt);
+}
+
+interface Occasion {
+  run: Run;
+  loan: Doc<"newLoans">;
+  step: OutboundSequenceStep;
+  stepRun: StepRun;
+}
+
+async function execute(
+  ctx: MutationCtx,
+  { run, loan, step, stepRun }: Occasion,
+  written: Written | undefined,
+): Promise<Outcome | "writing"> {
+  const { primary } = await borrowersOf(ctx, loan);
+  if (!primary) fail("The loan has no borrower.");
+  if (step.type === "dial") {
+    if (!primary.mobilePhone) fail("The borrower has no phone number.");
+    await ctx.db.insert("pendingDials", {
+      ...{ orgId: loan.orgId, loanId: loan._id, runId: run._id, stepRunId: stepRun._id, state: "queued" },
+      ...{ dueAt: Date.now(), displayName: primary.fullName, voicemailInstruction: step.voicemailInstruction },
+    });
+    return {};
+  }
+  const officer = loan.assignedLoanOfficerId && (await ctx.db.get(loan.assignedLoanOfficerId));
+  if (!officer || officer.isRemoved) fail("The loan has no loan officer.");
+  const facts = await loanFacts(ctx, loan, officer);
+  const { content, generations } = findGenerations(parseMessage(step.body), {
+    ...{ channel: step.type, loan: facts, ...(step.type === "email" && { subject: step.subject }) },
+  });
+  if (generations.length > 0 && !written) {
+    await askWriter(ctx, run, stepRun, generations);
+    return "writing";
+  }
+  const texts = new Map(Object.entries(written?.texts ?? {}));
+  const allowEmpty = step.legacyAllowEmptyFields;
+  const body = messageText(fillMessage(content, { loan: facts, texts, allowEmpty }), step.type);
+  return send(ctx, { run, loan, step, stepRun }, { officer, primary, body });
+}
+
+const askWriter = (ctx: MutationCtx, run: Run, { stepId }: StepRun, generations: Generation[]) =>
+  ctx.scheduler.runAfter(0, internal.sequenceSteps.write, {
+    ...{ runId: run._id, stepId, orgId: run.orgId, generations },
+  });
+
+async function send(
+  ctx: MutationCtx,
+  { run, loan, step, stepRun }: Occasion,
+  { officer: owner, primary, body }: { officer: Officer; primary: Doc<"loanPeople">; body: string },
+): Promise<Outcome> {
+  // A message is known by its run and step, whatever is repeated.
+  const common = { owner, loanId: loan._id, messageId: `${run._id}:${stepRun.stepId}` };
+  const actor = { kind: "system" as const, label: run.sequenceName };
+  if ((step as Message).type === "sms") {
+    if (!primary.mobilePhone) fail("The borrower has no phone number.");
+    if (body.length > LONGEST.smsText) fail(`The message is longer than ${LONGEST.smsText} characters.`);
+    const { _id: messageId } = await sendText(ctx, { ...common, to: primary.mobilePhone, body, actor });
+    return { messageId };
+  }
+  const contact = await ctx.db.get(primary.contactId);
+  if (!contact?.email || !isMailAddress(contact.email)) fail("The borrower has no e-mail address.");
+  const subject = "subject" in step ? step.subject : "";
+  return { letterId: await sendLetter(ctx, { ...common, contact, subject, text: body, actor }) };
+}

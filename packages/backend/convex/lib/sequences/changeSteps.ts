@@ -1,0 +1,58 @@
+import { LONGEST } from "@velto/definitions/limits";
+import { applySequenceChange } from "@velto/sequences/apply-sequence-change";
+import { LONGEST_WAIT, type OutboundSequenceStep, type SequenceChange } from "@velto/sequences/outbound-sequences";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import { fail } from "../errors";
+
+type Sequence = Doc<"outboundSequences">;
+
+/** In their order. */
+export async function stepRowsOf(ctx: QueryCtx, sequenceId: Id<"outboundSequences">) {
+  const rows = await ctx.db
+    .query("outboundSequenceSteps")
+    .withIndex("by_sequenceId_position", (q) => q.eq("sequenceId", sequenceId))
+    .collect();
+  return rows.filter(({ isRemoved }) => !isRemoved);
+}
+
+function isDocument(body: string): boolean {
+  try {
+    return (JSON.parse(body) as { type?: unknown } | null)?.type === "doc";
+  } catch {
+    return false;
+  }
+}
+
+function checkFields(fields: OutboundSequenceStep | SequenceChange): void {
+  const { wait, subject = "", body }: Partial<Extract<OutboundSequenceStep, { type: "email" }>> = fields as object;
+  if (wait && !(wait.amount >= 0 && wait.amount <= LONGEST_WAIT)) fail("Choose a wait between 0 and 525,600.");
+  if (subject.length > LONGEST.mailSubject) fail(`Use ${LONGEST.mailSubject} characters or fewer in the subject.`);
+  if (body !== undefined && body.length > LONGEST.messageDocument) fail("This message is too long.");
+  if (body !== undefined && !isDocument(body)) fail("This message can't be read. Write it again.");
+}
+
+/** Stores what one edit has changed, whatever others have changed meanwhile. */
+export async function changeSteps(ctx: MutationCtx, sequence: Sequence, change: SequenceChange): Promise<void> {
+  checkFields(change.type === "addStep" ? change.step : change);
+  const rows = await stepRowsOf(ctx, sequence._id);
+  const steps = rows.map(({ step }) => step);
+  const changed = applySequenceChange(steps, change);
+  if (changed === steps) return;
+  const updatedAt = Date.now();
+  for (const [index, step] of changed.entries()) {
+    const row = rows.find((one) => one.step.id === step.id);
+    if (!row) {
+      const position = Math.max(-1, ...rows.map((one) => one.position)) + 1;
+      const { orgId, _id: sequenceId } = sequence;
+      await ctx.db.insert("outboundSequenceSteps", { orgId, sequenceId, position, revision: 1, updatedAt, step });
+    } else if (row.step !== step) {
+      await ctx.db.patch(row._id, { step, revision: row.revision + 1, updatedAt });
+    } else if (change.type === "moveStep" && row.position !== index) {
+      await ctx.db.patch(row._id, { position: index, updatedAt });
+    }
+  }
+  for (const row of rows)
+    if (!changed.some(({ id }) => id === row.step.id)) await ctx.db.patch(row._id, { isRemoved: true, updatedAt });
+  await ctx.db.patch(sequence._id, { updatedAt });
+}

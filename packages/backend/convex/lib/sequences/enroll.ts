@@ -1,0 +1,46 @@
+import { formatLoanKey } from "@velto/loan/loan-key";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx } from "../../_generated/server";
+import { NO_STOP_RULES, reasonToStop, storedStopRules } from "../engagement/stopRules";
+import { fail } from "../errors";
+import { runningRunsOf, waitOf, wakeSoon } from "../loan/sequenceRuns";
+import { stepRowsOf } from "./changeSteps";
+
+interface Enrollment {
+  loan: Doc<"newLoans">;
+  sequence: Doc<"outboundSequences">;
+  /** A repeat is answered with the first run. */
+  requestId: string;
+}
+
+/** Begins a run with a copy of the steps, texts included: what is edited later is for later runs. */
+export async function enrollLoan(
+  ctx: MutationCtx,
+  { loan, sequence, requestId }: Enrollment,
+): Promise<{ runId: Id<"sequenceRuns">; isNew: boolean }> {
+  const known = await ctx.db
+    .query("sequenceRuns")
+    .withIndex("by_requestId", (q) => q.eq("requestId", requestId))
+    .first();
+  if (known?.loanId === loan._id && known.sequenceId === sequence._id) return { runId: known._id, isNew: false };
+  const rows = await stepRowsOf(ctx, sequence._id);
+  const first = rows[0] ?? fail("This sequence has no steps yet.");
+  const running = await runningRunsOf(ctx, loan._id);
+  if (running.some((run) => run.sequenceId === sequence._id)) fail("This loan is already in the sequence.");
+  const reason = reasonToStop((await storedStopRules(ctx, loan.orgId)) ?? NO_STOP_RULES, loan);
+  if (reason) fail(`The rules of engagement end sequences for this loan: ${reason.toLowerCase()}.`);
+  const startedAt = Date.now();
+  const nextDueAt = startedAt + waitOf(first.step);
+  const paused = loan.state === "paused";
+  const runId = await ctx.db.insert("sequenceRuns", {
+    ...{ orgId: loan.orgId, sequenceId: sequence._id, sequenceName: sequence.name, loanId: loan._id, requestId },
+    loanLabel: `${formatLoanKey(loan)} ${loan.borrowerName}`.trim(),
+    ...{ startedAt, status: "running", paused, resumable: false, ...(paused && { pausedAt: startedAt }) },
+    plannedSteps: rows.map(({ _id: stepId, revision, step }) => ({
+      ...{ stepId, revision, type: step.type, wait: step.wait, step },
+    })),
+    ...{ nextIndex: 0, nextDueAt },
+  });
+  if (!paused) await wakeSoon(ctx, runId, nextDueAt);
+  return { runId, isNew: true };
+}

@@ -1,0 +1,79 @@
+import type { SequenceLoanContext } from "@velto/sequences/sequence-text";
+import { LOAN_STAGE_LABELS } from "@velto/loan/loan-lifecycle";
+import { parseAnyPhone } from "@velto/utils/phone";
+import type { Doc } from "../../_generated/dataModel";
+import type { QueryCtx } from "../../_generated/server";
+import { peopleOf } from "../loan/loanPeople";
+
+type Loan = Doc<"newLoans">;
+type Person = Doc<"loanPeople">;
+
+/** Who a loan's messages go to, and who is on it beside them. */
+export async function borrowersOf(ctx: QueryCtx, loan: Loan): Promise<{ primary?: Person; secondary?: Person }> {
+  const borrowers = (await peopleOf(ctx, loan._id)).filter(({ borrower }) => borrower);
+  const primary = borrowers.find(({ borrower }) => borrower?.isPrimary) ?? borrowers[0];
+  const secondary = borrowers.find((person) => person !== primary);
+  return { ...(primary && { primary }), ...(secondary && { secondary }) };
+}
+
+const named = (group: string, { firstName, lastName, fullName }: Person) => ({
+  ...{ [`${group}.firstName`]: firstName, [`${group}.lastName`]: lastName, [`${group}.fullName`]: fullName },
+});
+
+const USAGES: Record<string, string> = {
+  ...{ PrimaryResidence: "Primary residence", SecondHome: "Second home", Investment: "Investment property" },
+};
+
+const dollars = (cents: number | undefined) => (cents === undefined ? undefined : cents / 100);
+
+function termsOf(scenario: Doc<"loanScenarios"> | null) {
+  const { purpose, maturityTermMonths, proposedPropertyUsageType } = scenario ?? {};
+  return {
+    "activeLoanSetup.loanAmount": dollars(scenario?.baseLoanAmountCents),
+    "activeLoanSetup.loanPurpose": purpose && purpose.kind.charAt(0).toUpperCase() + purpose.kind.slice(1),
+    "activeLoanSetup.refinanceType":
+      purpose?.kind === "refinance" && purpose.cashOut === "CashOut" ? "Cash-out refinance" : undefined,
+    "activeLoanSetup.loanTermYears": maturityTermMonths === undefined ? undefined : maturityTermMonths / 12,
+    "subjectProperty.occupancy": USAGES[proposedPropertyUsageType?.value ?? ""],
+  };
+}
+
+/** What messages may say about a loan, by the ids of their tags, and a little more for those that are written for it. */
+export async function loanFacts(
+  ctx: QueryCtx,
+  loan: Loan,
+  officer: Doc<"organizationMemberships">,
+): Promise<SequenceLoanContext> {
+  const { activeScenarioId, subjectPropertyId, leadSourceId } = loan;
+  const [{ primary, secondary }, user, organization, scenario, property, source] = await Promise.all([
+    borrowersOf(ctx, loan),
+    ctx.db.get(officer.userId),
+    ctx.db.get(loan.orgId),
+    activeScenarioId ? ctx.db.get(activeScenarioId) : null,
+    subjectPropertyId ? ctx.db.get(subjectPropertyId) : null,
+    leadSourceId ? ctx.db.get(leadSourceId) : null,
+  ]);
+  const phone = primary?.mobilePhone;
+  const facts = {
+    ...termsOf(scenario),
+    "application.stage": LOAN_STAGE_LABELS[loan.stage],
+    "assignedLoanOfficer.firstName": user?.firstName,
+    "assignedLoanOfficer.lastName": user?.lastName,
+    "emailSender.email": user?.email,
+    "emailSender.firstName": user?.firstName,
+    "emailSender.lastName": user?.lastName,
+    "leadProvider.name": source?.name,
+    "organization.name": organization?.name,
+    ...(primary && named("primaryBorrower", primary)),
+    "primaryBorrower.email": primary?.email,
+    "primaryBorrower.phone": phone && (parseAnyPhone(phone)?.formatted ?? phone),
+    ...(secondary && named("secondaryBorrower", secondary)),
+    "subjectProperty.city": property?.city,
+    "subjectProperty.estimatedValue": property?.estimatedValue,
+    "subjectProperty.state": property?.state.toUpperCase(),
+    "subjectProperty.streetAddress": property?.streetAddress,
+  };
+  return Object.fromEntries(
+    Object.entries(facts).flatMap(([key, value]) => (value === undefined || value === "" ? [] : [[key, value]])),
+  );
+}

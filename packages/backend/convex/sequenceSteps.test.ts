@@ -1,0 +1,228 @@
+import { emptySequenceMessage, type OutboundSequenceStep } from "@velto/sequences/outbound-sequences";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { api, internal } from "./_generated/api";
+import { endDial } from "./lib/calls/dials";
+import { addOrganization, startBackend } from "./lib/fixture.support";
+
+const MINUTE = 60_000;
+const HOUR = 60 * MINUTE;
+const DAY = 24 * HOUR;
+const NOW = Date.parse("2026-01-05T15:00:00Z");
+const ADA = "+18045550101";
+const NORA = "+16145550101";
+
+beforeEach(() => vi.useFakeTimers({ now: NOW }));
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllEnvs();
+});
+
+type Wait = OutboundSequenceStep["wait"];
+type Fields = { executionWindow?: OutboundSequenceStep["executionWindow"]; prompt?: string; fallback?: string };
+
+const after = (amount: number, unit: Wait["unit"]): Wait => ({ amount, unit });
+
+/** Played borrowers answer texts, unless these speak of silence. */
+function text(words: string, wait: Wait, { prompt, fallback = "", ...fields }: Fields = {}): OutboundSequenceStep {
+  const passage = { type: "generation", attrs: { id: "g", prompt: paragraph(prompt ?? ""), fallback } };
+  const body = JSON.stringify(paragraph(words, ...(prompt ? [passage] : [])));
+  return { id: words, type: "sms", wait, body, ...fields };
+}
+const paragraph = (words: string, ...others: object[]) => ({
+  ...{
+    type: "doc",
+    content: [{ type: "paragraph", content: [...(words ? [{ type: "text", text: words }] : []), ...others] }],
+  },
+});
+const call = (id: string, wait: Wait): OutboundSequenceStep => ({ id, type: "dial", wait });
+const letter = (subject: string, wait: Wait): OutboundSequenceStep => ({
+  ...{ id: subject, type: "email", wait, subject, body: JSON.stringify(paragraph("Silence is golden.")) },
+});
+
+async function open(steps: OutboundSequenceStep[]) {
+  const backend = startBackend();
+  const company = await addOrganization(backend, "coo", { Nora: "admin" });
+  const { orgId, members } = company;
+  const { _id: loanId } = await company.addLoan({ officer: "Nora" });
+  const nora = company.as("Nora");
+  const sequenceId = await nora.mutation(api.outboundSequences.create, { name: " Nudge " });
+  for (const step of steps)
+    await nora.mutation(api.outboundSequences.change, { sequenceId, change: { type: "addStep", step } });
+  await backend.run((ctx) =>
+    ctx.db.insert("telephonyNumbers", {
+      ...{ orgId, number: NORA, assignment: { type: "personal", membershipId: members.Nora! } },
+      ...{ enabled: true, smsReady: true, voiceReady: true, numberType: "local" },
+    }),
+  );
+  const settle = () => backend.finishAllScheduledFunctions(() => vi.runAllTimers());
+  const poll = async () => {
+    await backend.action(internal.sequenceSteps.carryOutDue, {});
+    await settle();
+  };
+  const enroll = async (requestId = "r") => {
+    const { runId } = await nora.mutation(api.outboundSequences.enroll, { loanId, requestId, sequenceId });
+    return runId;
+  };
+  /** Polls from now on for so long, as the program does while it is on. */
+  const pass = async (time: number, pace: number) => {
+    for (const end = Date.now() + time; Date.now() < end;) {
+      vi.setSystemTime(Date.now() + pace);
+      await poll();
+    }
+  };
+  /** What was sent, by the time since the beginning in this unit. */
+  const sent = (unit: number) =>
+    backend.run(async (ctx) => {
+      const texts = await ctx.db.query("smsMessages").collect();
+      const letters = await ctx.db.query("emailMessages").collect();
+      const dials = await ctx.db.query("pendingDials").collect();
+      const all = [
+        ...texts.map(({ body, createdAt }) => ({ what: body, at: createdAt })),
+        ...letters.map(({ timestamp }) => ({ what: "letter", at: Date.parse(timestamp) })),
+        ...dials.map(({ dueAt }) => ({ what: "call", at: dueAt })),
+      ];
+      return all.toSorted((a, b) => a.at - b.at).map(({ what, at }) => [Math.floor((at - NOW) / unit), what]);
+    });
+  const run = async (runId: string) => (await nora.query(api.outboundSequences.getRun, { runId }))!;
+  return { backend, nora, loanId, sequenceId, settle, poll, enroll, pass, sent, run };
+}
+
+test("a year of a sequence sends everything once and on its day", async () => {
+  const { backend, enroll, settle, pass, sent, run } = await open([
+    text("silence 1", after(0, "minutes")),
+    letter("A month", after(30, "days")),
+    // The clocks have changed by then.
+    text("silence 2", after(60, "days")),
+    call("3", after(90, "days")),
+    text("silence 3", after(180, "days")),
+  ]);
+  const runId = await enroll();
+  await settle();
+  await pass(366 * DAY, 6 * HOUR);
+  const expected = [
+    ...[
+      [0, "silence 1"],
+      [30, "letter"],
+      [90, "silence 2"],
+      [180, "call"],
+      [360, "silence 3"],
+    ],
+  ];
+  expect(await sent(DAY)).toEqual(expected);
+  expect(await run(runId)).toMatchObject({
+    status: "running",
+    steps: [{ kind: "success" }, {}, {}, { kind: "running" }, {}],
+  });
+  await backend.run(async (ctx) => endDial(ctx, (await ctx.db.query("pendingDials").first())!, "completed"));
+  expect(await run(runId)).toMatchObject({ status: "completed", finishedAt: Date.now() });
+});
+
+test("after a weekend switched off, the late steps keep their waits between them", async () => {
+  const waits = [1, 2, 3, 4].map((hours) => text(`silence ${hours}`, after(2, "hours")));
+  const { enroll, pass, sent } = await open(waits);
+  await enroll();
+  vi.setSystemTime(NOW + 3 * DAY);
+  await pass(12 * HOUR, 15 * MINUTE);
+  const times = (await sent(HOUR)).map(([at]) => Number(at) - 72);
+  expect(times).toEqual([0, 2, 4, 6]);
+});
+
+test("a step waits for the hours in which it may be carried out, where the borrower lives", async () => {
+  const executionWindow = { start: "09:00", end: "17:00" };
+  const { backend, loanId, enroll, pass, sent } = await open([
+    text("silence", after(12, "hours"), { executionWindow }),
+  ]);
+  await backend.run((ctx) => ctx.db.patch(loanId, { timezone: "America/Chicago" }));
+  await enroll();
+  await pass(DAY, 10 * MINUTE);
+  // Nine in the morning is 15:00 UTC, a day after the beginning.
+  expect(await sent(HOUR)).toEqual([[24, "silence"]]);
+});
+
+test.each<[string, (at: Awaited<ReturnType<typeof open>>, runId: string) => Promise<unknown>, object]>([
+  [
+    "the borrower says stop",
+    ({ backend }) =>
+      backend.mutation(internal.smsDelivery.receiveSms, { from: ADA, to: NORA, body: "Stop", externalId: "1" }),
+    { status: "exited", exitReason: "Borrower opted out" },
+  ],
+  [
+    "the borrower answers",
+    ({ backend }) =>
+      backend.mutation(internal.smsDelivery.receiveSms, { from: ADA, to: NORA, body: "Who?", externalId: "1" }),
+    { status: "running" },
+  ],
+  [
+    "somebody stops the run",
+    ({ nora }, runId) => nora.mutation(api.outboundSequences.stopRun, { runId }),
+    { status: "exited", exitReason: "Stopped manually" },
+  ],
+  [
+    "the loan is paused",
+    ({ backend, loanId }) => backend.run((ctx) => ctx.db.patch(loanId, { state: "paused" })),
+    { status: "running" },
+  ],
+])("nothing more is sent once %s", async (_name, happen, expected) => {
+  const place = await open([
+    text("silence 1", after(0, "minutes")),
+    call("2", after(0, "minutes")),
+    text("silence 3", after(1, "hours")),
+  ]);
+  const { backend, enroll, settle, pass, sent, run, nora } = place;
+  const runId = await enroll();
+  await settle();
+  await happen(place, runId);
+  await pass(4 * HOUR, 30 * MINUTE);
+  const own = (await sent(HOUR)).filter(([, what]) => String(what).startsWith("silence"));
+  expect(own).toEqual([[0, "silence 1"]]);
+  const now = await run(runId);
+  expect(now).toMatchObject(expected);
+  const dial = await backend.run((ctx) => ctx.db.query("pendingDials").first());
+  expect(dial?.state).toBe(now.status === "exited" ? "ended" : "queued");
+  const tasks = await nora.query(api.tasks.list, { status: "open", paginationOpts: { cursor: null, numItems: 9 } });
+  expect(tasks.page).toHaveLength(_name === "the borrower answers" ? 1 : 0);
+});
+
+test("a run keeps the texts with which it began, and begins once", async () => {
+  const { nora, sequenceId, loanId, enroll, pass, sent } = await open([text("silence 1", after(1, "hours"))]);
+  const runId = await enroll();
+  expect(await enroll()).toBe(runId);
+  await expect(enroll("another")).rejects.toThrow("already in the sequence");
+  const body = emptySequenceMessage;
+  await nora.mutation(api.outboundSequences.change, {
+    sequenceId,
+    change: { type: "editSms", stepId: "silence 1", body },
+  });
+  await nora.mutation(api.outboundSequences.change, {
+    sequenceId,
+    change: { type: "removeStep", stepId: "silence 1" },
+  });
+  await pass(2 * HOUR, 30 * MINUTE);
+  expect(await sent(HOUR)).toEqual([[1, "silence 1"]]);
+  const empty = nora.mutation(api.outboundSequences.enroll, { loanId, requestId: "new", sequenceId });
+  await expect(empty).rejects.toThrow("no steps");
+});
+
+test("a passage is written when its text goes out, and three that nobody can write end the run", async () => {
+  const wait = after(1, "hours");
+  const { backend, enroll, pass, sent, run } = await open([
+    text("silence: ", wait, { prompt: "Ask her about the house." }),
+    text("silence, ", wait, { prompt: "fail", fallback: "call me back" }),
+    ...["a", "b", "c"].map((name) => text(name, wait, { prompt: "fail" })),
+    text("silence 6", wait),
+  ]);
+  await backend.run(async (ctx) => {
+    const organization = (await ctx.db.query("organizations").first())!;
+    await ctx.db.insert("agentOptions", {
+      ...{ orgId: organization._id, enabled: true, zeroDataRetentionEnabled: false, providerAllowlistEnabled: false },
+      ...{ modelAllowlistEnabled: false, defaultReasoningLevel: "low", maxReasoningLevel: "low", providerConfig: {} },
+    });
+  });
+  const runId = await enroll();
+  await pass(8 * HOUR, 30 * MINUTE);
+  expect(await sent(HOUR)).toEqual([
+    [1, "silence: Ada, I wanted to ask about the house."],
+    [2, "silence, call me back"],
+  ]);
+  expect(await run(runId)).toMatchObject({ status: "failed", error: "Three steps in a row could not be sent." });
+});

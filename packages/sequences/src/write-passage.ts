@@ -1,0 +1,29 @@
+import type { LanguageModel } from "@velto/ai/model";
+import { writeText } from "@velto/ai/write-text";
+import type { SequenceTextInput } from "./sequence-text";
+
+const KINDS = { email: "an e-mail", sms: "a text message" };
+
+const instructions = (channel: SequenceTextInput["channel"]) =>
+  [
+    `You write one passage of ${KINDS[channel]} from a loan officer to a borrower.`,
+    "The passage stands between “message.before” and “message.after”: continue them, don't repeat them, and greet or sign only where they leave that open.",
+    "Use no facts but those given, promise no rate and no approval, and write plain text without headings, quotes or placeholders.",
+    channel === "sms" ? "Use one or two short sentences." : "Use at most a short paragraph.",
+    "Answer with the passage alone.",
+  ].join("\n");
+
+/** Longer than any model that is still at work. */
+const PATIENCE = 60_000;
+
+/** One passage of a message, in the words of a language model. Fails when it has none. */
+export const writePassage = (model: LanguageModel, { channel, loanContext, message, prompt }: SequenceTextInput) =>
+  writeText(model, {
+    instructions: instructions(channel),
+    prompt,
+    facts: {
+      ...loanContext,
+      ...Object.fromEntries(Object.entries(message).map(([key, value]) => [`message.${key}`, value])),
+    },
+    signal: AbortSignal.timeout(PATIENCE),
+  });
