@@ -1,8 +1,8 @@
-import type { SuggestionKeyDownProps, SuggestionProps } from "@tiptap/suggestion";
 import { menuItemClassName, menuPopupClassName } from "@velto/ui/components/menu";
 import { cn } from "@velto/ui/lib/cn";
-import { type Ref, useEffect, useImperativeHandle, useState } from "react";
+import { useEffect, useImperativeHandle, useState } from "react";
 import { colorOf } from "@/lib/names/member-color";
+import type { SuggestionListProps } from "./suggestion-list";
 import { userMentionColorVariants } from "./user-mention-colors";
 
 export interface MentionItem {
@@ -17,17 +17,8 @@ export interface MentionAttributes {
   imageUrl?: string | undefined;
 }
 
-export interface MentionListKeys {
-  onKeyDown: (props: Pick<SuggestionKeyDownProps, "event">) => boolean;
-}
-
-export type UserMentionListProps = Pick<
-  SuggestionProps<MentionItem, MentionAttributes>,
-  "items" | "command" | "editor"
-> & { ref?: Ref<MentionListKeys> };
-
 /** Members to choose from, beside the text. The keys come from the editor, which keeps the focus. */
-export function UserMentionList({ items, command, editor, ref }: UserMentionListProps) {
+export function UserMentionList({ items, command, editor, ref }: SuggestionListProps<MentionItem, MentionAttributes>) {
   const [shown, setShown] = useState({ items, index: 0 });
   if (shown.items !== items) setShown({ items, index: 0 });
   const { index } = shown;

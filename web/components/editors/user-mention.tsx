@@ -1,17 +1,11 @@
 import { mergeAttributes } from "@tiptap/core";
-import { type NodeViewProps, NodeViewWrapper, ReactNodeViewRenderer, ReactRenderer } from "@tiptap/react";
-import type { SuggestionOptions } from "@tiptap/suggestion";
+import { type NodeViewProps, NodeViewWrapper, ReactNodeViewRenderer } from "@tiptap/react";
 import { Mention } from "@velto/editor/mention";
 import { preloadable } from "@/lib/data/preloadable";
+import { renderSuggestions } from "./suggestion-list";
 import { UserMentionBadge } from "./user-mention-badge";
 import { userMentionBadgeClassName } from "./user-mention-colors";
-import {
-  type MentionAttributes,
-  type MentionItem,
-  type MentionListKeys,
-  UserMentionList,
-  type UserMentionListProps,
-} from "./user-mention-list";
+import { type MentionItem, UserMentionList } from "./user-mention-list";
 
 const SAMPLES: MentionItem[] = [
   { id: "1", name: "Avery Lindqvist" },
@@ -27,30 +21,6 @@ export const UserMentionView = preloadable(function UserMentionView({ node }: Pi
   );
 });
 
-function renderSuggestions(): ReturnType<NonNullable<SuggestionOptions<MentionItem, MentionAttributes>["render"]>> {
-  let list: ReactRenderer<MentionListKeys, UserMentionListProps> | undefined;
-  let unmount: (() => void) | undefined;
-  const close = () => {
-    unmount?.();
-    list?.destroy();
-    list = unmount = undefined;
-  };
-  return {
-    onStart(props) {
-      const { items, command, editor } = props;
-      list = new ReactRenderer(UserMentionList, { editor, props: { items, command, editor }, className: "z-50" });
-      unmount = props.mount(list.element);
-    },
-    onUpdate: ({ items, command, editor }) => list?.updateProps({ items, command, editor }),
-    onExit: close,
-    onKeyDown({ event }) {
-      if (event.key !== "Escape") return list?.ref?.onKeyDown({ event }) ?? false;
-      close();
-      return true;
-    },
-  };
-}
-
 /** Members in the text of notes. */
 export const UserMention = Mention.extend({ addNodeView: () => ReactNodeViewRenderer(UserMentionView) }).configure({
   deleteTriggerWithBackspace: true,
@@ -65,7 +35,7 @@ export const UserMention = Mention.extend({ addNodeView: () => ReactNodeViewRend
       decorationEmptyClass: "after:content-['\\00a0']",
       initialItems: SAMPLES,
       items: () => SAMPLES,
-      render: renderSuggestions,
+      render: renderSuggestions(UserMentionList),
     },
   ],
 });

@@ -1,0 +1,21 @@
+import { useTiptap } from "@tiptap/react";
+import { Button } from "@velto/ui/components/button";
+import { SparklesTwo16 } from "@velto/ui/components/icons/16px/sparkles-two";
+import { insertTemplateBadge } from "./template-popover";
+
+/** Puts a passage that is written later where the caret stands, and asks for its instructions. */
+export function InsertGeneration() {
+  const { editor } = useTiptap();
+  return (
+    <Button
+      variant="ghost"
+      size="xs"
+      aria-label="Insert Generation"
+      onMouseDown={(event) => event.preventDefault()}
+      onClick={() => insertTemplateBadge(editor, { type: "generation", attrs: { id: crypto.randomUUID() } })}
+    >
+      <SparklesTwo16 />
+      Generation
+    </Button>
+  );
+}

@@ -1,0 +1,5 @@
+import type { TemplateTagField } from "@velto/definitions/template-tags";
+
+/** Without the group, which stands beside it: "Borrower First Name" of "Borrower" is "First Name". */
+export const getTemplateTagLabel = ({ label, group }: Pick<TemplateTagField, "label" | "group">): string =>
+  label.startsWith(`${group} `) ? label.slice(group.length + 1) : label;
