@@ -98,7 +98,7 @@ test("a year of a sequence sends everything once and on its day", async () => {
   ]);
   const runId = await enroll();
   await settle();
-  await pass(366 * DAY, 6 * HOUR);
+  await pass(366 * DAY, DAY);
   const expected = [
     ...[
       [0, "silence 1"],

@@ -1,13 +1,32 @@
 import { api } from "@velto/backend/convex/_generated/api";
-import { later, main } from "@/app/frame/levels";
+import { crumbs, main } from "@/app/frame/levels";
+import { only } from "@/app/frame/only";
 import { queryPreload } from "@/lib/data/preloads";
-import { type FeatureRoutes, leadsTo } from "@/lib/navigation/routes";
+import { type FeatureRoutes, leadsTo, type Level, screen } from "@/lib/navigation/routes";
+
+const editor = () => import("./editor/sequence-page");
+
+/** Both screens share the texts that were written for previews. */
+const sequences: Level = {
+  component: screen(() => import("./message/sequence-generations"), "SequenceGenerationProvider"),
+  loading: screen(() => import("./list/sequences-table"), "SequencesLoading"),
+};
+const layouts = [main, only("mayAdminister"), sequences];
 
 export const sequenceRoutes: FeatureRoutes = {
   pages: [
     { path: "/sequences", component: leadsTo(() => "/workspace/sequences"), layouts: [main] },
-    later("/workspace/sequences"),
-    later("/workspace/sequences/:sequenceId"),
+    {
+      path: "/workspace/sequences",
+      component: screen(() => import("./list/sequences-page"), "SequencesPage"),
+      layouts,
+    },
+    {
+      path: "/workspace/sequences/:sequenceId",
+      component: screen(editor, "SequencePage"),
+      layouts: [...layouts, { loading: screen(() => import("./editor/sequence-loading"), "SequenceLoading") }],
+    },
   ],
+  crumbs: [crumbs("/workspace/sequences/:sequenceId", screen(editor, "SequenceCrumbsPage"))],
   preloads: [queryPreload(api.sequenceDialTasks.getMine, {})],
 };

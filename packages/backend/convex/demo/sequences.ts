@@ -32,16 +32,29 @@ const SEQUENCES: readonly { name: string; description?: string; steps: readonly 
     steps: [
       { wait: wait(1, "hours"), sms: "You're nearly done with your application. Shall we finish it together?" },
       { wait: wait(1, "days"), dial: true },
-      { wait: wait(2, "days"), subject: "Your application", email: "Hi @{primaryBorrower.firstName},\nyour application is saved. Two pages are left.\n@{emailSender.firstName}" },
+      {
+        wait: wait(2, "days"),
+        subject: "Your application",
+        email:
+          "Hi @{primaryBorrower.firstName},\nyour application is saved. Two pages are left.\n@{emailSender.firstName}",
+      },
     ],
   },
   {
     name: "New Lead Follow-Up",
     description: "The first week after somebody asks for a quote.",
     steps: [
-      { wait: wait(0, "minutes"), sms: "Hi @{primaryBorrower.firstName}, thanks for asking about a home loan! #{Ask when a good time to talk would be.}" },
+      {
+        wait: wait(0, "minutes"),
+        sms: "Hi @{primaryBorrower.firstName}, thanks for asking about a home loan! #{Ask when a good time to talk would be.}",
+      },
       { wait: wait(10, "minutes"), dial: true },
-      { wait: wait(1, "days"), subject: "Your options", email: "Hi @{primaryBorrower.firstName},\nhere is how the next steps usually look. It takes ten minutes to see what you can afford.\n@{emailSender.firstName}" },
+      {
+        wait: wait(1, "days"),
+        subject: "Your options",
+        email:
+          "Hi @{primaryBorrower.firstName},\nhere is how the next steps usually look. It takes ten minutes to see what you can afford.\n@{emailSender.firstName}",
+      },
       { wait: wait(2, "days"), sms: "Do you have any questions so far, @{primaryBorrower.firstName}?" },
       { wait: wait(3, "days"), dial: true },
       { wait: wait(7, "days"), subject: "Still looking?", email: "I can check today's rates for you at any time." },
@@ -170,9 +183,7 @@ async function addRun(
   const loan = await loanWithKey(ctx, orgId, loanKey);
   if (!loan) return;
   const startedAt = Math.round(now - daysAgo * DAY);
-  const dueTimes = plan.map((_, index) =>
-    plan.slice(0, index + 1).reduce((at, step) => at + waitOf(step), startedAt),
-  );
+  const dueTimes = plan.map((_, index) => plan.slice(0, index + 1).reduce((at, step) => at + waitOf(step), startedAt));
   const isDone = done === plan.length;
   const status = end?.status ?? (isDone ? "completed" : "running");
   const lastAt = (dueTimes[done - 1] ?? startedAt) + HOUR / 6;

@@ -7,7 +7,7 @@ import { useState } from "react";
 import { optimistic } from "@/lib/data/optimistic";
 import { failureSentence } from "@/lib/data/readable-error";
 import type { LoanRun } from "./sequence-runs-panel";
-import { showStoppedRun } from "./update-run-caches";
+import { showStoppedRun } from "@/app/sequences/entry/show-stopped-run";
 
 interface CancelRunDialogProps {
   /** Open while there is one. */

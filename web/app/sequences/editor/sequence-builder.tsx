@@ -1,0 +1,102 @@
+import { RestrictToVerticalAxis } from "@dnd-kit/abstract/modifiers";
+import { KeyboardSensor, PointerActivationConstraints, PointerSensor } from "@dnd-kit/dom";
+import { RestrictToElement } from "@dnd-kit/dom/modifiers";
+import { type DragEndEvent, DragDropProvider, DragOverlay } from "@dnd-kit/react";
+import { isSortableOperation } from "@dnd-kit/react/sortable";
+import { groupSequenceSteps, waitText } from "@velto/sequences/group-sequence-steps";
+import type { OutboundSequenceStep, SequenceChange } from "@velto/sequences/outbound-sequences";
+import { useLayoutEffect, useRef } from "react";
+import { SequenceAdd, SequenceDay, SequenceDayDelay, SequenceDayTitle } from "./sequence-day";
+import { SequenceDraggableStep } from "./sequence-draggable-step";
+import { newStep, STEP_KINDS } from "./step-kinds";
+import { useSequenceReorderAnimation } from "./use-sequence-reorder-animation";
+
+// A press that doesn't move opens the step; only Space picks it up, so that Enter opens it too.
+const sensors = [
+  PointerSensor.configure({ activationConstraints: [new PointerActivationConstraints.Distance({ value: 5 })] }),
+  KeyboardSensor.configure({
+    keyboardCodes: {
+      ...{ start: ["Space"], end: ["Space", "Enter"], cancel: ["Escape"] },
+      ...{ up: ["ArrowUp"], down: ["ArrowDown"], left: [], right: [] },
+    },
+  }),
+];
+
+const modifiers = [
+  RestrictToVerticalAxis,
+  RestrictToElement.configure({ element: ({ source }) => source?.element?.closest("[data-sequence-column]") ?? null }),
+];
+
+interface SequenceBuilderProps {
+  steps: readonly OutboundSequenceStep[];
+  selectedId: string | undefined;
+  onSelect: (stepId: string) => void;
+  changeSequence: (change: SequenceChange) => Promise<void>;
+}
+
+/** The sequence as a column of days. */
+export function SequenceBuilder({ steps, selectedId, onSelect, changeSequence }: SequenceBuilderProps) {
+  const order = JSON.stringify(steps.map(({ id }) => id));
+  const { containerRef, captureLayout, cancelAnimation } = useSequenceReorderAnimation(order);
+
+  // A step that went to another day is a new element: the keyboard stays with it.
+  const movedByKeys = useRef<string>(undefined);
+  useLayoutEffect(() => {
+    const moved = containerRef.current?.querySelector(`[data-sequence-layout-id="step:${movedByKeys.current}"] button`);
+    movedByKeys.current = undefined;
+    if (moved instanceof HTMLElement) moved.focus();
+  }, [order, containerRef]);
+
+  const add = (kind: OutboundSequenceStep["type"]) => {
+    const step = newStep(kind);
+    void changeSequence({ type: "addStep", step });
+    onSelect(step.id);
+  };
+  const drop = ({ canceled, operation }: DragEndEvent) => {
+    if (canceled || !isSortableOperation(operation)) return;
+    const { source, target, activatorEvent } = operation;
+    if (!source || !target || source.id === target.id) return;
+    if (activatorEvent instanceof KeyboardEvent) movedByKeys.current = String(source.id);
+    else captureLayout();
+    const placement = target.index < source.index ? "before" : "after";
+    const ids = { stepId: String(source.id), targetStepId: String(target.id) };
+    void changeSequence({ type: "moveStep", ...ids, placement });
+  };
+
+  return (
+    <DragDropProvider {...{ sensors, modifiers }} onDragStart={cancelAnimation} onDragEnd={drop}>
+      <div ref={containerRef} data-sequence-column="" className="mx-auto flex w-full max-w-lg flex-col gap-6 px-5 py-6">
+        {groupSequenceSteps(steps).map((group) => (
+          <SequenceDay key={group.steps[0]!.step.id}>
+            <SequenceDayTitle day={group.day} />
+            {group.steps.flatMap(({ step: { id, type, wait }, showWait }) => [
+              showWait && (
+                <SequenceDayDelay
+                  key={`wait ${id}`}
+                  data-sequence-layout-id={`wait:${id}`}
+                  text={`Wait ${waitText(wait)}`}
+                  onClick={() => onSelect(id)}
+                />
+              ),
+              <SequenceDraggableStep
+                key={id}
+                id={id}
+                index={steps.findIndex((step) => step.id === id)}
+                {...STEP_KINDS[type]}
+                data-selected={id === selectedId ? "true" : undefined}
+                aria-pressed={id === selectedId}
+                onClick={() => onSelect(id)}
+              />,
+            ])}
+          </SequenceDay>
+        ))}
+        <div data-sequence-layout-id="add">
+          <SequenceAdd onAdd={add} />
+        </div>
+      </div>
+      <DragOverlay dropAnimation={null} className="invisible">
+        <span />
+      </DragOverlay>
+    </DragDropProvider>
+  );
+}

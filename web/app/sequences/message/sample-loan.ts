@@ -1,0 +1,36 @@
+import type { SequenceLoanContext } from "@velto/sequences/sequence-text";
+
+/** The loan that previews are written for. Its people are invented. */
+export const sampleSequenceLoanContext: SequenceLoanContext = {
+  "activeLoanSetup.borrowerGoals":
+    "Use home equity to renovate the kitchen and consolidate high-interest credit card debt",
+  "activeLoanSetup.cashOutAmount": 65_000,
+  "activeLoanSetup.currentMortgageBalance": 345_000,
+  "activeLoanSetup.estimatedClosingCosts": 15_000,
+  "activeLoanSetup.loanAmount": 425_000,
+  "activeLoanSetup.loanPurpose": "Refinance",
+  "activeLoanSetup.loanTermYears": 30,
+  "activeLoanSetup.refinanceType": "Cash-out refinance",
+  "application.stage": "Application submitted",
+  "assignedLoanOfficer.firstName": "Tessa",
+  "assignedLoanOfficer.lastName": "Wrenfield",
+  "emailSender.email": "tessa.wrenfield@example.com",
+  "emailSender.firstName": "Tessa",
+  "emailSender.lastName": "Wrenfield",
+  "leadProvider.name": "Homebuyer Website",
+  "organization.name": "Alderbrook Home Lending",
+  "primaryBorrower.email": "jordan.ellery@example.com",
+  "primaryBorrower.firstName": "Jordan",
+  "primaryBorrower.fullName": "Jordan Ellery",
+  "primaryBorrower.lastName": "Ellery",
+  "primaryBorrower.phone": "(303) 555-0147",
+  "secondaryBorrower.firstName": "Robin",
+  "secondaryBorrower.fullName": "Robin Ellery",
+  "secondaryBorrower.lastName": "Ellery",
+  "subjectProperty.city": "Denver",
+  "subjectProperty.estimatedValue": 625_000,
+  "subjectProperty.occupancy": "Primary residence",
+  "subjectProperty.propertyType": "Single-family home",
+  "subjectProperty.state": "CO",
+  "subjectProperty.streetAddress": "1842 Maplewood Drive",
+};

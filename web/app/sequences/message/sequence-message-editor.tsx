@@ -1,0 +1,46 @@
+import { BubbleMenu } from "@velto/editor/components/bubble-menu";
+import { Editor } from "@velto/editor/components/editor";
+import type { Channel } from "@velto/sequences/message";
+import { useMemo } from "react";
+import { InsertGeneration } from "@/components/editors/templates/insert-generation";
+import { InsertTemplateTag } from "@/components/editors/templates/insert-template-tag";
+import { TemplateContent } from "@/components/editors/templates/template-content";
+import { getSequenceMessageExtensions, readMessage } from "./message-extensions";
+
+const WORDS = {
+  email: { label: "Email Body", placeholder: "Write an email…" },
+  sms: { label: "Text Message", placeholder: "Write a text…" },
+} as const;
+
+interface SequenceMessageEditorProps {
+  body: string;
+  type: Channel;
+  /** Gets the whole document as text, with every letter. */
+  onChange: (body: string) => void;
+}
+
+export function SequenceMessageEditor({ body, type, onChange }: SequenceMessageEditorProps) {
+  const content = useMemo(() => readMessage(body, type), [body, type]);
+  const { label, placeholder } = WORDS[type];
+  return (
+    <div className="w-full rounded-lg border border-input shadow-xs focus-within:border-ring/50 focus-within:ring-2 focus-within:ring-ring/50 dark:bg-input/32 dark:shadow-none">
+      <Editor
+        unstyled
+        aria-label={label}
+        placeholder={placeholder}
+        extensions={getSequenceMessageExtensions(type)}
+        content={content}
+        spellCheck
+        contentClassName="max-h-80 min-h-28 overflow-y-auto px-3 py-2.5"
+        onUpdate={({ editor }) => onChange(JSON.stringify(editor.getJSON()))}
+      >
+        <TemplateContent content={content} />
+        <div className="flex gap-0.5 px-1 pb-1">
+          <InsertTemplateTag />
+          <InsertGeneration />
+        </div>
+        {type === "email" && <BubbleMenu />}
+      </Editor>
+    </div>
+  );
+}

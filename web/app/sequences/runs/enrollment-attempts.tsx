@@ -1,0 +1,49 @@
+import { Badge } from "@velto/ui/components/badge";
+import { Button } from "@velto/ui/components/button";
+import { Timestamp } from "@velto/ui/components/timestamp";
+import type { Enroll, EnrollmentAttempt } from "../data/use-enrollments";
+import { RunItem } from "./run-item";
+
+interface EnrollmentAttemptsProps {
+  attempts: readonly EnrollmentAttempt[];
+  enroll: Enroll;
+  onSelectRun: (runId: string) => void;
+}
+
+/** Enrolments that haven't become a run. */
+export function EnrollmentAttempts({ attempts, enroll, onSelectRun }: EnrollmentAttemptsProps) {
+  if (attempts.length === 0) return null;
+  const retry = async (attempt: EnrollmentAttempt) => {
+    const runId = await enroll(attempt);
+    if (runId) onSelectRun(runId);
+  };
+  return (
+    <ul aria-label="Enrollment Requests" className="divide-y">
+      {attempts.map((attempt) => (
+        <RunItem
+          key={attempt.requestId}
+          title={attempt.loanLabel}
+          details={<Timestamp date={attempt.startedAt} />}
+          note={
+            attempt.kind === "failed" && (
+              <p role="alert" className="text-xs text-destructive-foreground">
+                {attempt.error}
+              </p>
+            )
+          }
+        >
+          {attempt.kind === "pending" ? (
+            <Badge>Enrolling</Badge>
+          ) : (
+            <>
+              <Badge color="red">Failed</Badge>
+              <Button variant="outline" size="xs" onClick={() => void retry(attempt)}>
+                Retry
+              </Button>
+            </>
+          )}
+        </RunItem>
+      ))}
+    </ul>
+  );
+}
