@@ -63,7 +63,11 @@ export function extractLoanRuleAction(text: string): RuleActionReading {
   const { actionText, conditionText } = splitRule(text);
   const verbs = [...actionText.matchAll(VERB)];
   const candidates = amountCandidates(actionText);
-  const unclear = NEGATION.test(actionText) || AMOUNT_RANGE.test(actionText) || verbs.length > 1;
+  const unclear =
+    NEGATION.test(actionText) ||
+    AMOUNT_RANGE.test(actionText) ||
+    verbs.length > 1 ||
+    candidates.some((candidate) => isPartOfNumber(candidate, actionText));
   const [verb] = verbs;
   // "Improve pricing" may mean either direction of the adjustment.
   const type = verb && !unclear && !ABOUT_PRICE.test(actionText) ? (verb[1] ? "worsen" : "improve") : null;
@@ -120,6 +124,24 @@ function amountCandidates(text: string): AmountCandidate[] {
       unit: /^(?:dollars?|usd)$/i.test(unit) ? "dollars" : "points",
     };
   });
+}
+
+const NUMBER_WORD = [
+  "one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve|hundred",
+  "(?:thir|four|fif|six|seven|eigh|nine)teen|(?:twen|thir|for|fif|six|seven|eigh|nine)ty",
+  "half|halves|quarters?|thirds?|eighths?",
+].join("|");
+const NUMBER_BEFORE = new RegExp(String.raw`(?:[/\d]|\b(?:${NUMBER_WORD}))(?:\s+(?:and|of))?[\s-]*$`, "i");
+const FRACTION_AFTER = /^\s+and\s+(?:an?\s+|\w+\s+)?(?:half|quarters?|thirds?|eighths?)\b/i;
+/** Characters, more than either of them finds. */
+const NEAR = 40;
+
+/** Of "twenty five bps" or "one and a half points" the pattern finds only the end, of "a point and a half" the start. */
+function isPartOfNumber({ id, text }: AmountCandidate, actionText: string): boolean {
+  const start = Number(id.slice("amount_".length));
+  const end = start + text.length;
+  const before = !text.startsWith("$") && NUMBER_BEFORE.test(actionText.slice(Math.max(0, start - NEAR), start));
+  return before || FRACTION_AFTER.test(actionText.slice(end, end + NEAR));
 }
 
 const WORDS = new Map([

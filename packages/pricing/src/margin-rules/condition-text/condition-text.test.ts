@@ -125,6 +125,11 @@ describe("action", () => {
     ["add 1/4 point when fico under 620", { type: "worsen", amount: 0.25, unit: "points" }],
     ["credit 1 1/8 points", { type: "improve", amount: 1.125, unit: "points" }],
     ["add 1/0 points", null],
+    ["add one and a half points", null],
+    ["add a point and a half", null],
+    ["add twenty five bps when fico under 620", null],
+    ["add three quarters of a point", null],
+    ["add 3 / 8 point", null],
     ["credit score 700+", null],
   ])("%s", (text, value) => {
     expect(parseLoanConditionText(text).action.value).toEqual(value);
