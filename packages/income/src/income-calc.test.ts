@@ -83,6 +83,10 @@ test.each<[Partial<SalaryAndHourlyInput>, string[]]>([
   });
 });
 
+test("a program that nobody chose yet may be null", () => {
+  expect(result({ ...pay, program: null })).toEqual(result(pay));
+});
+
 test("refuses other kinds of income", () => {
   expect(runIncomeCalc({ kind: "lottery" })).toMatchObject({ error: { incomeType: "lottery" } });
   expect(runIncomeCalc({})).toMatchObject({ error: { incomeType: "unknown" } });

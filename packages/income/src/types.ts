@@ -17,7 +17,7 @@ export interface SalaryAndHourlyInput {
   payRate: number;
   payFrequency: "weekly" | "biweekly" | "monthly";
   payPeriodEndDate: string;
-  program?: IncomeProgram;
+  program?: IncomeProgram | null;
   yearToDate: IncomeAmounts;
   lastYear: HistoricalIncomeInput | null;
   twoYearsAgo: HistoricalIncomeInput | null;

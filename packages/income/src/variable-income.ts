@@ -11,7 +11,7 @@ interface VariableIncomeInput {
   monthsElapsed: number;
   /** The last calendar years, most recent first. */
   history: IncomeAmounts[];
-  program?: IncomeProgram;
+  program?: IncomeProgram | null;
 }
 
 export function calculateVariableIncome(input: VariableIncomeInput): { amount: number; messages: IncomeMessage[] } {
@@ -55,7 +55,7 @@ interface Trend {
   steps: string[];
 }
 
-function steadyIncome({ label, ytdMonthly, lastYearMonthly, average, steps }: Trend, program?: IncomeProgram) {
+function steadyIncome({ label, ytdMonthly, lastYearMonthly, average, steps }: Trend, program?: IncomeProgram | null) {
   if (program === "fha") return { amount: Math.min(average, lastYearMonthly), messages: [] };
   if (program !== "va") return { amount: average, messages: [] };
   const amount = Math.min(average, ytdMonthly);
@@ -66,12 +66,12 @@ function steadyIncome({ label, ytdMonthly, lastYearMonthly, average, steps }: Tr
 
 function decliningIncome(
   { label, name, ytdMonthly, lastYearMonthly, average, decline, steps }: Trend & { name: string; decline: number },
-  program?: IncomeProgram,
+  program?: IncomeProgram | null,
 ) {
   const declineStep = `Decline: (${money(lastYearMonthly)} - ${money(ytdMonthly)}) / ${money(lastYearMonthly)} = ${percent(decline)}.`;
   const outcome = (amount: number, type: IncomeMessage["type"], text: string, ...last: string[]) => ({
     amount,
-    messages: [message(type, `${label} ${text}`, [...steps, ...last], program && [program])],
+    messages: [message(type, `${label} ${text}`, [...steps, ...last], program ? [program] : undefined)],
   });
   switch (program) {
     case "du":

@@ -1,6 +1,5 @@
 import { calendarTime } from "@velto/utils/calendar-date";
 
-const AVERAGE_MONTH_DAYS = 30.4375;
 const DAY = 86_400_000;
 
 /** Months of the year that a date has behind it: 31 January is 1, 15 March is 2 and 15/31. */
@@ -12,7 +11,10 @@ export function getMonthsElapsed(date: string): number {
   return day.getUTCMonth() + day.getUTCDate() / monthDays;
 }
 
+/** Whole months by the calendar, the last day included: 1 July to 30 June are twelve, in a leap year too. */
 export function getHistoryMonths(start: string, end: string): number {
-  const days = (calendarTime(end) - calendarTime(start)) / DAY;
-  return days > 0 ? days / AVERAGE_MONTH_DAYS : 0;
+  const first = new Date(calendarTime(start));
+  const after = new Date(calendarTime(end) + DAY);
+  const months = (after.getUTCFullYear() - first.getUTCFullYear()) * 12 + after.getUTCMonth() - first.getUTCMonth();
+  return Math.max(0, months - (after.getUTCDate() < first.getUTCDate() ? 1 : 0)) || 0;
 }

@@ -68,6 +68,13 @@ describe("employment", () => {
     }
   });
 
+  test.each([
+    ["2025-07-01", 5500],
+    ["2025-07-02", 5000],
+  ])("a year of work since %s brings its overtime", (employerStartDate, monthlyAmount) => {
+    expect(calculate({ ...salary, employerStartDate }, "lpa").monthlyAmount).toBe(monthlyAmount);
+  });
+
   test("pay may be commission and tips to the last cent", () => {
     const ytd = { gross: 0.3, overtime: 0, bonus: 0, commission: 0.1, tips: 0.2 };
     expect(calculate({ ...salary, payType: "commission_only", ytd }, "fha").status).not.toBe("draft");
