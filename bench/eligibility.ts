@@ -1,32 +1,44 @@
-import type { PricingInputs } from "@velto/definitions/pricing-inputs";
+import type { ScenarioSource } from "@velto/loan/scenarios/types";
 
-const loan: PricingInputs = {
-  loanPurpose: "refiCashOut",
-  loanAmount: 900_000,
-  termMonths: 360,
-  rateType: "fixed",
-  interestOnly: false,
-  lienPosition: "first",
-  ltvPercent: 70,
-  maximumLtvPercent: 70,
-  occupancy: "primary",
-  propertyType: "singleFamily",
-  numberOfUnits: 1,
-  state: "CA",
-  county: "San Diego",
+const CENTS = 100;
+
+const source: ScenarioSource = {
+  scenario: {
+    purpose: { kind: "refinance", cashOut: "CashOut" },
+    program: { family: "conventional" },
+    baseLoanAmountCents: 900_000 * CENTS,
+    rate: { kind: "fixed", noteRatePercent: 6.5 },
+    proposedPropertyUsageType: { value: "PrimaryResidence" },
+    maturityTermMonths: 360,
+    interestOnlyTermMonths: 0,
+    lienPriorityType: "FirstLien",
+  },
+  property: {
+    classification: { type: "singleFamily" },
+    address: { stateCode: "ca" },
+    countyName: "SAN DIEGO COUNTY",
+    estimatedValueAmountCents: 1_300_000 * CENTS,
+    costs: { propertyTax: { amountCents: 15_000 * CENTS, frequency: "annual" } },
+  },
+  subordinateBalanceAmountCents: 0,
+  subordinateLimitAmountCents: 0,
+  monthlyIncomeAmountCents: 20_000 * CENTS,
+  monthlyLiabilityAmountCents: 500 * CENTS,
+  at: Date.UTC(2026, 5, 1),
 };
 
 /** What the terms page asks for on each change of a scenario. */
 export async function run() {
   const started = performance.now();
   const { INVESTOR_PRODUCTS_BY_ID } = await import("@velto/pricing/investor-products");
-  const { evaluateInvestorProduct, loanLimitFacts } = await import("@velto/pricing/eligibility");
+  const { evaluateInvestorProduct } = await import("@velto/pricing/eligibility");
+  const { pricingFacts } = await import("@velto/pricing/pricing-facts");
   const load = performance.now() - started;
 
   const products = [...INVESTOR_PRODUCTS_BY_ID.values()];
   const evaluate = () => {
     const start = performance.now();
-    const facts = { ...loan, ...loanLimitFacts(loan) };
+    const { facts } = pricingFacts(source);
     for (const product of products) evaluateInvestorProduct(product, facts);
     return performance.now() - start;
   };

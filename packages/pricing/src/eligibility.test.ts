@@ -1,6 +1,6 @@
 import type { PricingInputs } from "@velto/definitions/pricing-inputs";
 import { expect, test } from "vitest";
-import { evaluateInvestorProduct, loanLimitFacts, missingFactsOf, reasonsOf } from "./eligibility";
+import { evaluateInvestorProduct, loanLimitFacts, missingFactsOf, olderLimitsNote, reasonsOf } from "./eligibility";
 import { INVESTOR_PRODUCTS, INVESTOR_PRODUCTS_BY_ID } from "./investor-products";
 import { evaluateCondition } from "./utils";
 
@@ -154,6 +154,20 @@ test("a high balance waits for the county, a standard one doesn't", () => {
   const open = evaluateInvestorProduct(highBalance, loan({ ...facts, loanAmount: 900_000 }));
   expect([open.status, missingFactsOf(open)]).toEqual(["needsFacts", ["numberOfUnits", "county"]]);
   expect(evaluateInvestorProduct(standard, loan(facts)).status).toBe("eligible");
+});
+
+test("a house of five units has no limits that a balance could be measured by", () => {
+  const facts = loan({ numberOfUnits: 5 });
+  const highBalance = evaluateInvestorProduct(INVESTOR_PRODUCTS_BY_ID.get("newrez:chbf30")!, facts);
+  expect(reasonsOf(highBalance)).toEqual(["Select a property with 1 to 4 units."]);
+});
+
+test.each([
+  [900_000, 2027, "The loan limits of 2027 aren't known here yet. Those of 2026 are used."],
+  [900_000, 2026, undefined],
+  [600_000, 2027, undefined],
+])("a loan of %d in %d", (loanAmount, loanLimitYear, note) => {
+  expect(olderLimitsNote(loan({ loanAmount, loanLimitYear }))).toBe(note);
 });
 
 test("the first program that fits is the one priced", () => {

@@ -62,10 +62,21 @@ function requiredValues({ eligibility }: InvestorProduct, field: PricingFact): r
 
 function evaluateRules(product: InvestorProduct, inputs: PricingInputs): RuleOutcome[] {
   const outcomes = product.eligibility.map((rule) => outcomeOf(rule, evaluateRule(rule, inputs), inputs));
-  const limit = limitRule(product, inputs);
+  if (!dependsOnLimits(product)) return outcomes;
+  const limit = limitRule(inputs);
   if (limit) outcomes.push(outcomeOf(limit, withinCountyLimit(inputs), inputs));
+  if ((inputs.numberOfUnits ?? 1) > MOST_UNITS) outcomes.push(TOO_MANY_UNITS);
   return outcomes;
 }
+
+/** Larger houses have no limits, so that nobody could ever say whether their balance is high. */
+const MOST_UNITS = 4;
+const TOO_MANY_UNITS: RuleOutcome = {
+  id: "unit-count",
+  result: "fails",
+  message: "Select a property with 1 to 4 units.",
+  missingFacts: [],
+};
 
 type Rule = Pick<RuleOutcome, "id" | "message" | "source">;
 
@@ -94,14 +105,16 @@ function askedFor(fact: PricingFact, inputs: PricingInputs): PricingFact[] {
  * Conventional products that tell standard from high balances end at the county's limit; the others are jumbo loans, made
  * for larger amounts. FHA's own limits are nowhere higher, but for the places where both begin higher.
  */
-function limitRule(product: InvestorProduct, { programProvider, state }: PricingInputs): Rule | undefined {
-  if (requiredValues(product, "highBalance").length === 0) return undefined;
+function limitRule({ programProvider, state }: PricingInputs): Rule | undefined {
   if (programProvider === "conventional")
     return { id: "county-limit", message: "The loan amount exceeds the county's conforming limit." };
   if (programProvider === "fha" && !HIGHER_FHA_LIMITS.has(state ?? ""))
     return { id: "county-limit", message: "The loan amount exceeds the county's FHA limit." };
   return undefined;
 }
+
+/** Whether the product is for standard balances only, or for high ones only. */
+export const dependsOnLimits = (product: InvestorProduct): boolean => requiredValues(product, "highBalance").length > 0;
 
 const HIGHER_FHA_LIMITS = new Set(["AK", "GU", "HI", "VI"]);
 
@@ -124,6 +137,14 @@ const LIMIT_FACTS = ["state", "county", "numberOfUnits"] as const satisfies Pric
 
 export function limitsOf({ state, county, numberOfUnits = 1, loanLimitYear = Infinity }: PricingInputs) {
   return conformingLimits({ state, county }, numberOfUnits, loanLimitYear);
+}
+
+/** Limits never fall: only what lies above an older year's base may be judged otherwise by those still to come. */
+export function olderLimitsNote(facts: PricingInputs): string | undefined {
+  const { loanAmount = 0, loanLimitYear = 0 } = facts;
+  const limits = limitsOf(facts);
+  if (!limits || loanLimitYear <= limits.year || loanAmount <= limits.base) return undefined;
+  return `The loan limits of ${loanLimitYear} aren't known here yet. Those of ${limits.year} are used.`;
 }
 
 /** What the published limits tell about a loan. */

@@ -94,13 +94,19 @@ function standingOf(judged: readonly Judged[], rates: readonly unknown[], facts:
   if (ready.some(({ offers }) => offers.length > 0))
     return { ...standing, requirements: [{ key: "pricingPeriodDays", label: "Pricing Period" }] };
   if (openFacts.length > 0) {
-    const requirements = openFacts.map((key) => ({ key, label: PRICING_FIELDS[key].label }));
+    const requirements = openFacts.map((key) => requirementOf(key, facts));
     return { ...standing, openFacts, requirements };
   }
   if (ready.length > 0) return { ...standing, reasons: [NO_SHEET] };
   const refusals = judged.flatMap(({ verdicts }) => verdicts.map(({ eligibility }) => reasonsOf(eligibility)));
   const [reasons = [NO_RULES]] = refusals.filter((each) => each.length > 0).toSorted((a, b) => a.length - b.length);
   return { ...standing, isEligible: false, reasons };
+}
+
+function requirementOf<Key extends PricingFact>(key: Key, facts: PricingInputs = {}): { key: Key; label: string } {
+  const { label } = PRICING_FIELDS[key];
+  // One that is filled in and still asked for isn't in the table of limits, as counties of old or misspelt names.
+  return { key, label: key === "county" && facts.county ? `${label} (choose it from the list)` : label };
 }
 
 /** The rates of one product, as the terms page reads them. */
@@ -119,7 +125,7 @@ export function marketOf({
   return {
     productName: product.name,
     rates,
-    missingFields: openFacts.map((key) => ({ key, label: PRICING_FIELDS[key].label })),
+    missingFields: openFacts.map((key) => requirementOf(key, inputs)),
     status: hasRates ? (isOpen ? "partial" : "ready") : isOpen ? "needsInformation" : "unavailable",
     ...(inputs && { inputs }),
     ...(!isEligible && { ineligibilityReasons: reasons }),

@@ -1,3 +1,4 @@
+import { dependsOnLimits, olderLimitsNote } from "./eligibility";
 import { isChecked, verdictAt } from "./judge";
 import { hasHighDti, hasHighLtv } from "./loan-alerts";
 import { factsByType } from "./loan-facts";
@@ -30,13 +31,21 @@ export function productOptions(request: PricingRequest, products: readonly Shelf
       group: each === best ? "best" : each.isEligible ? "eligible" : "ineligible",
       hasRates: each.rates.length > 0,
       needsSetup: each.requirements.length > 0,
-      reasons: each === best || each.rates.length === 0 ? each.reasons : uncheckedOf(request, each),
+      reasons: [
+        ...(each === best || each.rates.length === 0 ? each.reasons : uncheckedOf(request, each)),
+        ...olderLimitsOf(each),
+      ],
       setupRequirements: each.requirements,
     }));
 }
 
 function isOfOwnType({ own }: PricingRequest, { product, inputs = {} }: PricedProduct): boolean {
   return sharesLoanType(loanTypeOf(product.assertions, own.provider), own, inputs);
+}
+
+function olderLimitsOf({ judged, inputs = {} }: PricedProduct): string[] {
+  const note = judged.some(({ product }) => dependsOnLimits(product)) && olderLimitsNote(inputs);
+  return note ? [note] : [];
 }
 
 /** What nobody has checked of a product that has rates. */

@@ -119,7 +119,7 @@ function descriptorsOfType(classification: PropertyClassification): MismoPropert
 }
 
 function descriptionOf(choice: Choice<string> | undefined): string | undefined {
-  return choice && "description" in choice ? choice.description : undefined;
+  return choice?.value === "Other" && "description" in choice ? choice.description : undefined;
 }
 
 /**

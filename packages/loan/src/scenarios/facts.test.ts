@@ -109,7 +109,8 @@ test("saved answers never stand in for the scenario or the property", () => {
     "catalog:loanPurpose": { type: "enum", value: "refi" },
     "catalog:itin": { type: "boolean", value: true },
   } as const;
-  const { facts } = resolve({ purpose: undefined }, { pricing: { answers } });
+  // What no record tells doesn't take the answer away.
+  const { facts } = resolve({ purpose: undefined }, { pricing: { answers }, sourceFacts: { itin: undefined } });
   expect(facts).toMatchObject({ state: "OH", itin: true });
   expect(facts.loanPurpose).toBeUndefined();
 });
