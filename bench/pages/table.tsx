@@ -41,7 +41,7 @@ function measures(table: AppTable<SampleLoan>): TablePage {
   return {
     filter: async (filter) => {
       const start = performance.now();
-      table.setColumnFilters(filter ? [{ id: filter.id, value: filter }] : []);
+      table.setColumnFilters(filter ? [{ id: filter.columnId, value: filter }] : []);
       await nextFrame();
       await nextFrame();
       return performance.now() - start;
