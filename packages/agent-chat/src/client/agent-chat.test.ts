@@ -1,0 +1,139 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { eventId } from "../event-order";
+import type { AgentChatEvent, AgentHappening } from "../events";
+import { messageText } from "../messages";
+import { toolLabelMessageReducer } from "../transcript-reducer";
+import { AgentChat, type AgentChatOptions } from "./agent-chat";
+import { Client } from "./client";
+
+const encoder = new TextEncoder();
+
+/** The service as this page hears it. Events are told to the open stream by hand. */
+class Service {
+  readonly asked: string[] = [];
+  readonly events: AgentChatEvent[] = [];
+  /** Answers in place of the usual ones, in order. */
+  readonly next: (Response | Error)[] = [];
+  #stream: ReadableStreamDefaultController<Uint8Array> | undefined;
+
+  readonly fetch = async (address: string, request: RequestInit): Promise<Response> => {
+    const path = address.replace("velto://api/ryn/v1/session", "").replace(/&include.*/, "");
+    this.asked.push(`${request.method ?? "GET"} ${path}`);
+    const next = this.next.shift();
+    if (next instanceof Error) throw next;
+    if (next) return next;
+    if (path === "") return Response.json({ sessionId: "s" });
+    if (path.endsWith("/compact")) return Response.json({ status: "accepted" });
+    if (request.method === "POST") return Response.json({ turnId: "t" });
+    const known = this.events.slice(Number(/startIndex=(\d+)/.exec(path)![1]));
+    const body = new ReadableStream<Uint8Array>({ start: (controller) => void (this.#stream = controller) });
+    this.#write(known);
+    return new Response(body, { headers: { "x-ryn-stream-tail-index": String(this.events.length - 1) } });
+  };
+
+  tell(...happenings: AgentHappening[]): void {
+    const events = happenings.map((happening, place) => {
+      const index = this.events.length + place;
+      return { ...happening, index, meta: { id: eventId("s", index), at: "2026-01-05T10:00:00.000Z" } };
+    });
+    this.events.push(...events);
+    this.#write(events);
+  }
+
+  endStream(): void {
+    this.#stream?.close();
+    this.#stream = undefined;
+  }
+
+  #write(events: AgentChatEvent[]): void {
+    if (events.length > 0)
+      this.#stream?.enqueue(encoder.encode(events.map((event) => `${JSON.stringify(event)}\n`).join("")));
+  }
+}
+
+let service: Service;
+beforeEach(() => {
+  service = new Service();
+  vi.stubGlobal("fetch", service.fetch);
+});
+afterEach(() => vi.unstubAllGlobals());
+
+function open(
+  options: Partial<AgentChatOptions<ReturnType<ReturnType<typeof toolLabelMessageReducer>["initial"]>>> = {},
+) {
+  const chat = new AgentChat({ host: "velto://api", reducer: toolLabelMessageReducer(), ...options });
+  return { chat, leave: chat.connect() };
+}
+const texts = ({ chat }: ReturnType<typeof open>) => chat.getState().data.messages.map(messageText);
+
+const turn = { turnId: "t" };
+const started: AgentHappening[] = [
+  { type: "turn.started", data: turn },
+  { type: "message.received", data: { ...turn, messageId: "m", clientMessageId: "?", text: "Hi" } },
+];
+const piece = (text: string): AgentHappening => ({
+  type: "text.delta",
+  data: { ...turn, messageId: "t", partIndex: 0, text },
+});
+const ended: AgentHappening = { type: "turn.completed", data: turn };
+
+test("a message shows at once, its answer as it comes, and a new page goes on where the old one was", async () => {
+  const heard: AgentChatEvent[] = [];
+  const onFinish = vi.fn();
+  const first = open({ onEvent: (event) => heard.push(event), onFinish });
+  const sending = first.chat.send("Hi");
+  expect([texts(first), first.chat.getState().status]).toEqual([["Hi"], "submitted"]);
+  await sending;
+  service.tell(started[0]!, piece("One "));
+  await expect.poll(() => texts(first).at(-1)).toBe("One ");
+  expect(first.chat.getState().status).toBe("streaming");
+  first.leave();
+  service.tell(piece("two "));
+
+  const session = first.chat.getState().session!;
+  const second = open({ resume: true, initialSession: session, initialEvents: heard, onFinish });
+  await expect.poll(() => texts(second).at(-1)).toBe("One two ");
+  // A token has run out: the stream ends and is taken up again.
+  service.endStream();
+  await expect.poll(() => service.asked.at(-1)).toBe("GET /s/stream?startIndex=3");
+  service.tell(piece("three"), ended);
+  await expect.poll(() => second.chat.getState().status).toBe("ready");
+  expect(texts(second).at(-1)).toBe("One two three");
+  expect(onFinish.mock.calls).toEqual([[{ session }]]);
+  service.endStream();
+  second.leave();
+});
+
+test("a message whose answer got lost is sent again as the same one; a refused one goes back", async () => {
+  const onError = vi.fn();
+  const page = open({ initialSession: { sessionId: "s" }, onError });
+  service.next.push(new TypeError("The network is away."));
+  await page.chat.send("Hi");
+  expect(service.asked.filter((each) => each === "POST /s")).toHaveLength(2);
+  service.tell(...started, ended);
+  await expect.poll(() => page.chat.getState().status).toBe("ready");
+
+  service.next.push(Response.json({ error: { message: "Use at most 8,000 characters." } }, { status: 400 }));
+  await expect(page.chat.send("Long")).rejects.toThrow("8,000");
+  expect(texts(page)).not.toContain("Long");
+  expect(onError).toHaveBeenCalledOnce();
+  page.leave();
+});
+
+test("a chat whose session is gone begins a new one", async () => {
+  const onSessionChange = vi.fn();
+  service.next.push(Response.json({}, { status: 404 }));
+  const page = open({ resume: true, initialSession: { sessionId: "old" }, onSessionChange });
+  expect(page.chat.getState().status).toBe("resuming");
+  await expect.poll(() => page.chat.getState().status).toBe("ready");
+  await page.chat.send("Hi");
+  expect(onSessionChange.mock.calls).toEqual([[undefined], [{ sessionId: "s" }]]);
+  page.leave();
+});
+
+test("a compaction that is asked for by itself is followed", async () => {
+  const page = open({ initialSession: { sessionId: "s" } });
+  await new Client({ host: "velto://api" }).sessions.attach("s").compact();
+  await expect.poll(() => service.asked).toEqual(["POST /s/compact", "GET /s/stream?startIndex=0"]);
+  page.leave();
+});
