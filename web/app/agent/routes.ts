@@ -1,10 +1,15 @@
 import { api } from "@velto/backend/convex/_generated/api";
-import { later } from "@/app/frame/levels";
 import { queryPreload } from "@/lib/data/preloads";
-import type { FeatureRoutes } from "@/lib/navigation/routes";
+import { type FeatureRoutes, type Level, screen } from "@/lib/navigation/routes";
+
+const pages = () => import("./chat-pages");
+const layout: Level = { component: screen(() => import("./chat-layout"), "ChatLayout") };
 
 export const agentRoutes: FeatureRoutes = {
-  pages: [later("/chat"), later("/chat/:chatId")],
+  pages: [
+    { path: "/chat", component: screen(pages, "NewChatPage"), layouts: [layout] },
+    { path: "/chat/:chatId", component: screen(pages, "ChatPage"), layouts: [layout] },
+  ],
   preloads: [
     queryPreload(api.chats.list, { paginationOpts: { cursor: null, numItems: 20 } }),
     queryPreload(api.chats.getPending, {}),

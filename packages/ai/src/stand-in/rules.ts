@@ -69,7 +69,8 @@ const result = ({ results }: Turn, name: string) => results.find((each) => each.
 /** Says what went wrong; a model must never make up what a tool didn't tell. */
 function failed({ results }: Turn): Reply | undefined {
   const error = results.find((each) => each.error !== undefined)?.error;
-  return error === undefined ? undefined : { text: `That didn't work: ${error}` };
+  if (error === undefined) return undefined;
+  return { text: error.includes("denied") ? "All right, I left it as it was." : `That didn't work: ${error}` };
 }
 
 type Values = Record<string, unknown>;

@@ -10,6 +10,7 @@ import {
 } from "./attachment";
 import { Bubble, BubbleContent, BubbleGroup, BubbleReactions } from "./bubble";
 import { CodeBlock, CodeBlockActions, CodeBlockHeader } from "./code-block";
+import { Marker, MarkerContent, MarkerIcon } from "./marker";
 import { Message, MessageContent, MessageFooter, MessageGroup, MessageHeader } from "./message";
 import {
   MessageScroller,
@@ -36,6 +37,9 @@ describeConformance({
   CodeBlock: { part: <CodeBlock code="" language="text" />, slot: "code-block", becomes: false },
   CodeBlockActions: { part: <CodeBlockActions />, slot: "code-block-actions" },
   CodeBlockHeader: { part: <CodeBlockHeader />, slot: "code-block-header" },
+  Marker: { part: <Marker />, slot: "marker" },
+  MarkerContent: { part: <MarkerContent />, slot: "marker-content" },
+  MarkerIcon: { part: <MarkerIcon />, slot: "marker-icon" },
   Message: { part: <Message />, slot: "message", becomes: false },
   MessageContent: { part: <MessageContent />, slot: "message-content" },
   MessageFooter: { part: <MessageFooter />, slot: "message-footer" },

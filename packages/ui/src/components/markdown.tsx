@@ -1,0 +1,110 @@
+import { type ComponentProps, isValidElement, memo, type ReactNode } from "react";
+import { type StreamdownProps, Streamdown, useIsCodeFenceIncomplete } from "streamdown";
+import "streamdown/styles.css";
+import { cn } from "../lib/cn";
+import { safeHref } from "../lib/safe-href";
+import { CodeBlock, CodeBlockActions, CodeBlockCopyButton, CodeBlockHeader } from "./code-block";
+
+export interface MarkdownProps {
+  /** Markdown, from whomever. Nothing in it is fetched or run. */
+  children: string;
+  /** More is coming: open marks are closed, and new words fade in. */
+  isStreaming?: boolean;
+  /** Where links lead; without it only to pages of the web. */
+  link?: (props: { href: string; children?: ReactNode }) => ReactNode;
+  className?: string;
+}
+
+const LOOK =
+  "min-w-0 space-y-3 text-sm leading-relaxed wrap-anywhere [&_blockquote]:border-l-2 [&_blockquote]:pl-3 [&_blockquote]:text-muted-foreground [&_h1]:text-base [&_h1]:font-semibold [&_h2]:text-base [&_h2]:font-semibold [&_h3]:font-semibold [&_h4]:font-semibold [&_hr]:border-border [&_li]:my-0.5 [&_ol]:list-decimal [&_ol]:pl-5 [&_strong]:font-semibold [&_ul]:list-disc [&_ul]:pl-5";
+
+const APPEARS = { animation: "blurIn", duration: 250, easing: "ease-out" } as const;
+
+/** Formatted text that may still grow. */
+export const Markdown = memo(function Markdown({ children, isStreaming = false, link, className }: MarkdownProps) {
+  return (
+    <Streamdown
+      mode={isStreaming ? "streaming" : "static"}
+      isAnimating={isStreaming}
+      animated={isStreaming && APPEARS}
+      components={componentsFor(link)}
+      className={cn(LOOK, className)}
+    >
+      {children}
+    </Streamdown>
+  );
+});
+
+type Link = MarkdownProps["link"];
+type Components = NonNullable<StreamdownProps["components"]>;
+
+const made = new Map<Link, Components>();
+
+/** The same object each time: the renderer keeps what it has drawn with it. */
+function componentsFor(link: Link): Components {
+  const known = made.get(link);
+  if (known) return known;
+  const components = { ...PARTS, a: anchor(link ?? WebLink) } as Components;
+  made.set(link, components);
+  return components;
+}
+
+const anchor = (Target: NonNullable<Link>) =>
+  function Anchor({ href = "", children }: ComponentProps<"a">) {
+    return <Target href={href}>{children}</Target>;
+  };
+
+const WebLink = ({ href, children }: { href: string; children?: ReactNode }) => (
+  <a href={safeHref(href)} target="_blank" rel="noreferrer" className="underline underline-offset-2">
+    {children}
+  </a>
+);
+
+const CELL = "border-b px-3 py-2 text-left align-top first:pl-0 last:pr-0";
+
+const PARTS = {
+  // An address could carry what the text knows to somebody else.
+  img: ({ alt }: ComponentProps<"img">) => <span className="text-muted-foreground">{alt || "Picture"}</span>,
+  inlineCode: ({ children }: ComponentProps<"code">) => (
+    <code className="font-mono font-medium text-foreground">{children}</code>
+  ),
+  code: FencedCode,
+  table: ({ children }: ComponentProps<"table">) => (
+    <div className="overflow-x-auto">
+      <table className="w-full border-collapse text-sm tabular-nums">{children}</table>
+    </div>
+  ),
+  th: ({ children, style }: ComponentProps<"th">) => (
+    <th className={cn(CELL, "text-xs font-medium text-muted-foreground")} style={style}>
+      {children}
+    </th>
+  ),
+  td: ({ children, style }: ComponentProps<"td">) => (
+    <td className={CELL} style={style}>
+      {children}
+    </td>
+  ),
+};
+
+function FencedCode({ className = "", children }: ComponentProps<"code">) {
+  const isIncomplete = useIsCodeFenceIncomplete();
+  const code = textOf(children).replace(/\n$/, "");
+  const language = /language-([\w+#-]+)/.exec(className)?.[1] ?? "text";
+  // Colouring it anew with every word would hold up the page.
+  return (
+    <CodeBlock code={code} language={isIncomplete ? "text" : language}>
+      <CodeBlockHeader>
+        <span>{language}</span>
+        <CodeBlockActions>
+          <CodeBlockCopyButton size="icon-xs" aria-label="Copy code" />
+        </CodeBlockActions>
+      </CodeBlockHeader>
+    </CodeBlock>
+  );
+}
+
+function textOf(node: ReactNode): string {
+  if (typeof node === "string" || typeof node === "number") return String(node);
+  if (Array.isArray(node)) return (node as ReactNode[]).map(textOf).join("");
+  return isValidElement<{ children?: ReactNode }>(node) ? textOf(node.props.children) : "";
+}

@@ -1,0 +1,80 @@
+import { api } from "@velto/backend/convex/_generated/api";
+import type { AgentChatEvent } from "@velto/agent-chat/events";
+import { toolLabelMessageReducer } from "@velto/agent-chat/transcript-reducer";
+import { toastManager } from "@velto/ui/components/toast";
+import { getComposerText } from "@velto/ui/composer/value";
+import { type ReactNode, useEffect, useState } from "react";
+import { convex } from "@/lib/data/backend-client";
+import { holdPage } from "@/lib/data/hand-over";
+import { useRynAgent } from "../client/ryn";
+import { getChatToolPresentation } from "../messages/chat-tool-presentation";
+import { AgentChatContext, type AgentChatContextValue, isStored } from "./chat-context";
+import { type ChatEventBatch, createRynChatPersistence } from "./chat-persistence";
+
+const reducer = toolLabelMessageReducer({ label: (part) => getChatToolPresentation(part).label });
+
+interface AgentChatProviderProps extends Omit<AgentChatContextValue, "chat"> {
+  /** Both as they were when the chat was opened: they aren't looked at again. */
+  savedSession: unknown;
+  savedEvents: AgentChatEvent[] | undefined;
+  children?: ReactNode;
+}
+
+/** Runs one chat for the screens below it, and stores what the agent tells. Another chat needs another key. */
+export function AgentChatProvider({ savedSession, savedEvents, children, ...context }: AgentChatProviderProps) {
+  const { chatId, composerValue } = context;
+  const session = savedSession as { sessionId: string } | undefined;
+  const [persistence] = useState(() => openPersistence(chatId, savedEvents?.length ?? 0, session));
+  useEffect(() => {
+    const release = holdPage(persistence.isBusy);
+    return () => {
+      void persistence.flush().finally(release);
+    };
+  }, [persistence]);
+
+  const chat = useRynAgent({
+    reducer,
+    resume: session !== undefined,
+    initialSession: session,
+    initialEvents: savedEvents ?? [],
+    prewarm: session === undefined && isStored(chatId) && getComposerText(composerValue).trim() !== "",
+    onEvent: (event) => persistence.append(event),
+    onFinish: (snapshot) => persistence.finish(snapshot.session),
+    onSessionChange: (next) => {
+      if (next && isStored(chatId)) persistence.sessionChanged(next);
+    },
+    onError: ({ message }) =>
+      void toastManager.add({ type: "error", title: "Couldn't connect to chat", description: message }),
+  });
+  return <AgentChatContext value={{ chat, ...context }}>{children}</AgentChatContext>;
+}
+
+function openPersistence(chatId: string | undefined, initialEventCount: number, initialSession: unknown) {
+  const persistence = createRynChatPersistence({
+    initialEventCount,
+    initialSession,
+    persist: (batch) => persist(chatId, batch),
+    onError: () =>
+      void toastManager.add({
+        type: "error",
+        title: "Couldn't save chat session",
+        actionProps: { children: "Retry", onClick: () => void persistence.retry() },
+      }),
+    onSaved: () => undefined,
+  });
+  return persistence;
+}
+
+async function persist(chatId: string | undefined, { events, sessionJson }: ChatEventBatch): Promise<void> {
+  if (!isStored(chatId)) return;
+  const session: unknown = sessionJson === undefined ? undefined : JSON.parse(sessionJson);
+  if (events.length === 0 && session !== undefined) {
+    await convex.mutation(api.chats.updateChat, { id: chatId, update: { rynSession: session } });
+    return;
+  }
+  await convex.mutation(api.chats.persistSnapshot, {
+    chatId,
+    ...(session !== undefined && { session }),
+    events: events.map(({ event }) => JSON.parse(event) as AgentChatEvent),
+  });
+}

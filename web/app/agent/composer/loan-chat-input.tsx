@@ -1,0 +1,49 @@
+import { useTiptap } from "@tiptap/react";
+import { Editor } from "@velto/editor/components/editor";
+import { useEffect } from "react";
+import { chatEditorContent } from "../chat/chat-text";
+import { extensions } from "./loan-mention";
+
+interface LoanChatInputProps {
+  value: string;
+  onChange: (text: string) => void;
+  disabled: boolean;
+  autoFocus: boolean;
+  placeholder: string;
+}
+
+const AS_TEXT = { blockSeparator: "\n" };
+
+export function LoanChatInput({ value, onChange, disabled, autoFocus, placeholder }: LoanChatInputProps) {
+  return (
+    <Editor
+      aria-label="Message Velto"
+      content={chatEditorContent(value)}
+      editable={!disabled}
+      extensions={extensions}
+      placeholder={placeholder}
+      unstyled
+      className="max-h-48 min-h-16 w-full overflow-y-auto px-3 py-2 text-sm wrap-anywhere"
+      onUpdate={({ editor }) => onChange(editor.getText(AS_TEXT))}
+    >
+      <SyncDraft value={value} autoFocus={autoFocus} disabled={disabled} />
+    </Editor>
+  );
+}
+
+/** Keeps the editor equal to a text that changes outside of it. */
+export function SyncDraft({
+  value,
+  autoFocus,
+  disabled,
+}: Pick<LoanChatInputProps, "value" | "autoFocus" | "disabled">) {
+  const { editor } = useTiptap();
+  useEffect(() => {
+    if (editor.getText(AS_TEXT) !== value) editor.commands.setContent(chatEditorContent(value), { emitUpdate: false });
+  }, [editor, value]);
+  useEffect(() => {
+    editor.setEditable(!disabled, false);
+    if (autoFocus && !disabled) editor.commands.focus("end");
+  }, [editor, autoFocus, disabled]);
+  return null;
+}

@@ -1,0 +1,48 @@
+import {
+  BookIcon,
+  BotIcon,
+  BracesIcon,
+  CircleHelpIcon,
+  ClockIcon,
+  FileTextIcon,
+  FolderIcon,
+  GlobeIcon,
+  HouseIcon,
+  ListChecksIcon,
+  type LucideIcon,
+  PencilIcon,
+  PercentIcon,
+  PlugIcon,
+  SearchIcon,
+  ToolboxIcon,
+} from "lucide-react";
+import { createElement, type ReactElement } from "react";
+
+const ICONS = new Map<string, LucideIcon>([
+  ["bash", BracesIcon],
+  ["read_file", FileTextIcon],
+  ["glob", FolderIcon],
+  ["grep", SearchIcon],
+  ["web_search", SearchIcon],
+  ["connection_search", SearchIcon],
+  ["search_loans", SearchIcon],
+  ["write_file", PencilIcon],
+  ["update_loan", PencilIcon],
+  ["apply_loan_failure_suggestion", PencilIcon],
+  ["web_fetch", GlobeIcon],
+  ["load_skill", BookIcon],
+  ["ryn:load-skill", BookIcon],
+  ["agent", BotIcon],
+  ["ask_question", CircleHelpIcon],
+  ["todo", ListChecksIcon],
+  ["get_loan_failures", ListChecksIcon],
+  ["list_findings", ListChecksIcon],
+  ["run_findings", ListChecksIcon],
+  ["sleep", ClockIcon],
+  ["connection_execute", PlugIcon],
+  ["get_loan", HouseIcon],
+  ["list_loan_rate_options", PercentIcon],
+  ["select_loan_rate", PercentIcon],
+]);
+
+export const getChatToolIcon = (toolName: string): ReactElement => createElement(ICONS.get(toolName) ?? ToolboxIcon);
