@@ -36,7 +36,8 @@ export async function writeSubscription(subscription: StoredSubscription | undef
   const database = await open();
   try {
     const store = database.transaction(STORE, "readwrite").objectStore(STORE);
-    await settled<unknown>(subscription ? store.put(subscription, STORE) : store.delete(STORE));
+    if (subscription) await settled(store.put(subscription, STORE));
+    else await settled(store.delete(STORE));
   } finally {
     database.close();
   }

@@ -1,0 +1,143 @@
+import { QueryClientProvider } from "@tanstack/react-query";
+import { api } from "@velto/backend/convex/_generated/api";
+import { ConvexProviderWithAuth, type ConvexReactClient } from "convex/react";
+import { afterEach, expect, test } from "vitest";
+import { render } from "vitest-browser-react";
+import { queryClient, queryOptions } from "@/lib/data/query-client";
+import { getApplicationServerKey } from "./application-server-key";
+import type { PushPlatform, PushSubscriptionLike } from "./push-platform";
+import { useWebPushNotifications } from "./use-web-push-notifications";
+
+afterEach(() => queryClient.clear());
+
+const KEY = `B${"A".repeat(85)}E`;
+const signedIn = { isLoading: false, isAuthenticated: true, fetchAccessToken: async () => "token" };
+const useSignedIn = () => signedIn;
+
+interface Situation {
+  supported?: boolean;
+  permission?: NotificationPermission;
+  /** What the member answers when asked. */
+  answer?: NotificationPermission;
+  /** The server key of the subscription that is there already. */
+  subscribedWith?: string;
+  status?: "mine" | "missing" | "other";
+  refused?: boolean;
+}
+
+/** The hook on a platform that writes down what it is asked. */
+async function open({ supported = true, permission = "granted", answer, subscribedWith, status, refused }: Situation) {
+  const log: string[] = [];
+  let made = 0;
+  const subscription = (key: string): PushSubscriptionLike => {
+    const endpoint = `https://push.example/${++made}`;
+    if (status)
+      queryClient.setQueryData(queryOptions(api.webPushSubscriptions.getEndpointStatus, { endpoint }).queryKey, status);
+    return {
+      endpoint,
+      options: { applicationServerKey: getApplicationServerKey(key).buffer },
+      toJSON: () => ({ endpoint, expirationTime: null, keys: { auth: "auth", p256dh: "p256dh" } }),
+      unsubscribe: async () => {
+        log.push(`unsubscribe ${endpoint}`);
+        current = null;
+        return true;
+      },
+    };
+  };
+  let current = subscribedWith ? subscription(subscribedWith) : null;
+  const registration = {
+    pushManager: {
+      getSubscription: async () => current,
+      subscribe: async () => {
+        log.push("subscribe");
+        return (current = subscription(KEY));
+      },
+    },
+  };
+  const platform: PushPlatform = {
+    isSupported: () => supported,
+    permission: () => permission,
+    requestPermission: async () => (permission = answer ?? permission),
+    getRegistration: async () => registration,
+    register: async () => registration,
+  };
+  const client = {
+    setAuth: (_: unknown, onChange: (isAuthenticated: boolean) => void) => onChange(true),
+    clearAuth: () => undefined,
+    mutation: async (_: unknown, { subscription: { endpoint } }: { subscription: { endpoint: string } }) => {
+      log.push(`register ${endpoint}`);
+      if (refused) throw new Error("The server is away.");
+    },
+  } as unknown as ConvexReactClient;
+
+  let hook!: ReturnType<typeof useWebPushNotifications>;
+  function Screen() {
+    hook = useWebPushNotifications(KEY, platform);
+    return `${hook.isDisabled ? "off" : "on"}: ${hook.description}`;
+  }
+  const screen = await render(
+    <QueryClientProvider client={queryClient}>
+      <ConvexProviderWithAuth client={client} useAuth={useSignedIn}>
+        <Screen />
+      </ConvexProviderWithAuth>
+    </QueryClientProvider>,
+  );
+  return {
+    log,
+    enable: () => hook.ensureEnabled(),
+    shows: (text: string) => expect.element(screen.getByText(text)).toBeVisible(),
+  };
+}
+
+const READY = "on: This browser is ready to receive your selected notifications.";
+const BLOCKED = "Notifications are blocked. Allow them in your browser settings to enable this preference.";
+
+test.each<[string, Situation, string, string[]]>([
+  ["a platform without push", { supported: false }, "off: This browser does not support web push.", []],
+  ["blocked notifications", { permission: "denied" }, `off: ${BLOCKED}`, []],
+  ["nothing yet", {}, "on: Enable Web Push to receive", []],
+  ["a subscription of the member", { subscribedWith: KEY, status: "mine" }, READY, []],
+  [
+    "a subscription of a colleague",
+    { subscribedWith: KEY, status: "other" },
+    "on: Enable Web Push to receive",
+    ["register https://push.example/1"],
+  ],
+  [
+    "a subscription for an older server key",
+    { subscribedWith: `B${"A".repeat(85)}I`, status: "mine" },
+    READY,
+    ["unsubscribe https://push.example/1", "subscribe"],
+  ],
+])("begins with %s", async (_, situation, text, log) => {
+  const push = await open(situation);
+  await push.shows(text);
+  expect(push.log).toEqual(log);
+});
+
+test("asks, subscribes and registers once", async () => {
+  const push = await open({ permission: "default", answer: "granted", status: "mine" });
+  await push.shows("on: Enable Web Push");
+  expect(await push.enable()).toBe(true);
+  await push.shows(READY);
+  expect(await push.enable()).toBe(true);
+  expect(push.log).toEqual(["subscribe", "register https://push.example/1"]);
+});
+
+test("a refused question or a server that is away leaves nothing behind", async () => {
+  const asked = await open({ permission: "default", answer: "denied" });
+  await asked.shows("on: Enable Web Push");
+  expect(await asked.enable()).toBe(false);
+  await asked.shows(`${BLOCKED} Allow notifications in your browser settings, then try again.`);
+  expect(asked.log).toEqual([]);
+
+  const away = await open({ refused: true });
+  await away.shows("on: Enable Web Push");
+  expect(await away.enable()).toBe(false);
+  await away.shows("The server is away. Allow notifications in your browser settings, then try again.");
+  expect(away.log).toEqual(["subscribe", "register https://push.example/1", "unsubscribe https://push.example/1"]);
+});
+
+test("a server key of 87 characters has 65 bytes", () => {
+  expect(getApplicationServerKey(KEY)).toHaveLength(65);
+});
