@@ -70,10 +70,17 @@ async function open({ supported = true, permission = "granted", answer, subscrib
     },
   } as unknown as ConvexReactClient;
 
-  let hook!: ReturnType<typeof useWebPushNotifications>;
   function Screen() {
-    hook = useWebPushNotifications(KEY, platform);
-    return `${hook.isDisabled ? "off" : "on"}: ${hook.description}`;
+    const { isDisabled, description, ensureEnabled } = useWebPushNotifications(KEY, platform);
+    const enable = async () => log.push((await ensureEnabled()) ? "yes" : "no");
+    return (
+      <>
+        <p>{`${isDisabled ? "off" : "on"}: ${description}`}</p>
+        <button type="button" onClick={() => void enable()}>
+          Enable
+        </button>
+      </>
+    );
   }
   const screen = await render(
     <QueryClientProvider client={queryClient}>
@@ -84,7 +91,7 @@ async function open({ supported = true, permission = "granted", answer, subscrib
   );
   return {
     log,
-    enable: () => hook.ensureEnabled(),
+    enable: () => screen.getByRole("button").click(),
     shows: (text: string) => expect.element(screen.getByText(text)).toBeVisible(),
   };
 }
@@ -118,24 +125,31 @@ test.each<[string, Situation, string, string[]]>([
 test("asks, subscribes and registers once", async () => {
   const push = await open({ permission: "default", answer: "granted", status: "mine" });
   await push.shows("on: Enable Web Push");
-  expect(await push.enable()).toBe(true);
+  await push.enable();
   await push.shows(READY);
-  expect(await push.enable()).toBe(true);
-  expect(push.log).toEqual(["subscribe", "register https://push.example/1"]);
+  await push.enable();
+  await expect.poll(() => push.log).toEqual(["subscribe", "register https://push.example/1", "yes", "yes"]);
 });
 
-test("a refused question or a server that is away leaves nothing behind", async () => {
-  const asked = await open({ permission: "default", answer: "denied" });
-  await asked.shows("on: Enable Web Push");
-  expect(await asked.enable()).toBe(false);
-  await asked.shows(`${BLOCKED} Allow notifications in your browser settings, then try again.`);
-  expect(asked.log).toEqual([]);
-
-  const away = await open({ refused: true });
-  await away.shows("on: Enable Web Push");
-  expect(await away.enable()).toBe(false);
-  await away.shows("The server is away. Allow notifications in your browser settings, then try again.");
-  expect(away.log).toEqual(["subscribe", "register https://push.example/1", "unsubscribe https://push.example/1"]);
+test.each<[string, Situation, string, string[]]>([
+  [
+    "a refused question",
+    { permission: "default", answer: "denied" },
+    `off: ${BLOCKED} Allow notifications in your browser settings, then try again.`,
+    ["no"],
+  ],
+  [
+    "a server that is away",
+    { refused: true },
+    "on: The server is away. Allow notifications in your browser settings, then try again.",
+    ["subscribe", "register https://push.example/1", "unsubscribe https://push.example/1", "no"],
+  ],
+])("%s leaves nothing behind", async (_, situation, text, log) => {
+  const push = await open(situation);
+  await push.shows("on: Enable Web Push");
+  await push.enable();
+  await push.shows(text);
+  await expect.poll(() => push.log).toEqual(log);
 });
 
 test("a server key of 87 characters has 65 bytes", () => {

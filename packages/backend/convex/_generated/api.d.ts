@@ -40,6 +40,7 @@ import type * as demo_loans from "../demo/loans.js";
 import type * as demo_logos from "../demo/logos.js";
 import type * as demo_names from "../demo/names.js";
 import type * as demo_notes from "../demo/notes.js";
+import type * as demo_notifications from "../demo/notifications.js";
 import type * as demo_people from "../demo/people.js";
 import type * as demo_pricing from "../demo/pricing.js";
 import type * as demo_secondOrganization from "../demo/secondOrganization.js";
@@ -299,6 +300,7 @@ declare const fullApi: ApiFromModules<{
   "demo/logos": typeof demo_logos;
   "demo/names": typeof demo_names;
   "demo/notes": typeof demo_notes;
+  "demo/notifications": typeof demo_notifications;
   "demo/people": typeof demo_people;
   "demo/pricing": typeof demo_pricing;
   "demo/secondOrganization": typeof demo_secondOrganization;

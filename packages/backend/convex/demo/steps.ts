@@ -19,6 +19,7 @@ import { addDemoInbox, storePhotos } from "./inbox";
 import { addDemoIncomes } from "./incomes";
 import { addDemoCompensation, addGuidelines, drawGuidelines } from "./investors";
 import { addDemoNotes } from "./notes";
+import { addDemoNotifications, addManyNotifications, storeMessages } from "./notifications";
 import { type Member, WEBSITE } from "./people";
 import { chooseLoanSystem, furnishSecondOrganization } from "./secondOrganization";
 import { addDemoSequences } from "./sequences";
@@ -114,6 +115,7 @@ const demoSteps: Record<string, DemoStep> = {
   ),
   "rules of engagement": { run: addDemoStopRules },
   tasks: prepared({ prepare: storeMessage, run: addDemoTasks }),
+  notifications: prepared({ prepare: storeMessages, run: addDemoNotifications }),
 };
 
 async function furnishOther(ctx: MutationCtx, nora: Member, now: number): Promise<void> {
@@ -135,6 +137,7 @@ const firstDay: DemoStep = {
 };
 
 const largeSteps: Record<string, DemoStep> = {
+  "many notifications": { run: addManyNotifications },
   "large teams": { run: (ctx, { orgId }) => arrangeLargeTeams(ctx, orgId) },
   ...Object.fromEntries(
     Array.from({ length: LARGE_LOANS / LARGE_BATCH }, (_, batch): [string, DemoStep] => [

@@ -24,8 +24,8 @@ async function openWindow() {
   await backend.run(async (ctx) => {
     const orgId = company.orgId;
     const appId = await ctx.db.insert("applications", { orgId, loanId: loan._id });
-    const call = { orgId, membershipId: company.members.Nora!, direction: "inbound", recordings: [] } as const;
-    const callId = await ctx.db.insert("phoneCalls", { ...call, from: "+1", to: "+2" });
+    const call = { orgId, membershipId: company.members.Nora!, recordings: [] };
+    const callId = await ctx.db.insert("phoneCalls", { ...call, direction: "inbound", from: "+1", to: "+2" });
     for (let number = 0; number < 12; number++) {
       const payload =
         number % 3 === 0
@@ -62,37 +62,37 @@ async function openWindow() {
   return {
     nora,
     rows: before.lists[0]!.page,
-    /** What the window shows is what the backend says once it has answered. */
-    async compare() {
+    shown: () => ({
+      lists: lists.map((args) => store.getQuery(list, args)!.page.map(plain)),
+      counts: counts.map((args) => store.getQuery(getUnreadCount, args)),
+    }),
+    stored: async () => {
       const after = await read();
-      expect(lists.map((args) => store.getQuery(list, args)!.page.map(plain))).toEqual(
-        after.lists.map(({ page }) => page.map(plain)),
-      );
-      expect(counts.map((args) => store.getQuery(getUnreadCount, args))).toEqual(after.counts);
+      return { ...after, lists: after.lists.map(({ page }) => page.map(plain)) };
     },
     store,
   };
 }
 
 test("a changed notification shows everywhere as the backend will tell it", async () => {
-  const { nora, rows, store, compare } = await openWindow();
+  const { nora, rows, store, shown, stored } = await openWindow();
   for (const [index, { _id: notificationId }] of rows.entries()) {
     const isRead = index % 4 === 1;
     optimisticallyUpdateNotification(store, notificationId, { readAt: isRead ? undefined : Date.now() });
     await nora.mutation(markRead, { notificationId, read: !isRead });
-    await compare();
+    expect(shown()).toEqual(await stored());
     if (index % 3 > 0) continue;
     optimisticallyUpdateNotification(store, notificationId, { archived: true });
     await nora.mutation(setArchived, { notificationId, archived: true });
-    await compare();
+    expect(shown()).toEqual(await stored());
   }
 });
 
 test.each([true, false])("all are read at once, with calls: %s", async (includePhone) => {
-  const { nora, store, compare } = await openWindow();
+  const { nora, store, shown, stored } = await openWindow();
   optimisticallyMarkAllNotificationsRead(store, includePhone);
   await nora.mutation(markAllRead, { includePhone });
-  await compare();
+  expect(shown()).toEqual(await stored());
 });
 
 test("a row joins a list of several pages once, on the page that reaches over its time", () => {
