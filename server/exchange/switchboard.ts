@@ -6,7 +6,7 @@ import { type ConnectedLeg, makeLegs } from "./legs";
 import type { Line, LineEvents } from "./line";
 import { dialTestNumber, type FarEnd, type FarEvents } from "./network";
 import { type Party, trunk } from "./party";
-import { person } from "./person";
+import { behaviourOf, person } from "./person";
 import { message } from "./playback";
 import { makeRings } from "./rings";
 import { Room } from "./room";
@@ -203,6 +203,9 @@ export class Switchboard implements LineEvents {
     };
     line = await this.receive({ from, to, caller, voicemail, onAnswer, onEnd: () => undefined });
     if (!line) throw new Error("Nobody has this number.");
+    // Who soon hangs up when called doesn't wait long for an answer either.
+    const { hangsUpAfterMs } = behaviourOf(from);
+    if (hangsUpAfterMs) setTimeout(() => line?.hangUp(), hangsUpAfterMs);
   }
 
   // Calls

@@ -113,12 +113,17 @@ async function mail(
   const { email = "" } = (await ctx.db.get(member.userId)) ?? {};
   // The event itself must not fail for somebody's address.
   if (!isMailAddress(email)) return;
-  const { _id, count } = notification;
+  const { _id, count, loanUrl } = notification;
   const { title, body } = renderNotification(notification);
+  const paragraphs = [
+    body,
+    ...(loanUrl ? [`Loan: ${loanUrl.replace("/loans/", "")}`] : []),
+    "Open Velto to see more. What reaches you by mail is chosen there under Settings, Notifications.",
+  ];
   await sendMail(ctx, {
     messageId: `notification-${_id}-${count}`,
     to: email,
     subject: title,
-    text: `${body}\n\nOpen Velto to see more. You choose there under Settings, Notifications, what reaches you by mail.\n`,
+    text: `${paragraphs.join("\n\n")}\n`,
   });
 }

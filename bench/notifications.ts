@@ -1,0 +1,92 @@
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { Program } from "../e2e/program";
+import { atMost, best, clickUntil } from "./lib/windows";
+
+const BELL = `document.querySelector("button[aria-label=Notifications]")`;
+const ROW = `document.querySelector("[aria-label=Notifications] li")`;
+
+/** From the click on the bell until the newest ones can be read. */
+const measureOpening = (page: Page) =>
+  best(async () => {
+    const time = await clickUntil(page, page.getByRole("button", { name: "Notifications" }), ROW);
+    await page.keyboard.press("Escape");
+    await page.getByRole("button", { name: "Include read notifications" }).waitFor({ state: "detached" });
+    return time;
+  });
+
+/** From an event elsewhere until `condition` holds here. */
+async function measureEvent(page: Page, backend: string, condition: string): Promise<number> {
+  const seen = page.evaluate(async (text) => {
+    // oxlint-disable-next-line typescript/no-implied-eval
+    const holds = new Function(`return ${text}`) as () => boolean;
+    while (!holds()) await new Promise((later) => setTimeout(later, 1));
+    return performance.timeOrigin + performance.now();
+  }, condition);
+  const start = performance.timeOrigin + performance.now();
+  const body = JSON.stringify({ kind: "activationFailure", loanKey: "LAK-030", error: "The income is missing." });
+  await fetch(`${backend}/sandbox/notification`, {
+    method: "POST",
+    headers: { "content-type": "application/json" },
+    body,
+  });
+  return (await seen) - start;
+}
+
+/** A member with 5,000 notifications, a thousand of them unread, in the program's real windows. */
+export async function run(): Promise<{ name: string; value: string; goal?: string; ok?: boolean }[]> {
+  const program = new Program();
+  try {
+    await program.start("--demo", "large");
+    const page = await program.signIn("admin");
+    await page.locator("[data-loan-id]").first().waitFor({ timeout: 60_000 });
+    const addresses = readFileSync(join(program.data, "addresses.json"), "utf8");
+    const { VELTO_BACKEND_URL: backend } = JSON.parse(addresses) as { VELTO_BACKEND_URL: string };
+    await page.waitForFunction(`Number(${BELL}?.textContent) > 1000`, undefined, { timeout: 120_000 });
+
+    const opening = await measureOpening(page);
+    await page.getByRole("button", { name: "Notifications" }).click();
+    const allRead = await clickUntil(
+      page,
+      page.getByRole("button", { name: "Mark All as Read" }),
+      `!${BELL}.textContent && !${ROW}`,
+    );
+    await page.keyboard.press("Escape");
+
+    const inProgram = await best(async () => {
+      const time = await measureEvent(page, backend, `${BELL}.textContent === "1"`);
+      await page.getByRole("button", { name: "Notifications" }).click();
+      await page.getByRole("button", { name: "Mark All as Read" }).click();
+      await page.waitForFunction(`!${BELL}.textContent`);
+      await page.keyboard.press("Escape");
+      return time;
+    });
+
+    await page.evaluate(() => {
+      const shown = { count: 0 };
+      const { Notification: Own } = window;
+      window.Notification = class extends Own {
+        constructor(title: string, options?: NotificationOptions) {
+          super(title, options);
+          this.addEventListener("show", () => (shown.count += 1));
+        }
+      };
+      Object.assign(window, { shown });
+    });
+    await page.getByRole("link", { name: "Settings" }).click();
+    await page.getByRole("link", { name: "Notifications" }).click();
+    await page.getByRole("tab", { name: "Web Push" }).click();
+    await page.getByRole("switch", { name: "Activation failures" }).click();
+    await page.getByText("This browser is ready").waitFor();
+    const bySystem = await best((run) => measureEvent(page, backend, `window.shown.count > ${run}`));
+    return [
+      atMost("the bell's list after a click", opening, 100),
+      atMost("all as read until list and badge show it", allRead, 32),
+      atMost("an event until the bell counts it", inProgram, 100),
+      atMost("an event until the system shows it", bySystem, 100),
+    ];
+  } finally {
+    await program.remove();
+  }
+}

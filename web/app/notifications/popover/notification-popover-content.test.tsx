@@ -1,0 +1,111 @@
+import { api } from "@velto/backend/convex/_generated/api";
+import { ConvexError } from "convex/values";
+import { afterEach, expect, test, vi } from "vitest";
+import { page } from "vitest/browser";
+import { showWithVoice } from "@/app/calls/testing";
+import { queryClient, queryOptions } from "@/lib/data/query-client";
+import { NotificationPopoverContent } from "./notification-popover-content";
+
+afterEach(() => {
+  queryClient.clear();
+  vi.restoreAllMocks();
+});
+
+const { list, get, getUnreadCount, getPlaybackUrl } = api.notificationEvents;
+const row = (id: string, more: object) => ({
+  ...{ _id: id, _creationTime: 0, kind: "activationFailure", count: 1, inApp: true, lastEventAt: Date.now() },
+  payload: { kind: "activationFailure", appId: "a", error: `Failure ${id}` },
+  ...more,
+});
+const phone = (kind: string, more: object = {}) => ({
+  kind,
+  payload: { kind, callId: "c", from: "+15035550152", recordingKey: "r", ...more },
+});
+
+/** The popover on these notifications; `named` is what the backend says about the one that the address names. */
+async function open(rows: object[], notificationId = "", named: object | null = null, refuses: string[] = []) {
+  const know = (query: typeof list | typeof get | typeof getUnreadCount, args: object, value: unknown) =>
+    queryClient.setQueryData(queryOptions(query, args as never).queryKey, value);
+  for (const unreadOnly of [true, false])
+    know(
+      list,
+      { includePhone: true, unreadOnly, paginationOpts: { cursor: null, numItems: 30 } },
+      { page: unreadOnly ? rows.filter((each) => !("readAt" in each)) : rows, isDone: true, continueCursor: "" },
+    );
+  know(getUnreadCount, { includePhone: true }, rows.length);
+  if (notificationId) know(get, { notificationId }, named);
+  const onClose = vi.fn();
+  const voice = await showWithVoice(
+    <NotificationPopoverContent notificationId={notificationId} onClose={onClose} />,
+    (name) => {
+      if (refuses.includes(name)) throw new ConvexError("No.");
+      return "call";
+    },
+  );
+  return { ...voice, onClose };
+}
+
+const titles = () =>
+  page
+    .getByRole("listitem")
+    .elements()
+    .map((item) => item.textContent?.split("now")[0]);
+const read = row("read", { readAt: 1 });
+
+test.each<[string, object | null, string[], boolean]>([
+  ["a read one", read, ["Failure read", "Failure new"], false],
+  ["an archived one", { ...read, archived: true }, ["Failure new"], false],
+  ["one of another channel", { ...read, inApp: false }, ["Failure new"], false],
+  ["an unknown one", null, ["Failure new"], true],
+])("a link to %s", async (_, named, expected, isUnavailable) => {
+  await open([read, row("new", {})], "read", named);
+  await expect.element(page.getByText("Failure new")).toBeVisible();
+  const bodies = page
+    .getByRole("listitem")
+    .elements()
+    .map((item) => /Failure \w+/.exec(item.textContent ?? "")?.[0]);
+  expect(bodies).toEqual(expected);
+  expect(page.getByText("This notification is unavailable.").elements()).toHaveLength(isUnavailable ? 1 : 0);
+});
+
+test("says what it couldn't do, and nothing else changes", async () => {
+  await open([row("new", {})], "", null, ["notificationEvents:setArchived", "notificationEvents:markAllRead"]);
+  await page.getByRole("button", { name: "More actions" }).click();
+  await page.getByRole("menuitem", { name: "Archive" }).click();
+  await expect.element(page.getByRole("alert")).toHaveTextContent("Notification could not be archived. Try again.");
+  await page.getByRole("button", { name: "Mark All as Read" }).click();
+  await expect.element(page.getByRole("alert")).toHaveTextContent("Notifications could not be marked read. Try again.");
+  await expect.element(page.getByText("Failure new")).toBeVisible();
+});
+
+test("calls back once a telephone is there, then counts as read", async () => {
+  const { log, become, onClose } = await open([
+    row("m", phone("missedCall")),
+    row("x", phone("missedCall", { from: "?" })),
+  ]);
+  expect(titles()).toEqual(["Missed call from (503) 555-0152", "Missed call from ?"]);
+  const [first, second] = [
+    page.getByRole("button", { name: "Call Back" }).first(),
+    page.getByRole("button", { name: "Call Back" }).last(),
+  ];
+  await expect.element(first).toBeDisabled();
+  become({ receiver: "ready" });
+  await expect.element(first).toBeEnabled();
+  await expect.element(second).toBeDisabled();
+  await first.click();
+  await expect.poll(() => onClose.mock.calls.length).toBe(1);
+  expect(log.map(([name]) => name)).toEqual(["startCall", "notificationEvents:markRead"]);
+  expect(log[0]![1]).toMatchObject({ to: "+15035550152" });
+});
+
+test("asks for a fresh address when a recording can't be played", async () => {
+  vi.spyOn(crypto, "randomUUID").mockReturnValueOnce("1-1-1-1-1").mockReturnValueOnce("2-2-2-2-2");
+  const answer = (requestId: string, value: unknown) =>
+    queryClient.setQueryData(queryOptions(getPlaybackUrl, { notificationId: "v", requestId }).queryKey, value as never);
+  answer("1-1-1-1-1", null);
+  answer("2-2-2-2-2", { url: "data:audio/wav;base64,AAAA" });
+  await open([row("v", phone("voicemail"))]);
+  await expect.element(page.getByText("Recording Unavailable")).toBeVisible();
+  await page.getByRole("button", { name: "Try Again" }).click();
+  await expect.element(page.getByLabelText("Voicemail recording")).toBeVisible();
+});
