@@ -1,5 +1,5 @@
 import { Background, type Edge, type Node, ReactFlow, type ReactFlowProps, ReactFlowProvider } from "@xyflow/react";
-import type { FocusEvent } from "react";
+import { type FocusEvent, type MouseEvent, useRef } from "react";
 import "./canvas.css";
 import { FIT, useCanvasView } from "./use-canvas-view";
 
@@ -24,6 +24,12 @@ export function Canvas<NodeType extends Node = Node, EdgeType extends Edge = Edg
   const followFocus = ({ target }: FocusEvent) => {
     // Whoever clicks sees what is clicked.
     if (target.matches(":focus-visible") && target.closest(".react-flow__viewport")) reveal(target);
+  };
+  const press = useRef({ x: 0, y: 0 });
+  const ignoreDrags = (event: MouseEvent) => {
+    const distance = Math.hypot(event.clientX - press.current.x, event.clientY - press.current.y);
+    // Whoever pulls at a locked drawing doesn't want to open what is under the pointer. Keys have no place.
+    if (event.detail > 0 && distance > 4) event.stopPropagation();
   };
   return (
     <ReactFlow<NodeType, EdgeType>
@@ -50,6 +56,8 @@ export function Canvas<NodeType extends Node = Node, EdgeType extends Edge = Edg
       disableKeyboardA11y
       proOptions={{ hideAttribution: true }}
       onFocus={followFocus}
+      onPointerDownCapture={({ clientX: x, clientY: y }) => (press.current = { x, y })}
+      onClickCapture={ignoreDrags}
       {...props}
     >
       <Background />

@@ -32,7 +32,10 @@ const DANGER =
 /** Look of a row. */
 export const menuItemClassName = cn(ROW, ROW_PARTS, ROW_STATES, DANGER);
 
-export function MenuRoot(props: MenuPrimitive.Root.Props) {
+/** One menu for many triggers: it and they share the handle, and its children are a function of the trigger's payload. */
+export const createMenuHandle = MenuPrimitive.createHandle;
+
+export function MenuRoot<Payload>(props: MenuPrimitive.Root.Props<Payload>) {
   const { contextValue, ...events } = useMenuTransitions(props);
   return (
     <MenuTransitionContext value={contextValue}>
@@ -44,7 +47,7 @@ export function MenuRoot(props: MenuPrimitive.Root.Props) {
 export const MenuSubmenuRoot = MenuSubmenuRootWithTransitions;
 
 /** Its part name is fixed: groups and fields treat it like a select's trigger. */
-export function MenuTrigger(props: MenuPrimitive.Trigger.Props) {
+export function MenuTrigger<Payload>(props: MenuPrimitive.Trigger.Props<Payload>) {
   return <MenuPrimitive.Trigger {...props} data-slot="select-trigger" />;
 }
 

@@ -42,7 +42,7 @@ export const ConditionsCollectionSkeleton = preloadable<{ library?: boolean }>(f
             </Skeleton>
           ))}
         </div>
-        <Skeleton className="h-8 w-56" />
+        <Skeleton className="h-8 w-48" />
       </Toolbar>
       <TemplatesSkeleton />
     </>

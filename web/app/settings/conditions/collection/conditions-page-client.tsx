@@ -80,7 +80,7 @@ export function SettingsConditionsPageClient({ library = false }: { library?: bo
             ))}
           </TabsList>
         </Tabs>
-        <div className="relative w-56">
+        <div className="relative w-48">
           <MagnifyingGlass className="pointer-events-none absolute inset-y-0 start-3 z-10 my-auto size-4 text-muted-foreground" />
           <Input
             type="search"

@@ -11,7 +11,7 @@ import {
   useInternalNode,
 } from "@xyflow/react";
 import { type Box, getEdgeParams, placeLabel } from "./edge-params";
-import { ManualReviewMenu, REVIEW_LABEL } from "./manual-review-menu";
+import { ManualReviewTrigger, REVIEW_LABEL } from "./manual-review-menu";
 
 export type CanvasEdge = Edge<{ route?: FulfillmentRoute }>;
 
@@ -79,7 +79,7 @@ function SuccessEdge({ source, target, sourceX, sourceY, sourcePosition, data }:
             style={{ transform: `translate(${place.x}px, ${place.y}px) translate(-50%, -50%)` }}
             className="group/label nodrag nopan pointer-events-auto absolute flex size-36 items-center justify-center"
           >
-            <ManualReviewMenu route={route} />
+            <ManualReviewTrigger route={route} />
           </div>
         </EdgeLabelRenderer>
       )}

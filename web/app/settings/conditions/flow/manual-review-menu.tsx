@@ -5,6 +5,7 @@ import { Cross } from "@velto/ui/components/icons/16px/cross";
 import { PersonTwo16 } from "@velto/ui/components/icons/16px/person-two";
 import { Plus } from "@velto/ui/components/icons/16px/plus";
 import {
+  createMenuHandle,
   MenuCheckboxItem,
   MenuCheckboxItemIndicator,
   MenuGroup,
@@ -19,7 +20,7 @@ import {
   MenuTrigger,
 } from "@velto/ui/components/menu";
 import { cn } from "@velto/ui/lib/cn";
-import { createContext, use } from "react";
+import { createContext, type ReactNode, use, useState } from "react";
 
 export interface ManualReviewRequest {
   routeKey: string;
@@ -27,48 +28,71 @@ export interface ManualReviewRequest {
   roles: string[] | null;
 }
 
-/** Stores another review; missing where the flow is only looked at. */
-export const ManualReviewContext = createContext<((request: ManualReviewRequest) => Promise<void>) | undefined>(
-  undefined,
-);
+interface ManualReviewScope {
+  /** Stores another review; missing where the flow is only looked at. */
+  change: ((request: ManualReviewRequest) => Promise<void>) | undefined;
+  /** The one menu of the flow, which all its connectors open. */
+  menu: ReturnType<typeof createMenuHandle<string>>;
+}
+const ManualReviewContext = createContext<ManualReviewScope | null>(null);
 
 /** The size of the words on the connector. */
 export const REVIEW_LABEL = { width: 122, height: 24 };
 
+interface ManualReviewsProps {
+  routes: readonly FulfillmentRoute[];
+  onManualReviewChange: ManualReviewScope["change"];
+  children: ReactNode;
+}
+
 /**
- * What stands on a route's way to the end: its review, or a place to add one. Both open from one button, so that the menu
- * stays open and the focus has a place when the one becomes the other.
+ * Holds the menu for the reviews of a flow. It stands beside the drawing and follows the route that it was opened for: it
+ * stays open when the drawing changes, and when a review comes or goes in it.
  */
-export function ManualReviewMenu({ route }: { route: FulfillmentRoute }) {
-  const { manualReview } = route;
+export function ManualReviews({ routes, onManualReviewChange: change, children }: ManualReviewsProps) {
+  const [menu] = useState(() => createMenuHandle<string>());
   return (
-    <MenuRoot>
-      <MenuTrigger
-        aria-label={manualReview ? `${manualReview.title} required` : "Add step after route"}
-        style={manualReview && REVIEW_LABEL}
-        className={cn(
-          "group/review flex cursor-default items-center justify-center rounded-full text-xs font-medium outline-none select-none focus-visible:ring-2 focus-visible:ring-ring",
-          manualReview
-            ? "gap-1.5 bg-app-yellow-muted text-app-yellow-muted-foreground ring-1 ring-background"
-            : "size-6",
-        )}
-      >
-        {manualReview ? (
-          <>
-            <PersonTwo16 className="size-3.5" /> Manual Review
-          </>
-        ) : (
-          <AddMark />
-        )}
-      </MenuTrigger>
-      <MenuPortal>
-        <MenuPositioner disableAnchorTracking={false}>
-          <MenuPopup className="min-w-52">
-            {manualReview ? <ReviewerItems route={route} /> : <AddItems route={route} />}
-          </MenuPopup>
-        </MenuPositioner>
-      </MenuPortal>
-    </MenuRoot>
+    <ManualReviewContext value={{ change, menu }}>
+      {children}
+      <MenuRoot handle={menu}>
+        {({ payload }) => {
+          const route = routes.find(({ key }) => key === payload);
+          return (
+            <MenuPortal>
+              <MenuPositioner disableAnchorTracking={false}>
+                <MenuPopup className="min-w-52">
+                  {route?.manualReview ? <ReviewerItems route={route} /> : route && <AddItems route={route} />}
+                </MenuPopup>
+              </MenuPositioner>
+            </MenuPortal>
+          );
+        }}
+      </MenuRoot>
+    </ManualReviewContext>
+  );
+}
+
+/** What stands on a route's way to the end: its review, or a place to add one. */
+export function ManualReviewTrigger({ route: { key, manualReview } }: { route: FulfillmentRoute }) {
+  return (
+    <MenuTrigger
+      handle={use(ManualReviewContext)?.menu}
+      payload={key}
+      aria-label={manualReview ? `${manualReview.title} required` : "Add step after route"}
+      style={manualReview && REVIEW_LABEL}
+      className={cn(
+        "group/review flex cursor-default items-center justify-center rounded-full text-xs font-medium outline-none select-none focus-visible:ring-2 focus-visible:ring-ring",
+        manualReview ? "gap-1.5 bg-app-yellow-muted text-app-yellow-muted-foreground ring-1 ring-background" : "size-6",
+      )}
+    >
+      {manualReview ? (
+        <>
+          <PersonTwo16 className="size-3.5" /> Manual Review
+        </>
+      ) : (
+        <AddMark />
+      )}
+    </MenuTrigger>
   );
 }
 
@@ -82,7 +106,7 @@ function AddMark() {
 }
 
 function ReviewerItems({ route: { key: routeKey, manualReview } }: { route: FulfillmentRoute }) {
-  const change = use(ManualReviewContext);
+  const change = use(ManualReviewContext)?.change;
   const roles = manualReview?.approvalPolicy.roles ?? [];
   const updateReviewer = (role: string, isTicked: boolean) => {
     const next = isTicked ? [...roles, role] : roles.filter((each) => each !== role);
@@ -119,7 +143,7 @@ function ReviewerItems({ route: { key: routeKey, manualReview } }: { route: Fulf
 }
 
 function AddItems({ route: { key: routeKey } }: { route: FulfillmentRoute }) {
-  const change = use(ManualReviewContext);
+  const change = use(ManualReviewContext)?.change;
   return (
     <MenuGroup>
       <MenuGroupLabel>Add</MenuGroupLabel>

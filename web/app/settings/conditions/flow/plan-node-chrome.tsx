@@ -61,7 +61,7 @@ function AnyGroup({ node }: ChromeProps<AnyGroupNode>) {
   return (
     <div
       style={{ ...measureNode(node), padding: `${OPTION_LABEL_MARGIN}px ${margin}px ${margin}px`, gap: OPTION_GAP }}
-      className={cn("pointer-events-none flex justify-between rounded-2xl", RAISED)}
+      className={cn("pointer-events-none flex justify-between rounded-2xl [content-visibility:auto]", RAISED)}
     >
       {node.children.map((child, index) => (
         <div key={child.key} className="relative">
@@ -95,12 +95,10 @@ function RequirementCard({ node, isRoot }: ChromeProps<DocumentNode | Verificati
   const hasOptions = getDocumentOptions({ data: node }).length > 0;
   const content = (
     <>
-      <span className="flex size-8 shrink-0 items-center justify-center rounded-lg bg-muted text-muted-foreground">
-        <Icon className="size-4" />
-      </span>
-      <span className="min-w-0 flex-1">
-        <span className="block truncate font-medium">{node.title}</span>
-        <span className="block text-xs text-muted-foreground">{word}</span>
+      <Icon className="size-8 shrink-0 rounded-lg bg-muted p-2 text-muted-foreground" />
+      <span className="flex-1 truncate font-medium">
+        {node.title}
+        <span className="block text-xs font-normal text-muted-foreground">{word}</span>
       </span>
     </>
   );

@@ -18,7 +18,8 @@ export function GateControl({ value = "processing", onValueChange }: GateControl
       <ChoiceBox.Root<GatePolicy>
         aria-labelledby={labelId}
         direction="horizontal"
-        className="gap-2"
+        // Lower than usual: the drawing below needs the room.
+        className="gap-2! [&_label]:py-2"
         value={value}
         onValueChange={(next) => onValueChange(next)}
       >

@@ -92,7 +92,7 @@ function DocumentOptionControl({ option, value, onValueChange }: DocumentOptionC
       </div>
       <ChoiceBox.Root
         aria-labelledby={labelId}
-        className="gap-2"
+        className="gap-2!"
         value={isOffered ? value : option.defaultValue}
         onValueChange={(next) => onValueChange(String(next))}
       >

@@ -13,6 +13,7 @@ import { Cross } from "@velto/ui/components/icons/16px/cross";
 import { CanvasProvider } from "@/components/canvas/canvas";
 import { cb } from "../flow/build-flow";
 import { ConditionFlow } from "../flow/condition-flow";
+import { UseTemplatePanel } from "./use-template-panel";
 
 /** A library template before it is copied. */
 export function TemplatePreview({
@@ -35,7 +36,9 @@ export function TemplatePreview({
         <DialogDescription className="sr-only">{description}</DialogDescription>
         <DialogBody scrollable={false} className="-mb-4 flex-1 overflow-hidden border-t p-0 mt-3">
           <CanvasProvider>
-            <ConditionFlow {...cb.buildFlow(fulfillment)} isInteractive={false} templateCode={templateCode} />
+            <ConditionFlow {...cb.buildFlow(fulfillment)} isInteractive>
+              <UseTemplatePanel templateCode={templateCode} />
+            </ConditionFlow>
           </CanvasProvider>
         </DialogBody>
       </DialogPopup>
