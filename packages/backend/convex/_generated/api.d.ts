@@ -22,6 +22,8 @@ import type * as crons from "../crons.js";
 import type * as demo from "../demo.js";
 import type * as demo_agent from "../demo/agent.js";
 import type * as demo_calls from "../demo/calls.js";
+import type * as demo_chatTable from "../demo/chatTable.js";
+import type * as demo_chats from "../demo/chats.js";
 import type * as demo_conditions from "../demo/conditions.js";
 import type * as demo_connections from "../demo/connections.js";
 import type * as demo_conversation from "../demo/conversation.js";
@@ -282,6 +284,8 @@ declare const fullApi: ApiFromModules<{
   demo: typeof demo;
   "demo/agent": typeof demo_agent;
   "demo/calls": typeof demo_calls;
+  "demo/chatTable": typeof demo_chatTable;
+  "demo/chats": typeof demo_chats;
   "demo/conditions": typeof demo_conditions;
   "demo/connections": typeof demo_connections;
   "demo/conversation": typeof demo_conversation;

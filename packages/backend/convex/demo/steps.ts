@@ -5,6 +5,7 @@ import { addLargeBatch, arrangeLargeTeams, LARGE_BATCH, LARGE_LOANS } from "./la
 import { addDemoCalls, storeSounds } from "./calls";
 import { addDemoLoans } from "./loans";
 import { approveModels } from "./agent";
+import { addDemoChats } from "./chats";
 import { addDemoConnections } from "./connections";
 import { addDemoConditions } from "./conditions";
 import { addDemoCredit, drawDemoReports } from "./credit";
@@ -103,6 +104,7 @@ const demoSteps: Record<string, DemoStep> = {
   inbox: prepared({ prepare: storePhotos, run: addDemoInbox }),
   compensation: { run: addDemoCompensation },
   "AI models": { run: approveModels },
+  chats: { run: addDemoChats },
   conditions: { run: addDemoConditions },
   ...Object.fromEntries(
     (["uwm", "rocket_pro", "newrez"] as const).map((investor) => [

@@ -6,7 +6,7 @@ import { Skeleton } from "@velto/ui/components/skeleton";
 import { cn } from "@velto/ui/lib/cn";
 import type { ReactNode } from "react";
 import { LoanChatComposer } from "../composer/loan-chat-composer";
-import { ChatViewLayout, chatMessagesClassName } from "./chat-view-layout";
+import { ChatViewLayout, chatMessagesClassName, GUTTER } from "./chat-view-layout";
 
 const PROMPTS = [
   "Review my pipeline for this week.",
@@ -28,7 +28,7 @@ export function ChatMessagesSkeleton({ className }: { className?: string }) {
       role="status"
       aria-busy="true"
       aria-label="Loading messages"
-      className={cn("bg-background pointer-events-none overflow-hidden", className)}
+      className={cn("bg-background pointer-events-none", GUTTER, className)}
     >
       <div className={cn(chatMessagesClassName, FADING)}>
         {PROMPTS.map((prompt) => (

@@ -8,7 +8,10 @@ import { badgeVariants } from "@velto/ui/components/badge";
  */
 export const LOAN_LINK = /\[([^\]\n]+)\]\(\/loans\/([\w-]+)\)/g;
 
-export const loanMentionClassName = badgeVariants({ color: "app-blue" });
+export const loanMentionClassName = badgeVariants({
+  color: "app-blue",
+  className: "inline py-0 box-decoration-clone",
+});
 
 /** A borrower's name must neither break the link nor lead to another loan. */
 const inLabel = (text: string): string => text.replace(/[\]\r\n]/g, " ");

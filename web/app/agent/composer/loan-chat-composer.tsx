@@ -12,7 +12,10 @@ export function LoanChatComposer(props: Omit<AgentChatComposerProps, "input">) {
       input={
         <>
           <input type="hidden" name="message" value={value} />
-          <LoanChatInput {...{ value, onChange, disabled, autoFocus, placeholder }} />
+          {/* The editor comes a moment later; its place is there. */}
+          <div className="min-h-16 w-full">
+            <LoanChatInput {...{ value, onChange, disabled, autoFocus, placeholder }} />
+          </div>
         </>
       }
     />

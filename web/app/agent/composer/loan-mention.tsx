@@ -9,7 +9,7 @@ import { LoanBadgeText } from "../messages/loan-badge";
 import { LoanMentionList, type LoanMentionListProps, type LoanMentionKeys } from "./loan-mention-list";
 
 const LoanMentionView = ({ node }: Pick<NodeViewProps, "node">) => (
-  <NodeViewWrapper as="span" contentEditable={false} className={`${loanMentionClassName} inline py-0`}>
+  <NodeViewWrapper as="span" contentEditable={false} className={loanMentionClassName}>
     <LoanBadgeText attrs={node.attrs} />
   </NodeViewWrapper>
 );

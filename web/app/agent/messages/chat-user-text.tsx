@@ -19,7 +19,7 @@ export const ChatUserText = preloadable(function ChatUserText({ text }: { text: 
               <Link
                 key={index}
                 href={`/loans/${loanMentionLabel(node.attrs).loanKey}`}
-                className={`${loanMentionClassName} inline py-0 box-decoration-clone`}
+                className={loanMentionClassName}
               >
                 <LoanBadgeText attrs={node.attrs} />
               </Link>
