@@ -1,10 +1,10 @@
 import { LOCALE } from "@velto/utils/locale";
 import type { Editor } from "@tiptap/react";
 import { hasUnresolvedSmsTemplate } from "@velto/definitions/template-tags";
-import { plainTextContent } from "@velto/editor/plain-text";
 import type { ConversationDraft } from "@velto/sms/records";
 import { cn } from "@velto/ui/lib/cn";
 import { useEffect } from "react";
+import { templateTextContent } from "@/components/editors/templates/template-text";
 import type { SmsViewer } from "../data/rows";
 import type { TemplateSource } from "../data/use-template-context";
 import { MessageComposer, textOf } from "./message-composer";
@@ -93,7 +93,7 @@ function ComposerSync({ editor, body, disabled }: { editor: Editor | null; body:
   useEffect(() => {
     if (!editor || editor.isDestroyed) return;
     if (editor.isEditable === disabled) editor.setEditable(!disabled, false);
-    if (textOf(editor) !== body) editor.commands.setContent(plainTextContent(body), { emitUpdate: false });
+    if (textOf(editor) !== body) editor.commands.setContent(templateTextContent(body), { emitUpdate: false });
   }, [editor, body, disabled]);
   return null;
 }
