@@ -154,7 +154,7 @@ export const messagingTables = {
     }),
     contactId: v.optional(v.id("contacts")),
     loanId: v.optional(vLoanId),
-  }).index("by_orgId", ["orgId"]),
+  }).index("by_orgId_contactId", ["orgId", "contactId"]),
 
   emailMessages: defineTable({
     threadId: v.id("emailThreads"),

@@ -15,6 +15,12 @@ export const threadRecord = (thread: Thread, { archived, markedUnread, readThrou
 export const isThreadUnread = ({ latestMessage, timestamp }: Thread, markedUnread: boolean, readThrough?: string) =>
   markedUnread || (latestMessage.direction === "inbound" && (readThrough === undefined || readThrough < timestamp));
 
+const itemOf = (ctx: QueryCtx, membershipId: Id<"organizationMemberships">, threadId: Id<"emailThreads">) =>
+  ctx.db
+    .query("inboxItems")
+    .withIndex("by_membershipId_threadId", (q) => q.eq("membershipId", membershipId).eq("threadId", threadId))
+    .first();
+
 /** A thread belongs to those who have it in their list. */
 export async function findThread(
   ctx: QueryCtx & { caller: Caller },
@@ -22,12 +28,7 @@ export async function findThread(
 ): Promise<{ thread: Thread; item: Item } | null> {
   const threadId = findId(ctx, "emailThreads", id);
   if (!threadId) return null;
-  const item = await ctx.db
-    .query("inboxItems")
-    .withIndex("by_membershipId_threadId", (q) =>
-      q.eq("membershipId", ctx.caller.membership._id).eq("threadId", threadId),
-    )
-    .first();
+  const item = await itemOf(ctx, ctx.caller.membership._id, threadId);
   const thread = item && (await ctx.db.get(threadId));
   return thread ? { thread, item } : null;
 }
@@ -50,23 +51,23 @@ export async function addLetter(
   ctx: MutationCtx,
   { owner, contact, loanId, subject, letter, sending }: Letter,
 ): Promise<{ thread: Thread; message: Doc<"emailMessages"> }> {
-  const items = await ctx.db
-    .query("inboxItems")
-    .withIndex("by_membershipId_threadId", (q) => q.eq("membershipId", owner._id).gt("threadId", undefined))
-    .collect();
-  const threads = await Promise.all(items.map(async (item) => ({ item, thread: await ctx.db.get(item.threadId!) })));
   const other = letter.direction === "inbound" ? letter.from.address : letter.to[0]?.address;
+  const threads = await ctx.db
+    .query("emailThreads")
+    .withIndex("by_orgId_contactId", (q) => q.eq("orgId", owner.orgId).eq("contactId", contact?._id))
+    .collect();
   // Strangers are told apart by their addresses.
-  const isWithThem = ({ contactId, latestMessage: { from, to } }: Thread) =>
-    contact
-      ? contactId === contact._id
-      : contactId === undefined && [from, ...to].some(({ address }) => address === other);
-  const known = threads.find(
-    ({ thread }) => thread && isWithThem(thread) && topicOf(thread.subject) === topicOf(subject),
-  );
+  const isWithThem = ({ latestMessage: { from, to } }: Thread) =>
+    contact !== null || [from, ...to].some(({ address }) => address === other);
+  let known: { thread: Thread; item: Item } | undefined;
+  for (const thread of threads) {
+    if (known || !isWithThem(thread) || topicOf(thread.subject) !== topicOf(subject)) continue;
+    const item = await itemOf(ctx, owner._id, thread._id);
+    if (item) known = { thread, item };
+  }
   const timestamp = new Date().toISOString();
   const threadId =
-    known?.thread?._id ??
+    known?.thread._id ??
     (await ctx.db.insert("emailThreads", {
       ...{ orgId: owner.orgId, subject, timestamp, latestMessage: letter, contactId: contact?._id, loanId },
     }));
