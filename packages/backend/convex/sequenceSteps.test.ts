@@ -187,7 +187,7 @@ test("a run keeps the texts with which it began, and begins once", async () => {
   const { nora, sequenceId, loanId, enroll, pass, sent } = await open([text("silence 1", after(1, "hours"))]);
   const runId = await enroll();
   expect(await enroll()).toBe(runId);
-  await expect(enroll("another")).rejects.toThrow("already in the sequence");
+  await expect(enroll("another")).rejects.toThrow("already in this sequence");
   const body = emptySequenceMessage;
   await nora.mutation(api.outboundSequences.change, {
     sequenceId,

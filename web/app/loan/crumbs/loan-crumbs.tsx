@@ -16,7 +16,7 @@ import { loanRoute } from "@/lib/names/loan-route";
 import { FacePile } from "./face-pile";
 import { FailureBadges } from "./failure-badges";
 import { FavoriteLoanButton, FavoriteLoanButtonSkeleton } from "./favorite-loan-button";
-import { LoanActionsButton, LoanActionsButtonSkeleton } from "./loan-actions-button";
+import { FIRST_SEQUENCES, LoanActionsButton, LoanActionsButtonSkeleton } from "./loan-actions-button";
 
 /** The trail stays when what stands beside it can't be read. */
 const NOTHING = <></>;
@@ -48,6 +48,7 @@ export const LoanCrumbsLayout = preloadable(function LoanCrumbsLayout({
           queryPreload(api.memberFavorites.listMine, {}),
           queryPreload(api.loans.workspace, { loanKey }),
           queryPreload(api.rawLeadPayloads.getForLoan, { loanKey }),
+          queryPreload(api.outboundSequences.list, FIRST_SEQUENCES),
         ]}
       >
         <Suspense key={`star ${loanKey}`} fallback={<FavoriteLoanButtonSkeleton />}>

@@ -69,7 +69,14 @@ export async function endRunsFor(ctx: MutationCtx, { _id: contactId }: Doc<"cont
     .withIndex("by_contactId", (q) => q.eq("contactId", contactId))
     .collect();
   for (const { loanId, borrower } of people) {
-    if (!borrower?.isPrimary) continue;
-    for (const run of await runningRunsOf(ctx, loanId)) await endRun(ctx, run, "Borrower opted out");
+    const loan = borrower?.isPrimary && (await ctx.db.get(loanId));
+    if (!loan) continue;
+    for (const run of await runningRunsOf(ctx, loanId)) {
+      await endRun(ctx, run, "Borrower opted out");
+      await recordActivity(ctx, {
+        ...{ loan, actor: { kind: "system", label: run.sequenceName }, event: { kind: "sequenceEnded" } },
+        actionText: "ended, because the borrower opted out",
+      });
+    }
   }
 }

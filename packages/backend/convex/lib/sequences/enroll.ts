@@ -25,16 +25,17 @@ export async function enrollLoan(
   if (known?.loanId === loan._id && known.sequenceId === sequence._id) return { runId: known._id, isNew: false };
   const rows = await stepRowsOf(ctx, sequence._id);
   const first = rows[0] ?? fail("This sequence has no steps yet.");
+  const loanLabel = `${formatLoanKey(loan)} ${loan.borrowerName}`.trim();
   const running = await runningRunsOf(ctx, loan._id);
-  if (running.some((run) => run.sequenceId === sequence._id)) fail("This loan is already in the sequence.");
+  if (running.some((run) => run.sequenceId === sequence._id)) fail(`${loanLabel} is already in this sequence.`);
   const reason = reasonToStop((await storedStopRules(ctx, loan.orgId)) ?? NO_STOP_RULES, loan);
-  if (reason) fail(`The rules of engagement end sequences for this loan: ${reason.toLowerCase()}.`);
+  if (reason) fail(`The rules of engagement keep ${loanLabel} out of sequences: ${reason.toLowerCase()}.`);
   const startedAt = Date.now();
   const nextDueAt = startedAt + waitOf(first.step);
   const paused = loan.state === "paused";
   const runId = await ctx.db.insert("sequenceRuns", {
     ...{ orgId: loan.orgId, sequenceId: sequence._id, sequenceName: sequence.name, loanId: loan._id, requestId },
-    loanLabel: `${formatLoanKey(loan)} ${loan.borrowerName}`.trim(),
+    loanLabel,
     ...{ startedAt, status: "running", paused, resumable: false, ...(paused && { pausedAt: startedAt }) },
     plannedSteps: rows.map(({ _id: stepId, revision, step }) => ({
       ...{ stepId, revision, type: step.type, wait: step.wait, step },
