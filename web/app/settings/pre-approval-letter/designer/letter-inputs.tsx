@@ -6,7 +6,7 @@ import { InputGroup, InputGroupAddon, InputGroupInput, InputGroupText } from "@v
 import { Select, SelectItem, SelectPopup, SelectTrigger, SelectValue } from "@velto/ui/components/select";
 import { ToggleGroup, ToggleGroupItem } from "@velto/ui/components/toggle-group";
 import { TextAlignCenter, TextAlignEnd, TextAlignStart } from "lucide-react";
-import { type CSSProperties, useState } from "react";
+import { type ChangeEvent, type CSSProperties, useId, useState } from "react";
 import {
   accentPresets,
   fontOptions,
@@ -24,8 +24,10 @@ interface InputProps<Value> {
 function useDraft(stored: string, onTyped: (text: string) => void) {
   const [draft, setDraft] = useState<string>();
   return {
+    // A plain input: one that belongs to the field would bear the name of its label.
+    nativeInput: true,
     value: draft ?? stored,
-    onValueChange: (text: string) => {
+    onChange: ({ currentTarget: { value: text } }: ChangeEvent<HTMLInputElement>) => {
       setDraft(text);
       onTyped(text);
     },
@@ -42,14 +44,15 @@ interface Range {
 }
 
 function PixelsInput({ label, name, min, max, step, value, onChange }: InputProps<number> & Range & { label: string }) {
+  const id = useId();
   const draft = useDraft(String(value), (text) => {
     if (text !== "") onChange(Math.min(max, Math.max(min, Number(text))));
   });
   return (
     <Field className="w-full">
-      <FieldLabel>{label}</FieldLabel>
+      <FieldLabel htmlFor={id}>{label}</FieldLabel>
       <InputGroup>
-        <InputGroupInput type="number" aria-label={name} min={min} max={max} step={step} {...draft} />
+        <InputGroupInput id={id} type="number" aria-label={name} min={min} max={max} step={step} {...draft} />
         <InputGroupAddon align="inline-end">
           <InputGroupText>px</InputGroupText>
         </InputGroupAddon>
@@ -88,11 +91,12 @@ function AlignInput({ value, onChange }: InputProps<LetterAlign>) {
 }
 
 function LogoUrlInput({ value, onChange }: InputProps<string>) {
+  const id = useId();
   const draft = useDraft(value, onChange);
   return (
     <Field className="w-full">
-      <FieldLabel>Image URL</FieldLabel>
-      <Input size="sm" aria-label="Custom logo URL" placeholder="Company default" {...draft} />
+      <FieldLabel htmlFor={id}>Image URL</FieldLabel>
+      <Input id={id} size="sm" aria-label="Custom logo URL" placeholder="Company default" {...draft} />
     </Field>
   );
 }

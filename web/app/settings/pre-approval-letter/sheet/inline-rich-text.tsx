@@ -2,7 +2,7 @@ import { registerOverlayPortal, setDeep, useGetPuck } from "@puckeditor/core";
 import { type Editor, EditorContent, useEditor } from "@tiptap/react";
 import { type KeyboardEvent, type MouseEvent, use, useEffect, useEffectEvent, useLayoutEffect, useState } from "react";
 import { InlineEditingContext } from "./letter-contexts";
-import { KEEP_BLANKS, letterContent } from "./letter-content";
+import { KEEP_BLANKS, letterContent, separateCells } from "./letter-content";
 import { LetterToken } from "./letter-token";
 import { TextToolbar } from "./text-toolbar";
 
@@ -76,6 +76,7 @@ export function InlineRichText({ value, componentId, propPath, label, readOnly }
     injectCSS: false,
     shouldRerenderOnTransaction: false,
     editorProps: {
+      transformPastedHTML: separateCells,
       attributes: {
         role: "textbox",
         "aria-label": label,

@@ -1,0 +1,81 @@
+import { expect, test } from "vitest";
+import { startingLetter } from "./letter-document";
+import { getOrganizationLetterDefaults, type LetterMarketing, type LetterOrganization } from "./organization-defaults";
+
+const business = {
+  street: "1 Old Road",
+  city: "Austin",
+  region: "tx",
+  postal_code: "78701",
+  phone_number: "512 555 0100",
+  email: "hello@oak.example",
+  website_url: "oak.example",
+};
+
+const NONE = {
+  "organization.address": "",
+  "organization.contact": "",
+  "organization.email": "",
+  "organization.name": "",
+  "organization.nmls": "",
+  "organization.phone": "",
+  "organization.website": "",
+};
+
+test.each<[string, LetterOrganization, LetterMarketing | null, Partial<typeof NONE>]>([
+  ["a company that says nothing", {}, null, {}],
+  [
+    "the business stands in for what the company leaves open",
+    { name: "Oak", nmlsNumber: "77", businessInfo: business },
+    null,
+    {
+      "organization.address": "1 Old Road · Austin, TX 78701",
+      "organization.contact": "512 555 0100 · hello@oak.example · NMLS #77",
+      "organization.email": "hello@oak.example",
+      "organization.name": "Oak",
+      "organization.nmls": "77",
+      "organization.phone": "512 555 0100",
+      "organization.website": "oak.example",
+    },
+  ],
+  [
+    "an emptied street stays empty; what marketing says goes first",
+    {
+      name: "Oak",
+      address: { streetAddress: "", city: "Reno", state: "nv", zip: "" },
+      businessInfo: { street: "1 Old Road" },
+    },
+    { displayName: "Oak Lending", supportPhoneNumber: "800", domain: "oak.test", customDomain: "letters.oak.test" },
+    {
+      "organization.address": "Reno, NV",
+      "organization.contact": "800",
+      "organization.name": "Oak Lending",
+      "organization.phone": "800",
+      "organization.website": "letters.oak.test",
+    },
+  ],
+  ["a ZIP alone", { address: { zip: "78701" } }, null, { "organization.address": "78701" }],
+])("%s", (_, organization, marketing, values) => {
+  expect(getOrganizationLetterDefaults(organization, marketing, {}).values).toEqual({ ...NONE, ...values });
+});
+
+test.each([
+  ["Wordmark", { square: "s", wordmark: "w" }, {}],
+  ["SquareLogo", { square: null, wordmark: null }, { imageUrl: "i" }],
+  ["Letterhead", { square: null, wordmark: null }, {}],
+])("a letter begins with %s", (type, logos, organization) => {
+  const { branding } = getOrganizationLetterDefaults(organization, null, logos);
+  const { content } = startingLetter(branding);
+  expect(content[0]?.type).toBe(type);
+  expect(content.slice(-9).map(({ props }) => props.id)).toEqual([
+    "letterhead",
+    "title",
+    "recipient",
+    "introduction",
+    "loan-details",
+    "conditions",
+    "signature",
+    "divider",
+    "disclaimer",
+  ]);
+});
