@@ -115,7 +115,7 @@ export function InviteUsersForm({ initial, onSubmit }: InviteUsersFormProps) {
             options={roles}
             value={role.value}
             onValueChange={(_, next) => setRole(next)}
-            trigger={<SelectButton aria-label="Invitation Role" />}
+            trigger={<SelectButton aria-label="Invitation Role" aria-labelledby={undefined} />}
           >
             {role.label}
           </OptionPicker>
