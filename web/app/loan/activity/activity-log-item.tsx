@@ -28,12 +28,11 @@ function ActorName({
   loanKey: string;
 }): ReactNode {
   const nameOf = useMemberNames();
-  if (!resolvedActor.available) return resolvedActor.label;
-  if (actor.kind === "member")
-    return <Link href={`/members/${actor.membershipId}`}>{nameOf(actor.membershipId, resolvedActor.label)}</Link>;
-  if (actor.kind === "person")
-    return <Link href={loanPath(loanKey, "borrowers", actor.personId)}>{resolvedActor.label}</Link>;
-  return resolvedActor.label;
+  const name = actor.kind === "member" ? nameOf(actor.membershipId, resolvedActor.label) : resolvedActor.label;
+  if (!resolvedActor.available || actor.kind === "system") return name;
+  const href =
+    actor.kind === "member" ? `/members/${actor.membershipId}` : loanPath(loanKey, "borrowers", actor.personId);
+  return <Link href={href}>{name}</Link>;
 }
 
 function activityActorKey({ actor, resolvedActor }: Activity): string {
