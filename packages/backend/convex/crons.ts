@@ -8,5 +8,6 @@ crons.interval("tidy up dials", { minutes: 1 }, internal.dialer.tidyUp, {});
 crons.interval("repeat mail", { minutes: 1 }, internal.mail.repeat, {});
 crons.interval("drop old messages to programs", { hours: 1 }, internal.webPushMessages.dropOld, {});
 crons.interval("carry sequences on", { minutes: 1 }, internal.sequenceSteps.carryOutDue, {});
+crons.interval("pass appointments", { minutes: 1 }, internal.calendarSync.passAppointments, {});
 
 export default crons;

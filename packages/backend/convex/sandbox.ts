@@ -105,6 +105,8 @@ const EVENTS: Record<string, FunctionReference<"mutation", "internal"> | undefin
   participant: internal.sandbox.participant,
   /** A letter arrives: `{from, to?, subject, message}`. */
   email: internal.smsSandbox.mail,
+  /** An event of a connected calendar is new or has changed: see `calendarSandbox`. */
+  calendar: internal.calendarSandbox.change,
   /** One more signature on a document that waits for them: `{entryId}`. */
   signature: internal.documentProcessing.sign,
 };

@@ -11,6 +11,7 @@ export const LONGEST = {
   conditionText: 2000,
   smsText: 1600,
   mailReply: 20_000,
+  eventTitle: 500,
   documentComment: 4000,
   mailSubject: 998,
   mailText: 100_000,

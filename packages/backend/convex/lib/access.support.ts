@@ -70,6 +70,7 @@ const ODD_NAMES: Record<string, TableNames | "loanKey" | "text"> = {
   uploadId: "text",
   workflowId: "rateSheetFetches",
   replacesId: "brokerCompensations",
+  "calendarEvents:appId": "applications",
 };
 
 /** The names under which the schema keeps ids, with their tables, and those under which it keeps plain text. */

@@ -160,9 +160,11 @@ export const engagementTables = {
     .index("by_taskId_timestamp", ["taskId", "timestamp"])
     .index("by_requestId", ["requestId"]),
 
+  /** One row for each member in whose calendar the event stands. */
   calendarEvents: defineTable({
     orgId: vOrgId,
     membershipId: vMembershipId,
+    /** An all-day event begins at midnight of the calendar that it came from. */
     startsAt: v.number(),
     endsAt: v.number(),
     event: vCalendarEvent,
@@ -177,6 +179,8 @@ export const engagementTables = {
     syncError: v.optional(v.string()),
   })
     .index("by_membershipId_startsAt", ["membershipId", "startsAt"])
+    .index("by_membershipId_endsAt", ["membershipId", "endsAt"])
+    .index("by_membershipId_eventId", ["membershipId", "event.id"])
     .index("by_loanId_startsAt", ["loanId", "startsAt"])
     .index("by_creationRequestId", ["creationRequestId"]),
 

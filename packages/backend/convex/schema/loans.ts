@@ -158,6 +158,7 @@ export const loanTables = {
     .index("by_assignedLoanOfficerId_state_updatedAt", ["assignedLoanOfficerId", "state", "updatedAt"])
     .index("by_assignedLoanOfficerId_state_contactSortAt", ["assignedLoanOfficerId", "state", "contactSortAt"])
     .index("by_teamId_loanNumber", ["teamId", "loanNumber"])
+    .index("by_nextAppointmentAt", ["nextAppointmentAt"])
     .searchIndex("search_searchText", { searchField: "searchText", filterFields: ["orgId"] }),
 
   /** Open loans by scope ("org:", "team:" or "member:" and the id), so that live counts read one row. */

@@ -1,0 +1,180 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { api, internal } from "./_generated/api";
+import { midnightIn } from "./lib/calendar";
+import { addOrganization, startBackend } from "./lib/fixture.support";
+
+const NOW = Date.parse("2026-03-10T15:00:00Z");
+const HOUR = 3_600_000;
+const DAY = 24 * HOUR;
+
+beforeEach(() => vi.useFakeTimers({ now: NOW }));
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllEnvs();
+});
+
+async function open() {
+  const backend = startBackend();
+  const company = await addOrganization(backend, "one", { Nora: "admin", Caleb: "loan_officer" });
+  const { _id: loanId } = await company.addLoan({ officer: "Nora" });
+  const nora = company.as("Nora");
+  const booking = {
+    ...{ startsAt: NOW + DAY, endsAt: NOW + DAY + HOUR / 2, timeZone: "America/New_York", title: "Time with Ada" },
+    ...{ participants: [{ email: "Ada@example.com", name: "Ada Thornquist" }], requestId: "r1", loanId },
+  };
+  const book = (fields: Partial<typeof booking> = {}) =>
+    nora.mutation(api.calendarEvents.create, { ...booking, ...fields });
+  const letters = () => backend.run((ctx) => ctx.db.query("outgoingMail").collect());
+  const nextAppointment = async () => (await backend.run((ctx) => ctx.db.get(loanId)))?.nextAppointmentAt;
+  const list = async (
+    member = nora,
+    args: { tab?: "upcoming" | "past"; searchQuery?: string; nowDate?: number } = {},
+  ) => {
+    const paginationOpts = { cursor: null, numItems: 20 };
+    const { page } = await member.query(api.calendarEvents.listMine, {
+      ...{ nowDate: NOW, tab: "upcoming", paginationOpts },
+      ...args,
+    });
+    return page.map(({ event }) => event.title);
+  };
+  /** Everything that happens within seconds. */
+  const settle = async () => {
+    for (let round = 0; round < 4; round += 1) {
+      vi.advanceTimersByTime(500);
+      await backend.finishInProgressScheduledFunctions();
+    }
+  };
+  return { backend, company, loanId, nora, book, letters, nextAppointment, list, settle };
+}
+
+test("an appointment is booked once, its people are invited, and calendars get it", async () => {
+  const { backend, company, loanId, nora, book, letters, nextAppointment, list, settle } = await open();
+  const caleb = { email: "caleb@example.com", name: "Caleb" };
+  const participants = [{ email: "ada@example.com", name: "Ada" }, caleb, { email: "ADA@example.com", name: "Ada" }];
+  const id = await book({ participants, title: " Time with\r\nAda " });
+  expect(await book({ participants })).toBe(id);
+  const mail = await letters();
+  expect(mail).toMatchObject([
+    { to: "ada@example.com", subject: "Invitation: Time with Ada", replyTo: "nora@example.com" },
+    { to: "caleb@example.com" },
+  ]);
+  expect(mail[0]!.text).toContain("Wednesday, March 11");
+  const file = mail[0]!.calendar!.replaceAll("\r\n ", "").split("\r\n");
+  expect(file).toEqual(
+    expect.arrayContaining([
+      ...["METHOD:REQUEST", "SUMMARY:Time with Ada", "DTSTART:20260311T150000Z", "DTEND:20260311T153000Z"],
+      'ORGANIZER;CN="Nora":mailto:nora@example.com',
+    ]),
+  );
+  expect(file.filter((line) => line.startsWith("ATTENDEE"))).toHaveLength(2);
+  expect(await nora.query(api.calendarEvents.get, { id })).toMatchObject({
+    ...{ syncState: "pending", loanId, contacts: [{ email: "ada@example.com", fullName: "Ada Thornquist" }] },
+  });
+  expect(await nextAppointment()).toBe(NOW + DAY);
+  expect(await list(company.as("Caleb"))).toEqual([]);
+  await settle();
+  expect(await nora.query(api.calendarEvents.get, { id })).toMatchObject({ syncState: "synced" });
+  expect(await list(company.as("Caleb"))).toEqual(["Time with Ada"]);
+  expect(await company.as("Caleb").query(api.calendarEvents.get, { id })).toBeNull();
+  const activities = await backend.run((ctx) => ctx.db.query("activities").collect());
+  expect(activities.filter(({ event }) => event.kind === "appointmentScheduled")).toHaveLength(1);
+});
+
+test.each([
+  [{ participants: [{ email: "a,b@c.d", name: "" }] }, "isn't an e-mail address"],
+  [{ participants: [{ email: "a@c.d\r\nBcc: b@c.d", name: "" }] }, "isn't an e-mail address"],
+  [{ endsAt: NOW + DAY }, "ends after it begins"],
+  [{ endsAt: Infinity }, "ends after it begins"],
+  [{ title: " \n" }, "Enter a title"],
+  [{ timeZone: "Mars/Olympus" }, "time zone"],
+])("%j isn't booked", async (fields, reason) => {
+  const { book, letters } = await open();
+  await expect(book(fields)).rejects.toThrow(reason);
+  expect(await letters()).toEqual([]);
+});
+
+test("an appointment stands even where no calendar takes it", async () => {
+  const { nora, book, settle } = await open();
+  const refused = await book({ title: "Fail" });
+  await settle();
+  expect(await nora.query(api.calendarEvents.get, { id: refused })).toMatchObject({
+    ...{ syncState: "failed", syncError: "Your calendar didn't take the appointment." },
+  });
+  vi.stubEnv("SANDBOX", "");
+  const lonely = await book({ requestId: "r2" });
+  await settle();
+  expect(await nora.query(api.calendarEvents.get, { id: lonely })).toMatchObject({
+    ...{ syncState: "failed", syncError: "No calendar is connected." },
+  });
+});
+
+test("meetings are found by their time, and by title, people and place", async () => {
+  const { backend, nora, list } = await open();
+  const arrive = (title: string, hours: number, fields: object = {}) =>
+    backend.mutation(internal.calendarSandbox.change, {
+      ...{
+        title,
+        start: new Date(NOW + hours * HOUR).toISOString(),
+        end: new Date(NOW + (hours + 1) * HOUR).toISOString(),
+      },
+      ...{ organizer: "nora@example.com", ...fields },
+    });
+  await arrive("Later", 30, { location: "Richmond office" });
+  await arrive("Now", 0, { id: "now", attendees: ["ada@example.com"] });
+  await arrive("Just begun", -0.5);
+  await arrive("Long ago", -900);
+  expect(await list()).toEqual(["Now", "Later"]);
+  expect(await list(nora, { tab: "past" })).toEqual(["Just begun", "Long ago"]);
+  for (const [words, found] of Object.entries({ " OFFICE": ["Later"], "ada@": ["Now"], "long ago": [], "%": [] })) {
+    expect(await list(nora, { searchQuery: words })).toEqual(found);
+  }
+  await arrive("Moved", 40, { id: "now" });
+  expect(await list()).toEqual(["Later", "Moved"]);
+});
+
+test("a week holds what reaches into it, and whole days by their dates", async () => {
+  const { backend, nora } = await open();
+  const [startsAt, endsAt] = [Date.parse("2026-03-08T05:00:00Z"), Date.parse("2026-03-15T04:00:00Z")];
+  const own = { email: "nora@example.com" };
+  const add = (title: string, start: string, end: string, fields: object = {}) =>
+    backend.mutation(internal.calendarSandbox.change, { title, start, end, organizer: own.email, ...fields });
+  await add("Until midnight", "2026-03-08T04:00:00Z", "2026-03-08T05:00:00Z");
+  await add("Over midnight", "2026-03-08T04:00:00Z", "2026-03-08T06:00:00Z");
+  await add("Next week", "2026-03-15T04:00:00Z", "2026-03-15T05:00:00Z");
+  await add("Cancelled", "2026-03-09T15:00:00Z", "2026-03-09T16:00:00Z", { cancelled: true });
+  await add("Offsite", "2026-03-10", "2026-03-12", { allDay: true, timeZone: "America/New_York" });
+  const week = await nora.query(api.calendarEvents.listForWeek, { startsAt, endsAt });
+  expect(week).toMatchObject([
+    { title: "Over midnight", accepted: true },
+    { title: "Cancelled", accepted: false },
+    { title: "Offsite", startsAt: Date.parse("2026-03-10T04:00:00Z"), days: { from: "2026-03-10", to: "2026-03-12" } },
+  ]);
+});
+
+test("a loan looks ahead once its next appointment has begun, and wasn't changed by that", async () => {
+  const { backend, loanId, book, nextAppointment } = await open();
+  await book();
+  await book({ requestId: "r2", startsAt: NOW + 3 * DAY, endsAt: NOW + 4 * DAY });
+  const before = await backend.run((ctx) => ctx.db.get(loanId));
+  for (const [day, next] of [
+    [0.5, NOW + DAY],
+    [2, NOW + 3 * DAY],
+    [5, undefined],
+  ] as const) {
+    vi.setSystemTime(NOW + day * DAY);
+    await backend.mutation(internal.calendarSync.passAppointments, {});
+    expect(await nextAppointment()).toBe(next);
+  }
+  expect((await backend.run((ctx) => ctx.db.get(loanId)))!.updatedAt).toBe(before!.updatedAt);
+});
+
+test.each([
+  ["America/New_York", "2026-03-08", "2026-03-08T05:00:00Z"],
+  ["America/New_York", "2026-03-09", "2026-03-09T04:00:00Z"],
+  ["America/New_York", "2026-11-01", "2026-11-01T04:00:00Z"],
+  ["America/New_York", "2026-11-02", "2026-11-02T05:00:00Z"],
+  ["Pacific/Auckland", "2026-04-05", "2026-04-04T11:00:00Z"],
+  ["Asia/Kolkata", "2026-06-01", "2026-05-31T18:30:00Z"],
+])("midnight in %s on %s", (timeZone, date, moment) => {
+  expect(new Date(midnightIn(timeZone, date)).toISOString()).toBe(moment.replace("Z", ".000Z"));
+});

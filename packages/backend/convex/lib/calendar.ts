@@ -1,0 +1,107 @@
+import { LOCALE } from "@velto/utils/locale";
+import type { Doc, Id } from "../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../_generated/server";
+import { unfollowed } from "./following";
+import { without } from "./rows";
+
+export type CalendarEvent = Doc<"calendarEvents">["event"];
+type EventTime = CalendarEvent["start"];
+
+/** How far a time zone is ahead of UTC at a moment, in milliseconds. */
+function offsetAt(timeZone: string, at: number): number {
+  const parts = new Intl.DateTimeFormat(LOCALE, {
+    ...{ timeZone, hourCycle: "h23", year: "numeric", month: "numeric", day: "numeric" },
+    ...{ hour: "numeric", minute: "numeric", second: "numeric" },
+  }).formatToParts(at);
+  const part = (name: Intl.DateTimeFormatPartTypes) => Number(parts.find(({ type }) => type === name)?.value);
+  const [hour, minute, second] = [part("hour"), part("minute"), part("second")];
+  return Date.UTC(part("year"), part("month") - 1, part("day"), hour, minute, second) - (at - (at % 1000));
+}
+
+/** The moment at which a calendar day begins in a time zone. */
+export function midnightIn(timeZone: string, date: string): number {
+  const midnight = Date.parse(`${date}T00:00:00Z`);
+  // The clocks may change between the two.
+  return midnight - offsetAt(timeZone, midnight - offsetAt(timeZone, midnight));
+}
+
+export const momentOf = (time: EventTime, timeZone: string): number =>
+  "date" in time ? midnightIn(timeZone, time.date) : Date.parse(time.date_time);
+
+/** The organisation's contacts among the people of an event. */
+export async function contactsAmong(
+  ctx: QueryCtx,
+  orgId: Id<"organizations">,
+  people: readonly { email: string }[],
+): Promise<Id<"contacts">[]> {
+  const found = await Promise.all(
+    [...new Set(people.map(({ email }) => email.trim().toLowerCase()))].map((email) =>
+      ctx.db
+        .query("contacts")
+        .withIndex("by_orgId_email", (q) => q.eq("orgId", orgId).eq("email", email))
+        .first(),
+    ),
+  );
+  return found.flatMap((contact) => (contact ? [contact._id] : []));
+}
+
+/** A meeting as screens receive it. */
+export async function meetingRecord(ctx: QueryCtx, row: Doc<"calendarEvents">) {
+  const contacts = await Promise.all(row.contactIds.map((id) => ctx.db.get(id)));
+  return {
+    ...without(row, "startsAt", "endsAt", "membershipId", "syncState", "syncError"),
+    contacts: contacts.flatMap((contact) =>
+      contact
+        ? [
+            {
+              ...{ email: contact.email ?? "", fullName: contact.fullName },
+              ...{ firstName: contact.firstName, lastName: contact.lastName },
+            },
+          ]
+        : [],
+    ),
+  };
+}
+
+/** Whether the member still means to come. */
+export function isAccepted({ is_cancelled, attendees = [] }: CalendarEvent, email: string): boolean {
+  const own = attendees.find((person) => person.email.toLowerCase() === email.toLowerCase());
+  return !is_cancelled && own?.status !== "declined";
+}
+
+/** Lists show with a loan when its borrower is met next. Passing time is no change of the loan. */
+export async function renewNextAppointment(ctx: MutationCtx, loanId: Id<"newLoans">): Promise<void> {
+  const next = await ctx.db
+    .query("calendarEvents")
+    .withIndex("by_loanId_startsAt", (q) => q.eq("loanId", loanId).gte("startsAt", Date.now()))
+    .filter((q) => q.eq(q.field("event.is_cancelled"), false))
+    .first();
+  await unfollowed(ctx).db.patch(loanId, { nextAppointmentAt: next?.startsAt });
+}
+
+export interface ArrivedEvent {
+  event: CalendarEvent;
+  /** Of the calendar: says when its all-day events begin. */
+  timeZone: string;
+  markdown?: string;
+}
+
+/** A member's calendar has a new event, or one has changed. */
+export async function receiveEvent(
+  ctx: MutationCtx,
+  { _id: membershipId, orgId }: Doc<"organizationMemberships">,
+  { event, timeZone, markdown }: ArrivedEvent,
+): Promise<void> {
+  const known = await ctx.db
+    .query("calendarEvents")
+    .withIndex("by_membershipId_eventId", (q) => q.eq("membershipId", membershipId).eq("event.id", event.id))
+    .first();
+  const changes = {
+    ...{ event, startsAt: momentOf(event.start, timeZone), endsAt: momentOf(event.end, timeZone) },
+    contactIds: await contactsAmong(ctx, orgId, [event.organizer, ...(event.attendees ?? [])]),
+    ...{ lastSyncedAt: Date.now(), markdown: markdown ?? known?.markdown },
+  };
+  if (known) await ctx.db.patch(known._id, changes);
+  else await ctx.db.insert("calendarEvents", { orgId, membershipId, ...changes });
+  if (known?.loanId) await renewNextAppointment(ctx, known.loanId);
+}

@@ -1,0 +1,55 @@
+import { fail } from "../lib/errors";
+import { choosePartner, type PartnerAccess } from "./choosePartner";
+
+export interface CalendarEntry {
+  /** Ours: a repeat is recognised by it. */
+  id: string;
+  /** Whose calendar, by the address of the connected account. */
+  account: string;
+  title: string;
+  /** In milliseconds since the epoch, as all moments. */
+  startsAt: number;
+  endsAt: number;
+  timeZone: string;
+  attendees: { email: string; name?: string }[];
+}
+
+/** A member's connected calendar. Whoever is invited hears of it from us, not from the calendar. */
+export interface CalendarPartner {
+  /** Fails with a sentence for the member when the calendar doesn't take it. */
+  add(entry: CalendarEntry): Promise<{ eventId: string; calendarId: string }>;
+  /** The calendars of colleagues are played too. */
+  isPlayed?: boolean;
+}
+
+const LONGEST_ANSWER = 30_000;
+
+const client = ({ address, key }: PartnerAccess): CalendarPartner => ({
+  async add({ startsAt, endsAt, ...entry }) {
+    const response = await fetch(address, {
+      method: "POST",
+      headers: { "content-type": "application/json", authorization: `Bearer ${key}`, "idempotency-key": entry.id },
+      body: JSON.stringify({
+        ...{ ...entry, start: new Date(startsAt).toISOString(), end: new Date(endsAt).toISOString(), notify: false },
+      }),
+      signal: AbortSignal.timeout(LONGEST_ANSWER),
+    });
+    if (response.status === 404) fail("Connect your calendar to see this appointment there.");
+    if (!response.ok) fail("Your calendar didn't take the appointment.");
+    const { eventId, calendarId } = (await response.json()) as { eventId?: unknown; calendarId?: unknown };
+    if (typeof eventId !== "string" || typeof calendarId !== "string") fail("Your calendar didn't answer.");
+    return { eventId, calendarId };
+  },
+});
+
+/** A title that contains "fail" is refused. */
+const standIn: CalendarPartner = {
+  isPlayed: true,
+  async add({ id, account, title }) {
+    if (title.toLowerCase().includes("fail")) fail("Your calendar didn't take the appointment.");
+    return { eventId: `played-${id}`, calendarId: account };
+  },
+};
+
+export const calendarPartner = () =>
+  choosePartner({ settings: "CALENDAR", client, standIn, missing: "No calendar is connected." });
