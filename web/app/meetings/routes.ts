@@ -1,15 +1,22 @@
-import { crumbs, later, main } from "@/app/frame/levels";
+import { crumbs, inspector, main } from "@/app/frame/levels";
 import { writeSearch } from "@/lib/navigation/location";
-import { type FeatureRoutes, leadsTo, screen } from "@/lib/navigation/routes";
+import { type FeatureRoutes, leadsTo, type Level, screen } from "@/lib/navigation/routes";
 
 const selectionKey = "meetingId";
 
+const list = () => import("./list/meetings-page");
+const beside = () => import("./inspector/meetings-inspector-page");
 const onlyCrumb = screen(() => import("@/app/frame/crumbs/crumbs-pages"), "MeetingsCrumbsPage");
+
+const layouts: Level[] = [
+  main,
+  { component: screen(list, "MeetingsLayout"), loading: screen(list, "MeetingsLoading") },
+];
 
 export const meetingRoutes: FeatureRoutes = {
   pages: [
-    { ...later("/meetings"), selectionKey },
-    { ...later("/meetings/past"), selectionKey },
+    { path: "/meetings", component: screen(list, "MeetingsPage"), layouts, selectionKey },
+    { path: "/meetings/past", component: screen(list, "PastMeetingsPage"), layouts, selectionKey },
     {
       path: "/meetings/:meetingId",
       component: leadsTo(
@@ -18,6 +25,10 @@ export const meetingRoutes: FeatureRoutes = {
       ),
       layouts: [main],
     },
+  ],
+  inspector: [
+    inspector("/meetings", screen(beside, "MeetingsInspectorPage")),
+    inspector("/meetings/past", screen(beside, "PastMeetingsInspectorPage")),
   ],
   crumbs: [crumbs("/meetings", onlyCrumb), crumbs("/meetings/:meetingId", onlyCrumb)],
 };

@@ -1,0 +1,21 @@
+import { Avatar, AvatarFallback } from "@velto/ui/components/avatar";
+import { Fragment } from "react";
+import { getInitials } from "@/lib/names/initials";
+import { colorOf } from "@/lib/names/member-color";
+import type { Attendee } from "./meeting-utils";
+
+/** People in a row, each with a face. */
+export const Attendees = ({ people, separator }: { people: readonly Attendee[]; separator: string }) =>
+  people.map(({ email, name }, index) => (
+    <Fragment key={email}>
+      {index > 0 && <span aria-hidden="true">{separator}</span>}
+      <span className="inline-flex max-w-full min-w-0 items-center gap-1.5">
+        <span aria-hidden="true" className="flex size-4 shrink-0">
+          <Avatar color={colorOf(email)}>
+            <AvatarFallback>{getInitials(name)}</AvatarFallback>
+          </Avatar>
+        </span>
+        <span className="truncate">{name}</span>
+      </span>
+    </Fragment>
+  ));

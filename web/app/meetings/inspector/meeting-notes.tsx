@@ -1,0 +1,32 @@
+import { MarkdownManager } from "@tiptap/markdown";
+import { renderToReactElement } from "@tiptap/static-renderer/pm/react";
+import { getEditorKit } from "@velto/editor/editor-kit";
+import { useMemo } from "react";
+import { UserMention } from "@/components/editors/user-mention";
+import { UserMentionBadge } from "@/components/editors/user-mention-badge";
+import { Link } from "@/lib/navigation/link";
+import { useMemberPreferences } from "@/lib/rights/use-member-preferences";
+import "@velto/editor/components/editor.css";
+
+/** What was written down about a meeting, by people or by a calendar: text to read, never markup of its own. */
+export function MeetingNotes({ markdown }: { markdown: string }) {
+  const enableEmoticons = useMemberPreferences()?.convertEmoticons !== false;
+  const notes = useMemo(() => {
+    const extensions = [...getEditorKit({ enableEmoticons }), UserMention];
+    return renderToReactElement({
+      extensions,
+      content: new MarkdownManager({ extensions }).parse(markdown),
+      options: {
+        nodeMapping: { mention: ({ node }) => <UserMentionBadge attrs={node.attrs} /> },
+        markMapping: {
+          link: ({ mark, children }) => (
+            <Link href={String(mark.attrs.href ?? "")} prefetch={false}>
+              {children}
+            </Link>
+          ),
+        },
+      },
+    });
+  }, [markdown, enableEmoticons]);
+  return <div className="rich-text rich-text-document wrap-anywhere select-text">{notes}</div>;
+}

@@ -1,0 +1,30 @@
+import { parseAsString } from "nuqs";
+import { writeSearch } from "@/lib/navigation/location";
+import { createSearchParamsCache } from "@/lib/navigation/search-params";
+
+export type MeetingsTab = "upcoming" | "past";
+
+const text = parseAsString.withDefault("");
+
+/** The chosen meeting and the words that are searched for. */
+export const meetingsSearchParams = { meetingId: text, q: text };
+
+export const meetingsSearchParamsCache = createSearchParamsCache(meetingsSearchParams);
+
+export const MEETINGS_PATHS: Record<MeetingsTab, string> = { upcoming: "/meetings", past: "/meetings/past" };
+
+export const meetingsHref = (path: string, { meetingId, q }: { meetingId?: string; q?: string }): string =>
+  path + writeSearch({ meetingId: meetingId || undefined, q: q || undefined });
+
+const PAGE = 20;
+const MINUTE = 60_000;
+
+/**
+ * What a list of meetings asks for. The time is that of the visit, in whole minutes: the list and what stands beside it
+ * read the same, and choosing a meeting reads nothing anew.
+ */
+export function meetingsRequest(tab: MeetingsTab, q: string, now = Date.now()) {
+  const searchQuery = q.trim() || undefined;
+  const list = { nowDate: now - (now % MINUTE), tab, ...(searchQuery && { searchQuery }) };
+  return { list, firstPage: { ...list, paginationOpts: { cursor: null, numItems: PAGE } } };
+}

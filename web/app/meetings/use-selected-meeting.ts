@@ -1,0 +1,8 @@
+import { useListSelection } from "@/app/frame/inspector/use-list-selection";
+import type { Meeting } from "./meeting-utils";
+
+export const isPending = ({ _id }: { _id: string }): boolean => _id.startsWith("pending:");
+
+/** The chosen meeting; without a choice the first that can be opened. List and inspector agree on it. */
+export const useSelectedMeeting = (meetings: readonly Meeting[]) =>
+  useListSelection("meetingId", meetings.find((meeting) => !isPending(meeting))?._id ?? "");
