@@ -43,6 +43,7 @@ import type * as demo_large from "../demo/large.js";
 import type * as demo_loanTable from "../demo/loanTable.js";
 import type * as demo_loans from "../demo/loans.js";
 import type * as demo_logos from "../demo/logos.js";
+import type * as demo_meetings from "../demo/meetings.js";
 import type * as demo_names from "../demo/names.js";
 import type * as demo_notes from "../demo/notes.js";
 import type * as demo_notifications from "../demo/notifications.js";
@@ -312,6 +313,7 @@ declare const fullApi: ApiFromModules<{
   "demo/loanTable": typeof demo_loanTable;
   "demo/loans": typeof demo_loans;
   "demo/logos": typeof demo_logos;
+  "demo/meetings": typeof demo_meetings;
   "demo/names": typeof demo_names;
   "demo/notes": typeof demo_notes;
   "demo/notifications": typeof demo_notifications;

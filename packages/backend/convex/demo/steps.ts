@@ -19,6 +19,7 @@ import { addDemoPricing, addDemoSheet, DEMO_SHEETS, storeDemoSheet } from "./pri
 import { addDemoInbox, storePhotos } from "./inbox";
 import { addDemoIncomes } from "./incomes";
 import { addDemoCompensation, addGuidelines, drawGuidelines } from "./investors";
+import { addDemoMeetings } from "./meetings";
 import { addDemoNotes } from "./notes";
 import { addDemoNotifications, addManyNotifications, storeMessages } from "./notifications";
 import { type Member, WEBSITE } from "./people";
@@ -118,6 +119,7 @@ const demoSteps: Record<string, DemoStep> = {
   "rules of engagement": { run: addDemoStopRules },
   tasks: prepared({ prepare: storeMessage, run: addDemoTasks }),
   notifications: prepared({ prepare: storeMessages, run: addDemoNotifications }),
+  meetings: { run: addDemoMeetings },
 };
 
 async function furnishOther(ctx: MutationCtx, nora: Member, now: number): Promise<void> {

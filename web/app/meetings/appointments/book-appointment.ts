@@ -1,0 +1,68 @@
+import { api } from "@velto/backend/convex/_generated/api";
+import { toastManager } from "@velto/ui/components/toast";
+import type { FunctionArgs } from "convex/server";
+import { convex } from "@/lib/data/backend-client";
+import { optimistic } from "@/lib/data/optimistic";
+import { BackendError } from "@/lib/data/readable-error";
+import { optimisticallyCreateAppointment } from "./appointment-cache";
+
+type Booking = FunctionArgs<typeof api.calendarEvents.create>;
+
+/** By then a calendar has usually answered. */
+const LONGEST_SYNC = 90_000;
+
+const KEPT = "Your appointment details are saved. Try again.";
+
+/** Books an appointment and tells what becomes of it, wherever the member is by then. */
+export async function bookAppointment(booking: Booking): Promise<void> {
+  try {
+    const optimisticUpdate = optimistic<Booking>(optimisticallyCreateAppointment);
+    const id = await convex.mutation(api.calendarEvents.create, { ...booking }, { optimisticUpdate });
+    followSync(id);
+  } catch (error) {
+    const toastId = `appointment-${booking.requestId}`;
+    const retry = () => {
+      toastManager.close(toastId);
+      void bookAppointment(booking);
+    };
+    toastManager.add({
+      ...{ id: toastId, type: "error", timeout: 0, title: "Couldn't schedule appointment" },
+      description: error instanceof BackendError ? `${error.message} ${KEPT}` : KEPT,
+      actionProps: { children: "Retry", onClick: retry },
+    });
+  }
+}
+
+/** The appointment stands already; this is about its place in the member's own calendar. */
+function followSync(id: string): void {
+  const watch = convex.watchQuery(api.calendarEvents.get, { id });
+  const end = () => {
+    clearTimeout(timer);
+    stop();
+  };
+  const look = () => {
+    try {
+      const meeting = watch.localQueryResult();
+      if (meeting === undefined || meeting?.syncState === "pending" || meeting?.syncState === "syncing") return;
+      end();
+      const hasFailed = meeting?.syncState === "failed";
+      toastManager.add({
+        type: hasFailed ? "error" : "success",
+        title: hasFailed ? "Appointment saved; calendar sync needs attention" : "Appointment scheduled",
+        description: meeting?.syncError,
+      });
+    } catch {
+      end();
+    }
+  };
+  const timer = setTimeout(() => {
+    end();
+    toastManager.add({
+      title: "Appointment saved",
+      description:
+        "Calendar sync is taking longer than expected. Check your connected calendar before creating it again.",
+    });
+  }, LONGEST_SYNC);
+  const stop = watch.onUpdate(look);
+  look();
+}

@@ -1,0 +1,34 @@
+import { format } from "date-fns";
+import * as z from "zod/mini";
+
+export interface Participant {
+  email: string;
+  name?: string;
+}
+
+/** An appointment before it is booked. */
+export interface AppointmentDraft {
+  startDate: Date;
+  endDate: Date;
+  participants: Participant[];
+  /** Names what is written, however often it is sent. */
+  requestId: string;
+  title: string;
+}
+
+export const participantLabel = ({ name, email }: Participant): string => name || email;
+
+export const formatScheduledTime = ({ startDate, endDate }: Pick<AppointmentDraft, "startDate" | "endDate">): string =>
+  `${format(startDate, "EEEE, MMMM d, h:mm aaa")} - ${format(endDate, "h:mm aaa")}`;
+
+export const canBook = ({ startDate, endDate, title }: AppointmentDraft): boolean =>
+  endDate.getTime() > startDate.getTime() && title.trim() !== "";
+
+const address = z.email();
+
+/** The people to choose from: the chosen ones, and whoever is being typed. Letter case makes nobody another person. */
+export function participantOptions(chosen: readonly Participant[], typed: string): Participant[] {
+  const email = typed.trim().toLowerCase();
+  const isNew = address.safeParse(email).success && !chosen.some((one) => one.email.toLowerCase() === email);
+  return isNew ? [...chosen, { email }] : [...chosen];
+}

@@ -1,0 +1,98 @@
+import { cn } from "@velto/ui/lib/cn";
+import { type KeyboardEvent, memo, useRef } from "react";
+import { MINUTES_PER_DAY, type RenderDay, slotBand, slotLabel, slotName, slotTime, TIME_SLOTS } from "./week";
+
+/** Keys move among the times of the week; the whole week is one stop on the way through the dialog. */
+const STEPS: Record<string, readonly [days: number, slots: number]> = {
+  ArrowLeft: [-1, 0],
+  ArrowRight: [1, 0],
+  ArrowUp: [0, -1],
+  ArrowDown: [0, 1],
+  PageUp: [0, -4],
+  PageDown: [0, 4],
+};
+
+/** Where the keyboard enters: Monday at nine. */
+const ENTRY = { day: 1, minute: 9 * 60 };
+
+interface TimeSlotsProps {
+  days: readonly RenderDay[];
+  /** Gets the time, and the line at which it stands. */
+  onPick: (time: Date, anchor: Element) => void;
+}
+
+/** All times at which an appointment may begin, a cell for each quarter of an hour. */
+export const TimeSlots = memo(function TimeSlots({ days, onPick }: TimeSlotsProps) {
+  const grid = useRef<HTMLDivElement>(null);
+  const move = (event: KeyboardEvent<HTMLDivElement>) => {
+    const step = STEPS[event.key];
+    const cell = event.target as HTMLElement;
+    if (!step || cell.dataset["day"] === undefined) return;
+    event.preventDefault();
+    const day = Number(cell.dataset["day"]) + step[0];
+    const minute = Number(cell.dataset["minute"]) + step[1] * 15;
+    const next = grid.current!.querySelector<HTMLElement>(`[data-day="${day}"][data-minute="${minute}"]`);
+    if (!next) return;
+    cell.tabIndex = -1;
+    next.tabIndex = 0;
+    next.focus();
+  };
+  return (
+    // Its cells hold the focus.
+    // oxlint-disable-next-line jsx-a11y/no-static-element-interactions
+    <div ref={grid} onKeyDown={move}>
+      {TIME_SLOTS.map((minute) => {
+        const { from, to } = slotBand(minute);
+        const line = `${((minute - from) / (to - from)) * 100}%`;
+        const isHour = minute % 60 === 0;
+        return (
+          <div
+            key={minute}
+            className="group/band absolute inset-x-0 grid grid-cols-[3.5rem_repeat(7,minmax(0,1fr))]"
+            style={{
+              top: `${(from / MINUTES_PER_DAY) * 100}%`,
+              height: `${((to - from) / MINUTES_PER_DAY) * 100}%`,
+            }}
+          >
+            <span
+              aria-hidden="true"
+              className={cn(
+                "pointer-events-none absolute inset-e-0 inset-s-14 hidden border-t border-dashed border-border-strong group-hover/band:block",
+              )}
+              style={{ top: line }}
+            />
+            <span aria-hidden="true" className="relative">
+              <span
+                className={cn(
+                  "pointer-events-none absolute inset-e-2 z-10 bg-dialog text-xs/4 whitespace-nowrap text-muted-foreground tabular-nums group-hover/band:text-foreground",
+                  minute > 0 && "-translate-y-1/2",
+                  !isHour && "hidden group-hover/band:block",
+                )}
+                style={{ top: line }}
+              >
+                {slotLabel(minute)}
+              </span>
+            </span>
+            {days.map(({ date }, day) => {
+              const time = slotTime(date, minute);
+              return (
+                <button
+                  key={date.getTime()}
+                  type="button"
+                  aria-label={slotName(time)}
+                  data-day={day}
+                  data-minute={minute}
+                  tabIndex={day === ENTRY.day && minute === ENTRY.minute ? 0 : -1}
+                  className="relative cursor-default outline-none focus-visible:z-20 focus-visible:ring-2 focus-visible:ring-ring"
+                  onClick={({ currentTarget }) => onPick(time, currentTarget.firstElementChild!)}
+                >
+                  <span className="absolute inset-x-0 h-px" style={{ top: line }} />
+                </button>
+              );
+            })}
+          </div>
+        );
+      })}
+    </div>
+  );
+});
