@@ -1,3 +1,4 @@
+import { LOCALE } from "@velto/utils/locale";
 import type { Doc } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import { type CalendarEvent, receiveEvent, renewNextAppointment } from "../lib/calendar";
@@ -12,8 +13,10 @@ const HOUR = 60 * MINUTE;
 
 interface DemoMeeting {
   title: string;
-  /** From the day of the demonstration; with a fraction for the time of day, in UTC. */
+  /** From the day of the demonstration. */
   day: number;
+  /** On the clock of the machine. */
+  hour?: number;
   minutes?: number;
   /** Whole days. */
   days?: number;
@@ -27,31 +30,29 @@ interface DemoMeeting {
 
 const JOIN = { conference: { url: "https://meet.example.com/tallowbridge-room" } };
 
-/** A time of day at which people meet on both coasts. */
-const at = (day: number, hour: number) => day + (hour + 5) / 24;
-
 const UPCOMING: readonly DemoMeeting[] = [
-  { title: "Pipeline Review", day: at(1, 9.5), minutes: 45, colleagues: ["caleb", "imani"], fields: JOIN },
-  { title: "Time with Camila Ortuzar", day: at(1, 14), loanKey: "LAK-030" },
+  { title: "Pipeline Review", day: 1, hour: 9.5, minutes: 45, colleagues: ["caleb", "imani"], fields: JOIN },
+  { title: "Time with Camila Ortuzar", day: 1, hour: 14, loanKey: "LAK-030" },
   {
-    ...{ title: "Application Call", day: at(2, 11), minutes: 60, loanKey: "LAK-027" },
+    ...{ title: "Application Call", day: 2, hour: 11, minutes: 60, loanKey: "LAK-027" },
     fields: { location: "https://meet.example.com/nakagawara" },
   },
   {
     title: "Lunch with Millrace Realty",
-    day: at(2, 12),
+    day: 2,
+    hour: 12,
     minutes: 60,
     fields: { location: "12 Harbor Street, Columbus" },
   },
   { title: "Rate Lock Deadline", day: 3, days: 1 },
-  { title: "Time with Marcus Bellweather", day: at(3, 16), loanKey: "LAK-001", fields: { is_cancelled: true } },
+  { title: "Time with Marcus Bellweather", day: 3, hour: 16, loanKey: "LAK-001", fields: { is_cancelled: true } },
   {
-    ...{ title: "Closing Walkthrough", day: at(4, 10), loanKey: "LAK-035" },
+    ...{ title: "Closing Walkthrough", day: 4, hour: 10, loanKey: "LAK-035" },
     syncError: "Your calendar didn't take the appointment.",
   },
   { title: "Mortgage Summit", day: 6, days: 3, fields: { location: "Convention Center, Cleveland" } },
-  { title: "", day: at(9, 15), minutes: 30 },
-  { title: "Underwriting Questions", day: at(10, 13.5), loanKey: "LAK-018", colleagues: ["hannah"], fields: JOIN },
+  { title: "", day: 9, hour: 15, minutes: 30 },
+  { title: "Underwriting Questions", day: 10, hour: 13.5, loanKey: "LAK-018", colleagues: ["hannah"], fields: JOIN },
 ];
 
 const PAST: readonly Omit<DemoMeeting, "day">[] = [
@@ -86,25 +87,37 @@ export async function addDemoMeetings(ctx: MutationCtx, demo: Demo): Promise<voi
   const { members, now } = demo;
   const nora = members.get("nora");
   if (!nora) return;
-  const midnight = now - (now % DAY);
   for (let index = PAST_MEETINGS; index > 0; index -= 1) {
     const meeting = PAST[index % PAST.length]!;
     // Notes are written about the latest ones.
     const markdown = index < PAST.length ? meeting.markdown : undefined;
-    const day = at(-Math.ceil(index * 1.4), 9 + ((index * 3) % 8));
-    await addMeeting(ctx, demo, nora, midnight, { ...meeting, markdown, day });
+    const time = { day: -Math.ceil(index * 1.4), hour: 9 + ((index * 3) % 8) };
+    await addMeeting(ctx, demo, nora, { ...meeting, markdown, ...time });
   }
-  const soon = Math.ceil((now + HOUR) / (15 * MINUTE)) * 15 * MINUTE;
-  const today = { title: "Time with Tomas Villacorta", day: (soon - midnight) / DAY, loanKey: "LAK-005" };
-  for (const meeting of [today, ...UPCOMING]) await addMeeting(ctx, demo, nora, midnight, meeting);
+  const soon = new Date(Math.ceil((now + HOUR) / (15 * MINUTE)) * 15 * MINUTE);
+  const today = { day: (soon.getTime() - dayFrom(now, 0).getTime()) / DAY, hour: 0 };
+  await addMeeting(ctx, demo, nora, { title: "Time with Tomas Villacorta", loanKey: "LAK-005", ...today });
+  for (const meeting of UPCOMING) await addMeeting(ctx, demo, nora, meeting);
 }
+
+/** Midnight some days before or after. Nobody works at weekends: their meetings are on the next day that counts. */
+function dayFrom(now: number, days: number): Date {
+  const day = new Date(now);
+  day.setHours(0, 0, 0, 0);
+  day.setDate(day.getDate() + days);
+  const step = Math.sign(days);
+  while (Math.abs(days) > 1 && day.getDay() % 6 === 0) day.setDate(day.getDate() + step);
+  return day;
+}
+
+const dateText = (day: Date) =>
+  [day.getFullYear(), day.getMonth() + 1, day.getDate()].map((part) => String(part).padStart(2, "0")).join("-");
 
 async function addMeeting(
   ctx: MutationCtx,
   { orgId, members, now }: Demo,
   owner: Member,
-  midnight: number,
-  { title, day, minutes = 30, days, loanKey, colleagues = [], fields, markdown, syncError }: DemoMeeting,
+  { title, day, hour = 0, minutes = 30, days, loanKey, colleagues = [], fields, markdown, syncError }: DemoMeeting,
 ): Promise<void> {
   const user = await ctx.db.get(owner.userId);
   const loan = loanKey ? await loanWithKey(ctx, orgId, loanKey) : null;
@@ -112,8 +125,9 @@ async function addMeeting(
   const borrowers = people.filter(({ borrower, email }) => borrower && email);
   const invited = colleagues.flatMap((name) => members.get(name) ?? []);
   const addresses = await Promise.all(invited.map(async ({ userId }) => (await ctx.db.get(userId))?.email ?? ""));
-  const start = midnight + day * DAY;
-  const date = (at: number) => ({ date: new Date(at).toISOString().slice(0, 10) });
+  const midnight = dayFrom(now, Math.trunc(day));
+  const start = midnight.getTime() + (day % 1) * DAY + hour * HOUR;
+  const date = (at: number) => ({ date: dateText(new Date(at + HOUR * 12)) });
   const time = (at: number) => ({ date_time: new Date(at).toISOString(), type: "datetime" as const });
   const event: CalendarEvent = {
     ...{ id: `demo-${Math.round(start)}-${title}`, calendar_id: user?.email ?? "", title },
@@ -127,7 +141,8 @@ async function addMeeting(
     ],
     ...fields,
   };
-  for (const member of [owner, ...invited]) await receiveEvent(ctx, member, { event, timeZone: "UTC", markdown });
+  const { timeZone } = new Intl.DateTimeFormat(LOCALE).resolvedOptions();
+  for (const member of [owner, ...invited]) await receiveEvent(ctx, member, { event, timeZone, markdown });
   const row = await ownRow(ctx, owner, event.id);
   if (!row) return;
   await ctx.db.patch(row._id, { loanId: loan?._id, ...(syncError && { syncState: "failed", syncError }) });

@@ -66,8 +66,10 @@ function showMeeting(
       store.setQuery(api.calendarEvents.listMine, args, { ...value, page: [item] });
       continue;
     }
+    // Named even where it is missing: a searched list has all other arguments too.
+    const argsToMatch = { ...list, searchQuery: undefined };
     insertAtPosition({
-      ...{ paginatedQuery: api.calendarEvents.listMine, argsToMatch: list, localQueryStore: store, item },
+      ...{ paginatedQuery: api.calendarEvents.listMine, argsToMatch, localQueryStore: store, item },
       sortOrder: isPast ? "desc" : "asc",
       sortKeyFromItem: ({ event: { start } }) => ("date" in start ? start.date : start.date_time),
     });

@@ -79,7 +79,7 @@ export function MeetingDetails({ meeting }: { meeting: Meeting | null }) {
         )}
         {isPlace && (
           <p className="flex items-start gap-2 wrap-anywhere select-text">
-            <MapPin16 className="mt-0.75 shrink-0 text-muted-foreground" />
+            <MapPin16 className="mt-0.75 size-4 shrink-0 text-muted-foreground" />
             {event.location}
           </p>
         )}

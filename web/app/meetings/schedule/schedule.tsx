@@ -110,10 +110,8 @@ export function Schedule({
             </div>
           )}
         </div>
-        <div
-          className="relative bg-[linear-gradient(var(--border)_1px,transparent_1px)] bg-size-[100%_48px]"
-          style={{ height: 24 * HOUR_HEIGHT }}
-        >
+        <div className="relative" style={{ height: 24 * HOUR_HEIGHT }}>
+          <div className="absolute inset-y-0 inset-s-14 inset-e-0 bg-[linear-gradient(var(--border)_1px,transparent_1px)] bg-size-[100%_48px]" />
           <TimeSlots days={days} onPick={pick} />
           <div className={cn(COLUMNS, "pointer-events-none absolute inset-0")}>
             <span />
@@ -156,7 +154,7 @@ export function Schedule({
             collisionBoundary={scrollArea ?? undefined}
             collisionPadding={8}
           >
-            <Popover.Popup className="w-80">
+            <Popover.Popup className="w-96">
               {draft && (
                 <NewAppointment
                   key={draft.requestId}
