@@ -276,7 +276,7 @@ async function addMails(ctx: MutationCtx, { owner, now }: Scene): Promise<void> 
   const own = { name: owner.fullName, address: user?.email ?? "" };
   const older = await ctx.db
     .query("emailThreads")
-    .withIndex("by_orgId", (q) => q.eq("orgId", orgId))
+    .withIndex("by_orgId_contactId", (q) => q.eq("orgId", orgId))
     .collect();
   for (const thread of older) {
     const [first] = await ctx.db
