@@ -154,13 +154,7 @@ export const AddressFields = withFieldGroup({
           </group.AppField>
           <group.AppField name="state">
             {(field) => (
-              <field.SelectField
-                label="State"
-                required
-                items={STATES}
-                itemToStringValue={({ value }) => value}
-                itemToStringLabel={({ value }) => value.toUpperCase()}
-              />
+              <field.SelectField label="State" required items={STATES} itemToStringValue={({ value }) => value} />
             )}
           </group.AppField>
           <group.AppField name="zip">
