@@ -42,7 +42,7 @@ test("no amount of the loan file is negative or endless", async () => {
   const nora = company.as("Nora");
   const place = { streetAddress: "1 Fernhill Ave", city: "Akron", zip: "44313" };
   const holder = { holderName: "Harborlight" };
-  for (const amount of [-1, Number.NaN, Number.POSITIVE_INFINITY]) {
+  for (const amount of [-1, 1e15, Number.NaN, Number.POSITIVE_INFINITY]) {
     const outcomes = await Promise.allSettled([
       nora.mutation(api.loanProperties.insert, { loanId, property: { ...place, estimatedValue: amount } }),
       nora.mutation(api.loanAssets.insert, {

@@ -8,6 +8,9 @@ export function calendarTime(value: string): number {
 
 export const isCalendarDate = (value: string): boolean => !Number.isNaN(calendarTime(value));
 
+/** Four digits, as somebody means a year in which a house was built or a job began. */
+export const isYear = (value: string): boolean => /^[12]\d{3}$/.test(value);
+
 const DAY = 86_400_000;
 
 const formats = new Map<string, Intl.DateTimeFormat>();

@@ -8,7 +8,8 @@ import {
   type NumberFieldProps,
   NumberFieldScrubArea,
 } from "@velto/ui/components/number-field";
-import { useFormattedInput } from "@velto/ui/hooks/use-formatted-input";
+import { Refusal } from "@velto/ui/components/refusal";
+import { type Reading, useFormattedInput } from "@velto/ui/hooks/use-formatted-input";
 import { useId } from "react";
 import { DatePicker } from "./date-picker";
 
@@ -26,15 +27,24 @@ type StoredTextProps = StoredField<string> &
     value: string | undefined;
     /** How a text is written once the field is left; it is stored in this form. */
     format?: (text: string) => string;
+    /** What a text means, or what to type instead; what is refused stays and isn't stored. */
+    read?: (text: string) => Reading<string>;
   };
 
 const asItIs = (text: string) => text;
 
-export function StoredText({ label, value = "", onSave, format = asItIs, ...props }: StoredTextProps) {
-  const { inputProps } = useFormattedInput<string>({
+export function StoredText({
+  label,
+  value = "",
+  onSave,
+  format = asItIs,
+  read = (text) => ({ value: text }),
+  ...props
+}: StoredTextProps) {
+  const { inputProps, refusal } = useFormattedInput<string>({
     value,
     format,
-    parse: (text) => ({ value: text }),
+    parse: read,
     settle: format,
     onValueCommitted: onSave,
   });
@@ -42,6 +52,7 @@ export function StoredText({ label, value = "", onSave, format = asItIs, ...prop
     <Field className="w-full">
       <FieldLabel>{label}</FieldLabel>
       <Input {...props} {...inputProps} />
+      <Refusal>{refusal}</Refusal>
     </Field>
   );
 }

@@ -20,6 +20,7 @@ import { Skeleton } from "@velto/ui/components/skeleton";
 import { parseAnyPhone } from "@velto/utils/phone";
 import { splitTitle, title } from "@velto/utils/title";
 import { type ReactNode, Suspense } from "react";
+import { readPhone } from "@/components/form/phone-text";
 import { OptionPicker, type PickerOption } from "@/components/inputs/option-picker";
 import { useFastQuery } from "@/lib/data/queries";
 import { preloadable } from "@/lib/data/preloadable";
@@ -205,6 +206,7 @@ function DetailsPanelFields() {
             value={person?.mobilePhone ?? ""}
             inputLabel="Phone number"
             saveLabel="Save phone number"
+            read={readPhone}
             onSave={(mobilePhone) => savePerson({ mobilePhone })}
           />
         ),

@@ -1,6 +1,8 @@
 import type { api } from "@velto/backend/convex/_generated/api";
 import { stateNames, states } from "@velto/definitions/us-states";
 import { PROPERTY_TYPE_OPTIONS } from "@velto/loan/property/property-classification";
+import type { Reading } from "@velto/ui/hooks/use-formatted-input";
+import { isYear } from "@velto/utils/calendar-date";
 import { splitTitle, title } from "@velto/utils/title";
 import { formatZipCode } from "@velto/utils/zip-code";
 import type { FunctionArgs } from "convex/server";
@@ -19,6 +21,11 @@ const occupancyOptions = (["PrimaryResidence", "Investment", "SecondHome", "Othe
 }));
 
 const WHOLE_DOLLARS = { style: "currency", currency: "USD", maximumFractionDigits: 0 } as const;
+
+const readYear = (text: string): Reading<string> =>
+  text === "" || isYear(text)
+    ? { value: text }
+    : { refusal: "Enter a year such as 1998.", isUnfinished: /^\d{0,3}$/.test(text) };
 
 const COUNTY_FAILURE = { title: "Couldn't Save County", advice: "Select the county again to retry." };
 
@@ -84,6 +91,7 @@ export function PropertyForm({ property }: { property: Property }) {
           label="Year Built"
           inputMode="numeric"
           maxLength={4}
+          read={readYear}
           value={property.yearBuilt}
           onSave={(yearBuilt) => save({ yearBuilt })}
         />

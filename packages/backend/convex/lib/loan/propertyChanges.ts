@@ -2,10 +2,12 @@ import { normalizeCounty, resolveLoanLimitCounty } from "@velto/compliance/loan-
 import { stateNames } from "@velto/definitions/us-states";
 import { changesAddress, propertyUpdate } from "@velto/loan/property/property-update";
 import { dollarsToCents } from "@velto/utils/money";
+import { isYear } from "@velto/utils/calendar-date";
 import { normalizeZipCode } from "@velto/utils/zip-code";
 import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { fail } from "../errors";
+import { storedDollars } from "./dollars";
 import { saveHousingCosts } from "./housingCosts";
 import { classificationFor, type PropertyEdit } from "./properties";
 
@@ -16,11 +18,10 @@ function cleanEdit(edit: PropertyEdit): PropertyEdit {
   const clean = { ...edit };
   for (const field of AMOUNTS) {
     const amount = edit[field];
-    if (typeof amount !== "number") continue;
-    if (!(amount >= 0)) fail("Enter an amount of zero or more.");
-    clean[field] = dollarsToCents(amount) / 100;
+    if (typeof amount === "number") clean[field] = storedDollars(amount);
   }
-  const { state, zip, occupancyRate } = edit;
+  const { state, zip, occupancyRate, yearBuilt } = edit;
+  if (yearBuilt && !isYear(yearBuilt)) fail("Enter the year as four digits.");
   if (state && !Object.hasOwn(stateNames, state)) fail("Choose the property's state.");
   if (zip !== undefined) clean.zip = normalizeZipCode(zip);
   if (typeof occupancyRate === "number" && !(occupancyRate >= 0 && occupancyRate <= 1))
