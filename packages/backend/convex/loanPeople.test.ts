@@ -76,3 +76,12 @@ test("the log names each member for their own change of a field", async () => {
     { changes: [{ before: "Thornquist", after: "Thorn" }] },
   ]);
 });
+
+test("a value that is put back leaves nothing in the log", async () => {
+  const { nora, loanKey, people } = await openLoan();
+  const personId = (await people())[0]!._id;
+  for (const lastName of ["Thorn", "Thornquist"])
+    await nora.mutation(api.loanPeople.update, { personId, update: { lastName } });
+  const log = await nora.query(api.loanActivities.list, { loanKey, paginationOpts: { cursor: null, numItems: 20 } });
+  expect(JSON.stringify(log.page)).not.toContain("Last Name");
+});

@@ -27,7 +27,9 @@ export async function recordActivity(ctx: MutationCtx, input: ActivityInput): Pr
   // What a colleague does to the same field is an entry of its own.
   const isGoingOn = earlier && isSameActor(earlier.actor, input.actor);
   if (isGoingOn && happenedAt - earlier.happenedAt <= MERGE_WINDOW) {
-    await ctx.db.patch(earlier._id, { happenedAt, event: mergedEvent(earlier.event, input.event) });
+    const event = mergedEvent(earlier.event, input.event);
+    if (event) await ctx.db.patch(earlier._id, { happenedAt, event });
+    else await ctx.db.delete(earlier._id);
     return earlier._id;
   }
   return ctx.db.insert("activities", {
@@ -53,13 +55,14 @@ function latestWithKey(ctx: MutationCtx, loanId: Id<"newLoans">, mergeKey: strin
 const isSameActor = (one: Activity["actor"], other: Activity["actor"]): boolean =>
   one.kind === "member" && other.kind === "member" ? one.membershipId === other.membershipId : one.kind === other.kind;
 
-/** The first value before, the last value after. */
-function mergedEvent(earlier: Activity["event"], later: Activity["event"]): Activity["event"] {
-  if (!("changes" in earlier) || !("changes" in later)) return later;
+/** The first value before, the last value after; nothing when all is as it was. */
+function mergedEvent(earlier: Activity["event"], later: Activity["event"]): Activity["event"] | undefined {
+  if (!("changes" in earlier) || !("changes" in later) || later.changes.length === 0) return later;
   const before = new Map(earlier.changes.map((change) => [change.path.join("."), change.before]));
-  const changes = later.changes.map((change) => {
+  const merged = later.changes.map((change) => {
     const key = change.path.join(".");
     return before.has(key) ? { ...change, before: before.get(key) } : change;
   });
-  return { kind: "fieldsChanged", changes };
+  const changes = merged.filter((change) => JSON.stringify(change.before) !== JSON.stringify(change.after));
+  return changes.length > 0 ? { kind: "fieldsChanged", changes } : undefined;
 }

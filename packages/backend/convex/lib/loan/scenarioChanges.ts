@@ -50,6 +50,9 @@ function checkPenalty({ steps, durationMonths }: Extract<Scenario["prepayment"],
 
 const dollars = new Intl.NumberFormat("en-US", { style: "currency", currency: "USD", maximumFractionDigits: 0 });
 
+const USAGES = { PrimaryResidence: "primary residence", SecondHome: "second home", Investment: "investment property" };
+const LIENS: Readonly<Record<string, string>> = { FirstLien: "first lien", SecondLien: "second lien" };
+
 /** How the log tells a term; the others are told as they are stored. */
 const SHOWN: { [Field in keyof Terms]?: [name: string, show: (terms: Terms) => string | number | undefined] } = {
   baseLoanAmountCents: ["Loan Amount", (terms) => inDollars(terms.baseLoanAmountCents)],
@@ -58,8 +61,8 @@ const SHOWN: { [Field in keyof Terms]?: [name: string, show: (terms: Terms) => s
   maturityTermMonths: ["Loan Term", (terms) => terms.maturityTermMonths],
   amortizationTermMonths: ["Amortization", (terms) => terms.amortizationTermMonths],
   interestOnlyTermMonths: ["Interest Only Months", (terms) => terms.interestOnlyTermMonths],
-  lienPriorityType: ["Lien Position", (terms) => terms.lienPriorityType],
-  proposedPropertyUsageType: ["Occupancy", (terms) => terms.proposedPropertyUsageType?.value],
+  lienPriorityType: ["Lien Position", ({ lienPriorityType: lien }) => lien && (LIENS[lien] ?? lien)],
+  proposedPropertyUsageType: ["Occupancy", ({ proposedPropertyUsageType: usage }) => usage && USAGES[usage.value]],
   purpose: [
     "Purpose",
     ({ purpose }) => purpose && (purpose.cashOut === "CashOut" ? "cash-out refinance" : purpose.kind),
