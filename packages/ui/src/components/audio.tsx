@@ -49,7 +49,7 @@ export function Audio({ src, hideDropdown = false, className, ...props }: AudioP
       <Toolbar
         data-slot="audio"
         aria-label="Audio player"
-        className={cn(className, "w-full min-w-0 items-center gap-1.5! rounded-full! px-1.5!")}
+        className={cn(className, "@container w-full min-w-0 items-center gap-1.5! rounded-full! px-1.5!")}
       >
         <PlayerAudio src={src} {...props} />
         <PlayButton />
@@ -109,11 +109,11 @@ export function splitTime(time: number): { minutes: number; seconds: number } {
 const TWO_DIGITS = { minimumIntegerDigits: 2, maximumFractionDigits: 0, useGrouping: false } as const;
 const SIXTY = { 1: { max: 5 } };
 
-function Time({ time, trend }: { time: number; trend: 1 | -1 }) {
+function Time({ time, trend, className }: { time: number; trend: 1 | -1; className?: string }) {
   const { minutes, seconds } = splitTime(time);
   return (
     <NumberFlowGroup>
-      <span className="shrink-0 font-mono text-xs text-muted-foreground tabular-nums select-none">
+      <span className={cn("shrink-0 font-mono text-xs text-muted-foreground tabular-nums select-none", className)}>
         <NumberFlow value={minutes} trend={trend} format={TWO_DIGITS} />
         <NumberFlow value={seconds} prefix=":" trend={trend} format={TWO_DIGITS} digits={SIXTY} />
       </span>
@@ -164,7 +164,7 @@ function ProgressBar() {
       className="flex min-w-0 grow items-center gap-2.5"
     >
       <Time time={time} trend={trend} />
-      <Slider.Control className={cn(CONTROL, "min-w-32 grow")} onKeyDownCapture={seekByKey}>
+      <Slider.Control className={cn(CONTROL, "min-w-4 grow @min-[28rem]:min-w-32")} onKeyDownCapture={seekByKey}>
         <Slider.Track className="h-1 w-full rounded-full bg-input">
           <Slider.Indicator className="rounded-full bg-app-blue" />
           <Slider.Thumb
@@ -174,7 +174,7 @@ function ProgressBar() {
           />
         </Slider.Track>
       </Slider.Control>
-      <Time time={end} trend={1} />
+      <Time time={end} trend={1} className="@max-[20rem]:hidden" />
     </Slider.Root>
   );
 }
@@ -189,7 +189,7 @@ function PlaybackSpeed() {
   return (
     <ToolbarButton
       render={<Button variant="ghost" size="sm" />}
-      className="w-10 rounded-full tabular-nums"
+      className="w-10 rounded-full tabular-nums @max-[16rem]:hidden"
       title="Playback speed"
       onClick={() => player.setRate(next.rate)}
     >
@@ -236,6 +236,8 @@ function VolumeSlider() {
       value={volume}
       onValueChange={(next) => player.setVolume(next)}
       thumbAlignment="edge"
+      // Where there is no room for it, muting remains.
+      className="@max-[28rem]:hidden"
     >
       <Slider.Control className={cn(CONTROL, "w-16")}>
         <Slider.Track className="h-1 w-full rounded-full bg-input">
