@@ -5,6 +5,12 @@ import { isPageBuilderKey } from "./letter-keys";
 type PressKey = (event: KeyboardEvent) => boolean;
 
 /**
+ * After a press beside all controls what has the focus is something around the whole designer, or nothing. The rest of
+ * the window's keys the designer has heard, or they are meant for others.
+ */
+const isAround = ({ target }: KeyboardEvent) => (target as Element).querySelector(".letter-sheet") !== null;
+
+/**
  * Keeps the page builder's own shortcuts from a document, and acts on the letter's in their place. Theirs remove a block
  * while somebody types on the sheet, repeat while the key is held, and undo the letter from any text field of the window.
  */
@@ -19,9 +25,7 @@ export function createLetterShortcuts() {
       const onKeyDown = (event: KeyboardEvent) => {
         if (!isPageBuilderKey(event)) return;
         event.stopImmediatePropagation();
-        // In the window only what is pressed while nothing has the focus is left: the designer has heard the rest.
-        const isLeft = target !== document || event.target === document.body;
-        if (isLeft && press(event)) event.preventDefault();
+        if ((target !== document || isAround(event)) && press(event)) event.preventDefault();
       };
       target.addEventListener("keydown", onKeyDown);
       return () => target.removeEventListener("keydown", onKeyDown);

@@ -1,5 +1,5 @@
 import { ImagesOne16 } from "@velto/ui/components/icons/16px/images-one";
-import { use } from "react";
+import { use, useState } from "react";
 import type { LetterBranding } from "../document/organization-defaults";
 import { LetterDataContext } from "./letter-contexts";
 
@@ -26,6 +26,8 @@ interface CompanyLogoProps {
 
 export function CompanyLogo({ kind, customUrl = "", width = 160, editing = false }: CompanyLogoProps) {
   const data = use(LetterDataContext);
+  // A drawing without a size of its own would fill the room; on paper it has the one it reports.
+  const [naturalWidth, setNaturalWidth] = useState(Infinity);
   const url = logoUrl(kind, customUrl, data?.branding);
   if (url) {
     const maxHeight = kind === "square" ? width : WORDMARK_HEIGHT;
@@ -34,7 +36,8 @@ export function CompanyLogo({ kind, customUrl = "", width = 160, editing = false
         className="letter-logo"
         src={url}
         alt={data?.values["organization.name"] || "Company logo"}
-        style={{ maxHeight, maxWidth: `min(${width}px, 100%)` }}
+        style={{ maxHeight, maxWidth: `min(${Math.min(width, naturalWidth)}px, 100%)` }}
+        onLoad={({ currentTarget }) => setNaturalWidth(currentTarget.naturalWidth)}
       />
     );
   }

@@ -28,6 +28,7 @@ export function LetterTokenView({ node }: Pick<NodeViewProps, "node">) {
       className="letter-token"
       contentEditable={false}
       data-show-values={data?.showValues}
+      data-empty={!value}
       title={value ? `${label} · ${value}` : label}
     >
       <span className="letter-token-value">{value || EMPTY}</span>

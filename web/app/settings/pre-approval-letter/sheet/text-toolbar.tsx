@@ -32,6 +32,10 @@ const CONTROLS: readonly Control[] = [
 
 const FIELD_ITEMS = letterFields.map(({ key, label }) => ({ value: key, label }));
 
+/** In pixels of the sheet. */
+const TOOLBAR_HEIGHT = 42;
+const TOOLBAR_DISTANCE = 12;
+
 /** The text keeps the focus, and its selection. */
 const keepFocus = (event: MouseEvent) => event.preventDefault();
 
@@ -49,6 +53,8 @@ export function TextToolbar({ editor, container, onFinish }: TextToolbarProps) {
     selector: ({ editor: current }) => CONTROLS.map((each) => !!each.active && current.isActive(each.active)),
   });
   const portalProps = { container };
+  // Above the first text of a narrow margin it comes closer: the sheet's frame ends there.
+  const distance = Math.min(TOOLBAR_DISTANCE, container.getBoundingClientRect().top - TOOLBAR_HEIGHT);
 
   const insertField = (key: string | null) => {
     if (!key || !isLetterFieldKey(key)) return;
@@ -60,7 +66,13 @@ export function TextToolbar({ editor, container, onFinish }: TextToolbarProps) {
   };
 
   return (
-    <div role="toolbar" aria-label="Text formatting" contentEditable={false} className="letter-toolbar">
+    <div
+      role="toolbar"
+      aria-label="Text formatting"
+      contentEditable={false}
+      className="letter-toolbar"
+      style={{ bottom: `calc(100% + ${distance}px)` }}
+    >
       {CONTROLS.map(({ label, Icon, active: mark, run }, index) => (
         <Tip key={label}>
           <TipTrigger
