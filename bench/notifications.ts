@@ -1,5 +1,3 @@
-import { readFileSync } from "node:fs";
-import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { Program } from "../e2e/program";
 import { atMost, best, clickUntil } from "./lib/windows";
@@ -17,7 +15,7 @@ const measureOpening = (page: Page) =>
   });
 
 /** From an event elsewhere until `condition` holds here. */
-async function measureEvent(page: Page, backend: string, condition: string): Promise<number> {
+async function measureEvent(program: Program, page: Page, condition: string): Promise<number> {
   const seen = page.evaluate(async (text) => {
     // oxlint-disable-next-line typescript/no-implied-eval
     const holds = new Function(`return ${text}`) as () => boolean;
@@ -25,12 +23,8 @@ async function measureEvent(page: Page, backend: string, condition: string): Pro
     return performance.timeOrigin + performance.now();
   }, condition);
   const start = performance.timeOrigin + performance.now();
-  const body = JSON.stringify({ kind: "activationFailure", loanKey: "LAK-030", error: "The income is missing." });
-  await fetch(`${backend}/sandbox/notification`, {
-    method: "POST",
-    headers: { "content-type": "application/json" },
-    body,
-  });
+  const about = { loanKey: "LAK-030", error: "The income is missing." };
+  await program.happen("notification", { kind: "activationFailure", ...about });
   return (await seen) - start;
 }
 
@@ -41,8 +35,6 @@ export async function run(): Promise<{ name: string; value: string; goal?: strin
     await program.start("--demo", "large");
     const page = await program.signIn("admin");
     await page.locator("[data-loan-id]").first().waitFor({ timeout: 60_000 });
-    const addresses = readFileSync(join(program.data, "addresses.json"), "utf8");
-    const { VELTO_BACKEND_URL: backend } = JSON.parse(addresses) as { VELTO_BACKEND_URL: string };
     await page.waitForFunction(`Number(${BELL}?.textContent) > 1000`, undefined, { timeout: 120_000 });
 
     const opening = await measureOpening(page);
@@ -55,7 +47,7 @@ export async function run(): Promise<{ name: string; value: string; goal?: strin
     await page.keyboard.press("Escape");
 
     const inProgram = await best(async () => {
-      const time = await measureEvent(page, backend, `${BELL}.textContent === "1"`);
+      const time = await measureEvent(program, page, `${BELL}.textContent === "1"`);
       await page.getByRole("button", { name: "Notifications" }).click();
       await page.getByRole("button", { name: "Mark All as Read" }).click();
       await page.waitForFunction(`!${BELL}.textContent`);
@@ -79,7 +71,7 @@ export async function run(): Promise<{ name: string; value: string; goal?: strin
     await page.getByRole("tab", { name: "Web Push" }).click();
     await page.getByRole("switch", { name: "Activation failures" }).click();
     await page.getByText("This browser is ready").waitFor();
-    const bySystem = await best((run) => measureEvent(page, backend, `window.shown.count > ${run}`));
+    const bySystem = await best((run) => measureEvent(program, page, `window.shown.count > ${run}`));
     return [
       atMost("the bell's list after a click", opening, 100),
       atMost("all as read until list and badge show it", allRead, 32),

@@ -97,6 +97,15 @@ export class Program {
     return this.window("index.html");
   }
 
+  /** Raises what a partner or somebody outside would cause. */
+  async happen(event: string, body: object): Promise<void> {
+    const addresses = readFileSync(join(this.data, "addresses.json"), "utf8");
+    const { VELTO_BACKEND_URL: backend } = JSON.parse(addresses) as { VELTO_BACKEND_URL: string };
+    const headers = { "content-type": "application/json" };
+    const answer = await fetch(`${backend}/sandbox/${event}`, { method: "POST", headers, body: JSON.stringify(body) });
+    if (!answer.ok) throw new Error(await answer.text());
+  }
+
   /** Ends a service as a crash would. */
   kill(service: "deployment" | "web"): void {
     const list = execFileSync("ps", ["-eo", "pid=,ppid=,args="]).toString();

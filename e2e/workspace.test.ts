@@ -70,6 +70,36 @@ test("another organisation shows without one row of the last one", async () => {
   await workspace.getByText("Marcus Bellweather").first().waitFor();
 }, 60_000);
 
+test("an event shows while the window is closed, and a click opens what it is about", async () => {
+  const workspace = await program.window("index.html");
+  await workspace.evaluate(() => {
+    const { Notification: Own } = window;
+    // The system's own click can't be made by a test.
+    window.Notification = class extends Own {
+      constructor(title: string, options?: NotificationOptions) {
+        super(title, options);
+        this.addEventListener("show", () => Object.assign(window, { shown: this }));
+      }
+    };
+  });
+  await workspace.getByRole("link", { name: "Settings", exact: true }).click();
+  await workspace.getByRole("link", { name: "Notifications", exact: true }).click();
+  await workspace.getByRole("tab", { name: "Web Push" }).click();
+  await workspace.getByRole("switch", { name: "Pricing approvals" }).click();
+  await workspace.getByText("This browser is ready").waitFor();
+
+  const session = await workspace.context().newCDPSession(workspace);
+  const state = async () => (await session.send("Browser.getWindowForTarget")).bounds.windowState;
+  await workspace.close({ runBeforeUnload: true });
+  await expect.poll(state).toBe("minimized");
+  await program.happen("notification", { kind: "pricingApproval", loanKey: "LAK-030", status: "urgent" });
+  await workspace.waitForFunction("window.shown");
+  await workspace.evaluate("window.shown.dispatchEvent(new Event('click'))");
+  await expect.poll(state).toBe("normal");
+  await workspace.getByRole("heading", { name: "Camila Ortuzar" }).waitFor();
+  await workspace.getByRole("link", { name: "Home" }).click();
+}, 60_000);
+
 test("a colleague's new role counts at once, and a removed one is out", async () => {
   const admin = await program.window("index.html");
   const colleague = await program.colleague();

@@ -9,6 +9,10 @@ import { OWN_PUSH_SERVICE } from "./lib/notifications/pushService";
 const PUSH_HOSTS =
   /^(fcm\.googleapis\.com|updates\.push\.services\.mozilla\.com|[\w-]+\.notify\.windows\.com|[\w-]+\.push\.apple\.com)$/;
 
+/** 65 and 16 bytes: nothing could be sealed for others. */
+const KEY = /^[\w-]{87}$/;
+const SECRET = /^[\w-]{22}$/;
+
 /** The backend posts to this address: a page must not lead it to machines of its own network. */
 function isPushService(endpoint: string): boolean {
   const own = OWN_PUSH_SERVICE();
@@ -54,6 +58,7 @@ export const upsert = memberMutation({
   },
   handler: async (ctx, { subscription }) => {
     if (!isPushService(subscription.endpoint)) fail("This browser's push service isn't supported.");
+    if (!KEY.test(subscription.p256dh) || !SECRET.test(subscription.auth)) fail("This browser's keys can't be used.");
     const { membership } = ctx.caller;
     const known = await subscriptionAt(ctx, subscription.endpoint);
     const row = { ...subscription, orgId: membership.orgId, membershipId: membership._id };

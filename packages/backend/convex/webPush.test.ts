@@ -1,0 +1,87 @@
+import { CURVE, openPushMessage } from "@velto/notifications/open-push-message";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { generateVAPIDKeys } from "web-push";
+import { api } from "./_generated/api";
+import { addOrganization, startBackend } from "./lib/fixture.support";
+import { notify } from "./lib/notifications/notify";
+
+const OWN = `${process.env.CONVEX_SITE_URL ?? "http://127.0.0.1:1"}/push/`;
+const base64url = (bytes: Uint8Array) => Buffer.from(bytes).toString("base64url");
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date("2026-03-02T15:00:00Z") });
+  const { publicKey, privateKey } = generateVAPIDKeys();
+  vi.stubEnv("VAPID_PUBLIC_KEY", publicKey);
+  vi.stubEnv("VAPID_PRIVATE_KEY", privateKey);
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllEnvs();
+  vi.unstubAllGlobals();
+});
+
+async function makeKeys() {
+  const { privateKey, publicKey } = await crypto.subtle.generateKey(CURVE, false, ["deriveBits"]);
+  const raw = new Uint8Array(await crypto.subtle.exportKey("raw", publicKey));
+  return { privateKey, publicKey: raw, auth: crypto.getRandomValues(new Uint8Array(16)) };
+}
+
+test("a program takes what was sealed for it, and the next member finds nothing of the last", async () => {
+  const backend = startBackend();
+  const company = await addOrganization(backend, "one", { Nora: "admin", Caleb: "loan_officer" });
+  const [nora, caleb] = [company.as("Nora"), company.as("Caleb")];
+  vi.stubGlobal("fetch", (url: string, init: RequestInit) => backend.fetch(url.replace(/^http:\/\/[^/]+/, ""), init));
+  const keys = await makeKeys();
+  const endpoint = `${await nora.query(api.webPushMessages.getAddress, {})}${"k".repeat(43)}`;
+  const subscription = { endpoint, auth: base64url(keys.auth), p256dh: base64url(keys.publicKey) };
+  await nora.mutation(api.webPushSubscriptions.upsert, { subscription });
+  await nora.mutation(api.notificationSettings.update, { channel: "webPush", kind: "newLead", enabled: true });
+  const loan = await company.addLoan();
+  const raise = async () => {
+    await backend.run((ctx) =>
+      notify(ctx, {
+        membershipIds: [company.members.Nora!],
+        payload: { kind: "newLead", loanId: loan._id, state: "va", teamIdentifier: "MR", loanNumber: "7" },
+        subjectId: loan._id,
+      }),
+    );
+    await backend.finishAllScheduledFunctions(vi.runAllTimers);
+    return nora.query(api.webPushMessages.listMine, { endpoint });
+  };
+
+  const [message] = await raise();
+  expect(JSON.parse(await openPushMessage(message!.body, keys))).toEqual({
+    title: "New lead in VA",
+    body: "A new lead in VA is ready in Velto.",
+    tag: `newLead:${loan._id}`,
+    url: "/loans/MR-007",
+  });
+  expect(await caleb.query(api.webPushMessages.listMine, { endpoint })).toEqual([]);
+  await caleb.mutation(api.webPushMessages.take, { ids: [message!._id] });
+  expect(await nora.query(api.webPushMessages.listMine, { endpoint })).toHaveLength(1);
+  await nora.mutation(api.webPushMessages.take, { ids: [message!._id] });
+  expect(await raise()).toHaveLength(1);
+
+  await caleb.mutation(api.webPushSubscriptions.upsert, { subscription });
+  expect(await nora.query(api.webPushSubscriptions.getEndpointStatus, { endpoint })).toBe("other");
+  expect(await caleb.query(api.webPushMessages.listMine, { endpoint })).toEqual([]);
+});
+
+test.each([
+  [`${OWN}${"k".repeat(43)}`, true],
+  ["https://updates.push.services.mozilla.com/wpush/v2/x", true],
+  [`${OWN}../files/x`, false],
+  ["http://169.254.169.254/latest/meta-data", false],
+  ["https://10.0.0.7/push", false],
+  ["https://fcm.googleapis.com:8443/x", false],
+  ["https://fcm.googleapis.com.example.com/x", false],
+  ["https://fcm.googleapis.com@127.0.0.1/x", false],
+])("a page may have messages sent to %s: %s", async (endpoint, isAllowed) => {
+  const nora = (await addOrganization(startBackend(), "one", { Nora: "admin" })).as("Nora");
+  const keys = await makeKeys();
+  const subscription = { endpoint, auth: base64url(keys.auth), p256dh: base64url(keys.publicKey) };
+  const upsert = nora.mutation(api.webPushSubscriptions.upsert, { subscription });
+  await (isAllowed
+    ? expect(upsert).resolves.toBeNull()
+    : expect(upsert).rejects.toThrow("This browser's push service isn't supported."));
+});
