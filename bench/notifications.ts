@@ -3,13 +3,18 @@ import { Program } from "../e2e/program";
 import { atMost, best, clickUntil } from "./lib/windows";
 
 const BELL = `document.querySelector("button[aria-label=Notifications]")`;
-const ROW = `document.querySelector("[aria-label=Notifications] li")`;
+const bellOf = (page: Page) => page.getByRole("button", { name: "Notifications", exact: true });
+const ROW = `document.querySelector("ul[aria-label=Notifications] li")`;
+
+async function until(page: Page, condition: string): Promise<void> {
+  while (!(await page.evaluate(condition))) await page.waitForTimeout(50);
+}
 
 /** From the click on the bell until the newest ones can be read. */
 const measureOpening = (page: Page) =>
   best(async () => {
-    const time = await clickUntil(page, page.getByRole("button", { name: "Notifications" }), ROW);
-    await page.keyboard.press("Escape");
+    const time = await clickUntil(page, bellOf(page), ROW);
+    await bellOf(page).click();
     await page.getByRole("button", { name: "Include read notifications" }).waitFor({ state: "detached" });
     return time;
   });
@@ -35,23 +40,23 @@ export async function run(): Promise<{ name: string; value: string; goal?: strin
     await program.start("--demo", "large");
     const page = await program.signIn("admin");
     await page.locator("[data-loan-id]").first().waitFor({ timeout: 60_000 });
-    await page.waitForFunction(`Number(${BELL}?.textContent) > 1000`, undefined, { timeout: 120_000 });
+    await until(page, `Number(${BELL}?.textContent) > 1000`);
 
     const opening = await measureOpening(page);
-    await page.getByRole("button", { name: "Notifications" }).click();
+    await bellOf(page).click();
     const allRead = await clickUntil(
       page,
       page.getByRole("button", { name: "Mark All as Read" }),
       `!${BELL}.textContent && !${ROW}`,
     );
-    await page.keyboard.press("Escape");
+    await bellOf(page).click();
 
     const inProgram = await best(async () => {
       const time = await measureEvent(program, page, `${BELL}.textContent === "1"`);
-      await page.getByRole("button", { name: "Notifications" }).click();
+      await bellOf(page).click();
       await page.getByRole("button", { name: "Mark All as Read" }).click();
-      await page.waitForFunction(`!${BELL}.textContent`);
-      await page.keyboard.press("Escape");
+      await until(page, `!${BELL}.textContent`);
+      await bellOf(page).click();
       return time;
     });
 

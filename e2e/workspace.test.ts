@@ -93,7 +93,7 @@ test("an event shows while the window is closed, and a click opens what it is ab
   await workspace.close({ runBeforeUnload: true });
   await expect.poll(state).toBe("minimized");
   await program.happen("notification", { kind: "pricingApproval", loanKey: "LAK-030", status: "urgent" });
-  await workspace.waitForFunction("window.shown");
+  await expect.poll(() => workspace.evaluate("Boolean(window.shown)")).toBe(true);
   await workspace.evaluate("window.shown.dispatchEvent(new Event('click'))");
   await expect.poll(state).toBe("normal");
   await workspace.getByRole("heading", { name: "Camila Ortuzar" }).waitFor();

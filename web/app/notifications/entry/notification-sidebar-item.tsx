@@ -1,3 +1,4 @@
+import { api } from "@velto/backend/convex/_generated/api";
 import { Popover, PopoverPrimitive } from "@velto/ui/components/popover";
 import { SidebarMenuItem } from "@velto/ui/components/sidebar";
 import { cn } from "@velto/ui/lib/cn";
@@ -5,8 +6,8 @@ import { Bell, BellRing } from "lucide-react";
 import { useQueryStates } from "nuqs";
 import { useRef, useState } from "react";
 import { RailButton } from "@/app/frame/rail/rail-button";
+import { useQuery } from "@/lib/data/queries";
 import { dynamic } from "@/lib/navigation/dynamic";
-import { useNotificationUnreadCount } from "../data/use-notifications";
 import { notificationLinkParams } from "../notification-link-params";
 import { NotificationPopoverSkeleton } from "../popover/notification-popover-skeleton";
 
@@ -19,7 +20,8 @@ const NotificationPopoverContent = dynamic(
 export function NotificationSidebarItem() {
   const [isOpened, setIsOpened] = useState(false);
   const [{ notificationId, notifications }, setLink] = useQueryStates(notificationLinkParams);
-  const count = useNotificationUnreadCount({});
+  // A plain bell until it is known.
+  const count = useQuery(api.notificationEvents.getUnreadCount, {}) ?? 0;
   const popup = useRef<HTMLDivElement>(null);
   const isOpen = isOpened || notifications || notificationId !== "";
   const close = () => {
