@@ -68,20 +68,21 @@ test("a program takes what was sealed for it, and the next member finds nothing 
 });
 
 test.each([
-  [`${OWN}${"k".repeat(43)}`, true],
-  ["https://updates.push.services.mozilla.com/wpush/v2/x", true],
-  [`${OWN}../files/x`, false],
-  ["http://169.254.169.254/latest/meta-data", false],
-  ["https://10.0.0.7/push", false],
-  ["https://fcm.googleapis.com:8443/x", false],
-  ["https://fcm.googleapis.com.example.com/x", false],
-  ["https://fcm.googleapis.com@127.0.0.1/x", false],
-])("a page may have messages sent to %s: %s", async (endpoint, isAllowed) => {
+  [`${OWN}${"k".repeat(43)}`, "taken"],
+  ["https://updates.push.services.mozilla.com/wpush/v2/x", "taken"],
+  [`${OWN}../files/x`, "refused"],
+  ["http://169.254.169.254/latest/meta-data", "refused"],
+  ["https://10.0.0.7/push", "refused"],
+  ["https://fcm.googleapis.com:8443/x", "refused"],
+  ["https://fcm.googleapis.com.example.com/x", "refused"],
+  ["https://fcm.googleapis.com@127.0.0.1/x", "refused"],
+])("a page that wants its messages sent to %s is %s", async (endpoint, expected) => {
   const nora = (await addOrganization(startBackend(), "one", { Nora: "admin" })).as("Nora");
   const keys = await makeKeys();
   const subscription = { endpoint, auth: base64url(keys.auth), p256dh: base64url(keys.publicKey) };
-  const upsert = nora.mutation(api.webPushSubscriptions.upsert, { subscription });
-  await (isAllowed
-    ? expect(upsert).resolves.toBeNull()
-    : expect(upsert).rejects.toThrow("This browser's push service isn't supported."));
+  const outcome = await nora.mutation(api.webPushSubscriptions.upsert, { subscription }).then(
+    () => "taken",
+    (error: Error) => (error.message.includes("push service isn't supported") ? "refused" : error.message),
+  );
+  expect(outcome).toBe(expected);
 });
