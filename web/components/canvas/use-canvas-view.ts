@@ -20,7 +20,11 @@ export function useCanvasView() {
     zoomOut: () => void zoomOut({ duration }),
     /** Moves the drawing as little as needed to show one of its elements. */
     reveal: (element: Element) => {
-      const view = element.closest(".react-flow")!.getBoundingClientRect();
+      const canvas = element.closest(".react-flow")!;
+      // The engine has scrolled towards the focus by then, in boxes that the drawing doesn't know to be moved.
+      for (let part = element.parentElement; part && canvas.contains(part); part = part.parentElement)
+        part.scrollTo({ top: 0, left: 0, behavior: "instant" });
+      const view = canvas.getBoundingClientRect();
       const box = element.getBoundingClientRect();
       const x = distanceInto(box.left, box.right, view.left, view.right);
       const y = distanceInto(box.top, box.bottom, view.top, view.bottom);

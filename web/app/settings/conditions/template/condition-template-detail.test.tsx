@@ -81,6 +81,27 @@ test.each([
   await expect.element(page.getByRole("dialog", { name: title })).toBeVisible();
 });
 
+test("whatever the keyboard reaches moves into view", async () => {
+  await openTemplate();
+  await expect.element(button("WVOE")).toBeVisible();
+  const canvas = document.querySelector(".react-flow")!.getBoundingClientRect();
+  const isInView = () => {
+    const { left, right, top, bottom } = document.activeElement!.getBoundingClientRect();
+    return left >= canvas.left && right <= canvas.right && top >= canvas.top && bottom <= canvas.bottom;
+  };
+  for (let step = 0; step < 4; step++) await userEvent.click(button("Zoom in"));
+  (button("Template actions").element() as HTMLElement).focus();
+  const reached: (string | null)[] = [];
+  while (reached.at(-1) !== "Zoom in" && reached.length < 20) {
+    await userEvent.keyboard("{Tab}");
+    await expect.poll(isInView).toBe(true);
+    reached.push(document.activeElement!.getAttribute("aria-label"));
+  }
+  const reviews = ["Add step after route", "Manual Review required"];
+  const cards = ["Income eVerify", "Paystub(s)", "W-2(s)", "Verbal VOE", "WVOE", "Verbal VOE"];
+  expect(reached).toEqual([...reviews, ...cards, "Zoom in"]);
+});
+
 test("the reviewers of a route change while their menu is open, and the last one stays", async () => {
   const { sent } = await openTemplate();
   await userEvent.click(button("Add step after route"));
