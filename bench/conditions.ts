@@ -1,20 +1,31 @@
 import { withBuiltPage } from "./lib/built-page";
-import { atMost, best } from "./lib/windows";
+import { atMost, best, metric } from "./lib/windows";
 import type {} from "./pages/conditions";
 
 /** A condition of 200 steps in 50 routes, opened, moved and zoomed in a real window. */
 export const run = (): Promise<{ name: string; value: string; goal?: string; ok?: boolean }[]> =>
   withBuiltPage("conditions", async (page) => {
     await page.waitForFunction(() => "conditionsPage" in window);
-    const opening = await best(() => page.evaluate(() => window.conditionsPage.open()));
-    const longestFrame = (what: "pan" | "zoom" | "rest") =>
-      best(async () => Math.max(...(await page.evaluate((each) => window.conditionsPage.turn(each, 2000), what))));
-    const resting = await longestFrame("rest");
+    const session = await page.context().newCDPSession(page);
+    await session.send("Performance.enable", { timeDomain: "threadTicks" });
+    const opening = await best(async () => {
+      await page.evaluate(() => window.conditionsPage.close());
+      return page.evaluate(() => window.conditionsPage.open());
+    });
+    const turn = (what: "pan" | "zoom" | "rest") =>
+      page.evaluate((each) => window.conditionsPage.turn(each, 2000), what);
+    const longestFrame = (what: "pan" | "zoom" | "rest") => best(async () => Math.max(...(await turn(what))));
+    const work = await best(async () => {
+      const start = await metric(session, "TaskDuration");
+      const frames = await turn("pan");
+      return (((await metric(session, "TaskDuration")) - start) * 1000) / frames.length;
+    });
     // On a busy machine even a page at rest misses frames.
-    const frame = (name: string, value: number) => atMost(name, value, Math.max(32, Math.round(2 * resting)));
+    const longest = Math.max(32, 2 * (await longestFrame("rest")));
     return [
       atMost("200 steps in 50 routes until drawn", opening, 150),
-      frame("moving: longest frame", await longestFrame("pan")),
-      frame("zooming: longest frame", await longestFrame("zoom")),
+      atMost("moving: longest frame", await longestFrame("pan"), Math.round(longest)),
+      atMost("moving: processor time of a frame", work, 16),
+      atMost("zooming: longest frame", await longestFrame("zoom"), Math.round(longest)),
     ];
   });

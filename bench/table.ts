@@ -1,15 +1,11 @@
 import type { CDPSession, Page } from "playwright-core";
 import { withBuiltPage } from "./lib/built-page";
+import { metric } from "./lib/windows";
 import type {} from "./pages/table";
 
 /** Seconds of scrolling; a whole minute for the figure on memory: `BENCH_SECONDS=60`. */
 const SECONDS = Number(process.env.BENCH_SECONDS ?? 8);
 const RUNS = 8;
-
-async function metric(session: CDPSession, name: string) {
-  const { metrics } = await session.send("Performance.getMetrics");
-  return metrics.find((entry) => entry.name === name)!.value;
-}
 
 async function memory(session: CDPSession) {
   await session.send("HeapProfiler.collectGarbage");

@@ -1,4 +1,4 @@
-import type { Page } from "playwright-core";
+import type { CDPSession, Page } from "playwright-core";
 
 const RUNS = 5;
 
@@ -27,6 +27,12 @@ export async function clickUntil(page: Page, target: ReturnType<Page["locator"]>
   );
   await target.click();
   return time;
+}
+
+/** One of the engine's own figures of a page, after `Performance.enable`. */
+export async function metric(session: CDPSession, name: string): Promise<number> {
+  const { metrics } = await session.send("Performance.getMetrics");
+  return metrics.find((entry) => entry.name === name)!.value;
 }
 
 /** A figure that must not exceed its limit. */
