@@ -5,6 +5,9 @@ import { useMediaQuery } from "./use-media-query";
 
 /** A paused page must not jump ahead when it wakes. */
 const LONGEST_STEP = 0.1;
+/** After so many frames without a change it is enough to look now and then: each frame costs power, also a still one. */
+const STILL_FRAMES = 30;
+const STILL_INTERVAL_MS = 100;
 
 /** Something that is read anew in each frame. */
 export interface LiveValue {
@@ -27,13 +30,28 @@ export function useOrbLevel(element: RefObject<HTMLElement | null>, { state, lev
   useEffect(() => {
     const ring = element.current;
     if (!ring) return;
-    const write = (value: string) => ring.style.setProperty("--orb-level", value);
+    let written: string | undefined;
+    let stillFrames = 0;
+    const write = (value: string) => {
+      stillFrames = value === written ? stillFrames + 1 : 0;
+      if (stillFrames === 0) ring.style.setProperty("--orb-level", value);
+      written = value;
+    };
     if (isStill) return write("0");
 
     const orb = kept.current;
     const mix = createStateMix(now().state);
     let last: number | undefined;
-    let pending: number | undefined;
+    let cancel: (() => void) | undefined;
+    const goOn = () => {
+      if (stillFrames < STILL_FRAMES) {
+        const frame = requestAnimationFrame(draw);
+        cancel = () => cancelAnimationFrame(frame);
+      } else {
+        const timer = setTimeout(() => draw(performance.now()), STILL_INTERVAL_MS);
+        cancel = () => clearTimeout(timer);
+      }
+    };
     const draw = (at: number) => {
       const current = now();
       const dt = last === undefined ? 0 : Math.min(LONGEST_STEP, (at - last) / 1000);
@@ -43,17 +61,17 @@ export function useOrbLevel(element: RefObject<HTMLElement | null>, { state, lev
       const target = current.live >= 0 ? current.live : blendEnergy(mix.weights, orb.time);
       orb.level = smoothLevel(orb.level, target, dt);
       write(orb.level.toFixed(3));
-      pending = requestAnimationFrame(draw);
+      goOn();
     };
     const rest = () => {
-      if (pending !== undefined) cancelAnimationFrame(pending);
-      pending = undefined;
+      cancel?.();
+      cancel = undefined;
       last = undefined;
     };
-    pending = requestAnimationFrame(draw);
+    goOn();
     const stopWatching = watchActivity(ring, (isActive) => {
       if (!isActive) rest();
-      else pending ??= requestAnimationFrame(draw);
+      else if (!cancel) goOn();
     });
     return () => {
       rest();
