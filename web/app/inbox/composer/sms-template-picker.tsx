@@ -90,7 +90,9 @@ export function SmsTemplatePicker({ editor, disabled, hasContactAssociation, ...
       itemToStringLabel={(item: Item) => item.label}
       disabled={disabled || !editor || !hasContext || !isReady}
     >
-      <ComboboxTrigger render={<Button variant="ghost" size="sm" />}>Templates</ComboboxTrigger>
+      <ComboboxTrigger aria-label="Templates" render={<Button variant="ghost" size="sm" />}>
+        Templates
+      </ComboboxTrigger>
       <ComboboxPopup side="top" className="w-72">
         <ComboboxInput
           showTrigger={false}

@@ -1,12 +1,17 @@
 import type { Extensions, JSONContent } from "@tiptap/core";
+import { ReactNodeViewRenderer } from "@tiptap/react";
 import { getTemplateTagField, toTemplateTagAttrs } from "@velto/definitions/template-tags";
 import { plainTextContent } from "@velto/editor/plain-text";
 import { TemplatePopover } from "./template-popover";
 import { TemplateTag } from "./template-tag";
+import { MissingValueView } from "./template-tag-view";
 
 /** Fields in a text for one borrower: what nothing is known for stands as a badge, whose panel takes the missing words. */
 export const templateTextExtensions: Extensions = [
-  TemplateTag.extend({ addProseMirrorPlugins: () => [] }).configure({
+  TemplateTag.extend({
+    addProseMirrorPlugins: () => [],
+    addNodeView: () => ReactNodeViewRenderer(MissingValueView),
+  }).configure({
     renderText: ({ node }) => String(node.attrs.fallback || `{{${String(node.attrs.id)}}}`),
   }),
   TemplatePopover,
