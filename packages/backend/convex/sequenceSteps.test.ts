@@ -203,6 +203,41 @@ test("a run keeps the texts with which it began, and begins once", async () => {
   await expect(empty).rejects.toThrow("no steps");
 });
 
+/** The organisation may use the model that follows rules. */
+const approveModel = (backend: Awaited<ReturnType<typeof open>>["backend"]) =>
+  backend.run(async (ctx) => {
+    const { _id: orgId } = (await ctx.db.query("organizations").first())!;
+    await ctx.db.insert("agentOptions", {
+      ...{ orgId, enabled: true, zeroDataRetentionEnabled: false, providerAllowlistEnabled: false },
+      ...{ modelAllowlistEnabled: false, defaultReasoningLevel: "low", maxReasoningLevel: "low", providerConfig: {} },
+    });
+    await ctx.db.insert("automationSettings", {
+      ...{ orgId, realtimeTranscriptionEnabled: false, postCallTranscriptionEnabled: false, propertyTaxEnabled: false },
+      ...{ sequenceReplyHandlingEnabled: true, propertyTaxTrigger: "valid_address" },
+    });
+  });
+
+test("the agent answers a borrower once, then the officer is asked", async () => {
+  const { backend, nora, enroll, settle, run, sent } = await open([
+    text("silence 1", after(0, "minutes")),
+    text("silence 2", after(1, "days")),
+  ]);
+  await approveModel(backend);
+  const runId = await enroll();
+  await settle();
+  const tasks = async () =>
+    (await nora.query(api.tasks.list, { status: "open", paginationOpts: { cursor: null, numItems: 9 } })).page.length;
+  await backend.mutation(internal.smsDelivery.receiveSms, { from: ADA, to: NORA, body: "Who?", externalId: "1" });
+  expect(await tasks()).toBe(0);
+  // The played borrower thanks for the answer, and that is the second one.
+  await settle();
+  const said = (await sent(DAY)).map(([, what]) => what);
+  expect(said.slice(0, 3)).toEqual(["silence 1", "Who?", expect.stringMatching(/^Ada, thanks for your message!/)]);
+  expect(said).toHaveLength(4);
+  expect(await tasks()).toBe(1);
+  expect(await run(runId)).toMatchObject({ status: "running", steps: [{ kind: "success" }, { kind: "waiting" }] });
+});
+
 test("a passage is written when its text goes out, and three that nobody can write end the run", async () => {
   const wait = after(1, "hours");
   const { backend, enroll, pass, sent, run } = await open([
@@ -211,13 +246,7 @@ test("a passage is written when its text goes out, and three that nobody can wri
     ...["a", "b", "c"].map((name) => text(name, wait, { prompt: "fail" })),
     text("silence 6", wait),
   ]);
-  await backend.run(async (ctx) => {
-    const organization = (await ctx.db.query("organizations").first())!;
-    await ctx.db.insert("agentOptions", {
-      ...{ orgId: organization._id, enabled: true, zeroDataRetentionEnabled: false, providerAllowlistEnabled: false },
-      ...{ modelAllowlistEnabled: false, defaultReasoningLevel: "low", maxReasoningLevel: "low", providerConfig: {} },
-    });
-  });
+  await approveModel(backend);
   const runId = await enroll();
   await pass(8 * HOUR, 30 * MINUTE);
   expect(await sent(HOUR)).toEqual([

@@ -248,6 +248,7 @@ import type * as schema_shared from "../schema/shared.js";
 import type * as schema_terms from "../schema/terms.js";
 import type * as schema_underwriting from "../schema/underwriting.js";
 import type * as schema_voice from "../schema/voice.js";
+import type * as sequenceAnswers from "../sequenceAnswers.js";
 import type * as sequenceDialTasks from "../sequenceDialTasks.js";
 import type * as sequenceSteps from "../sequenceSteps.js";
 import type * as signInService from "../signInService.js";
@@ -518,6 +519,7 @@ declare const fullApi: ApiFromModules<{
   "schema/terms": typeof schema_terms;
   "schema/underwriting": typeof schema_underwriting;
   "schema/voice": typeof schema_voice;
+  sequenceAnswers: typeof sequenceAnswers;
   sequenceDialTasks: typeof sequenceDialTasks;
   sequenceSteps: typeof sequenceSteps;
   signInService: typeof signInService;

@@ -88,6 +88,8 @@ export const engagementTables = {
     paused: v.boolean(),
     resumable: v.boolean(),
     pausedAt: v.optional(v.number()),
+    /** When the agent answered the borrower, which it does once. */
+    answeredAt: v.optional(v.number()),
     plannedSteps: v.array(v.object({ ...vOutboundSequencePlannedStep.fields, step: vOutboundSequenceStep })),
     nextIndex: v.number(),
     nextDueAt: v.optional(v.number()),

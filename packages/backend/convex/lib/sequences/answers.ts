@@ -1,3 +1,4 @@
+import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { recordActivity } from "../loan/activity";
@@ -7,7 +8,7 @@ import { notify } from "../notifications/notify";
 import { addReplyTask } from "../tasks";
 import { holdRun } from "./holdRuns";
 
-interface Answer {
+export interface Answer {
   contact: Doc<"contacts"> | null;
   /** The number or address it came from. */
   from: string;
@@ -19,7 +20,7 @@ interface Answer {
 type Said = NonNullable<Parameters<typeof addReplyTask>[3]>;
 
 /** What a run has written so far, the oldest first. */
-async function saidBy(ctx: QueryCtx, { _id: runId }: Run): Promise<Said> {
+export async function saidBy(ctx: QueryCtx, { _id: runId }: Run): Promise<Said> {
   const messages = await Promise.all(
     (await stepRunsOf(ctx, runId)).map(async ({ messageId, letterId }) => {
       const text = messageId && (await ctx.db.get(messageId));
@@ -31,22 +32,42 @@ async function saidBy(ctx: QueryCtx, { _id: runId }: Run): Promise<Said> {
   return messages.filter((message) => message !== undefined && message !== null).toSorted((a, b) => a.at - b.at);
 }
 
-/**
- * A borrower has answered what a sequence wrote: all sequences of the loan wait until somebody has looked at it, and the
- * one that wrote last hands the conversation over.
- */
-export async function followAnswer(ctx: MutationCtx, loanId: Id<"newLoans">, answer: Answer): Promise<void> {
+/** The run that wrote to the borrower last, with what it wrote. */
+async function answeredRun(ctx: QueryCtx, loanId: Id<"newLoans">): Promise<{ run: Run; said: Said } | undefined> {
   const runs = await Promise.all(
     (await runningRunsOf(ctx, loanId)).map(async (run) => ({ run, said: await saidBy(ctx, run) })),
   );
-  const answered = runs
-    .filter(({ said }) => said.length > 0)
-    .toSorted((a, b) => b.said.at(-1)!.at - a.said.at(-1)!.at)[0];
-  const loan = await ctx.db.get(loanId);
-  if (!answered || !loan) return;
-  for (const { run } of runs) if (!run.paused) await holdRun(ctx, run, true);
-  await addReplyTask(ctx, answered.run, answer, answered.said);
-  const { run } = answered;
+  const written = runs.filter(({ said }) => said.length > 0);
+  return written.toSorted((a, b) => b.said.at(-1)!.at - a.said.at(-1)!.at)[0];
+}
+
+async function mayAgentAnswer(ctx: QueryCtx, { orgId, answeredAt, paused }: Run): Promise<boolean> {
+  const settings = await ctx.db
+    .query("automationSettings")
+    .withIndex("by_orgId", (q) => q.eq("orgId", orgId))
+    .first();
+  return !paused && answeredAt === undefined && settings?.sequenceReplyHandlingEnabled === true;
+}
+
+/** A borrower has answered what a sequence wrote. The agent may write back once; then it is up to the officer. */
+export async function followAnswer(ctx: MutationCtx, loanId: Id<"newLoans">, answer: Answer): Promise<void> {
+  const answered = await answeredRun(ctx, loanId);
+  if (!answered) return;
+  const { run, said } = answered;
+  if (!(await mayAgentAnswer(ctx, run))) return handOverTo(ctx, run, answer, said);
+  await ctx.db.patch(run._id, { answeredAt: Date.now() });
+  const { contact, ...rest } = answer;
+  await ctx.scheduler.runAfter(0, internal.sequenceAnswers.write, {
+    ...{ runId: run._id, answer: { ...rest, ...(contact && { contactId: contact._id }) } },
+  });
+}
+
+/** All sequences of the loan wait until somebody has looked at what the borrower said. */
+export async function handOverTo(ctx: MutationCtx, run: Run, answer: Answer, said?: Said): Promise<void> {
+  const loan = await ctx.db.get(run.loanId);
+  if (!loan) return;
+  for (const each of await runningRunsOf(ctx, loan._id)) if (!each.paused) await holdRun(ctx, each, true);
+  await addReplyTask(ctx, run, answer, said ?? (await saidBy(ctx, run)));
   const activityId = await recordActivity(ctx, {
     ...{ loan, actor: { kind: "system", label: run.sequenceName }, event: { kind: "sequencePaused" } },
     actionText: "waits, because the borrower answered",

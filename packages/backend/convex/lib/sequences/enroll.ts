@@ -28,7 +28,9 @@ export async function enrollLoan(
   const loanLabel = `${formatLoanKey(loan)} ${loan.borrowerName}`.trim();
   const running = await runningRunsOf(ctx, loan._id);
   if (running.some((run) => run.sequenceId === sequence._id)) fail(`${loanLabel} is already in this sequence.`);
-  const reason = reasonToStop((await storedStopRules(ctx, loan.orgId)) ?? NO_STOP_RULES, loan);
+  const rules = (await storedStopRules(ctx, loan.orgId)) ?? NO_STOP_RULES;
+  const isExpected = rules.stopOnAppointmentScheduled && (loan.nextAppointmentAt ?? 0) > Date.now();
+  const reason = isExpected ? "Appointment scheduled" : reasonToStop(rules, loan);
   if (reason) fail(`The rules of engagement keep ${loanLabel} out of sequences: ${reason.toLowerCase()}.`);
   const startedAt = Date.now();
   const nextDueAt = startedAt + waitOf(first.step);
