@@ -82,7 +82,7 @@ export async function createAuth({ store, tries, origin, handOff, sendInvitation
 const beforeRequest = (tries: Tries) =>
   createAuthMiddleware(async (ctx) => {
     if (ctx.path === "/organization/invite-member") return { context: { body: { ...ctx.body, resend: false } } };
-    if (ctx.path === "/update-user") return { context: { body: { image: portraitOf(ctx.body) } } };
+    if (ctx.path === "/update-user") return requirePortrait(ctx.body);
     if (ctx.path !== "/change-password") return;
     // Whoever finds a computer open could guess here what the sign-in page protects.
     const session = await getSessionFromCtx(ctx);
@@ -91,10 +91,11 @@ const beforeRequest = (tries: Tries) =>
   });
 
 /** The picture of a member, drawn by the page. Names come from the backend, and addresses would tell who looks at them. */
-function portraitOf(body: unknown): string {
-  const image = typeof body === "object" && body !== null && "image" in body ? body.image : undefined;
-  const isPicture = typeof image === "string" && /^data:image\/(?:webp|jpeg|png);base64,[\w+/]+=*$/.test(image);
-  if (isPicture && image.length <= PORTRAIT.characters) return image;
+function requirePortrait(body: unknown): void {
+  const { image, ...others } = (body ?? {}) as Record<string, unknown>;
+  const isAlone = typeof image === "string" && Object.keys(others).length === 0;
+  const isPicture = isAlone && /^data:image\/(?:webp|jpeg|png);base64,[\w+/]+=*$/.test(image);
+  if (isPicture && image.length <= PORTRAIT.characters) return;
   throw new APIError("BAD_REQUEST", { code: "PORTRAIT_REFUSED", message: "Choose another picture." });
 }
 

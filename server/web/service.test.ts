@@ -189,6 +189,18 @@ test("a new password ends the other sessions and keeps this one", async () => {
   await signIn(service.origin, { ...caleb, password: "a new one" });
 });
 
+test("a member changes the own picture, and nothing else about the account", async () => {
+  const hannah = await signIn(service.origin, account("Hannah"));
+  const update = async (body: object) => (await hannah.send("/api/auth/update-user", body)).status;
+  const picture = "data:image/webp;base64,UklGRg==";
+  expect(await update({ image: "https://example.com/who-looks.png" })).toBe(400);
+  expect(await update({ image: `data:image/webp;base64,${"A".repeat(6144)}` })).toBe(400);
+  expect(await update({ image: picture, name: "Somebody Else" })).toBe(400);
+  expect(await update({ image: picture })).toBe(200);
+  const { body } = await hannah.send<{ user: object }>("/api/auth/get-session");
+  expect(body.user).toMatchObject({ name: "Hannah Brightwater", image: picture });
+});
+
 test("endpoints check session, right and words before they answer", async () => {
   const settings = "/api/desktop/settings";
   const test = { operation: "testEllieMae", args: [{}] };

@@ -35,18 +35,23 @@ export function OrgDropdown() {
       type: "submenu",
       label: "Change Organization",
       icon: <ArrowLeftRight data-slot="icon" />,
-      subItems: organizations.map((organization) => ({
-        type: "item",
-        label: organization.name,
-        icon: (
-          <Avatar square className="size-5">
-            <AvatarImage src={organization.logo ?? undefined} />
-            <AvatarFallback>{getInitials(organization.name)}</AvatarFallback>
-          </Avatar>
-        ),
-        isChosen: organization.id === currentId,
-        onClick: organization.id === currentId ? undefined : () => void change(organization),
-      })),
+      subItems: organizations.map((organization) => {
+        const isChosen = organization.id === currentId;
+        // The list is as old as the session; the company on screen may have got another name since.
+        const shown = isChosen ? { name, logo } : organization;
+        return {
+          type: "item",
+          label: shown.name,
+          icon: (
+            <Avatar square className="size-5">
+              <AvatarImage src={shown.logo ?? undefined} />
+              <AvatarFallback>{getInitials(shown.name)}</AvatarFallback>
+            </Avatar>
+          ),
+          isChosen,
+          onClick: isChosen ? undefined : () => void change(organization),
+        };
+      }),
     });
   return (
     <ResponsiveMenu

@@ -31,7 +31,7 @@ import {
   getNewBusinessTime,
   type TimeRange,
 } from "./business-hours";
-import { showOrganization } from "./organization-writes";
+import { showOrganization } from "./show-organization";
 
 /** The week, day by day. Each change is saved when it is made. */
 export function BusinessHoursModal() {

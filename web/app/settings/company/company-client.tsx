@@ -16,6 +16,9 @@ const FAILURE = { title: "Couldn't Save Company", advice: "Try changing the fiel
 
 const stateItems = states.map((value) => ({ value, label: stateNames[value] }));
 
+/** Lines end between ranges of days or times, not inside of them. */
+const unbroken = (text: string): string => text.replaceAll("–", "–\u2060");
+
 /** The company as its letters and its agent present it. Each field is saved while it is typed. */
 export function CompanyInfoPageClient() {
   const company = useFastQuery(api.organizations.getMine);
@@ -40,7 +43,7 @@ export function CompanyInfoPageClient() {
         </SettingsField>
         <SettingsField
           label="Business Hours"
-          description={formatBusinessHours(company.businessHours ?? getDefaultBusinessHours())}
+          description={unbroken(formatBusinessHours(company.businessHours ?? getDefaultBusinessHours()))}
         >
           <Button variant="outline" onClick={openBusinessHours}>
             Configure…

@@ -3,6 +3,7 @@ import { SELECT_ON_ENTRY } from "@velto/ui/lib/select-on-entry";
 import { NumberFormatBase, type NumberFormatValues, NumericFormat, type SourceInfo } from "react-number-format";
 
 interface LoanNumberInputProps {
+  id?: string;
   "aria-label": string;
   placeholder?: string;
   disabled?: boolean;

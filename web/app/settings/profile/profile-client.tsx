@@ -1,43 +1,13 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { Input } from "@velto/ui/components/input";
 import { useMutation } from "convex/react";
-import type { FunctionArgs } from "convex/server";
 import { LocalInput } from "@/components/inputs/local-input";
 import { SettingsField, SettingsFields } from "@/components/settings/settings-fields";
 import { authClient } from "@/lib/auth/auth-client";
-import { optimistic } from "@/lib/data/optimistic";
 import { useFastQuery } from "@/lib/data/queries";
 import { useFieldSaver } from "@/lib/data/use-field-saver";
 import { ProfilePicture } from "./profile-picture";
-
-type Profile = FunctionArgs<typeof api.userProfiles.update>;
-
-/** The member's name and title stand in the frame and on other screens too. */
-export const showProfile = optimistic<Profile>((store, changed) => {
-  const { fullName, title } = changed;
-  const profile = store.getQuery(api.userProfiles.get, {});
-  if (profile) store.setQuery(api.userProfiles.get, {}, { ...profile, ...changed });
-
-  const self = store.getQuery(api.organizationMemberships.getSelf, {});
-  if (self) {
-    const [firstName = "", ...others] = fullName?.split(/\s+/).filter(Boolean) ?? [];
-    store.setQuery(
-      api.organizationMemberships.getSelf,
-      {},
-      {
-        ...self,
-        ...(fullName !== undefined && {
-          fullName,
-          user: { ...self.user, firstName, lastName: others.join(" ") },
-        }),
-        ...(title !== undefined && { publicMetadata: { ...self.publicMetadata, title } }),
-      },
-    );
-  }
-
-  const user = store.getQuery(api.auth.getCurrentUser, {});
-  if (user && fullName !== undefined) store.setQuery(api.auth.getCurrentUser, {}, { ...user, name: fullName });
-});
+import { type Profile, showProfile } from "./show-profile";
 
 const FIELDS = [
   ["fullName", "Full Name"],
