@@ -114,7 +114,7 @@ export function AgentChatComposer({
           <div className="flex items-center gap-1">
             {footerEnd}
             <PromptInputSubmit
-              className="rounded-full [corner-shape:round]"
+              className="rounded-full [corner-shape:round]!"
               variant="default"
               size="icon-sm"
               status={isBusy ? "streaming" : "ready"}
@@ -179,7 +179,7 @@ export function AddFileButton({ disabled }: { disabled: boolean }) {
     <Button
       variant="ghost"
       size="icon-sm"
-      className="rounded-full [corner-shape:round]"
+      className="rounded-full [corner-shape:round]!"
       aria-label="Attach files"
       disabled={disabled}
       onClick={openFileDialog}

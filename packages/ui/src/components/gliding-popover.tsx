@@ -13,13 +13,22 @@ export const GlidingPopover = {
 };
 
 export type GlidingPopoverPopupProps = Styled<PopoverPrimitive.Popup.Props> &
-  Pick<PopoverPrimitive.Positioner.Props, "align" | "side" | "sideOffset">;
+  Pick<PopoverPrimitive.Positioner.Props, "align" | "side" | "sideOffset"> & {
+    /** "page" for what stands in the page's own colours, to its edges; else it is dark in both themes. */
+    tone?: "dark" | "page";
+  };
 
-/** Dark in both themes. It moves from trigger to trigger, while their contents slide past each other. */
+const TONES = {
+  dark: "border-white/10 bg-neutral-900 [--tip-arrow-edge:rgb(255_255_255/10%)]",
+  page: "border-border bg-background [--tip-arrow-edge:var(--border)] [--tip-arrow-fill:var(--background)] [--tip-scale:0.95]",
+};
+
+/** Moves from trigger to trigger, while the contents slide past each other. */
 export function GlidingPopoverPopup({
   side = "top",
   align = "center",
   sideOffset = 12,
+  tone = "dark",
   className,
   children,
   ...props
@@ -28,19 +37,24 @@ export function GlidingPopoverPopup({
     <PopoverPrimitive.Portal>
       <PopoverPrimitive.Positioner
         data-slot="gliding-popover-positioner"
-        className="dark tip-positioner z-50"
+        className={cn("tip-positioner z-50", tone === "dark" && "dark")}
         {...{ side, align, sideOffset }}
       >
         <PopoverPrimitive.Popup
           data-slot="gliding-popover-popup"
           className={cn(
-            "tip-popup rounded-2xl border border-white/10 bg-neutral-900 bg-clip-padding text-sm text-foreground shadow-lg outline-none",
+            "tip-popup rounded-2xl border bg-clip-padding text-sm text-foreground shadow-lg outline-none",
+            TONES[tone],
             className,
           )}
           {...props}
         >
-          <PopoverPrimitive.Arrow className="tip-arrow [--tip-arrow-edge:rgb(255_255_255/10%)]" />
-          <PopoverPrimitive.Viewport className="tip-viewport">{children}</PopoverPrimitive.Viewport>
+          <PopoverPrimitive.Arrow className="tip-arrow" />
+          <PopoverPrimitive.Viewport
+            className={cn("tip-viewport", tone === "page" && "rounded-[inherit] p-0! [--inset:0px]!")}
+          >
+            {children}
+          </PopoverPrimitive.Viewport>
         </PopoverPrimitive.Popup>
       </PopoverPrimitive.Positioner>
     </PopoverPrimitive.Portal>

@@ -33,7 +33,7 @@ import { rynClient } from "../client/ryn";
 import { chatTitle, showStartedChat } from "./start-chat";
 import { useLoanSearch } from "./use-loan-search";
 
-const ROUND = "rounded-full [corner-shape:round]";
+const ROUND = "rounded-full [corner-shape:round]!";
 
 interface Suggestion extends Item {
   description: string;

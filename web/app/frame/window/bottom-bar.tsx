@@ -1,3 +1,4 @@
+import { ChatBar } from "@/app/agent/entry/chat-bar";
 import { VoiceBar } from "@/app/calls/entry/voice-bar";
 
 /** The thin bar below the workspace, for what goes on while screens change: calls and chats. */
@@ -8,6 +9,7 @@ export function BottomBar() {
       className="flex h-9 shrink-0 items-center justify-between gap-2 pr-2 text-xs"
     >
       <VoiceBar />
+      <ChatBar />
     </div>
   );
 }
