@@ -14,7 +14,7 @@ import {
 import { Cross } from "@velto/ui/components/icons/16px/cross";
 import { Pencil } from "@velto/ui/components/icons/16px/pencil";
 import { Refusal } from "@velto/ui/components/refusal";
-import { useId } from "react";
+import { useId, useState } from "react";
 import { Link } from "@/lib/navigation/link";
 import { GUIDELINES_ADDRESS } from "@/lib/public-addresses";
 import type { ConditionTemplateStepRecord } from "../template-writes";
@@ -31,10 +31,13 @@ export function StepDialog({
   onClose,
   ...controls
 }: Omit<NodeControlsProps, "step"> & { step: NodeControlsProps["step"] | undefined; onClose: () => void }) {
+  // The closing card keeps its content until it has faded out.
+  const [shown, setShown] = useState(step);
+  if (step && step !== shown) setShown(step);
   return (
     <Dialog open={step !== undefined} onOpenChange={(open) => !open && onClose()}>
       <DialogPopup size="sm" noClose>
-        {step && <NodeControls step={step} {...controls} />}
+        {shown && <NodeControls step={shown} {...controls} />}
       </DialogPopup>
     </Dialog>
   );
