@@ -4,10 +4,10 @@ import { participantOptions } from "./draft";
 const jane = { email: "Jane@X.com", name: "Jane" };
 
 test.each([
-  [" Ada@Example.COM ", [jane, { email: "ada@example.com" }]],
-  ["jane@x.com", [jane]],
-  ["a,b@c.de", [jane]],
-  ["ada@", [jane]],
+  [" Ada@Example.COM ", [{ email: "ada@example.com" }]],
+  ["jane@x.com", []],
+  ["a,b@c.de", []],
+  ["ada@", []],
   ["", [jane]],
 ])("%j offers %j", (typed, options) => {
   expect(participantOptions([jane], typed)).toEqual(options);

@@ -26,9 +26,13 @@ export const canBook = ({ startDate, endDate, title }: AppointmentDraft): boolea
 
 const address = z.email();
 
-/** The people to choose from: the chosen ones, and whoever is being typed. Letter case makes nobody another person. */
+/**
+ * The people to choose from: without a text the chosen ones, to take them out again, else whoever it names. Letter case
+ * makes nobody another person.
+ */
 export function participantOptions(chosen: readonly Participant[], typed: string): Participant[] {
   const email = typed.trim().toLowerCase();
+  if (!email) return [...chosen];
   const isNew = address.safeParse(email).success && !chosen.some((one) => one.email.toLowerCase() === email);
-  return isNew ? [...chosen, { email }] : [...chosen];
+  return isNew ? [{ email }] : [];
 }

@@ -42,6 +42,11 @@ export function NewAppointment({ draft, onChange, onSave }: NewAppointmentProps)
   const { participants, title } = draft;
   const [search, setSearch] = useState("");
   const isSubmitted = useRef(false);
+  const choose = (next: Participant[]) => {
+    if (next.length === participants.length) return;
+    onChange({ ...draft, participants: next });
+    setSearch("");
+  };
   const submit = (event: FormEvent) => {
     event.preventDefault();
     if (isSubmitted.current || !canBook(draft)) return;
@@ -67,10 +72,7 @@ export function NewAppointment({ draft, onChange, onSave }: NewAppointmentProps)
           items={participantOptions(participants, search)}
           filter={null}
           value={participants}
-          onValueChange={(next: Participant[]) => {
-            onChange({ ...draft, participants: next });
-            setSearch("");
-          }}
+          onValueChange={choose}
           inputValue={search}
           onInputValueChange={setSearch}
           isItemEqualToValue={(a, b) => a.email === b.email}
@@ -89,6 +91,13 @@ export function NewAppointment({ draft, onChange, onSave }: NewAppointmentProps)
             <ComboboxChipsInput
               aria-label="Participants"
               placeholder={participants.length === 0 ? "Enter name or email…" : undefined}
+              onKeyDown={(event) => {
+                // Whoever is still naming people isn't done with the form.
+                if (event.key !== "Enter" || !search.trim()) return;
+                event.preventDefault();
+                event.preventBaseUIHandler();
+                choose([...participants, ...participantOptions(participants, search)]);
+              }}
             />
           </ComboboxChips>
           <ComboboxPopup>

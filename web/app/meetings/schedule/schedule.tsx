@@ -13,7 +13,7 @@ import { NewAppointment } from "./new-appointment";
 import { TimeSlots } from "./time-slots";
 import { getDaysForRender, scheduleEvent, spanText } from "./week";
 
-const COLUMNS = "grid grid-cols-[3.5rem_repeat(7,minmax(0,1fr))]";
+const COLUMNS = "grid grid-cols-[4rem_repeat(7,minmax(0,1fr))]";
 const HOUR_HEIGHT = 48;
 /** Hours before it are seldom wanted. */
 const FIRST_HOUR = 8;
@@ -96,7 +96,7 @@ export function Schedule({
             ))}
           </div>
           {spanningEvents.length > 0 && (
-            <div role="group" aria-label="Multi-day events" className="grid grid-cols-7 gap-y-0.5 ps-14 pb-1.5">
+            <div role="group" aria-label="Multi-day events" className="grid grid-cols-7 gap-y-0.5 ps-16 pb-1.5">
               {spanningEvents.map((event) => (
                 <span
                   key={event.id}
@@ -111,7 +111,7 @@ export function Schedule({
           )}
         </div>
         <div className="relative" style={{ height: 24 * HOUR_HEIGHT }}>
-          <div className="absolute inset-y-0 inset-s-14 inset-e-0 bg-[linear-gradient(var(--border)_1px,transparent_1px)] bg-size-[100%_48px]" />
+          <div className="absolute inset-y-0 inset-s-16 inset-e-0 bg-[linear-gradient(var(--border)_1px,transparent_1px)] bg-size-[100%_48px]" />
           <TimeSlots days={days} onPick={pick} />
           <div className={cn(COLUMNS, "pointer-events-none absolute inset-0")}>
             <span />

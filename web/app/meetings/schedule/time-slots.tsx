@@ -48,7 +48,7 @@ export const TimeSlots = memo(function TimeSlots({ days, onPick }: TimeSlotsProp
         return (
           <div
             key={minute}
-            className="group/band absolute inset-x-0 grid grid-cols-[3.5rem_repeat(7,minmax(0,1fr))]"
+            className="group/band absolute inset-x-0 grid grid-cols-[4rem_repeat(7,minmax(0,1fr))]"
             style={{
               top: `${(from / MINUTES_PER_DAY) * 100}%`,
               height: `${((to - from) / MINUTES_PER_DAY) * 100}%`,
@@ -57,14 +57,14 @@ export const TimeSlots = memo(function TimeSlots({ days, onPick }: TimeSlotsProp
             <span
               aria-hidden="true"
               className={cn(
-                "pointer-events-none absolute inset-e-0 inset-s-14 hidden border-t border-dashed border-border-strong group-hover/band:block",
+                "pointer-events-none absolute inset-e-0 inset-s-16 hidden border-t border-dashed border-border-strong group-hover/band:block",
               )}
               style={{ top: line }}
             />
             <span aria-hidden="true" className="relative">
               <span
                 className={cn(
-                  "pointer-events-none absolute inset-e-2 z-10 bg-dialog text-xs/4 whitespace-nowrap text-muted-foreground tabular-nums group-hover/band:text-foreground",
+                  "pointer-events-none absolute inset-e-2 z-10 bg-dialog text-xs/3 whitespace-nowrap text-muted-foreground tabular-nums group-hover/band:text-foreground",
                   minute > 0 && "-translate-y-1/2",
                   !isHour && "hidden group-hover/band:block",
                 )}

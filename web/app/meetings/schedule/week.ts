@@ -24,7 +24,7 @@ const dayOf = (date: string) => parse(date, "yyyy-MM-dd", new Date());
 /** Whole days are those of the member's own clock. */
 export const scheduleEvent = ({ title, startsAt, endsAt, days, ...event }: StoredEvent): ScheduleEvent => ({
   ...event,
-  label: title,
+  label: title.trim() || "Untitled Meeting",
   start: days ? dayOf(days.from) : new Date(startsAt),
   end: days ? dayOf(days.to) : new Date(endsAt),
 });
