@@ -34,6 +34,7 @@ test("people are added by address, and Enter books once, never while somebody is
   await userEvent.keyboard("@Example.com{Enter}");
   await expect.poll(emails).toEqual(["Camila@example.com", "mateo@example.com"]);
   await expect.element(people).toHaveValue("");
+  await expect.element(screen.getByRole("listbox")).not.toBeInTheDocument();
   await screen.getByLabelText("Remove Camila").click();
   await expect.poll(emails).toEqual(["mateo@example.com"]);
   await title.click();

@@ -41,11 +41,13 @@ const Row = ({ icon, children }: { icon: ReactNode; children: ReactNode }) => (
 export function NewAppointment({ draft, onChange, onSave }: NewAppointmentProps) {
   const { participants, title } = draft;
   const [search, setSearch] = useState("");
+  const [isListOpen, setIsListOpen] = useState(false);
   const isSubmitted = useRef(false);
   const choose = (next: Participant[]) => {
     if (next.length === participants.length) return;
     onChange({ ...draft, participants: next });
     setSearch("");
+    setIsListOpen(false);
   };
   const submit = (event: FormEvent) => {
     event.preventDefault();
@@ -69,6 +71,10 @@ export function NewAppointment({ draft, onChange, onSave }: NewAppointmentProps)
       <Row icon={<PeopleGroupOne16 />}>
         <Combobox
           multiple
+          // One Enter too many would take somebody out.
+          autoHighlight={search.trim() !== ""}
+          open={isListOpen}
+          onOpenChange={setIsListOpen}
           items={participantOptions(participants, search)}
           filter={null}
           value={participants}
