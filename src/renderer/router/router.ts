@@ -203,7 +203,8 @@ export function createDesktopRouter({
       if (visit > 0) return;
       if (!findHome) return open(HOME, () => {});
       const current = ++visit;
-      prepareFrame();
+      // Most begin there: it is ready when the answer comes.
+      preload(HOME);
       void findHome().then((pathname) => {
         // Somebody who has gone elsewhere meanwhile stays there.
         if (visit !== current) return;

@@ -5,6 +5,7 @@ import { toastManager } from "@velto/ui/components/toast";
 import { cn } from "@velto/ui/lib/cn";
 import { CloudUpload } from "lucide-react";
 import { useRef, useState } from "react";
+import { showFailure } from "@/lib/data/show-failure";
 
 export interface ImageFacts {
   width: number;
@@ -62,12 +63,11 @@ export function LogoUpload({ id, label, shape, imageUrl, onUpload }: LogoUploadP
     setPreviewUrl(address);
     try {
       await onUpload(file, await readImage(file, address));
-    } catch {
-      toastManager.add({
-        type: "error",
-        title: `Couldn't Upload ${label}`,
-        description: "Choose a valid image & try uploading it again.",
-      });
+    } catch (error) {
+      showFailure(
+        { title: `Couldn't Upload ${label}`, advice: "Choose a valid image & try uploading it again." },
+        error,
+      );
     }
     setPreviewUrl(undefined);
     isRunning.current = false;
