@@ -10,6 +10,8 @@ export type Letter = {
   to: string;
   subject: string;
   text: string;
+  /** The same with its formatting. */
+  html?: string | undefined;
   replyTo?: string | undefined;
   /** A calendar file that mail programs offer to accept. */
   calendar?: string | undefined;
@@ -41,11 +43,12 @@ export function createMail({ server, from, outbox }: MailOptions): Mail {
 }
 
 /** The library keeps line breaks out of headers, and takes nothing for an address that names two. */
-function message({ to, subject, text, replyTo, calendar }: Letter): SendMailOptions {
+function message({ to, subject, text, html, replyTo, calendar }: Letter): SendMailOptions {
   return {
     to: { name: "", address: to },
     subject,
     text,
+    ...(html && { html }),
     ...(replyTo && { replyTo: { name: "", address: replyTo } }),
     ...(calendar && { icalEvent: { method: "REQUEST", content: calendar } }),
     disableFileAccess: true,

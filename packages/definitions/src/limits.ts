@@ -15,6 +15,7 @@ export const LONGEST = {
   documentComment: 4000,
   mailSubject: 998,
   mailText: 100_000,
+  mailHtml: 400_000,
   chatTitle: 200,
   chatDraft: 100_000,
   sequenceName: 120,

@@ -1,5 +1,6 @@
 import { getTemplateTagField, toTemplateTagAttrs } from "@velto/definitions/template-tags";
 import { expect, test } from "vitest";
+import { messageHtml } from "./message-html";
 import { fillMessage, findGenerations, type MessageNode, messageText, parseMessage } from "./message";
 
 const loan = { "primaryBorrower.firstName": "Camila", "activeLoanSetup.loanAmount": 425_000 };
@@ -52,6 +53,10 @@ test("keeps the order and the links of a formatted letter", () => {
   expect(messageText(letter, "email")).toBe(
     "Please bring\n\n1. a passport\n2. a paystub\n\nor fill in the form (https://example.com/form)",
   );
+  expect(messageHtml(letter)).toBe(
+    "<p>Please bring</p><ol><li><p>a passport</p></li><li><p>a paystub</p></li></ol>" +
+      '<p>or fill in <a href="https://example.com/form">the form</a></p>',
+  );
 });
 
 test("asks for each passage with the words around it, and for none without instructions", () => {
@@ -76,4 +81,10 @@ test("asks for each passage with the words around it, and for none without instr
   expect(prepared.content![0]!.content!.map(({ attrs }) => attrs?.id)).toEqual([
     ...[undefined, "a", "preview-generation:1", "c"],
   ]);
+});
+
+test("lets nothing that was typed pass for markup", () => {
+  const link = { ...text('"><img src=x>'), marks: [{ type: "link", attrs: { href: "javascript:alert(1)" } }] };
+  expect(messageHtml(doc([link]))).toBe("<p>&quot;&gt;&lt;img src=x&gt;</p>");
+  expect(messageHtml(doc([text("<b>")]))).toBeUndefined();
 });

@@ -10,6 +10,7 @@ const schema = z.object({
   to: z.email(),
   subject: z.string().max(LONGEST.mailSubject),
   text: z.string().max(LONGEST.mailText),
+  html: z.string().max(LONGEST.mailHtml).optional(),
   replyTo: z.email().optional(),
   calendar: z.string().max(LONGEST.mailText).optional(),
 });

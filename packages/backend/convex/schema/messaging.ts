@@ -22,6 +22,8 @@ export const vLetter = v.object({
   to: v.string(),
   subject: v.string(),
   text: v.string(),
+  /** The same with its formatting. */
+  html: v.optional(v.string()),
   replyTo: v.optional(v.string()),
   /** A calendar file that mail programs offer to accept. */
   calendar: v.optional(v.string()),

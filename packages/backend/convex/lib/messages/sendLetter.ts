@@ -11,6 +11,8 @@ interface LetterToSend {
   contact: Doc<"contacts">;
   subject: string;
   text: string;
+  /** The same with its formatting. */
+  html?: string | undefined;
   /** A repeat under the same id sends nothing again. */
   messageId: string;
   loanId?: Id<"newLoans">;
@@ -20,7 +22,7 @@ interface LetterToSend {
 
 /** Writes an e-mail to a contact in a member's name. `submissionState` of its row tells what has become of it. */
 export async function sendLetter(ctx: MutationCtx, letter: LetterToSend): Promise<Id<"emailMessages">> {
-  const { owner, contact, subject, text, messageId: clientMessageId, loanId } = letter;
+  const { owner, contact, subject, text, html, messageId: clientMessageId, loanId } = letter;
   const sent = await ctx.db
     .query("emailMessages")
     .withIndex("by_clientMessageId", (q) => q.eq("clientMessageId", clientMessageId))
@@ -36,7 +38,7 @@ export async function sendLetter(ctx: MutationCtx, letter: LetterToSend): Promis
       to: [{ name: contact.fullName ?? "", address: to }],
     },
   });
-  await sendMail(ctx, { messageId: message._id, to, subject, text, replyTo: user.email });
+  await sendMail(ctx, { messageId: message._id, to, subject, text, html, replyTo: user.email });
   const loan = loanId && (await ctx.db.get(loanId));
   if (loan) {
     await ctx.db.patch(loan._id, { lastContactedAt: Date.now() });

@@ -7,6 +7,7 @@ import {
   messageText,
   parseMessage,
 } from "@velto/sequences/message";
+import { messageHtml } from "@velto/sequences/message-html";
 import type { OutboundSequenceStep } from "@velto/sequences/outbound-sequences";
 import { RuleError } from "@velto/utils/rule-error";
 import { ConvexError } from "convex/values";
@@ -148,8 +149,9 @@ async function execute(
   }
   const texts = new Map(Object.entries(written?.texts ?? {}));
   const allowEmpty = step.legacyAllowEmptyFields;
-  const body = messageText(fillMessage(content, { loan: facts, texts, allowEmpty }), step.type);
-  return send(ctx, { run, loan, step, stepRun }, { officer, primary, body });
+  const filled = fillMessage(content, { loan: facts, texts, allowEmpty });
+  const body = messageText(filled, step.type);
+  return send(ctx, { run, loan, step, stepRun }, { officer, primary, body, html: messageHtml(filled) });
 }
 
 const askWriter = (ctx: MutationCtx, run: Run, { stepId }: StepRun, generations: Generation[]) =>
@@ -157,10 +159,17 @@ const askWriter = (ctx: MutationCtx, run: Run, { stepId }: StepRun, generations:
     ...{ runId: run._id, stepId, orgId: run.orgId, generations },
   });
 
+interface Words {
+  officer: Officer;
+  primary: Doc<"loanPeople">;
+  body: string;
+  html: string | undefined;
+}
+
 async function send(
   ctx: MutationCtx,
   { run, loan, step, stepRun }: Occasion,
-  { officer: owner, primary, body }: { officer: Officer; primary: Doc<"loanPeople">; body: string },
+  { officer: owner, primary, body, html }: Words,
 ): Promise<Outcome> {
   // A message is known by its run and step, whatever is repeated.
   const common = { owner, loanId: loan._id, messageId: `${run._id}:${stepRun.stepId}` };
@@ -174,5 +183,5 @@ async function send(
   const contact = await ctx.db.get(primary.contactId);
   if (!contact?.email || !isMailAddress(contact.email)) fail("The borrower has no e-mail address.");
   const subject = "subject" in step ? step.subject : "";
-  return { letterId: await sendLetter(ctx, { ...common, contact, subject, text: body, actor }) };
+  return { letterId: await sendLetter(ctx, { ...common, contact, subject, text: body, html, actor }) };
 }
