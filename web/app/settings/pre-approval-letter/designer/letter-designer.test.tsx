@@ -97,3 +97,20 @@ test("a number outside its range is brought to the nearest bound", async () => {
     await expect.element(spacing).toHaveValue(kept);
   }
 });
+
+test("of what is pasted the words stay, and what a letter can hold", async () => {
+  await openDesigner();
+  await edit("title:body");
+  const clipboardData = new DataTransfer();
+  clipboardData.setData(
+    "text/html",
+    `<h1 style="color:red">Rates</h1><script>alert(1)</script><table><tr><td>One</td><td><b>Two</b></td></tr></table>
+     <p><a href="https://oak.example">Ours</a> <span data-letter-token="loan.amount"></span><span data-letter-token="loan.secret">none</span></p>`,
+  );
+  const event = new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true });
+  sheet().activeElement!.dispatchEvent(event);
+  await userEvent.click(button("Preview"));
+  await expect
+    .poll(() => document.querySelector(".letter-heading .rich-text")?.innerHTML)
+    .toBe("<p>Rates</p><p>One</p><p><strong>Two</strong></p><p>Ours $520,000noneYou're one step closer to home.</p>");
+});

@@ -107,6 +107,11 @@ export function InlineRichText({ value, componentId, propPath, label, readOnly }
     [field, isEditing],
   );
   useEndOutside(field, isEditing, () => setEditingField(null));
+  // Undo can take the block away under the caret.
+  useEffect(
+    () => () => setEditingField((current) => (current === fieldId ? null : current)),
+    [fieldId, setEditingField],
+  );
 
   const start = () => {
     if (readOnly) return;

@@ -1,4 +1,4 @@
-import { createContext } from "react";
+import { createContext, type Dispatch, type SetStateAction } from "react";
 import type { LetterValues } from "../document/letter-fields";
 import type { LetterBranding } from "../document/organization-defaults";
 
@@ -16,7 +16,7 @@ export const LetterDataContext = createContext<LetterData | null>(null);
 export interface InlineEditing {
   /** Of the one text that is being edited: its block's id, a colon and the property. */
   editingField: string | null;
-  setEditingField: (field: string | null) => void;
+  setEditingField: Dispatch<SetStateAction<string | null>>;
 }
 
 export const InlineEditingContext = createContext<InlineEditing>({ editingField: null, setEditingField: () => {} });
