@@ -1,6 +1,7 @@
 import { useTiptap } from "@tiptap/react";
 import { Editor } from "@velto/editor/components/editor";
-import { useEffect } from "react";
+import { SendKeyContext } from "@velto/ui/lib/send-key";
+import { useContext, useEffect } from "react";
 import { chatEditorContent } from "../chat/chat-text";
 import { extensions } from "./loan-mention";
 
@@ -15,12 +16,15 @@ interface LoanChatInputProps {
 const AS_TEXT = { blockSeparator: "\n" };
 
 export function LoanChatInput({ value, onChange, disabled, autoFocus, placeholder }: LoanChatInputProps) {
+  const sendKey = useContext(SendKeyContext);
   return (
     <Editor
+      // Its keys are set when it is made.
+      key={sendKey}
       aria-label="Message Velto"
       content={chatEditorContent(value)}
       editable={!disabled}
-      extensions={extensions}
+      extensions={extensions[sendKey]}
       placeholder={placeholder}
       unstyled
       className="max-h-48 min-h-16 w-full overflow-y-auto px-3 py-2 text-sm wrap-anywhere"

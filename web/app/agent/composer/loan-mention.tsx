@@ -1,9 +1,11 @@
+import type { Extensions } from "@tiptap/core";
 import type { MentionNodeAttrs } from "@tiptap/extension-mention";
 import { type NodeViewProps, NodeViewWrapper, ReactNodeViewRenderer, ReactRenderer } from "@tiptap/react";
 import type { SuggestionOptions } from "@tiptap/suggestion";
 import { Mention } from "@velto/editor/mention";
 import { PlainText } from "@velto/editor/plain-text";
 import { Submit } from "@velto/editor/submit";
+import type { SendKey } from "@velto/ui/lib/send-key";
 import { loanLink, loanMentionClassName } from "../chat/chat-text";
 import { LoanBadgeText } from "../messages/loan-badge";
 import { LoanMentionList, type LoanMentionListProps, type LoanMentionKeys } from "./loan-mention-list";
@@ -54,16 +56,20 @@ const LoanMention = Mention.extend({
   },
 });
 
-/** Enter asks the form around to send, as its button would. */
-const SubmitForm = Submit.extend({
-  addKeyboardShortcuts() {
-    return {
-      Enter: () => {
-        this.editor.view.dom.closest("form")?.requestSubmit();
-        return true;
-      },
-    };
-  },
-});
+/** A key asks the form around to send, as its button would. */
+const submitWith = (key: "Enter" | "Mod-Enter") =>
+  Submit.extend({
+    addKeyboardShortcuts() {
+      return {
+        [key]: () => {
+          this.editor.view.dom.closest("form")?.requestSubmit();
+          return true;
+        },
+      };
+    },
+  });
 
-export const extensions = [PlainText, LoanMention, SubmitForm];
+export const extensions: Record<SendKey, Extensions> = {
+  enter: [PlainText, LoanMention, submitWith("Enter")],
+  "mod+enter": [PlainText, LoanMention, submitWith("Mod-Enter")],
+};

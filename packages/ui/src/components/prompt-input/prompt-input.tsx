@@ -9,7 +9,7 @@ import {
   useRef,
 } from "react";
 import { cn } from "../../lib/cn";
-import { breakLine, useSendKey } from "../../lib/send-key";
+import { useSendingKeys } from "../../lib/send-key";
 import { typeInto } from "../../lib/type-into";
 import { Button, type ButtonProps } from "../button";
 import { ArrowUp16 } from "../icons/16px/arrow-up";
@@ -132,8 +132,6 @@ export function PromptInputFooter({ className, ...props }: Omit<InputGroupAddonP
   return <InputGroupAddon align="block-end" className={cn("justify-between gap-1", className)} {...props} />;
 }
 
-const SUBMIT = "button[type=submit], input[type=submit]";
-
 /** The message's text. Enter sends it, files pasted into it are attached. */
 export function PromptInputTextarea({
   onKeyDown,
@@ -143,21 +141,12 @@ export function PromptInputTextarea({
   ...props
 }: TextareaProps) {
   const { files, add, remove } = usePromptInputAttachments();
-  const sendKey = useSendKey();
+  const send = useSendingKeys();
   const handleKey = (event: KeyboardEvent<HTMLTextAreaElement>) => {
     onKeyDown?.(event);
     if (event.defaultPrevented) return;
-    const { currentTarget: field, key, nativeEvent } = event;
-    const effect = nativeEvent.isComposing ? undefined : sendKey(event);
-    if (effect === "break") {
-      event.preventDefault();
-      breakLine();
-    }
-    if (effect === "send") {
-      event.preventDefault();
-      const button = field.form?.querySelector<HTMLButtonElement>(SUBMIT);
-      if (!button?.disabled) field.form?.requestSubmit();
-    }
+    send(event);
+    const { currentTarget: field, key } = event;
     const last = files.at(-1);
     if (key === "Backspace" && !field.value && last) {
       event.preventDefault();
