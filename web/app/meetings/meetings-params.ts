@@ -17,14 +17,14 @@ export const meetingsHref = (path: string, { meetingId, q }: { meetingId?: strin
   path + writeSearch({ meetingId: meetingId || undefined, q: q || undefined });
 
 const PAGE = 20;
-const MINUTE = 60_000;
+const STEP = 5 * 60_000;
 
 /**
- * What a list of meetings asks for. The time is that of the visit, in whole minutes: the list and what stands beside it
- * read the same, and choosing a meeting reads nothing anew.
+ * What a list of meetings asks for. The time is that of the visit, in steps of some minutes: the list and what stands
+ * beside it read the same, choosing a meeting reads nothing anew, and one that has just begun is still found.
  */
 export function meetingsRequest(tab: MeetingsTab, q: string, now = Date.now()) {
   const searchQuery = q.trim() || undefined;
-  const list = { nowDate: now - (now % MINUTE), tab, ...(searchQuery && { searchQuery }) };
+  const list = { nowDate: now - (now % STEP), tab, ...(searchQuery && { searchQuery }) };
   return { list, firstPage: { ...list, paginationOpts: { cursor: null, numItems: PAGE } } };
 }

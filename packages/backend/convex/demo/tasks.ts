@@ -97,7 +97,7 @@ export async function addDemoTasks(ctx: MutationCtx, demo: Demo, message: Id<"_s
   for (const answer of OPEN) await addAnswer(ctx, demo, answer);
   const refusing = await loanWithKey(ctx, orgId, "LAK-024");
   if (refusing) await forgetAddress(ctx, refusing);
-  await addMissedCall(ctx, nora, "LAK-012", now - 20 * HOUR);
+  await addMissedCall(ctx, nora, "LAK-022", now - 20 * HOUR);
   const voicemailKey = await keepSound(ctx, nora, "voicemail", message);
   await addMissedCall(ctx, nora, "LAK-030", now - 70 * MINUTE, {
     ...{
