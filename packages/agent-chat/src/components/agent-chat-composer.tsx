@@ -11,6 +11,7 @@ import {
   PromptInputSubmit,
 } from "@velto/ui/components/prompt-input/prompt-input";
 import { TokenField, type TokenFieldProps } from "@velto/ui/components/token-field/token-field";
+import { cn } from "@velto/ui/lib/cn";
 import { usePromptInputAttachments } from "@velto/ui/prompt-input/context";
 import { type ReactNode, useEffect, useId, useRef } from "react";
 import { getMessageLength, LONGEST_MESSAGE } from "../events";
@@ -89,7 +90,7 @@ export function AgentChatComposer({
         aria-label={disabledReason}
         multiple={hasFiles}
         globalDrop={hasFiles}
-        className={className}
+        className={cn("*:data-[slot=input-group]:rounded-2xl", className)}
         onSubmit={send}
       >
         <PromptInputBody>

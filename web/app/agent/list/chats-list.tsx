@@ -17,7 +17,8 @@ import type { MouseEvent } from "react";
 import { HoverLink } from "@/components/inputs/hover-link";
 import { usePathname } from "@/lib/navigation/router-context";
 import type { ChatDoc } from "../chat/chat-context";
-import { MOST_PINNED, useChats, usePinnedChats, useUpdateChatPinned } from "./use-chats";
+import { MOST_PINNED } from "./show-pin";
+import { useChats, usePinnedChats, useUpdateChatPinned } from "./use-chats";
 
 const PAGE = 20;
 
