@@ -1,4 +1,3 @@
-import { LONGEST_FILE } from "@velto/mismo/limits";
 import { type Mismo34Loan, parseMismo34Loan } from "@velto/mismo/mismo-34-loan";
 import { RuleError } from "@velto/utils/rule-error";
 import { formatZipCode } from "@velto/utils/zip-code";
@@ -62,7 +61,6 @@ export const importNativeLoan = memberMutation({
 
 /** The reader's sentences are written for the member. None of them, and no log, quotes the file. */
 function readFile(xml: string): Mismo34Loan {
-  if (xml.length > LONGEST_FILE) fail("Choose a file of up to 5 MB.");
   try {
     return parseMismo34Loan(xml).data;
   } catch (error) {

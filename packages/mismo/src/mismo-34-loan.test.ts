@@ -153,7 +153,7 @@ describe("refused files", () => {
     ["endless nesting", "<MESSAGE>".repeat(200_000), invalidOn(1)],
     ["a control character", "<MESSAGE>\n<A>Ann\u0001a</A></MESSAGE>", invalidOn(2)],
     ["half a character", "<MESSAGE><A>&#xD83C;</A></MESSAGE>", invalidOn(1)],
-    ["20 MB", `<MESSAGE><A>${"a".repeat(20_000_000)}</A></MESSAGE>`, WRONG_FILE],
+    ["20 MB", `<MESSAGE><A>${"a".repeat(20_000_000)}</A></MESSAGE>`, "Choose a file of up to 5 MB."],
     ["two messages", `${message(LOAN)}\n${message(LOAN)}`, "Choose a MISMO file containing exactly 1 message."],
     ["another standard", "<Document><CstmrCdtTrfInitn/></Document>", WRONG_FILE],
     ["an empty message", '<MESSAGE xmlns="http://www.mismo.org/residential/2009/schemas"/>', WRONG_FILE],
