@@ -52,6 +52,16 @@ it("shows what was added before the page, and replaces a toast whole by its id",
   await expect.element(page.getByText("Findings Passed")).not.toBeInTheDocument();
 });
 
+it("lets the member take away what stays, but not what is under way", async () => {
+  await render(<ToastProvider />);
+  toastManager.add({ type: "loading", title: "Running Findings", timeout: 0 });
+  toastManager.add({ type: "error", title: "Couldn't Save", timeout: 0 });
+  await page.getByText("Couldn't Save").hover();
+  await page.getByRole("button", { name: "Close" }).click();
+  await expect.element(page.getByText("Couldn't Save")).not.toBeInTheDocument();
+  await expect.element(page.getByText("Running Findings")).toBeVisible();
+});
+
 it("draws an anchored toast beside its element, and none without one", async () => {
   await render(
     <AnchoredToastProvider>

@@ -59,7 +59,7 @@ function ToastBody({ toast }: { toast: ToastRecord }) {
   const kind = isKind(toast.type) ? TOAST_ICONS[toast.type] : undefined;
   return (
     <>
-      <div className="flex min-w-0 gap-2">
+      <div className="flex min-w-0 grow gap-2">
         {kind && (
           <div data-slot="toast-icon" className="flex h-lh w-4 shrink-0 items-center">
             <kind.Icon aria-hidden="true" className={cn("size-4", kind.className)} />
