@@ -1,5 +1,6 @@
 import type { Doc } from "./_generated/dataModel";
 import type { QueryCtx } from "./_generated/server";
+import { playedUrl } from "./lib/calls/recordings";
 import { memberQuery } from "./lib/functions";
 import { without } from "./lib/rows";
 
@@ -27,11 +28,15 @@ export async function memberWithUser(ctx: QueryCtx, membership: Membership) {
 export const getSelf = memberQuery({
   anyRole: true,
   args: {},
-  handler: async ({ caller: { membership, user, role } }) => ({
-    ...memberResult(membership, user),
-    role: `org:${role}` as const,
-    inboundVoicemailUrl: membership.inboundVoicemailUrl,
-  }),
+  handler: async (ctx) => {
+    const { membership, user, role } = ctx.caller;
+    const { inboundVoicemailUrl } = membership;
+    return {
+      ...memberResult(membership, user),
+      role: `org:${role}` as const,
+      inboundVoicemailUrl: inboundVoicemailUrl && playedUrl(ctx, inboundVoicemailUrl),
+    };
+  },
 });
 
 /** Everybody who is or was a member: earlier officers still stand on their loans. */

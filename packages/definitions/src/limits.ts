@@ -10,6 +10,7 @@ export const LONGEST = {
   viewName: 80,
   conditionText: 2000,
   smsText: 1600,
+  voicemailName: 100,
   mailReply: 20_000,
   eventTitle: 500,
   documentComment: 4000,

@@ -1,6 +1,7 @@
 import type { Doc } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
-import { fileByKey, shortFileUrl } from "../files/files";
+import type { MemberQueryCtx } from "../functions";
+import { fileByKey, fileUrl, keyInUrl, shortFileUrl } from "../files/files";
 
 /** An address for the telephone company to fetch one of a member's own recordings from, or null when it is gone. */
 export async function recordingAddress(
@@ -9,8 +10,14 @@ export async function recordingAddress(
   publicUrl: string | undefined,
 ): Promise<string | null> {
   // Only files of this store are ever played: the stored address names one.
-  const key = publicUrl && new URL(publicUrl).pathname.split("/").at(-1);
+  const key = publicUrl && keyInUrl(publicUrl);
   const file = key ? await fileByKey(ctx, key) : null;
   const isOwn = file?.membershipId === membership._id && file.purpose === "voicemail";
   return isOwn ? shortFileUrl({ membership }, file.key) : null;
+}
+
+/** The address under which a member's own pages play a stored recording. */
+export function playedUrl(ctx: MemberQueryCtx, publicUrl: string): string {
+  const key = keyInUrl(publicUrl);
+  return key ? fileUrl(ctx, key) : publicUrl;
 }

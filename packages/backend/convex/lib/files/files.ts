@@ -63,8 +63,15 @@ export async function confirmFile(ctx: CallerCtx<MutationCtx>, key: string, purp
  * file or the membership.
  */
 export function fileUrl(ctx: CallerCtx<QueryCtx>, key: string): string {
-  return `${filesAddress()}/${key}?${new URLSearchParams({ s: signed(ctx.caller.membership._id, key) }).toString()}`;
+  return signedUrl(ctx.caller.membership._id, key);
 }
+
+export const signedUrl = (membershipId: Id<"organizationMemberships">, key: string): string =>
+  `${filesAddress()}/${key}?${new URLSearchParams({ s: signed(membershipId, key) }).toString()}`;
+
+/** The key in an address of this store, as a page gives it back or a row has kept it. */
+export const keyInUrl = (url: string): string | null =>
+  URL.canParse(url) ? (new URL(url).pathname.split("/").at(-1) ?? null) : null;
 
 /** An address for ten minutes, which also works outside the program. */
 export function shortFileUrl(
