@@ -5,6 +5,7 @@ import type { ExchangeCommand } from "@velto/voice/exchange/reports";
 import { WebSocketServer } from "ws";
 import { connectBackend } from "./backend";
 import { serveLine } from "./line";
+import { openLedger } from "./ledger";
 import { keepPace } from "./pace";
 import { Switchboard } from "./switchboard";
 import { tokenReader } from "./token";
@@ -14,6 +15,8 @@ export interface ExchangeOptions {
   /** Shared with both services: tokens are made with it, and the backend shows it. */
   readonly key: string;
   readonly backendUrl: string;
+  /** Keeps what was ordered; without it, orders last as long as the exchange. */
+  readonly ledgerFile?: string;
 }
 
 export interface Exchange {
@@ -25,10 +28,17 @@ const MAX_COMMAND = 16_384;
 const MAX_MESSAGE = 65_536;
 
 /** Plays the telephone company on this machine: it joins devices, and people at the test numbers. */
-export async function startExchange({ port, key, backendUrl }: ExchangeOptions): Promise<Exchange> {
+export async function startExchange({ port, key, backendUrl, ledgerFile }: ExchangeOptions): Promise<Exchange> {
   let isStopping = false;
   const backend = connectBackend(backendUrl, key, () => isStopping);
   const switchboard = new Switchboard(backend);
+  const ledger = openLedger(ledgerFile);
+  const run = async (command: ExchangeCommand): Promise<void> => {
+    if (command.type === "order") return ledger.order(command.id, command.item);
+    if (command.type === "findOrder") return ledger.find(command.id);
+    if (command.type === "giveBack") return ledger.giveBack(command.id);
+    return switchboard.run(command);
+  };
   const isAuthentic = ({ headers }: IncomingMessage) => {
     const [given, expected] = [Buffer.from(headers.authorization ?? ""), Buffer.from(`Bearer ${key}`)];
     return given.length === expected.length && timingSafeEqual(given, expected);
@@ -38,7 +48,7 @@ export async function startExchange({ port, key, backendUrl }: ExchangeOptions):
     void (async () => {
       if (request.method !== "POST" || !isAuthentic(request)) return answer(response, 404);
       try {
-        await switchboard.run(JSON.parse(await readText(request)) as ExchangeCommand);
+        await run(JSON.parse(await readText(request)) as ExchangeCommand);
         answer(response, 200);
       } catch (error) {
         answer(response, 409, error instanceof Error ? error.message : "The exchange couldn't do this.");

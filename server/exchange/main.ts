@@ -1,3 +1,4 @@
+import { join } from "node:path";
 import { endWith } from "../end-with";
 import { startExchange } from "./exchange";
 
@@ -11,6 +12,7 @@ const exchange = await startExchange({
   port: Number(new URL(setting("EXCHANGE_URL")).port),
   key: setting("EXCHANGE_KEY"),
   backendUrl: setting("VELTO_BACKEND_URL"),
+  ledgerFile: join(setting("VELTO_DATA"), "telephone-orders.jsonl"),
 });
 
 endWith(() => exchange.close());

@@ -22,6 +22,8 @@ const REASONS: Partial<Record<TerminalStatus, string>> = { busy: "Busy", no_answ
 
 type Message<Type extends DeviceMessage["type"]> = Extract<DeviceMessage, { type: Type }>;
 type Command<Type extends ExchangeCommand["type"]> = Extract<ExchangeCommand, { type: Type }>;
+/** What is wished of calls; orders are the ledger's. */
+export type CallCommand = Exclude<ExchangeCommand, { type: "order" | "findOrder" | "giveBack" }>;
 
 interface Arrival {
   readonly from: string;
@@ -155,7 +157,7 @@ export class Switchboard implements LineEvents {
 
   // What the backend asks
 
-  async run(command: ExchangeCommand): Promise<void> {
+  async run(command: CallCommand): Promise<void> {
     if (command.type === "callIn") return this.callIn(command);
     const conference = this.conferences.get(command.voiceCallId);
     if (!conference) throw new Error("This call has ended.");

@@ -32,7 +32,8 @@ export interface TelephonyPartner {
 
 const LONGEST_ANSWER = 15_000;
 
-async function command(body: ExchangeCommand): Promise<void> {
+/** Asks the exchange of this machine, which plays the telephone company. */
+export async function exchangeCommand(body: ExchangeCommand): Promise<void> {
   const { EXCHANGE_URL: url, EXCHANGE_KEY: key } = process.env;
   if (!url) throw new Error("There is no exchange on this machine.");
   const response = await fetch(url, {
@@ -48,15 +49,15 @@ async function command(body: ExchangeCommand): Promise<void> {
 
 /** The exchange of this machine, with people at its test numbers. */
 const standIn: TelephonyPartner = {
-  invite: ({ voiceCallId }, invitation) => command({ type: "invite", voiceCallId, ...invitation }),
-  hold: ({ voiceCallId }, label, held) => command({ type: "hold", voiceCallId, label, held }),
-  leaveMessage: ({ voiceCallId }, url) => command({ type: "leaveMessage", voiceCallId, url }),
-  hangUp: ({ voiceCallId }) => command({ type: "hangUp", voiceCallId }),
+  invite: ({ voiceCallId }, invitation) => exchangeCommand({ type: "invite", voiceCallId, ...invitation }),
+  hold: ({ voiceCallId }, label, held) => exchangeCommand({ type: "hold", voiceCallId, label, held }),
+  leaveMessage: ({ voiceCallId }, url) => exchangeCommand({ type: "leaveMessage", voiceCallId, url }),
+  hangUp: ({ voiceCallId }) => exchangeCommand({ type: "hangUp", voiceCallId }),
 };
 
 /** Somebody outside calls one of the organisation's numbers. Only where partners are played. */
 export const callIn = (call: Omit<Extract<ExchangeCommand, { type: "callIn" }>, "type">) =>
-  command({ type: "callIn", ...call });
+  exchangeCommand({ type: "callIn", ...call });
 
 export const telephonyPartner = () =>
   choosePartner({

@@ -19,8 +19,8 @@ export function twilioClient({ address, key }: PartnerAccess) {
 }
 
 /** Where the company tells what happens to somebody on a call. */
-export const callback = (name: string, query: Record<string, string>) =>
-  `${process.env.CONVEX_SITE_URL}/twilio/${name}?${new URLSearchParams(query).toString()}`;
+export const callback = (name: string, query: Record<string, string> = {}) =>
+  [`${process.env.CONVEX_SITE_URL}/twilio/${name}`, new URLSearchParams(query).toString()].filter(Boolean).join("?");
 
 const escaped = (text: string) =>
   text.replaceAll("&", "&amp;").replaceAll("<", "&lt;").replaceAll(">", "&gt;").replaceAll('"', "&quot;");

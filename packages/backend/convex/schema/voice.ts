@@ -35,7 +35,21 @@ export const vBusinessDetails = v.object({
   website: v.string(),
 });
 
+export const vNumberAssignment = v.union(
+  v.object({ type: v.literal("personal"), membershipId: vMembershipId }),
+  v.object({ type: v.literal("system") }),
+);
+export const vNumberType = literals("local", "tollFree");
+
 const vIssue = v.object({ code: v.optional(v.number()), label: v.string(), message: v.string() });
+
+export const vRegistrationState = v.object({
+  issues: v.optional(v.array(vIssue)),
+  sid: v.string(),
+  status: v.string(),
+});
+export const vStepDetails = v.array(v.object({ label: v.string(), value: v.string() }));
+export const vOfferedNumbers = v.array(v.object({ phoneNumber: v.string(), locality: v.string(), region: v.string() }));
 
 export const voiceTables = {
   phoneCalls: defineTable({
@@ -117,19 +131,25 @@ export const voiceTables = {
   telephonyNumbers: defineTable({
     orgId: vOrgId,
     number: v.string(),
-    assignment: v.union(
-      v.object({ type: v.literal("personal"), membershipId: vMembershipId }),
-      v.object({ type: v.literal("system") }),
-    ),
     enabled: v.boolean(),
+    assignment: vNumberAssignment,
+    /** When it came to its pool: lists show the latest first. */
+    assignedAt: v.optional(v.number()),
     smsReady: v.boolean(),
     voiceReady: v.boolean(),
-    numberType: literals("local", "tollFree"),
+    numberType: vNumberType,
     providerId: v.optional(v.string()),
   })
     .index("by_orgId_assignment_type", ["orgId", "assignment.type"])
+    .index("by_orgId_assignment_type_assignedAt", ["orgId", "assignment.type", "assignedAt"])
     .index("by_number", ["number"])
     .index("by_assignment_membershipId", ["assignment.membershipId"]),
+
+  /** Numbers that are being rented. Each is written down before the company is asked, and goes with its answer. */
+  numberPurchases: defineTable({ orgId: vOrgId, number: v.string(), assignment: vNumberAssignment }).index(
+    "by_number",
+    ["number"],
+  ),
 
   telephonyConfigs: defineTable({ orgId: vOrgId, workflowId: v.optional(v.string()) }).index("by_orgId", ["orgId"]),
 
@@ -148,19 +168,16 @@ export const voiceTables = {
       }),
     ),
     phoneNumber: v.optional(v.string()),
-    registrations: v.record(
-      v.string(),
-      v.object({ issues: v.optional(v.array(vIssue)), sid: v.string(), status: v.string() }),
-    ),
+    registrations: v.record(v.string(), vRegistrationState),
     steps: v.array(
       v.object({
         id: v.string(),
         name: v.string(),
         status: literals("success", "failed", "pending"),
-        details: v.optional(v.array(v.object({ label: v.string(), value: v.string() }))),
+        details: v.optional(vStepDetails),
       }),
     ),
-    numbers: v.array(v.object({ phoneNumber: v.string(), locality: v.string(), region: v.string() })),
+    numbers: vOfferedNumbers,
     quote: v.union(
       v.null(),
       v.object({
@@ -174,7 +191,26 @@ export const voiceTables = {
       }),
     ),
     business: vBusinessDetails,
-  }).index("by_workflowId", ["workflowId"]),
+    /** What is being done. Once `due` has passed, whoever did it is gone, and it is taken up again. */
+    work: v.optional(v.object({ name: v.string(), stepId: v.string(), due: v.number() })),
+    /** What the members have answered so far. */
+    answers: v.optional(
+      v.object({
+        isConfirmed: v.optional(v.boolean()),
+        /** Where to look for numbers; "" everywhere. */
+        areaCode: v.optional(v.string()),
+        choice: v.optional(v.object({ phoneNumber: v.string(), membershipId: vMembershipId })),
+        quoteVersion: v.optional(v.string()),
+        corrections: v.optional(v.number()),
+        retries: v.optional(v.number()),
+      }),
+    ),
+    numberId: v.optional(v.id("telephonyNumbers")),
+    /** When to ask how far the review of the campaigns is. */
+    reviewAt: v.optional(v.number()),
+  })
+    .index("by_workflowId", ["workflowId"])
+    .index("by_reviewAt", ["reviewAt"]),
 
   outboundVoicemails: defineTable({
     orgId: vOrgId,

@@ -44,6 +44,8 @@ export interface ExchangeReports {
 
 export type ReportName = keyof ExchangeReports;
 
+export const NOT_ORDERED = "Nothing was ordered under this id.";
+
 /** Asked by the backend. */
 export type ExchangeCommand =
   | {
@@ -57,5 +59,10 @@ export type ExchangeCommand =
   /** Plays a recording to the other party and hangs up; the member is free at once. */
   | { type: "leaveMessage"; voiceCallId: string; url: string }
   | { type: "hangUp"; voiceCallId: string }
+  /** A number is rented or a registration paid for, once for each id. */
+  | { type: "order"; id: string; item: string }
+  /** Refused for an id that nothing was ordered under. */
+  | { type: "findOrder"; id: string }
+  | { type: "giveBack"; id: string }
   /** An outside caller, raised by hand. */
   | { type: "callIn"; from: string; to: string; voicemail: boolean };

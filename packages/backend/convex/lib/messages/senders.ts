@@ -1,3 +1,4 @@
+import { noSendingReason } from "@velto/definitions/phone-numbers";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 
@@ -15,11 +16,8 @@ export async function textNumber(
 
 export const isReady = ({ enabled, smsReady }: Doc<"telephonyNumbers">) => enabled && smsReady;
 
-/** Pages show the same sentences when a number is assigned, before the answer is there. */
-export function disabledReason(number: Doc<"telephonyNumbers"> | null): string | null {
-  if (!number) return "Assign a personal number to start messaging";
-  return isReady(number) ? null : "Your number is not ready to send messages";
-}
+export const disabledReason = (number: Doc<"telephonyNumbers"> | null): string | null =>
+  noSendingReason(number && { ready: isReady(number) });
 
 /** The contact with this number who doesn't want texts, if there is one. */
 export const optedOut = (ctx: QueryCtx, orgId: Id<"organizations">, phone: string): Promise<Doc<"contacts"> | null> =>

@@ -1,0 +1,85 @@
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import { fail } from "../errors";
+
+export type Assignment = Doc<"telephonyNumbers">["assignment"];
+
+/** The member's own number, ready or not. */
+export const numberOf = (
+  ctx: QueryCtx,
+  membershipId: Id<"organizationMemberships">,
+): Promise<Doc<"telephonyNumbers"> | null> =>
+  ctx.db
+    .query("telephonyNumbers")
+    .withIndex("by_assignment_membershipId", (q) => q.eq("assignment.membershipId", membershipId))
+    .first();
+
+/** The member whose number it is to be, or null for the system pool. Former members and borrowers can't have one. */
+export async function assigneeOf(
+  ctx: QueryCtx,
+  orgId: Id<"organizations">,
+  assignment: Assignment,
+): Promise<Doc<"organizationMemberships"> | null> {
+  if (assignment.type === "system") return null;
+  const member = await ctx.db.get(assignment.membershipId);
+  const mayHaveOne = member?.orgId === orgId && !member.isRemoved && member.role !== "borrower";
+  return mayHaveOne ? member : fail("Choose a current member.");
+}
+
+/** One number for each member. */
+export async function checkAssignment(
+  ctx: QueryCtx,
+  orgId: Id<"organizations">,
+  assignment: Assignment,
+  numberId?: Id<"telephonyNumbers">,
+): Promise<void> {
+  const member = await assigneeOf(ctx, orgId, assignment);
+  const own = member && (await numberOf(ctx, member._id));
+  if (own && own._id !== numberId) fail(`${member.fullName || "This member"} already has a number.`);
+}
+
+/** What the organisation has registered with the telephone company. */
+export async function registrationsOf(ctx: QueryCtx, orgId: Id<"organizations">) {
+  const config = await ctx.db
+    .query("telephonyConfigs")
+    .withIndex("by_orgId", (q) => q.eq("orgId", orgId))
+    .unique();
+  const run =
+    config?.workflowId === undefined
+      ? null
+      : await ctx.db
+          .query("onboardingRuns")
+          .withIndex("by_workflowId", (q) => q.eq("workflowId", config.workflowId!))
+          .unique();
+  return run?.registrations ?? {};
+}
+
+/** Puts a rented number into its pool, once. */
+export async function keepNumber(
+  ctx: MutationCtx,
+  orgId: Id<"organizations">,
+  number: { phoneNumber: string; providerId: string; assignment: Assignment },
+): Promise<Id<"telephonyNumbers">> {
+  const known = await ctx.db
+    .query("telephonyNumbers")
+    .withIndex("by_number", (q) => q.eq("number", number.phoneNumber))
+    .filter((q) => q.eq(q.field("orgId"), orgId))
+    .first();
+  if (known) return known._id;
+  // It is paid for: when its member has got another one meanwhile, it waits among the others.
+  const isFree = await checkAssignment(ctx, orgId, number.assignment).then(
+    () => true,
+    () => false,
+  );
+  return ctx.db.insert("telephonyNumbers", {
+    orgId,
+    number: number.phoneNumber,
+    assignment: isFree ? number.assignment : { type: "system" },
+    assignedAt: Date.now(),
+    enabled: true,
+    smsReady: false,
+    voiceReady: false,
+    numberType: /^\+18(00|33|44|55|66|77|88)/.test(number.phoneNumber) ? "tollFree" : "local",
+    providerId: number.providerId,
+  });
+}

@@ -1,0 +1,165 @@
+import { NOT_ORDERED } from "@velto/voice/exchange/reports";
+import { choosePartner, type PartnerAccess } from "./choosePartner";
+import { exchangeCommand } from "./telephony";
+import { callback } from "./twilio";
+import { CompanyRefusal, twilioAccount } from "./twilioAccount";
+
+export type NumberType = "local" | "tollFree";
+
+export interface AvailableNumber {
+  phoneNumber: string;
+  locality?: string;
+  region?: string;
+  numberType: NumberType;
+}
+
+/** Rents numbers. */
+export interface PhoneNumbersPartner {
+  /** `digits` are an area code, part of a number, or none. Some of what comes back may be rented already. */
+  find(digits: string, type: NumberType): Promise<AvailableNumber[]>;
+  /** Once for each owner and number: who asks again gets the same id and pays nothing. Null when others were faster. */
+  rent(phoneNumber: string, owner: string): Promise<{ providerId: string } | null>;
+  /** What became of a wish whose answer was lost. Never rents. */
+  findRented(phoneNumber: string, owner: string): Promise<{ providerId: string } | null>;
+  /** Calls and texts to it are told to this program. */
+  setUp(providerId: string): Promise<void>;
+  /** Texts of this number go out under one registered campaign. */
+  joinCampaign(providerId: string, serviceId: string, otherServiceId?: string): Promise<void>;
+  giveBack(providerId: string): Promise<void>;
+}
+
+const FOUND_AT_ONCE = "20";
+/** The company's code for a number that somebody else has. */
+const NOT_AVAILABLE = 21_422;
+
+const client = (access: PartnerAccess): PhoneNumbersPartner => {
+  interface Rented {
+    sid: string;
+    friendly_name: string;
+  }
+  const rentedBy = async (owner: string, phoneNumber: string) => {
+    const query = new URLSearchParams({ PhoneNumber: phoneNumber }).toString();
+    const found = await twilioAccount(access).get<{ incoming_phone_numbers: Rented[] }>(
+      `IncomingPhoneNumbers.json?${query}`,
+    );
+    const rented = found.incoming_phone_numbers[0];
+    return rented && { providerId: rented.sid, isOurs: rented.friendly_name === owner };
+  };
+  const reports = () => ({
+    VoiceUrl: callback("arrive"),
+    SmsUrl: callback("incoming-text"),
+  });
+  const numberPath = (providerId: string) => `IncomingPhoneNumbers/${encodeURIComponent(providerId)}.json`;
+  return {
+    async find(digits, type) {
+      const query = new URLSearchParams({ VoiceEnabled: "true", SmsEnabled: "true", PageSize: FOUND_AT_ONCE });
+      if (digits) query.set(digits.length === 3 && type === "local" ? "AreaCode" : "Contains", digits);
+      const kind = type === "local" ? "Local" : "TollFree";
+      const { available_phone_numbers: found } = await twilioAccount(access).get<{
+        available_phone_numbers: { phone_number: string; locality: string | null; region: string | null }[];
+      }>(`AvailablePhoneNumbers/US/${kind}.json?${query.toString()}`);
+      return found.map(({ phone_number: phoneNumber, locality, region }) => ({
+        ...{ phoneNumber, numberType: type },
+        ...(locality && { locality }),
+        ...(region && { region }),
+      }));
+    },
+    async rent(phoneNumber, owner) {
+      const known = await rentedBy(owner, phoneNumber);
+      if (known) return known.isOurs ? { providerId: known.providerId } : null;
+      try {
+        const { sid } = await twilioAccount(access).post<Rented>("IncomingPhoneNumbers.json", {
+          PhoneNumber: phoneNumber,
+          FriendlyName: owner,
+          ...reports(),
+        });
+        return { providerId: sid };
+      } catch (error) {
+        if (!(error instanceof CompanyRefusal)) throw error;
+        // A second try of ours may have been faster.
+        const rented = await rentedBy(owner, phoneNumber);
+        if (rented?.isOurs) return { providerId: rented.providerId };
+        if (rented || error.code === NOT_AVAILABLE) return null;
+        throw error;
+      }
+    },
+    async findRented(phoneNumber, owner) {
+      const rented = await rentedBy(owner, phoneNumber);
+      return rented?.isOurs ? { providerId: rented.providerId } : null;
+    },
+    async setUp(providerId) {
+      await twilioAccount(access).post(numberPath(providerId), reports());
+    },
+    async joinCampaign(providerId, serviceId, otherServiceId) {
+      const { messaging } = twilioAccount(access);
+      const numbers = (service: string) => `Services/${encodeURIComponent(service)}/PhoneNumbers`;
+      const quietly = (wish: Promise<unknown>) =>
+        wish.catch((error: unknown) => {
+          // It wasn't there, or is there already.
+          if (!(error instanceof CompanyRefusal)) throw error;
+        });
+      if (otherServiceId)
+        await quietly(messaging.remove(`${numbers(otherServiceId)}/${encodeURIComponent(providerId)}`));
+      await quietly(messaging.post(numbers(serviceId), { PhoneNumberSid: providerId }));
+      const { phone_numbers: joined } = await messaging.get<{ phone_numbers: { sid: string }[] }>(
+        `${numbers(serviceId)}?PageSize=1000`,
+      );
+      if (!joined.some(({ sid }) => sid === providerId)) throw new Error("The number couldn't join its campaign.");
+    },
+    async giveBack(providerId) {
+      await twilioAccount(access).remove(numberPath(providerId));
+    },
+  };
+};
+
+/** Cities that people try first. */
+const CITIES: Record<string, [locality: string, region: string]> = {
+  "212": ["New York", "NY"],
+  "216": ["Cleveland", "OH"],
+  "330": ["Akron", "OH"],
+  "503": ["Portland", "OR"],
+  "512": ["Austin", "TX"],
+  "513": ["Cincinnati", "OH"],
+  "614": ["Columbus", "OH"],
+  "804": ["Richmond", "VA"],
+};
+const HOME = "614";
+const NOBODY = "000";
+
+const orderOf = (phoneNumber: string, owner: string) => `${owner}:${phoneNumber}`;
+
+/** Numbers of each area code from 555-0150 on, as many as are never given to anybody. */
+const standIn: PhoneNumbersPartner = {
+  async find(digits, type) {
+    const area = type === "tollFree" ? "800" : digits.slice(0, 3).padEnd(3, "0");
+    if (digits && area === NOBODY) return [];
+    const code = digits || type === "tollFree" ? area : HOME;
+    const [locality, region] = (type === "local" && CITIES[code]) || [];
+    return Array.from({ length: Number(FOUND_AT_ONCE) }, (_, index) => ({
+      phoneNumber: `+1${code}55501${50 + index}`,
+      numberType: type,
+      ...(locality && { locality, region }),
+    }));
+  },
+  async rent(phoneNumber, owner) {
+    const providerId = orderOf(phoneNumber, owner);
+    await exchangeCommand({ type: "order", id: providerId, item: `number ${phoneNumber}` });
+    return { providerId };
+  },
+  async findRented(phoneNumber, owner) {
+    const providerId = orderOf(phoneNumber, owner);
+    try {
+      await exchangeCommand({ type: "findOrder", id: providerId });
+      return { providerId };
+    } catch (error) {
+      if (error instanceof Error && error.message === NOT_ORDERED) return null;
+      throw error;
+    }
+  },
+  setUp: async () => undefined,
+  joinCampaign: async () => undefined,
+  giveBack: (providerId) => exchangeCommand({ type: "giveBack", id: providerId }),
+};
+
+export const phoneNumbersPartner = () =>
+  choosePartner({ settings: "TELEPHONY", client, standIn, missing: "No telephone service is connected." });

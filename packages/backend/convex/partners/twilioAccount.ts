@@ -1,0 +1,60 @@
+import { RuleError } from "@velto/utils/rule-error";
+import type { PartnerAccess } from "./choosePartner";
+
+/** One wish may take several questions; all of them together take no longer. */
+const LONGEST_WISH = 50_000;
+
+/** The company has understood and says no. Its reason is for the member. */
+export class CompanyRefusal extends RuleError {
+  readonly code: number | undefined;
+  constructor(message: string, code?: number) {
+    super(message);
+    this.code = code;
+  }
+}
+
+type Fields = Record<string, string | string[]>;
+
+function formOf(fields: Fields): URLSearchParams {
+  const form = new URLSearchParams();
+  for (const [name, value] of Object.entries(fields)) for (const one of [value].flat()) form.append(name, one);
+  return form;
+}
+
+/**
+ * The account's numbers and registrations. Registrations and message services have hosts of their own beside that of the
+ * account, which only the company's own address can name.
+ */
+export function twilioAccount({ address, key }: PartnerAccess) {
+  const signal = AbortSignal.timeout(LONGEST_WISH);
+  const account = encodeURIComponent(key.split(":")[0] ?? "");
+  const ask = async <Answer>(method: string, url: string, fields?: Fields): Promise<Answer> => {
+    const response = await fetch(url, {
+      method,
+      headers: { authorization: `Basic ${btoa(key)}` },
+      body: fields && formOf(fields),
+      signal,
+    });
+    if (response.status === 204) return {} as Answer;
+    const answer = (await response.json().catch(() => ({}))) as { message?: string; code?: number };
+    if (response.ok) return answer as Answer;
+    if (response.status >= 500) throw new Error(`The telephone company answered with status ${response.status}.`);
+    throw new CompanyRefusal(answer.message ?? "The telephone company refused.", answer.code);
+  };
+  const service = (host: string) => {
+    const base = address.replace("//api.", `//${host}.`);
+    return {
+      get: <Answer>(path: string) => ask<Answer>("GET", `${base}/v1/${path}`),
+      post: <Answer>(path: string, fields: Fields) => ask<Answer>("POST", `${base}/v1/${path}`, fields),
+      remove: (path: string) => ask("DELETE", `${base}/v1/${path}`),
+    };
+  };
+  const own = `${address}/2010-04-01/Accounts/${account}`;
+  return {
+    get: <Answer>(path: string) => ask<Answer>("GET", `${own}/${path}`),
+    post: <Answer>(path: string, fields: Fields) => ask<Answer>("POST", `${own}/${path}`, fields),
+    remove: (path: string) => ask("DELETE", `${own}/${path}`),
+    trust: service("trusthub"),
+    messaging: service("messaging"),
+  };
+}

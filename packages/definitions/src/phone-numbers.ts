@@ -1,0 +1,25 @@
+// What pages show at once of an organisation's numbers and what functions answer a moment later.
+
+interface SearchedNumber {
+  number: string;
+  assigneeName?: string;
+  assigneeEmail?: string;
+}
+
+/** Finds numbers by their digits, however these are written, and by their holder. */
+export function matchesNumberSearch(
+  { number, assigneeName = "", assigneeEmail = "" }: SearchedNumber,
+  searchQuery = "",
+): boolean {
+  const text = searchQuery.trim().toLowerCase();
+  if (!text) return true;
+  const digits = /^[+()\d\s.-]+$/.test(text) ? text.replace(/\D/g, "") : "";
+  if (digits && number.includes(digits)) return true;
+  return `${assigneeName} ${assigneeEmail}`.toLowerCase().includes(text);
+}
+
+/** Why a member can't send text messages, or null. */
+export function noSendingReason(number: { ready: boolean } | null): string | null {
+  if (!number) return "Assign a personal number to start messaging";
+  return number.ready ? null : "Your number is not ready to send messages";
+}
