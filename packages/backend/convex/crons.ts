@@ -9,5 +9,6 @@ crons.interval("repeat mail", { minutes: 1 }, internal.mail.repeat, {});
 crons.interval("drop old messages to programs", { hours: 1 }, internal.webPushMessages.dropOld, {});
 crons.interval("carry sequences on", { minutes: 1 }, internal.sequenceSteps.carryOutDue, {});
 crons.interval("pass appointments", { minutes: 1 }, internal.calendarSync.passAppointments, {});
+crons.interval("follow reviews of campaigns", { minutes: 10 }, internal.onboardingSteps.reviewCampaigns, {});
 
 export default crons;

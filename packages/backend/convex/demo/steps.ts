@@ -15,6 +15,7 @@ import { addDemoDocuments, DEMO_DOCUMENTS, drawDemoDocuments } from "./documents
 import { addDemoStopRules } from "./engagement";
 import { addDemoFinances } from "./finances";
 import { addLogos, storeLogos } from "./logos";
+import { addDemoPhones } from "./phones";
 import { addDemoPricing, addDemoSheet, DEMO_SHEETS, storeDemoSheet } from "./pricing";
 import { addDemoInbox, storePhotos } from "./inbox";
 import { addDemoIncomes } from "./incomes";
@@ -120,6 +121,7 @@ const demoSteps: Record<string, DemoStep> = {
   tasks: prepared({ prepare: storeMessage, run: addDemoTasks }),
   notifications: prepared({ prepare: storeMessages, run: addDemoNotifications }),
   meetings: { run: addDemoMeetings },
+  phones: { run: addDemoPhones },
 };
 
 async function furnishOther(ctx: MutationCtx, nora: Member, now: number): Promise<void> {

@@ -69,6 +69,7 @@ const ODD_NAMES: Record<string, TableNames | "loanKey" | "text"> = {
   removeTaxInstallmentId: "text",
   uploadId: "text",
   workflowId: "rateSheetFetches",
+  "onboardTelephony:workflowId": "text",
   replacesId: "brokerCompensations",
   "calendarEvents:appId": "applications",
 };
@@ -130,6 +131,7 @@ const TEXT_KEYS: Record<string, TableNames> = {
   identifier: "teams",
   slug: "leadProviders",
   recordingId: "phoneCalls",
+  workflowId: "onboardingRuns",
 };
 
 /** What a row needs so that its functions answer for it, where the first value of each field doesn't do. */
@@ -210,6 +212,7 @@ export async function holdingsOf(ctx: MutationCtx, word: string, others: Readonl
       identifier: teamIdentifier,
       slug: word,
       recordingId: word,
+      workflowId: word,
     },
   };
 }
@@ -223,8 +226,16 @@ export async function missingHoldings(ctx: MutationCtx, { ids }: Holdings): Prom
     await ctx.db.delete(copy);
     gone[table] = copy;
   }
-  const none = { loanKey: "NONE-1", teamIdentifier: "NONE", identifier: "NONE", slug: "none", recordingId: "none" };
-  return { ids: gone, texts: none };
+  const none = "none";
+  const texts = {
+    loanKey: "NONE-1",
+    teamIdentifier: "NONE",
+    identifier: "NONE",
+    slug: none,
+    recordingId: none,
+    workflowId: none,
+  };
+  return { ids: gone, texts };
 }
 
 export interface Filled {

@@ -1,0 +1,145 @@
+import { companyTypes, businessTypes, jobPositions } from "@velto/definitions/business-details";
+import { internal } from "../../_generated/api";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx } from "../../_generated/server";
+import { registrationsPartner } from "../../partners/registrations";
+import type { Caller } from "../caller";
+import { nextOf, quoteFor, type Work, WORK } from "./onboardingPlan";
+
+type Run = Doc<"onboardingRuns">;
+
+/** Longer than any step takes. */
+const LONGEST_STEP = 60_000;
+
+/** Asks the members or begins the next step, whichever the run needs. */
+export async function goOn(ctx: MutationCtx, runId: Id<"onboardingRuns">): Promise<void> {
+  const run = await ctx.db.get(runId);
+  if (!run) return;
+  const next = nextOf(run);
+  if (next === "completed") return complete(ctx, run);
+  if ("work" in next) return startWork(ctx, run, next.work);
+  const pendingInput = { eventName: `${next.ask}:${crypto.randomUUID()}`, kind: next.ask };
+  const quote = next.ask === "a2p" ? quoteFor(run.mode) : run.quote;
+  await ctx.db.patch(runId, { status: "inProgress", pendingInput, quote, work: undefined });
+}
+
+async function startWork(ctx: MutationCtx, run: Run, name: Work): Promise<void> {
+  const stepId = crypto.randomUUID();
+  const steps = [...run.steps, { id: stepId, name: WORK[name], status: "pending" as const }];
+  await ctx.db.patch(run._id, { status: "inProgress", pendingInput: null, steps });
+  await scheduleWork(ctx, run._id, { name, stepId }, registrationsPartner().delay);
+}
+
+/** The step stands in the run before anybody does it. Whoever ends in the middle is followed by another. */
+export async function scheduleWork(
+  ctx: MutationCtx,
+  runId: Id<"onboardingRuns">,
+  { name, stepId }: { name: string; stepId: string },
+  pause: number,
+): Promise<void> {
+  const due = Date.now() + pause + LONGEST_STEP;
+  await ctx.db.patch(runId, { work: { name, stepId, due } });
+  await ctx.scheduler.runAfter(pause, internal.onboardingSteps.carryOut, { runId, stepId, due });
+  await ctx.scheduler.runAfter(pause + LONGEST_STEP, internal.onboardingSteps.followUp, { runId, due });
+}
+
+export const UNTIL_REVIEWED = 60 * 60_000;
+
+async function complete(ctx: MutationCtx, run: Run): Promise<void> {
+  const campaigns = [run.registrations.campaign, run.registrations.automationCampaign];
+  const isApproved = campaigns.every((campaign) => campaign?.status === "APPROVED");
+  const reviewAt = isApproved ? undefined : Date.now() + UNTIL_REVIEWED;
+  await ctx.db.patch(run._id, { status: "completed", pendingInput: null, work: undefined, reviewAt });
+  await setUpNumbers(ctx, run.orgId);
+}
+
+/** Numbers that waited for a campaign may text now. */
+export async function setUpNumbers(ctx: MutationCtx, orgId: Id<"organizations">): Promise<void> {
+  for (const type of ["personal", "system"] as const) {
+    const numbers = await ctx.db
+      .query("telephonyNumbers")
+      .withIndex("by_orgId_assignment_type", (q) => q.eq("orgId", orgId).eq("assignment.type", type))
+      .filter((q) => q.eq(q.field("smsReady"), false))
+      .collect();
+    for (const { _id: numberId } of numbers) await ctx.scheduler.runAfter(0, internal.numberSetUp.setUp, { numberId });
+  }
+}
+
+/** Begins a run. `business` is what the form shows at first. */
+export async function startRun(
+  ctx: MutationCtx,
+  config: Doc<"telephonyConfigs">,
+  business: Run["business"],
+): Promise<void> {
+  const workflowId = crypto.randomUUID();
+  const runId = await ctx.db.insert("onboardingRuns", {
+    orgId: config.orgId,
+    telephonyConfigId: config._id,
+    workflowId,
+    status: "inProgress",
+    mode: registrationsPartner().isPlayed ? "mock" : "live",
+    pendingInput: null,
+    registrations: {},
+    steps: [],
+    numbers: [],
+    quote: null,
+    business,
+  });
+  await ctx.db.patch(config._id, { workflowId });
+  await goOn(ctx, runId);
+}
+
+export const EMPTY_BUSINESS: Run["business"] = {
+  businessName: "",
+  businessType: businessTypes[2],
+  callerName: "",
+  city: "",
+  companyType: companyTypes[0],
+  dailyCallVolume: 0,
+  ein: "",
+  email: "",
+  employeeCount: 0,
+  firstName: "",
+  jobPosition: jobPositions[6],
+  lastName: "",
+  phone: "",
+  postalCode: "",
+  region: "",
+  stockExchange: "",
+  stockTicker: "",
+  street: "",
+  streetSecondary: "",
+  title: "",
+  website: "",
+};
+
+const LONGEST_CALLER_NAME = 15;
+
+/** Letters, digits and a few signs, from the first letter on, cut between words where that is possible. */
+function callerNameOf(company: string): string {
+  const allowed = company.replace(/[^A-Za-z0-9., ]/g, "").replace(/^[^A-Za-z]+/, "");
+  if (allowed.length <= LONGEST_CALLER_NAME) return allowed.trim();
+  const cut = allowed.slice(0, LONGEST_CALLER_NAME + 1);
+  return cut.slice(0, Math.max(cut.lastIndexOf(" "), 0) || LONGEST_CALLER_NAME).trim();
+}
+
+/** What is known of the organisation, and of whoever sets it up. */
+export function knownBusiness({ organization, user }: Pick<Caller, "organization" | "user">): Run["business"] {
+  const { name, address, businessInfo = {}, companyDomain } = organization;
+  const website = businessInfo.website_url ?? companyDomain ?? "";
+  return {
+    ...EMPTY_BUSINESS,
+    businessName: name,
+    callerName: callerNameOf(name),
+    street: address?.streetAddress ?? businessInfo.street ?? "",
+    city: address?.city ?? businessInfo.city ?? "",
+    region: (address?.state ?? businessInfo.region ?? "").toUpperCase(),
+    postalCode: address?.zip ?? businessInfo.postal_code ?? "",
+    firstName: user.firstName,
+    lastName: user.lastName,
+    email: user.email,
+    title: user.title,
+    phone: businessInfo.phone_number ?? "",
+    website: website && `https://${website.replace(/^(https?:)?\/\//i, "")}`,
+  };
+}
