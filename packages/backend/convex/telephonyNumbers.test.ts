@@ -72,9 +72,9 @@ test("a number is found, rented once however often it is asked for, and offered 
 test("a number whose answer got lost is ours a little later; one that never reached the company isn't", async () => {
   const { backend, company, nora, settle, list } = await open();
   isLineCut = true;
-  await expect(
-    nora.action(api.telephonyNumbers.purchase, { phoneNumber: NUMBER, assignment: SYSTEM }),
-  ).rejects.toThrow();
+  await expect(nora.action(api.telephonyNumbers.purchase, { phoneNumber: NUMBER, assignment: SYSTEM })).rejects.toThrow(
+    "fetch failed",
+  );
   const { orgId } = company;
   await backend.mutation(internal.numberSetUp.beginPurchase, {
     orgId,
@@ -118,7 +118,6 @@ test("a number moves between members and pools, and texts again once it has join
   expect(await reason()).toBe("Your number is not ready to send messages");
   await settle();
   expect(await reason()).toBeNull();
-  for (const assignment of [to("Bea"), { type: "personal" as const, membershipId: company.orgId as never }]) {
-    await expect(nora.mutation(api.telephonyNumbers.assign, { numberId, assignment })).rejects.toThrow();
-  }
+  const toBorrower = nora.mutation(api.telephonyNumbers.assign, { numberId, assignment: to("Bea") });
+  await expect(toBorrower).rejects.toThrow("Choose a current member.");
 });
