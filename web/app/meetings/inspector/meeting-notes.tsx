@@ -1,6 +1,6 @@
-import { MarkdownManager } from "@tiptap/markdown";
 import { renderToReactElement } from "@tiptap/static-renderer/pm/react";
 import { getEditorKit } from "@velto/editor/editor-kit";
+import { readMarkdown } from "@velto/editor/read-markdown";
 import { useMemo } from "react";
 import { UserMention } from "@/components/editors/user-mention";
 import { UserMentionBadge } from "@/components/editors/user-mention-badge";
@@ -15,15 +15,20 @@ export function MeetingNotes({ markdown }: { markdown: string }) {
     const extensions = [...getEditorKit({ enableEmoticons }), UserMention];
     return renderToReactElement({
       extensions,
-      content: new MarkdownManager({ extensions }).parse(markdown),
+      content: readMarkdown(markdown, extensions),
       options: {
         nodeMapping: { mention: ({ node }) => <UserMentionBadge attrs={node.attrs} /> },
         markMapping: {
-          link: ({ mark, children }) => (
-            <Link href={String(mark.attrs.href ?? "")} prefetch={false}>
-              {children}
-            </Link>
-          ),
+          link: ({ mark, children }) => {
+            const href = String(mark.attrs["href"] ?? "");
+            // Calendars hold texts of strangers.
+            if (!/^(https?:|mailto:)/i.test(href)) return <span>{children}</span>;
+            return (
+              <Link href={href} prefetch={false}>
+                {children}
+              </Link>
+            );
+          },
         },
       },
     });
