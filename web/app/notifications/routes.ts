@@ -3,6 +3,7 @@ import { main } from "@/app/frame/levels";
 import { queryPreload } from "@/lib/data/preloads";
 import { writeSearch } from "@/lib/navigation/location";
 import { type FeatureRoutes, leadsTo } from "@/lib/navigation/routes";
+import { NOTIFICATIONS_PAGE } from "./notifications-page-size";
 
 export const notificationRoutes: FeatureRoutes = {
   pages: [
@@ -16,5 +17,13 @@ export const notificationRoutes: FeatureRoutes = {
       layouts: [main],
     },
   ],
-  preloads: [queryPreload(api.notificationEvents.getUnreadCount, {})],
+  preloads: [
+    queryPreload(api.notificationEvents.getUnreadCount, {}),
+    // The bell opens on these.
+    queryPreload(api.notificationEvents.list, {
+      includePhone: true,
+      unreadOnly: true,
+      paginationOpts: { cursor: null, numItems: NOTIFICATIONS_PAGE },
+    }),
+  ],
 };

@@ -1,4 +1,4 @@
-import { QueryClient } from "@tanstack/react-query";
+import { notifyManager, QueryClient } from "@tanstack/react-query";
 import { type FunctionArgs, type FunctionReference, type FunctionReturnType, getFunctionName } from "convex/server";
 import { convex } from "./backend-client";
 import { LiveQueries, type LiveQueryKey } from "./live-queries";
@@ -6,6 +6,9 @@ import { LiveQueries, type LiveQueryKey } from "./live-queries";
 export type Query = FunctionReference<"query">;
 
 const convexQueries = new LiveQueries(convex);
+
+// One change reaches several results: in timers of their own, a list would show it a frame before its count.
+notifyManager.setScheduler(queueMicrotask);
 
 /**
  * Results stay fresh by their subscription, never by age, and the backend client repeats what can be repeated. It also

@@ -5,11 +5,10 @@ import { optimistic } from "@/lib/data/optimistic";
 import { type ListArguments } from "@/lib/data/use-live-list";
 import { usePaginatedQuery } from "@/lib/data/paginated-queries";
 import { useFastQuery, useQuery } from "@/lib/data/queries";
+import { NOTIFICATIONS_PAGE } from "../notifications-page-size";
 import { optimisticallyMarkAllNotificationsRead, optimisticallyUpdateNotification } from "./notification-caches";
 
 const { notificationEvents } = api;
-
-export const NOTIFICATIONS_PAGE = 30;
 
 export const useNotificationEvents = (args: ListArguments<typeof notificationEvents.list>) =>
   usePaginatedQuery(notificationEvents.list, args, { initialNumItems: NOTIFICATIONS_PAGE });
