@@ -73,23 +73,32 @@ function isWithin(
   return beginsBefore && (isDone || (last !== undefined && last.lastEventAt <= lastEventAt));
 }
 
+/** As the change above for each loaded one, in one pass: there may be hundreds. */
 export function optimisticallyMarkAllNotificationsRead(store: OptimisticLocalStore, includePhone = true): void {
   const counts = store.getAllQueries(api.notificationEvents.getUnreadCount);
+  const lists = store.getAllQueries(api.notificationEvents.list);
+  const now = Date.now();
+  const marked = new Map<NotificationId, NotificationRow>();
+  const mark = (row: NotificationRow): NotificationRow => {
+    if (!countContribution(row, includePhone)) return row;
+    marked.set(row._id, row);
+    return { ...row, readAt: now, updatedAt: now };
+  };
+  for (const { args, value } of store.getAllQueries(api.notificationEvents.get))
+    if (value) store.setQuery(api.notificationEvents.get, args, mark(value));
+  for (const { args, value } of lists) {
+    if (!value) continue;
+    // Nothing joins a list by being read.
+    const page = value.page.map(mark).filter((row) => matchesList(row, args));
+    store.setQuery(api.notificationEvents.list, args, { ...value, page });
+  }
+
+  // Most of them aren't loaded, so the counts can't follow from the rows alone.
   const withoutPhone = counts.find(({ args }) => args.includePhone === false)?.value;
-
-  const loaded = new Map<NotificationId, NotificationRow>();
-  for (const { value } of store.getAllQueries(api.notificationEvents.list))
-    for (const row of value?.page ?? []) loaded.set(row._id, row);
-  for (const { value } of store.getAllQueries(api.notificationEvents.get)) if (value) loaded.set(value._id, value);
-  const readAt = Date.now();
-  for (const row of loaded.values())
-    if (countContribution(row, includePhone)) optimisticallyUpdateNotification(store, row._id, { readAt });
-
-  // Most of them aren't loaded, so the counts can't follow from the rows.
   for (const { args, value } of counts) {
     if (value === undefined) continue;
     const isAll = includePhone || args.includePhone === false;
-    if (!isAll && withoutPhone === undefined) continue;
-    store.setQuery(api.notificationEvents.getUnreadCount, args, isAll ? 0 : Math.max(0, value - withoutPhone!));
+    const known = withoutPhone ?? marked.size;
+    store.setQuery(api.notificationEvents.getUnreadCount, args, isAll ? 0 : Math.max(0, value - known));
   }
 }
