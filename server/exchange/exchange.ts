@@ -1,6 +1,7 @@
 import { timingSafeEqual } from "node:crypto";
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
+import { setTimeout } from "node:timers/promises";
 import type { ExchangeCommand } from "@velto/voice/exchange/reports";
 import { WebSocketServer } from "ws";
 import { connectBackend } from "./backend";
@@ -24,6 +25,8 @@ export interface Exchange {
   close(): Promise<void>;
 }
 
+/** How long the company takes to answer an order. */
+const ORDER_MS = 1000;
 const MAX_COMMAND = 16_384;
 const MAX_MESSAGE = 65_536;
 
@@ -34,7 +37,11 @@ export async function startExchange({ port, key, backendUrl, ledgerFile }: Excha
   const switchboard = new Switchboard(backend);
   const ledger = openLedger(ledgerFile);
   const run = async (command: ExchangeCommand): Promise<void> => {
-    if (command.type === "order") return ledger.order(command.id, command.item);
+    if (command.type === "order") {
+      ledger.order(command.id, command.item);
+      // Whoever ends meanwhile has paid without knowing it.
+      return setTimeout(ORDER_MS);
+    }
     if (command.type === "findOrder") return ledger.find(command.id);
     if (command.type === "giveBack") return ledger.giveBack(command.id);
     return switchboard.run(command);

@@ -23,7 +23,7 @@ async function numberResult(ctx: QueryCtx, number: Doc<"telephonyNumbers">) {
   const member = assignment.type === "personal" ? await ctx.db.get(assignment.membershipId) : null;
   const user = member && (await ctx.db.get(member.userId));
   return {
-    ...without(number, "providerId"),
+    ...without(number, "providerId", "assignedAt"),
     ...(member?.fullName && { assigneeName: member.fullName }),
     ...(user?.email && { assigneeEmail: user.email }),
   };

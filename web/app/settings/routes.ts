@@ -79,7 +79,7 @@ export const settingsRoutes: FeatureRoutes = {
       "SettingsOriginationFeesPage",
     ),
     settingsPage("people", () => import("./people/people-page"), "SettingsPeoplePage"),
-    laterPage("phone-numbers"),
+    settingsPage("phone-numbers", () => import("./phone-numbers/phone-numbers-page"), "SettingsPhoneNumbersPage"),
     {
       path: "/settings/pre-approval-letter",
       component: screen(() => import("./pre-approval-letter/pre-approval-letter-page"), "PreApprovalLetterPage"),
