@@ -100,7 +100,12 @@ async function outcomeOf(ctx: ActionCtx, { run, work, providerId, isForChooser }
   const state = await (work === "review" ? partner.review(what, request) : partner.register(what, request));
   const registration = { what, state };
   if (work !== "review" || state.status === "APPROVED") return { state: "done", registration };
-  return { state: state.status === "PENDING" ? "waiting" : "refused", registration };
+  if (state.status === "PENDING") return { state: "waiting", registration };
+  return {
+    state: "refused",
+    registration,
+    details: [{ label: "Reason", value: "The business details need a correction." }],
+  };
 }
 
 export const carryOut = internalAction({

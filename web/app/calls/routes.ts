@@ -1,4 +1,4 @@
-import { crumbs, inspector, later, main } from "@/app/frame/levels";
+import { crumbs, inspector, main } from "@/app/frame/levels";
 import { type FeatureRoutes, screen } from "@/lib/navigation/routes";
 
 const history = () => import("./history/calls-page");
@@ -11,7 +11,11 @@ export const callRoutes: FeatureRoutes = {
       layouts: [main, { component: screen(history, "CallsLayout"), loading: screen(history, "CallsLoading") }],
       selectionKey: "callId",
     },
-    later("/onboard-phone-system"),
+    {
+      path: "/onboard-phone-system",
+      component: screen(() => import("./set-up/onboard-page"), "OnboardPhoneSystemPage"),
+      layouts: [main],
+    },
   ],
   inspector: [
     inspector(

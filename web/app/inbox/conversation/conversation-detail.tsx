@@ -16,6 +16,7 @@ import type { SmsInboxBinding } from "../data/use-sms-inbox";
 import { useSmsMutations } from "../data/use-sms-mutations";
 import { DetailAction } from "../detail-action";
 import { phoneLabel, type Recipient, recipientLabel } from "../recipient";
+import { SetUpPhone } from "../set-up-phone";
 import { smsDeliverySummary } from "./delivery-summary";
 import { MessageThread } from "./message-thread";
 
@@ -145,10 +146,12 @@ export function ConversationDetail({
       {!row.canSend && (
         <p className="mx-auto flex w-full max-w-3xl items-center gap-2 px-5 pb-2 text-xs text-muted-foreground">
           {row.sendDisabledReason}
-          {setupError && (
+          {setupError ? (
             <Button variant="outline" size="xs" onClick={() => attempt(retrySetup({ conversationId }))}>
               Retry Setup
             </Button>
+          ) : (
+            !viewer.number && <SetUpPhone />
           )}
         </p>
       )}

@@ -14,6 +14,7 @@ import type { LiveListState } from "@/lib/data/use-live-list";
 import { DetailAction } from "../detail-action";
 import type { SmsViewer } from "../data/rows";
 import { serializeInboxParams } from "../inbox-params";
+import { SetUpPhone } from "../set-up-phone";
 import { InboxRow } from "./inbox-row";
 import { rowContent } from "./row-content";
 import type { InboxAddress } from "./use-inbox-address";
@@ -81,7 +82,9 @@ export function InboxList({
           />
         </InputGroup>
         {viewer.sendDisabledReason && tab !== "emails" && (
-          <p className="px-1 text-xs text-muted-foreground">{viewer.sendDisabledReason}</p>
+          <p className="px-1 text-xs text-muted-foreground">
+            {viewer.sendDisabledReason} {!viewer.number && <SetUpPhone />}
+          </p>
         )}
       </div>
       <AppScrollable className="px-2 pb-3">

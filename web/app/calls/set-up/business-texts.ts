@@ -1,0 +1,19 @@
+import type { BusinessDetails } from "@velto/definitions/business-details";
+import { parseAnyPhone } from "@velto/utils/phone";
+
+/** The form shows the scheme beside its field. */
+export const withoutScheme = (address: string): string => address.trim().replace(/^(https?:)?\/\//i, "");
+
+export function websiteAddress(typed: string): string {
+  const address = withoutScheme(typed);
+  return address && `https://${address}`;
+}
+
+/** What the backend holds, as the form edits it. */
+export const editedBusiness = (business: BusinessDetails): BusinessDetails => ({
+  ...business,
+  ein: business.ein.replace(/\D/g, ""),
+  phone: parseAnyPhone(business.phone)?.e164 ?? business.phone,
+  region: business.region.toUpperCase(),
+  website: websiteAddress(business.website),
+});
