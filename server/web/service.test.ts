@@ -213,7 +213,7 @@ test("endpoints check session, right and words before they answer", async () => 
     await ask("Hannah", settings, test),
     await ask("Hannah", "/api/parse-loan-condition?text=VA+loans"),
     await ask("Hannah", "/api/parse-loan-condition"),
-  ]).toEqual([200, 200, 400, 403, 503, 400]);
+  ]).toEqual([200, 400, 400, 403, 503, 400]);
 });
 
 test("a new role and a removal have reached the backend before the answer", async () => {

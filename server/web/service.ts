@@ -25,7 +25,7 @@ import { invitationPage } from "./invitation-page";
 import { invitationKey, invitationLetter } from "./invitations";
 import { createMail, type Mail } from "./mail";
 import { createMirror, type Mirror } from "./mirror";
-import { showFont } from "./page";
+import { showFont, showMessage } from "./page";
 import { BROKEN, withReadableRefusal } from "./refusals";
 import { signInPage } from "./sign-in-page";
 import { createTries, type Tries } from "./tries";
@@ -202,6 +202,15 @@ function createApp(services: Services): App {
     signInPage({ auth, handOff, tries, clientOf, isMember: (id) => membership.get(id) !== undefined }),
   );
   app.route("/invitation", invitationPage({ auth, database, secret, tries }));
+  // Where the browser arrives after a member has signed in with another company.
+  app.get("/settings/connected-accounts", (context) =>
+    showMessage(
+      context,
+      200,
+      "Go Back to Velto",
+      "Connected Accounts shows how your account stands. You can close this page.",
+    ),
+  );
   app.get("/assets/inter.woff2", showFont);
   app.onError((error, context) => {
     console.error("A request failed:", error.name, error.message);

@@ -18,6 +18,12 @@ async function open() {
   const company = await addOrganization(backend, "one", { Nora: "admin", Caleb: "loan_officer" });
   const { _id: loanId } = await company.addLoan({ officer: "Nora" });
   const nora = company.as("Nora");
+  await backend.run((ctx) =>
+    ctx.db.insert("accountConnections", {
+      ...{ orgId: company.orgId, membershipId: company.members["Nora"]!, accountType: "GOOGLE_OAUTH", status: "OK" },
+      ...{ username: "nora@mail.example", updatedAt: 0 },
+    }),
+  );
   const booking = {
     ...{ startsAt: NOW + DAY, endsAt: NOW + DAY + HOUR / 2, timeZone: "America/New_York", title: "Time with Ada" },
     ...{ participants: [{ email: "Ada@example.com", name: "Ada Thornquist" }], requestId: "r1", loanId },
@@ -55,7 +61,7 @@ test("an appointment is booked once, its people are invited, and calendars get i
   expect(await book({ participants })).toBe(id);
   const mail = await letters();
   expect(mail).toMatchObject([
-    { to: "ada@example.com", subject: "Invitation: Time with Ada", replyTo: "nora@example.com" },
+    { to: "ada@example.com", subject: "Invitation: Time with Ada", replyTo: "nora@mail.example" },
     { to: "caleb@example.com" },
   ]);
   expect(mail[0]!.text).toContain("Wednesday, March 11");
@@ -63,7 +69,7 @@ test("an appointment is booked once, its people are invited, and calendars get i
   expect(file).toEqual(
     expect.arrayContaining([
       ...["METHOD:REQUEST", "SUMMARY:Time with Ada", "DTSTART:20260311T150000Z", "DTEND:20260311T153000Z"],
-      'ORGANIZER;CN="Nora":mailto:nora@example.com',
+      'ORGANIZER;CN="Nora":mailto:nora@mail.example',
     ]),
   );
   expect(file.filter((line) => line.startsWith("ATTENDEE"))).toHaveLength(2);
@@ -94,7 +100,7 @@ test.each([
 });
 
 test("an appointment stands even where no calendar takes it", async () => {
-  const { nora, book, settle } = await open();
+  const { backend, nora, book, settle } = await open();
   const refused = await book({ title: "Fail" });
   await settle();
   expect(await nora.query(api.calendarEvents.get, { id: refused })).toMatchObject({
@@ -106,6 +112,14 @@ test("an appointment stands even where no calendar takes it", async () => {
   expect(await nora.query(api.calendarEvents.get, { id: lonely })).toMatchObject({
     ...{ syncState: "failed", syncError: "No calendar is connected." },
   });
+  await backend.run(async (ctx) => {
+    for (const { _id } of await ctx.db.query("accountConnections").collect())
+      await ctx.db.patch(_id, { status: "CREDENTIALS" });
+  });
+  const unconnected = await book({ requestId: "r3" });
+  await settle();
+  const meeting = await nora.query(api.calendarEvents.get, { id: unconnected });
+  expect(meeting?.syncError).toContain("Connect your calendar");
 });
 
 test("meetings are found by their time, and by title, people and place", async () => {

@@ -1,4 +1,6 @@
 import { httpRouter } from "convex/server";
+import { takeReport } from "./accountConnections";
+import { answerSignIn, showSignIn } from "./accountSandbox";
 import { answer } from "./documentFiles";
 import { report } from "./exchange";
 import { download, preflight, upload } from "./files";
@@ -13,6 +15,7 @@ http.route({ pathPrefix: "/files/upload/", method: "POST", handler: upload });
 http.route({ pathPrefix: "/files/", method: "GET", handler: download });
 http.route({ pathPrefix: "/files/", method: "OPTIONS", handler: preflight });
 http.route({ pathPrefix: "/documents/", method: "POST", handler: answer });
+http.route({ path: "/accounts", method: "POST", handler: takeReport });
 http.route({ pathPrefix: "/push/", method: "POST", handler: receive });
 
 // Does nothing until an account with the telephone company is set.
@@ -21,6 +24,8 @@ http.route({ pathPrefix: "/twilio/", method: "POST", handler: answerTwilio });
 // Plays what partners would report. Never there for anybody but a person at this machine.
 if (process.env.SANDBOX === "1") {
   http.route({ pathPrefix: "/sandbox/", method: "POST", handler: raise });
+  http.route({ path: "/accounts/sign-in", method: "GET", handler: showSignIn });
+  http.route({ path: "/accounts/sign-in", method: "POST", handler: answerSignIn });
   http.route({ pathPrefix: "/exchange/", method: "POST", handler: report });
 }
 

@@ -10,7 +10,7 @@ import { internalAction, internalMutation, internalQuery, memberMutation, member
 import { recordActivity } from "./lib/loan/activity";
 import { loanByKey } from "./lib/loan/loanAccess";
 import { findOwnRow, without } from "./lib/rows";
-import { openLogin } from "./lib/underwriting/creditAccess";
+import { openLogin } from "./lib/connections/creditLogins";
 import {
   borrowersOf,
   creditOptions,

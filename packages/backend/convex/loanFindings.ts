@@ -4,9 +4,9 @@ import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import type { ActionCtx, MutationCtx } from "./_generated/server";
 import { addDocumentFile } from "./documentProcessing";
+import { openUnderwritingLogin } from "./lib/connections/underwritingLogins";
 import { fail } from "./lib/errors";
 import { fileUrl } from "./lib/files/files";
-import { unseal } from "./lib/files/seal";
 import { internalAction, internalMutation, internalQuery, memberMutation, memberQuery } from "./lib/functions";
 import { recordActivity } from "./lib/loan/activity";
 import { loanByKey } from "./lib/loan/loanAccess";
@@ -285,12 +285,8 @@ interface FoundSubmission {
 function openSubmission({ orgId, found }: FoundSubmission): UnderwritingOrder | null {
   if (!found) return null;
   const { connection, submission } = found;
-  const sealed = "passwordEncrypted" in connection ? connection.passwordEncrypted : undefined;
-  const stored = sealed ?? ("password" in connection ? connection.password : undefined);
-  const { username } = connection as { username: string };
-  const rest = without(connection as Record<string, unknown>, "passwordEncrypted", "password", "category", "kind");
   try {
-    return { ...submission, login: { ...rest, username, password: stored ? unseal(stored, orgId) : "" } };
+    return { ...submission, login: openUnderwritingLogin(connection, orgId) };
   } catch {
     return null;
   }

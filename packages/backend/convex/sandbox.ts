@@ -107,6 +107,8 @@ const EVENTS: Record<string, FunctionReference<"mutation", "internal"> | undefin
   email: internal.smsSandbox.mail,
   /** An event of a connected calendar is new or has changed: see `calendarSandbox`. */
   calendar: internal.calendarSandbox.change,
+  /** A connected account changes its state: `{accountId, status}`, as in "CREDENTIALS". */
+  account: internal.accountConnections.change,
   /** One more signature on a document that waits for them: `{entryId}`. */
   signature: internal.documentProcessing.sign,
 };

@@ -24,6 +24,8 @@ export const LONGEST = {
   sequenceText: 5000,
   /** The document behind a message, with all its marks. */
   messageDocument: 400_000,
+  /** A user name, password or key for another company's service. */
+  credential: 1000,
 } as const;
 
 export const PASSWORD_LENGTH = { least: 8, most: 128 } as const;

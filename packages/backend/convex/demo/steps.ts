@@ -6,7 +6,7 @@ import { addDemoCalls, storeSounds } from "./calls";
 import { addDemoLoans } from "./loans";
 import { approveModels } from "./agent";
 import { addDemoChats } from "./chats";
-import { addDemoConnections } from "./connections";
+import { addDemoAccounts, addDemoConnections } from "./connections";
 import { addDemoConditions } from "./conditions";
 import { addDemoCredit, drawDemoReports } from "./credit";
 import { addDemoFindings, drawDemoFindings } from "./findings";
@@ -122,6 +122,7 @@ const demoSteps: Record<string, DemoStep> = {
   notifications: prepared({ prepare: storeMessages, run: addDemoNotifications }),
   meetings: { run: addDemoMeetings },
   phones: { run: addDemoPhones },
+  accounts: { run: addDemoAccounts },
 };
 
 async function furnishOther(ctx: MutationCtx, nora: Member, now: number): Promise<void> {

@@ -1,6 +1,7 @@
 import { vLiabilityType } from "@velto/loan/vocabulary/loan-fields";
 import { type Infer, v } from "convex/values";
 import { choosePartner } from "./choosePartner";
+import { askWithLogin, playLogin } from "./logins";
 import { base64Of, orderGateway, type Orders, vReturnedFile } from "./orderGateway";
 import { escapeMarkup, plainPaper } from "./plainPaper";
 
@@ -48,7 +49,16 @@ export const vCreditReport = v.object({
 });
 export type CreditReport = Infer<typeof vCreditReport>;
 
-export type CreditAgency = Orders<CreditOrder, CreditReport>;
+/** An administrator's login has the two members of the client as well. */
+export interface TestedLogin extends AgencyLogin {
+  clientId?: string;
+  clientSecret?: string;
+}
+
+export interface CreditAgency extends Orders<CreditOrder, CreditReport> {
+  /** Fails with a sentence for the member when the agency doesn't know the login. */
+  testLogin(provider: string, login: TestedLogin): Promise<void>;
+}
 
 const digitsOf = (text: string) => text.replaceAll(/\D/g, "");
 
@@ -140,6 +150,7 @@ const isAnyone = ({ borrowers }: CreditOrder, ending: string) =>
 
 /** Social Security numbers ending in 0001 to 0004 and two references lead to everything that can happen. */
 const standIn: CreditAgency = {
+  testLogin: async (_provider, login) => playLogin(login),
   async place(_id, order) {
     if (order.reference === "UNCERTAIN" || isAnyone(order, "0002")) throw new Error("The credit agency is silent.");
     return standIn.recover(_id, order);
@@ -152,7 +163,12 @@ const standIn: CreditAgency = {
 export const creditAgency = () =>
   choosePartner({
     settings: "CREDIT",
-    client: (access): CreditAgency => orderGateway(access, vCreditReport),
+    client: (access): CreditAgency => ({
+      ...orderGateway(access, vCreditReport),
+      async testLogin(provider, login) {
+        await askWithLogin(access, "/logins", { provider, login });
+      },
+    }),
     standIn,
     missing: "No credit agency is connected.",
   });

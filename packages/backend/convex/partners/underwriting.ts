@@ -1,6 +1,9 @@
+import { LPA_AIM_PROVIDERS } from "@velto/definitions/integrations/lpa";
+import { check } from "@velto/utils/check";
 import { type Infer, v } from "convex/values";
 import { choosePartner } from "./choosePartner";
 import type { AgencyLogin } from "./credit";
+import { askWithLogin, playLogin } from "./logins";
 import { base64Of, orderGateway, type Orders, vReturnedFile } from "./orderGateway";
 import { escapeMarkup, plainPaper } from "./plainPaper";
 
@@ -22,6 +25,8 @@ export interface UnderwritingOrder {
     payment?: number;
   };
   isSalaried: boolean;
+  /** Services whose reports on assets and income belong to the submission, by Freddie Mac's codes. */
+  verificationServices?: string[];
 }
 
 const vMessage = v.object({
@@ -57,7 +62,23 @@ export const vUnderwritingAnswer = v.object({
 });
 export type UnderwritingAnswer = Infer<typeof vUnderwritingAnswer>;
 
-export type UnderwritingAgency = Orders<UnderwritingOrder, UnderwritingAnswer>;
+export interface SponsoringLender {
+  institutionId: string;
+  name: string;
+}
+
+export interface UnderwritingLogin extends AgencyLogin {
+  institutionId?: string;
+}
+
+export interface UnderwritingAgency extends Orders<UnderwritingOrder, UnderwritingAnswer> {
+  /** Fails with a sentence for the member when Desktop Originator doesn't know the login. */
+  testLogin(login: UnderwritingLogin): Promise<void>;
+  /** The lenders who sponsor this login, in the agency's order. */
+  lenders(login: UnderwritingLogin): Promise<SponsoringLender[]>;
+}
+
+const vLenders = v.array(v.object({ institutionId: v.string(), name: v.string() }));
 
 const MOST_DEBT = 50;
 const LEAST_SCORE = 620;
@@ -114,6 +135,17 @@ export async function playedAnswer(order: Omit<UnderwritingOrder, "login">): Pro
       message: "The loan-to-value ratio is above the limit of this program.",
       actionDescription: "Lower the loan amount.",
       requiresAction: true,
+    });
+  const services = (order.verificationServices ?? []).flatMap(
+    (code) => LPA_AIM_PROVIDERS.find((service) => service.code === code)?.name ?? [],
+  );
+  if (services.length > 0)
+    messages.push({
+      level: "info",
+      category: "Verification",
+      code: "FCL0620",
+      message: `Reports on assets and income are accepted from ${services.join(", ")}.`,
+      requiresAction: false,
     });
   const documentRequirements = [
     {
@@ -181,6 +213,15 @@ ${messages.map(({ code, level, message }) => `  <Message code="${code}" level="$
 
 /** The scenario's name and its figures lead to everything that can happen. */
 const standIn: UnderwritingAgency = {
+  testLogin: async (login) => playLogin(login),
+  async lenders(login) {
+    playLogin(login);
+    if (login.username.toLowerCase().includes("empty")) return [];
+    return [
+      { institutionId: "260118", name: "Tallowbridge Home Loans" },
+      { institutionId: "260533", name: "Harborlight Wholesale" },
+    ];
+  },
   async place(_id, order) {
     if (/uncertain/i.test(order.scenarioName)) throw new Error("The underwriting agency is silent.");
     return playedAnswer(order);
@@ -191,7 +232,14 @@ const standIn: UnderwritingAgency = {
 export const underwritingAgency = () =>
   choosePartner({
     settings: "UNDERWRITING",
-    client: (access): UnderwritingAgency => orderGateway(access, vUnderwritingAnswer),
+    client: (access): UnderwritingAgency => ({
+      ...orderGateway(access, vUnderwritingAnswer),
+      async testLogin(login) {
+        await askWithLogin(access, "/logins", { provider: "fannie-mae", login });
+      },
+      lenders: async (login) =>
+        check(vLenders, await askWithLogin(access, "/lenders", { provider: "fannie-mae", login })),
+    }),
     standIn,
     missing: "No underwriting agency is connected.",
   });

@@ -3,17 +3,26 @@ import { literals } from "convex-helpers/validators";
 
 const text = v.optional(v.string());
 
+export const vEncompassConfig = v.object({
+  category: v.literal("los"),
+  kind: v.literal("encompass"),
+  clientId: v.string(),
+  clientSecretEncrypted: v.string(),
+  instanceId: v.string(),
+  username: v.string(),
+  passwordEncrypted: v.string(),
+});
+
+export const vLodestarConfig = v.object({
+  category: v.literal("feesAndTaxes"),
+  kind: v.literal("lodestar"),
+  username: v.string(),
+  passwordEncrypted: v.string(),
+});
+
 /** Settings of one connection; `kind` names the partner. Members whose names end in "Encrypted" hold sealed texts. */
 export const vConnectionConfig = v.union(
-  v.object({
-    category: v.literal("los"),
-    kind: v.literal("encompass"),
-    clientId: v.string(),
-    clientSecretEncrypted: v.string(),
-    instanceId: v.string(),
-    username: v.string(),
-    passwordEncrypted: v.string(),
-  }),
+  vEncompassConfig,
   v.object({
     category: v.literal("aus"),
     kind: v.literal("freddie-mac"),
@@ -43,10 +52,5 @@ export const vConnectionConfig = v.union(
     softPullCredentials: v.optional(v.boolean()),
     defaultProvider: v.optional(v.boolean()),
   }),
-  v.object({
-    category: v.literal("feesAndTaxes"),
-    kind: v.literal("lodestar"),
-    username: v.string(),
-    passwordEncrypted: v.string(),
-  }),
+  vLodestarConfig,
 );

@@ -189,6 +189,8 @@ export const organisationTables = {
     accountType: literals("OUTLOOK", "GOOGLE_OAUTH", "GMAIL"),
     status: v.string(),
     username: v.string(),
+    /** A sign-in that is under way, and how the account stood before, if it was connected already. */
+    attempt: v.optional(v.object({ id: v.string(), before: v.optional(v.string()) })),
     updatedAt: v.number(),
   }).index("by_membershipId", ["membershipId"]),
 

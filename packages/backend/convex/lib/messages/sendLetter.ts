@@ -1,5 +1,6 @@
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
+import { mailAddressOf } from "../connections/accounts";
 import { fail } from "../errors";
 import { recordActivity } from "../loan/activity";
 import { sendMail } from "./sendMail";
@@ -28,17 +29,17 @@ export async function sendLetter(ctx: MutationCtx, letter: LetterToSend): Promis
     .withIndex("by_clientMessageId", (q) => q.eq("clientMessageId", clientMessageId))
     .first();
   if (sent) return sent._id;
-  const user = await ctx.db.get(owner.userId);
+  const address = await mailAddressOf(ctx, owner);
   const to = contact.email;
-  if (!user || !to) fail("This contact has no e-mail address.");
+  if (!address || !to) fail("This contact has no e-mail address.");
   const { message } = await addLetter(ctx, {
     ...{ owner, contact, loanId, subject, sending: { clientMessageId, submissionState: "sending" } },
     letter: {
-      ...{ direction: "outbound", message: text, from: { name: owner.fullName, address: user.email } },
+      ...{ direction: "outbound", message: text, from: { name: owner.fullName, address } },
       to: [{ name: contact.fullName ?? "", address: to }],
     },
   });
-  await sendMail(ctx, { messageId: message._id, to, subject, text, html, replyTo: user.email });
+  await sendMail(ctx, { messageId: message._id, to, subject, text, html, replyTo: address });
   const loan = loanId && (await ctx.db.get(loanId));
   if (loan) {
     await ctx.db.patch(loan._id, { lastContactedAt: Date.now() });

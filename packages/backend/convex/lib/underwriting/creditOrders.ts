@@ -3,9 +3,9 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { creditAgency } from "../../partners/credit";
 import { LONGEST_ORDER } from "../../partners/orderGateway";
+import { agencyLogin, creditConnections, credentialModeOf } from "../connections/creditLogins";
 import type { MemberMutationCtx, MemberQueryCtx } from "../functions";
 import { peopleOf } from "../loan/loanPeople";
-import { agencyLogin, creditConnections } from "./creditAccess";
 
 type CreditRequest = Doc<"creditRequests">;
 
@@ -62,7 +62,7 @@ export async function creditOptions(ctx: MemberQueryCtx, loan: Doc<"newLoans">):
         agencyLogin(ctx, connection, membershipId, { softPull: false }),
         agencyLogin(ctx, connection, membershipId, { softPull: true }),
       ]);
-      const isShared = connection.config.credentialMode === "organization";
+      const isShared = credentialModeOf(connection.config) === "organization";
       const noLogin = isShared ? "Add its login in Settings → Integrations." : "Add your login in Connected Accounts.";
       const reason = login ? undefined : noLogin;
       return {

@@ -1,5 +1,6 @@
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
+import { underwritingConnection } from "../connections/underwritingLogins";
 import type { MemberQueryCtx } from "../functions";
 import { activeScenarioOf } from "../loan/scenarioAccess";
 import { currentReports } from "../pricing/creditScores";
@@ -32,14 +33,6 @@ export interface RunOptions {
   unresolvedRunId?: Id<"ausFindings">;
   canAcknowledgeUnknown: boolean;
   canRecover: boolean;
-}
-
-export async function underwritingConnection(ctx: QueryCtx, orgId: Id<"organizations">, kind: UnderwritingProvider) {
-  const connection = await ctx.db
-    .query("orgConnections")
-    .withIndex("by_orgId_config_kind", (q) => q.eq("orgId", orgId).eq("config.kind", kind))
-    .first();
-  return connection?.status === "healthy" && connection.config.category === "aus" ? connection.config : null;
 }
 
 export const findingsOf = (ctx: QueryCtx, loanId: Id<"newLoans">): Promise<Finding[]> =>

@@ -2,9 +2,10 @@ import { pricingFacts } from "@velto/pricing/pricing-facts";
 import type { Doc } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import type { UnderwritingOrder } from "../../partners/underwriting";
+import { lpaVerificationServices, underwritingConnection } from "../connections/underwritingLogins";
 import { closingCosts } from "../pricing/closingCosts";
 import { scenarioSource } from "../pricing/scenarioSource";
-import { findingsOf, underwritingConnection } from "./runOptions";
+import { findingsOf } from "./runOptions";
 
 export type Submission = Omit<UnderwritingOrder, "login">;
 
@@ -54,6 +55,8 @@ export async function submissionOf(
       loanAmount,
       payment,
     },
+    verificationServices:
+      finding.provider === "freddie-mac" ? await lpaVerificationServices(ctx, finding.orgId) : undefined,
     isSalaried: employments.length > 0 && employments.every((job) => !job.selfEmployedIndicator),
   };
   const qualification: NonNullable<Doc<"ausFindings">["qualification"]> = {

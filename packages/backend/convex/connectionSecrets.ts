@@ -1,0 +1,42 @@
+import { LONGEST } from "@velto/definitions/limits";
+import { v } from "convex/values";
+import { fail } from "./lib/errors";
+import { seal as sealFor } from "./lib/files/seal";
+import { memberAction } from "./lib/functions";
+import { encompass } from "./partners/encompass";
+
+// Secrets come here once, as they were typed, and go back sealed: only connections of this organisation can use them.
+
+const checkLength = (...texts: string[]) => {
+  if (texts.some((text) => text.length > LONGEST.credential)) fail("This login is too long.");
+};
+
+export const seal = memberAction({
+  right: "manage",
+  args: { secret: v.string() },
+  handler: async (ctx, { secret }) => {
+    checkLength(secret);
+    return sealFor(secret, ctx.caller.organization._id);
+  },
+});
+
+/** Fails with a sentence when Encompass refuses the login. */
+export const testEncompass = memberAction({
+  right: "manage",
+  args: {
+    clientId: v.string(),
+    clientSecret: v.string(),
+    instanceId: v.string(),
+    username: v.string(),
+    password: v.string(),
+  },
+  handler: async (ctx, login) => {
+    checkLength(...Object.values(login));
+    await encompass().testLogin(login);
+    const { _id: orgId } = ctx.caller.organization;
+    return {
+      clientSecretEncrypted: sealFor(login.clientSecret, orgId),
+      passwordEncrypted: sealFor(login.password, orgId),
+    };
+  },
+});

@@ -1,0 +1,67 @@
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import { fail } from "../errors";
+import { seal, unseal } from "../files/seal";
+import { without } from "../rows";
+
+// The one place that reads and writes what an organisation connects: a row for each kind of service.
+
+export type Connection = Doc<"orgConnections">;
+export type ConnectionConfig = Connection["config"];
+export type ConnectionStatus = Connection["status"];
+
+/** Sealed where they are stored, and given to nobody. */
+const SECRETS = ["password", "passwordEncrypted", "clientSecretEncrypted"] as const;
+type Secrets = { [Name in (typeof SECRETS)[number]]?: string };
+
+export const connectionsOf = (ctx: QueryCtx, orgId: Id<"organizations">): Promise<Connection[]> =>
+  ctx.db
+    .query("orgConnections")
+    .withIndex("by_orgId_config_kind", (q) => q.eq("orgId", orgId))
+    .collect();
+
+export const connectionOfKind = (ctx: QueryCtx, orgId: Id<"organizations">, kind: string): Promise<Connection | null> =>
+  ctx.db
+    .query("orgConnections")
+    .withIndex("by_orgId_config_kind", (q) => q.eq("orgId", orgId).eq("config.kind", kind))
+    .first();
+
+/** As screens get it. */
+export function shownConnection({ config, ...connection }: Connection) {
+  const shown: ConnectionConfig & Secrets = { ...config };
+  for (const name of SECRETS) if (name in shown) shown[name] = "";
+  return { ...without(connection, "adminLogin"), config: shown as ConnectionConfig };
+}
+
+/** A text that a page got sealed and sends back to be stored. Those of another organisation open nowhere else. */
+export function checkSealed(text: string, orgId: Id<"organizations">): void {
+  try {
+    unseal(text, orgId);
+  } catch {
+    fail("This secret can't be read. Type it again.");
+  }
+}
+
+interface ConnectionToSave {
+  config: ConnectionConfig;
+  status: ConnectionStatus;
+}
+
+/** Takes the place of the row of this kind. An empty secret keeps the one that is stored. */
+export async function saveConnection(
+  ctx: MutationCtx,
+  orgId: Id<"organizations">,
+  { config, status }: ConnectionToSave,
+): Promise<Id<"orgConnections">> {
+  const known = await connectionOfKind(ctx, orgId, config.kind);
+  const earlier: Secrets = known?.config ?? {};
+  const kept: ConnectionConfig & Secrets = { ...config };
+  for (const name of SECRETS) if (kept[name] === "" && earlier[name]) kept[name] = earlier[name];
+  const row = { config: kept as ConnectionConfig, status, updatedAt: Date.now() };
+  if (!known) return ctx.db.insert("orgConnections", { orgId, ...row });
+  await ctx.db.patch(known._id, row);
+  return known._id;
+}
+
+export const sealIfTyped = (secret: string | undefined, orgId: Id<"organizations">): string =>
+  secret ? seal(secret, orgId) : "";

@@ -1,0 +1,81 @@
+import { LONGEST } from "@velto/definitions/limits";
+import { LONGEST_LENDER_BRANCH, type LpaRole, lpaNumberFault } from "@velto/definitions/integrations/lpa";
+import { WHOLESALE_LENDERS } from "@velto/pricing/wholesale-lenders";
+import type { Id } from "../../_generated/dataModel";
+import type { QueryCtx } from "../../_generated/server";
+import { isSandbox } from "../../partners/sandbox";
+import { fail } from "../errors";
+import { type ConnectionConfig, connectionOfKind, sealIfTyped } from "./connections";
+import { lpaEnvironment } from "./environment";
+
+type LpaConfig = Extract<ConnectionConfig, { kind: "freddie-mac" }>;
+
+/** Investors that the organisation works with may submit in its place. */
+async function sponsoringLenders(ctx: QueryCtx, orgId: Id<"organizations">): Promise<{ key: string; name: string }[]> {
+  const investors = await ctx.db
+    .query("orgInvestors")
+    .withIndex("by_orgId_nmlsId", (q) => q.eq("orgId", orgId))
+    .collect();
+  const enabled = new Set(investors.filter((investor) => investor.enabled).map(({ nmlsId }) => nmlsId));
+  return WHOLESALE_LENDERS.filter(({ nmlsId }) => enabled.has(nmlsId)).map(({ nmlsId, name }) => ({
+    key: nmlsId,
+    name,
+  }));
+}
+
+/** How Loan Product Advisor is reached from here, without any secret. */
+export async function lpaSetup(ctx: QueryCtx, orgId: Id<"organizations">) {
+  const environment = lpaEnvironment();
+  const { sellerNumber, tpoNumber, sellerReady = false, tpoReady = false } = environment ?? {};
+  return {
+    credentialSource: environment ? ("environment" as const) : ("organization" as const),
+    environment: environment || isSandbox() ? ("sandbox" as const) : ("production" as const),
+    environmentCredentials: { sellerNumber, tpoNumber, sellerReady, tpoReady },
+    sponsoringLenders: await sponsoringLenders(ctx, orgId),
+  };
+}
+
+export interface TypedLpaLogin {
+  role: LpaRole;
+  username: string;
+  /** Left out, the stored one stays. */
+  password?: string;
+  tpoNumber: string;
+  lenderBranch?: string;
+  sponsoringLenderKey?: string;
+}
+
+/** The connection to be stored, after the same checks as in the dialog. */
+export async function lpaConfig(
+  ctx: QueryCtx,
+  orgId: Id<"organizations">,
+  { role, password, ...typed }: TypedLpaLogin,
+): Promise<LpaConfig> {
+  const config: LpaConfig = {
+    category: "aus",
+    kind: "freddie-mac",
+    role,
+    ...{ username: typed.username.trim(), tpoNumber: typed.tpoNumber.trim() },
+    lenderBranch: typed.lenderBranch?.trim() || undefined,
+    // Sellers submit for themselves.
+    sponsoringLenderKey: role === "LoanSeller" ? undefined : typed.sponsoringLenderKey || undefined,
+    password: sealIfTyped(password, orgId),
+  };
+  if ((config.lenderBranch?.length ?? 0) > LONGEST_LENDER_BRANCH) fail("Use at most 4 characters.");
+  const { sponsoringLenders: sponsors, environmentCredentials, credentialSource } = await lpaSetup(ctx, orgId);
+  if (config.sponsoringLenderKey && !sponsors.some(({ key }) => key === config.sponsoringLenderKey))
+    fail("Choose another sponsoring lender.");
+  if (credentialSource === "environment") {
+    const { sellerReady, tpoReady } = environmentCredentials;
+    const isReady = role === "LoanSeller" ? sellerReady : tpoReady && (!config.sponsoringLenderKey || sellerReady);
+    if (!isReady) fail("Complete the server's LPA test-account configuration before saving.");
+    return config;
+  }
+  if (!config.username) fail("Enter your S2S username.");
+  const fault = lpaNumberFault(role, config.tpoNumber);
+  if (fault) fail(fault);
+  if (Math.max(config.username.length, password?.length ?? 0) > LONGEST.credential) fail("This login is too long.");
+  const known = (await connectionOfKind(ctx, orgId, "freddie-mac"))?.config as LpaConfig | undefined;
+  if (!password && !known?.password) fail("Enter your S2S password.");
+  return config;
+}

@@ -1,0 +1,28 @@
+import { fail } from "../lib/errors";
+import type { PartnerAccess } from "./choosePartner";
+
+const REFUSED = "The credentials were refused.";
+
+/** Long enough for a slow partner, short enough for whoever waits at a dialog. */
+const LONGEST_ANSWER = 30_000;
+
+/** Answers that blame the login itself. */
+const REFUSALS = new Set([400, 401, 403, 422]);
+
+/** Posts a request with somebody's login to a partner. Nothing of it ever stands in a failure. */
+export async function askWithLogin({ address, key }: PartnerAccess, path: string, body: object): Promise<unknown> {
+  const response = await fetch(`${address}${path}`, {
+    method: "POST",
+    headers: { "content-type": "application/json", authorization: `Bearer ${key}` },
+    body: JSON.stringify(body),
+    signal: AbortSignal.timeout(LONGEST_ANSWER),
+  }).catch(() => null);
+  if (response && REFUSALS.has(response.status)) fail(REFUSED);
+  if (!response?.ok) fail("The service can't be reached.");
+  return response.json().catch(() => null);
+}
+
+/** Takes every login but those with "refuse" in one of their parts. */
+export function playLogin(login: object): void {
+  if (Object.values(login).some((part) => typeof part === "string" && /refuse/i.test(part))) fail(REFUSED);
+}
