@@ -26,5 +26,3 @@ export class Refusal extends Error {
 export function refuse(status: number, message: string): never {
   throw new Refusal(status, message);
 }
-
-export const notYet = (feature: string) => `${feature} isn't available on this server yet.`;

@@ -17,7 +17,7 @@ import { addOrganization, type Backend, memberChanges, startBackend } from "./li
 import schema from "./schema";
 
 /** Stands in every text that belongs to the organisation's work. Nobody outside may ever read it. */
-const SECRET = "Hush-hush";
+const SECRET = "hush-hush";
 const ROLES = ["owner", "admin", "manager", "loan_officer", "processor", "underwriter", "borrower"] as const;
 const RIGHTS = { staff: ROLES.slice(0, 6), manage: ROLES.slice(0, 3), admin: ROLES.slice(0, 2) };
 

@@ -4,6 +4,7 @@ import { answerSignIn, showSignIn } from "./accountSandbox";
 import { answer } from "./documentFiles";
 import { report } from "./exchange";
 import { download, preflight, upload } from "./files";
+import { receive as receiveLead } from "./leadIngestion";
 import { raise } from "./sandbox";
 import { answer as answerTwilio } from "./twilio";
 import { receive } from "./webPushMessages";
@@ -16,6 +17,7 @@ http.route({ pathPrefix: "/files/", method: "GET", handler: download });
 http.route({ pathPrefix: "/files/", method: "OPTIONS", handler: preflight });
 http.route({ pathPrefix: "/documents/", method: "POST", handler: answer });
 http.route({ path: "/accounts", method: "POST", handler: takeReport });
+http.route({ pathPrefix: "/lead-ingestion/", method: "POST", handler: receiveLead });
 http.route({ pathPrefix: "/push/", method: "POST", handler: receive });
 
 // Does nothing until an account with the telephone company is set.

@@ -21,7 +21,7 @@ export const create = memberMutation({
     const { person, property, purpose, value, loan, rate } = testCase;
     const isPurchase = purpose.kind === "purchase";
     const { identifier } = await createLoan(ctx, {
-      team: await firstTeam(ctx),
+      team: await firstTeam(ctx, ctx.caller.organization._id),
       officerId: ctx.caller.membership._id,
       people: [
         {

@@ -6,6 +6,7 @@ export const LONGEST = {
   /** Of a person or a company. */
   name: 200,
   newOrganizationName: 100,
+  leadSourceName: 100,
   domain: 253,
   viewName: 80,
   conditionText: 2000,

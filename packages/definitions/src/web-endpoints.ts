@@ -46,7 +46,7 @@ export const webEndpoints = {
   generateImportMapping: {
     method: "POST",
     path: API_GENERATE_IMPORT_MAPPING,
-    right: "staff",
+    right: "manage",
     body: z.object({
       columnNames: z.array(z.string()),
       firstFiveRecords: z.array(z.record(z.string(), z.string())).check(z.maxLength(5)),

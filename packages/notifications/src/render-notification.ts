@@ -67,10 +67,11 @@ export function renderNotification({ count, payload, subjectId, notificationId }
         url: loanLink(payload, `#activity-${payload.activityId}`),
       };
     case "newLead": {
-      const state = payload.state.toUpperCase();
+      // Some leads don't say where the home is.
+      const place = payload.state ? ` in ${payload.state.toUpperCase()}` : "";
       return {
-        title: count === 1 ? `New lead in ${state}` : `${count} new leads`,
-        body: count === 1 ? `A new lead in ${state} is ready in Velto.` : `${count} new leads are ready in Velto.`,
+        title: count === 1 ? `New lead${place}` : `${count} new leads`,
+        body: count === 1 ? `A new lead${place} is ready in Velto.` : `${count} new leads are ready in Velto.`,
         tag: of(subjectId ?? kind),
         url: `/loans/${keyOf(payload.teamIdentifier, payload.loanNumber)}`,
       };

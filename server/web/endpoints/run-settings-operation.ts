@@ -2,10 +2,11 @@ import { api } from "@velto/backend/convex/_generated/api";
 import type { SETTINGS_OPERATIONS } from "@velto/definitions/web-endpoints";
 import { ConvexError } from "convex/values";
 import { z } from "zod";
-import { notYet, refuse, type Endpoint, type Member } from "../endpoint";
+import { refuse, type Endpoint, type Member } from "../endpoint";
 
 type Operation = (typeof SETTINGS_OPERATIONS)[number];
 
+const slugArgs = z.tuple([z.string()]);
 const secretArgs = z.tuple([z.string()]);
 const encompassArgs = z.tuple([
   z.strictObject({
@@ -25,7 +26,10 @@ function read<Args>(schema: z.ZodType<Args>, args: unknown[]): Args {
 
 // Secrets pass through to the backend, which alone can seal them, in the member's name.
 const operations: Record<Operation, (args: unknown[], member: Member) => unknown> = {
-  ingestTestLead: () => ({ error: notYet("Sending a test lead") }),
+  ingestTestLead: async (args, member) => {
+    const [slug] = read(slugArgs, args);
+    return (await member.backend()).mutation(api.leadProviders.ingestTestLead, { slug });
+  },
   encryptConnectionSecret: async (args, member) => {
     const [secret] = read(secretArgs, args);
     return (await member.backend()).action(api.connectionSecrets.seal, { secret });

@@ -138,6 +138,7 @@ const TEXT_KEYS: Record<string, TableNames> = {
 const SPECIMENS: { [Table in TableNames]?: (ids: Record<string, string>, word: string) => object } = {
   activities: ({ phoneCalls }) => ({ entities: [{ kind: "call", callId: phoneCalls }] }),
   inboxItems: ({ smsConversations, emailThreads }) => ({ conversationId: smsConversations, threadId: emailThreads }),
+  leadExports: (_ids, word) => ({ status: "done", storageKey: word }),
   loanViews: () => ({ isArchived: false }),
   notificationEvents: ({ phoneCalls }, word) => ({
     payload: { kind: "voicemail", callId: phoneCalls, from: word, recordingKey: word },

@@ -2,6 +2,7 @@ import { fullNameOf } from "@velto/loan/people/full-name";
 import type { Doc, Id, TableNames } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import { stopOutreach } from "./engagement/stopRules";
+import { changesKeys, changesKeysOfLoan, renewLeadKeys } from "./leads/leadKeys";
 import { relatedFields, renewedLoan, sharesRelations } from "./loan/loanCopies";
 import { LoanCounting } from "./loan/loanCounts";
 import { contactSearchText, peopleOf } from "./loan/loanPeople";
@@ -13,6 +14,8 @@ import { holdRunsOf } from "./sequences/holdRuns";
 type Followed = "newLoans" | "loanPeople" | "loanProperties" | "loanScenarios" | "contacts";
 const FOLLOWED: readonly Followed[] = ["newLoans", "loanPeople", "loanProperties", "loanScenarios", "contacts"];
 
+type Related = Doc<"loanPeople"> | Doc<"loanProperties">;
+
 interface Change {
   table: Followed;
   /** The row as its copies know it; null for a new one. */
@@ -23,6 +26,8 @@ async function follow(ctx: MutationCtx, changes: Map<Id<Followed>, Change>): Pro
   const loans = new Map<Id<"newLoans">, Doc<"newLoans"> | null>();
   /** Loans of which something else than their own row changed. */
   const related = new Set<Id<"newLoans">>();
+  /** Loans that the next lead is to be compared with anew. */
+  const renamed = new Set<Id<"newLoans">>();
   for (const [id, { table, before }] of changes) {
     if (table === "newLoans") {
       loans.set(id as Id<"newLoans">, before as Doc<"newLoans"> | null);
@@ -30,7 +35,13 @@ async function follow(ctx: MutationCtx, changes: Map<Id<Followed>, Change>): Pro
     }
     const after = await ctx.db.get(id);
     if (table === "contacts" && after) await renewContact(ctx, after as Doc<"contacts">);
-    for (const row of [before, after]) if (row && "loanId" in row) related.add(row.loanId);
+    const isTold = table === "loanPeople" || table === "loanProperties";
+    const isRenamed = isTold && changesKeysOfLoan(before as Related | null, after as Related | null);
+    for (const row of [before, after]) {
+      if (!row || !("loanId" in row)) continue;
+      related.add(row.loanId);
+      if (isRenamed) renamed.add(row.loanId);
+    }
   }
   const counting = new LoanCounting();
   for (const id of new Set([...loans.keys(), ...related])) {
@@ -38,6 +49,7 @@ async function follow(ctx: MutationCtx, changes: Map<Id<Followed>, Change>): Pro
     const before = loans.has(id) ? loans.get(id)! : loan;
     const isAlone = !related.has(id) && loan !== null && before !== null && sharesRelations(loan, before);
     const after = loan && (await (isAlone ? storeRenewed(ctx, loan, before) : renewWithRelations(ctx, loan, before)));
+    if (renamed.has(id) || (loans.has(id) && changesKeys(before, after))) await renewLeadKeys(ctx, id, after);
     if (after && before) await stopOutreach(ctx, after, before);
     if (after && before && after.state !== before.state) await holdRunsOf(ctx, after, before);
     counting.change(before, after);

@@ -28,11 +28,28 @@ export const leadTables = {
     orgId: vOrgId,
     leadProviderId: v.id("leadProviders"),
     loanId: v.optional(vLoanId),
+    /** Sealed: it may hold a Social Security number. What begins with a brace was stored before that. */
     payload: v.string(),
     outcome: literals("accepted", "duplicate", "skipped"),
   })
     .index("by_loanId", ["loanId"])
     .index("by_leadProviderId", ["leadProviderId"]),
+
+  /** What leads are compared by: each loan's people, home and number at its source, as texts. */
+  leadKeys: defineTable({ orgId: vOrgId, loanId: vLoanId, key: v.string() })
+    .index("by_orgId_key", ["orgId", "key"])
+    .index("by_loanId", ["loanId"]),
+
+  /** How a source's posted leads are counted and shared out. Apart from the source, which screens follow. */
+  leadIntakes: defineTable({
+    orgId: vOrgId,
+    leadProviderId: v.id("leadProviders"),
+    /** All that were posted. */
+    count: v.number(),
+    minute: v.number(),
+    countInMinute: v.number(),
+    lastOfficerId: v.optional(vMembershipId),
+  }).index("by_leadProviderId", ["leadProviderId"]),
 
   csvImports: defineTable({
     orgId: vOrgId,
@@ -46,11 +63,30 @@ export const leadTables = {
     processedRowCount: v.optional(v.number()),
     importedRowCount: v.optional(v.number()),
     duplicateRowCount: v.optional(v.number()),
+    /** The first one that nobody has looked at yet. */
     nextRow: v.number(),
-    failedRows: v.array(v.number()),
+    failedRowCount: v.optional(v.number()),
+    /** Grows with each retry. */
+    attempt: v.number(),
+    lastStepAt: v.number(),
+    /** Whom to tell at the end, with one of the new loans. */
+    officers: v.array(v.object({ membershipId: vMembershipId, loanId: vLoanId, count: v.number() })),
   })
     .index("by_storageKey", ["storageKey"])
-    .index("by_orgId", ["orgId"]),
+    .index("by_status_lastStepAt", ["status", "lastStepAt"]),
+
+  /** Lines of a file that couldn't be stored. */
+  csvImportFailures: defineTable({
+    orgId: vOrgId,
+    csvImportId: v.id("csvImports"),
+    row: v.number(),
+    /** In a few words. */
+    reason: v.string(),
+    /** The one that met it last. */
+    attempt: v.number(),
+  })
+    .index("by_csvImportId_row", ["csvImportId", "row"])
+    .index("by_csvImportId_attempt", ["csvImportId", "attempt"]),
 
   leadExports: defineTable({
     orgId: vOrgId,

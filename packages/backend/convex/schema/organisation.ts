@@ -273,5 +273,7 @@ export const organisationTables = {
     size: v.optional(v.number()),
     state: literals("issued", "stored", "confirmed", "used"),
     expiresAt: v.optional(v.number()),
-  }).index("by_key", ["key"]),
+  })
+    .index("by_key", ["key"])
+    .index("by_purpose", ["purpose"]),
 };

@@ -15,6 +15,8 @@ interface Notice {
   payload: Doc<"notificationEvents">["payload"];
   /** What it is about: further notices on the same subject count up while the first one is unread. */
   subjectId?: string;
+  /** How many events it tells of at once. */
+  count?: number;
   loan?: Pick<Doc<"newLoans">, "teamIdentifier" | "loanNumber">;
 }
 
@@ -44,7 +46,7 @@ async function notifyMember(
 async function keep(
   ctx: MutationCtx,
   { _id: membershipId, orgId }: Doc<"organizationMemberships">,
-  { payload, subjectId, loan }: Omit<Notice, "membershipIds">,
+  { payload, subjectId, count = 1, loan }: Omit<Notice, "membershipIds">,
   inApp: boolean,
 ): Promise<Doc<"notificationEvents">> {
   const { kind } = payload;
@@ -68,7 +70,7 @@ async function keep(
           .first()
       : null;
   if (unread) {
-    const change = { payload, count: unread.count + 1, lastEventAt: now, updatedAt: now };
+    const change = { payload, count: unread.count + count, lastEventAt: now, updatedAt: now };
     await ctx.db.patch(unread._id, change);
     return { ...unread, ...change };
   }
@@ -77,7 +79,7 @@ async function keep(
     membershipId,
     kind,
     payload,
-    count: 1,
+    count,
     subjectId,
     inApp,
     lastEventAt: now,

@@ -1,9 +1,6 @@
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
-import type { Caller } from "../caller";
 import { fail } from "../errors";
-
-type CallerCtx = QueryCtx & { caller: Caller };
 
 export function teamByIdentifier(ctx: QueryCtx, orgId: Id<"organizations">, identifier: string) {
   return ctx.db
@@ -13,14 +10,14 @@ export function teamByIdentifier(ctx: QueryCtx, orgId: Id<"organizations">, iden
 }
 
 /** The organisation's oldest team. */
-export async function firstTeam(ctx: CallerCtx): Promise<Doc<"teams">> {
-  const teams = await teamsOf(ctx, ctx.caller.organization._id);
+export async function firstTeam(ctx: QueryCtx, orgId: Id<"organizations">): Promise<Doc<"teams">> {
+  const teams = await teamsOf(ctx, orgId);
   return teams[0] ?? fail("Create a team first.");
 }
 
 /** New loans go to their source's team, else to the organisation's first one. */
-export async function teamForSource(ctx: CallerCtx, source: Doc<"leadProviders">): Promise<Doc<"teams">> {
-  return (source.defaultTeamId && (await ctx.db.get(source.defaultTeamId))) ?? firstTeam(ctx);
+export async function teamForSource(ctx: QueryCtx, source: Doc<"leadProviders">): Promise<Doc<"teams">> {
+  return (source.defaultTeamId && (await ctx.db.get(source.defaultTeamId))) ?? firstTeam(ctx, source.orgId);
 }
 
 export async function teamsOf(ctx: QueryCtx, orgId: Id<"organizations">): Promise<Doc<"teams">[]> {

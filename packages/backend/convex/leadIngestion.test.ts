@@ -1,0 +1,133 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { api, internal } from "./_generated/api";
+import { addOrganization, startBackend } from "./lib/fixture.support";
+
+beforeEach(() => void vi.useFakeTimers({ now: new Date("2026-06-15T12:00:00Z") }));
+afterEach(() => void vi.useRealTimers());
+
+const lead = (number: number, more: object = {}) => ({
+  primaryBorrower: {
+    ...{ firstName: "José", lastName: `Number ${number}`, email: `lead${number}@example.com` },
+    phone: `(614) 555-${1000 + number}`,
+  },
+  ...more,
+});
+
+async function start() {
+  const backend = startBackend();
+  const company = await addOrganization(backend, "one", {
+    ...{ Nora: "manager", Caleb: "loan_officer", Priya: "loan_officer" },
+  });
+  await backend.run(async ({ db }) => {
+    for (const name of ["Nora", "Caleb", "Priya"])
+      await db.insert("teamMembers", {
+        ...{ orgId: company.orgId, teamId: company.team._id, membershipId: company.members[name]! },
+      });
+  });
+  const address = { orgId: company.orgId, slug: "website" };
+  const post = async (body: object | string, headers: Record<string, string> = {}, path = Object.values(address)) => {
+    const text = typeof body === "string" ? body : JSON.stringify(body);
+    const response = await backend.fetch(`/lead-ingestion/${path.join("/")}`, { method: "POST", headers, body: text });
+    return [response.status, await response.json()] as const;
+  };
+  const loans = () => backend.run(({ db }) => db.query("newLoans").collect());
+  return { backend, company, address, post, loans };
+}
+
+const ACCEPTED = [200, { accepted: true }];
+const NOT_ACCEPTED = [200, { accepted: false }];
+
+test("posted leads become loans of the team's officers in turn, and known ones don't", async () => {
+  const { backend, company, post, loans } = await start();
+  const withId = lead(1, { app: { leadProviderExternalId: "A-1" } });
+  expect(await post(withId)).toEqual(ACCEPTED);
+  // Nobody heard the answer.
+  expect(await post(withId)).toEqual(ACCEPTED);
+  expect(await post(lead(2))).toEqual(ACCEPTED);
+  expect(await post(lead(3))).toEqual(ACCEPTED);
+  const { Caleb, Priya } = company.members;
+  expect((await loans()).map(({ assignedLoanOfficerId }) => assignedLoanOfficerId)).toEqual([Caleb, Priya, Caleb]);
+
+  const home = (streetAddress: string) => ({ subjectProperty: { streetAddress, zip: "43215" } });
+  expect(await post(lead(4, home("12 High St.")))).toEqual(ACCEPTED);
+  const checks = ["dedupeLeadSourceId", "dedupeEmail", "dedupePhoneNumber", "dedupeSubjectPropertyAddress"] as const;
+  const again = [
+    lead(11, { app: { leadProviderExternalId: "A-1" } }),
+    { ...lead(12), "primaryBorrower.email": "LEAD2@example.com" },
+    { ...lead(13), "primaryBorrower.phone": "+1 614 555 1003" },
+    lead(14, home("12 high st")),
+  ];
+  for (const [index, check] of checks.entries()) {
+    await backend.run((ctx) => ctx.db.patch(company.leadSourceId, { [check]: true }));
+    expect([check, ...(await post(again[index]!))]).toEqual([check, ...NOT_ACCEPTED]);
+  }
+  // A loan is known by what it says now.
+  await backend.run(async ({ db }) => {
+    const person = (await db.query("loanPeople").collect())[1]!;
+    await db.patch(person._id, { email: "new@example.com" });
+  });
+  expect(await post({ ...lead(15), "primaryBorrower.email": "lead2@example.com" })).toEqual(ACCEPTED);
+});
+
+test("a share of 50 % takes each second lead", async () => {
+  const { backend, company, post } = await start();
+  await backend.run((ctx) => ctx.db.patch(company.leadSourceId, { percent: 50 }));
+  const answers = [];
+  for (const number of [1, 2, 3, 4]) answers.push((await post(lead(number)))[1]);
+  expect(answers).toEqual([{ accepted: false }, { accepted: true }, { accepted: false }, { accepted: true }]);
+});
+
+test("refuses strangers, floods and what is no lead", async () => {
+  const { backend, company, address, post, loans } = await start();
+  expect((await post(lead(1), {}, [company.orgId, "nowhere"]))[0]).toBe(404);
+  expect((await post(lead(1), {}, ["x", "website"]))[0]).toBe(404);
+  expect((await post("[1]"))[0]).toBe(400);
+  expect((await post("x".repeat(256_001)))[0]).toBe(413);
+  expect(await post({ primaryBorrower: { firstName: "Ada" } })).toEqual([
+    422,
+    { error: "This lead can't be taken in: email missing." },
+  ]);
+  const key = await backend.mutation(internal.leadIngestion.issueKey, address);
+  expect((await post(lead(1)))[0]).toBe(401);
+  expect((await post(lead(1), { "x-api-key": "wrong" }))[0]).toBe(401);
+  const statuses = [];
+  for (let number = 1; number <= 60; number++) statuses.push((await post(lead(number), { "x-api-key": key! }))[0]);
+  expect([statuses.indexOf(429), await loans()]).toMatchObject([59, { length: 59 }]);
+  vi.setSystemTime(Date.now() + 60_000);
+  expect(await post(lead(60), { "x-api-key": key! })).toEqual(ACCEPTED);
+});
+
+test("an export holds what the source sent, of the range alone", async () => {
+  const { backend, company, post } = await start();
+  const nora = company.as("Nora");
+  await post(lead(1));
+  vi.setSystemTime(new Date("2026-07-01T12:00:00Z"));
+  await post(lead(2));
+  const day = new Date("2026-07-01T00:00:00Z").getTime();
+  await nora.mutation(api.leadExports.create, {
+    ...{ orgId: company.orgId, leadProviderId: company.leadSourceId, startDate: day, endDate: day + 86_399_999 },
+  });
+  vi.advanceTimersByTime(1000);
+  await backend.finishInProgressScheduledFunctions();
+  const [done] = await nora.query(api.leadExports.listRecent, { leadProviderSlug: "website" });
+  expect(done).toMatchObject({ status: "done", rowCount: 1 });
+  const url = await nora.action(api.leadExports.getDownloadUrl, { leadExportId: done!._id });
+  const { pathname, search } = new URL(url);
+  const response = await backend.fetch(pathname + search);
+  expect(response.headers.get("content-disposition")).toContain("attachment");
+  const bytes = new Uint8Array(await response.arrayBuffer());
+  expect([...bytes.subarray(0, 3)]).toEqual([0xef, 0xbb, 0xbf]);
+  expect(new TextDecoder().decode(bytes)).toBe(
+    `lead id,received at,payload\r\n${company.team.identifier}-002,2026-07-01T12:00:00.000Z,"${JSON.stringify(lead(2)).replaceAll('"', '""')}"\r\n`,
+  );
+});
+
+test("a test lead goes the same way and says why it was left out", async () => {
+  const { backend, company, loans } = await start();
+  const send = () => company.as("Nora").mutation(api.leadProviders.ingestTestLead, { slug: "website" });
+  expect(await send()).toEqual({});
+  expect(await loans()).toHaveLength(1);
+  await backend.run((ctx) => ctx.db.patch(company.leadSourceId, { percent: 0 }));
+  vi.advanceTimersByTime(1000);
+  expect(await send()).toEqual({ error: "This source takes in 0% of its leads. This one was left out." });
+});

@@ -1,0 +1,128 @@
+import { OFFICER_COLUMN, VELTO_FIELDS } from "@velto/leads/import-fields";
+import { type LeadValues, readLead } from "@velto/leads/read-lead";
+import { internal } from "../../_generated/api";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx } from "../../_generated/server";
+import { deleteFile, fileByKey } from "../files/files";
+import { notify } from "../notifications/notify";
+import { takeLead } from "./takeLead";
+
+type Import = Doc<"csvImports">;
+/** A line of the file by the names of its columns. */
+export type ImportRow = Record<string, string>;
+
+export async function continueImport(ctx: MutationCtx, csvImportId: Id<"csvImports">): Promise<void> {
+  await ctx.scheduler.runAfter(0, internal.csvImportJobs.run, { csvImportId });
+}
+
+type Outcome =
+  | { outcome: "accepted"; loanId: Id<"newLoans">; officerId: Id<"organizationMemberships"> }
+  | { outcome: "duplicate" }
+  | { reason: string };
+
+async function importRow(
+  ctx: MutationCtx,
+  csvImport: Import,
+  source: Doc<"leadProviders">,
+  row: ImportRow,
+): Promise<Outcome> {
+  const officerId = ctx.db.normalizeId("organizationMemberships", row[OFFICER_COLUMN] ?? "");
+  const officer = officerId && (await ctx.db.get(officerId));
+  if (officer?.orgId !== csvImport.orgId || officer.role === "borrower") return { reason: "loan officer not found" };
+  // Somebody may leave while the leads come in.
+  if (officer.isRemoved) return { reason: `${officer.fullName || "loan officer"} is no longer a member` };
+  const read = readLead(row as LeadValues);
+  if ("fault" in read) return { reason: read.fault };
+  const taken = await takeLead(ctx, {
+    ...{ source, lead: read.lead, payload: JSON.stringify(nested(row)), officerId: officer._id },
+    actor: { kind: "member", membershipId: csvImport.createdBy },
+    skipSequences: csvImport.skipSequenceEnrollment,
+    tellNobody: true,
+  });
+  if (taken.outcome === "duplicate") return taken;
+  return { outcome: "accepted", loanId: taken.loan._id, officerId: officer._id };
+}
+
+/** As posted leads look. */
+function nested(row: ImportRow): Record<string, Record<string, string>> {
+  const payload: Record<string, Record<string, string>> = {};
+  for (const { name } of VELTO_FIELDS) {
+    const [group = "", field = ""] = name.split(".");
+    if (row[name]) payload[group] = { ...payload[group], [field]: row[name] };
+  }
+  return payload;
+}
+
+/** Stores some lines and what is known of the import by now, both or none. */
+export async function importRows(
+  ctx: MutationCtx,
+  csvImport: Import,
+  rows: readonly { index: number; row: ImportRow }[],
+  settle: (index: number, reason: string | undefined) => Promise<void>,
+): Promise<Partial<Import>> {
+  const source = (await ctx.db.get(csvImport.leadProviderId))!;
+  const officers = csvImport.officers.map((each) => ({ ...each }));
+  const counts = { imported: 0, duplicate: 0, failed: 0 };
+  for (const { index, row } of rows) {
+    const result = await importRow(ctx, csvImport, source, row);
+    await settle(index, "reason" in result ? result.reason : undefined);
+    if ("reason" in result) counts.failed += 1;
+    else if (result.outcome === "duplicate") counts.duplicate += 1;
+    else {
+      counts.imported += 1;
+      const told = officers.find(({ membershipId }) => membershipId === result.officerId);
+      if (told) told.count += 1;
+      else officers.push({ membershipId: result.officerId, loanId: result.loanId, count: 1 });
+    }
+  }
+  return {
+    officers,
+    processedRowCount: (csvImport.processedRowCount ?? 0) + rows.length,
+    importedRowCount: (csvImport.importedRowCount ?? 0) + counts.imported,
+    duplicateRowCount: (csvImport.duplicateRowCount ?? 0) + counts.duplicate,
+    failedRowCount: (csvImport.failedRowCount ?? 0) + counts.failed,
+    lastStepAt: Date.now(),
+  };
+}
+
+const LISTED = 10;
+
+/** Tells how the import went: the member on the screen, and each officer once about all the new leads. */
+export async function finishImport(ctx: MutationCtx, csvImport: Import): Promise<void> {
+  const { _id, failedRowCount = 0, officers } = csvImport;
+  for (const { membershipId, loanId, count } of officers) {
+    const loan = await ctx.db.get(loanId);
+    if (!loan || membershipId === csvImport.createdBy) continue;
+    await notify(ctx, {
+      membershipIds: [membershipId],
+      payload: {
+        ...{ kind: "newLead", loanId, state: loan.subjectPropertyState ?? "" },
+        ...{ teamIdentifier: loan.teamIdentifier, loanNumber: loan.loanNumber },
+      },
+      ...{ subjectId: _id, loan, count },
+    });
+  }
+  // A retry tells of its own leads alone.
+  await ctx.db.patch(_id, { officers: [], lastStepAt: Date.now() });
+  if (failedRowCount === 0) {
+    await ctx.db.patch(_id, { status: "complete" });
+    // It may hold Social Security numbers.
+    const file = await fileByKey(ctx, csvImport.storageKey);
+    if (file) await deleteFile(ctx, file);
+    return;
+  }
+  const failures = await ctx.db
+    .query("csvImportFailures")
+    .withIndex("by_csvImportId_row", (q) => q.eq("csvImportId", _id))
+    .take(LISTED);
+  const named = failures.map(({ row, reason }) => `row ${row + FIRST_LINE} (${reason})`).join(", ");
+  const others = failedRowCount - failures.length;
+  const leads = failedRowCount === 1 ? "1 lead" : `${failedRowCount} leads`;
+  await ctx.db.patch(_id, {
+    status: "error",
+    error: `${leads} couldn't be imported: ${named}${others > 0 ? ` and ${others} more` : ""}.`,
+  });
+}
+
+/** As spreadsheets count: the header is line 1. */
+const FIRST_LINE = 2;

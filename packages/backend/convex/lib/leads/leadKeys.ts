@@ -1,0 +1,63 @@
+import { externalIdKey, placeKey } from "@velto/leads/read-lead";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../../_generated/server";
+
+type Loan = Doc<"newLoans">;
+type Person = Pick<Doc<"loanPeople">, "email" | "mobilePhone">;
+
+export function personKeys({ email, mobilePhone }: Person): { email?: string; phone?: string } {
+  return {
+    ...(email?.trim() && { email: `mail:${email.trim().toLowerCase()}` }),
+    ...(mobilePhone && { phone: `phone:${mobilePhone}` }),
+  };
+}
+
+async function keysOf(ctx: QueryCtx, loan: Loan): Promise<Set<string>> {
+  const people = await ctx.db
+    .query("loanPeople")
+    .withIndex("by_loanId_position", (q) => q.eq("loanId", loan._id))
+    .collect();
+  const home = loan.subjectPropertyId && (await ctx.db.get(loan.subjectPropertyId));
+  const { leadSourceId, externalId } = loan.acquisition ?? {};
+  const keys = [
+    ...people.flatMap((person) => Object.values(personKeys(person))),
+    placeKey(home || undefined),
+    leadSourceId && externalId ? externalIdKey(leadSourceId, externalId) : undefined,
+  ];
+  return new Set(keys.filter((key) => key !== undefined));
+}
+
+/** Stores by which texts a loan is found when the same lead comes again. */
+export async function renewLeadKeys(ctx: MutationCtx, loanId: Id<"newLoans">, loan: Loan | null): Promise<void> {
+  const keys = loan ? await keysOf(ctx, loan) : new Set<string>();
+  const stored = await ctx.db
+    .query("leadKeys")
+    .withIndex("by_loanId", (q) => q.eq("loanId", loanId))
+    .collect();
+  for (const row of stored) if (!keys.delete(row.key)) await ctx.db.delete(row._id);
+  for (const key of keys) await ctx.db.insert("leadKeys", { orgId: loan!.orgId, loanId, key });
+}
+
+const acquiredAs = (loan: Loan | null): string =>
+  JSON.stringify([loan?.acquisition?.leadSourceId, loan?.acquisition?.externalId, loan?.subjectPropertyId]);
+
+/** Whether a change of the loan's own row concerns its keys. */
+export const changesKeys = (before: Loan | null, after: Loan | null): boolean =>
+  acquiredAs(before) !== acquiredAs(after);
+
+type Related = Doc<"loanPeople"> | Doc<"loanProperties">;
+
+const saysOf = (row: Related | null): string =>
+  row ? JSON.stringify("streetAddress" in row ? [row.streetAddress, row.zip] : Object.values(personKeys(row))) : "";
+
+/** The same for somebody on the loan, or a property of its people. */
+export const changesKeysOfLoan = (before: Related | null, after: Related | null): boolean =>
+  saysOf(before) !== saysOf(after);
+
+export async function loansWithKey(ctx: QueryCtx, orgId: Id<"organizations">, key: string): Promise<Id<"newLoans">[]> {
+  const rows = await ctx.db
+    .query("leadKeys")
+    .withIndex("by_orgId_key", (q) => q.eq("orgId", orgId).eq("key", key))
+    .take(10);
+  return rows.map(({ loanId }) => loanId);
+}

@@ -1,0 +1,91 @@
+import { externalIdKey, type Lead, postedValues, readLead } from "@velto/leads/read-lead";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx } from "../../_generated/server";
+import { teamForSource } from "../organization/teams";
+import { loansWithKey } from "./leadKeys";
+import { keepPayload, payloadOf, takeLead } from "./takeLead";
+
+const MINUTE = 60_000;
+const MOST_IN_A_MINUTE = 60;
+
+export type Received =
+  | { outcome: "accepted" | "duplicate" | "skipped" }
+  | { outcome: "refused"; reason: string }
+  | { outcome: "tooMany" };
+
+/** A lead that somebody posts, or tries out. */
+export async function receiveLead(ctx: MutationCtx, source: Doc<"leadProviders">, payload: string): Promise<Received> {
+  const intake = await countedIntake(ctx, source);
+  if (!intake) return { outcome: "tooMany" };
+  const read = readLead(postedValues(JSON.parse(payload) as Record<string, unknown>));
+  if ("fault" in read) return { outcome: "refused", reason: read.fault };
+  if (await isRepeated(ctx, source, read.lead, payload)) return { outcome: "accepted" };
+  // Counted only now: a repeat must not use up somebody's share.
+  const count = intake.count + 1;
+  await ctx.db.patch(intake._id, { count });
+  if (!isInShare(count, source.percent)) {
+    await keepPayload(ctx, source, payload, { outcome: "skipped" });
+    return { outcome: "skipped" };
+  }
+  const officerId = await nextOfficer(ctx, source, intake.lastOfficerId);
+  const { outcome } = await takeLead(ctx, {
+    ...{ source, lead: read.lead, payload, officerId },
+    actor: { kind: "system", label: source.name },
+  });
+  if (outcome === "accepted") await ctx.db.patch(intake._id, { lastOfficerId: officerId });
+  return { outcome };
+}
+
+/** Spreads the share evenly: with 50 % each second lead is taken in. */
+export const isInShare = (count: number, percent: number): boolean =>
+  Math.floor((count * percent) / 100 + 1e-9) > Math.floor(((count - 1) * percent) / 100 + 1e-9);
+
+async function countedIntake(ctx: MutationCtx, source: Doc<"leadProviders">): Promise<Doc<"leadIntakes"> | null> {
+  const minute = Math.floor(Date.now() / MINUTE);
+  const intake = await ctx.db
+    .query("leadIntakes")
+    .withIndex("by_leadProviderId", (q) => q.eq("leadProviderId", source._id))
+    .unique();
+  if (!intake) {
+    const id = await ctx.db.insert("leadIntakes", {
+      ...{ orgId: source.orgId, leadProviderId: source._id, count: 0 },
+      ...{ minute, countInMinute: 1 },
+    });
+    return ctx.db.get(id);
+  }
+  const countInMinute = intake.minute === minute ? intake.countInMinute + 1 : 1;
+  if (countInMinute > MOST_IN_A_MINUTE) return null;
+  await ctx.db.patch(intake._id, { minute, countInMinute });
+  return intake;
+}
+
+/** Who heard no answer posts the same lead again, with the same id and word for word. */
+async function isRepeated(ctx: MutationCtx, source: Doc<"leadProviders">, { externalId }: Lead, payload: string) {
+  if (!externalId) return false;
+  for (const loanId of await loansWithKey(ctx, source.orgId, externalIdKey(source._id, externalId))) {
+    const kept = await ctx.db
+      .query("rawLeadPayloads")
+      .withIndex("by_loanId", (q) => q.eq("loanId", loanId))
+      .first();
+    if (kept && payloadOf(kept) === payload) return true;
+  }
+  return false;
+}
+
+/** The source's team takes turns, so that nobody gets all new leads. */
+async function nextOfficer(
+  ctx: MutationCtx,
+  source: Doc<"leadProviders">,
+  last: Id<"organizationMemberships"> | undefined,
+): Promise<Id<"organizationMemberships"> | undefined> {
+  const team = await teamForSource(ctx, source);
+  const rows = await ctx.db
+    .query("teamMembers")
+    .withIndex("by_teamId", (q) => q.eq("teamId", team._id))
+    .collect();
+  const members = await Promise.all(rows.map(({ membershipId }) => ctx.db.get(membershipId)));
+  const officers = members.flatMap((member) =>
+    member && !member.isRemoved && member.role === "loan_officer" ? [member._id] : [],
+  );
+  return officers[(last ? officers.indexOf(last) + 1 : 0) % Math.max(officers.length, 1)];
+}

@@ -1,0 +1,51 @@
+import { isCalendarDate } from "@velto/utils/calendar-date";
+
+/** Dollar signs and blanks don't count, and commas only where they part thousands: "3,50" is nobody's 350. */
+const NUMBER = /^-?(?:\d+|\d{1,3}(?:,\d{3})+)?(?:\.\d+)?$/;
+
+/** An amount or a count as people write it, or nothing. */
+export function readNumber(value: string | number): number | undefined {
+  if (typeof value === "number") return Number.isFinite(value) ? value : undefined;
+  const text = value.replace(/[$\s]/g, "");
+  if (!/\d/.test(text) || !NUMBER.test(text)) return undefined;
+  return Number(text.replaceAll(",", ""));
+}
+
+const MONTHS = ["jan", "feb", "mar", "apr", "may", "jun", "jul", "aug", "sep", "oct", "nov", "dec"];
+const monthNumber = (name: string) => MONTHS.indexOf(name.slice(0, 3).toLowerCase()) + 1;
+
+/** Nobody who was born in 2010 or later asks for a loan yet. */
+const fullYear = (year: string) => (year.length === 4 ? year : Number(year) < 10 ? `20${year}` : `19${year}`);
+
+const DATES: readonly [RegExp, (parts: string[]) => [year: string, month: number, day: number]][] = [
+  [
+    /^(\d{4})(?:[-/.](\d{1,2})[-/.](\d{1,2})(?:[T ].*)?|(\d\d)(\d\d))$/,
+    ([year = "", month, day, plainMonth, plainDay]) => [year, Number(month ?? plainMonth), Number(day ?? plainDay)],
+  ],
+  [
+    /^(\d{1,2})[-/.](\d{1,2})[-/.](\d{4}|\d{2})(?:\s.*)?$/,
+    ([first, second, year = ""]) =>
+      Number(first) > 12 ? [year, Number(second), Number(first)] : [year, Number(first), Number(second)],
+  ],
+  [
+    /^([a-z]{3,9})\.? (\d{1,2})(?:st|nd|rd|th)?,? (\d{4})$/i,
+    ([month = "", day, year = ""]) => [year, monthNumber(month), Number(day)],
+  ],
+  [
+    /^(\d{1,2})[ -]([a-z]{3,9})\.?[ -](\d{4}|\d{2})$/i,
+    ([day, month = "", year = ""]) => [year, monthNumber(month), Number(day)],
+  ],
+];
+
+/** A date of birth as YYYY-MM-DD, from its own parts: no time zone moves it. Nothing for what is no date. */
+export function readDate(value: string): string {
+  const text = value.trim().replace(/\s+/g, " ");
+  for (const [pattern, partsOf] of DATES) {
+    const found = pattern.exec(text);
+    if (!found) continue;
+    const [year, month, day] = partsOf(found.slice(1));
+    const date = `${fullYear(year)}-${String(month).padStart(2, "0")}-${String(day).padStart(2, "0")}`;
+    return isCalendarDate(date) ? date : "";
+  }
+  return "";
+}

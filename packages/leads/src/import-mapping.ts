@@ -1,0 +1,211 @@
+import { type StateCode, stateNames, states } from "@velto/definitions/us-states";
+import { parseAnyPhone } from "@velto/utils/phone";
+import * as z from "zod/mini";
+import { readDate, readNumber } from "./cell-readers";
+import { type ImportTargetField, type LeadFieldName, OFFICER_COLUMN, VELTO_FIELDS } from "./import-fields";
+
+const plain = <Type extends string>(type: Type) => z.object({ type: z.literal(type) });
+
+/** One step on the way from a file's cells to a lead's value. */
+export const zMappingTransform = z.discriminatedUnion("type", [
+  plain("trim"),
+  plain("lowercase"),
+  plain("uppercase"),
+  plain("phoneNormalize"),
+  plain("numberParse"),
+  plain("dateParse"),
+  plain("coalesce"),
+  plain("splitName"),
+  z.object({ type: z.literal("concat"), separator: z.string() }),
+  z.object({ type: z.literal("defaultValue"), value: z.string() }),
+  z.object({ type: z.literal("lookupUser"), by: z.enum(["email", "name"]), unknown: z.enum(["error", "null"]) }),
+  z.object({
+    type: z.literal("enumMap"),
+    default: z.string(),
+    map: z.array(z.object({ from: z.string(), to: z.string() })),
+    unknown: z.enum(["error", "null", "undefined", "passthrough", "default"]),
+  }),
+]);
+export type MappingTransform = z.infer<typeof zMappingTransform>;
+
+export interface ImportFieldMapping {
+  field: ImportTargetField;
+  /** The order decides which one is taken first. */
+  sourceColumns: readonly string[];
+  transforms: readonly MappingTransform[];
+}
+
+/** Which columns could feed which fields, before anybody has looked at it. */
+export interface MappingProposal {
+  fields: { targetField: string; sourceColumns: string[]; transforms: MappingTransform[] }[];
+}
+
+export type CellValue = string | number;
+/** A line of a file by its column names, which may be any text. */
+export type CsvRow = Readonly<Record<string, string | undefined>>;
+export type MappedRow = Record<string, CellValue>;
+
+export const stringValue = (value: CellValue | null | undefined): string =>
+  value === null || value === undefined ? "" : String(value);
+
+const cellOf = (row: CsvRow, column: string): string => stringValue(Object.hasOwn(row, column) ? row[column] : "");
+const firstFilled = (sources: readonly string[]): string => sources.find((source) => source.trim() !== "") ?? "";
+
+/** The value of one field for one line of the file. */
+export function applyMappingToRow({ field, sourceColumns, transforms }: ImportFieldMapping, row: CsvRow): CellValue {
+  const sources = sourceColumns.map((column) => cellOf(row, column));
+  let value: CellValue = sources.length > 1 ? firstFilled(sources) : (sources[0] ?? "");
+  for (const transform of transforms) value = transformed(value, transform, sources, field.name);
+  return normalizeTargetValue(field.name, value);
+}
+
+function transformed(
+  value: CellValue,
+  transform: MappingTransform,
+  sources: readonly string[],
+  target: string,
+): CellValue {
+  const text = stringValue(value);
+  switch (transform.type) {
+    case "trim":
+      return text.trim();
+    case "lowercase":
+      return text.toLowerCase();
+    case "uppercase":
+      return text.toUpperCase();
+    case "phoneNormalize":
+      return phoneOf(text) ?? value;
+    case "numberParse":
+      return readNumber(value) ?? "";
+    case "dateParse":
+      return readDate(text);
+    // These two begin again with the file's cells.
+    case "coalesce":
+      return firstFilled(sources);
+    case "concat":
+      return sources
+        .map((source) => source.trim())
+        .filter(Boolean)
+        .join(transform.separator);
+    case "defaultValue":
+      return text.trim() === "" ? transform.value : value;
+    case "splitName": {
+      const [first = "", ...others] = text.trim().split(/\s+/);
+      return target === "primaryBorrower.firstName" ? first : others.join(" ");
+    }
+    case "enumMap":
+      return fromTable(value, transform);
+    // Officers are matched by hand.
+    case "lookupUser":
+      return value;
+    default:
+      return transform satisfies never;
+  }
+}
+
+function fromTable(value: CellValue, table: Extract<MappingTransform, { type: "enumMap" }>): CellValue {
+  const key = stringValue(value).trim().toLowerCase();
+  const found = table.map.find(({ from }) => from.toLowerCase() === key);
+  if (found) return found.to;
+  switch (table.unknown) {
+    case "default":
+      return table.default;
+    case "null":
+    case "undefined":
+      return "";
+    case "error":
+    case "passthrough":
+      return value;
+    default:
+      return table.unknown satisfies never;
+  }
+}
+
+const phoneOf = (text: string): string | undefined => (/\d/.test(text) ? parseAnyPhone(text)?.e164 : undefined);
+
+type Keywords = readonly [test: RegExp, result: string][];
+
+// The first word that fits decides.
+const KEYWORDS: Partial<Record<LeadFieldName, Keywords>> = {
+  "loanSetup.refiOrPurchase": [
+    [/cash/, "refiCashOut"],
+    [/purchase/, "purchase"],
+    [/refi/, "refi"],
+  ],
+  "loanSetup.occupancy": [
+    [/second|vacation/, "secondary"],
+    [/invest|rental/, "investment"],
+    [/primary|owner/, "primary"],
+  ],
+  "loanSetup.programProvider": [
+    [/fha/, "fha"],
+    [/usda/, "usda"],
+    [/^va$|veteran/, "va"],
+    [/conv|conforming/, "conventional"],
+    [/other/, "other"],
+  ],
+  "subjectProperty.type": [
+    [/condo/, "Condominium"],
+    [/town/, "Townhouse"],
+    [/single|sfr/, "SingleFamily"],
+    [/manufactured|mobile/, "ManufacturedMobileHome"],
+    [/coop|co-op/, "Cooperative"],
+    [/multi/, "MultifamilyMoreThanFourUnits"],
+    [/commercial/, "CommercialNonResidential"],
+    [/farm/, "Farm"],
+    [/land/, "Land"],
+  ],
+};
+
+const codesByName = new Map<string, StateCode>(states.map((code) => [stateNames[code].toLowerCase(), code]));
+
+/** Puts a value into the form that its field is stored in. What has that form stays as it is. */
+export function normalizeTargetValue(name: string, value: CellValue): CellValue {
+  const text = stringValue(value).trim();
+  const lower = text.toLowerCase();
+  const target = name as LeadFieldName;
+  switch (target) {
+    case "subjectProperty.estimatedValue":
+    case "app.leadProviderCost":
+    case "loanSetup.loanAmount":
+    case "loanSetup.termInMonths":
+      return readNumber(value) ?? "";
+    case "primaryBorrower.dob":
+      return readDate(text);
+    case "primaryBorrower.phone":
+      return phoneOf(text) ?? text;
+    case "primaryBorrower.ssn":
+      return text.replace(/\D/g, "");
+    case "subjectProperty.state":
+      return Object.hasOwn(stateNames, lower) ? lower : (codesByName.get(lower) ?? lower);
+    case "loanSetup.refiOrPurchase":
+    case "loanSetup.occupancy":
+    case "loanSetup.programProvider":
+    case "subjectProperty.type": {
+      const found = KEYWORDS[target]?.find(([test]) => test.test(lower));
+      // Exact property types are written with capitals.
+      return found?.[1] ?? (target === "subjectProperty.type" ? text : lower);
+    }
+    default:
+      return text;
+  }
+}
+
+/** Whether a field stands in the written file. It doesn't depend on the line: all have the same columns. */
+export const givesColumn = ({ sourceColumns, transforms }: ImportFieldMapping): boolean =>
+  sourceColumns.length > 0 || transforms.some(({ type }) => type === "defaultValue");
+
+export function buildMappedRow(mappings: readonly ImportFieldMapping[], row: CsvRow): MappedRow {
+  const mapped: MappedRow = {};
+  for (const mapping of mappings) {
+    if (givesColumn(mapping)) mapped[mapping.field.name] = applyMappingToRow(mapping, row);
+  }
+  return mapped;
+}
+
+const FIELDS: readonly ImportTargetField[] = VELTO_FIELDS;
+/** Without these and an officer nobody can work with a lead. */
+export const REQUIRED_FIELDS: readonly string[] = FIELDS.filter(({ required }) => required).map(({ name }) => name);
+
+export const hasRequiredImportValues = (row: Readonly<MappedRow>): boolean =>
+  [...REQUIRED_FIELDS, OFFICER_COLUMN].every((name) => stringValue(row[name]).trim() !== "");

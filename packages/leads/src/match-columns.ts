@@ -1,0 +1,162 @@
+import { states, stateNames } from "@velto/definitions/us-states";
+import { parseAnyPhone } from "@velto/utils/phone";
+import { type LeadFieldName, VELTO_FIELDS } from "./import-fields";
+import { readNumber } from "./cell-readers";
+import type { CsvRow, MappingProposal, MappingTransform } from "./import-mapping";
+
+/** How columns are called in lists of leads, in small letters and digits alone; the likeliest first. */
+const ALIASES: Record<LeadFieldName, readonly string[]> = {
+  "primaryBorrower.firstName": ["firstname", "borrowerfirstname", "first", "givenname", "fname", "vorname", "nombre"],
+  "primaryBorrower.lastName": ["lastname", "borrowerlastname", "last", "surname", "familyname", "lname", "apellido"],
+  "primaryBorrower.email": ["email", "emailaddress", "borroweremail", "mail", "contactemail", "primaryemail"],
+  "primaryBorrower.phone": [
+    ...["mobilephone", "cellphone", "mobile", "cell", "phone", "phonenumber", "borrowerphone", "primaryphone"],
+    ...["telephone", "tel", "contactphone", "homephone", "phone1", "dayphone", "workphone"],
+  ],
+  "primaryBorrower.ssn": ["ssn", "socialsecuritynumber", "socialsecurity", "social", "taxid", "borrowerssn"],
+  "primaryBorrower.dob": ["dob", "dateofbirth", "birthdate", "birthday", "borrowerdob"],
+  "subjectProperty.streetAddress": [
+    ...["propertyaddress", "propertystreet", "subjectpropertyaddress", "streetaddress", "street", "address"],
+    ...["address1", "addressline1", "homeaddress"],
+  ],
+  "subjectProperty.city": ["propertycity", "city", "town"],
+  "subjectProperty.state": ["propertystate", "state", "statecode", "st", "region"],
+  "subjectProperty.zip": ["propertyzip", "zip", "zipcode", "postalcode", "propertyzipcode", "postcode"],
+  "subjectProperty.county": ["propertycounty", "county", "countyname"],
+  "subjectProperty.estimatedValue": [
+    ...["estimatedvalue", "propertyvalue", "homevalue", "estimatedhomevalue", "estimatedpropertyvalue", "value"],
+    ...["purchaseprice", "houseprice", "marketvalue", "price"],
+  ],
+  "subjectProperty.type": ["propertytype", "hometype", "typeofproperty", "subjectpropertytype", "dwellingtype"],
+  "app.leadProviderExternalId": [
+    "leadid",
+    "externalid",
+    "providerleadid",
+    "leadnumber",
+    "referenceid",
+    "recordid",
+    "id",
+  ],
+  "app.leadProviderCampaign": ["campaign", "campaignname", "campaignid", "utmcampaign"],
+  "app.leadProviderCost": ["leadcost", "cost", "costperlead", "leadprice", "cpl"],
+  "loanSetup.loanAmount": [
+    ...["loanamount", "requestedloanamount", "amountrequested", "requestedamount", "mortgageamount", "amount"],
+    ...["loansize", "desiredloanamount"],
+  ],
+  "loanSetup.refiOrPurchase": ["loanpurpose", "purpose", "refiorpurchase", "transactiontype", "typeofloan"],
+  "loanSetup.programProvider": ["loanprogram", "program", "loantype", "mortgagetype", "product"],
+  "loanSetup.occupancy": ["occupancy", "occupancytype", "propertyuse", "propertyusage", "intendeduse", "usage"],
+  "loanSetup.termInMonths": ["terminmonths", "loanterm", "term", "termmonths", "loanterminmonths"],
+};
+
+const FULL_NAMES = [
+  "fullname",
+  "name",
+  "borrowername",
+  "contactname",
+  "customername",
+  "leadname",
+  "borrower",
+  "contact",
+];
+
+const plain = (text: string): string => text.toLowerCase().replace(/[^a-z0-9]/g, "");
+
+type Test = (cell: string) => boolean;
+
+const isPhone: Test = (cell) => parseAnyPhone(cell) !== null;
+const isState: Test = (cell) => {
+  const text = cell.trim().toLowerCase();
+  return states.some((code) => code === text || stateNames[code].toLowerCase() === text);
+};
+const isNumber: Test = (cell) => readNumber(cell) !== undefined;
+
+/** What the cells of a column must look like; a name alone misleads: "State" may hold "Open". */
+const TESTS: Partial<Record<LeadFieldName, Test>> = {
+  "primaryBorrower.email": (cell) => cell.includes("@"),
+  "primaryBorrower.phone": isPhone,
+  "subjectProperty.state": isState,
+  "subjectProperty.estimatedValue": isNumber,
+  "app.leadProviderCost": isNumber,
+  "loanSetup.loanAmount": isNumber,
+};
+/** These are known by their looks, whatever stands above them. */
+const BY_VALUE: readonly LeadFieldName[] = ["primaryBorrower.email", "primaryBorrower.phone", "subjectProperty.state"];
+
+const TRANSFORMS: Partial<Record<LeadFieldName, MappingTransform[]>> = {
+  "primaryBorrower.phone": [{ type: "phoneNormalize" }],
+  "primaryBorrower.dob": [{ type: "dateParse" }],
+  "subjectProperty.estimatedValue": [{ type: "numberParse" }],
+  "app.leadProviderCost": [{ type: "numberParse" }],
+  "loanSetup.loanAmount": [{ type: "numberParse" }],
+};
+
+/** Which column feeds which field, told by names and by what the first lines hold. */
+export function matchColumns(columnNames: readonly string[], records: readonly CsvRow[]): MappingProposal {
+  const names = columnNames.map((column) => ({ column, name: plain(column) }));
+  const taken = new Set<string>();
+  const cells = (column: string) =>
+    records.map((row) => (Object.hasOwn(row, column) ? (row[column] ?? "") : "").trim()).filter(Boolean);
+  const fits = (column: string, test: Test | undefined) => !test || cells(column).every(test);
+  const holds = (column: string, test: Test) => cells(column).length > 0 && fits(column, test);
+  const called = (aliases: readonly string[], test?: Test) => {
+    for (const alias of aliases) {
+      // A second "Phone" is called "Phone_1".
+      const found = names.find(
+        ({ column, name }) => (name === alias || name === `${alias}1`) && !taken.has(column) && fits(column, test),
+      );
+      if (found) return found.column;
+    }
+    return undefined;
+  };
+
+  const fields: MappingProposal["fields"] = [];
+  const propose = (
+    targetField: LeadFieldName,
+    column: string | undefined,
+    transforms = TRANSFORMS[targetField] ?? [],
+  ) => {
+    if (column === undefined) return;
+    taken.add(column);
+    fields.push({ targetField, sourceColumns: [column], transforms });
+  };
+  for (const { name } of VELTO_FIELDS) propose(name, called(ALIASES[name], TESTS[name]));
+  for (const name of BY_VALUE) {
+    if (fields.some(({ targetField }) => targetField === name)) continue;
+    propose(
+      name,
+      columnNames.find((column) => !taken.has(column) && holds(column, TESTS[name]!)),
+    );
+  }
+  const fullName = called(FULL_NAMES);
+  const missing = (["primaryBorrower.firstName", "primaryBorrower.lastName"] as const).filter(
+    (name) => !fields.some(({ targetField }) => targetField === name),
+  );
+  if (fullName !== undefined) for (const name of missing) propose(name, fullName, [{ type: "splitName" }]);
+  return { fields };
+}
+
+/** Columns that tell who somebody is, or where. */
+const PERSONAL = /^(?:primaryBorrower\.|subjectProperty\.streetAddress)/;
+
+/**
+ * The first lines as a model outside may see them: numbers and the letters of personal columns are covered, only their
+ * shape stays.
+ */
+export function maskedRecords(columnNames: readonly string[], records: readonly CsvRow[]): CsvRow[] {
+  const personal = new Set(
+    matchColumns(columnNames, records).fields.flatMap(({ targetField, sourceColumns }) =>
+      PERSONAL.test(targetField) ? sourceColumns : [],
+    ),
+  );
+  const masked = (column: string, cell: string) => {
+    const isPersonal = personal.has(column) || cell.includes("@");
+    const text = cell.slice(0, 200).replace(/\p{N}/gu, "0");
+    return isPersonal
+      ? text.replace(/\p{Lu}/gu, "X").replace(/\p{L}/gu, (letter) => (letter === "X" ? "X" : "x"))
+      : text;
+  };
+  return records.map((row) =>
+    Object.fromEntries(Object.entries(row).map(([column, cell = ""]) => [column, masked(column, cell)])),
+  );
+}

@@ -1,0 +1,143 @@
+import type { ClassifiedPropertyType } from "@velto/loan/property/property-classification";
+import { parseAnyPhone } from "@velto/utils/phone";
+import { zipCode5 } from "@velto/utils/zip-code";
+import { type LeadFieldName, type PROPERTY_TYPES, VELTO_FIELDS } from "./import-fields";
+import { type CellValue, normalizeTargetValue, stringValue } from "./import-mapping";
+
+/** What a lead says, by the names of its fields. */
+export type LeadValues = Partial<Record<LeadFieldName, CellValue>>;
+
+/** A lead as loans are made of it. What can't be stored is left out: its payload keeps it. */
+export interface Lead {
+  person: {
+    firstName: string;
+    lastName: string;
+    email: string | undefined;
+    mobilePhone: string | undefined;
+    birthDate: string | undefined;
+    taxNumber: string | undefined;
+  };
+  property:
+    | {
+        streetAddress: string;
+        city: string;
+        state: string;
+        zip: string;
+        county: string | undefined;
+        propertyType: ClassifiedPropertyType | undefined;
+        estimatedValue: number | undefined;
+      }
+    | undefined;
+  terms: {
+    loanAmount: number | undefined;
+    purpose: "refi" | "purchase" | "refiCashOut" | undefined;
+    program: "conventional" | "fha" | "va" | "usda" | "other" | undefined;
+    occupancy: "primary" | "secondary" | "investment" | undefined;
+    termInMonths: number | undefined;
+  };
+  externalId: string | undefined;
+  campaign: string | undefined;
+  cost: number | undefined;
+}
+
+const LONGEST_TEXT = 500;
+const LARGEST_AMOUNT = 1_000_000_000;
+const LONGEST_TERM = 600;
+
+const looksLikeMail = (text: string): boolean => /^[^\s@,;<>]+@[^\s@,;<>]+\.[^\s@,;<>.]+$/.test(text);
+
+/** Homes of two to four units and above are one kind here; shops and bare land are none that a loan knows. */
+const LOAN_PROPERTY_TYPES: Partial<Record<(typeof PROPERTY_TYPES)[number], ClassifiedPropertyType>> = {
+  SingleFamily: "singleFamily",
+  Townhouse: "singleFamily",
+  Condominium: "condo",
+  Cooperative: "coOp",
+  TwoToFourUnitProperty: "multiUnit",
+  MultifamilyMoreThanFourUnits: "multiUnit",
+  ManufacturedMobileHome: "manufactured",
+};
+
+/** A lead, or in a few words why it can't be worked with. */
+export function readLead(values: LeadValues): { lead: Lead } | { fault: string } {
+  const valueOf = (name: LeadFieldName) => normalizeTargetValue(name, values[name] ?? "");
+  const text = (name: LeadFieldName) => stringValue(valueOf(name)).slice(0, LONGEST_TEXT);
+  const optional = (name: LeadFieldName) => text(name) || undefined;
+  const amount = (name: LeadFieldName, most = LARGEST_AMOUNT) => {
+    const value = valueOf(name);
+    return typeof value === "number" && value >= 0 && value <= most ? Math.round(value * 100) / 100 : undefined;
+  };
+  const choice = <Choice extends string>(name: LeadFieldName): Choice | undefined => {
+    const field = VELTO_FIELDS.find((each) => each.name === name)!;
+    const options: readonly string[] = "options" in field ? field.options : [];
+    return options.find((option) => option === text(name)) as Choice | undefined;
+  };
+
+  const email = text("primaryBorrower.email");
+  const phone = text("primaryBorrower.phone");
+  const person: Lead["person"] = {
+    firstName: text("primaryBorrower.firstName"),
+    lastName: text("primaryBorrower.lastName"),
+    // Two people without an address must not pass for one because both say "none".
+    email: looksLikeMail(email) ? email : undefined,
+    mobilePhone: parseAnyPhone(phone)?.e164,
+    birthDate: optional("primaryBorrower.dob"),
+    taxNumber: /^\d{9}$/.test(text("primaryBorrower.ssn")) ? text("primaryBorrower.ssn") : undefined,
+  };
+  if (!person.firstName && !person.lastName) return { fault: "name missing" };
+  if (!email && !person.mobilePhone) return { fault: "email missing" };
+  if (!person.email && !person.mobilePhone) return { fault: "email and phone unusable" };
+
+  const home = {
+    streetAddress: text("subjectProperty.streetAddress"),
+    city: text("subjectProperty.city"),
+    state: choice<string>("subjectProperty.state") ?? "",
+    zip: text("subjectProperty.zip"),
+    county: optional("subjectProperty.county"),
+    propertyType: LOAN_PROPERTY_TYPES[choice<(typeof PROPERTY_TYPES)[number]>("subjectProperty.type") ?? "Land"],
+    estimatedValue: amount("subjectProperty.estimatedValue"),
+  };
+  const term = amount("loanSetup.termInMonths", LONGEST_TERM);
+  return {
+    lead: {
+      person,
+      property: Object.values(home).some((value) => value !== "" && value !== undefined) ? home : undefined,
+      terms: {
+        loanAmount: amount("loanSetup.loanAmount") || undefined,
+        purpose: choice("loanSetup.refiOrPurchase"),
+        program: choice("loanSetup.programProvider"),
+        occupancy: choice("loanSetup.occupancy"),
+        termInMonths: term && Number.isInteger(term) ? term : undefined,
+      },
+      externalId: optional("app.leadProviderExternalId"),
+      campaign: optional("app.leadProviderCampaign"),
+      cost: amount("app.leadProviderCost"),
+    },
+  };
+}
+
+/** The same fields of a posted lead, which names them `{"primaryBorrower": {"email": …}}` or `{"primaryBorrower.email": …}`. */
+export function postedValues(payload: Readonly<Record<string, unknown>>): LeadValues {
+  const values: LeadValues = {};
+  for (const { name } of VELTO_FIELDS) {
+    const [group = "", field = ""] = name.split(".");
+    const value = own(payload, name) ?? own(own(payload, group), field);
+    if (typeof value === "string" || typeof value === "number") values[name] = value;
+  }
+  return values;
+}
+
+const own = (from: unknown, key: string): unknown =>
+  typeof from === "object" && from !== null && Object.hasOwn(from, key)
+    ? (from as Record<string, unknown>)[key]
+    : undefined;
+
+/** The key under which a loan with this id from this source is found again. */
+export const externalIdKey = (sourceId: string, externalId: string): string => `id:${sourceId}:${externalId.trim()}`;
+
+/** The key of a home, however its street is written; nothing where it can't be told from others. */
+export function placeKey(home: { streetAddress: string; zip: string } | null | undefined): string | undefined {
+  const street = home?.streetAddress.toLowerCase().replace(/[^\p{L}\p{N}]/gu, "") ?? "";
+  const zip = home ? zipCode5(home.zip) : "";
+  // "TBD" stands in many loans. A house has a number.
+  return zip && /\d/.test(street) ? `place:${zip}:${street}` : undefined;
+}
