@@ -1,10 +1,9 @@
 import type { Page } from "playwright-core";
 import { Program } from "../e2e/program";
+import { keyCost } from "./lib/windows";
 
 const RUNS = 7;
-const KEYS = 40;
 const PAGES = 50;
-const WORK = ["ScriptDuration", "RecalcStyleDuration", "LayoutDuration"];
 
 const NOTES = 'section[aria-label="Loan notes"]';
 const TEXT = `${NOTES} .ProseMirror`;
@@ -57,22 +56,9 @@ const fill = (page: Page) =>
     element.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
   }, PAGES);
 
-/** Scripts, styles and layout of a key in the middle of the text. */
 async function measureKey(page: Page): Promise<number> {
-  const session = await page.context().newCDPSession(page);
-  await session.send("Performance.enable", { timeDomain: "threadTicks" });
-  const work = async () => {
-    const { metrics } = await session.send("Performance.getMetrics");
-    return metrics.filter(({ name }) => WORK.includes(name)).reduce((sum, { value }) => sum + value * 1000, 0);
-  };
   await page.locator(`${TEXT} > p`).nth(120).click();
-  const costs: number[] = [];
-  for (let run = 0; run < RUNS; run++) {
-    const before = await work();
-    for (let key = 0; key < KEYS; key++) await page.keyboard.press("x");
-    costs.push(((await work()) - before) / KEYS);
-  }
-  return Math.min(...costs);
+  return keyCost(page);
 }
 
 /** From the click on the loan until its notes can be read. */

@@ -6,7 +6,8 @@ import type { FunctionReference } from "convex/server";
 import { api, internal } from "@velto/backend/convex/_generated/api";
 import { parseLoanKey } from "@velto/loan/loan-key";
 import { type Apart, startApart } from "../server/deployment/testing/apart";
-import { atMost } from "./lib/windows";
+import { Program } from "../e2e/program";
+import { atMost, keyCost } from "./lib/windows";
 
 const LOANS = 5000;
 const HOUR = 3_600_000;
@@ -75,8 +76,24 @@ async function isDone(client: ConvexHttpClient, sequenceId: string): Promise<boo
   return page[0]?.status === "completed";
 }
 
-/** Five thousand steps that fall due while the program was off. */
-export async function run() {
+/** Typing in the letter of a step, with its preview and the whole sequence beside it. */
+async function measureKey(): Promise<number> {
+  const program = new Program();
+  try {
+    await program.start();
+    const page = await program.signIn("admin");
+    await page.getByRole("link", { name: "Sequences" }).first().click();
+    await page.getByRole("link", { name: "New Lead Follow-Up" }).click();
+    await page.getByRole("button", { name: "Send Email" }).first().click();
+    await page.getByRole("textbox", { name: "Email Body" }).click();
+    return await keyCost(page);
+  } finally {
+    await program.remove();
+  }
+}
+
+/** Five thousand steps that fell due while the program was off. */
+async function measureDue() {
   const folder = mkdtempSync(join(tmpdir(), "velto-bench-"));
   try {
     const first = await startLater(folder, 0);
@@ -93,4 +110,15 @@ export async function run() {
   } finally {
     rmSync(folder, { recursive: true });
   }
+}
+
+export async function run(): Promise<{ name: string; value: string; goal?: string; ok?: boolean }[]> {
+  const key = await measureKey();
+  const typing = {
+    name: "a letter in the message of a step",
+    value: `${key.toFixed(1)} ms`,
+    goal: "8 ms",
+    ok: key <= 8,
+  };
+  return [typing, ...(await measureDue())];
 }

@@ -35,6 +35,25 @@ export async function metric(session: CDPSession, name: string): Promise<number>
   return metrics.find((entry) => entry.name === name)!.value;
 }
 
+/** What a key costs the page's own thread, whatever else the machine does: scripts, styles and layout. */
+const WORK = ["ScriptDuration", "RecalcStyleDuration", "LayoutDuration"];
+const KEYS = 40;
+
+/** Milliseconds of work for each letter that is typed where the caret stands. */
+export async function keyCost(page: Page): Promise<number> {
+  const session = await page.context().newCDPSession(page);
+  await session.send("Performance.enable", { timeDomain: "threadTicks" });
+  const work = async () => {
+    const { metrics } = await session.send("Performance.getMetrics");
+    return metrics.filter(({ name }) => WORK.includes(name)).reduce((sum, { value }) => sum + value * 1000, 0);
+  };
+  return best(async () => {
+    const before = await work();
+    for (let key = 0; key < KEYS; key++) await page.keyboard.press("x");
+    return ((await work()) - before) / KEYS;
+  });
+}
+
 /** A figure that must not exceed its limit. */
 export const atMost = (name: string, value: number, limit: number) => ({
   name,

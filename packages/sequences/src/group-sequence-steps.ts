@@ -9,17 +9,19 @@ export const waitMinutes = ({ amount, unit }: Wait): number => amount * MINUTES[
 /** As in "1 hour" or "90 minutes". */
 export const waitText = ({ amount, unit }: Wait): string => `${amount} ${amount === 1 ? unit.slice(0, -1) : unit}`;
 
+type Outline = Pick<OutboundSequenceStep, "id" | "type" | "wait">;
+
 export interface DayGroup {
   day: number;
   steps: {
-    step: OutboundSequenceStep;
+    step: Outline;
     /** Whole days stand in the headings already. */
     showWait: boolean;
   }[];
 }
 
 /** The steps by the day on which they fall. */
-export function groupSequenceSteps(steps: readonly OutboundSequenceStep[]): DayGroup[] {
+export function groupSequenceSteps(steps: readonly Outline[]): DayGroup[] {
   const groups: DayGroup[] = [];
   let elapsed = 0;
   for (const step of steps) {

@@ -155,8 +155,13 @@ function useToolbarKeys(editor: Editor, openLink: () => void): void {
   }, [editor]);
 }
 
+interface BubbleMenuProps {
+  /** What holds the toolbar where the text itself stands in a narrow column that would cut it off. */
+  appendTo?: () => HTMLElement;
+}
+
 /** The formatting toolbar beside the selection. Stands inside an `Editor`. */
-export function BubbleMenu() {
+export function BubbleMenu({ appendTo }: BubbleMenuProps) {
   const { editor } = useTiptap();
   const state = useEditorState({ editor, selector: readState });
   const [linkOpen, setLinkOpen] = useState(false);
@@ -174,7 +179,7 @@ export function BubbleMenu() {
     ));
 
   return (
-    <FloatingMenu updateDelay={0} className="z-40">
+    <FloatingMenu updateDelay={0} className="z-40" {...(appendTo && { appendTo })}>
       <Toolbar ref={setToolbar} aria-label="Text Formatting" className="gap-1! rounded-xl shadow-md">
         <Select
           items={textStyles}

@@ -27,8 +27,11 @@ const modifiers = [
   RestrictToElement.configure({ element: ({ source }) => source?.element?.closest("[data-sequence-column]") ?? null }),
 ];
 
+/** All that the column shows of a step. Its texts change with every letter that somebody types beside it. */
+export type StepOutline = Pick<OutboundSequenceStep, "id" | "type" | "wait">;
+
 interface SequenceBuilderProps {
-  steps: readonly OutboundSequenceStep[];
+  steps: readonly StepOutline[];
   selectedId: string | undefined;
   onSelect: (stepId: string) => void;
   changeSequence: (change: SequenceChange) => Promise<void>;

@@ -12,7 +12,7 @@ import { useChangeSequence } from "../data/use-change-sequence";
 import { useEnrollOutboundSequence } from "../data/use-enrollments";
 import { SequenceRuns } from "../runs/sequence-runs";
 import { openEnrollLoan } from "./enrollment-dialog";
-import { SequenceBuilder } from "./sequence-builder";
+import { SequenceBuilder, type StepOutline } from "./sequence-builder";
 import { SequenceControls } from "./sequence-controls";
 import { SequenceDescriptionInput, TitleInput } from "./sequence-texts";
 
@@ -45,6 +45,10 @@ export function SequenceCanvas() {
   const { attempts, enrollOutboundSequence } = useEnrollOutboundSequence();
   const steps = sequence.steps.map(({ step }) => step);
 
+  const outline = JSON.stringify(steps.map(({ id, type, wait }) => ({ id, type, wait })));
+  // The same objects as long as nothing of them changes, so that the column isn't drawn with every letter.
+  const outlined = JSON.parse(outline) as StepOutline[];
+
   const enroll = async (loan: { loanId: string; loanLabel: string }) => {
     const request = { ...loan, sequenceId, requestId: crypto.randomUUID(), startedAt: Date.now() };
     const started = enrollOutboundSequence(request);
@@ -76,7 +80,7 @@ export function SequenceCanvas() {
       </div>
       <TabsPanel value="builder" className="relative flex min-h-0 flex-1">
         <AppScrollable aria-label="Sequence Steps">
-          <SequenceBuilder {...{ steps, selectedId, changeSequence }} onSelect={select} />
+          <SequenceBuilder steps={outlined} {...{ selectedId, changeSequence }} onSelect={select} />
         </AppScrollable>
         <SequenceControls
           orgId={orgId}

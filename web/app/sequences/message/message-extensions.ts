@@ -26,8 +26,16 @@ function schemaOf(type: Channel) {
 
 const wordsOf = ({ text = "", content = [] }: JSONContent): string => text + content.map(wordsOf).join(" ");
 
-/** The document of a stored message. What no editor of today can show is shown as its plain words. */
+let latest: { body: string; type: Channel; content: JSONContent } | undefined;
+
+/** The document of a stored message, read once for the editor and the preview beside it. */
 export function readMessage(body: string, type: Channel): JSONContent {
+  if (latest?.body !== body || latest.type !== type) latest = { body, type, content: read(body, type) };
+  return latest.content;
+}
+
+/** What no editor of today can show is shown as its plain words. */
+function read(body: string, type: Channel): JSONContent {
   const content = parseMessage(body) as JSONContent;
   try {
     schemaOf(type).nodeFromJSON(content).check();

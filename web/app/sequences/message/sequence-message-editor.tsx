@@ -12,6 +12,8 @@ const WORDS = {
   sms: { label: "Text Message", placeholder: "Write a text…" },
 } as const;
 
+const wholeWindow = () => document.body;
+
 interface SequenceMessageEditorProps {
   body: string;
   type: Channel;
@@ -39,7 +41,7 @@ export function SequenceMessageEditor({ body, type, onChange }: SequenceMessageE
           <InsertTemplateTag />
           <InsertGeneration />
         </div>
-        {type === "email" && <BubbleMenu />}
+        {type === "email" && <BubbleMenu appendTo={wholeWindow} />}
       </Editor>
     </div>
   );

@@ -6,7 +6,7 @@ import { Button } from "@velto/ui/components/button";
 import { ArrowsRepeatCircle16 } from "@velto/ui/components/icons/16px/arrows-repeat-circle";
 import { TextShimmer } from "@velto/ui/components/text-shimmer";
 import { cn } from "@velto/ui/lib/cn";
-import { createContext, use, useMemo } from "react";
+import { createContext, use, useDeferredValue, useMemo } from "react";
 import { getSequenceMessageExtensions, readMessage } from "./message-extensions";
 import { sampleSequenceLoanContext } from "./sample-loan";
 import { type GenerationState, useSequenceGenerations } from "./sequence-generations";
@@ -62,7 +62,11 @@ interface SequenceMessagePreviewProps {
 }
 
 /** The message as a borrower would get it. */
-export function SequenceMessagePreview({ body, type, orgId, subject }: SequenceMessagePreviewProps) {
+export function SequenceMessagePreview({ orgId, ...current }: SequenceMessagePreviewProps) {
+  // Whoever types doesn't wait for it.
+  const body = useDeferredValue(current.body);
+  const type = useDeferredValue(current.type);
+  const subject = useDeferredValue(current.subject);
   const message = useMemo(() => {
     const content = readMessage(body, type);
     const occasion = { channel: type, loan: sampleSequenceLoanContext, ...(subject && { subject }) };

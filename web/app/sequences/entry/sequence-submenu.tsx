@@ -1,15 +1,46 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { Flow16 } from "@velto/ui/components/icons/16px/flow";
 import { Loader } from "@velto/ui/components/loader";
-import { MenuItem, MenuLabel } from "@velto/ui/components/menu";
+import {
+  MenuItem,
+  MenuLabel,
+  MenuPopup,
+  MenuPortal,
+  MenuPositioner,
+  MenuSubmenuRoot,
+  MenuSubmenuTrigger,
+} from "@velto/ui/components/menu";
 import type { FunctionReturnType } from "convex/server";
-import { useEffect, useEffectEvent, useRef } from "react";
+import { type ReactNode, useEffect, useEffectEvent, useRef } from "react";
 import { usePaginatedQuery } from "@/lib/data/paginated-queries";
 
 export type SequenceChoice = Pick<
   FunctionReturnType<typeof api.outboundSequences.list>["page"][number],
   "_id" | "name"
 >;
+
+interface SequenceSubmenuProps {
+  label: string;
+  align: "start" | "end";
+  disabled?: boolean;
+  children: ReactNode;
+}
+
+export const SequenceSubmenu = ({ label, align, disabled, children }: SequenceSubmenuProps) => (
+  <MenuSubmenuRoot>
+    <MenuSubmenuTrigger disabled={disabled}>
+      <Flow16 />
+      <MenuLabel>{label}</MenuLabel>
+    </MenuSubmenuTrigger>
+    <MenuPortal>
+      <MenuPositioner side="right" align={align} sideOffset={4}>
+        <MenuPopup aria-label={label} className="max-h-80 min-w-48">
+          {children}
+        </MenuPopup>
+      </MenuPositioner>
+    </MenuPortal>
+  </MenuSubmenuRoot>
+);
 
 export const SequenceMenuItem = ({ name, onClick }: { name: string; onClick: () => void }) => (
   <MenuItem onClick={onClick}>
@@ -26,18 +57,20 @@ const Note = ({ children }: { children: string }) => (
 
 const PAGE = 20;
 
-/** All sequences, read while their menu is open. */
-export function SequenceMenuItems({ onChoose }: { onChoose: (sequence: SequenceChoice) => void }) {
+/** All sequences, read while the menu around them is open: a submenu keeps the size with which it opens. */
+export function AddToSequence({ onChoose }: { onChoose: (sequence: SequenceChoice) => void }) {
   const { results, status, loadMore } = usePaginatedQuery(api.outboundSequences.list, {}, { initialNumItems: PAGE });
-  if (status === "LoadingFirstPage") return <Note>Loading Sequences…</Note>;
-  if (status === "Exhausted" && results.length === 0) return <Note>No Sequences Available</Note>;
   return (
-    <>
+    <SequenceSubmenu label="Add to Sequence" align="end">
+      {status === "LoadingFirstPage" && <Note>Loading Sequences…</Note>}
+      {status === "Exhausted" && results.length === 0 && <Note>No Sequences Available</Note>}
       {results.map((sequence) => (
         <SequenceMenuItem key={sequence._id} name={sequence.name} onClick={() => onChoose(sequence)} />
       ))}
-      {status !== "Exhausted" && <MoreSequences canLoad={status === "CanLoadMore"} onLoad={() => loadMore(PAGE)} />}
-    </>
+      {(status === "CanLoadMore" || status === "LoadingMore") && (
+        <MoreSequences canLoad={status === "CanLoadMore"} onLoad={() => loadMore(PAGE)} />
+      )}
+    </SequenceSubmenu>
   );
 }
 
