@@ -67,7 +67,11 @@ export class Conference {
     this.room.add(party);
     this.meters.set(
       party,
-      watchSpeech((speaking) => this.report(label, { speaking })),
+      watchSpeech((speaking) => {
+        this.report(label, { speaking });
+        const text = speaking ? undefined : party.said?.();
+        if (text) this.options.backend.tell("heard", { voiceCallId: this.id, label, text });
+      }),
     );
     this.report(label, { status: "connected", ...(answeredBy && { answeredBy }) });
     const isTalk = [...this.participants.values()].filter((each) => each.party).length > 1;

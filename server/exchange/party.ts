@@ -5,6 +5,8 @@ export interface Party {
   /** What it says; nothing while it is silent. */
   speak(): Frame | undefined;
   hear(frame: Frame): void;
+  /** The words of its latest phrase, where this machine knows them: it plays people, and understands nobody. */
+  said?(): string;
 }
 
 /** More than this much late sound is dropped: people rather miss a word than talk over each other. */

@@ -34,13 +34,25 @@ const PAUSE_MS = 900;
 const SYLLABLE_MS = 240;
 const SYLLABLE_GAP_MS = 60;
 
+const TALK = [
+  "Hello?",
+  "Yes, this is a good time.",
+  "We found a house, and the sellers want an answer this week.",
+  "What would we pay each month?",
+  "That sounds fine. Which papers do you need from us?",
+  "I can send the pay stubs tonight.",
+  "Thank you, that helps.",
+];
+
 /** Talks in phrases, lets others finish and answers them. */
 export function person(number: string): Party {
   const voice = new Tone([pitchOf(number)]);
   let time = 0;
   let phraseEnd = PHRASE_MS / 2;
   let pauseEnd = phraseEnd + PAUSE_MS;
+  let phrases = 0;
   return {
+    said: () => TALK[phrases++ % TALK.length]!,
     speak: (): Frame | undefined => {
       time += FRAME_MS;
       const frame = voice.next();

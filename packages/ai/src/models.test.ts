@@ -8,6 +8,7 @@ const AGENT_MODELS = JSON.stringify([
   { id: "harbor/one", address: "http://127.0.0.1:8080/v1", retainsNothing: true },
 ]);
 const open: ModelRules = {
+  enabled: true,
   zeroDataRetentionEnabled: false,
   providerAllowlistEnabled: false,
   modelAllowlistEnabled: false,
@@ -23,11 +24,13 @@ test.each<[string, Partial<ModelRules> | null, string | undefined, string | unde
   ["none that keeps what it is sent", { zeroDataRetentionEnabled: true }, "acme/large", "acme/small"],
   ["one of an approved provider", { providerAllowlistEnabled: true }, undefined, "harbor/one"],
   ["an approved one", { modelAllowlistEnabled: true, zeroDataRetentionEnabled: true }, "acme/small", "harbor/one"],
-  ["none that nobody knows", { modelAllowlistEnabled: true, providerConfig: {} }, undefined, undefined],
-  ["none without rules", null, undefined, undefined],
+  ["none that nobody knows", { modelAllowlistEnabled: true, providerConfig: {} }, undefined, "no_model"],
+  ["none while the agent is off", { enabled: false }, "acme/large", "agent_disabled"],
+  ["none without rules", null, undefined, "agent_disabled"],
 ])("members get %s", (_, rules, wanted, expected) => {
   const models = connectedModels({ AGENT_MODELS });
-  expect(approvedModel(models, rules && { ...open, ...rules }, wanted)?.id).toBe(expected);
+  const { model, refusal } = approvedModel(models, rules && { ...open, ...rules }, wanted);
+  expect(refusal?.code ?? model?.id).toBe(expected);
 });
 
 test("only the sandbox has a stand-in, and settings that can't be read are refused", () => {

@@ -1,4 +1,5 @@
 import * as z from "zod/mini";
+import type { ProviderConfig } from "./agent-options";
 import { chatCompletions } from "./chat-completions";
 import type { LanguageModel } from "./model";
 import { standIn } from "./stand-in/stand-in";
@@ -26,10 +27,11 @@ export interface Model {
 
 /** What an organisation lets its members use. */
 export interface ModelRules {
+  enabled: boolean;
   zeroDataRetentionEnabled: boolean;
   providerAllowlistEnabled: boolean;
   modelAllowlistEnabled: boolean;
-  providerConfig: Record<string, { enabled: boolean; models: Record<string, boolean> }>;
+  providerConfig: ProviderConfig;
 }
 
 type Environment = Record<string, string | undefined>;
@@ -70,11 +72,23 @@ function namesOf(id: string): Pick<Model, "provider" | "name"> {
   return { provider: id.slice(0, stroke), name: id.slice(stroke + 1) };
 }
 
+/** Why an organisation's members get no model. */
+const REFUSALS = {
+  off: { code: "agent_disabled", message: "The agent is off for your organization." },
+  noModel: { code: "no_model", message: "Ask your administrator to approve an AI model." },
+} as const;
+export type ModelRefusal = (typeof REFUSALS)[keyof typeof REFUSALS];
+
 /** The first that the organisation approved; the wanted one when it is among them. */
-export function approvedModel(models: Model[], rules: ModelRules | null, wanted?: string): Model | undefined {
-  if (!rules) return undefined;
-  const approved = models.filter((model) => isApproved(model, rules));
-  return approved.find(({ id }) => id === wanted) ?? approved[0];
+export function approvedModel(
+  models: Model[],
+  rules: ModelRules | null,
+  wanted?: string,
+): { model: Model; refusal?: never } | { model?: never; refusal: ModelRefusal } {
+  if (!rules?.enabled) return { refusal: REFUSALS.off };
+  const approved = models.filter((each) => isApproved(each, rules));
+  const model = approved.find(({ id }) => id === wanted) ?? approved[0];
+  return model ? { model } : { refusal: REFUSALS.noModel };
 }
 
 function isApproved({ provider, name, retainsNothing }: Model, rules: ModelRules): boolean {
@@ -83,5 +97,3 @@ function isApproved({ provider, name, retainsNothing }: Model, rules: ModelRules
   if (rules.providerAllowlistEnabled && !entry?.enabled) return false;
   return !rules.modelAllowlistEnabled || (Object.hasOwn(entry?.models ?? {}, name) && entry!.models[name] === true);
 }
-
-export const NO_MODEL = "Ask your administrator to approve an AI model.";

@@ -12,6 +12,7 @@ const REPORTS: { [Name in ReportName]: FunctionReference<"mutation", "internal">
   participantChanged: internal.telephony.participantChanged,
   voicemailStarted: internal.telephony.voicemailStarted,
   callEnded: internal.telephony.callEnded,
+  heard: internal.transcripts.heard,
   companyStarted: internal.telephony.companyStarted,
 };
 
@@ -26,6 +27,7 @@ true satisfies Agrees<"callStarted", typeof internal.telephony.callStarted>;
 true satisfies Agrees<"callArrived", typeof internal.telephony.callArrived>;
 true satisfies Agrees<"participantChanged", typeof internal.telephony.participantChanged>;
 true satisfies Agrees<"callEnded", typeof internal.telephony.callEnded>;
+true satisfies Agrees<"heard", typeof internal.transcripts.heard>;
 
 const refuse = (status: number, error: string) => Response.json({ error }, { status });
 

@@ -14,6 +14,7 @@ import { recordActivity } from "./lib/loan/activity";
 import { applicationFor } from "./lib/loan/applications";
 import { peopleOf } from "./lib/loan/loanPeople";
 import { notify } from "./lib/notifications/notify";
+import { automationOf } from "./lib/organization/automation";
 import { addCallBackTask } from "./lib/tasks";
 
 // What the telephone company reports. It may come twice and late: a record only moves forward, and takes its times from
@@ -261,22 +262,18 @@ export const recordingReady = internalMutation({
       size,
       state: "used",
     });
-    const settings = await ctx.db
-      .query("automationSettings")
-      .withIndex("by_orgId", (q) => q.eq("orgId", orgId))
-      .unique();
-    const transcription = settings?.postCallTranscriptionEnabled ? PLAYED_TRANSCRIPT : call.transcription;
     await ctx.db.patch(
       call._id,
       kind === "voicemail"
-        ? { voicemailKey: id, transcription }
-        : { recordings: [...call.recordings, { id, storageKey: id, status: "completed" }], transcription },
+        ? { voicemailKey: id }
+        : { recordings: [...call.recordings, { id, storageKey: id, status: "completed" }] },
     );
+    const { postCallTranscriptionEnabled } = await automationOf(ctx, orgId);
+    if (!postCallTranscriptionEnabled) return;
+    const recording = { voiceCallId: call._id, key: id, tries: 0 };
+    await ctx.scheduler.runAfter(0, internal.transcripts.write, recording);
   },
 });
-
-/** Until a transcription service is connected. */
-const PLAYED_TRANSCRIPT = "Hello, I'm calling about my loan. Please call me back when you can.";
 
 /** The company has begun anew: whatever was live is over. */
 export const companyStarted = internalMutation({

@@ -25,8 +25,15 @@ export function signatureOf(url: string, fields: Fields, secret: string): string
 
 const EVENTS = "start end join leave mute hold speaker";
 
-/** Puts the line that asks on the call. */
-const joinConference = (voiceCallId: string, label: string, greetingUrl = "") =>
+/** Puts the line that asks on the call, with its words written down where the organisation wants that. */
+async function joinConference(ctx: ActionCtx, voiceCallId: string, greetingUrl = ""): Promise<string> {
+  const isLive = await ctx.runQuery(internal.transcripts.isLive, { voiceCallId });
+  const statusCallbackUrl = callback("words", { voiceCallId });
+  const words = isLive && markup("Start", {}, markup("Transcription", { statusCallbackUrl, track: "both_tracks" }));
+  return instructions(words || "", conference(voiceCallId, "caller", greetingUrl));
+}
+
+const conference = (voiceCallId: string, label: string, greetingUrl: string) =>
   markup(
     "Dial",
     {},
@@ -57,7 +64,7 @@ async function place(ctx: ActionCtx, { From = "", To = "", voiceCallId = "" }: F
     throw error;
   }
   await ctx.runAction(internal.telephonyWishes.invite, { id: voiceCallId as Id<"phoneCalls">, label: "callee" });
-  return instructions(joinConference(voiceCallId, "caller"));
+  return joinConference(ctx, voiceCallId);
 }
 
 /** Somebody calls one of our numbers. */
@@ -66,7 +73,7 @@ async function arrive(ctx: ActionCtx, { From = "", To = "" }: Fields): Promise<s
   if (!arrived) return refusal;
   const { voiceCallId, greetingUrl } = arrived;
   await ctx.runAction(internal.telephonyWishes.invite, { id: voiceCallId, label: "callee" });
-  return instructions(joinConference(voiceCallId, "caller", greetingUrl ?? ""));
+  return joinConference(ctx, voiceCallId, greetingUrl ?? "");
 }
 
 const CHANGES: Record<string, object> = {
@@ -151,6 +158,16 @@ async function keepRecording(ctx: ActionCtx, { voiceCallId = "", kind, Recording
   if (isVoicemail) await ctx.runMutation(internal.telephony.callEnded, ended);
 }
 
+/** The line that was written down is the caller's: what comes in is the caller, what goes out the other party. */
+async function followWords(ctx: ActionCtx, fields: Fields): Promise<void> {
+  const { voiceCallId = "", TranscriptionEvent: event, TranscriptionData: data = "{}", Track: track } = fields;
+  if (event !== "transcription-content") return;
+  const { transcript } = JSON.parse(data) as { transcript?: unknown };
+  if (typeof transcript !== "string") return;
+  const label = track === "inbound_track" ? "caller" : "callee";
+  await ctx.runMutation(internal.transcripts.heard, { voiceCallId, label, text: transcript });
+}
+
 const ANSWERS: Record<string, (ctx: ActionCtx, fields: Fields) => Promise<string | void> | string> = {
   place,
   arrive,
@@ -170,6 +187,7 @@ const ANSWERS: Record<string, (ctx: ActionCtx, fields: Fields) => Promise<string
   "incoming-text": takeText,
   "text-state": followText,
   recording: keepRecording,
+  words: followWords,
 };
 
 export const answer = httpAction(async (ctx, request) => {

@@ -1,4 +1,4 @@
-import { approvedModel, connectedModels, NO_MODEL } from "@velto/ai/models";
+import { approvedModel, connectedModels } from "@velto/ai/models";
 import { api } from "@velto/backend/convex/_generated/api";
 import type { SequenceTextResult } from "@velto/sequences/sequence-text";
 import { writePassage } from "@velto/sequences/write-passage";
@@ -10,7 +10,10 @@ export const generateSequenceText: Endpoint<"generateSequenceText"> = async ({ o
   const organization = await backend.query(api.organizations.getMine, {});
   if (organization._id !== orgId) refuse(403, "You work in another organization now. Open the sequence again.");
   const rules = await backend.query(api.agentOptions.getMine, {});
-  const model = approvedModel(connectedModels(process.env), rules) ?? refuse(403, NO_MODEL);
-  const text = await writePassage(model.connect(), input).catch(() => refuse(502, "The text couldn't be written."));
+  const choice = approvedModel(connectedModels(process.env), rules);
+  if (choice.refusal) refuse(403, choice.refusal.message);
+  const text = await writePassage(choice.model.connect(), input).catch(() =>
+    refuse(502, "The text couldn't be written."),
+  );
   return { text } satisfies SequenceTextResult;
 };

@@ -41,8 +41,12 @@ export const settingsRoutes: FeatureRoutes = {
     redirect("/settings", "/settings/preferences"),
     redirect("/settings/automation", "/settings/ai#automation"),
     redirect("/settings/broker-compensation", "/settings/investors"),
-    laterPage("agent"),
-    laterPage("ai"),
+    settingsPage("agent", () => import("./agent/agent-page"), "SettingsAgentPage", {
+      loading: screen(() => import("./agent/agent-page"), "AgentLoading"),
+    }),
+    settingsPage("ai", () => import("./ai/ai-page"), "AiPage", {
+      loading: screen(() => import("./ai/ai-page"), "AiLoading"),
+    }),
     settingsPage("company", () => import("./company/company-page"), "CompanyInfoPage"),
     conditionsPage("", "SettingsConditionsPage", "ConditionsLoading"),
     conditionsPage("/velto-library", "SettingsConditionLibraryPage", "ConditionsLibraryLoading"),

@@ -12,6 +12,10 @@ const RIGHTS = {
   mayConnectServices: ["admin", "manager"],
   /** Which investors the organisation works with, and on what terms. */
   mayManageInvestors: ["owner", "admin", "manager"],
+  /** Whether there is an agent, and which AI models it may ask. */
+  maySetAgent: ["owner", "admin"],
+  /** What the program does by itself, on calls and loans of everybody. */
+  maySetAutomation: ["owner", "admin", "manager"],
   maySaveViewsForAnyTeam: ["admin", "manager"],
   maySeeTeamSettings: ["owner", "admin", "manager"],
   maySeeEveryTeam: ["owner", "admin", "manager"],

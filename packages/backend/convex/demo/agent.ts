@@ -1,5 +1,6 @@
 import type { MutationCtx } from "../_generated/server";
 import { agentOptionsOf } from "../lib/organization/agentOptions";
+import { NO_AUTOMATION, storedAutomation } from "../lib/organization/automation";
 import type { Demo } from "./steps";
 
 /** The agent is on. Of two providers one is approved: the one that answers in the sandbox. */
@@ -17,5 +18,14 @@ export async function approveModels(ctx: MutationCtx, { orgId }: Demo): Promise<
       velto: { enabled: true, models: { rules: true } },
       "lantern-cloud": { enabled: false, models: { "lantern-large": true, "lantern-small": false } },
     },
+  });
+}
+
+/** Taxes follow the address, and the agent answers borrowers. Nobody's calls are written down unasked. */
+export async function addDemoAutomation(ctx: MutationCtx, { orgId }: Demo): Promise<void> {
+  if (await storedAutomation(ctx, orgId)) return;
+  await ctx.db.insert("automationSettings", {
+    ...{ ...NO_AUTOMATION, orgId, propertyTaxEnabled: true, propertyTaxTrigger: "valid_address" },
+    sequenceReplyHandlingEnabled: true,
   });
 }

@@ -4,7 +4,7 @@ import { insertLeadSource, leadSourceBySlug } from "../lib/organization/leadSour
 import { addLargeBatch, arrangeLargeTeams, LARGE_BATCH, LARGE_LOANS } from "./large";
 import { addDemoCalls, storeSounds } from "./calls";
 import { addDemoLoans } from "./loans";
-import { approveModels } from "./agent";
+import { addDemoAutomation, approveModels } from "./agent";
 import { addDemoChats } from "./chats";
 import { addDemoAccounts, addDemoConnections } from "./connections";
 import { addDemoConditions } from "./conditions";
@@ -123,6 +123,8 @@ const demoSteps: Record<string, DemoStep> = {
   meetings: { run: addDemoMeetings },
   phones: { run: addDemoPhones },
   accounts: { run: addDemoAccounts },
+  // Last: what it follows up is other people's work, not the demo's own.
+  automation: { run: addDemoAutomation },
 };
 
 async function furnishOther(ctx: MutationCtx, nora: Member, now: number): Promise<void> {

@@ -72,7 +72,15 @@ export const voiceTables = {
     providerCallId: v.optional(v.string()),
     loanId: v.optional(vLoanId),
     pendingDialId: v.optional(v.id("pendingDials")),
-    recordings: v.array(v.object({ id: v.string(), storageKey: v.string(), status: v.string() })),
+    recordings: v.array(
+      v.object({
+        id: v.string(),
+        storageKey: v.string(),
+        status: v.string(),
+        /** What is said in it, once it is written down. */
+        text: v.optional(v.string()),
+      }),
+    ),
     voicemailKey: v.optional(v.string()),
     transcription: v.optional(v.string()),
   })

@@ -35,6 +35,8 @@ export interface ExchangeReports {
     };
     answer: null;
   };
+  /** What somebody has just said. */
+  heard: { ask: { voiceCallId: string; label: ParticipantLabel; text: string }; answer: null };
   /** The caller is leaving a message. */
   voicemailStarted: { ask: { voiceCallId: string; at: number }; answer: null };
   /** Whatever was live before is over. */

@@ -6,6 +6,7 @@ import { recordActivity } from "./activity";
 import { formatLoanKey } from "@velto/loan/loan-key";
 import { notify } from "../notifications/notify";
 import { insertPerson, type NewPerson } from "./loanPeople";
+import { followAddress } from "./propertyTaxes";
 import type { NewRow } from "../rows";
 import { type LoanPatch, newLoanRow } from "./loanCopies";
 
@@ -93,6 +94,7 @@ export async function createLoan(ctx: MutationCtx, input: NewLoan): Promise<Crea
     event: { kind: "created" },
     happenedAt: standing.receivedAt ?? now,
   });
+  if (property) await followAddress(ctx, rows, property);
   if (!input.tellNobody) await announceLead(ctx, rows, key, input, property?.state ?? "");
   return { ...rows, identifier: formatLoanKey(key) };
 }

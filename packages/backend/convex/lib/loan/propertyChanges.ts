@@ -10,6 +10,7 @@ import { fail } from "../errors";
 import { storedDollars } from "./dollars";
 import { saveHousingCosts } from "./housingCosts";
 import { classificationFor, type PropertyEdit } from "./properties";
+import { followAddress } from "./propertyTaxes";
 
 const AMOUNTS = ["estimatedValue", "annualPropertyTaxes", "annualHoi", "annualHoa", "grossRentalIncome"] as const;
 
@@ -56,6 +57,7 @@ export async function changeProperty(
     await ctx.db.patch(loan._id, {
       propertyTaxAutomation: { ...research, status: "cancelled", completedAt: Date.now() },
     });
+  if (hasMoved) await followAddress(ctx, loan, next);
   if (annualPropertyTaxes === undefined && annualHoi === undefined) return;
   await saveHousingCosts(ctx, loan, {
     ...(annualPropertyTaxes !== undefined && { annualPropertyTaxAmountCents: inCents(annualPropertyTaxes) }),

@@ -4,12 +4,15 @@ import type { QueryCtx } from "../../_generated/server";
 
 type AgentOptions = Doc<"agentOptions">;
 
-/** What the organisation lets its members ask of AI models. One that was connected since waits for its approval. */
-export async function agentOptionsOf({ db }: QueryCtx, orgId: Id<"organizations">): Promise<AgentOptions | null> {
-  const stored = await db
+export const storedAgentOptions = ({ db }: QueryCtx, orgId: Id<"organizations">): Promise<AgentOptions | null> =>
+  db
     .query("agentOptions")
     .withIndex("by_orgId", (q) => q.eq("orgId", orgId))
     .first();
+
+/** What the organisation lets its members ask of AI models. One that was connected since waits for its approval. */
+export async function agentOptionsOf(ctx: QueryCtx, orgId: Id<"organizations">): Promise<AgentOptions | null> {
+  const stored = await storedAgentOptions(ctx, orgId);
   if (!stored) return null;
   const providerConfig = { ...stored.providerConfig };
   for (const { provider, name } of connectedModels(process.env)) {

@@ -5,6 +5,7 @@ import { recordActivity } from "../loan/activity";
 import { applicationFor } from "../loan/applications";
 import { endRun, type Run, runningRunsOf, stepRunsOf } from "../loan/sequenceRuns";
 import { notify } from "../notifications/notify";
+import { automationOf } from "../organization/automation";
 import { addReplyTask } from "../tasks";
 import { holdRun } from "./holdRuns";
 
@@ -42,11 +43,8 @@ async function answeredRun(ctx: QueryCtx, loanId: Id<"newLoans">): Promise<{ run
 }
 
 async function mayAgentAnswer(ctx: QueryCtx, { orgId, answeredAt, paused }: Run): Promise<boolean> {
-  const settings = await ctx.db
-    .query("automationSettings")
-    .withIndex("by_orgId", (q) => q.eq("orgId", orgId))
-    .first();
-  return !paused && answeredAt === undefined && settings?.sequenceReplyHandlingEnabled === true;
+  const { sequenceReplyHandlingEnabled } = await automationOf(ctx, orgId);
+  return !paused && answeredAt === undefined && sequenceReplyHandlingEnabled;
 }
 
 /** A borrower has answered what a sequence wrote. The agent may write back once; then it is up to the officer. */

@@ -1,0 +1,32 @@
+import { stateNames } from "@velto/definitions/us-states";
+import { zipCode5 } from "@velto/utils/zip-code";
+import { internal } from "../../_generated/api";
+import type { Doc } from "../../_generated/dataModel";
+import type { MutationCtx } from "../../_generated/server";
+import { automationOf } from "../organization/automation";
+
+export type Address = Pick<Doc<"loanProperties">, "streetAddress" | "city" | "state" | "zip">;
+
+/** Addresses are stored while they are typed, and each look-up costs money. */
+const SETTLED_AFTER = 3000;
+
+export const addressOf = ({ streetAddress, city, state, zip }: Address) =>
+  `${streetAddress}, ${city}, ${state} ${zip}`.toLowerCase();
+
+/** Enough for the county to find it. */
+export const isWholeAddress = ({ streetAddress, city, state, zip }: Address): boolean =>
+  streetAddress.trim() !== "" && city.trim() !== "" && Object.hasOwn(stateNames, state) && zipCode5(zip) !== "";
+
+/** The subject property has a new address: its taxes follow, where the organisation wants that. */
+export async function followAddress(
+  ctx: MutationCtx,
+  { _id: loanId, orgId }: Pick<Doc<"newLoans">, "_id" | "orgId">,
+  property: Address,
+): Promise<void> {
+  if (!isWholeAddress(property)) return;
+  const { propertyTaxEnabled, propertyTaxTrigger } = await automationOf(ctx, orgId);
+  if (!propertyTaxEnabled || propertyTaxTrigger !== "valid_address") return;
+  // On its own: what goes wrong there must not cost the address.
+  const address = addressOf(property);
+  await ctx.scheduler.runAfter(SETTLED_AFTER, internal.propertyTaxConvex.researchAfterAddress, { loanId, address });
+}

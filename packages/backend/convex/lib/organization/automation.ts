@@ -1,0 +1,26 @@
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { QueryCtx } from "../../_generated/server";
+
+export type Automation = Omit<Doc<"automationSettings">, "_id" | "_creationTime" | "orgId">;
+
+export const NO_AUTOMATION: Automation = {
+  realtimeTranscriptionEnabled: false,
+  postCallTranscriptionEnabled: false,
+  propertyTaxEnabled: false,
+  propertyTaxTrigger: "qualifying_credit",
+  sequenceReplyHandlingEnabled: false,
+};
+
+export const storedAutomation = ({ db }: QueryCtx, orgId: Id<"organizations">) =>
+  db
+    .query("automationSettings")
+    .withIndex("by_orgId", (q) => q.eq("orgId", orgId))
+    .first();
+
+/** What the program may do by itself for an organisation: nothing that nobody has switched on. */
+export async function automationOf(ctx: QueryCtx, orgId: Id<"organizations">): Promise<Automation> {
+  const stored = await storedAutomation(ctx, orgId);
+  if (!stored) return NO_AUTOMATION;
+  const { _id, _creationTime, orgId: _orgId, ...settings } = stored;
+  return settings;
+}

@@ -1,0 +1,36 @@
+import { choosePartner, type PartnerAccess } from "./choosePartner";
+
+/** Writes down what is said in a recording. Fails when the partner can't be reached. */
+export interface TranscriptionPartner {
+  writeDown(sound: Blob): Promise<string>;
+}
+
+const LONGEST_ANSWER = 5 * 60_000;
+
+/** Speaks the interface that most speech services share. The model is theirs to choose where none is set. */
+const client = ({ address, key }: PartnerAccess): TranscriptionPartner => ({
+  async writeDown(sound) {
+    const { TRANSCRIPTION_MODEL: model } = process.env;
+    const body = new FormData();
+    body.set("file", sound, "call.wav");
+    if (model) body.set("model", model);
+    const response = await fetch(address, {
+      method: "POST",
+      headers: { authorization: `Bearer ${key}` },
+      body,
+      signal: AbortSignal.timeout(LONGEST_ANSWER),
+    });
+    if (!response.ok) throw new Error(`The transcription service answered with status ${response.status}.`);
+    const { text } = (await response.json()) as { text?: unknown };
+    if (typeof text !== "string") throw new Error("The transcription service gave no text.");
+    return text.trim();
+  },
+});
+
+/** Hears the same in every recording. */
+const standIn: TranscriptionPartner = {
+  writeDown: async () => "Hello, I'm calling about my loan. Please call me back when you can.",
+};
+
+export const transcriptionPartner = () =>
+  choosePartner({ settings: "TRANSCRIPTION", client, standIn, missing: "No transcription service is connected." });

@@ -1,0 +1,41 @@
+import { api } from "@velto/backend/convex/_generated/api";
+import { Switch } from "@velto/ui/components/switch";
+import { useEffect, useRef } from "react";
+import { useFastQuery } from "@/lib/data/queries";
+import { useRights } from "@/lib/rights/use-rights";
+import { AgentCards } from "./agent-cards";
+import { useCreateAgentOptions, useUpdateAgentOptions } from "./agent-writes";
+import { Providers } from "./providers";
+
+/** What the agent may do for the organisation, and which models it may ask. Each change is saved when it is made. */
+export function SettingsAgentPageClient() {
+  const options = useFastQuery(api.agentOptions.getMine, {});
+  const { maySetAgent } = useRights();
+  const update = useUpdateAgentOptions();
+  if (!options) return <FirstOptions />;
+  return (
+    <AgentCards
+      control={({ field, name }) => (
+        <Switch
+          aria-label={name}
+          disabled={!maySetAgent}
+          checked={options[field]}
+          onCheckedChange={(isOn) => update({ [field]: isOn })}
+        />
+      )}
+      providers={<Providers options={options} mayChange={maySetAgent} onChange={update} />}
+    />
+  );
+}
+
+/** The first visit makes the options. Whoever is refused isn't refused again and again. */
+function FirstOptions() {
+  const create = useCreateAgentOptions();
+  const isTried = useRef(false);
+  useEffect(() => {
+    if (isTried.current) return;
+    isTried.current = true;
+    create().catch((error: unknown) => console.error("The agent's first options weren't stored:", error));
+  });
+  return <p className="text-muted-foreground">Creating defaults…</p>;
+}

@@ -1,0 +1,57 @@
+import { changeAgentOptions } from "@velto/ai/agent-options";
+import { api } from "@velto/backend/convex/_generated/api";
+import { useMutation } from "convex/react";
+import type { OptimisticLocalStore } from "convex/browser";
+import type { FunctionArgs, FunctionReturnType } from "convex/server";
+import { optimistic } from "@/lib/data/optimistic";
+import { useSave } from "@/lib/data/use-save";
+
+export type AgentOptions = NonNullable<FunctionReturnType<typeof api.agentOptions.getMine>>;
+export type AgentOptionsUpdate = FunctionArgs<typeof api.agentOptions.update>["update"];
+
+export function showAgentOptions(store: OptimisticLocalStore, { update }: { update: AgentOptionsUpdate }): void {
+  const shown = store.getQuery(api.agentOptions.getMine, {});
+  if (shown) store.setQuery(api.agentOptions.getMine, {}, changeAgentOptions(shown, update));
+}
+
+/** Only what changed is sent, so that two administrators don't undo each other's choices. */
+export function useUpdateAgentOptions(): (update: AgentOptionsUpdate) => void {
+  const save = useSave(api.agentOptions.update, {
+    title: "Couldn't Save Agent Settings",
+    advice: "Try changing the setting again.",
+    show: showAgentOptions,
+  });
+  return (update) => void save({ update });
+}
+
+const FIRST_OPTIONS: FunctionArgs<typeof api.agentOptions.create> = {
+  defaultReasoningLevel: "medium",
+  enabled: false,
+  maxReasoningLevel: "xhigh",
+  modelAllowlistEnabled: true,
+  providerAllowlistEnabled: false,
+  providerConfig: {},
+  zeroDataRetentionEnabled: true,
+};
+
+const showFirstOptions = optimistic<typeof FIRST_OPTIONS>((store, options, pendingId) => {
+  if (store.getQuery(api.agentOptions.getMine, {})) return;
+  store.setQuery(
+    api.agentOptions.getMine,
+    {},
+    {
+      ...options,
+      _id: pendingId.replace("pending-", "") as AgentOptions["_id"],
+      _creationTime: Date.now(),
+      orgId: "" as AgentOptions["orgId"],
+    },
+  );
+});
+
+/** Gives an organisation its first options. */
+export function useCreateAgentOptions(): () => Promise<void> {
+  const create = useMutation(api.agentOptions.create).withOptimisticUpdate(showFirstOptions);
+  return async () => {
+    await create({ ...FIRST_OPTIONS });
+  };
+}

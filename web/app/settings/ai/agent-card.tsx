@@ -1,0 +1,73 @@
+import { Button } from "@velto/ui/components/button";
+import { type ReactNode, useEffect, useLayoutEffect, useRef } from "react";
+import {
+  SettingsCard,
+  SettingsCardAction,
+  SettingsCardDescription,
+  SettingsCardHeader,
+  SettingsCardList,
+  SettingsCardPanel,
+  SettingsCardTitle,
+} from "@/components/settings/settings-card";
+import { useLocation } from "@/lib/navigation/router-context";
+import { useRights } from "@/lib/rights/use-rights";
+import { AgentFigure } from "./agent-figure";
+
+interface AgentCardProps {
+  /** Addresses that end in it lead to this card. */
+  anchor?: string;
+  name: string;
+  /** The figure is drawn from it. */
+  seed: string;
+  description: string;
+  isActivated: boolean;
+  onActivate: () => void;
+  /** Its settings, while it is activated. */
+  children: ReactNode;
+}
+
+export function AgentCard({ anchor, name, seed, description, isActivated, onActivate, children }: AgentCardProps) {
+  const { maySetAutomation } = useRights();
+  const card = useRef<HTMLDivElement>(null);
+  const { hash } = useLocation();
+  useEffect(() => {
+    if (anchor && hash === anchor) card.current?.scrollIntoView({ block: "center" });
+  }, [anchor, hash]);
+  const onPress = useKeptFocus(card, isActivated);
+  return (
+    <SettingsCard ref={card} id={anchor} onClickCapture={onPress}>
+      <SettingsCardHeader className={isActivated ? undefined : "pe-28"}>
+        <SettingsCardTitle className="flex items-center gap-2">
+          {name}
+          <AgentFigure seed={seed} />
+        </SettingsCardTitle>
+        <SettingsCardDescription>{description}</SettingsCardDescription>
+        {!isActivated && (
+          <SettingsCardAction>
+            <Button variant="outline" aria-label={`Activate ${name}`} disabled={!maySetAutomation} onClick={onActivate}>
+              Activate
+            </Button>
+          </SettingsCardAction>
+        )}
+      </SettingsCardHeader>
+      {isActivated && (
+        <SettingsCardPanel>
+          <SettingsCardList>{children}</SettingsCardList>
+        </SettingsCardPanel>
+      )}
+    </SettingsCard>
+  );
+}
+
+/** The button and the settings take each other's place under the focus: it stays within the card. */
+function useKeptFocus(card: { current: HTMLElement | null }, isActivated: boolean): () => void {
+  const isPressed = useRef(false);
+  useLayoutEffect(() => {
+    const isLost = isPressed.current && document.activeElement === document.body;
+    isPressed.current = false;
+    if (isLost) card.current?.querySelector<HTMLElement>("[role=switch], button")?.focus();
+  }, [card, isActivated]);
+  return () => {
+    isPressed.current = true;
+  };
+}

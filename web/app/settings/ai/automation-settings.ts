@@ -1,0 +1,22 @@
+import { api } from "@velto/backend/convex/_generated/api";
+import type { FunctionArgs, FunctionReturnType } from "convex/server";
+import { useFastQuery } from "@/lib/data/queries";
+import { useSave } from "@/lib/data/use-save";
+
+export type AutomationSettings = FunctionReturnType<typeof api.automationSettings.getMine>;
+type Update = FunctionArgs<typeof api.automationSettings.update>["update"];
+
+export const useAutomationSettings = (): AutomationSettings => useFastQuery(api.automationSettings.getMine, {});
+
+/** `title` and `advice` tell of a refusal; the setting has gone back by then. */
+export function useUpdateAutomationSettings(title: string, advice: string): (update: Update) => void {
+  const save = useSave(api.automationSettings.update, {
+    title,
+    advice,
+    show: (store, { update }) => {
+      const shown = store.getQuery(api.automationSettings.getMine, {});
+      if (shown) store.setQuery(api.automationSettings.getMine, {}, { ...shown, ...update });
+    },
+  });
+  return (update) => void save({ update });
+}
