@@ -62,7 +62,7 @@ function ProviderRow({ provider, mayApprove, mayApproveModels, onChange }: Provi
   return (
     <SettingsCardRow className="flex-col items-stretch gap-2">
       <div className="flex items-center gap-3">
-        <Avatar square size="default">
+        <Avatar square size="default" aria-hidden="true">
           <AvatarFallback>{initials(id)}</AvatarFallback>
         </Avatar>
         <div className="flex min-w-0 flex-1 flex-col">
