@@ -98,7 +98,7 @@ export const settingsRoutes: FeatureRoutes = {
       () => import("./rules-of-engagement/engagement-page"),
       "SettingsEngagementPage",
     ),
-    laterPage("voicemail"),
+    settingsPage("voicemail", () => import("./voicemail/voicemail-page"), "VoicemailPage"),
   ],
   sidebar: [
     sidebar("/settings", undefined, settingsSidebar),
