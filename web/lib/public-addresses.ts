@@ -6,3 +6,12 @@ export const GUIDELINES_ADDRESS: string =
 
 /** A brand's logo, with `{domain}` for the organisation's web domain. Without it entries show their initials. */
 export const LOGO_ADDRESS: string = import.meta.env.VITE_LOGO_ADDRESS ?? "";
+
+/** Where a company finds the keys of its Encompass. */
+export const ENCOMPASS_KEYS_ADDRESS: string =
+  import.meta.env.VITE_ENCOMPASS_KEYS_ADDRESS ??
+  "https://developer.icemortgagetechnology.com/developer-connect/page/api-key";
+
+/** Desktop Originator, where Fannie Mae keeps a lender's settings. */
+export const DO_PORTAL_ADDRESS: string =
+  import.meta.env.VITE_DO_PORTAL_ADDRESS ?? "https://desktoporiginator.fanniemae.com/";

@@ -32,6 +32,18 @@ const conditionsPage = (path: string, name: ConditionsScreen, loading: Condition
   layouts: [main, { loading: screen(conditions, loading) }],
 });
 
+const connectedAccounts = () => import("./connected-accounts/connected-accounts-page");
+const integrationSkeletons = () => import("./integrations/integration-skeletons");
+const integrations = () => import("./integrations/integration-page");
+
+/** The page of one outside service, with its own placeholder. */
+const integrationPage = (
+  slug: string,
+  name: keyof Awaited<ReturnType<typeof integrations>>,
+  loading: keyof Awaited<ReturnType<typeof integrationSkeletons>>,
+): Entry =>
+  settingsPage(`integrations/${slug}`, integrations, name, { loading: screen(integrationSkeletons, loading) });
+
 /** A page that is still to come. */
 const laterPage = (path: string): Entry => later(`/settings/${path}`, settings);
 const redirect = (path: string, target: string): Entry => ({ path, component: leadsTo(() => target), layouts: [main] });
@@ -60,14 +72,20 @@ export const settingsRoutes: FeatureRoutes = {
         },
       ],
     },
-    laterPage("connected-accounts"),
-    laterPage("integrations"),
-    laterPage("integrations/:slug"),
-    laterPage("integrations/encompass"),
-    laterPage("integrations/fannie-mae"),
-    laterPage("integrations/freddie-mac"),
-    laterPage("integrations/plaid"),
-    laterPage("integrations/truv"),
+    settingsPage("connected-accounts", connectedAccounts, "ConnectedAccountsPage", {
+      loading: screen(connectedAccounts, "ConnectedAccountsRouteLoading"),
+    }),
+    settingsPage("integrations", () => import("./integrations/integrations-page"), "SettingsIntegrationsPage", {
+      loading: screen(integrationSkeletons, "IntegrationsLoading"),
+    }),
+    integrationPage(":slug", "IntegrationCatalogPage", "IntegrationLoading"),
+    integrationPage("encompass", "EncompassPage", "EncompassLoading"),
+    settingsPage("integrations/fannie-mae", () => import("./integrations/fannie-mae-page"), "FannieMaePage", {
+      loading: screen(integrationSkeletons, "FannieMaePageLoading"),
+    }),
+    integrationPage("freddie-mac", "FreddieMacPage", "FreddieMacLoading"),
+    integrationPage("plaid", "PlaidPage", "PlaidLoading"),
+    integrationPage("truv", "TruvPage", "TruvLoading"),
     settingsPage("investors", () => import("./investors/investors-page"), "SettingsInvestorsPage"),
     settingsPage("investors/:nmlsId", () => import("./investors/investor-page"), "InvestorPage"),
     laterPage("lead-sources"),

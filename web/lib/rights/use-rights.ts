@@ -9,7 +9,7 @@ const RIGHTS = {
   /** Telephone calls to borrowers. */
   mayCall: ["owner", "admin", "manager", "loan_officer", "processor", "underwriter"],
   /** Connections to outside services. */
-  mayConnectServices: ["admin", "manager"],
+  mayConnectServices: ["owner", "admin", "manager"],
   /** Which investors the organisation works with, and on what terms. */
   mayManageInvestors: ["owner", "admin", "manager"],
   /** Whether there is an agent, and which AI models it may ask. */

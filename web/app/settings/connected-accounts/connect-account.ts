@@ -1,0 +1,31 @@
+import { api } from "@velto/backend/convex/_generated/api";
+import { convex } from "@/lib/data/backend-client";
+import { desktop } from "@/lib/desktop";
+import { openLink } from "@/lib/navigation/location";
+import { plainRole } from "@/lib/rights/use-rights";
+
+export type AccountProvider = "google" | "outlook";
+
+/** Opens the other company's sign-in in the system's browser. Never throws. */
+export async function connectAccount({
+  provider,
+  accountId,
+}: {
+  provider: AccountProvider;
+  /** An account that has to be renewed. */
+  accountId?: string;
+}): Promise<{ status: "success" | "error" }> {
+  try {
+    const { role } = await convex.query(api.organizationMemberships.getSelf, {});
+    if (!["admin", "loan_officer"].includes(plainRole(role))) return { status: "error" };
+    const { url } = await convex.action(api.unipileActions.connect, {
+      ...(accountId !== undefined && { accountId }),
+      provider: provider === "google" ? "GOOGLE" : "OUTLOOK",
+      returnUrl: `${desktop.config.webUrl}/settings/connected-accounts`,
+    });
+    await openLink(url);
+    return { status: "success" };
+  } catch {
+    return { status: "error" };
+  }
+}

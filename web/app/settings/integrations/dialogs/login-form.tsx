@@ -1,0 +1,33 @@
+import { DialogBody, DialogFooter } from "@velto/ui/components/dialog";
+import { Refusal } from "@velto/ui/components/refusal";
+import type { ReactNode } from "react";
+
+interface LoginFormProps {
+  form: { handleSubmit(): Promise<void> };
+  /** Why the last try was refused. */
+  error?: string | undefined;
+  /** The buttons. */
+  footer: ReactNode;
+  children: ReactNode;
+}
+
+/** A form in the dialog: its fields, what was wrong with the last try, and its buttons. */
+export const LoginForm = ({ form, error, footer, children }: LoginFormProps) => (
+  <form
+    className="flex min-h-0 flex-col"
+    noValidate
+    onSubmit={(event) => {
+      event.preventDefault();
+      void form.handleSubmit();
+    }}
+  >
+    <DialogBody className="flex flex-col gap-5">
+      {children}
+      <Refusal>{error}</Refusal>
+    </DialogBody>
+    <DialogFooter>{footer}</DialogFooter>
+  </form>
+);
+
+/** Password managers would fill in the member's own login here. */
+export const FOREIGN_LOGIN = { "data-1p-ignore": true } as const;

@@ -1,0 +1,120 @@
+import { api } from "@velto/backend/convex/_generated/api";
+import { toastManager } from "@velto/ui/components/toast";
+import { useAction } from "convex/react";
+import { useState } from "react";
+import { z } from "zod";
+import { globalDialog } from "@/app/frame/dialogs/global-dialog";
+import { useAppForm } from "@/components/form/form-hook";
+import {
+  credentialsFailure,
+  encryptConnectionSecret,
+  type OrgConnection,
+  useSaveOrgConnection,
+} from "../connection-writes";
+import type { CatalogDefinition, ConnectionDefinition } from "../definitions";
+import { FOREIGN_LOGIN, LoginForm } from "./login-form";
+
+interface LoginModalProps {
+  title: string;
+  connection: OrgConnection | undefined;
+  /** The stored one. */
+  username: string;
+  /** How the second field is called. */
+  secretLabel: string;
+  missingSecret: string;
+  /** Tests and stores what was typed. */
+  save: (login: { username: string; password: string }) => Promise<void>;
+}
+
+/** A user name and a secret, which is typed anew each time. */
+function LoginModal({ title, connection, username, secretLabel, missingSecret, save }: LoginModalProps) {
+  const [error, setError] = useState<string>();
+  const form = useAppForm({
+    defaultValues: { username, password: "" },
+    validators: {
+      onDynamic: z.object({
+        username: z.string().min(1, "Enter your username."),
+        password: z.string().min(1, missingSecret),
+      }),
+    },
+    onSubmit: async ({ value }) => {
+      setError(undefined);
+      try {
+        await save(value);
+      } catch (failure) {
+        setError(credentialsFailure(failure, title));
+        return;
+      }
+      toastManager.add({ type: "success", title: `${title} Connected` });
+      globalDialog.close();
+    },
+  });
+  return (
+    <LoginForm
+      form={form}
+      error={error}
+      footer={
+        <form.AppForm>
+          <form.SubscribeButton label={connection ? "Save Connection" : `Connect ${title}`} />
+        </form.AppForm>
+      }
+    >
+      <form.AppField name="username">
+        {(field) => <field.TextField label="Username" autoComplete="username" {...FOREIGN_LOGIN} />}
+      </form.AppField>
+      <form.AppField name="password">
+        {(field) => (
+          <field.TextField label={secretLabel} type="password" autoComplete="current-password" {...FOREIGN_LOGIN} />
+        )}
+      </form.AppField>
+    </LoginForm>
+  );
+}
+
+interface FannieCredentialsModalProps {
+  connection: OrgConnection | undefined;
+  integration: ConnectionDefinition;
+}
+
+export function FannieCredentialsModal({ connection, integration }: FannieCredentialsModalProps) {
+  const connect = useAction(api.fannieMaeNode.connect);
+  const config =
+    connection?.config.kind === "fannie-mae" && "username" in connection.config ? connection.config : undefined;
+  const institutionId = config && "institutionId" in config ? config.institutionId : undefined;
+  return (
+    <LoginModal
+      title={integration.title}
+      connection={connection}
+      username={config?.username ?? ""}
+      secretLabel="Password"
+      missingSecret="Enter your password."
+      save={async (login) => {
+        await connect({ connectionId: connection?._id, ...login, institutionId: institutionId || undefined });
+      }}
+    />
+  );
+}
+
+interface CatalogCredentialsModalProps {
+  connection: OrgConnection | undefined;
+  integration: CatalogDefinition;
+}
+
+/** The web service seals the secret before it is stored. */
+export function CatalogCredentialsModal({ connection, integration }: CatalogCredentialsModalProps) {
+  const save = useSaveOrgConnection(connection);
+  const stored = connection?.config.category === "feesAndTaxes" ? connection.config : undefined;
+  return (
+    <LoginModal
+      title={integration.title}
+      connection={connection}
+      username={stored?.username ?? ""}
+      secretLabel="Password / Secret Key"
+      missingSecret="Enter your password or secret key."
+      save={async ({ username, password }) => {
+        const passwordEncrypted = await encryptConnectionSecret(password);
+        await save({ ...stored, kind: "lodestar", category: "feesAndTaxes", username, passwordEncrypted });
+      }}
+    />
+  );
+}

@@ -1,0 +1,53 @@
+import { Button } from "@velto/ui/components/button";
+import type { ReactNode } from "react";
+import {
+  SettingsCard,
+  SettingsCardList,
+  SettingsCardPanel,
+  SettingsCardRow,
+  SettingsCardRowTitle,
+} from "@/components/settings/settings-card";
+import type { IntegrationDefinition } from "./definitions";
+import { IntegrationHeading } from "./integration-frame";
+
+interface SettingsCatalogDetailsProps {
+  entry: IntegrationDefinition;
+  onAction: () => void;
+  actionLabel?: string;
+  sectionTitle?: string;
+  /** The action is under way. */
+  pending?: boolean;
+  /** The member can't do it. */
+  disabled?: boolean;
+  children?: ReactNode;
+}
+
+/** A service with the one thing that can be done with it. */
+export function SettingsCatalogDetails({
+  entry,
+  onAction,
+  actionLabel = "Configure",
+  sectionTitle = "Connection",
+  pending = false,
+  disabled = false,
+  children,
+}: SettingsCatalogDetailsProps) {
+  return (
+    <>
+      <IntegrationHeading integration={entry} />
+      <SettingsCard>
+        <SettingsCardPanel>
+          <SettingsCardList>
+            <SettingsCardRow>
+              <SettingsCardRowTitle>{sectionTitle}</SettingsCardRowTitle>
+              <Button variant="outline" loading={pending} disabled={disabled} onClick={onAction}>
+                {actionLabel}
+              </Button>
+            </SettingsCardRow>
+          </SettingsCardList>
+        </SettingsCardPanel>
+      </SettingsCard>
+      {children}
+    </>
+  );
+}
