@@ -123,6 +123,10 @@ export const settingsRoutes: FeatureRoutes = {
     sidebar("/settings/*catchAll", undefined, settingsSidebar),
   ],
   crumbs: [
+    crumbs(
+      "/settings/integrations/:slug",
+      screen(() => import("./integrations/integration-crumbs"), "IntegrationCrumbs"),
+    ),
     crumbs("/settings/conditions/velto-library", undefined, pathCrumbs),
     crumbs(
       "/settings/conditions/:conditionTemplateId",

@@ -55,7 +55,8 @@ export function EncompassCredentialsModal({ connection, defaultValues }: Encompa
   const back = () => setStep(0);
   return (
     <>
-      {step === 0 && (
+      {/* It stays below the second dialog, which gives the focus back to its button. */}
+      <div className={step === 0 ? "contents" : "hidden"}>
         <LoginForm
           form={system}
           footer={
@@ -93,7 +94,7 @@ export function EncompassCredentialsModal({ connection, defaultValues }: Encompa
             </system.AppField>
           </Fieldset>
         </LoginForm>
-      )}
+      </div>
       <Dialog open={step === 1} onOpenChange={(open) => !open && back()}>
         <DialogPopup size="md">
           <DialogHeader>
