@@ -1,0 +1,28 @@
+import { getFunctionName } from "convex/server";
+import { afterEach, expect, test, vi } from "vitest";
+import type { Member } from "../endpoint";
+import { generateSequenceText } from "./generate-sequence-text";
+
+const rules = { providerConfig: {}, zeroDataRetentionEnabled: false };
+const results: Record<string, unknown> = { "organizations:getMine": { _id: "own" }, "agentOptions:getMine": rules };
+const backend = { query: async (reference: never) => results[getFunctionName(reference)] };
+const member = { backend: async () => backend } as unknown as Member;
+
+const ask = (orgId: string, prompt: string) => {
+  const loanContext = { "primaryBorrower.firstName": "Camila" };
+  const input = { channel: "sms" as const, loanContext, message: { before: "Hi", after: "" }, prompt };
+  return generateSequenceText({ orgId, ...input } as never, member);
+};
+
+afterEach(() => vi.unstubAllEnvs());
+
+test.each([
+  ["own", "Ask about the house", { text: "Camila, I wanted to ask about the house." }],
+  ["own", "fail", { status: 502 }],
+  ["another", "Ask about the house", { status: 403 }],
+])("for %s, %j gives %j", async (orgId, prompt, expected) => {
+  vi.stubEnv("SANDBOX", "1");
+  vi.stubEnv("SANDBOX_DELAY", "0");
+  const answer = await Promise.resolve(ask(orgId, prompt)).catch((refusal: unknown) => refusal);
+  expect(answer).toMatchObject(expected);
+});
