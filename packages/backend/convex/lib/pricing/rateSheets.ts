@@ -29,7 +29,11 @@ export async function keepRateSheet(
   investorNmlsId: string,
   { bytes, ...file }: RateSheetFile,
 ): Promise<StoredSheet> {
-  const sheet = readRateSheet(new TextDecoder().decode(bytes), investorNmlsId);
+  const { skippedProducts, ...sheet } = readRateSheet(new TextDecoder().decode(bytes), investorNmlsId);
+  if (skippedProducts)
+    console.warn(
+      `${file.fileName}: ${skippedProducts.length} unknown products left out: ${skippedProducts.join(", ")}`,
+    );
   const storageId = await storage.store(new Blob([bytes], { type: file.contentType }));
   return { ...file, size: bytes.byteLength, storageId, sheet };
 }
