@@ -143,6 +143,10 @@ const RUNS: readonly DemoRun[] = [
     daysAgo: 15,
     end: { status: "failed", reason: "Three steps in a row could not be sent." },
   },
+  // The other team's.
+  ...["RIV-002", "RIV-003", "RIV-004"].map((loanKey, index) => ({
+    ...{ loanKey, sequence: "Application Nudge", done: 3, daysAgo: 11 + index },
+  })),
 ];
 
 /** Loans whose runs came to their end. */
