@@ -19,6 +19,7 @@ const letter = {
   to: "nora@example.com",
   subject: "Missed call\r\nBcc: all@example.com",
   text: `Łucja called.\nhttps://velto.example/${"long".repeat(30)}`,
+  html: "<p>Łucja <strong>called</strong>.</p>",
 };
 
 /** Speaks as much of the protocol as a client asks for, and answers the text of a letter with `verdict`. */
@@ -70,6 +71,7 @@ test("without a mail server each letter is a file that a mail program or an edit
   expect(file).toMatch(/^To: nora@example\.com\r$/m);
   expect(file).not.toMatch(/^Bcc:/m);
   expect(file).toContain(letter.text.replace("\n", "\r\n"));
+  expect(file).toContain("<strong>called</strong>");
 });
 
 test("a mail server gets each letter once, however often the backend repeats it", async () => {
