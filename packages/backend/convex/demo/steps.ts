@@ -123,8 +123,6 @@ const demoSteps: Record<string, DemoStep> = {
   meetings: { run: addDemoMeetings },
   phones: { run: addDemoPhones },
   accounts: { run: addDemoAccounts },
-  // Last: what it follows up is other people's work, not the demo's own.
-  automation: { run: addDemoAutomation },
 };
 
 async function furnishOther(ctx: MutationCtx, nora: Member, now: number): Promise<void> {
@@ -156,8 +154,11 @@ const largeSteps: Record<string, DemoStep> = {
   ),
 };
 
+/** What runs by itself follows what people do, not how their data was made. */
+const lastSteps: Record<string, DemoStep> = { automation: { run: addDemoAutomation } };
+
 export const demoStepsOf: Record<DemoSize, Record<string, DemoStep>> = {
   empty: { "first day": firstDay },
-  demo: demoSteps,
-  large: { ...demoSteps, ...largeSteps },
+  demo: { ...demoSteps, ...lastSteps },
+  large: { ...demoSteps, ...largeSteps, ...lastSteps },
 };

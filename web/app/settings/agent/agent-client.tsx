@@ -12,7 +12,8 @@ export function SettingsAgentPageClient() {
   const options = useFastQuery(api.agentOptions.getMine, {});
   const { maySetAgent } = useRights();
   const update = useUpdateAgentOptions();
-  if (!options) return <FirstOptions />;
+  useFirstOptions(options === null);
+  if (!options) return <p className="text-muted-foreground">Creating defaults…</p>;
   return (
     <AgentCards
       control={({ field, name }) => (
@@ -28,14 +29,13 @@ export function SettingsAgentPageClient() {
   );
 }
 
-/** The first visit makes the options. Whoever is refused isn't refused again and again. */
-function FirstOptions() {
+/** Tried once a visit: whoever is refused would be refused again and again. */
+function useFirstOptions(isMissing: boolean): void {
   const create = useCreateAgentOptions();
   const isTried = useRef(false);
   useEffect(() => {
-    if (isTried.current) return;
+    if (!isMissing || isTried.current) return;
     isTried.current = true;
     create().catch((error: unknown) => console.error("The agent's first options weren't stored:", error));
   });
-  return <p className="text-muted-foreground">Creating defaults…</p>;
 }
