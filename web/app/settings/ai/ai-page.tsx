@@ -1,4 +1,6 @@
 import { api } from "@velto/backend/convex/_generated/api";
+import { ChevronRight } from "@velto/ui/components/icons/16px/chevron-right";
+import { LinkButton } from "@velto/ui/components/link-button";
 import { Suspense } from "react";
 import { SettingsFieldsSkeleton } from "@/components/settings/settings-fields";
 import {
@@ -9,11 +11,17 @@ import {
 } from "@/components/settings/settings-shell";
 import { preloadable } from "@/lib/data/preloadable";
 import { PreloadBoundary, queryPreload } from "@/lib/data/preloads";
+import { Link } from "@/lib/navigation/link";
 import { SettingsAiPageClient } from "./ai-client";
 
 const Header = () => (
   <SettingsShellHeader>
     <SettingsShellTitle>AI &amp; Agents</SettingsShellTitle>
+    {/* The list of settings doesn't have that page. */}
+    <LinkButton variant="ghost" size="sm" className="justify-self-end" render={<Link href="/settings/agent" />}>
+      Velto Agent
+      <ChevronRight aria-hidden="true" />
+    </LinkButton>
     <SettingsShellDescription>Automate your sales processes and mortgage operations with AI.</SettingsShellDescription>
   </SettingsShellHeader>
 );
