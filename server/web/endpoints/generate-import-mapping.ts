@@ -14,6 +14,6 @@ export const generateImportMapping: Endpoint<"generateImportMapping"> = async (
   const { SANDBOX, AGENT_MODELS } = process.env;
   if (SANDBOX === "1" && !AGENT_MODELS) return matchColumns(columnNames, firstFiveRecords);
   const rules = await (await member.backend()).query(api.agentOptions.getMine, {});
-  const model = approvedModel(connectedModels(process.env), rules) ?? refuse(503, BY_HAND);
+  const model = approvedModel(connectedModels(process.env), rules).model ?? refuse(503, BY_HAND);
   return askForMapping(model.connect(), columnNames, firstFiveRecords).catch(() => refuse(502, BY_HAND));
 };
