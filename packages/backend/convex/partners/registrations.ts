@@ -87,6 +87,8 @@ interface Bundle {
   links: string[];
 }
 
+const HANDED_IN = new Set(["pending-review", "in-review", "twilio-approved"]);
+
 const client = (access: PartnerAccess): RegistrationsPartner => {
   type Account = ReturnType<typeof twilioAccount>;
 
@@ -97,9 +99,13 @@ const client = (access: PartnerAccess): RegistrationsPartner => {
   ): Promise<string> {
     const query = new URLSearchParams({ FriendlyName: name, PolicySid: policy }).toString();
     const { results } = await trust.get<{ results: { sid: string; status: string }[] }>(`${collection}?${query}`);
-    const { sid } =
+    const { sid, status } =
       results[0] ??
-      (await trust.post<{ sid: string }>(collection, { FriendlyName: name, Email: email, PolicySid: policy }));
+      (await trust.post<{ sid: string; status: string }>(collection, {
+        FriendlyName: name,
+        Email: email,
+        PolicySid: policy,
+      }));
     const assignments = `${collection}/${sid}/EntityAssignments`;
     const assigned = await trust.get<{ results: { object_sid: string }[] }>(`${assignments}?PageSize=50`);
     const objects = assigned.results.map((each) => each.object_sid);
@@ -118,7 +124,8 @@ const client = (access: PartnerAccess): RegistrationsPartner => {
       }
     }
     for (const link of links) if (!objects.includes(link)) await trust.post(assignments, { ObjectSid: link });
-    await trust.post(`${collection}/${sid}`, { Status: "pending-review" });
+    // What is being looked at, or was accepted, can't be handed in again.
+    if (!HANDED_IN.has(status)) await trust.post(`${collection}/${sid}`, { Status: "pending-review" });
     return sid;
   }
 
@@ -240,7 +247,8 @@ const client = (access: PartnerAccess): RegistrationsPartner => {
     const brand = data.find((each) => each.a2p_profile_bundle_sid === bundle);
     // A refused brand is handed in again; only a new one is paid for.
     if (brand?.status === "FAILED") {
-      return stateOfBrand(await account.messaging.post<Brand>(`a2p/BrandRegistrations/${brand.sid}`, {}));
+      await account.messaging.post(`a2p/BrandRegistrations/${brand.sid}`, {});
+      return { sid: brand.sid, status: "PENDING" };
     }
     return stateOfBrand(
       brand ??

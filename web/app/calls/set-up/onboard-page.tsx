@@ -27,7 +27,7 @@ export const OnboardPhoneSystemPage = preloadable(function OnboardPhoneSystemPag
 function OnboardPhoneSystemPageClient() {
   const config = useFastQuery(api.telephonyConfigs.get, {});
   const kickoff = useMutation(api.onboardTelephony.kickoff);
-  const { pending, error, run } = useOneAction();
+  const { pending, failure, run } = useOneAction();
   if (config?.workflowId) {
     return (
       <PhoneOnboardWorkflow key={config.workflowId} workflowId={config.workflowId} telephonyConfigId={config._id} />
@@ -45,7 +45,7 @@ function OnboardPhoneSystemPageClient() {
         <EmptyDescription>Register your business for calling and texting.</EmptyDescription>
       </EmptyHeader>
       <EmptyContent>
-        <Refusal>{error}</Refusal>
+        <Refusal>{failure?.sentence}</Refusal>
         <Button loading={pending} onClick={() => void start()}>
           Get Started
         </Button>

@@ -19,19 +19,24 @@ const showAnswer = optimistic<Submit>((store, { telephonyConfigId, workflowId, e
 
 export const useSubmitInput = () => useMutation(api.onboardTelephony.submitInput).withOptimisticUpdate(showAnswer);
 
-/** Runs one action at a time and keeps the sentence of the last failure. */
+/** What went wrong. Another failure is another object, also with the same words. */
+export interface Failure {
+  sentence: string;
+}
+
+/** Runs one action at a time and keeps the last failure. */
 export function useOneAction() {
   const [pending, setPending] = useState(false);
-  const [error, setError] = useState<string | null>(null);
+  const [failure, setFailure] = useState<Failure | null>(null);
   const run = async (action: () => Promise<unknown>, otherwise: string, isAlwaysSaid = false): Promise<void> => {
-    setError(null);
+    setFailure(null);
     setPending(true);
     try {
       await action();
-    } catch (failure) {
-      setError(isAlwaysSaid ? otherwise : failureSentence(failure, otherwise));
+    } catch (error) {
+      setFailure({ sentence: isAlwaysSaid ? otherwise : failureSentence(error, otherwise) });
     }
     setPending(false);
   };
-  return { pending, error, setError, run };
+  return { pending, failure, setFailure, run };
 }

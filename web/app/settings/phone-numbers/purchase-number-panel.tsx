@@ -11,9 +11,10 @@ import type { FunctionReturnType } from "convex/server";
 import { useRef, useState } from "react";
 import { globalDialog } from "@/app/frame/dialogs/global-dialog";
 import { useQuery } from "@/lib/data/queries";
+import { failureSentence } from "@/lib/data/readable-error";
 import { MemberPicker } from "./member-picker";
 import type { NumberAssignment, NumberMember, NumberPool } from "./number-caches";
-import { formatNumber, numberErrorMessage } from "./number-texts";
+import { formatNumber } from "./number-texts";
 import type { PurchaseRequest } from "./use-purchases";
 
 type AvailableNumber = FunctionReturnType<typeof api.telephonyNumbers.searchAvailable>[number];
@@ -43,7 +44,7 @@ function useNumberSearch() {
       (numbers): Search => ({ state: "found", numbers }),
       (error: unknown): Search => ({
         state: "failed",
-        error: numberErrorMessage(error, "Unable to Search. Try Again."),
+        error: failureSentence(error, "Unable to Search. Try Again."),
       }),
     );
     if (own === version.current) setSearch(outcome);

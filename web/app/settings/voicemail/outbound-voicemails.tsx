@@ -139,7 +139,9 @@ interface MessageProps {
 const Message = ({ name, player, children }: MessageProps) => (
   <SettingsCardRow className="flex-col items-stretch gap-2 sm:flex-row sm:items-center">
     <div className="flex min-w-0 flex-1 flex-col items-start gap-1.5">
-      <SettingsCardRowTitle className="max-w-full truncate">{name}</SettingsCardRowTitle>
+      <SettingsCardRowTitle title={name} className="max-w-full truncate">
+        {name}
+      </SettingsCardRowTitle>
       {children}
     </div>
     <div className="w-80 max-w-full shrink-0">{player}</div>

@@ -10,8 +10,9 @@ const HEADER_BYTES = 44;
 const AUDIO = "audio/wav";
 
 async function store(recording: Blob, address: string): Promise<string> {
-  const response = await fetch(address, { method: "PUT", headers: { "content-type": AUDIO }, body: recording });
-  if (!response.ok) throw new Error((await response.text()) || "The recording couldn't be uploaded. Try again.");
+  const request = { method: "PUT", headers: { "content-type": AUDIO }, body: recording };
+  const response = await fetch(address, request).catch(() => null);
+  if (!response?.ok) throw new Error((await response?.text()) || "The recording couldn't be uploaded. Try again.");
   return ((await response.json()) as { url: string }).url;
 }
 
