@@ -5,12 +5,12 @@ export const roundToCent = (amount: number): number => Math.round(amount * 100) 
 
 export const finiteOrZero = (value: number): number => (Number.isFinite(value) ? Math.max(0, value) : 0);
 
-/** Share by which earnings fell short of what was expected; 0 when they did not. */
-export function shortfall(expected: number, actual: number): number {
-  if (expected <= 0) return 0;
-  const share = (expected - actual) / expected;
-  return share > TOLERANCE ? share : 0;
-}
+/** Pay comes in whole cents. Divided by months it may differ by a part of one, which is no decline of anybody's pay. */
+export const isBelow = (actual: number, expected: number): boolean => expected - actual > 0.01 - TOLERANCE;
+
+/** Share by which a month's earnings fell short of what was expected; 0 when they did not. */
+export const shortfall = (expected: number, actual: number): number =>
+  expected > 0 && isBelow(actual, expected) ? (expected - actual) / expected : 0;
 
 /** "More than 10 %": a drop of exactly a tenth does not count, however the division comes out. */
 export const exceeds = (share: number, limit: number): boolean => share > limit + TOLERANCE;

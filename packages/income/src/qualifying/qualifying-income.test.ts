@@ -56,6 +56,29 @@ describe("employment", () => {
     });
   });
 
+  test.each([
+    [9999.94, 833.33],
+    [9999.87, 0],
+  ])("commission of %f after 10,000 the year before counts with %f", (commission, monthly) => {
+    const income = calculate(
+      {
+        ...salary,
+        payPeriodEndDate: "2026-12-31",
+        ytd: { gross: 60_000 + commission, overtime: 0, bonus: 0, commission, tips: 0 },
+        priorYears: [
+          {
+            year: 2025,
+            evidenceType: "wvoe",
+            gross: 70_000,
+            breakdown: { base: 60_000, overtime: 0, bonus: 0, commission: 10_000, tips: 0 },
+          },
+        ],
+      },
+      "du",
+    );
+    expect(income.components).toContainEqual({ type: "commission", amount: monthly });
+  });
+
   test("more documented earnings never lower an average", () => {
     const hourly: EmploymentIncomeDraft = { ...salary, payType: "variable_hourly", ratePeriod: "hourly", payRate: 30 };
     for (const program of ["fha", "va"] as const) {

@@ -1,4 +1,4 @@
-import { exceeds, roundToCent, shortfall } from "./amounts";
+import { exceeds, isBelow, roundToCent, shortfall } from "./amounts";
 import type { QualifyingIncomeInput } from "./calculate-qualifying-income";
 import { getHistoryMonths } from "./income-dates";
 import { type IncomeProgram, resolveIncomePolicy } from "./income-policy";
@@ -62,8 +62,7 @@ export function calculateSelfEmploymentIncome(
   const historyMonthly = sum((year) => year.adjusted) / sum((year) => year.months);
   const latestMonthly = latest.adjusted / latest.months;
   const priorMonthly = prior ? prior.adjusted / prior.months : latestMonthly;
-  // Two equal years may differ by a binary fraction when their months differ; a real decline is larger.
-  const declining = latestMonthly < priorMonthly - 1e-6;
+  const declining = isBelow(latestMonthly, priorMonthly);
 
   const reviewReasons: string[] = [];
   if (years.length === 1) reviewReasons.push(singleYearReason(input));
