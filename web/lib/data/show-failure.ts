@@ -18,7 +18,8 @@ interface Retry {
 /** With a retry it stays until it is used or closed. */
 export function showFailure({ title, advice }: Failure, error: unknown, retry?: Retry): void {
   const description = failureSentence(error, advice);
-  if (!retry) return void toastManager.add({ type: "error", title, description });
+  // What saves letter by letter fails letter by letter: one notice for the burst.
+  if (!retry) return void toastManager.add({ id: `${title} ${description}`, type: "error", title, description });
   const onClick = () => {
     toastManager.close(retry.id);
     retry.run();
