@@ -24,6 +24,10 @@ export function ActivityLog({ loanKey }: { loanKey: string }) {
   const groups = useMemo(() => [...groupActivities(rows)], [rows]);
   const [chosen, setChosen] = useState<Readonly<Record<string, boolean>>>({});
   const { hash } = useLocation();
+  // The newest group is open. It stays so when the day's first entry puts another one above it: somebody may read it.
+  const [leaders, setLeaders] = useState<readonly string[]>([]);
+  const newest = groups[0]?.[0];
+  if (newest !== undefined && !leaders.includes(newest)) setLeaders([...leaders, newest]);
 
   if (rows.length === 0) {
     if (isLoadingFirstPage || hasMore) return <ActivityLogSkeleton />;
@@ -37,7 +41,7 @@ export function ActivityLog({ loanKey }: { loanKey: string }) {
 
   const isOpen = (name: string, index: number) =>
     chosen[name] ??
-    (index === 0 || groups[index]![1].some(({ _id }) => hash.replace(/^#/, "") === activityAnchor(_id)));
+    (leaders.includes(name) || groups[index]![1].some(({ _id }) => hash.replace(/^#/, "") === activityAnchor(_id)));
   const allOpen = groups.every(([name], index) => isOpen(name, index));
   return (
     <div className="flex flex-col gap-4">
