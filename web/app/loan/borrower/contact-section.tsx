@@ -44,11 +44,12 @@ interface PhoneProps {
   label: string;
   value: string | undefined;
   onSave: (phone: string) => void;
+  onOpen?: () => void;
   onEmptied?: () => void;
   isNew?: boolean;
 }
 
-function Phone({ label, value = "", onSave, onEmptied, isNew = false }: PhoneProps) {
+function Phone({ label, value = "", onSave, onOpen, onEmptied, isNew = false }: PhoneProps) {
   return (
     <Field className="w-full">
       <FieldLabel>{label}</FieldLabel>
@@ -57,6 +58,7 @@ function Phone({ label, value = "", onSave, onEmptied, isNew = false }: PhonePro
         // oxlint-disable-next-line jsx-a11y/no-autofocus -- it stands where the pressed button was
         autoFocus={isNew}
         value={value}
+        onFocus={onOpen}
         onInput={({ currentTarget }) => {
           if (!currentTarget.value) onEmptied?.();
         }}
@@ -70,10 +72,18 @@ function Phone({ label, value = "", onSave, onEmptied, isNew = false }: PhonePro
 
 /** A button until there is a number. Emptied it is one again at once, so that the number goes in the same moment. */
 function FurtherPhone({ label, value, onSave }: PhoneProps) {
-  const [isAdding, setIsAdding] = useState(false);
-  if (!value && !isAdding)
+  // Once somebody is in the field it stays, also when a colleague removes the number meanwhile.
+  const [edit, setEdit] = useState<"none" | "open" | "emptied">("none");
+  if (!value && edit !== "open")
     return (
-      <Button variant="outline" size="sm" className="justify-self-start" onClick={() => setIsAdding(true)}>
+      <Button
+        variant="outline"
+        size="sm"
+        className="justify-self-start"
+        // oxlint-disable-next-line jsx-a11y/no-autofocus -- it stands where the emptied field was
+        autoFocus={edit === "emptied"}
+        onClick={() => setEdit("open")}
+      >
         <Plus />
         {label}
       </Button>
@@ -82,10 +92,11 @@ function FurtherPhone({ label, value, onSave }: PhoneProps) {
     <Phone
       label={label}
       value={value}
-      isNew={isAdding}
+      isNew={edit === "open"}
       onSave={onSave}
+      onOpen={() => setEdit("open")}
       onEmptied={() => {
-        setIsAdding(false);
+        setEdit("emptied");
         if (value) onSave("");
       }}
     />

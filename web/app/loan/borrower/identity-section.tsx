@@ -2,14 +2,16 @@ import {
   Combobox,
   ComboboxChip,
   ComboboxChips,
-  ComboboxChipsInput,
   ComboboxEmpty,
+  ComboboxInput,
   ComboboxItem,
   ComboboxList,
   ComboboxPopup,
+  ComboboxTrigger,
   ComboboxValue,
 } from "@velto/ui/components/combobox";
 import { Field, FieldLabel } from "@velto/ui/components/field";
+import { MagnifyingGlass } from "@velto/ui/components/icons/16px/magnifying-glass";
 import { Listbox, ListboxOption } from "@velto/ui/components/listbox";
 import { NumberInput } from "@velto/ui/components/number-input";
 import { Switch, SwitchField } from "@velto/ui/components/switch";
@@ -149,16 +151,24 @@ function DependentAges({ ages, onChange }: { ages: number[]; onChange: (ages: nu
                     {String(age)}
                   </ComboboxChip>
                 ))}
-                <ComboboxChipsInput
+                <ComboboxTrigger
                   aria-label="Dependent Ages"
-                  placeholder={chosen.length > 0 ? undefined : "Enter an age"}
-                  {...NOT_OWN}
-                />
+                  className="h-6 min-w-12 flex-1 cursor-text px-2 text-start text-muted-foreground outline-none"
+                >
+                  {chosen.length === 0 && "Enter an age"}
+                </ComboboxTrigger>
               </>
             )}
           </ComboboxValue>
         </ComboboxChips>
         <ComboboxPopup>
+          <ComboboxInput
+            aria-label="Search ages"
+            placeholder="Search ages…"
+            showTrigger={false}
+            startAddon={<MagnifyingGlass />}
+            {...NOT_OWN}
+          />
           <ComboboxEmpty>No results found.</ComboboxEmpty>
           <ComboboxList>
             {(age: number) => (

@@ -117,7 +117,7 @@ export function ResidenceSections({ person, route, save }: ResidenceSectionsProp
       <FormSection
         title="Current Residence"
         action={
-          <SwitchLine className="flex items-center gap-2">
+          <SwitchLine className="flex items-center gap-2 *:mt-0!">
             <Label className="text-sm font-normal text-muted-foreground">Same as mailing address?</Label>
             <Switch
               checked={!mailingAddress}
