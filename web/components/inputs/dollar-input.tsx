@@ -10,19 +10,13 @@ export interface DollarInputProps extends Pick<NumberInputProps, "className" | "
   /** For screen readers; `DollarField` shows it too. */
   label: string;
   value: number | null | undefined;
-  /** An emptied field tells nothing, in place of 0. */
+  /** An emptied field tells nothing, in place of 0, and shows the stored amount again once it is left. */
   ignoresEmpty?: boolean;
   /** Told at each keystroke; an emptied field is 0. */
   onValueChange?: Change;
   /** Told once, when the field is left or Enter pressed. For what is stored. */
   onValueCommitted?: Change;
 }
-
-const amount = (change: Change | undefined, ignoresEmpty: boolean) =>
-  change &&
-  ((dollars: number | null) => {
-    if (dollars !== null || !ignoresEmpty) change(dollars ?? 0);
-  });
 
 const fieldProps = ({
   value,
@@ -33,8 +27,15 @@ const fieldProps = ({
 }: DollarInputProps): NumberInputProps => ({
   ...props,
   ...(!props.readOnly && {
-    onValueChange: amount(onValueChange, ignoresEmpty),
-    onValueCommitted: amount(onValueCommitted, ignoresEmpty),
+    onValueChange:
+      onValueChange &&
+      ((dollars) => {
+        if (dollars !== null || !ignoresEmpty) onValueChange(dollars ?? 0);
+      }),
+    onValueCommitted: (dollars) => {
+      if (dollars === null && ignoresEmpty) return Promise.resolve(true);
+      return onValueCommitted?.(dollars ?? 0);
+    },
   }),
   value: value ?? null,
   format: CENTS,

@@ -3,6 +3,8 @@ import { Avatar, AvatarFallback } from "@velto/ui/components/avatar";
 import { DialogBody } from "@velto/ui/components/dialog";
 import { Skeleton } from "@velto/ui/components/block-skeleton";
 import { cn } from "@velto/ui/lib/cn";
+import { AnimatePresence, MotionConfig, useIsPresent } from "motion/react";
+import * as motion from "motion/react-client";
 import { type CSSProperties, Suspense } from "react";
 import { useFastQuery } from "@/lib/data/queries";
 import { showFailure } from "@/lib/data/show-failure";
@@ -41,31 +43,40 @@ function Questions({ loanKey, isPurchase }: DecQuestionsModalProps) {
     const failure = { title: "Unable to Save Answer", advice: "Select your answer again to retry." };
     updateBorrower({ personId, update: {}, declarations }).catch((error: unknown) => showFailure(failure, error));
   };
+  const isAsked = ({ appliesTo = () => true }: Question) =>
+    borrowers.some(({ declarations }) => appliesTo(declarations ?? {}));
   return (
-    <div
-      className="flex flex-col gap-6"
-      style={{ "--answers": `minmax(14rem, 1fr) repeat(${borrowers.length}, 10rem)` } as CSSProperties}
-    >
-      {questionGroups(isPurchase).map(({ title, questions }) => (
-        <section key={title} aria-label={title} className="overflow-x-auto rounded-2xl border">
-          <div className="min-w-fit px-4">
-            <BorrowerHeader title={title} borrowers={borrowers} />
-            {questions.map((question) => (
+    <MotionConfig reducedMotion="user">
+      <div
+        className="flex w-fit min-w-full flex-col gap-6"
+        style={{ "--answers": `minmax(14rem, 1fr) repeat(${borrowers.length}, 10rem)` } as CSSProperties}
+      >
+        {questionGroups(isPurchase).map(({ title, questions, fadesOut }) => {
+          const rows = questions
+            .filter(isAsked)
+            .map((question) => (
               <QuestionRow key={question.field} question={question} borrowers={borrowers} onAnswer={answer} />
-            ))}
-          </div>
-        </section>
-      ))}
-    </div>
+            ));
+          return (
+            <section key={title} aria-label={title} className="rounded-2xl border pb-1">
+              <BorrowerHeader title={title} borrowers={borrowers} />
+              {fadesOut ? <AnimatePresence>{rows}</AnimatePresence> : rows}
+            </section>
+          );
+        })}
+      </div>
+    </MotionConfig>
   );
 }
 
 const ROW = "grid grid-cols-(--answers) items-center gap-4";
+/** With many borrowers and questions, both names and questions stay in sight: nobody answers for somebody else. */
+const QUESTION = "sticky -left-4 z-1 flex items-center self-stretch bg-dialog pl-4";
 
 function BorrowerHeader({ title, borrowers }: { title: string; borrowers: readonly Borrower[] }) {
   return (
-    <div className={cn(ROW, "py-3")}>
-      <h3 className="font-semibold">{title}</h3>
+    <div className={cn(ROW, "sticky -top-1 z-2 rounded-t-2xl border-b bg-dialog pr-4")}>
+      <h3 className={cn(QUESTION, "rounded-tl-2xl py-3 font-semibold")}>{title}</h3>
       {borrowers.map((borrower) => (
         <div key={borrower._id} className="flex min-w-0 items-center gap-2">
           <Avatar aria-hidden="true" color={colorOf(borrower.email ?? "")} className="size-5">
@@ -87,18 +98,21 @@ interface QuestionRowProps {
 /** Shown as soon as one borrower has to answer it. */
 function QuestionRow({ question, borrowers, onAnswer }: QuestionRowProps) {
   const { label, level = 0, appliesTo = () => true } = question;
-  if (!borrowers.some(({ declarations }) => appliesTo(declarations ?? {}))) return null;
+  const isPresent = useIsPresent();
   return (
-    <div
+    <motion.div
+      inert={!isPresent}
       className={cn(
         ROW,
-        "py-2.5 transition-opacity duration-200 ease-kit starting:opacity-0",
+        "pr-4",
         // A follow-up stays joined to its question.
-        level === 0 && "border-t",
+        level === 0 && "[&:not(:nth-child(2))]:border-t",
       )}
-      style={{ transitionDelay: `${level * 60}ms` }}
+      initial={{ opacity: 0 }}
+      animate={{ opacity: 1, transition: { duration: 0.2, delay: level * 0.06 } }}
+      exit={{ opacity: 0, transition: { duration: 0.15 } }}
     >
-      <p className="text-pretty" style={{ paddingInlineStart: `${level * 1.25}rem` }}>
+      <p className={cn(QUESTION, "py-2.5 text-pretty")} style={{ paddingInlineStart: `${1 + level * 1.25}rem` }}>
         {label}
       </p>
       {borrowers.map((borrower) => {
@@ -121,6 +135,6 @@ function QuestionRow({ question, borrowers, onAnswer }: QuestionRowProps) {
           </div>
         );
       })}
-    </div>
+    </motion.div>
   );
 }

@@ -91,12 +91,15 @@ const financeQuestions: readonly Question[] = [
 interface QuestionGroup {
   title: string;
   questions: readonly Question[];
+  /** A question that nobody has to answer any more leaves gently. */
+  fadesOut?: boolean;
 }
 
 /** The questions that every borrower answers on the loan application, in its own words. */
 export const questionGroups = (isPurchase: boolean): readonly QuestionGroup[] => [
   {
     title: "About This Property & Your Money for This Loan",
+    fadesOut: true,
     questions: [
       { kind: "word", field: "intentToOccupyType", label: "Will you occupy the property as your primary residence?" },
       {
