@@ -23,14 +23,17 @@ convexQueries.connect(queryClient);
 
 /** How long a read stays live when nobody shows it: the way back to a screen is a matter of minutes. */
 const SCREEN_LIFETIME = 300_000;
-/** Each letter of a search is a read of its own, which nobody comes back to. */
-const TYPED_LIFETIME = 5000;
+/** Each letter of a search is a read of its own. */
 const TYPED_ARGUMENTS = ["search", "searchQuery"];
+/** An open chat hears from the agent itself. Live, its read would bring the whole chat again with every few words. */
+const READ_ONCE = ["chats:get"];
+/** For reads that nobody comes back to, or that are costly to keep live. */
+const SHORT_LIFETIME = 5000;
 
 export function queryOptions<Read extends Query>(query: Read, args: FunctionArgs<Read> | "skip") {
   const queryKey: LiveQueryKey = ["convexQuery", getFunctionName(query), args];
   const isTyped = args !== "skip" && TYPED_ARGUMENTS.some((name) => Boolean((args as Record<string, unknown>)[name]));
-  const gcTime = isTyped ? TYPED_LIFETIME : SCREEN_LIFETIME;
+  const gcTime = isTyped || READ_ONCE.includes(queryKey[1]) ? SHORT_LIFETIME : SCREEN_LIFETIME;
   return { queryKey, staleTime: Infinity, gcTime, enabled: args !== "skip" };
 }
 

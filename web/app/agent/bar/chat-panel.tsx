@@ -8,7 +8,7 @@ import { ChatViewSkeleton } from "../chat/chat-skeletons";
 import { chatComposerValue } from "../chat/chat-text";
 import { ChatView } from "../chat/chat-view";
 import { NewChatBootstrapper } from "../chat/new-chat-bootstrapper";
-import { LoadingChat, SavedChatSession } from "../chat/saved-chat";
+import { LoadingChat, SavedChatSession, useStoredChat } from "../chat/saved-chat";
 
 interface ChatPanelProps {
   /** None for a new chat. */
@@ -53,7 +53,9 @@ function NewChat({ onChatStarted }: Pick<ChatPanelProps, "onChatStarted">) {
 }
 
 function ExistingChat({ chatId, onChatStarted }: { chatId: string } & Pick<ChatPanelProps, "onChatStarted">) {
-  const data = useQuery(api.chats.get, { id: chatId });
+  const [data, setData] = useStoredChat(chatId);
+  const read = useQuery(api.chats.get, data ? "skip" : { id: chatId });
+  if (read && !data) setData(read);
   const [value, setValue] = useState<ComposerValue>();
   return data ? (
     <SavedChatSession {...{ data, value, setValue, onChatStarted }} />
