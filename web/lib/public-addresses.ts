@@ -1,3 +1,5 @@
+import { desktop } from "./desktop";
+
 // Public addresses that the screens lead to or show pictures from. A build may set others.
 
 /** What agencies and investors ask for, document by document. */
@@ -15,3 +17,11 @@ export const ENCOMPASS_KEYS_ADDRESS: string =
 /** Desktop Originator, where Fannie Mae keeps a lender's settings. */
 export const DO_PORTAL_ADDRESS: string =
   import.meta.env.VITE_DO_PORTAL_ADDRESS ?? "https://desktoporiginator.fanniemae.com/";
+
+/** Where the backend answers others than this program. Hosted deployments have a name of its own for that. */
+const httpAddress = (): string =>
+  import.meta.env.VITE_HTTP_ADDRESS ?? desktop.config.convexUrl.replace(/\.convex\.cloud$/, ".convex.site");
+
+/** Where a company posts the leads that it sells. */
+export const leadPostingUrl = ({ orgId, slug }: { orgId: string; slug: string }): string =>
+  new URL(`/lead-ingestion/${orgId}/${slug}`, httpAddress()).href;

@@ -97,7 +97,9 @@ export function matchColumns(columnNames: readonly string[], records: readonly C
   const taken = new Set<string>();
   const cells = (column: string) =>
     records.map((row) => (Object.hasOwn(row, column) ? (row[column] ?? "") : "").trim()).filter(Boolean);
-  const fits = (column: string, test: Test | undefined) => !test || cells(column).every(test);
+  // Some cells say "n/a".
+  const fits = (column: string, test: Test | undefined) =>
+    !test || cells(column).filter(test).length * 2 >= cells(column).length;
   const holds = (column: string, test: Test) => cells(column).length > 0 && fits(column, test);
   const called = (aliases: readonly string[], test?: Test) => {
     for (const alias of aliases) {

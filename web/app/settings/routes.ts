@@ -44,6 +44,9 @@ const integrationPage = (
 ): Entry =>
   settingsPage(`integrations/${slug}`, integrations, name, { loading: screen(integrationSkeletons, loading) });
 
+const leadSources = () => import("./lead-sources/lead-sources-page");
+const leadSourcesLoading: Level = { loading: screen(leadSources, "LeadSourcesLoading") };
+
 /** A page that is still to come. */
 const laterPage = (path: string): Entry => later(`/settings/${path}`, settings);
 const redirect = (path: string, target: string): Entry => ({ path, component: leadsTo(() => target), layouts: [main] });
@@ -88,8 +91,14 @@ export const settingsRoutes: FeatureRoutes = {
     integrationPage("truv", "TruvPage", "TruvLoading"),
     settingsPage("investors", () => import("./investors/investors-page"), "SettingsInvestorsPage"),
     settingsPage("investors/:nmlsId", () => import("./investors/investor-page"), "InvestorPage"),
-    laterPage("lead-sources"),
-    laterPage("lead-sources/:slug"),
+    settingsPage("lead-sources", leadSources, "SettingsLeadSourcesPage", leadSourcesLoading),
+    settingsPage(
+      "lead-sources/:slug",
+      () => import("./lead-sources/source/lead-source-page"),
+      "LeadSourcePage",
+      leadSourcesLoading,
+      { loading: screen(() => import("./lead-sources/source/lead-source-page"), "LeadSourceRouteLoading") },
+    ),
     settingsPage("margin-rules", () => import("./margin-rules/margin-rules-page"), "SettingsMarginRulesPage"),
     settingsPage("members", () => import("./members/members-page"), "MembersPage"),
     settingsPage("notifications", () => import("./notifications/notifications-page"), "SettingsNotificationsPage", {

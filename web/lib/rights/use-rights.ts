@@ -10,6 +10,8 @@ const RIGHTS = {
   mayCall: ["owner", "admin", "manager", "loan_officer", "processor", "underwriter"],
   /** Connections to outside services. */
   mayConnectServices: ["owner", "admin", "manager"],
+  /** Where leads come from, what is known of them, and lists of them. */
+  mayManageLeadSources: ["owner", "admin", "manager"],
   /** Which investors the organisation works with, and on what terms. */
   mayManageInvestors: ["owner", "admin", "manager"],
   /** Whether there is an agent, and which AI models it may ask. */

@@ -1,0 +1,96 @@
+import { CAMPAIGN_COLUMN, OFFICER_COLUMN } from "./import-fields";
+import {
+  applyMappingToRow,
+  buildMappedRow,
+  type CsvRow,
+  givesColumn,
+  hasRequiredImportValues,
+  type ImportFieldMapping,
+  REQUIRED_FIELDS,
+  stringValue,
+} from "./import-mapping";
+import { eachRow, type LeadFile } from "./lead-file";
+import { writeCsv } from "./write-csv";
+
+/** What a member has decided about a file. */
+export interface FileMapping {
+  mappings: readonly ImportFieldMapping[];
+  /** The column that names each lead's loan officer. */
+  officerColumn: string | undefined;
+  /** A membership for each text of that column, as far as one is chosen. */
+  officers: readonly (readonly [text: string, membershipId: string])[];
+}
+
+/** The texts by which a column names officers, each once. Capitals come first. */
+export function officerValues(file: LeadFile, column: string): string[] {
+  const index = file.columnNames.indexOf(column);
+  const values = new Set(file.rows.map((cells) => (cells[index] ?? "").trim()));
+  values.delete("");
+  return [...values].sort((one, other) => (one < other ? -1 : 1));
+}
+
+const officerFinder = ({ officerColumn, officers }: FileMapping) => {
+  const chosen = new Map(officers);
+  return (row: CsvRow): string =>
+    officerColumn === undefined ? "" : (chosen.get((row[officerColumn] ?? "").trim()) ?? "");
+};
+
+const usedColumns = ({ mappings, officerColumn }: FileMapping): string[] => [
+  ...mappings.flatMap(({ sourceColumns }) => sourceColumns),
+  ...(officerColumn === undefined ? [] : [officerColumn]),
+];
+
+/** Reading a phone number takes longer than everything else, and whether there is one shows before. */
+const withoutReading = (mapping: ImportFieldMapping): ImportFieldMapping => ({
+  ...mapping,
+  field: { ...mapping.field, name: mapping.field.name.replace("phone", "text") },
+  transforms: mapping.transforms.filter(({ type }) => type !== "phoneNormalize"),
+});
+
+/** How many leads can be imported. */
+export function countReady(file: LeadFile, mapping: FileMapping): number {
+  const required = mapping.mappings.filter((each) => REQUIRED_FIELDS.includes(each.field.name) && givesColumn(each));
+  if (required.length < REQUIRED_FIELDS.length) return 0;
+  const needed = { ...mapping, mappings: required.map(withoutReading) };
+  const officerOf = officerFinder(mapping);
+  const isFilled = (row: CsvRow) => (each: ImportFieldMapping) =>
+    stringValue(applyMappingToRow(each, row)).trim() !== "";
+  let count = 0;
+  for (const row of eachRow(file, usedColumns(needed)))
+    if (officerOf(row) !== "" && needed.mappings.every(isFilled(row))) count += 1;
+  return count;
+}
+
+/** The file that is imported: the complete leads, each value in its final form. */
+export function writeReadyLeads(file: LeadFile, mapping: FileMapping, campaign: string): string {
+  const columns = mapping.mappings.filter(givesColumn).map(({ field }) => field.name);
+  columns.push(OFFICER_COLUMN);
+  if (campaign && !columns.includes(CAMPAIGN_COLUMN)) columns.push(CAMPAIGN_COLUMN);
+  const lines: string[][] = [];
+  const officerOf = officerFinder(mapping);
+  for (const cells of eachRow(file, usedColumns(mapping))) {
+    const row = buildMappedRow(mapping.mappings, cells);
+    row[OFFICER_COLUMN] = officerOf(cells);
+    if (!hasRequiredImportValues(row)) continue;
+    if (campaign) row[CAMPAIGN_COLUMN] = campaign;
+    lines.push(columns.map((name) => stringValue(row[name])));
+  }
+  return writeCsv(columns, lines);
+}
+
+export interface PreviewValue {
+  value: string;
+  /** What the file says, where a word of ours has taken its place. */
+  original?: string;
+}
+
+/** What a field gets from one line. */
+export function previewValue(mapping: ImportFieldMapping, row: CsvRow): PreviewValue {
+  if (!givesColumn(mapping)) return { value: "" };
+  const value = stringValue(applyMappingToRow(mapping, row));
+  const [column] = mapping.sourceColumns;
+  const original = column === undefined ? "" : (row[column] ?? "").trim();
+  const isTranslated =
+    mapping.field.kind === "enum" && original !== "" && original.toLowerCase() !== value.toLowerCase();
+  return isTranslated ? { value, original } : { value };
+}

@@ -1,0 +1,61 @@
+import { Button } from "@velto/ui/components/button";
+import { DialogBody, DialogFooter } from "@velto/ui/components/dialog";
+import { Field, FieldLabel } from "@velto/ui/components/field";
+import { Input } from "@velto/ui/components/input";
+import { Text } from "@velto/ui/components/text";
+import { type FormEvent, useState } from "react";
+import type { LeadSource } from "../lead-source-writes";
+import { lastThirtyDays } from "./export-dates";
+import { useStartExport } from "./lead-export-writes";
+import type { ExportDates } from "./open-lead-export";
+
+interface LeadExportFormProps {
+  leadProvider: LeadSource;
+  onDone: () => void;
+  initialDates?: ExportDates | undefined;
+}
+
+export function LeadExportForm({ leadProvider, onDone, initialDates }: LeadExportFormProps) {
+  const [dates, setDates] = useState(() => initialDates ?? lastThirtyDays(new Date()));
+  const start = useStartExport(leadProvider);
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    start(dates);
+    onDone();
+  };
+  return (
+    <form className="flex min-h-0 flex-col" onSubmit={submit}>
+      <DialogBody className="flex flex-col gap-4">
+        <div className="grid grid-cols-2 gap-4">
+          <Field>
+            <FieldLabel>Start Date</FieldLabel>
+            <Input
+              type="date"
+              required
+              max={dates.endDate}
+              value={dates.startDate}
+              onValueChange={(startDate) => setDates({ ...dates, startDate })}
+            />
+          </Field>
+          <Field>
+            <FieldLabel>End Date</FieldLabel>
+            <Input
+              type="date"
+              required
+              min={dates.startDate}
+              value={dates.endDate}
+              onValueChange={(endDate) => setDates({ ...dates, endDate })}
+            />
+          </Field>
+        </div>
+        <Text>Dates use the application's creation time. Download the CSV from Recent Exports when it is ready.</Text>
+      </DialogBody>
+      <DialogFooter>
+        <Button variant="ghost" onClick={onDone}>
+          Cancel
+        </Button>
+        <Button type="submit">Start Export</Button>
+      </DialogFooter>
+    </form>
+  );
+}

@@ -1,0 +1,27 @@
+import { DialogLoading } from "@/app/frame/dialogs/dialog-loading";
+import { globalDialog, returnDialog } from "@/app/frame/dialogs/global-dialog";
+import { dynamic } from "@/lib/navigation/dynamic";
+import type { LeadSource } from "../lead-source-writes";
+
+const LeadExportForm = dynamic(async () => (await import("./lead-export-form")).LeadExportForm, {
+  loading: DialogLoading,
+});
+
+/** Calendar dates of this place, as YYYY-MM-DD. */
+export interface ExportDates {
+  startDate: string;
+  endDate: string;
+}
+
+const dialogOf = (leadProvider: LeadSource, initialDates?: ExportDates) => ({
+  title: "Export Leads",
+  content: (
+    <LeadExportForm leadProvider={leadProvider} initialDates={initialDates} onDone={() => globalDialog.close()} />
+  ),
+});
+
+export const openLeadExport = (source: LeadSource, { description }: { description: string }) =>
+  globalDialog.openWithPayload({ ...dialogOf(source), description });
+
+/** With the dates of an export that couldn't be started. */
+export const returnLeadExport = (source: LeadSource, dates: ExportDates) => returnDialog(dialogOf(source, dates));

@@ -1,0 +1,44 @@
+import { api } from "@velto/backend/convex/_generated/api";
+import { LOCALE } from "@velto/utils/locale";
+import { toastManager } from "@velto/ui/components/toast";
+import { convex } from "@/lib/data/backend-client";
+import { failureSentence } from "@/lib/data/readable-error";
+
+const ADVICE = "Failed to resume import.";
+
+/** Tells how an import goes on that nobody watches any more, until it has ended. */
+export function followImport(csvImportId: string): void {
+  toastManager.add({
+    id: csvImportId,
+    title: "Importing Leads",
+    description: "They keep coming in while you work on.",
+  });
+  const watch = convex.watchQuery(api.csvImports.getMappedImportStatus, { csvImportId });
+  const tell = () => {
+    const status = watch.localQueryResult();
+    if (!status || status.status === "pending") return;
+    stop();
+    const { importedRowCount = 0, duplicateRowCount = 0, error } = status;
+    const counts = `${importedRowCount.toLocaleString(LOCALE)} imported · ${duplicateRowCount.toLocaleString(LOCALE)} duplicates`;
+    toastManager.add(
+      status.status === "complete"
+        ? { id: csvImportId, type: "success", title: "Leads Imported", description: counts }
+        : {
+            ...{ id: csvImportId, type: "error", title: "Couldn't Import All Leads", timeout: 0 },
+            description: error ?? "The import failed.",
+            actionProps: { children: "Retry", onClick: () => void resume(csvImportId) },
+          },
+    );
+  };
+  const stop = watch.onUpdate(tell);
+}
+
+async function resume(csvImportId: string): Promise<void> {
+  try {
+    await convex.mutation(api.csvImports.resumeMappedCsvImport, { csvImportId });
+    followImport(csvImportId);
+  } catch (error) {
+    const description = failureSentence(error, ADVICE);
+    toastManager.add({ id: csvImportId, type: "error", title: "Couldn't Import All Leads", description });
+  }
+}

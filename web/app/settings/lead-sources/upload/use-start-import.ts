@@ -1,0 +1,67 @@
+import { api } from "@velto/backend/convex/_generated/api";
+import { UPLOADS } from "@velto/definitions/limits";
+import type { FileMapping } from "@velto/leads/map-file";
+import { LOCALE } from "@velto/utils/locale";
+import { toastManager } from "@velto/ui/components/toast";
+import { useMutation } from "convex/react";
+import { useEffect, useRef, useState } from "react";
+import { failureSentence } from "@/lib/data/readable-error";
+import { UploadRefused, useFileStorage } from "@/lib/data/use-file-storage";
+import { followImport } from "./follow-import";
+import type { LeadFileReader } from "./lead-file-reader";
+
+interface ImportOrder {
+  mapping: FileMapping;
+  campaign: string;
+  readyCount: number;
+  leadProviderSlug: string;
+  skipSequenceEnrollment: boolean;
+}
+
+const MOST_BYTES = UPLOADS.csvImport.bytes;
+const TOO_LARGE = `These leads take more than ${MOST_BYTES / 1_000_000} MB. Split the file & upload its parts one by one.`;
+
+const sentenceOf = (error: unknown): string => {
+  const otherwise = "Failed to start lead import.";
+  return error instanceof UploadRefused ? error.message || otherwise : failureSentence(error, otherwise);
+};
+
+/** Brings the leads to the backend, which goes on by itself from there. */
+export function useStartImport(reader: LeadFileReader, onStarted: (csvImportId: string) => void) {
+  const [isStarting, setIsStarting] = useState(false);
+  const [error, setError] = useState<string>();
+  // Two buttons start it, and a second click comes before the next render.
+  const isRunning = useRef(false);
+  const isOpen = useRef(true);
+  useEffect(() => {
+    isOpen.current = true;
+    return () => void (isOpen.current = false);
+  }, []);
+  const storeFile = useFileStorage(api.csvImports);
+  const create = useMutation(api.csvImports.createMappedCsvImport);
+
+  const start = async ({ mapping, campaign, readyCount, ...order }: ImportOrder): Promise<void> => {
+    if (isRunning.current) return;
+    isRunning.current = true;
+    setIsStarting(true);
+    setError(undefined);
+    try {
+      const leads = await reader.write(mapping, campaign.trim());
+      if (leads.size > MOST_BYTES) throw new UploadRefused(TOO_LARGE);
+      const file = new File([leads], `velto-lead-import-${Date.now()}.csv`, { type: "text/csv" });
+      const csvImportId = await create({ ...order, csvStorageKey: await storeFile(file) });
+      toastManager.add({
+        type: "success",
+        title: "Lead Import Queued",
+        description: `${readyCount.toLocaleString(LOCALE)} leads queued.`,
+      });
+      if (isOpen.current) onStarted(csvImportId);
+      else followImport(csvImportId);
+    } catch (failure) {
+      setError(sentenceOf(failure));
+    }
+    isRunning.current = false;
+    setIsStarting(false);
+  };
+  return { start, isStarting, error };
+}

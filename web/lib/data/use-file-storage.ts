@@ -1,0 +1,25 @@
+import { useMutation } from "convex/react";
+import type { FunctionReference } from "convex/server";
+
+interface StorageApi {
+  generateUploadUrl: FunctionReference<"mutation", "public", Record<string, never>, { key: string; url: string }>;
+  syncMetadata: FunctionReference<"mutation", "public", { key: string }, unknown>;
+}
+
+/** The file's store has refused it, with a sentence for the member. */
+export class UploadRefused extends Error {
+  override name = "UploadRefused";
+}
+
+/** Brings a file into the organisation's storage and gives its key. */
+export function useFileStorage({ generateUploadUrl, syncMetadata }: StorageApi): (file: File) => Promise<string> {
+  const begin = useMutation(generateUploadUrl);
+  const confirm = useMutation(syncMetadata);
+  return async (file) => {
+    const { key, url } = await begin({});
+    const response = await fetch(url, { method: "PUT", headers: { "content-type": file.type }, body: file });
+    if (!response.ok) throw new UploadRefused(await response.text());
+    await confirm({ key });
+    return key;
+  };
+}
