@@ -11,6 +11,7 @@ import {
 } from "@velto/ui/components/combobox";
 import { Cross } from "@velto/ui/components/icons/16px/cross";
 import { SelectButton } from "@velto/ui/components/select";
+import { usePromptOpening } from "@/components/inputs/use-prompt-opening";
 
 const NONE_FOUND = "No columns found.";
 
@@ -22,9 +23,16 @@ interface ColumnsPickerProps {
 
 /** The columns that feed a field, in the order in which they are taken. */
 export function ColumnsPicker({ columnNames, value, onValueChange }: ColumnsPickerProps) {
+  const opening = usePromptOpening();
   return (
-    <Combobox<string, true> multiple items={columnNames} value={[...value]} onValueChange={onValueChange}>
-      <ComboboxTrigger render={<SelectButton size="sm" className="w-full" />}>
+    <Combobox<string, true>
+      multiple
+      items={columnNames}
+      value={[...value]}
+      onValueChange={onValueChange}
+      {...opening.list}
+    >
+      <ComboboxTrigger {...opening.trigger} render={<SelectButton size="sm" className="w-full" />}>
         <ComboboxValue>
           {(columns: string[]) =>
             columns.length > 0 ? (
@@ -43,7 +51,7 @@ export function ColumnsPicker({ columnNames, value, onValueChange }: ColumnsPick
 function ColumnsPopup() {
   return (
     <ComboboxPopup>
-      <ComboboxInput showTrigger={false} placeholder="Search Columns…" aria-label="Search columns" />
+      <ComboboxInput showTrigger={false} placeholder="Search Columns…" aria-label="Search columns" autoFocus />
       <ComboboxEmpty>{NONE_FOUND}</ComboboxEmpty>
       <ComboboxList>
         {(column: string) => (
@@ -63,13 +71,15 @@ interface ColumnPickerProps {
 }
 
 export function ColumnPicker({ columnNames, value, onValueChange }: ColumnPickerProps) {
+  const opening = usePromptOpening();
   return (
     <Combobox<string>
+      {...opening.list}
       items={columnNames}
       value={value ?? null}
       onValueChange={(column) => onValueChange(column ?? undefined)}
     >
-      <ClearableTrigger placeholder="Select a CSV Column…" isFilled={value !== undefined} />
+      <ClearableTrigger placeholder="Select a CSV Column…" isFilled={value !== undefined} {...opening.trigger} />
       <ColumnsPopup />
     </Combobox>
   );
@@ -87,15 +97,17 @@ interface MemberPickerProps {
 }
 
 export function MemberPicker({ members, value, onValueChange }: MemberPickerProps) {
+  const opening = usePromptOpening();
   return (
     <Combobox<MemberOption>
+      {...opening.list}
       items={members}
       value={members.find((member) => member.value === value) ?? null}
       onValueChange={(member) => onValueChange(member?.value)}
     >
-      <ClearableTrigger placeholder="Select a Member…" isFilled={value !== undefined} />
+      <ClearableTrigger placeholder="Select a Member…" isFilled={value !== undefined} {...opening.trigger} />
       <ComboboxPopup>
-        <ComboboxInput showTrigger={false} placeholder="Search Members…" aria-label="Search members" />
+        <ComboboxInput showTrigger={false} placeholder="Search Members…" aria-label="Search members" autoFocus />
         <ComboboxEmpty>No Members Found</ComboboxEmpty>
         <ComboboxList>
           {(member: MemberOption) => (
@@ -109,11 +121,16 @@ export function MemberPicker({ members, value, onValueChange }: MemberPickerProp
   );
 }
 
-function ClearableTrigger({ placeholder, isFilled }: { placeholder: string; isFilled: boolean }) {
+type ClearableTriggerProps = ReturnType<typeof usePromptOpening>["trigger"] & {
+  placeholder: string;
+  isFilled: boolean;
+};
+
+function ClearableTrigger({ placeholder, isFilled, ...props }: ClearableTriggerProps) {
   return (
     <div className="relative w-full">
-      <ComboboxTrigger render={<SelectButton className={isFilled ? "w-full pe-16" : "w-full"} />}>
-        <span className="truncate">
+      <ComboboxTrigger {...props} render={<SelectButton className="w-full" />}>
+        <span className={isFilled ? "block truncate pe-7" : undefined}>
           <ComboboxValue placeholder={placeholder} />
         </span>
       </ComboboxTrigger>
