@@ -1,5 +1,4 @@
-import { type Entry, type Level, readyScreen, type Screen, screen } from "@/lib/navigation/routes";
-import { NotYetAvailable } from "./not-yet-available";
+import { type Entry, type Level, type Screen, screen } from "@/lib/navigation/routes";
 
 /** Sidebar, top bar, page and inspector: the first level of nearly every screen. */
 export const main: Level = { component: screen(() => import("./main-layout"), "MainLayout") };
@@ -23,10 +22,3 @@ const crumbsLayout = () => import("./crumbs/crumbs-pages");
 
 /** The trail that follows from the path. */
 export const pathCrumbs: Level = { component: screen(crumbsLayout, "AppCrumbsLayout") };
-
-/** A screen that a later feature brings. */
-export const later = (path: string, ...layouts: Level[]): Entry => ({
-  path,
-  component: readyScreen(NotYetAvailable),
-  layouts: [main, ...layouts],
-});

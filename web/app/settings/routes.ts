@@ -1,4 +1,4 @@
-import { crumbs, later, main, pathCrumbs, sidebar } from "@/app/frame/levels";
+import { crumbs, main, pathCrumbs, sidebar } from "@/app/frame/levels";
 import { type Entry, type FeatureRoutes, leadsTo, type Level, screen } from "@/lib/navigation/routes";
 
 const settings: Level = {
@@ -47,8 +47,6 @@ const integrationPage = (
 const leadSources = () => import("./lead-sources/lead-sources-page");
 const leadSourcesLoading: Level = { loading: screen(leadSources, "LeadSourcesLoading") };
 
-/** A page that is still to come. */
-const laterPage = (path: string): Entry => later(`/settings/${path}`, settings);
 const redirect = (path: string, target: string): Entry => ({ path, component: leadsTo(() => target), layouts: [main] });
 
 export const settingsRoutes: FeatureRoutes = {
