@@ -118,6 +118,16 @@ test("a number moves between members and pools, and texts again once it has join
   expect(await reason()).toBe("Your number is not ready to send messages");
   await settle();
   expect(await reason()).toBeNull();
+  // A set-up that was broken off is begun again.
+  await nora.mutation(api.telephonyNumbers.assign, { numberId, assignment: SYSTEM });
+  await backend.run(async (ctx) => {
+    for (const { _id } of await ctx.db.system.query("_scheduled_functions").collect()) await ctx.scheduler.cancel(_id);
+  });
+  vi.advanceTimersByTime(10 * 60_000);
+  await backend.mutation(internal.numberSetUp.repeatSetUp, {});
+  await settle();
+  const { smsReady, setUpAt } = (await backend.run((ctx) => ctx.db.get(numberId)))!;
+  expect({ smsReady, setUpAt }).toEqual({ smsReady: true, setUpAt: undefined });
   const toBorrower = nora.mutation(api.telephonyNumbers.assign, { numberId, assignment: to("Bea") });
   await expect(toBorrower).rejects.toThrow("Choose a current member.");
 });

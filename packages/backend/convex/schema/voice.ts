@@ -147,7 +147,10 @@ export const voiceTables = {
     voiceReady: v.boolean(),
     numberType: vNumberType,
     providerId: v.optional(v.string()),
+    /** Its set-up is under way. When this has passed it was broken off, and is begun again. */
+    setUpAt: v.optional(v.number()),
   })
+    .index("by_setUpAt", ["setUpAt"])
     .index("by_orgId_assignment_type", ["orgId", "assignment.type"])
     .index("by_orgId_assignment_type_assignedAt", ["orgId", "assignment.type", "assignedAt"])
     .index("by_number", ["number"])

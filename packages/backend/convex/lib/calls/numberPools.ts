@@ -1,3 +1,4 @@
+import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { fail } from "../errors";
@@ -54,6 +55,14 @@ export async function registrationsOf(ctx: QueryCtx, orgId: Id<"organizations">)
   return run?.registrations ?? {};
 }
 
+const LONGEST_SET_UP = 5 * 60_000;
+
+/** Lets the telephone company make the number ready for its pool, however often that takes. */
+export async function scheduleSetUp(ctx: MutationCtx, numberId: Id<"telephonyNumbers">, delay = 0): Promise<void> {
+  await ctx.db.patch(numberId, { setUpAt: Date.now() + delay + LONGEST_SET_UP });
+  await ctx.scheduler.runAfter(delay, internal.numberSetUp.setUp, { numberId });
+}
+
 /** Puts a rented number into its pool, once. */
 export async function keepNumber(
   ctx: MutationCtx,
@@ -81,5 +90,6 @@ export async function keepNumber(
     voiceReady: false,
     numberType: /^\+18(00|33|44|55|66|77|88)/.test(number.phoneNumber) ? "tollFree" : "local",
     providerId: number.providerId,
+    setUpAt: Date.now() + LONGEST_SET_UP,
   });
 }

@@ -4,6 +4,7 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { registrationsPartner } from "../../partners/registrations";
 import type { Caller } from "../caller";
+import { scheduleSetUp } from "./numberPools";
 import { nextOf, quoteFor, type Work, WORK } from "./onboardingPlan";
 
 type Run = Doc<"onboardingRuns">;
@@ -61,7 +62,7 @@ export async function setUpNumbers(ctx: MutationCtx, orgId: Id<"organizations">)
       .withIndex("by_orgId_assignment_type", (q) => q.eq("orgId", orgId).eq("assignment.type", type))
       .filter((q) => q.eq(q.field("smsReady"), false))
       .collect();
-    for (const { _id: numberId } of numbers) await ctx.scheduler.runAfter(0, internal.numberSetUp.setUp, { numberId });
+    for (const { _id } of numbers) await scheduleSetUp(ctx, _id);
   }
 }
 
