@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { Conference } from "./conference";
 import { dialTestNumber } from "./network";
 import type { Party } from "./party";
+import { person } from "./person";
 import { message } from "./playback";
 import { Room } from "./room";
 import { FRAME_MS, type Frame, loudness } from "./sound/frame";
@@ -93,4 +95,18 @@ test("sound files survive, foreign ones are refused", () => {
   expect(() => decodeWav(Buffer.from("RIFF, but of another kind, and long enough for a header"))).toThrow(
     "isn't a telephone sound file",
   );
+});
+
+test("what played people say is told in words, a phrase at a time", () => {
+  const told: object[] = [];
+  const tell = (name: string, ask: object) => void (name === "heard" && told.push(ask));
+  const backend = { tell, keep: vi.fn(), ask: vi.fn(), settled: vi.fn() };
+  const call = new Conference({ id: "call", owner: "caller", backend, onEnd: vi.fn() });
+  call.expect("callee", { hangUp: vi.fn() });
+  call.join("callee", person("+16145550150"));
+  for (let time = 0; time < 5000; time += FRAME_MS) call.room.tick();
+  expect(told).toEqual([
+    { voiceCallId: "call", label: "callee", text: "Hello?" },
+    { voiceCallId: "call", label: "callee", text: "Yes, this is a good time." },
+  ]);
 });
