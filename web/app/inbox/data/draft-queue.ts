@@ -1,3 +1,5 @@
+import type { OutgoingMessage } from "@velto/sms/conversation";
+
 /** What one conversation still has to store. Saves and sends go one after another, in the order in which they were asked for. */
 export class DraftQueue {
   /** Edits or a send that the backend hasn't confirmed: stored drafts of elsewhere stay out meanwhile. */
@@ -11,6 +13,10 @@ export class DraftQueue {
   timer: ReturnType<typeof setTimeout> | undefined;
   /** Sends whose text is stored as the draft and whose end isn't confirmed. */
   readonly submissions = new Map<string, { revision: number; version: number }>();
+  /** Messages that didn't go out, until they are sent or dismissed. The stored draft keeps their words: nothing else does. */
+  readonly unsent = new Map<string, OutgoingMessage>();
+  /** The text of another window that won against this one. */
+  elsewhere = "";
   running = 0;
   #last: Promise<unknown> = Promise.resolve();
 

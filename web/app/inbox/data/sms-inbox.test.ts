@@ -125,6 +125,66 @@ test("a refused text stays with its reason, goes out once when tried again, and 
   expect((await row()).draft.body).toBe("Half a sen");
 });
 
+test("words that didn't go out stay with the draft until they are sent or dismissed", async () => {
+  const { openWindow, row } = await open();
+  const { inbox, line, stop, show, thread, write, send, rest } = openWindow();
+  const draft = async () => {
+    await vi.advanceTimersByTimeAsync(400);
+    await rest();
+    return (await row()).draft.body;
+  };
+  const answer = (type: "message.retry" | "message.dismiss", clientMessageId: string) => {
+    const conversationId = thread().context.conversation.id;
+    const event = { type, clientMessageId, at: Date.now() };
+    inbox.dispatch({ type: "conversation.event", conversationId, event });
+  };
+  await show();
+  line.online = false;
+  for (const text of ["One", "Two"]) {
+    write(text);
+    send(text);
+    await rest();
+  }
+  line.online = true;
+  write("Three");
+  expect(await draft()).toBe("One\nTwo\nThree");
+  await show();
+  expect(thread().draft.body).toBe("Three");
+  send("Three");
+  expect(await draft()).toBe("One\nTwo");
+  answer("message.retry", "One");
+  expect(await draft()).toBe("Two");
+  answer("message.dismiss", "Two");
+  expect(await draft()).toBe("");
+  const own = (await row()).messages.filter(({ clientMessageId }) => clientMessageId);
+  expect(own.map(({ body }) => body)).toEqual(["Three", "One"]);
+  line.online = false;
+  write("Four");
+  send("Four");
+  write("Five");
+  await rest();
+  line.online = true;
+  stop();
+  expect(await draft()).toBe("Four\nFive");
+});
+
+test("a message that lost against another window's draft is laid beside it on leaving", async () => {
+  const { openWindow, row } = await open();
+  const [one, other] = [openWindow(), openWindow()];
+  await one.show();
+  await other.show();
+  one.write("From here");
+  await vi.advanceTimersByTimeAsync(400);
+  await one.rest();
+  other.write("From there");
+  other.send();
+  await other.rest();
+  expect(other.inbox.error).toBe("This draft was changed in another window.");
+  other.stop();
+  await other.rest();
+  expect((await row()).draft.body).toBe("From there\nFrom here");
+});
+
 test("only what is seen counts as read", async () => {
   const { openWindow, receive, row } = await open();
   const { inbox, show, rest } = openWindow();

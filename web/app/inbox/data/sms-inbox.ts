@@ -30,6 +30,8 @@ export interface SmsInboxInputs {
 const isSameList = (a: readonly unknown[], b: readonly unknown[]) =>
   a.length === b.length && a.every((row, index) => row === b[index]);
 
+const joinTexts = (texts: readonly (string | undefined)[]) => texts.filter((text) => text?.trim()).join("\n");
+
 type Backend = Pick<SmsMutations, "saveDraft" | "send" | "syncRead">;
 
 /**
@@ -83,6 +85,9 @@ export class SmsInbox {
   readonly dispatch = (event: InboxEvent): void => {
     // What is still being stored when the screen goes ends without it.
     if (this.actor.getSnapshot().status === "active") this.actor.send(event);
+    if (event.type === "conversation.event" && event.event.type === "message.dismiss") {
+      this.#release(event.conversationId, event.event.clientMessageId);
+    }
   };
 
   readonly clearError = (): void => this.#fail(null);
@@ -156,7 +161,11 @@ export class SmsInbox {
   #take(row: SmsRow, earlier: readonly SmsMessageRow[] = []): void {
     const id = row.conversation._id;
     const queue = this.#queue(id);
-    for (const message of row.messages) this.#confirm(id, queue, message);
+    for (const message of row.messages) {
+      this.#confirm(id, queue, message);
+      const { clientMessageId = "" } = message;
+      if (queue.unsent.has(clientMessageId)) this.#release(id, clientMessageId);
+    }
     if (!queue.dirty) queue.rise(row.draft.updatedAt);
     try {
       this.#reconcile(row, earlier, !queue.dirty);
@@ -221,22 +230,37 @@ export class SmsInbox {
     }, SAVE_AFTER);
   };
 
-  async #store(conversationId: string, queue: DraftQueue, body: string, attachments: readonly MessageMedia[]) {
+  /** Stored together with what didn't go out: this window may end before that is tried again. */
+  async #store(conversationId: string, queue: DraftQueue, { body, attachments }: ConversationDraft) {
+    const unsent = [...queue.unsent.values()];
+    const files = [attachments, ...unsent.map((message) => message.attachments)].find(({ length }) => length > 0) ?? [];
     const { saved, draft } = await this.#backend.saveDraft({
-      ...{ conversationId, body, attachments: storedAttachments(attachments), expectedUpdatedAt: queue.version },
+      ...{ conversationId, attachments: storedAttachments(files), expectedUpdatedAt: queue.version },
+      body: joinTexts([...unsent.map((message) => message.body), body]),
     });
     queue.rise(draft.updatedAt);
+    queue.elsewhere = saved ? "" : draft.body;
     if (!saved) queue.conflictedRevision = queue.revision;
     return saved;
   }
 
-  #saveDraft(conversationId: string, { body, attachments }: ConversationDraft): void {
+  /** Sent after all, or dismissed: the stored draft does without it. */
+  #release(conversationId: string, clientMessageId: string): void {
+    const queue = this.#queue(conversationId);
+    const wasKept = queue.unsent.delete(clientMessageId);
+    const thread = this.#thread(conversationId);
+    if (!thread || (!wasKept && queue.unsent.size === 0)) return;
+    queue.dirty = true;
+    this.#saveDraft(conversationId, thread.draft);
+  }
+
+  #saveDraft(conversationId: string, draft: ConversationDraft): void {
     const queue = this.#queue(conversationId);
     const { revision } = queue;
     queue.add(async () => {
-      if (revision <= queue.conflictedRevision) return;
+      if (revision <= queue.conflictedRevision || !queue.dirty) return;
       try {
-        if (!(await this.#store(conversationId, queue, body, attachments))) {
+        if (!(await this.#store(conversationId, queue, draft))) {
           this.#fail("Draft changed in another tab. Edit to save your version.");
           return;
         }
@@ -278,7 +302,7 @@ export class SmsInbox {
       try {
         if (!isRetry) {
           const isCurrent = revision > queue.conflictedRevision;
-          if (!isCurrent || !(await this.#store(conversationId, queue, body, attachments))) {
+          if (!isCurrent || !(await this.#store(conversationId, queue, { body, attachments }))) {
             throw new BackendError("This draft was changed in another window.", { cause: null });
           }
           queue.submissions.set(clientMessageId, { revision, version: queue.version });
@@ -290,7 +314,9 @@ export class SmsInbox {
         });
         tell({ type: "message.accepted", message: smsMessage(stored) });
         this.#confirm(conversationId, queue, { ...stored, clientMessageId });
+        this.#release(conversationId, clientMessageId);
       } catch (error) {
+        queue.unsent.set(clientMessageId, message);
         tell({ type: "message.rejected", error: "Undelivered" });
         if (error instanceof BackendError) this.#fail(error.message);
       }
@@ -298,16 +324,18 @@ export class SmsInbox {
   }
 
   /**
-   * On leaving: drafts that wait for their time or couldn't be stored. While a send runs or has failed, the stored draft is the
-   * only copy of that message and stays.
+   * On leaving: drafts that wait for their time or couldn't be stored, after the sends that still run. A message that lost
+   * against another window's draft is laid beside that one.
    */
   #saveRest(): void {
     for (const [id, queue] of this.#queues) {
       queue.cancelTimer();
       const thread = this.#thread(id);
-      if (queue.dirty && queue.submissions.size === 0 && thread && thread.context.outbox.length === 0) {
-        this.#saveDraft(id, thread.draft);
-      }
+      if (!queue.dirty || !thread) continue;
+      const isBeaten = queue.revision <= queue.conflictedRevision && queue.unsent.size > 0;
+      if (isBeaten) queue.revision += 1;
+      const { body, attachments } = thread.draft;
+      this.#saveDraft(id, { attachments, body: isBeaten ? joinTexts([body, queue.elsewhere]) : body });
     }
   }
 }
