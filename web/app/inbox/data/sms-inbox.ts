@@ -2,6 +2,7 @@ import type { OutgoingMessage } from "@velto/sms/conversation";
 import { type InboxEvent, inboxMachine } from "@velto/sms/inbox-machine";
 import type { ConversationDraft, ConversationId, MessageMedia } from "@velto/sms/records";
 import { readOwn, reasonOf, smsInput, smsMessage } from "@velto/sms/rows";
+import { sameValue } from "@velto/sms/same-value";
 import { getInboxThread, type ReadState } from "@velto/sms/thread";
 import { createActor } from "xstate";
 import { BackendError } from "@/lib/data/readable-error";
@@ -45,6 +46,8 @@ export class SmsInbox {
   readonly #queues = new Map<string, DraftQueue>();
   readonly #listeners = new Set<() => void>();
   readonly #refused = new WeakSet<object>();
+  /** Rows of the list as they were last taken in, with their drafts: each arriving message brings all of them again. */
+  readonly #taken = new Map<string, SmsRow>();
   #inputs: SmsInboxInputs = { rows: [], selected: null, messages: [], selectedId: "" };
   #isFocused = false;
   #viewport = { atBottom: false, conversationId: "" };
@@ -143,7 +146,13 @@ export class SmsInbox {
     const now = () => this.actor.getSnapshot().context;
     const view = (value: boolean) => this.dispatch({ type: "inbox.viewing", isViewing: value, at: Date.now() });
     if (now().isViewing && (!isViewing || now().selectedId !== shown)) view(false);
-    for (const row of rows) this.#take(row);
+    for (const row of rows) {
+      const id = row.conversation._id;
+      if (sameValue(this.#taken.get(id), row)) continue;
+      this.#take(row);
+      if (this.#queue(id).dirty) this.#taken.delete(id);
+      else this.#taken.set(id, row);
+    }
     if (selected) this.#take(selected, messages);
     if (now().selectedId !== shown) {
       this.dispatch({ type: "conversation.select", conversationId: shown, at: Date.now() });

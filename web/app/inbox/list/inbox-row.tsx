@@ -42,7 +42,7 @@ export function InboxRow({ id, title, preview, at, unread, selected, icon, href 
             </span>
           )}
         </ItemTitle>
-        <ItemDescription className="line-clamp-2 wrap-anywhere">{preview}</ItemDescription>
+        <ItemDescription className="line-clamp-2 min-h-[2lh] wrap-anywhere">{preview}</ItemDescription>
       </ItemContent>
       <ItemActions className="pt-0.5 text-xs text-muted-foreground tabular-nums">
         <Timestamp date={at} className="whitespace-nowrap" />
