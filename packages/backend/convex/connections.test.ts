@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { api, internal } from "./_generated/api";
+import type { Id } from "./_generated/dataModel";
 import { addOrganization, startBackend } from "./lib/fixture.support";
 import { unseal } from "./lib/files/seal";
 
@@ -23,7 +24,11 @@ async function open() {
   const [nora, caleb] = [company.as("Nora"), company.as("Caleb")];
   const stored = async (kind: string) =>
     (await backend.run((ctx) => ctx.db.query("orgConnections").collect())).find(({ config }) => config.kind === kind);
-  return { backend, company, other, nora, caleb, stored };
+  const keyOf = async ({ _id }: { _id: Id<"newLoans"> }) => {
+    const loan = (await backend.run((ctx) => ctx.db.get(_id)))!;
+    return { loanKey: `${loan.teamIdentifier}-${loan.loanNumber}` };
+  };
+  return { backend, company, other, nora, caleb, stored, keyOf };
 }
 
 const encompass = { clientId: "client", clientSecret: "typed secret", instanceId: "BE1", username: "amelia" };
@@ -109,10 +114,8 @@ test("the server's test account takes the place of a typed login only while it i
 });
 
 test("a credit agency goes from off to the first usable login, and back", async () => {
-  const { backend, company, nora, caleb, stored } = await open();
-  const { _id: loanId } = await company.addLoan({ officer: "Caleb" });
-  const loan = (await backend.run((ctx) => ctx.db.get(loanId)))!;
-  const route = { loanKey: `${loan.teamIdentifier}-${loan.loanNumber}` };
+  const { company, nora, caleb, stored, keyOf } = await open();
+  const route = await company.addLoan({ officer: "Caleb" }).then(keyOf);
   const options = () => caleb.query(api.loanCreditRequests.options, route);
   const set = (changes: object) => nora.mutation(api.creditCredentials.setSettings, { kind: "xactus", ...changes });
   expect(await options()).toMatchObject({ providers: [] });
@@ -218,4 +221,46 @@ test("real partners say what is wrong with a login, and never repeat it", async 
   const ask = () => nora.action(api.connectionSecrets.testEncompass, { ...encompass, password: "typed password" });
   await expect(ask()).rejects.toThrow(/^The credentials were refused\.$/);
   await expect(ask()).rejects.toThrow(/^The service can't be reached\.$/);
+});
+
+test("no function gives a typed secret back, sealed or not, and no row holds one", async () => {
+  const { backend, company, nora, keyOf } = await open();
+  const typed = "typed-by-somebody";
+  const login = { username: "lender", password: typed };
+  const tested = { ...encompass, ...login, clientSecret: typed };
+  const { clientSecret: _, password: __, ...plain } = tested;
+  const secrets = await nora.action(api.connectionSecrets.testEncompass, tested);
+  const config = { category: "los", kind: "encompass", ...plain, ...secrets } as const;
+  await nora.mutation(api.orgConnections.insert, { config, status: "healthy" });
+  await nora.action(api.fannieMaeNode.connect, login);
+  await nora.mutation(api.orgConnections.saveFreddieMac, { ...broker, password: typed });
+  const connectionId = await nora.mutation(api.creditCredentials.setSettings, { kind: "xactus", enabled: true });
+  for (const purpose of ["user", "organization"] as const)
+    await nora.mutation(api.creditCredentials.save, { ...login, connectionId, purpose });
+  await nora.action(api.creditClientApi.connect, { ...login, connectionId, clientId: "client", clientSecret: typed });
+  const route = await company.addLoan({ officer: "Nora" }).then(keyOf);
+
+  const stored = JSON.stringify(
+    await backend.run(async (ctx) => [
+      ...(await ctx.db.query("orgConnections").collect()),
+      ...(await ctx.db.query("creditCredentials").collect()),
+      ...(await ctx.db.system.query("_scheduled_functions").collect()),
+    ]),
+  );
+  expect(stored).not.toContain(typed);
+  const sealed = stored.match(/"[0-9a-f]{60,}"/g) ?? [];
+  expect(sealed).toHaveLength(8);
+
+  const kinds = ["encompass", "fannie-mae", "freddie-mac", "xactus"];
+  const answers = await Promise.all([
+    nora.query(api.orgConnections.listForOrg, {}),
+    ...kinds.map((kind) => nora.query(api.orgConnections.getByKind, { kind })),
+    nora.query(api.creditCredentials.getSettings, { kind: "xactus" }),
+    nora.query(api.creditCredentials.listMine, {}),
+    nora.query(api.loanCreditRequests.options, route),
+    nora.query(api.loanFindings.modalOptions, route),
+  ]);
+  const told = JSON.stringify(answers);
+  expect(told).toContain("lender");
+  expect(sealed.filter((secret) => told.includes(secret.slice(1, -1)))).toEqual([]);
 });

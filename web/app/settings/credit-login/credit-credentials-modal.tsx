@@ -96,7 +96,7 @@ export function CreditCredentialsModal({
       {isAdmin && (
         <>
           <form.AppField name="clientId">
-            {(field) => <field.TextField label="Client ID" autoComplete="off" {...FOREIGN_LOGIN} />}
+            {(field) => <field.TextField label="Client ID" autoComplete="off" autoFocus {...FOREIGN_LOGIN} />}
           </form.AppField>
           <form.AppField name="clientSecret">
             {(field) => <field.TextField label="Client Secret" autoComplete="off" {...secret} />}
@@ -104,7 +104,7 @@ export function CreditCredentialsModal({
         </>
       )}
       <form.AppField name="username">
-        {(field) => <field.TextField label="Username" autoComplete="username" {...FOREIGN_LOGIN} />}
+        {(field) => <field.TextField label="Username" autoComplete="username" autoFocus={!isAdmin} {...FOREIGN_LOGIN} />}
       </form.AppField>
       <form.AppField name="password">
         {(field) => <field.TextField label="Password" autoComplete="current-password" {...secret} />}

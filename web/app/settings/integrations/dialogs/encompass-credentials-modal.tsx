@@ -74,7 +74,7 @@ export function EncompassCredentialsModal({ connection, defaultValues }: Encompa
               </Text>
             </div>
             <system.AppField name="clientId">
-              {(field) => <field.TextField label="Client ID" autoComplete="off" {...FOREIGN_LOGIN} />}
+              {(field) => <field.TextField label="Client ID" autoComplete="off" autoFocus {...FOREIGN_LOGIN} />}
             </system.AppField>
             <system.AppField name="clientSecret">
               {(field) => (

@@ -60,7 +60,7 @@ function LoginModal({ title, connection, username, secretLabel, missingSecret, s
       }
     >
       <form.AppField name="username">
-        {(field) => <field.TextField label="Username" autoComplete="username" {...FOREIGN_LOGIN} />}
+        {(field) => <field.TextField label="Username" autoComplete="username" autoFocus {...FOREIGN_LOGIN} />}
       </form.AppField>
       <form.AppField name="password">
         {(field) => (
