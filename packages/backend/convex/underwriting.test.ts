@@ -286,3 +286,21 @@ test("an unresolved run stands in the way until it is retrieved or set aside", a
   expect((await loan.findings()).map(({ status }) => status)).toEqual(["success", "success"]);
   expect((await loan.runOptions()).dual.unresolvedRunId).toBeUndefined();
 });
+
+test("agencies and services are used as they are switched on", async () => {
+  const loan = await openLoan();
+  for (const kind of ["truv", "argyle", "plaid"])
+    await loan.nora.mutation(api.orgConnections.setVerificationEnabled, { kind, enabled: true });
+  await loan.nora.mutation(api.orgConnections.setVerificationEnabled, { kind: "plaid", enabled: false });
+  await loan.run({ hasPermission: true });
+  await loan.settle();
+  const [du, lpa] = await loan.findings();
+  const services = { message: "Reports on assets and income are accepted from Argyle, Truv." };
+  expect(lpa?.messages).toContainEqual(expect.objectContaining(services));
+  expect(du?.messages).not.toContainEqual(expect.objectContaining(services));
+
+  const fannieMae = await loan.nora.query(api.orgConnections.getByKind, { kind: "fannie-mae" });
+  await loan.nora.mutation(api.orgConnections.update, { id: fannieMae!._id, update: { status: "disabled" } });
+  expect((await loan.runOptions()).dual.availableProviders).toEqual(["freddie-mac"]);
+  await expect(loan.run({ provider: "fannie-mae" })).rejects.toThrow("Connect the selected underwriting providers");
+});

@@ -136,7 +136,7 @@ function CardContent({ entry, slug, enabled, pending, hideDescription, descripti
         </Shared>
         <div className="flex min-w-0 flex-col">
           <Shared name={`integration-title-${slug}`}>
-            <span title={entry.title} className="truncate text-sm font-medium">
+            <span title={entry.title} className="line-clamp-2 text-sm/4.5 font-medium">
               {entry.title}
             </span>
           </Shared>

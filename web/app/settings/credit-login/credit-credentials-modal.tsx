@@ -104,7 +104,9 @@ export function CreditCredentialsModal({
         </>
       )}
       <form.AppField name="username">
-        {(field) => <field.TextField label="Username" autoComplete="username" autoFocus={!isAdmin} {...FOREIGN_LOGIN} />}
+        {(field) => (
+          <field.TextField label="Username" autoComplete="username" autoFocus={!isAdmin} {...FOREIGN_LOGIN} />
+        )}
       </form.AppField>
       <form.AppField name="password">
         {(field) => <field.TextField label="Password" autoComplete="current-password" {...secret} />}
