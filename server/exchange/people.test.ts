@@ -99,7 +99,9 @@ test("sound files survive, foreign ones are refused", () => {
 
 test("what played people say is told in words, a phrase at a time", () => {
   const told: object[] = [];
-  const tell = (name: string, ask: object) => void (name === "heard" && told.push(ask));
+  const tell = (name: string, ask: object) => {
+    if (name === "heard") told.push(ask);
+  };
   const backend = { tell, keep: vi.fn(), ask: vi.fn(), settled: vi.fn() };
   const call = new Conference({ id: "call", owner: "caller", backend, onEnd: vi.fn() });
   call.expect("callee", { hangUp: vi.fn() });

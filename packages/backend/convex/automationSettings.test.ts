@@ -138,6 +138,7 @@ test("the words of a voicemail reach the notice that was there before them", asy
   const storageId = await backend.run((ctx) => ctx.storage.store(new Blob(["sound"])));
   const message = { voiceCallId, id: "key", kind: "voicemail", storageId, size: 1 } as const;
   await backend.mutation(internal.telephony.recordingReady, message);
+  vi.setSystemTime(Date.now() + 5000);
   const end = { voiceCallId, terminalStatus: "voicemail", at: Date.now() } as const;
   await backend.mutation(internal.telephony.callEnded, end);
   const words = () =>
