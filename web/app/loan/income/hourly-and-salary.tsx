@@ -129,6 +129,9 @@ interface PriorYearProps {
   onChange: (change: (year: PriorIncomeYear) => PriorIncomeYear) => void;
 }
 
+/** Two years stand side by side: the amounts give way to their names, all by the same width. */
+const NARROW = "grid-cols-[minmax(4.75rem,1fr)_minmax(0,8rem)] gap-x-2";
+
 const PriorYear = preloadable(function PriorYear({ year, onChange }: PriorYearProps) {
   const parts = breakdownOf(year);
   return (
@@ -136,7 +139,7 @@ const PriorYear = preloadable(function PriorYear({ year, onChange }: PriorYearPr
       <FrameHeader>
         <FrameTitle>{year.year}</FrameTitle>
       </FrameHeader>
-      <FramePanel className="flex flex-col gap-3">
+      <FramePanel className="flex flex-col gap-3 px-3">
         <ToggleGroup
           aria-label="Calculation Method"
           variant="outline"
@@ -158,6 +161,7 @@ const PriorYear = preloadable(function PriorYear({ year, onChange }: PriorYearPr
         {year.evidenceType === "w2" ? (
           <DollarField
             label="Gross earnings"
+            className={NARROW}
             value={year.gross}
             onValueChange={(gross) => onChange((current) => ({ ...current, gross }))}
           />
@@ -166,6 +170,7 @@ const PriorYear = preloadable(function PriorYear({ year, onChange }: PriorYearPr
             <DollarField
               key={part}
               label={PARTS[part]}
+              className={NARROW}
               value={parts[part]}
               onValueChange={(amount) =>
                 onChange((current) => {
