@@ -61,7 +61,7 @@ it("keeps a passage open while its text changes, and closes it when the passage 
   await userEvent.click(page.getByRole("button", { name: "Insert Generation" }));
   const panel = page.getByRole("dialog", { name: "Generation" });
   await panel.getByRole("textbox", { name: "Generation Fallback" }).fill("Call me");
-  await expect.poll(() => editor.getJSON().content[0]?.content?.[0]?.attrs?.fallback).toBe("Call me");
+  await expect.poll(() => editor.state.doc.nodeAt(1)?.attrs.fallback as unknown).toBe("Call me");
   editor.commands.insertContentAt(1, "Hello ");
   await expect.element(panel).toBeVisible();
   editor.commands.clearContent();
