@@ -1,9 +1,11 @@
 import { LONGEST } from "@velto/definitions/limits";
 import { v } from "convex/values";
+import { openSealed } from "./lib/connections/connections";
 import { fail } from "./lib/errors";
 import { seal as sealFor } from "./lib/files/seal";
 import { memberAction } from "./lib/functions";
 import { encompass } from "./partners/encompass";
+import { feeService } from "./partners/lodestar";
 
 // Secrets come here once, as they were typed, and go back sealed: only connections of this organisation can use them.
 
@@ -38,5 +40,17 @@ export const testEncompass = memberAction({
       clientSecretEncrypted: sealFor(login.clientSecret, orgId),
       passwordEncrypted: sealFor(login.password, orgId),
     };
+  },
+});
+
+/** The same for LodeStar, whose secret is sealed already. */
+export const testLodestar = memberAction({
+  right: "manage",
+  args: { username: v.string(), passwordEncrypted: v.string() },
+  handler: async (ctx, { username, passwordEncrypted }): Promise<null> => {
+    checkLength(username);
+    const { _id: orgId } = ctx.caller.organization;
+    await feeService().testLogin({ username, password: openSealed(passwordEncrypted, orgId) });
+    return null;
   },
 });

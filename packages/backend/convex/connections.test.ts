@@ -93,6 +93,9 @@ test("a saved password of Loan Product Advisor stays while none is typed, blanks
   const { company, nora, stored } = await open();
   await nora.mutation(api.orgConnections.saveFreddieMac, broker);
   const { password: _, ...rest } = broker;
+  expect(await nora.action(api.orgConnections.testFreddieMac, rest)).toBeNull();
+  const refused = nora.action(api.orgConnections.testFreddieMac, { ...rest, password: "refuse" });
+  await expect(refused).rejects.toThrow("The credentials were refused.");
   await nora.mutation(api.orgConnections.saveFreddieMac, { ...rest, lenderBranch: " 12 " });
   const config = (await stored("freddie-mac"))?.config as { password: string };
   expect(config).toMatchObject({ username: "lpa", lenderBranch: "12" });

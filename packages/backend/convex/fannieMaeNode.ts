@@ -43,7 +43,7 @@ export const connect = memberAction({
       fail("This login is too long.");
     const { _id: orgId } = ctx.caller.organization;
     await ctx.runQuery(internal.fannieMaeNode.find, { orgId, connectionId });
-    await underwritingAgency().testLogin({ ...login, password });
+    await underwritingAgency().testLogin("fannie-mae", { ...login, password });
     const passwordEncrypted = seal(password, orgId);
     await ctx.runMutation(internal.fannieMaeNode.keep, { orgId, ...login, passwordEncrypted });
     return null;

@@ -242,6 +242,7 @@ import type * as partners_documentReader from "../partners/documentReader.js";
 import type * as partners_documentReading from "../partners/documentReading.js";
 import type * as partners_encompass from "../partners/encompass.js";
 import type * as partners_languageModel from "../partners/languageModel.js";
+import type * as partners_lodestar from "../partners/lodestar.js";
 import type * as partners_logins from "../partners/logins.js";
 import type * as partners_messages from "../partners/messages.js";
 import type * as partners_orderGateway from "../partners/orderGateway.js";
@@ -563,6 +564,7 @@ declare const fullApi: ApiFromModules<{
   "partners/documentReading": typeof partners_documentReading;
   "partners/encompass": typeof partners_encompass;
   "partners/languageModel": typeof partners_languageModel;
+  "partners/lodestar": typeof partners_lodestar;
   "partners/logins": typeof partners_logins;
   "partners/messages": typeof partners_messages;
   "partners/orderGateway": typeof partners_orderGateway;

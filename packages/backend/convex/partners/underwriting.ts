@@ -72,8 +72,8 @@ export interface UnderwritingLogin extends AgencyLogin {
 }
 
 export interface UnderwritingAgency extends Orders<UnderwritingOrder, UnderwritingAnswer> {
-  /** Fails with a sentence for the member when Desktop Originator doesn't know the login. */
-  testLogin(login: UnderwritingLogin): Promise<void>;
+  /** Fails with a sentence for the member when the agency doesn't know the login. */
+  testLogin(provider: UnderwritingOrder["provider"], login: UnderwritingLogin): Promise<void>;
   /** The lenders who sponsor this login, in the agency's order. */
   lenders(login: UnderwritingLogin): Promise<SponsoringLender[]>;
 }
@@ -213,7 +213,7 @@ ${messages.map(({ code, level, message }) => `  <Message code="${code}" level="$
 
 /** The scenario's name and its figures lead to everything that can happen. */
 const standIn: UnderwritingAgency = {
-  testLogin: async (login) => playLogin(login),
+  testLogin: async (_provider, login) => playLogin(login),
   async lenders(login) {
     playLogin(login);
     if (login.username.toLowerCase().includes("empty")) return [];
@@ -234,8 +234,8 @@ export const underwritingAgency = () =>
     settings: "UNDERWRITING",
     client: (access): UnderwritingAgency => ({
       ...orderGateway(access, vUnderwritingAnswer),
-      async testLogin(login) {
-        await askWithLogin(access, "/logins", { provider: "fannie-mae", login });
+      async testLogin(provider, login) {
+        await askWithLogin(access, "/logins", { provider, login });
       },
       lenders: async (login) =>
         check(vLenders, await askWithLogin(access, "/lenders", { provider: "fannie-mae", login })),

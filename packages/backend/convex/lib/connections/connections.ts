@@ -1,3 +1,4 @@
+import { LONGEST } from "@velto/definitions/limits";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { fail } from "../errors";
@@ -34,9 +35,9 @@ export function shownConnection({ config, ...connection }: Connection) {
 }
 
 /** A text that a page got sealed and sends back to be stored. Those of another organisation open nowhere else. */
-export function checkSealed(text: string, orgId: Id<"organizations">): void {
+export function openSealed(text: string, orgId: Id<"organizations">): string {
   try {
-    unseal(text, orgId);
+    return unseal(text, orgId);
   } catch {
     fail("This secret can't be read. Type it again.");
   }
@@ -63,5 +64,8 @@ export async function saveConnection(
   return known._id;
 }
 
-export const sealIfTyped = (secret: string | undefined, orgId: Id<"organizations">): string =>
-  secret ? seal(secret, orgId) : "";
+/** Empty where nothing was typed. */
+export function sealIfTyped(secret: string | undefined, orgId: Id<"organizations">): string {
+  if (secret && secret.length > LONGEST.credential) fail("This login is too long.");
+  return secret ? seal(secret, orgId) : "";
+}

@@ -5,10 +5,10 @@ import type { Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { isSandbox } from "../../partners/sandbox";
 import { fail } from "../errors";
-import { type ConnectionConfig, connectionOfKind, sealIfTyped } from "./connections";
+import { type ConnectionConfig, connectionOfKind } from "./connections";
 import { lpaEnvironment } from "./environment";
 
-type LpaConfig = Extract<ConnectionConfig, { kind: "freddie-mac" }>;
+export type LpaConfig = Extract<ConnectionConfig, { kind: "freddie-mac" }>;
 
 /** Investors that the organisation works with may submit in its place. */
 async function sponsoringLenders(ctx: QueryCtx, orgId: Id<"organizations">): Promise<{ key: string; name: string }[]> {
@@ -38,8 +38,8 @@ export async function lpaSetup(ctx: QueryCtx, orgId: Id<"organizations">) {
 export interface TypedLpaLogin {
   role: LpaRole;
   username: string;
-  /** Left out, the stored one stays. */
-  password?: string;
+  /** Sealed; without one the stored password stays. */
+  password: string;
   tpoNumber: string;
   lenderBranch?: string;
   sponsoringLenderKey?: string;
@@ -51,6 +51,8 @@ export async function lpaConfig(
   orgId: Id<"organizations">,
   { role, password, ...typed }: TypedLpaLogin,
 ): Promise<LpaConfig> {
+  const known = (await connectionOfKind(ctx, orgId, "freddie-mac"))?.config as LpaConfig | undefined;
+  const stored = known?.password ?? "";
   const config: LpaConfig = {
     category: "aus",
     kind: "freddie-mac",
@@ -59,7 +61,7 @@ export async function lpaConfig(
     lenderBranch: typed.lenderBranch?.trim() || undefined,
     // Sellers submit for themselves.
     sponsoringLenderKey: role === "LoanSeller" ? undefined : typed.sponsoringLenderKey || undefined,
-    password: sealIfTyped(password, orgId),
+    password: password || stored,
   };
   if ((config.lenderBranch?.length ?? 0) > LONGEST_LENDER_BRANCH) fail("Use at most 4 characters.");
   const { sponsoringLenders: sponsors, environmentCredentials, credentialSource } = await lpaSetup(ctx, orgId);
@@ -74,8 +76,7 @@ export async function lpaConfig(
   if (!config.username) fail("Enter your S2S username.");
   const fault = lpaNumberFault(role, config.tpoNumber);
   if (fault) fail(fault);
-  if (Math.max(config.username.length, password?.length ?? 0) > LONGEST.credential) fail("This login is too long.");
-  const known = (await connectionOfKind(ctx, orgId, "freddie-mac"))?.config as LpaConfig | undefined;
-  if (!password && !known?.password) fail("Enter your S2S password.");
+  if (config.username.length > LONGEST.credential) fail("This login is too long.");
+  if (!config.password) fail("Enter your S2S password.");
   return config;
 }

@@ -102,6 +102,7 @@ interface CatalogCredentialsModalProps {
 
 /** The web service seals the secret before it is stored. */
 export function CatalogCredentialsModal({ connection, integration }: CatalogCredentialsModalProps) {
+  const test = useAction(api.connectionSecrets.testLodestar);
   const save = useSaveOrgConnection(connection);
   const stored = connection?.config.category === "feesAndTaxes" ? connection.config : undefined;
   return (
@@ -113,6 +114,7 @@ export function CatalogCredentialsModal({ connection, integration }: CatalogCred
       missingSecret="Enter your password or secret key."
       save={async ({ username, password }) => {
         const passwordEncrypted = await encryptConnectionSecret(password);
+        await test({ username, passwordEncrypted });
         await save({ ...stored, kind: "lodestar", category: "feesAndTaxes", username, passwordEncrypted });
       }}
     />

@@ -18,7 +18,7 @@ import { Field, FieldLabel } from "@velto/ui/components/field";
 import { Input } from "@velto/ui/components/input";
 import { Text } from "@velto/ui/components/text";
 import { toastManager } from "@velto/ui/components/toast";
-import { useMutation } from "convex/react";
+import { useAction, useMutation } from "convex/react";
 import type { FunctionArgs } from "convex/server";
 import { z } from "zod";
 import { globalDialog, returnDialog } from "@/app/frame/dialogs/global-dialog";
@@ -67,7 +67,7 @@ function storedValues(connection: OrgConnection | undefined): LpaValues {
   return { role, tpoNumber, lenderBranch, username, sponsoringLenderKey, password: "" };
 }
 
-const { saveFreddieMac, listForOrg, getByKind } = api.orgConnections;
+const { testFreddieMac, saveFreddieMac, listForOrg, getByKind } = api.orgConnections;
 const KIND = { kind: "freddie-mac" };
 
 const showSaved = optimistic<FunctionArgs<typeof saveFreddieMac>>((store, typed, _id) => {
@@ -95,19 +95,22 @@ export function LpaCredentialsModal({ connection, setup, initialValues, initialE
   const isManaged = setup.credentialSource === "environment";
   const stored = storedValues(connection);
   const hasPassword = stored.username !== "";
+  const test = useAction(testFreddieMac);
   const save = useMutation(saveFreddieMac).withOptimisticUpdate(showSaved);
 
   const saveInBackground = async (values: LpaValues) => {
     const { role, username, tpoNumber, password, lenderBranch, sponsoringLenderKey } = values;
     try {
-      await save({
+      const login = {
         role,
         username: isManaged ? "" : username.trim(),
         password: isManaged ? undefined : password || undefined,
         tpoNumber: isManaged ? "" : tpoNumber.trim(),
         lenderBranch: lenderBranch.trim() || undefined,
         sponsoringLenderKey: role === "LoanSeller" ? undefined : sponsoringLenderKey || undefined,
-      });
+      };
+      await test(login);
+      await save(login);
       toastManager.add({ type: "success", title: "LPA settings saved" });
     } catch (error) {
       const reason = failureSentence(error, "Unable to save LPA settings. Try again.");
