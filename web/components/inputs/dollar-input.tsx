@@ -1,6 +1,7 @@
 import { NumberInput, type NumberInputProps } from "@velto/ui/components/number-input";
 import { cn } from "@velto/ui/lib/cn";
 import { preloadable } from "@/lib/data/preloadable";
+import { TypedNumber } from "./typed-number";
 
 const CENTS = { minimumFractionDigits: 2, maximumFractionDigits: 2 } as const;
 
@@ -18,6 +19,12 @@ export interface DollarInputProps extends Pick<NumberInputProps, "className" | "
   onValueCommitted?: Change;
 }
 
+const amount = (change: Change | undefined, ignoresEmpty: boolean) =>
+  change &&
+  ((dollars: number | null) => {
+    if (dollars !== null || !ignoresEmpty) change(dollars ?? 0);
+  });
+
 const fieldProps = ({
   value,
   ignoresEmpty = false,
@@ -27,15 +34,8 @@ const fieldProps = ({
 }: DollarInputProps): NumberInputProps => ({
   ...props,
   ...(!props.readOnly && {
-    onValueChange:
-      onValueChange &&
-      ((dollars) => {
-        if (dollars !== null || !ignoresEmpty) onValueChange(dollars ?? 0);
-      }),
-    onValueCommitted: (dollars) => {
-      if (dollars === null && ignoresEmpty) return Promise.resolve(true);
-      return onValueCommitted?.(dollars ?? 0);
-    },
+    onValueChange: amount(onValueChange, ignoresEmpty),
+    onValueCommitted: amount(onValueCommitted, ignoresEmpty),
   }),
   value: value ?? null,
   format: CENTS,
@@ -46,15 +46,20 @@ const fieldProps = ({
   hideIncrementDecrement: true,
 });
 
+const inputFor = ({ onValueChange, readOnly }: DollarInputProps) =>
+  onValueChange && !readOnly ? TypedNumber : NumberInput;
+
 /** An amount to the cent. */
 export const DollarInput = preloadable(function DollarInput(props: DollarInputProps) {
-  return <NumberInput {...fieldProps(props)} hideLabel noMargin />;
+  const Input = inputFor(props);
+  return <Input {...fieldProps(props)} hideLabel noMargin />;
 });
 
 /** Its name on the left, the amount on the right. */
 export const DollarField = preloadable(function DollarField({ className, ...props }: DollarInputProps) {
+  const Input = inputFor(props);
   return (
-    <NumberInput
+    <Input
       {...fieldProps(props)}
       variant="horizontal"
       className={cn("w-full grid-cols-[1fr_8rem] items-center gap-x-3 py-0", className)}

@@ -1,8 +1,9 @@
 import { Field, FieldLabel } from "@velto/ui/components/field";
 import { Listbox, ListboxOption } from "@velto/ui/components/listbox";
-import { NumberInput, type NumberInputProps } from "@velto/ui/components/number-input";
+import type { NumberInputProps } from "@velto/ui/components/number-input";
 import { createPart } from "@velto/ui/lib/create-part";
 import { StoredDate } from "@/components/inputs/stored-fields";
+import { TypedNumber } from "@/components/inputs/typed-number";
 import { preloadable } from "@/lib/data/preloadable";
 
 export const FieldGrid = createPart("FieldGrid", "div", "field-grid", "grid grid-cols-2 items-start gap-4");
@@ -44,7 +45,7 @@ interface FigureFieldProps extends Pick<NumberInputProps, "description" | "min" 
 /** A number whose zero is an empty field. */
 export const FigureField = preloadable(function FigureField({ value, onChange, ...props }: FigureFieldProps) {
   return (
-    <NumberInput
+    <TypedNumber
       {...props}
       noMargin
       className="flex w-full flex-col gap-2"
