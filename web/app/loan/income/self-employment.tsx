@@ -129,7 +129,8 @@ export const SelfEmployment = preloadable(function SelfEmployment({ draft, onCha
             <FrameDescription>{ANALYSES[taxForm]}</FrameDescription>
           </FrameHeader>
           <FramePanel>
-            <FieldGrid>
+            {/* One of the fields has a line of explanation above it. */}
+            <FieldGrid className="items-end">
               {[...commonFields, ...fieldsForForm[taxForm]].map((figure) => (
                 <FigureField
                   key={figure}
