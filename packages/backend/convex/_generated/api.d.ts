@@ -48,6 +48,7 @@ import type * as demo_inbox from "../demo/inbox.js";
 import type * as demo_incomes from "../demo/incomes.js";
 import type * as demo_investors from "../demo/investors.js";
 import type * as demo_large from "../demo/large.js";
+import type * as demo_leads from "../demo/leads.js";
 import type * as demo_loanTable from "../demo/loanTable.js";
 import type * as demo_loans from "../demo/loans.js";
 import type * as demo_logos from "../demo/logos.js";
@@ -370,6 +371,7 @@ declare const fullApi: ApiFromModules<{
   "demo/incomes": typeof demo_incomes;
   "demo/investors": typeof demo_investors;
   "demo/large": typeof demo_large;
+  "demo/leads": typeof demo_leads;
   "demo/loanTable": typeof demo_loanTable;
   "demo/loans": typeof demo_loans;
   "demo/logos": typeof demo_logos;

@@ -14,6 +14,7 @@ import { addDemoConversation } from "./conversation";
 import { addDemoDocuments, DEMO_DOCUMENTS, drawDemoDocuments } from "./documents";
 import { addDemoStopRules } from "./engagement";
 import { addDemoFinances } from "./finances";
+import { addDemoLeads } from "./leads";
 import { addLogos, storeLogos } from "./logos";
 import { addDemoPhones } from "./phones";
 import { addDemoPricing, addDemoSheet, DEMO_SHEETS, storeDemoSheet } from "./pricing";
@@ -123,6 +124,7 @@ const demoSteps: Record<string, DemoStep> = {
   meetings: { run: addDemoMeetings },
   phones: { run: addDemoPhones },
   accounts: { run: addDemoAccounts },
+  "lead data": { run: addDemoLeads },
 };
 
 async function furnishOther(ctx: MutationCtx, nora: Member, now: number): Promise<void> {

@@ -1,29 +1,10 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { toastManager } from "@velto/ui/components/toast";
-import type { OptimisticLocalStore } from "convex/browser";
-import type { FunctionArgs } from "convex/server";
 import { useSave } from "@/lib/data/use-save";
 import type { LeadSource } from "../lead-source-writes";
 import { datesOf, rangeOf } from "./export-dates";
 import { type ExportDates, returnLeadExport } from "./open-lead-export";
-
-const SHOWN = 10;
-
-export function showNewExport(
-  store: OptimisticLocalStore,
-  slug: string,
-  request: FunctionArgs<typeof api.leadExports.create>,
-): void {
-  for (const { args, value } of store.getAllQueries(api.leadExports.listRecent)) {
-    if (!value || args.leadProviderSlug !== slug) continue;
-    const row = { ...request, _id: crypto.randomUUID(), _creationTime: Date.now(), rowCount: 0, status: "pending" };
-    store.setQuery(
-      api.leadExports.listRecent,
-      args,
-      [row as unknown as (typeof value)[number], ...value].slice(0, SHOWN),
-    );
-  }
-}
+import { showNewExport } from "./show-new-export";
 
 /** Starts an export. When it can't be, the form comes back with the same dates. */
 export function useStartExport(source: LeadSource): (dates: ExportDates) => void {

@@ -1,0 +1,31 @@
+import { internal } from "../_generated/api";
+import type { MutationCtx } from "../_generated/server";
+import { leadSourceBySlug } from "../lib/organization/leadSources";
+import { DAY } from "./facts";
+import type { Demo } from "./steps";
+
+/** What writes to new leads by itself, and lists of leads that somebody asked for. */
+export async function addDemoLeads(ctx: MutationCtx, { orgId, now }: Demo): Promise<void> {
+  const followUp = (
+    await ctx.db
+      .query("outboundSequences")
+      .withIndex("by_orgId", (q) => q.eq("orgId", orgId))
+      .collect()
+  ).find(({ name }) => name === "New Lead Follow-Up");
+  const starts = { orgId, startsOn: "leadCreated" as const, isActive: true };
+  await ctx.db.insert("sequences", { ...starts, name: "Website Leads", outboundSequenceId: followUp?._id });
+  await ctx.db.insert("sequences", { ...starts, name: "Referral Leads" });
+
+  const source = await leadSourceBySlug(ctx, orgId, "home-journey");
+  if (!source) return;
+  const wanted = { orgId, leadProviderId: source._id, rowCount: 0 };
+  await ctx.db.insert("leadExports", {
+    ...{ ...wanted, startDate: now - 400 * DAY, endDate: now - 370 * DAY, status: "error" },
+    errorText: "The export didn't finish. Start it again.",
+  });
+  // Files are written by the job that serves members, too.
+  const leadExportId = await ctx.db.insert("leadExports", {
+    ...{ ...wanted, startDate: now - 60 * DAY, endDate: now, status: "pending" },
+  });
+  await ctx.scheduler.runAfter(0, internal.leadExports.run, { leadExportId });
+}
