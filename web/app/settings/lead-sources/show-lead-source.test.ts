@@ -27,7 +27,7 @@ test("new and changed sources are shown as they will be stored", async () => {
   showNewSource(store, source);
   await nora.mutation(api.leadProviders.create, source);
   const plain = (rows: Awaited<ReturnType<typeof list>> | undefined) =>
-    rows?.map(({ _id, _creationTime, orgId, updatedAt, ...rest }) => rest);
+    rows?.map((row) => ({ ...row, _id: "", _creationTime: 0, orgId: "", updatedAt: 0 }));
   expect(plain(store.getQuery(api.leadProviders.list, {}))).toEqual(plain(await list()));
   await expect(nora.mutation(api.leadProviders.create, source)).rejects.toThrow("This slug is already in use.");
 });
