@@ -29,3 +29,10 @@ it("colours a text and shows the next one at once", async () => {
   expect(lines()[0]?.textContent).toBe("<second/>");
   await expect.poll(() => lines()[0]?.children.length).toBeGreaterThan(1);
 });
+
+it("draws of a very long text what comes near, and breaks a line without end", async () => {
+  const { rerender } = await render(block("line\n".repeat(5000), "text"));
+  expect(lines().length).toBeLessThan(1000);
+  await rerender(block("x".repeat(30_000), "text"));
+  expect(lines().map(({ textContent }) => textContent)).toEqual(Array.from({ length: 60 }, () => "x".repeat(500)));
+});

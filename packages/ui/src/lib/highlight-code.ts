@@ -20,6 +20,12 @@ export function tokenizePlainly(code: string): TokenizedCode {
 /** Lines that are coloured in one go: a few milliseconds of work. */
 const SLICE = 100;
 
+/** In characters. A longer one stays in one piece, without colours. */
+export const LONGEST_COLORED_LINE = 20_000;
+
+/** In characters. Colours of more take minutes and hundreds of megabytes. */
+const LONGEST_COLORED_TEXT = 1_000_000;
+
 const highlighters = new Map<string, Promise<HighlighterCore>>();
 const finished = new Map<string, TokenizedCode>();
 const waiting = new Map<string, Promise<TokenizedCode>>();
@@ -56,7 +62,7 @@ async function tokenize(code: string, language: string): Promise<TokenizedCode> 
     colorReplacements: { "github-dark": { "#6a737d": "#8b949e" } },
     // The first line has to wait for the grammar, and a limit in time would leave it half coloured for good.
     tokenizeTimeLimit: 0,
-    tokenizeMaxLineLength: 20_000,
+    tokenizeMaxLineLength: LONGEST_COLORED_LINE,
   };
   const lines = code.split("\n");
   const tokens: CodeToken[][] = [];
@@ -80,7 +86,7 @@ export function highlightCode(
   language: string,
   onReady?: (code: TokenizedCode) => void,
 ): TokenizedCode | undefined {
-  if (language === "text") return tokenizePlainly(code);
+  if (language === "text" || code.length > LONGEST_COLORED_TEXT) return tokenizePlainly(code);
   const key = `${language}:${code}`;
   const ready = finished.get(key);
   if (ready) return ready;

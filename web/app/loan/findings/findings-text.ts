@@ -35,6 +35,7 @@ export const shortenedXml = (text: string): string =>
   text
     .split("<")
     .map((piece) => {
+      if (piece.length < SHORTENED_FROM) return piece;
       if (piece.startsWith(CDATA) && piece.endsWith(CDATA_END))
         return CDATA + shortened(piece.slice(CDATA.length, -CDATA_END.length)) + CDATA_END;
       const start = piece.lastIndexOf(">") + 1;
