@@ -166,7 +166,7 @@ export const run = memberMutation({
         creditRequestId,
       });
       runFindingsIds.unshift(id);
-      if (!creditRequestId) await submitAfter(ctx, id, delay);
+      if (!creditRequestId) await submitToAgency(ctx, id);
     }
     return { runFindingsIds };
   },
@@ -189,7 +189,8 @@ async function orderMissingCredit(
   return placeCreditOrder(ctx, { loan, borrowers, providerSlug: choice.provider.slug });
 }
 
-async function submitAfter(ctx: MutationCtx, id: Id<"ausFindings">, delay: number): Promise<void> {
+async function submitToAgency(ctx: MutationCtx, id: Id<"ausFindings">): Promise<void> {
+  const { delay } = underwritingAgency();
   await ctx.scheduler.runAfter(delay, internal.loanFindings.submit, { id });
   await ctx.scheduler.runAfter(delay + LONGEST_ORDER + 5000, internal.loanFindings.lose, { id });
 }
@@ -239,7 +240,7 @@ export const creditAnswered = internalMutation({
       if (request.status === "pending") await ctx.db.patch(_id, { outcome: request.outcome });
       else if (request.status === "success") {
         await ctx.db.patch(_id, { outcome: "running" });
-        await submitAfter(ctx, _id, 0);
+        await submitToAgency(ctx, _id);
       } else await ctx.db.patch(_id, { ...FAILED, updatedAt: Date.now(), messages: [NO_CREDIT] });
     }
   },

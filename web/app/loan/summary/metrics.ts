@@ -1,5 +1,6 @@
 import type { api } from "@velto/backend/convex/_generated/api";
 import { CREDIT_SCORE_MODEL_LABELS } from "@velto/definitions/loan-definitions";
+import { investorRatio } from "@velto/pricing/investor-ratio";
 import type { FunctionReturnType } from "convex/server";
 
 export type PricingSummary = FunctionReturnType<typeof api.loanScenarioPricing.summary>;
@@ -20,15 +21,12 @@ export type SummaryField = keyof typeof summaryItems;
 const dollars = new Intl.NumberFormat("en-US", { style: "currency", currency: "USD", maximumFractionDigits: 0 });
 export const wholeDollars = (amount: number): string => dollars.format(amount);
 
+const percent = new Intl.NumberFormat("en-US", { maximumFractionDigits: 2 });
+
 export const threeDecimals = (value: number): string => value.toFixed(3);
 
-const percents = { maximumFractionDigits: 2 };
-const up = new Intl.NumberFormat("en-US", { ...percents, roundingMode: "ceil" });
-const down = new Intl.NumberFormat("en-US", { ...percents, roundingMode: "floor" });
-
-/** Investors round ratios against the borrower. What is left of a division must not count as a part of a percent. */
-const percentText = (value: number | null, label: string, format = up) =>
-  value === null ? `No ${label}` : `${format.format(Number(value.toFixed(8)))}% ${label}`;
+const percentText = (value: number | null, label: string, direction?: "up" | "down") =>
+  value === null ? `No ${label}` : `${percent.format(investorRatio(value, direction))}% ${label}`;
 
 export const NO_CREDIT_SCORE = "No Credit Score";
 
@@ -54,7 +52,7 @@ export const metricTexts = ({
 /** The ratio that the loan qualifies on: debts to income, or rent to debt service. */
 export function ratioText({ usesDscr, dscr, dtiPercent, activeGse }: PricingSummary): string {
   if (usesDscr) return dscr === null ? "Pending DSCR" : `${threeDecimals(dscr)} DSCR`;
-  return percentText(dtiPercent, summaryItems.dti, activeGse === "lpa" ? down : up);
+  return percentText(dtiPercent, summaryItems.dti, activeGse === "lpa" ? "down" : "up");
 }
 
 export const loanAmountText = (cents: number | undefined): string =>

@@ -1,3 +1,4 @@
+import { investorRatio } from "@velto/pricing/investor-ratio";
 import { pricingFacts } from "@velto/pricing/pricing-facts";
 import type { Doc } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
@@ -59,11 +60,13 @@ export async function submissionOf(
       finding.provider === "freddie-mac" ? await lpaVerificationServices(ctx, finding.orgId) : undefined,
     isSalaried: employments.length > 0 && employments.every((job) => !job.selfEmployedIndicator),
   };
+  const debtRatio = (percent: number | undefined) =>
+    percent === undefined ? undefined : investorRatio(percent, finding.provider === "freddie-mac" ? "down" : "up");
   const qualification: NonNullable<Doc<"ausFindings">["qualification"]> = {
     usedCreditScore: source.qualifyingCreditScore,
-    housingExpenseRatio: payment !== undefined && income ? (payment / income) * 100 : undefined,
-    totalDebtExpenseRatio: facts.dtiPercent,
-    loanToValueRatio: facts.ltvPercent,
+    housingExpenseRatio: debtRatio(payment !== undefined && income ? (payment / income) * 100 : undefined),
+    totalDebtExpenseRatio: debtRatio(facts.dtiPercent),
+    loanToValueRatio: facts.ltvPercent === undefined ? undefined : investorRatio(facts.ltvPercent),
     totalLoanAmount: loanAmount,
     totalMonthlyIncome: income,
     totalLiabilitiesMonthlyPayment: inDollars(source.monthlyLiabilityAmountCents),

@@ -1,0 +1,8 @@
+/**
+ * A share in percent as investors read it, with two decimals: rounded against the borrower, but for the debts at Freddie
+ * Mac. What is left of a division doesn't count as a part of a percent.
+ */
+export function investorRatio(percent: number, direction: "up" | "down" = "up"): number {
+  const hundredths = Number((percent * 100).toFixed(6));
+  return (direction === "up" ? Math.ceil(hundredths) : Math.floor(hundredths)) / 100;
+}
