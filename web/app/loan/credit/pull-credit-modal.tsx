@@ -127,8 +127,15 @@ interface PullCreditFormProps {
   initialError: string | undefined;
 }
 
-function PullCreditForm({ loanKey, options, borrowers, loan, initialValues, initialError }: PullCreditFormProps) {
+function PullCreditForm({ loanKey, borrowers, loan, initialValues, initialError, ...live }: PullCreditFormProps) {
   const [values, setValues] = useState(initialValues);
+  const [sentWith, setSentWith] = useState<CreditOptions>();
+  // On its way out the dialog doesn't speak of its own order.
+  const options = sentWith ?? live.options;
+  const [hasWaited, setHasWaited] = useState(options.pending);
+  if (options.pending && !hasWaited) setHasWaited(true);
+  // The report may be there now. Whoever waited for it must not order another one without having seen it.
+  const hasEnded = hasWaited && !options.pending;
   const [isChecked, setIsChecked] = useState(false);
   const [error, setError] = useState(initialError);
   const isSent = useRef(false);
@@ -142,14 +149,15 @@ function PullCreditForm({ loanKey, options, borrowers, loan, initialValues, init
   const reason =
     options.unavailableReason ?? (isReissue ? provider?.reissueUnavailableReason : provider?.unavailableReason);
   const isWaiting = options.pending && !(options.canAcknowledge && values.acknowledgeUnknownOutcome);
-  const isFixed = retrieval.isRunning || isWaiting;
+  const isFixed = retrieval.isRunning || isWaiting || hasEnded;
   const invalid = isChecked ? choiceError(values) : undefined;
   const mayPullSoftly = !isReissue && provider?.softPullEnabled === true;
   const canSubmit = provider !== undefined && !reason && !isFixed;
 
   const shownError = retrieval.hasFailed
     ? "Try again or confirm the request's status with your credit provider."
-    : error;
+    : // What it says of an order that runs, or ran, stands above by now.
+      (!hasWaited || options.uncertain) && error;
 
   const submit = () => {
     setIsChecked(true);
@@ -158,6 +166,7 @@ function PullCreditForm({ loanKey, options, borrowers, loan, initialValues, init
     const row = pendingRequest(values, { loan, borrowers, providerSlug: provider.slug });
     if (!row) return;
     isSent.current = true;
+    setSentWith(options);
     setError(undefined);
     void orderCredit(values, row, mayPullSoftly && values.softPull);
   };
@@ -184,6 +193,12 @@ function PullCreditForm({ loanKey, options, borrowers, loan, initialValues, init
             isAcknowledged={values.acknowledgeUnknownOutcome}
             onAcknowledge={(acknowledgeUnknownOutcome) => change({ acknowledgeUnknownOutcome })}
           />
+        )}
+        {hasEnded && (
+          <Callout role="status">
+            The previous credit request has finished. Review its result, then open Pull Credit again if you still need
+            another report.
+          </Callout>
         )}
         {options.providers.length === 0 && (
           <p role="alert" className="text-sm">
