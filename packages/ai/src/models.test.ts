@@ -45,5 +45,9 @@ test("writes a text from a prompt and facts", async () => {
   expect(await writeText(model, { ...order, prompt: "Ask her how the house search is going." })).toBe(
     "Camila, I wanted to ask how the house search is going.",
   );
+  const facts = { ...order.facts, "message.before": "Hi Camila, thanks for your call!" };
+  expect(await writeText(model, { ...order, facts, prompt: "Tell her that the house is lovely." })).toBe(
+    "I wanted to let you know that the house is lovely.",
+  );
   await expect(writeText(model, { ...order, prompt: "Fail" })).rejects.toThrow("told to fail");
 });

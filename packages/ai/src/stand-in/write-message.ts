@@ -12,10 +12,14 @@ const OPENINGS: readonly [RegExp, string][] = [
   ],
 ];
 
-/** One or two sentences made from the prompt, with the borrower's first name. */
+/** One or two sentences made from the prompt, with the borrower's first name where the text before doesn't have it. */
 export function writeMessage({ prompt, facts }: Pick<TextOrder, "prompt" | "facts">): string {
   if (/\bfail\b/i.test(prompt)) throw new Error("The model was told to fail.");
-  const name = facts["primaryBorrower.firstName"];
+  const [firstName, before] = ["primaryBorrower.firstName", "message.before"].map((key) => {
+    const fact = facts[key];
+    return typeof fact === "string" ? fact.trim() : "";
+  }) as [string, string];
+  const name = before.includes(firstName) ? "" : firstName;
   const wish = prompt
     .trim()
     .replace(/\s+/g, " ")
@@ -24,7 +28,8 @@ export function writeMessage({ prompt, facts }: Pick<TextOrder, "prompt" | "fact
   const sentence = `${opening}${wish.replace(pattern, "")}`
     .replace(/\b(?:his|her|their)\b/gi, "your")
     .replace(/\b(?:he|she|they)\b/gi, "you");
-  return `${typeof name === "string" && name ? `${name}, ` : ""}${lowerFirst(sentence, Boolean(name))}.`;
+  const isInside = name !== "" || /[^.!?]$/.test(before);
+  return `${name && `${name}, `}${lowerFirst(sentence, isInside)}.`;
 }
 
 const lowerFirst = (text: string, isInside: boolean) =>

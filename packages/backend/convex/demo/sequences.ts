@@ -46,7 +46,7 @@ const SEQUENCES: readonly { name: string; description?: string; steps: readonly 
     steps: [
       {
         wait: wait(0, "minutes"),
-        sms: "Hi @{primaryBorrower.firstName}, thanks for asking about a home loan! #{Ask when a good time to talk would be.}",
+        sms: "Hi @{primaryBorrower.firstName}, thanks for asking about a home loan! #{Ask when we could talk for ten minutes.}",
       },
       { wait: wait(10, "minutes"), dial: true },
       {
