@@ -51,7 +51,9 @@ export function useSave<Write extends FunctionReference<"mutation">>(
       return result;
     } catch (error) {
       if ("onFailure" in failure) failure.onFailure(failureSentence(error, failure.advice), args);
-      else showFailure(failure, error, isNewest() ? { id: id!, run: () => void save(args) } : undefined);
+      else if (!id) showFailure(failure, error);
+      // What a newer value has replaced is nobody's loss: the newer one tells how it fares.
+      else if (isNewest()) showFailure(failure, error, { id, run: () => void save(args) });
       return undefined;
     }
   };
