@@ -60,8 +60,10 @@ export const settle = internalMutation({
   handler: async (ctx, { runId, answer: { contactId, ...answer }, text }) => {
     const run = await ctx.db.get(runId);
     const loan = run && (await ctx.db.get(run.loanId));
-    if (run?.status !== "running" || !loan) return;
+    if (!run || !loan || run.status === "exited") return;
     const contact = contactId ? await ctx.db.get(contactId) : null;
+    // It has come to its end while the answer was being written.
+    if (run.status !== "running") return handOverTo(ctx, run, { ...answer, contact });
     const owner = loan.assignedLoanOfficerId && (await ctx.db.get(loan.assignedLoanOfficerId));
     const common = {
       loanId: loan._id,

@@ -217,6 +217,26 @@ const approveModel = (backend: Awaited<ReturnType<typeof open>>["backend"]) =>
     });
   });
 
+test("who answers the last message of a sequence is heard, and goes on in the same task", async () => {
+  const { backend, nora, enroll, settle, run } = await open([text("silence 1", after(0, "minutes"))]);
+  const runId = await enroll();
+  await settle();
+  expect(await run(runId)).toMatchObject({ status: "completed" });
+  let count = 0;
+  const tasksAfter = async (body: string) => {
+    vi.setSystemTime(Date.now() + HOUR);
+    await backend.mutation(internal.smsDelivery.receiveSms, { from: ADA, to: NORA, body, externalId: `${++count}` });
+    const tasks = await nora.query(api.tasks.list, { status: "open", paginationOpts: { cursor: null, numItems: 9 } });
+    return tasks.page.map(({ _id, lastMessagePreview }) => ({ _id, lastMessagePreview }));
+  };
+  const [task, ...others] = await tasksAfter("Yes, please!");
+  expect(others).toEqual([]);
+  expect(await tasksAfter("After four.")).toEqual([{ _id: task!._id, lastMessagePreview: "After four." }]);
+  // Once somebody has taken care of it, the two of them talk in the inbox.
+  await nora.mutation(api.tasks.setCompleted, { taskId: task!._id, completed: true });
+  expect(await tasksAfter("Thank you")).toEqual([]);
+});
+
 test("the agent answers a borrower once, then the officer is asked", async () => {
   const { backend, nora, enroll, settle, run, sent } = await open([
     text("silence 1", after(0, "minutes")),

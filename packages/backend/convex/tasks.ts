@@ -96,8 +96,8 @@ export const setCompleted = memberMutation({
     await ctx.db.patch(
       _id,
       completed
-        ? { status: "completed", completedAt: now, updatedAt: now }
-        : { status: "open", completedAt: undefined, updatedAt: now },
+        ? { status: "completed", completedAt: now, completedBy: ctx.caller.membership._id, updatedAt: now }
+        : { status: "open", completedAt: undefined, completedBy: undefined, updatedAt: now },
     );
   },
 });

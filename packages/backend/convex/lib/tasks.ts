@@ -18,8 +18,8 @@ type CallerCtx = QueryCtx & { caller: Caller };
 const PREVIEW = 280;
 export const previewOf = (text: string) => cutText(text, PREVIEW)[0]!;
 
-/** A run that ended no longer ago than this is what somebody calls about. */
-const RECENT = 14 * 86_400_000;
+/** A run that ended no longer ago than this is what somebody calls or writes about. */
+export const RECENT = 14 * 86_400_000;
 
 interface Written {
   medium: Medium;
@@ -32,6 +32,15 @@ interface Reply extends Written {
   contact: Doc<"contacts"> | null;
   /** The number or address it came from. */
   from: string;
+}
+
+/** What people have answered to a run. */
+export async function replyTasksOf(ctx: QueryCtx, runId: Run["_id"]): Promise<Task[]> {
+  const tasks = await ctx.db
+    .query("tasks")
+    .withIndex("by_runId_status", (q) => q.eq("runId", runId))
+    .collect();
+  return tasks.filter(({ source }) => source.kind === "sequence_reply");
 }
 
 /** The run's open task of a kind, for the same person. */
@@ -166,13 +175,17 @@ export async function replyWays(ctx: CallerCtx, { contactId, source }: Task) {
 
 /** A task as screens receive it. */
 export async function taskRecord(ctx: CallerCtx, task: Task) {
-  const { contactId: _contact, runId: _run, orgId: _org, voicemailKey, ...rest } = task;
-  const [assignee, { contact, offer }] = await Promise.all([
+  const { contactId: _contact, runId: _run, orgId: _org, voicemailKey, completedBy, ...rest } = task;
+  const isColleagues = completedBy !== undefined && completedBy !== ctx.caller.membership._id;
+  const [assignee, colleague, { contact, offer }] = await Promise.all([
     task.assigneeId ? ctx.db.get(task.assigneeId) : null,
+    isColleagues ? ctx.db.get(completedBy) : null,
     replyWays(ctx, task),
   ]);
   return {
     ...{ ...rest, ...offer, hasVoicemail: voicemailKey !== undefined },
     ...{ assigneeName: assignee?.fullName, contactName: nameOf(contact, rest.contactName) },
+    /** The colleague who completed it, perhaps while the caller was at it. */
+    completedByName: colleague?.fullName,
   };
 }

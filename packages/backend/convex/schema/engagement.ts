@@ -126,6 +126,7 @@ export const engagementTables = {
     runId: v.optional(v.id("sequenceRuns")),
     status: literals("open", "completed"),
     completedAt: v.optional(v.number()),
+    completedBy: v.optional(vMembershipId),
     updatedAt: v.number(),
     /** For a contact without a name, or none. */
     contactName: v.string(),

@@ -6,7 +6,7 @@ import { applicationFor } from "../loan/applications";
 import { endRun, type Run, runningRunsOf, stepRunsOf } from "../loan/sequenceRuns";
 import { notify } from "../notifications/notify";
 import { automationOf } from "../organization/automation";
-import { addReplyTask } from "../tasks";
+import { addReplyTask, RECENT, replyTasksOf } from "../tasks";
 import { holdRun } from "./holdRuns";
 
 export interface Answer {
@@ -42,14 +42,41 @@ async function answeredRun(ctx: QueryCtx, loanId: Id<"newLoans">): Promise<{ run
   return written.toSorted((a, b) => b.said.at(-1)!.at - a.said.at(-1)!.at)[0];
 }
 
-async function mayAgentAnswer(ctx: QueryCtx, { orgId, answeredAt, paused }: Run): Promise<boolean> {
+/**
+ * The run that is over and that the borrower still answers: one whose task is open, or the last one, when nobody has
+ * answered its last message yet. That is the message that most people answer.
+ */
+async function endedRun(
+  ctx: QueryCtx,
+  loanId: Id<"newLoans">,
+  contact: Answer["contact"],
+): Promise<{ run: Run; said: Said } | undefined> {
+  const all = await ctx.db
+    .query("sequenceRuns")
+    .withIndex("by_loanId_status", (q) => q.eq("loanId", loanId))
+    .collect();
+  const ended = all
+    .filter(({ status }) => status !== "running")
+    .toSorted((a, b) => (b.finishedAt ?? 0) - (a.finishedAt ?? 0));
+  const tasks = await Promise.all(ended.map(({ _id }) => replyTasksOf(ctx, _id)));
+  const isOpen = (task: Doc<"tasks">) => task.status === "open" && task.contactId === contact?._id;
+  const open = ended.find((_, index) => tasks[index]!.some(isOpen));
+  if (open) return { run: open, said: [] };
+  const [last] = ended;
+  if (last?.status !== "completed" || Date.now() - (last.finishedAt ?? 0) > RECENT) return undefined;
+  const said = await saidBy(ctx, last);
+  const answeredAt = Math.max(0, ...tasks[0]!.map(({ lastInboundAt = 0 }) => lastInboundAt));
+  return (said.at(-1)?.at ?? 0) > answeredAt ? { run: last, said } : undefined;
+}
+
+async function mayAgentAnswer(ctx: QueryCtx, { orgId, status, answeredAt, paused }: Run): Promise<boolean> {
   const { sequenceReplyHandlingEnabled } = await automationOf(ctx, orgId);
-  return !paused && answeredAt === undefined && sequenceReplyHandlingEnabled;
+  return status === "running" && !paused && answeredAt === undefined && sequenceReplyHandlingEnabled;
 }
 
 /** A borrower has answered what a sequence wrote. The agent may write back once; then it is up to the officer. */
 export async function followAnswer(ctx: MutationCtx, loanId: Id<"newLoans">, answer: Answer): Promise<void> {
-  const answered = await answeredRun(ctx, loanId);
+  const answered = (await answeredRun(ctx, loanId)) ?? (await endedRun(ctx, loanId, answer.contact));
   if (!answered) return;
   const { run, said } = answered;
   if (!(await mayAgentAnswer(ctx, run))) return handOverTo(ctx, run, answer, said);
@@ -60,15 +87,20 @@ export async function followAnswer(ctx: MutationCtx, loanId: Id<"newLoans">, ans
   });
 }
 
-/** All sequences of the loan wait until somebody has looked at what the borrower said. */
+/** All sequences of the loan wait until somebody has looked at what the borrower said, unless the answered one is over. */
 export async function handOverTo(ctx: MutationCtx, run: Run, answer: Answer, said?: Said): Promise<void> {
   const loan = await ctx.db.get(run.loanId);
   if (!loan) return;
-  for (const each of await runningRunsOf(ctx, loan._id)) if (!each.paused) await holdRun(ctx, each, true);
+  const waits = run.status === "running";
+  if (waits) for (const each of await runningRunsOf(ctx, loan._id)) if (!each.paused) await holdRun(ctx, each, true);
   await addReplyTask(ctx, run, answer, said ?? (await saidBy(ctx, run)));
   const activityId = await recordActivity(ctx, {
-    ...{ loan, actor: { kind: "system", label: run.sequenceName }, event: { kind: "sequencePaused" } },
-    actionText: "waits, because the borrower answered",
+    ...{
+      loan,
+      actor: { kind: "system", label: run.sequenceName },
+      event: { kind: waits ? "sequencePaused" : "sequenceAnswered" },
+    },
+    actionText: waits ? "waits, because the borrower answered" : "was answered by the borrower",
   });
   await notify(ctx, {
     membershipIds: loan.assignedLoanOfficerId ? [loan.assignedLoanOfficerId] : [],
