@@ -18,11 +18,17 @@ export function useCreateLeadSource(returnForm: (values: LeadSourceValues) => vo
     advice: "",
     onFailure: (sentence, { slug }) => {
       const values = typed.current.get(slug);
+      const id = `lead-source ${slug}`;
+      const retry = () => {
+        toastManager.close(id);
+        if (values) returnForm(values);
+      };
       toastManager.add({
+        id,
         type: "error",
         title: "Unable to Create Lead Source",
         description: [sentence, "Check the name & slug, then try again."].filter(Boolean).join(" "),
-        ...(values && { actionProps: { children: "Retry", onClick: () => returnForm(values) } }),
+        ...(values && { actionProps: { children: "Retry", onClick: retry } }),
       });
     },
   });

@@ -11,11 +11,17 @@ export function useStartExport(source: LeadSource): (dates: ExportDates) => void
   const create = useSave(api.leadExports.create, {
     show: (store, request) => showNewExport(store, source.slug, request),
     advice: "Choose the date range & try again.",
-    onFailure: (description, request) =>
+    onFailure: (description, request) => {
+      const id = `lead-export ${source._id}`;
+      const retry = () => {
+        toastManager.close(id);
+        returnLeadExport(source, datesOf(request));
+      };
       toastManager.add({
-        ...{ type: "error", title: "Couldn't Start Export", description },
-        actionProps: { children: "Retry", onClick: () => returnLeadExport(source, datesOf(request)) },
-      }),
+        ...{ id, type: "error", title: "Couldn't Start Export", description },
+        actionProps: { children: "Retry", onClick: retry },
+      });
+    },
   });
   return (dates) => void create({ ...rangeOf(dates), leadProviderId: source._id, orgId: source.orgId });
 }

@@ -64,7 +64,6 @@ interface CardProps {
 }
 
 function DeliveryCard({ source, disabled }: CardProps) {
-  const update = useUpdateLeadSource();
   const urlId = useId();
   const url = leadPostingUrl(source);
   const copy = async () => {
@@ -92,26 +91,38 @@ function DeliveryCard({ source, disabled }: CardProps) {
         </InputGroup>
       </PostingUrlRow>
       <IntakeRow>
-        {/* It begins anew at the stored value, also when that comes from a colleague. */}
-        <Slider
-          key={source.percent}
-          aria-label="Intake Percentage"
-          disabled={disabled}
-          min={0}
-          max={1}
-          step={0.01}
-          largeStep={0.05}
-          format={{ style: "percent" }}
-          defaultValue={source.percent / 100}
-          onValueCommitted={(value) => void update({ id: source._id, update: { percent: Number(value) * 100 } })}
-        >
-          <div className="flex items-center justify-between text-sm">
-            <span className="font-medium">Intake Percentage</span>
-            <SliderValue />
-          </div>
-        </Slider>
+        <IntakeSlider source={source} disabled={disabled} />
       </IntakeRow>
     </LeadSourceCard>
+  );
+}
+
+function IntakeSlider({ source, disabled }: CardProps) {
+  const update = useUpdateLeadSource();
+  /** Where the thumb stands until that is stored. Otherwise it follows what is, also when a colleague changes it. */
+  const [moved, setMoved] = useState<number>();
+  const save = async (value: number) => {
+    await update({ id: source._id, update: { percent: value * 100 } });
+    setMoved((current) => (current === value ? undefined : current));
+  };
+  return (
+    <Slider
+      aria-label="Intake Percentage"
+      disabled={disabled}
+      min={0}
+      max={1}
+      step={0.01}
+      largeStep={0.05}
+      format={{ style: "percent" }}
+      value={moved ?? source.percent / 100}
+      onValueChange={(value) => setMoved(Number(value))}
+      onValueCommitted={(value) => void save(Number(value))}
+    >
+      <div className="flex items-center justify-between text-sm">
+        <span className="font-medium">Intake Percentage</span>
+        <SliderValue />
+      </div>
+    </Slider>
   );
 }
 
