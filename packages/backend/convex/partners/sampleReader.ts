@@ -54,8 +54,11 @@ const withGap = (part: ReadPart): ReadPart => ({
   fields: part.fields.map((field, index) => (index === 1 ? { ...field, value: null, citations: [] } : field)),
 });
 
-/** Mail programs put text of their own before a file's beginning. */
-const isPdf = (bytes: ArrayBuffer) => new TextDecoder("latin1").decode(bytes.slice(0, 1024)).includes("%PDF-");
+const contains = (bytes: ArrayBuffer, mark: string) => new TextDecoder("latin1").decode(bytes).includes(mark);
+
+/** Mail programs put text of their own around a file. One that was cut off has no end. */
+const isWholePdf = (bytes: ArrayBuffer) =>
+  contains(bytes.slice(0, 1024), "%PDF-") && contains(bytes.slice(-8192), "%%EOF");
 
 /** Steered by the file's name: "fail" fails the first time, "unknown" isn't recognised, "review" lacks a value. */
 export const sampleReader: DocumentReader = {
@@ -63,7 +66,7 @@ export const sampleReader: DocumentReader = {
   async read(request) {
     const { fileName, attempt, content } = request;
     const bytes = await content();
-    if (!isPdf(bytes) || (/fail/i.test(fileName) && attempt === 1)) throw new Error("The document can't be read.");
+    if (!isWholePdf(bytes) || (/fail/i.test(fileName) && attempt === 1)) throw new Error("The document can't be read.");
     const parts = (await findReading(bytes)) ?? (await guessed(request));
     if (/unknown/i.test(fileName)) return parts.map(unrecognised);
     return /review/i.test(fileName) ? parts.map(withGap) : parts;

@@ -1,4 +1,4 @@
-import { useDocumentPermissions } from "@embedpdf/core/react";
+import { useDocumentPermissions, useDocumentState } from "@embedpdf/core/react";
 import { useAnnotation } from "@embedpdf/plugin-annotation/react";
 import { useExport } from "@embedpdf/plugin-export/react";
 import { useHistoryCapability } from "@embedpdf/plugin-history/react";
@@ -20,8 +20,10 @@ import { Toggle } from "@velto/ui/components/toggle";
 import { ToggleGroup, ToggleGroupItem } from "@velto/ui/components/toggle-group";
 import { Toolbar, ToolbarButton, ToolbarGroup, ToolbarSeparator } from "@velto/ui/components/toolbar";
 import { TooltipProvider } from "@velto/ui/components/tooltip";
-import { useAtom } from "jotai";
+import { saveFile } from "@velto/ui/lib/save-file";
+import { useAtom, useSetAtom } from "jotai";
 import { type ReactElement, type ReactNode, useEffect, useState } from "react";
+import { redoneAtom } from "./document-page";
 import { DocumentSearch } from "./document-search";
 import { docSidebarOpenAtom } from "./thumbnail-sidebar";
 import { TOOLBAR_CLASS } from "./viewer-states";
@@ -60,6 +62,9 @@ const ANNOTATION_TOOLS: { id: string; label: string; icon: ReactElement }[] = [
 
 export function AnnotationToolbar({ documentId }: { documentId: string }) {
   const { provides: file } = useExport(documentId);
+  const name = useDocumentState(documentId)?.name ?? "document.pdf";
+  // Without its type it would be saved as a text file.
+  const save = (copy: ArrayBuffer) => saveFile(new Blob([copy], { type: "application/pdf" }), name);
   return (
     <TooltipProvider>
       <Toolbar aria-label="Document annotation" className={TOOLBAR_CLASS}>
@@ -71,7 +76,12 @@ export function AnnotationToolbar({ documentId }: { documentId: string }) {
         <ToolbarSeparator />
         <ToolbarGroup>
           <DocumentSearch documentId={documentId} />
-          <ToolbarAction label="Download document" tip="Download" disabled={!file} onClick={() => file?.download()}>
+          <ToolbarAction
+            label="Download document"
+            tip="Download"
+            disabled={!file}
+            onClick={() => file?.saveAsCopy().wait(save, () => undefined)}
+          >
             <ArrowInbox16 />
           </ToolbarAction>
         </ToolbarGroup>
@@ -106,6 +116,11 @@ function HistoryButtons({ documentId }: { documentId: string }) {
   const { provides: histories } = useHistoryCapability();
   const [possible, setPossible] = useState(NO_HISTORY);
   const history = histories?.forDocument(documentId);
+  const countRedo = useSetAtom(redoneAtom);
+  const redo = () => {
+    history?.redo();
+    countRedo((count) => count + 1);
+  };
   useEffect(() => {
     const own = histories?.forDocument(documentId);
     if (!own) return;
@@ -118,7 +133,7 @@ function HistoryButtons({ documentId }: { documentId: string }) {
       <ToolbarAction label="Undo" disabled={!possible.canUndo} onClick={() => history?.undo()}>
         <StepBack16 />
       </ToolbarAction>
-      <ToolbarAction label="Redo" disabled={!possible.canRedo} onClick={() => history?.redo()}>
+      <ToolbarAction label="Redo" disabled={!possible.canRedo} onClick={redo}>
         <StepForward16 />
       </ToolbarAction>
     </ToolbarGroup>

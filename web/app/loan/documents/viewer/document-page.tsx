@@ -7,9 +7,16 @@ import { SearchLayer } from "@embedpdf/plugin-search/react";
 import { SelectionLayer } from "@embedpdf/plugin-selection/react";
 import { TilingLayer } from "@embedpdf/plugin-tiling/react";
 import { toWesternLetters } from "@velto/utils/western-letters";
+import { atom, useAtomValue } from "jotai";
 import type { FocusEvent, MouseEvent } from "react";
 import type { ReviewProps } from "./document-viewer";
 import { DocumentReviewOverlay } from "./document-review-overlay";
+
+/**
+ * The kit opens a note for editing whenever it appears, after "Redo" as well, and then writes its first text over the one
+ * that comes back. A new layer knows nothing of that.
+ */
+export const redoneAtom = atom(0);
 
 const UNDER_THE_POINTER = "pointer-events-none absolute inset-0";
 
@@ -26,6 +33,7 @@ export function DocumentPage({
   ...review
 }: ReviewProps & { documentId: string; page: PageLayout }) {
   const page = { documentId, pageIndex };
+  const redone = useAtomValue(redoneAtom);
   const pickSpot = ({ clientX, clientY, currentTarget }: MouseEvent) => {
     if (!review.commentMode) return;
     const { left, top, width, height } = currentTarget.getBoundingClientRect();
@@ -56,7 +64,7 @@ export function DocumentPage({
             activeHighlightColor="rgba(249, 115, 22, 0.55)"
             className={UNDER_THE_POINTER}
           />
-          <AnnotationLayer {...page} />
+          <AnnotationLayer key={redone} {...page} />
         </PagePointerProvider>
       </Rotate>
       <DocumentReviewOverlay pageNumber={pageIndex + 1} {...review} />
