@@ -101,7 +101,7 @@ const LoanLayoutContent = preloadable(function LoanLayoutContent({
 }: LoanLayoutContentProps) {
   return (
     <>
-      <TopBarSecondary className="@container gap-2 border-b">
+      <TopBarSecondary className="gap-2 border-b">
         {summary}
         <TipProvider closeDelay={100}>
           <div className="ml-auto flex shrink-0 items-center gap-1">

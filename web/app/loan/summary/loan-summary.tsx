@@ -11,7 +11,7 @@ function SummaryRow({ children }: { children: (field: SummaryField) => ReactNode
     <div
       role="group"
       aria-label="Loan summary"
-      className="hidden min-w-0 flex-1 items-center gap-0.5 overflow-x-auto [scrollbar-width:none] md:flex @xl:flex-wrap"
+      className="hidden min-w-0 flex-1 items-center gap-0.5 overflow-x-auto [scrollbar-width:none] md:flex"
     >
       {FIELDS.map((field) => (
         <div key={field} role="group" aria-label={summaryItems[field]} className="flex shrink-0 items-center">
