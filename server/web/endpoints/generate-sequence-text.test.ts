@@ -3,7 +3,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import type { Member } from "../endpoint";
 import { generateSequenceText } from "./generate-sequence-text";
 
-const rules = { providerConfig: {}, zeroDataRetentionEnabled: false };
+const rules = { enabled: true, providerConfig: {}, zeroDataRetentionEnabled: false };
 const results: Record<string, unknown> = { "organizations:getMine": { _id: "own" }, "agentOptions:getMine": rules };
 const backend = { query: async (reference: never) => results[getFunctionName(reference)] };
 const member = { backend: async () => backend } as unknown as Member;
