@@ -11,7 +11,7 @@ import { continueImport, finishImport, type ImportRow, importRows } from "./lib/
 // An import goes through its file in small steps, so that people's clicks come in between. Each step stores its leads and
 // the place it has come to, both or none: whoever goes on after a restart begins there.
 
-const STEP = 10;
+const STEP = 4;
 /** A hosted deployment ends actions after ten minutes. */
 const LONGEST_RUN = 4 * 60_000;
 /** A step takes a moment. After this nobody works on the import any more. */
