@@ -65,12 +65,17 @@ export function UnifiedInbox({ viewer }: { viewer: SmsViewer }) {
   });
 
   const isSelected = named !== "" || emailThreadId !== "";
+  const left = useRef<HTMLElement>(null);
   const clear = () => {
-    const row = listPane.current?.querySelector<HTMLElement>("[aria-current=page]");
+    left.current = listPane.current?.querySelector<HTMLElement>("[aria-current=page]") ?? null;
     change({ conversationId: "", emailThreadId: "", notificationId: "" });
-    // The list may have been hidden until now.
-    requestAnimationFrame(() => row?.focus());
   };
+  // In a narrow window the list was hidden until now.
+  useEffect(() => {
+    if (isSelected) return;
+    left.current?.focus();
+    left.current = null;
+  }, [isSelected]);
   const open = (conversationId: string) => {
     setRequest(null);
     change({ conversationId, emailThreadId: "", notificationId: "", search: "", to: "", tab: "all" });

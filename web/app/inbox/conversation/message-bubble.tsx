@@ -1,4 +1,4 @@
-import type { AttachmentView, MessageView } from "@velto/sms/views";
+import type { AttachmentView, MessageView, StoredMessageView } from "@velto/sms/views";
 import { AttachmentGroup } from "@velto/ui/components/attachment";
 import { Bubble, BubbleContent } from "@velto/ui/components/bubble";
 import { cn } from "@velto/ui/lib/cn";
@@ -7,19 +7,27 @@ import { fitBubble } from "./fit-bubble";
 import { MessageAttachment } from "./message-attachment";
 import { MessageReactions } from "./message-reactions";
 
+export type OnReact = (message: StoredMessageView, reaction: string, partIndex: number) => void;
+
 interface MessageBubbleProps {
   message: MessageView;
   /** Shows beside the bubble that is pointed at. */
   timeLabel: string;
+  onReact?: OnReact;
 }
 
-export function MessageBubble({ message, timeLabel }: MessageBubbleProps) {
+export function MessageBubble({ message, timeLabel, onReact }: MessageBubbleProps) {
   const { attachments, body = "", isFromViewer, reactions } = message;
   const hasBody = body.trim() !== "";
   const bodyPart = ("bodyPartIndex" in message && message.bodyPartIndex) || 0;
   const partOf = ({ partIndex }: AttachmentView, place: number) => partIndex ?? place + (hasBody ? 1 : 0);
   const hasReaction = (partIndex: number) => reactions.some((reaction) => reaction.partIndex === partIndex);
   const side = isFromViewer ? "start" : "end";
+  const isOpenToReactions = !isFromViewer && "reactionTarget" in message && message.reactionTarget;
+  const react =
+    onReact && isOpenToReactions
+      ? (reaction: string, partIndex: number) => onReact(message, reaction, partIndex)
+      : undefined;
   return (
     <div className={cn("group/row relative flex w-full flex-col gap-1", isFromViewer ? "items-end" : "items-start")}>
       {attachments.length > 0 && (
@@ -27,9 +35,9 @@ export function MessageBubble({ message, timeLabel }: MessageBubbleProps) {
           className={cn("max-w-4/5", attachments.some((media, place) => hasReaction(partOf(media, place))) && "pt-3")}
         >
           {attachments.map((media, place) => (
-            <div key={media.externalId} className="relative">
+            <div key={media.externalId} className={cn("relative", react && "me-8")}>
               <MessageAttachment attachment={media} />
-              <MessageReactions reactions={reactions} partIndex={partOf(media, place)} align={side} />
+              <MessageReactions reactions={reactions} partIndex={partOf(media, place)} align={side} onReact={react} />
             </div>
           ))}
         </AttachmentGroup>
@@ -41,7 +49,7 @@ export function MessageBubble({ message, timeLabel }: MessageBubbleProps) {
           className={cn(hasReaction(bodyPart) && "mt-3")}
         >
           <BubbleText body={body} isFromViewer={isFromViewer} />
-          <MessageReactions reactions={reactions} partIndex={bodyPart} align={side} />
+          <MessageReactions reactions={reactions} partIndex={bodyPart} align={side} onReact={react} />
         </Bubble>
       )}
       <span

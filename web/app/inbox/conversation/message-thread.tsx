@@ -17,19 +17,20 @@ import { DELIVERY_STATUS_LABELS, senderDisplayName } from "@velto/ui/lib/sms-thr
 import { memo, useEffect, useEffectEvent, useMemo, useState } from "react";
 import { dayLabel, timeLabel } from "./day-label";
 import { type BubbleGroup as Bubbles, groupMessages, type MessageGroup } from "./group-messages";
-import { MessageBubble } from "./message-bubble";
+import { MessageBubble, type OnReact } from "./message-bubble";
 import { MessageDeliveryFailure } from "./message-delivery-failure";
 
 const NONE: ReadonlyMap<string, string> = new Map();
 
-interface Receipts {
+interface Answers {
+  onReact?: OnReact;
   onRetryPersisted?: (message: StoredMessageView) => void;
   /** Takes the place of the status. */
   deliverySummary?: ReadonlyMap<string, string>;
   retryLabels?: ReadonlyMap<string, string>;
 }
 
-interface MessageThreadProps extends Receipts {
+interface MessageThreadProps extends Answers {
   messages: readonly StoredMessageView[];
   outbox?: readonly OutgoingMessageView[];
   isGroupChat: boolean;
@@ -102,7 +103,7 @@ function ViewingReport({ onChange }: { onChange?: (atBottom: boolean) => void })
   return null;
 }
 
-interface ThreadGroupProps extends Receipts {
+interface ThreadGroupProps extends Answers {
   group: MessageGroup<StoredMessageView>;
   now: number;
   isGroupChat: boolean;
@@ -144,7 +145,7 @@ const ThreadGroup = memo(
   },
 );
 
-interface BubbleRunProps extends Receipts {
+interface BubbleRunProps extends Answers {
   bubbles: Bubbles<StoredMessageView>;
   now: number;
   showsSender: boolean;
@@ -156,6 +157,7 @@ function BubbleRun({
   now,
   showsSender,
   latestOwn,
+  onReact,
   ...receipts
 }: BubbleRunProps) {
   const first = messages[0]!;
@@ -176,7 +178,7 @@ function BubbleRun({
           <BubbleGroup className="w-full gap-1">
             {messages.map((message) => (
               <div key={message.id} className="flex flex-col gap-1">
-                <MessageBubble message={message} timeLabel={timeLabel(message.createdAt)} />
+                <MessageBubble message={message} timeLabel={timeLabel(message.createdAt)} onReact={onReact} />
                 <Receipt message={message} isLatest={message.id === latestOwn} {...receipts} />
                 {message.legacyMediaUnavailable?.map(({ filename, reason }) => (
                   <span key={`${filename} ${reason}`} className="px-3 text-xs text-muted-foreground">
@@ -194,7 +196,7 @@ function BubbleRun({
 
 const LINE = "self-end text-end font-normal";
 
-interface ReceiptProps extends Receipts {
+interface ReceiptProps extends Answers {
   message: StoredMessageView;
   isLatest: boolean;
 }
