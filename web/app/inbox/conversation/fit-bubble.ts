@@ -19,34 +19,41 @@ export function fitBubble(box: HTMLElement, body: string): () => void {
   const bubble = box.closest<HTMLElement>("[data-slot=bubble]");
   const container = box.closest<HTMLElement>("[data-slot=bubble-group]");
   if (!bubble || !container) return () => {};
-  const { fontStyle, fontWeight, fontSize, fontFamily, letterSpacing } = getComputedStyle(box);
-  const font = `${fontStyle} ${fontWeight} ${fontSize} ${fontFamily}`;
-  let observer: ResizeObserver | undefined;
-  let isOver = false;
-  const watch = () => {
-    if (isOver) return;
-    const text = prepare(body, font, { whiteSpace: "pre-wrap", letterSpacing: pixels(letterSpacing) });
-    let last = "";
-    observer = new ResizeObserver(() => {
-      const width = container.clientWidth;
-      const style = getComputedStyle(box);
-      const insets = [style.paddingLeft, style.paddingRight, style.borderLeftWidth, style.borderRightWidth]
-        .map(pixels)
-        .reduce((sum, inset) => sum + inset, 0);
-      if (last === `${width} ${insets}`) return;
-      last = `${width} ${insets}`;
-      const { maxWidth } = getComputedStyle(bubble);
-      const limit = maxWidth.endsWith("%")
-        ? (width * pixels(maxWidth)) / 100
-        : Math.min(width, pixels(maxWidth) || width);
-      box.style.width = `${narrowest(text, Math.max(1, limit - insets)) + insets}px`;
-    });
-    observer.observe(container);
+  let text: PreparedText | "loading" | undefined;
+  let last = "";
+  const fit = () => {
+    if (!text || text === "loading") return;
+    const width = container.clientWidth;
+    const style = getComputedStyle(box);
+    const insets = [style.paddingLeft, style.paddingRight, style.borderLeftWidth, style.borderRightWidth]
+      .map(pixels)
+      .reduce((sum, inset) => sum + inset, 0);
+    if (last === `${width} ${insets}`) return;
+    last = `${width} ${insets}`;
+    const { maxWidth } = getComputedStyle(bubble);
+    const limit = maxWidth.endsWith("%")
+      ? (width * pixels(maxWidth)) / 100
+      : Math.min(width, pixels(maxWidth) || width);
+    box.style.width = `${narrowest(text, Math.max(1, limit - insets)) + insets}px`;
   };
-  void document.fonts.load(font, body).then(watch, watch);
+  // Styles are at hand when sizes are told. Asked for earlier, they would be worked out for the whole thread once more.
+  const observer = new ResizeObserver(() => {
+    if (text) return fit();
+    text = "loading";
+    const { fontStyle, fontWeight, fontSize, fontFamily, letterSpacing } = getComputedStyle(box);
+    const font = `${fontStyle} ${fontWeight} ${fontSize} ${fontFamily}`;
+    const measure = () => {
+      if (isOver) return;
+      text = prepare(body, font, { whiteSpace: "pre-wrap", letterSpacing: pixels(letterSpacing) });
+      fit();
+    };
+    void document.fonts.load(font, body).then(measure, measure);
+  });
+  let isOver = false;
+  observer.observe(container);
   return () => {
     isOver = true;
-    observer?.disconnect();
+    observer.disconnect();
     box.style.width = "";
   };
 }

@@ -20,14 +20,16 @@ export interface MessageGroup<Message> {
 
 const isSameDay = (a: number, b: number) => new Date(a).toDateString() === new Date(b).toDateString();
 
+/** Whether two messages stand apart; days are only asked for where the pause doesn't tell already. */
+const areApart = (before: number, after: number) => after - before >= TIME_HEADER_GAP_MS || !isSameDay(before, after);
+
 /** Runs of one sender, and within them what was written close together. */
 export function groupMessages<Message extends Grouped>(messages: readonly Message[]): MessageGroup<Message>[] {
   const groups: MessageGroup<Message>[] = [];
   for (const [index, message] of messages.entries()) {
     const { id, participantId, createdAt } = message;
     const before = messages[index - 1];
-    const showTimeHeader =
-      !before || !isSameDay(before.createdAt, createdAt) || createdAt - before.createdAt >= TIME_HEADER_GAP_MS;
+    const showTimeHeader = !before || areApart(before.createdAt, createdAt);
     let group = groups.at(-1);
     if (group?.participantId !== participantId) {
       group = { id, participantId, bubbleGroups: [] };
@@ -39,4 +41,20 @@ export function groupMessages<Message extends Grouped>(messages: readonly Messag
     else group.bubbleGroups.push({ messages: [message], showTimeHeader });
   }
   return groups;
+}
+
+const PART = 50;
+
+/** Groups in parts that stay the same while messages come at either end. */
+export function splitGroups<Message extends Grouped & { index: number }>(
+  groups: readonly MessageGroup<Message>[],
+): { key: number; groups: MessageGroup<Message>[] }[] {
+  const parts: { key: number; groups: MessageGroup<Message>[] }[] = [];
+  for (const group of groups) {
+    const key = Math.floor(group.bubbleGroups[0]!.messages[0]!.index / PART);
+    const last = parts.at(-1);
+    if (last?.key === key) last.groups.push(group);
+    else parts.push({ key, groups: [group] });
+  }
+  return parts;
 }

@@ -7,12 +7,12 @@ import { EditSmall16 } from "@velto/ui/components/icons/16px/edit-small";
 import { MagnifyingGlass } from "@velto/ui/components/icons/16px/magnifying-glass";
 import { InputGroup, InputGroupAddon, InputGroupInput } from "@velto/ui/components/input-group";
 import { Tabs, TabsList, TabsTab } from "@velto/ui/components/tabs";
-import { type PointerEvent, type ReactNode, useRef, useState } from "react";
+import { memo, type PointerEvent, type ReactNode, useRef, useState } from "react";
 import { TopBar } from "@/app/frame/top-bar/top-bar";
 import { VirtualList } from "@/components/list/virtual-list";
 import type { LiveListState } from "@/lib/data/use-live-list";
 import { DetailAction } from "../detail-action";
-import type { SmsViewer } from "../data/rows";
+import type { InboxItem, SmsViewer } from "../data/rows";
 import { serializeInboxParams } from "../inbox-params";
 import { SetUpPhone } from "../set-up-phone";
 import { type HeldRow, holdRow, keepHeldRow } from "./held-row";
@@ -118,8 +118,9 @@ export function InboxList({
                 const isEmail = entry.kind === "email";
                 const id = isEmail ? entry.row._id : entry.row.conversation._id;
                 return (
-                  <InboxRow
-                    {...rowContent(entry, known.get(id))}
+                  <Entry
+                    entry={entry}
+                    known={known.get(id)}
                     selected={id === (isEmail ? emailThreadId : selectedId)}
                     href={hrefOf(isEmail ? { emailThreadId: id } : { conversationId: id })}
                   />
@@ -137,6 +138,18 @@ export function InboxList({
     </>
   );
 }
+
+interface EntryProps {
+  entry: InboxItem;
+  known: InboxView["conversations"][number] | undefined;
+  selected: boolean;
+  href: string;
+}
+
+/** A typed letter changes one of them, an arriving message a few. */
+const Entry = memo(function Entry({ entry, known, ...row }: EntryProps) {
+  return <InboxRow {...rowContent(entry, known)} {...row} />;
+});
 
 function NoRows({ isSearch, tab, children }: { isSearch: boolean; tab: InboxAddress["tab"]; children: ReactNode }) {
   return (
