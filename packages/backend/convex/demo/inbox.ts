@@ -319,3 +319,28 @@ async function addMails(ctx: MutationCtx, { owner, now }: Scene): Promise<void> 
     });
   }
 }
+
+const LONG_TALK = 5000;
+
+/** Somebody who has written every day for years. */
+export async function addLongConversation(ctx: MutationCtx, { members, now }: Demo): Promise<void> {
+  const owner = members.get("nora");
+  const number = owner && (await textNumber(ctx, owner._id))?.number;
+  if (!number) return;
+  const begin = now - LONG_TALK * 5 * HOUR;
+  const conversation = await createConversation(ctx, {
+    ...{ owner, number, recipients: ["+16145550178"], state: "active", at: begin },
+  });
+  const [officer, borrower] = await participantsOf(ctx, conversation._id);
+  for (let index = 0; index < LONG_TALK - 1; index++) {
+    const at = begin + index * 5 * HOUR;
+    const [, body] = LATER[index % LATER.length]!;
+    await ctx.db.insert("smsMessages", {
+      ...{ conversationId: conversation._id, participantId: (index % 2 ? officer : borrower)!._id, index, body },
+      ...{ attachments: [], deliveryStatus: "read", createdAt: at, updatedAt: at },
+    });
+  }
+  const latest = { participantId: officer!._id, body: "Talk to you tomorrow.", attachments: [] };
+  await addMessage(ctx, { ...conversation, nextIndex: LONG_TALK - 1 }, { ...latest, deliveryStatus: "read" }, now);
+  await readTo(ctx, owner, { ...conversation, nextIndex: LONG_TALK }, 0);
+}

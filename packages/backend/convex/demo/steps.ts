@@ -18,7 +18,7 @@ import { addDemoLeads } from "./leads";
 import { addLogos, storeLogos } from "./logos";
 import { addDemoPhones } from "./phones";
 import { addDemoPricing, addDemoSheet, DEMO_SHEETS, storeDemoSheet } from "./pricing";
-import { addDemoInbox, storePhotos } from "./inbox";
+import { addDemoInbox, addLongConversation, storePhotos } from "./inbox";
 import { addDemoIncomes } from "./incomes";
 import { addDemoCompensation, addGuidelines, drawGuidelines } from "./investors";
 import { addDemoMeetings } from "./meetings";
@@ -147,6 +147,7 @@ const firstDay: DemoStep = {
 
 const largeSteps: Record<string, DemoStep> = {
   "many notifications": { run: addManyNotifications },
+  "long conversation": { run: addLongConversation },
   "large teams": { run: (ctx, { orgId }) => arrangeLargeTeams(ctx, orgId) },
   ...Object.fromEntries(
     Array.from({ length: LARGE_LOANS / LARGE_BATCH }, (_, batch): [string, DemoStep] => [

@@ -1,0 +1,90 @@
+import type { Page } from "playwright-core";
+import { Program } from "../e2e/program";
+import { atMost, best, clickUntil } from "./lib/windows";
+
+const WRITER = "+16145550178";
+const LOADED = 1000;
+const KEYS = 40;
+const TEXTS = 10;
+/** What something costs the page's own thread: scripts, styles and layout. */
+const WORK = ["ScriptDuration", "RecalcStyleDuration", "LayoutDuration"];
+
+const rowOf = (page: Page, name: string) =>
+  page.getByRole("group", { name: "Conversations" }).getByRole("link").filter({ hasText: name }).first();
+const BUBBLES = `document.querySelectorAll("[role=log] [data-slot=bubble-content]")`;
+
+/** The longest time between two frames while the thread is scrolled by so many pixels a frame. */
+const longestFrame = (page: Page, step: number) =>
+  page.evaluate(async (by) => {
+    const thread = document.querySelector("[role=log]")!;
+    const frame = () => new Promise<number>((drawn) => requestAnimationFrame(drawn));
+    let [last, longest] = [await frame(), 0];
+    for (let count = 0; count < 60; count++) {
+      thread.scrollTop -= by;
+      const now = await frame();
+      longest = Math.max(longest, now - last);
+      last = now;
+    }
+    return longest;
+  }, step);
+
+/** A conversation of 5,000 messages, a thousand of them loaded, in the program's real window. */
+export async function run(): Promise<{ name: string; value: string; goal?: string; ok?: boolean }[]> {
+  const program = new Program();
+  try {
+    await program.start("--demo", "large");
+    const page = await program.signIn("admin");
+    await page.locator("[data-loan-id]").first().waitFor({ timeout: 60_000 });
+    await page.getByRole("link", { name: "Inbox" }).first().click();
+    const opening = await best(async () => {
+      await rowOf(page, "Anders Skovgaarden").click();
+      await page.getByRole("heading", { name: "Anders Skovgaarden" }).waitFor();
+      return clickUntil(
+        page,
+        rowOf(page, "(614) 555-0178"),
+        `[...${BUBBLES}].at(-1)?.textContent === "Talk to you tomorrow."`,
+      );
+    });
+
+    const loaded = () => page.evaluate(`${BUBBLES}.length`) as Promise<number>;
+    while ((await loaded()) < LOADED) await page.getByRole("button", { name: "Load Earlier Messages" }).click();
+
+    const session = await page.context().newCDPSession(page);
+    await session.send("Performance.enable", { timeDomain: "threadTicks" });
+    const work = async () => {
+      const { metrics } = await session.send("Performance.getMetrics");
+      return metrics.filter(({ name }) => WORK.includes(name)).reduce((sum, { value }) => sum + value * 1000, 0);
+    };
+    await page.getByRole("textbox", { name: "Text message" }).click();
+    const letter = await best(async () => {
+      const before = await work();
+      for (let key = 0; key < KEYS; key++) await page.keyboard.press("x");
+      return ((await work()) - before) / KEYS;
+    });
+    const arrival = await best(async (round) => {
+      const before = await work();
+      for (let text = 0; text < TEXTS; text++) {
+        const body = `Text ${round} ${text}`;
+        await program.happen("sms", { from: WRITER, body });
+        await page.getByRole("log").getByText(body, { exact: true }).waitFor();
+      }
+      return ((await work()) - before) / TEXTS;
+    });
+    const resting = await best(() => longestFrame(page, 0));
+    const scrolling = await best(() => longestFrame(page, 60));
+    return [
+      atMost("a conversation of 5,000 messages after a click", opening, 150),
+      atMost("a typed letter", letter, 8),
+      atMost("an arriving message", arrival, 8),
+      {
+        name: "scrolling: longest frame",
+        value: `${scrolling.toFixed(0)} ms`,
+        goal: `32 ms; at rest ${resting.toFixed(0)} ms`,
+        // On a busy machine even a page at rest misses frames.
+        ok: scrolling <= Math.max(32, 2 * resting),
+      },
+    ];
+  } finally {
+    await program.remove();
+  }
+}
