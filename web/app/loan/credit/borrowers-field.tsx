@@ -51,6 +51,8 @@ export function BorrowersField({ borrowers, chosenIds, onChange, disabled, error
           <ComboboxChipsInput
             aria-label="Select borrowers"
             placeholder={chosen.length === 0 ? "Select borrowers…" : undefined}
+            // Here it picks a borrower. Where there is none to pick it must not order a report instead.
+            onKeyDown={(event) => event.key === "Enter" && event.preventDefault()}
           />
         </ComboboxChips>
         <ComboboxPopup>
