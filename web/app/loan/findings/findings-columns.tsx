@@ -44,7 +44,7 @@ export const findingsColumns = helper.columns([
     width: "fit",
     minWidth: 88,
     cell: ({ getValue }) => (
-      <Badge color={getValue() === "error" ? "red" : "gray"}>
+      <Badge color={getValue() === "error" ? "red" : "gray"} className="shrink-0">
         {getValue() === "success" ? "Completed" : titleWords(getValue())}
       </Badge>
     ),
@@ -56,7 +56,9 @@ export const findingsColumns = helper.columns([
     minWidth: 48,
     cell: ({ row: { original: finding } }) =>
       finding.collateralRelief === "Eligible" && (
-        <Badge color="green">{finding.provider === "fannie-mae" ? "PIW" : "ACE"}</Badge>
+        <Badge color="green" className="shrink-0">
+          {finding.provider === "fannie-mae" ? "PIW" : "ACE"}
+        </Badge>
       ),
   }),
   helper.accessor("_creationTime", {
