@@ -23,6 +23,13 @@ export async function writeText(model: LanguageModel, { instructions, prompt, fa
   return text.trim();
 }
 
+/** The same for an answer that a program reads. It is as untrusted as any outside input: check it before use. */
+export async function writeJson(model: LanguageModel, order: TextOrder): Promise<unknown> {
+  const text = await writeText(model, order);
+  // Some models wrap what they write in a block of code.
+  return JSON.parse(text.slice(text.indexOf("{"), text.lastIndexOf("}") + 1));
+}
+
 /** The other side of `writeText`, for models that aren't any. */
 export function readTextOrder(text: string): Pick<TextOrder, "prompt" | "facts"> | undefined {
   const end = text.lastIndexOf(FACTS);

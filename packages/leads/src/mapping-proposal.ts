@@ -1,5 +1,5 @@
 import type { LanguageModel } from "@velto/ai/model";
-import { writeText } from "@velto/ai/write-text";
+import { writeJson } from "@velto/ai/write-text";
 import { VELTO_FIELDS } from "./import-fields";
 import type { CsvRow, MappingProposal } from "./import-mapping";
 import { maskedRecords } from "./match-columns";
@@ -25,13 +25,11 @@ export async function askForMapping(
   columnNames: readonly string[],
   records: readonly CsvRow[],
 ): Promise<MappingProposal> {
-  const text = await writeText(model, {
+  const answer = await writeJson(model, {
     instructions: INSTRUCTIONS,
     prompt: "Match these columns.",
     facts: { columnNames, samples: maskedRecords(columnNames, records) },
     signal: AbortSignal.timeout(PATIENCE),
   });
-  // Some models wrap what they write in a block of code.
-  const answer: unknown = JSON.parse(text.slice(text.indexOf("{"), text.lastIndexOf("}") + 1));
   return readProposal(answer, columnNames) ?? Promise.reject(new Error("The model's answer is no mapping."));
 }
