@@ -25,6 +25,23 @@ test("a product is found by what it holds, and a loan that has it keeps it when 
   await nora.mutation(api.productPricing.remove, { id: unused });
   expect(await found()).toEqual([]);
   expect(await nora.query(api.internalProducts.list, {})).toEqual([]);
+  await expect(save("Too Late", [], used)).rejects.toThrow("no longer available");
   const left = await backend.run((ctx) => ctx.db.query("internalProducts").collect());
   expect(left).toMatchObject([{ _id: used, isArchived: true, investorProductIds: { length: 1 } }]);
+});
+
+test("two administrators change one product, and neither takes back what the other did", async () => {
+  const company = await addOrganization(startBackend(), "coo", { Nora: "admin", Priya: "admin" });
+  const kept = "uwm:conf-conv-21-30-year";
+  const [added, removed, late] = ["uwm:jumbo-blue-30-year", "uwm:va-5-1-arms", "uwm:usda-30-year-fixed"] as const;
+  const shown = { name: "Fixed", investorProductIds: [kept, removed] };
+  const id = await company.as("Nora").mutation(api.productPricing.save, { ...shown, enabled: true });
+  const change = (who: string, name: string, investorProductIds: string[]) =>
+    company.as(who).mutation(api.productPricing.save, { id, enabled: true, shown, name, investorProductIds });
+
+  await change("Nora", "Fixed Rates", [kept, removed, added]);
+  await change("Priya", "Fixed", [kept, late]);
+  expect(await company.as("Nora").query(api.productPricing.list, {})).toMatchObject([
+    { name: "Fixed Rates", investorProductIds: [kept, added, late] },
+  ]);
 });

@@ -1,11 +1,15 @@
 import { api } from "@velto/backend/convex/_generated/api";
-import { deriveInternalProductAssertions, matchesProductSearch } from "@velto/pricing/utils/catalog";
+import {
+  deriveInternalProductAssertions,
+  matchesProductSearch,
+  mergeProductChange,
+} from "@velto/pricing/utils/catalog";
 import type { OptimisticLocalStore } from "convex/browser";
 import type { FunctionArgs, FunctionReturnType } from "convex/server";
 import { useSave } from "@/lib/data/use-save";
 
 export type InternalProductRow = FunctionReturnType<typeof api.productPricing.list>[number];
-type Saved = FunctionArgs<typeof api.productPricing.save>;
+type Saved = Omit<FunctionArgs<typeof api.productPricing.save>, "shown">;
 
 /** Takes the product out of every cached list, and puts the new one in its place. */
 function showProduct(store: OptimisticLocalStore, id: string, next?: InternalProductRow): void {
@@ -33,15 +37,23 @@ function showProduct(store: OptimisticLocalStore, id: string, next?: InternalPro
   );
 }
 
+const shownRow = (store: OptimisticLocalStore, id: string | undefined) =>
+  store
+    .getAllQueries(api.productPricing.list)
+    .flatMap(({ value }) => value ?? [])
+    .find((row) => row._id === id);
+
 type SaveFailure = { title: string; advice: string } | { onFailure: (sentence: string) => void; advice: string };
 
 /** Saves a new product, or changes the given one. */
 export function useSaveInternalProduct(stored: InternalProductRow | undefined, failure: SaveFailure) {
-  return useSave(api.productPricing.save, {
+  const save = useSave(api.productPricing.save, {
     ...failure,
-    show: (store, { id, name, investorProductIds, enabled }: Saved, pendingId) => {
+    show: (store, { id, enabled, shown, ...typed }, pendingId) => {
       const self = store.getQuery(api.organizationMemberships.getSelf, {});
       if (!self) return;
+      const current = shownRow(store, id);
+      const { name, investorProductIds } = current && shown ? mergeProductChange(current, shown, typed) : typed;
       const ids = [...new Set(investorProductIds)];
       const next = {
         _creationTime: Date.now(),
@@ -56,6 +68,8 @@ export function useSaveInternalProduct(stored: InternalProductRow | undefined, f
       showProduct(store, next._id, next as InternalProductRow);
     },
   });
+  const shown = stored && { name: stored.name, investorProductIds: stored.investorProductIds };
+  return (product: Saved) => save({ ...product, shown });
 }
 
 export function useRemoveInternalProduct({ hasAssignedLoans }: InternalProductRow) {
