@@ -31,6 +31,31 @@ test("requests for one investor share a fetch, and a failed one leaves the old s
   });
 });
 
+test("a fetch that a restart cut off ends for all who wait, and the next request asks anew", async () => {
+  const backend = startBackend();
+  const company = await addOrganization(backend, "coo", { Nora: "admin" });
+  const nora = company.as("Nora");
+  const lender = { lenderNmlsId: "3038", lenderName: "" };
+  const refresh = () => nora.mutation(api.rateSheetFetching.kickoffManualRateSheetFetch, lender);
+  const statusOf = async ({ workflowId }: { workflowId: string }) =>
+    (await nora.query(api.rateSheetFetching.getWorkflowStatus, { workflowId }))?.status;
+
+  const first = await refresh();
+  await backend.run(async (ctx) => {
+    const jobs = await ctx.db.system.query("_scheduled_functions").collect();
+    await ctx.scheduler.cancel(jobs.find(({ name }) => name.includes("fetchSheet"))!._id);
+  });
+  vi.advanceTimersByTime(100_000);
+  const joined = await refresh();
+  await backend.finishAllScheduledFunctions(vi.runAllTimers);
+  expect([await statusOf(first), await statusOf(joined)]).toEqual(["error", "error"]);
+
+  const next = await refresh();
+  vi.advanceTimersByTime(1000);
+  await backend.finishInProgressScheduledFunctions();
+  expect(await statusOf(next)).toBe("done");
+});
+
 test("two who replace the same agreement don't leave two", async () => {
   const backend = startBackend();
   const company = await addOrganization(backend, "coo", { Nora: "admin" });
