@@ -17,6 +17,26 @@ it("keeps its words while loading and can't be pressed", async () => {
   expect(loader()).toBeNull();
 });
 
+it("has the focus again after loading, unless somebody has moved on", async () => {
+  const buttons = (loading: boolean) => (
+    <>
+      <Button loading={loading}>Save</Button>
+      <Button>Cancel</Button>
+    </>
+  );
+  const { getByText, rerender } = await render(buttons(false));
+  const save = getByText("Save").element() as HTMLElement;
+  for (const movesOn of [false, true]) {
+    save.focus();
+    await rerender(buttons(true));
+    await expect.poll(() => document.activeElement).toBe(document.body);
+    const next = getByText("Cancel").element() as HTMLElement;
+    if (movesOn) next.focus();
+    await rerender(buttons(false));
+    expect(document.activeElement).toBe(movesOn ? next : save);
+  }
+});
+
 it("submits a form only when asked to", async () => {
   const onSubmit = vi.fn((event: { preventDefault: () => void }) => event.preventDefault());
   const { getByText } = await render(
