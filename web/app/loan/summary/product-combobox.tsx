@@ -34,13 +34,15 @@ interface ProductComboboxProps {
   products: readonly ProductOption[];
   /** The chosen product's id. */
   value: string | undefined;
+  /** What the chosen product is called when it is offered no longer: the loan keeps it. */
+  knownName?: string | undefined;
   onValueChange: (productId: string) => void;
   /** In place of the select-like button. */
   trigger?: ReactElement;
 }
 
 /** The products as they suit the loan, with what stands in the way of each. */
-export function ProductCombobox({ products, value, onValueChange, trigger }: ProductComboboxProps) {
+export function ProductCombobox({ products, value, knownName, onValueChange, trigger }: ProductComboboxProps) {
   const [told, setTold] = useState<string>();
   const groups = GROUPS.map(([group, label]): ProductGroup => ({
     value: label,
@@ -60,7 +62,11 @@ export function ProductCombobox({ products, value, onValueChange, trigger }: Pro
       onOpenChange={() => setTold(undefined)}
     >
       <ComboboxTrigger className={trigger && "font-medium"} render={trigger ?? <SelectButton />}>
-        {trigger ? undefined : <ComboboxValue placeholder="Select a product…" />}
+        {trigger ? undefined : (
+          <ComboboxValue
+            placeholder={knownName ? <span className="text-foreground">{knownName}</span> : "Select a product…"}
+          />
+        )}
       </ComboboxTrigger>
       <ComboboxPopup className="min-w-72">
         <ComboboxInput showTrigger={false} aria-label="Search products" placeholder="Search products…" />

@@ -42,6 +42,7 @@ export function MortgageType({ terms, products }: { terms: Terms; products: read
             <ProductCombobox
               products={products}
               value={scenario.internalProductId}
+              knownName={scenario.productName}
               onValueChange={(internalProductId) => void save({ internalProductId })}
             />
           </Field>
