@@ -4,7 +4,7 @@ import { DialogBody, DialogFooter } from "@velto/ui/components/dialog";
 import { toastManager } from "@velto/ui/components/toast";
 import { useState } from "react";
 import { z } from "zod";
-import { globalDialog } from "./global-dialog";
+import { useCloseDialog } from "./global-dialog";
 import { authClient } from "@/lib/auth/auth-client";
 import { useAppForm } from "@/components/form/form-hook";
 
@@ -25,6 +25,7 @@ async function updatePassword(passwords: z.infer<typeof passwordSchema>): Promis
 }
 
 export function ChangePasswordModal() {
+  const closeDialog = useCloseDialog();
   const [failure, setFailure] = useState("");
   const form = useAppForm({
     defaultValues: { currentPassword: "", newPassword: "" },
@@ -38,7 +39,7 @@ export function ChangePasswordModal() {
         return;
       }
       toastManager.add({ type: "success", title: "Password Updated" });
-      globalDialog.close();
+      closeDialog();
     },
   });
 

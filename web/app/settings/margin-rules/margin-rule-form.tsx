@@ -7,7 +7,7 @@ import { Textarea } from "@velto/ui/components/textarea";
 import { toastManager } from "@velto/ui/components/toast";
 import { AnimatePresence, MotionConfig, useReducedMotion } from "motion/react";
 import { type FormEvent, useState } from "react";
-import { globalDialog } from "@/app/frame/dialogs/global-dialog";
+import { useCloseDialog } from "@/app/frame/dialogs/global-dialog";
 import { type ConditionDraft, createConditionDraft, parseConditionDraft } from "../loan-condition/condition-draft";
 import { AnimatedRuleFields, type RuleRow } from "./animated-rule-fields";
 import type { ActionDraft } from "./margin-rule-action";
@@ -31,6 +31,7 @@ const keyed = (drafts: readonly ConditionDraft[]): Drafts => Object.fromEntries(
  * A stored one has its fields alone. What the fields show is what is saved.
  */
 export function MarginRuleForm({ initialRule, onSave }: MarginRuleFormProps) {
+  const closeDialog = useCloseDialog();
   const still = useReducedMotion();
   const [text, setText] = useState("");
   const reading = useLoanCondition(text);
@@ -124,7 +125,7 @@ export function MarginRuleForm({ initialRule, onSave }: MarginRuleFormProps) {
       },
     });
     setSaving(false);
-    if (isStored) globalDialog.close();
+    if (isStored) closeDialog();
   };
 
   return (

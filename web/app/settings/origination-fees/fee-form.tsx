@@ -7,7 +7,7 @@ import { Select, SelectItem, SelectPopup, SelectTrigger, SelectValue } from "@ve
 import { toastManager } from "@velto/ui/components/toast";
 import { AnimatePresence, MotionConfig, useReducedMotion } from "motion/react";
 import { type FormEvent, useId, useRef, useState } from "react";
-import { globalDialog } from "@/app/frame/dialogs/global-dialog";
+import { useCloseDialog } from "@/app/frame/dialogs/global-dialog";
 import { createConditionDraft, parseConditionDraft } from "../loan-condition/condition-draft";
 import { LoanConditions, RuleConditionRow } from "../loan-condition/condition-row";
 import { LoanNumberInput } from "../loan-condition/loan-number-input";
@@ -47,6 +47,7 @@ interface OriginationFeeFormProps {
 }
 
 export function OriginationFeeForm({ fee, onSave }: OriginationFeeFormProps) {
+  const closeDialog = useCloseDialog();
   const id = useId();
   const still = useReducedMotion();
   const [name, setName] = useState(fee ? feeName(fee) : "Origination Fee");
@@ -83,7 +84,7 @@ export function OriginationFeeForm({ fee, onSave }: OriginationFeeFormProps) {
     });
     isRunning.current = false;
     setIsSaving(false);
-    if (isStored) globalDialog.close();
+    if (isStored) closeDialog();
   };
 
   return (

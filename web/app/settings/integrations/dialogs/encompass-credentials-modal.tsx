@@ -4,7 +4,7 @@ import { Fieldset, Legend } from "@velto/ui/components/fieldset";
 import { Text, TextLink } from "@velto/ui/components/text";
 import { toastManager } from "@velto/ui/components/toast";
 import { useState } from "react";
-import { globalDialog } from "@/app/frame/dialogs/global-dialog";
+import { useCloseDialog } from "@/app/frame/dialogs/global-dialog";
 import { useAppForm } from "@/components/form/form-hook";
 import { Link } from "@/lib/navigation/link";
 import { ENCOMPASS_KEYS_ADDRESS } from "@/lib/public-addresses";
@@ -21,6 +21,7 @@ export interface EncompassCredentialsModalProps {
 
 /** First the keys of the company's Encompass, then the login of one of its administrators. */
 export function EncompassCredentialsModal({ connection, defaultValues }: EncompassCredentialsModalProps) {
+  const closeDialog = useCloseDialog();
   const [step, setStep] = useState(0);
   const [error, setError] = useState<string>();
   const save = useSaveOrgConnection(connection);
@@ -49,7 +50,7 @@ export function EncompassCredentialsModal({ connection, defaultValues }: Encompa
         return;
       }
       toastManager.add({ type: "success", title: connection ? "Encompass Updated" : "Encompass Connected" });
-      globalDialog.close();
+      closeDialog();
     },
   });
   const back = () => setStep(0);

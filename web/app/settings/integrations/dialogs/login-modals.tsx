@@ -3,7 +3,7 @@ import { toastManager } from "@velto/ui/components/toast";
 import { useAction } from "convex/react";
 import { useState } from "react";
 import { z } from "zod";
-import { globalDialog } from "@/app/frame/dialogs/global-dialog";
+import { useCloseDialog } from "@/app/frame/dialogs/global-dialog";
 import { useAppForm } from "@/components/form/form-hook";
 import {
   credentialsFailure,
@@ -28,6 +28,7 @@ interface LoginModalProps {
 
 /** A user name and a secret, which is typed anew each time. */
 function LoginModal({ title, connection, username, secretLabel, missingSecret, save }: LoginModalProps) {
+  const closeDialog = useCloseDialog();
   const [error, setError] = useState<string>();
   const form = useAppForm({
     defaultValues: { username, password: "" },
@@ -46,7 +47,7 @@ function LoginModal({ title, connection, username, secretLabel, missingSecret, s
         return;
       }
       toastManager.add({ type: "success", title: `${title} Connected` });
-      globalDialog.close();
+      closeDialog();
     },
   });
   return (
