@@ -13,9 +13,13 @@ const sequences: Level = {
 };
 const layouts = [main, only("mayAdminister"), sequences];
 
+/** All teams share the organisation's sequences. */
+const theList = leadsTo(() => "/workspace/sequences");
+
 export const sequenceRoutes: FeatureRoutes = {
   pages: [
-    { path: "/sequences", component: leadsTo(() => "/workspace/sequences"), layouts: [main] },
+    { path: "/sequences", component: theList, layouts: [main] },
+    { path: "/teams/:teamId/sequences", component: theList, layouts: [main] },
     {
       path: "/workspace/sequences",
       component: screen(() => import("./list/sequences-page"), "SequencesPage"),
