@@ -74,7 +74,9 @@ export const settle = internalMutation({
       if (!text || !owner) return await handOverTo(ctx, run, { ...answer, contact });
       if (answer.medium === "sms") await sendText(ctx, { ...common, owner, to: answer.from, body: text });
       else if (contact) await sendLetter(ctx, { ...common, owner, contact, subject: answer.subject ?? "", text });
-      else await handOverTo(ctx, run, { ...answer, contact });
+      else return await handOverTo(ctx, run, { ...answer, contact });
+      const agentAnswer = { medium: answer.medium, asked: answer.text, text, at: Date.now() };
+      await ctx.db.patch(runId, { agentAnswer });
     } catch (error) {
       if (!(error instanceof ConvexError)) throw error;
       await handOverTo(ctx, run, { ...answer, contact });

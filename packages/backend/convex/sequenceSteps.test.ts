@@ -245,16 +245,20 @@ test("the agent answers a borrower once, then the officer is asked", async () =>
   await approveModel(backend);
   const runId = await enroll();
   await settle();
-  const tasks = async () =>
-    (await nora.query(api.tasks.list, { status: "open", paginationOpts: { cursor: null, numItems: 9 } })).page.length;
+  const paginationOpts = { cursor: null, numItems: 9 };
+  const tasks = async () => (await nora.query(api.tasks.list, { status: "open", paginationOpts })).page;
   await backend.mutation(internal.smsDelivery.receiveSms, { from: ADA, to: NORA, body: "Who?", externalId: "1" });
-  expect(await tasks()).toBe(0);
+  expect(await tasks()).toEqual([]);
   // The played borrower thanks for the answer, and that is the second one.
   await settle();
   const said = (await sent(DAY)).map(([, what]) => what);
   expect(said.slice(0, 3)).toEqual(["silence 1", "Who?", expect.stringMatching(/^Ada, thanks for your message!/)]);
   expect(said).toHaveLength(4);
-  expect(await tasks()).toBe(1);
+  const [task, ...others] = await tasks();
+  expect(others).toEqual([]);
+  // The officer reads all of it.
+  const { page } = await nora.query(api.tasks.history, { taskId: task!._id, paginationOpts });
+  expect(page.map(({ text: words }) => words).toReversed()).toEqual(said);
   expect(await run(runId)).toMatchObject({ status: "running", steps: [{ kind: "success" }, { kind: "waiting" }] });
 });
 

@@ -28,6 +28,13 @@ interface Written {
   at?: number;
 }
 
+/** Part of the talk before a task was made: the sequence's own words, unless it says otherwise. */
+interface Said extends Written {
+  at: number;
+  direction?: "inbound" | "outbound";
+  senderName?: string;
+}
+
 interface Reply extends Written {
   contact: Doc<"contacts"> | null;
   /** The number or address it came from. */
@@ -67,7 +74,7 @@ export async function addReplyTask(
   ctx: MutationCtx,
   run: Run,
   { contact, from, at = Date.now(), ...reply }: Reply,
-  said: readonly Required<Pick<Written, "medium" | "text" | "at">>[] = [],
+  said: Said[] = [],
 ): Promise<Id<"tasks">> {
   const news = { lastMessagePreview: previewOf(reply.text), lastInboundAt: at, updatedAt: at };
   const known = await openTaskOf(ctx, run, "sequence_reply", contact?._id);
@@ -86,9 +93,11 @@ export async function addReplyTask(
   return taskId;
 }
 
-/** What the sequence itself writes while its task is open. */
-const addSaid = (ctx: MutationCtx, taskId: Id<"tasks">, { at = Date.now(), ...message }: Written) =>
-  ctx.db.insert("taskMessages", { taskId, direction: "outbound", status: "sent", timestamp: at, ...message });
+const addSaid = (ctx: MutationCtx, taskId: Id<"tasks">, { at, direction = "outbound", ...message }: Said) =>
+  ctx.db.insert("taskMessages", {
+    ...{ taskId, direction, status: direction === "inbound" ? "received" : "sent", timestamp: at },
+    ...message,
+  });
 
 async function insertTask(
   ctx: MutationCtx,

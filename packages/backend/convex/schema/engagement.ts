@@ -90,6 +90,7 @@ export const engagementTables = {
     pausedAt: v.optional(v.number()),
     /** When the agent answered the borrower, which it does once. */
     answeredAt: v.optional(v.number()),
+    agentAnswer: v.optional(v.object({ medium: vMedium, asked: v.string(), text: v.string(), at: v.number() })),
     plannedSteps: v.array(v.object({ ...vOutboundSequencePlannedStep.fields, step: vOutboundSequenceStep })),
     nextIndex: v.number(),
     nextDueAt: v.optional(v.number()),

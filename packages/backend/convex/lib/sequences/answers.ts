@@ -20,8 +20,8 @@ export interface Answer {
 
 type Said = NonNullable<Parameters<typeof addReplyTask>[3]>;
 
-/** What a run has written so far, the oldest first. */
-export async function saidBy(ctx: QueryCtx, { _id: runId }: Run): Promise<Said> {
+/** What a run has written so far, with the talk that the agent had for it, the oldest first. */
+export async function saidBy(ctx: QueryCtx, { _id: runId, answeredAt, agentAnswer }: Run): Promise<Said> {
   const messages = await Promise.all(
     (await stepRunsOf(ctx, runId)).map(async ({ messageId, letterId }) => {
       const text = messageId && (await ctx.db.get(messageId));
@@ -30,7 +30,14 @@ export async function saidBy(ctx: QueryCtx, { _id: runId }: Run): Promise<Said> 
       return letter && { medium: "email" as const, text: letter.message, at: Date.parse(letter.timestamp) };
     }),
   );
-  return messages.filter((message) => message !== undefined && message !== null).toSorted((a, b) => a.at - b.at);
+  const talk: Said = [];
+  if (agentAnswer) {
+    const { medium, asked, text, at } = agentAnswer;
+    talk.push({ medium, text: asked, at: answeredAt ?? at, direction: "inbound" });
+    talk.push({ medium, text, at, senderName: "Agent" });
+  }
+  const written = messages.filter((message) => message !== undefined && message !== null);
+  return [...written, ...talk].toSorted((a, b) => a.at - b.at);
 }
 
 /** The run that wrote to the borrower last, with what it wrote. */
