@@ -2,18 +2,37 @@ import type { JSONContent } from "@tiptap/core";
 import { useTiptap } from "@tiptap/react";
 import { useEffect, useRef } from "react";
 
+/** So many letters may be on their way when one of them is refused. */
+const MOST_TYPED = 200;
+
 /**
- * Brings a text that others changed, or that was refused, into an open editor. The echo of what was typed here leaves it
- * as it is, caret included.
+ * Brings a text that others changed into an open editor. The echo of what was typed here leaves it as it is, caret included,
+ * and so does a refusal: an earlier text comes back then, and whoever types on would lose their words.
  */
 export function TemplateContent({ content }: { content: JSONContent }) {
   const { editor } = useTiptap();
   const seen = useRef(content);
+  /** What stood here since others changed it last, the newest first. */
+  const earlier = useRef<string[]>([]);
+  useEffect(() => {
+    const note = () => {
+      if (earlier.current.length === 0) earlier.current = [JSON.stringify(seen.current)];
+      earlier.current = [JSON.stringify(editor.getJSON()), ...earlier.current].slice(0, MOST_TYPED);
+    };
+    editor.on("update", note);
+    return () => void editor.off("update", note);
+  }, [editor]);
   useEffect(() => {
     if (seen.current === content) return;
     seen.current = content;
-    if (editor.isDestroyed || JSON.stringify(editor.getJSON()) === JSON.stringify(content)) return;
+    const text = JSON.stringify(content);
+    if (editor.isDestroyed || JSON.stringify(editor.getJSON()) === text) return;
+    if (earlier.current.includes(text)) {
+      earlier.current = [text, ...earlier.current];
+      return;
+    }
     editor.commands.setContent(content, { emitUpdate: false });
+    earlier.current = [];
   }, [editor, content]);
   return null;
 }
