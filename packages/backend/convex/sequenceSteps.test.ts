@@ -217,6 +217,13 @@ const approveModel = (backend: Awaited<ReturnType<typeof open>>["backend"]) =>
     });
   });
 
+test("a run that reached nobody has failed", async () => {
+  const { enroll, settle, run } = await open([text("", after(0, "minutes"), { prompt: "fail" })]);
+  const runId = await enroll();
+  await settle();
+  expect(await run(runId)).toMatchObject({ status: "failed", error: "None of the steps could be carried out." });
+});
+
 test("who answers the last message of a sequence is heard, and goes on in the same task", async () => {
   const { backend, nora, enroll, settle, run } = await open([text("silence 1", after(0, "minutes"))]);
   const runId = await enroll();

@@ -124,5 +124,8 @@ export async function closeRun(ctx: MutationCtx, runId: Id<"sequenceRuns">): Pro
     if (failures === MOST_FAILURES) return endRun(ctx, run, "Three steps in a row could not be sent.", "failed");
   }
   const isDone = run.nextIndex >= run.plannedSteps.length && stepRuns.every(({ kind }) => kind !== "running");
-  if (isDone) await ctx.db.patch(runId, { status: "completed", finishedAt: Date.now(), nextDueAt: undefined });
+  if (!isDone) return;
+  if (failures === run.plannedSteps.length)
+    return endRun(ctx, run, "None of the steps could be carried out.", "failed");
+  await ctx.db.patch(runId, { status: "completed", finishedAt: Date.now(), nextDueAt: undefined });
 }
