@@ -37,7 +37,8 @@ export function DocumentReviewOverlay({
             key={index}
             role="img"
             aria-label={citation.referenceText ?? "Extracted field citation"}
-            className="absolute rounded-xs border-2 border-app-blue bg-app-blue/15"
+            data-citation=""
+            className="absolute scroll-m-10 rounded-xs border-2 border-app-blue bg-app-blue/15"
             style={box}
           />
         );

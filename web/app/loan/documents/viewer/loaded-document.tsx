@@ -46,6 +46,21 @@ function useViewerKeys(documentId: string) {
   };
 }
 
+/** Frames that a page may take until it is drawn. */
+const PATIENCE = 120;
+
+/** On an enlarged page the words may stand far from its top. */
+function showCitation(pageNumber: number): () => void {
+  let frame = 0;
+  const look = (tries: number) => {
+    const box = document.querySelector(`[data-document-page="${pageNumber}"] [data-citation]`);
+    if (box) box.scrollIntoView({ block: "nearest", inline: "nearest" });
+    else if (tries < PATIENCE) frame = requestAnimationFrame(() => look(tries + 1));
+  };
+  frame = requestAnimationFrame(() => look(0));
+  return () => cancelAnimationFrame(frame);
+}
+
 export function LoadedDocumentViewerContent({ documentId, ...review }: ReviewProps & { documentId: string }) {
   const { activeCitations } = review;
   const { provides: scroll } = useScroll(documentId);
@@ -57,7 +72,9 @@ export function LoadedDocumentViewerContent({ documentId, ...review }: ReviewPro
     const first = activeCitations.find(
       ({ page, normalizedPolygon }) => page !== undefined && normalizedPolygon?.length,
     );
-    if (first?.page !== undefined) scroll?.scrollToPage({ pageNumber: first.page, behavior: "instant" });
+    if (first?.page === undefined || !scroll) return;
+    scroll.scrollToPage({ pageNumber: first.page, behavior: "instant" });
+    return showCitation(first.page);
     // The scope is made anew with every render.
     // oxlint-disable-next-line react/exhaustive-deps
   }, [activeCitations, canScroll]);
