@@ -59,13 +59,7 @@ function Chips() {
           {(value: StateCode[]) => (
             <>
               {value.map((state) => (
-                <ComboboxChip
-                  key={state}
-                  aria-label={stateNames[state]}
-                  removeProps={{ "aria-label": `Remove ${stateNames[state]}` }}
-                >
-                  {stateNames[state]}
-                </ComboboxChip>
+                <ComboboxChip key={state}>{stateNames[state]}</ComboboxChip>
               ))}
               <ComboboxChipsInput aria-label="States" placeholder={value.length ? undefined : "Select states…"} />
             </>

@@ -322,18 +322,21 @@ export type ComboboxChipProps = Styled<ComboboxPrimitive.Chip.Props> & {
   removeProps?: Styled<ComboboxPrimitive.ChipRemove.Props>;
 };
 
+/** A chosen entry. A text as its content names it and its button. */
 export function ComboboxChip({ className, children, removeProps, ...props }: ComboboxChipProps) {
+  const label = typeof children === "string" ? children : undefined;
   return (
     <ComboboxPrimitive.Chip
       data-slot="combobox-chip"
+      aria-label={label}
       className={cn(
         "flex max-w-full min-w-0 cursor-default items-center rounded-md bg-secondary ps-2 text-xs font-medium text-secondary-foreground outline-none select-none focus-visible:ring-2 focus-visible:ring-ring [&_svg:not([class*='size-'])]:size-4",
         className,
       )}
       {...props}
     >
-      {typeof children === "string" ? <span className="truncate">{children}</span> : children}
-      <ComboboxChipRemove {...removeProps} />
+      {label === undefined ? children : <span className="truncate">{label}</span>}
+      <ComboboxChipRemove {...(label !== undefined && { "aria-label": `Remove ${label}` })} {...removeProps} />
     </ComboboxPrimitive.Chip>
   );
 }

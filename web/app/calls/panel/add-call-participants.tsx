@@ -95,9 +95,7 @@ export function AddCallParticipants({ call, participants, open, onOpenChange, on
         >
           <ComboboxChips className="w-full">
             {selected.map(({ id, label }) => (
-              <ComboboxChip key={id} aria-label={label} removeProps={{ "aria-label": `Remove ${label}` }}>
-                {label}
-              </ComboboxChip>
+              <ComboboxChip key={id}>{label}</ComboboxChip>
             ))}
             <ComboboxChipsInput
               placeholder="Name or phone number"

@@ -45,13 +45,7 @@ export function RecipientChooser({ recipients, onChange, max, disabled }: Recipi
     >
       <ComboboxChips>
         {recipients.map((recipient) => (
-          <ComboboxChip
-            key={recipient.phoneNumber}
-            aria-label={recipientLabel(recipient)}
-            removeProps={{ "aria-label": `Remove ${recipientLabel(recipient)}` }}
-          >
-            {recipientLabel(recipient)}
-          </ComboboxChip>
+          <ComboboxChip key={recipient.phoneNumber}>{recipientLabel(recipient)}</ComboboxChip>
         ))}
         <ComboboxChipsInput
           aria-label="Recipients"

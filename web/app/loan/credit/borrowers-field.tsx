@@ -40,13 +40,7 @@ export function BorrowersField({ borrowers, chosenIds, onChange, disabled, error
       >
         <ComboboxChips>
           {chosen.map((borrower) => (
-            <ComboboxChip
-              key={borrower._id}
-              aria-label={personName(borrower)}
-              removeProps={{ "aria-label": `Remove ${personName(borrower)}` }}
-            >
-              {personName(borrower)}
-            </ComboboxChip>
+            <ComboboxChip key={borrower._id}>{personName(borrower)}</ComboboxChip>
           ))}
           <ComboboxChipsInput
             aria-label="Select borrowers"

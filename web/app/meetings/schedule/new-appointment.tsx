@@ -86,13 +86,7 @@ export function NewAppointment({ draft, onChange, onSave }: NewAppointmentProps)
         >
           <ComboboxChips>
             {participants.map((participant) => (
-              <ComboboxChip
-                key={participant.email}
-                aria-label={participantLabel(participant)}
-                removeProps={{ "aria-label": `Remove ${participantLabel(participant)}` }}
-              >
-                {participantLabel(participant)}
-              </ComboboxChip>
+              <ComboboxChip key={participant.email}>{participantLabel(participant)}</ComboboxChip>
             ))}
             <ComboboxChipsInput
               aria-label="Participants"

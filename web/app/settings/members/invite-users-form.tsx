@@ -78,9 +78,7 @@ export function InviteUsersForm({ initial, onSubmit }: InviteUsersFormProps) {
           >
             <ComboboxChips>
               {emails.map((email) => (
-                <ComboboxChip key={email} aria-label={email} removeProps={{ "aria-label": `Remove ${email}` }}>
-                  {email}
-                </ComboboxChip>
+                <ComboboxChip key={email}>{email}</ComboboxChip>
               ))}
               <ComboboxChipsInput
                 // oxlint-disable-next-line jsx-a11y/no-autofocus -- a dialog begins at its first field

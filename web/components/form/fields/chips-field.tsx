@@ -51,19 +51,9 @@ export function ChipsField({ label, items }: ChipsFieldProps) {
       >
         <ComboboxChips>
           {isAllChosen(items, stored) ? (
-            <ComboboxChip aria-label="All Selected" removeProps={{ "aria-label": "Deselect All" }}>
-              All Selected
-            </ComboboxChip>
+            <ComboboxChip removeProps={{ "aria-label": "Deselect All" }}>All Selected</ComboboxChip>
           ) : (
-            chosen.map((item) => (
-              <ComboboxChip
-                key={item.value}
-                aria-label={item.label}
-                removeProps={{ "aria-label": `Remove ${item.label}` }}
-              >
-                {item.label}
-              </ComboboxChip>
-            ))
+            chosen.map((item) => <ComboboxChip key={item.value}>{item.label}</ComboboxChip>)
           )}
           <ComboboxChipsInput placeholder={chosen.length ? undefined : "Select items..."} onBlur={blur} />
         </ComboboxChips>
