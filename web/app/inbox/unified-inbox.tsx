@@ -65,16 +65,24 @@ export function UnifiedInbox({ viewer }: { viewer: SmsViewer }) {
   });
 
   const isSelected = named !== "" || emailThreadId !== "";
-  const left = useRef<HTMLElement>(null);
+  const left = useRef("");
   const clear = () => {
-    left.current = listPane.current?.querySelector<HTMLElement>("[aria-current=page]") ?? null;
+    left.current = resolved || emailThreadId;
     change({ conversationId: "", emailThreadId: "", notificationId: "" });
   };
-  // In a narrow window the list was hidden until now.
+  // In a narrow window the list was hidden until now, and draws its rows in the next frames.
   useEffect(() => {
-    if (isSelected) return;
-    left.current?.focus();
-    left.current = null;
+    const id = left.current;
+    left.current = "";
+    if (isSelected || !id) return;
+    let frames = 20;
+    const look = () => {
+      const row = listPane.current?.querySelector<HTMLElement>(`a[href*="${CSS.escape(id)}"]`);
+      row?.focus();
+      if (!row && --frames > 0) frame = requestAnimationFrame(look);
+    };
+    let frame = requestAnimationFrame(look);
+    return () => cancelAnimationFrame(frame);
   }, [isSelected]);
   const open = (conversationId: string) => {
     setRequest(null);
