@@ -175,7 +175,7 @@ export async function replyWays(ctx: CallerCtx, { contactId, source }: Task) {
     contact,
     to: { sms, email },
     offer: {
-      ...{ replyChannels, canReply, cannotReplyReason: canReply ? undefined : (noText ?? undefined) },
+      ...{ replyChannels, canReply, cannotReplyReason: noText ?? undefined },
       smsFrom: number ? (parseAnyPhone(number.number)?.formatted ?? number.number) : undefined,
       emailFrom: ctx.caller.user.email,
     },

@@ -32,16 +32,17 @@ async function show(answers: ("stored" | "refused")[]) {
   const args = { taskId: "t1", paginationOpts: { cursor: null, numItems: 40 } };
   const none = { page: [], isDone: true, continueCursor: "" };
   queryClient.setQueryData(queryOptions(api.tasks.history, args).queryKey, none);
-  const screen = await render(
+  const withTask = (shown: Task) => (
     <QueryClientProvider client={queryClient}>
       <ConvexProviderWithAuth client={backend} useAuth={useSignedIn}>
         <WithRouter router={openRouter("/tasks").router}>
-          <SequenceReplyTask task={task} initialMedium="sms" onBack={() => undefined} />
+          <SequenceReplyTask task={shown} initialMedium="sms" onBack={() => undefined} />
         </WithRouter>
       </ConvexProviderWithAuth>
-    </QueryClientProvider>,
+    </QueryClientProvider>
   );
-  return { sent, screen };
+  const screen = await render(withTask(task));
+  return { sent, screen, change: (part: Partial<Task>) => screen.rerender(withTask({ ...task, ...part })) };
 }
 
 test("a refused reply stays and is sent again as the same one, an edited one as another", async () => {
@@ -73,4 +74,13 @@ test("a text stays in the channel for which it was written", async () => {
   await expect.element(screen.getByText("From nora@example.com")).toBeVisible();
   await screen.getByRole("tab", { name: "SMS" }).click();
   await expect.element(screen.getByLabelText("SMS Reply")).toHaveValue("Short");
+});
+
+test("who wants no more texts in the middle of one can be sent it as a letter", async () => {
+  const { screen, change } = await show([]);
+  await userEvent.fill(screen.getByLabelText("SMS Reply"), "Shall we say four?");
+  const cannotReplyReason = "This contact has opted out of text messages.";
+  await change({ replyChannels: ["email"], cannotReplyReason });
+  await expect.element(screen.getByText(cannotReplyReason)).toBeVisible();
+  await expect.element(screen.getByLabelText("Email Reply")).toHaveValue("Shall we say four?");
 });

@@ -22,6 +22,8 @@ export function SequenceReplyTask({ task, initialMedium, onBack }: SequenceReply
   /** Unsent texts wait in their own channel. */
   const [drafts, setDrafts] = useState<Partial<Record<Medium, string>>>({});
   const medium = replyChannels.includes(chosen) ? chosen : replyChannels[0];
+  /** A borrower may say "STOP" while somebody writes to them: the words move to what is left. */
+  const isGone = medium !== undefined && medium !== chosen;
   return (
     <>
       <TaskHeader task={task} onBack={onBack} />
@@ -41,12 +43,17 @@ export function SequenceReplyTask({ task, initialMedium, onBack }: SequenceReply
               </TabsList>
             </Tabs>
           )}
+          {isGone && cannotReplyReason && (
+            <p role="status" className="text-xs text-muted-foreground">
+              {cannotReplyReason}
+            </p>
+          )}
           {medium && canReply ? (
             <TaskReplyComposer
               key={medium}
               task={task}
               medium={medium}
-              text={drafts[medium] ?? ""}
+              text={drafts[medium] ?? (isGone ? drafts[chosen] : undefined) ?? ""}
               onTextChange={(text) => setDrafts((others) => ({ ...others, [medium]: text }))}
             />
           ) : (
