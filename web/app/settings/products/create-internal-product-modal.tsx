@@ -17,6 +17,9 @@ const productSchema = z.object({
   investorProductIds: z.array(z.string()),
 });
 
+/** The list of investor products is long: below it, the reason of a refusal would stand out of sight. */
+const bringIntoView = (line: HTMLElement | null) => line?.scrollIntoView({ block: "nearest" });
+
 /** Makes a product, or changes the given one. It stays open until that is stored. */
 export function CreateInternalProductModal({ product }: { product?: InternalProductRow }) {
   const closeDialog = useCloseDialog();
@@ -61,7 +64,7 @@ export function CreateInternalProductModal({ product }: { product?: InternalProd
           {(field) => <InvestorProductPicker value={field.state.value} onValueChange={field.handleChange} />}
         </form.AppField>
         {error && (
-          <p role="alert" className="text-sm text-destructive-foreground">
+          <p ref={bringIntoView} role="alert" className="text-sm text-destructive-foreground">
             {error}
           </p>
         )}
