@@ -13,6 +13,12 @@ const rowOf = (page: Page, name: string) =>
   page.getByRole("group", { name: "Conversations" }).getByRole("link").filter({ hasText: name }).first();
 const BUBBLES = `document.querySelectorAll("[role=log] [data-slot=bubble-content]")`;
 
+/** Looks at the thread's end alone: a search of the whole thread would cost more than what is measured. */
+const untilLast = async (body: string) => {
+  const isThere = () => document.querySelector("[role=log]")!.lastElementChild!.textContent.includes(body);
+  while (!isThere()) await new Promise((later) => setTimeout(later, 5));
+};
+
 /** The longest time between two frames while the thread is scrolled by so many pixels a frame. */
 const longestFrame = (page: Page, step: number) =>
   page.evaluate(async (by) => {
@@ -66,7 +72,7 @@ export async function run(): Promise<{ name: string; value: string; goal?: strin
       for (let text = 0; text < TEXTS; text++) {
         const body = `Text ${round} ${text}`;
         await program.happen("sms", { from: WRITER, body });
-        await page.getByRole("log").getByText(body, { exact: true }).waitFor();
+        await page.evaluate(untilLast, body);
       }
       return ((await work()) - before) / TEXTS;
     });
