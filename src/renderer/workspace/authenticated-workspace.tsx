@@ -6,6 +6,7 @@ import { handOver } from "@/lib/data/hand-over";
 import { desktop } from "@/lib/desktop";
 import type { DesktopRouter } from "../router/router";
 import { WorkspaceShell } from "../router/workspace-shell";
+import { FrameBoundary } from "./frame-boundary";
 import { useEndOfMembership } from "./use-session";
 import { WorkspaceLoading } from "./workspace-loading";
 
@@ -34,7 +35,12 @@ export function AuthenticatedWorkspace({ router }: { router: DesktopRouter }) {
 function MemberWorkspace({ router }: { router: DesktopRouter }) {
   useEndOfMembership();
   useEffect(() => desktop.onLeaving(handOver), []);
-  return <WorkspaceShell router={router} />;
+  return (
+    // Around the frame alone: what sees the end of a membership must outlive a frame that is refused its reads.
+    <FrameBoundary>
+      <WorkspaceShell router={router} />
+    </FrameBoundary>
+  );
 }
 
 /** Opens the loans that call windows ask for. */
