@@ -20,8 +20,6 @@ import { type BubbleGroup as Bubbles, groupMessages, type MessageGroup, splitGro
 import { MessageBubble, type OnReact } from "./message-bubble";
 import { MessageDeliveryFailure } from "./message-delivery-failure";
 
-const NONE: ReadonlyMap<string, string> = new Map();
-
 interface Answers {
   onReact?: OnReact;
   onRetryPersisted?: (message: StoredMessageView) => void;
@@ -121,6 +119,11 @@ const isSameGroup = (a: MessageGroup<StoredMessageView>, b: MessageGroup<StoredM
     return isAlike && messages.every((message, index) => message === other.messages[index]);
   });
 
+/** Receipts are summed up anew with each message, mostly with the same result. */
+const isAlike = (a: unknown, b: unknown) =>
+  a === b ||
+  (a instanceof Map && b instanceof Map && a.size === b.size && Array.from(a).every(([key, is]) => b.get(key) === is));
+
 /** Drawn anew only when something in it has changed: a thread may hold thousands. */
 const ThreadPart = memo(
   function ThreadPart({ groups, ...props }: ThreadPartProps) {
@@ -137,7 +140,7 @@ const ThreadPart = memo(
   ({ groups, ...props }, { groups: nextGroups, ...next }) => {
     const names = Object.keys(next) as (keyof typeof next)[];
     return (
-      names.every((name) => props[name] === next[name]) &&
+      names.every((name) => isAlike(props[name], next[name])) &&
       groups.length === nextGroups.length &&
       groups.every((group, place) => isSameGroup(group, nextGroups[place]!))
     );
@@ -159,8 +162,9 @@ function BubbleRun({
   isFirst,
   isGroupChat,
   latestOwn,
-  onReact,
-  ...receipts
+  deliverySummary,
+  retryLabels,
+  ...answers
 }: BubbleRunProps) {
   const first = messages[0]!;
   const isOwn = first.isFromViewer;
@@ -181,15 +185,14 @@ function BubbleRun({
           )}
           <BubbleGroup className="w-full gap-1">
             {messages.map((message) => (
-              <div key={message.id} className="flex flex-col gap-1">
-                <MessageBubble message={message} timeLabel={timeLabel(message.createdAt)} onReact={onReact} />
-                <Receipt message={message} isLatest={message.id === latestOwn} {...receipts} />
-                {message.legacyMediaUnavailable?.map(({ filename, reason }) => (
-                  <span key={`${filename} ${reason}`} className="px-3 text-xs text-muted-foreground">
-                    {filename}: Attachment Unavailable
-                  </span>
-                ))}
-              </div>
+              <MessageLine
+                key={message.id}
+                message={message}
+                isLatest={message.id === latestOwn}
+                summary={deliverySummary?.get(message.id)}
+                retryLabel={retryLabels?.get(message.id)}
+                {...answers}
+              />
             ))}
           </BubbleGroup>
         </MessageContent>
@@ -200,13 +203,29 @@ function BubbleRun({
 
 const LINE = "self-end text-end font-normal";
 
-interface ReceiptProps extends Answers {
+interface MessageLineProps extends Pick<Answers, "onReact" | "onRetryPersisted"> {
   message: StoredMessageView;
   isLatest: boolean;
+  summary: string | undefined;
+  retryLabel: string | undefined;
 }
 
-function Receipt({ message, isLatest, onRetryPersisted, deliverySummary = NONE, retryLabels = NONE }: ReceiptProps) {
-  const { id, isFromViewer, submissionState, deliveryStatus } = message;
+const MessageLine = memo(function MessageLine({ message, onReact, ...receipt }: MessageLineProps) {
+  return (
+    <div className="flex flex-col gap-1">
+      <MessageBubble message={message} timeLabel={timeLabel(message.createdAt)} onReact={onReact} />
+      <Receipt message={message} {...receipt} />
+      {message.legacyMediaUnavailable?.map(({ filename, reason }) => (
+        <span key={`${filename} ${reason}`} className="px-3 text-xs text-muted-foreground">
+          {filename}: Attachment Unavailable
+        </span>
+      ))}
+    </div>
+  );
+});
+
+function Receipt({ message, isLatest, onRetryPersisted, summary, retryLabel }: Omit<MessageLineProps, "onReact">) {
+  const { isFromViewer, submissionState, deliveryStatus } = message;
   const canRetry = submissionState === "failed" && onRetryPersisted !== undefined;
   const isFailed = submissionState === "failed" || deliveryStatus === "failed" || deliveryStatus === "undelivered";
   if (!isFromViewer || !(isLatest || isFailed)) return null;
@@ -215,9 +234,9 @@ function Receipt({ message, isLatest, onRetryPersisted, deliverySummary = NONE, 
     if (submissionState === "uncertain") return "Confirming Delivery…";
     if (isFailed) {
       const retry = canRetry ? () => onRetryPersisted(message) : undefined;
-      return <MessageDeliveryFailure onRetry={retry} retryLabel={retryLabels.get(id)} />;
+      return <MessageDeliveryFailure onRetry={retry} retryLabel={retryLabel} />;
     }
-    return deliverySummary.get(id) ?? DELIVERY_STATUS_LABELS[deliveryStatus];
+    return summary ?? DELIVERY_STATUS_LABELS[deliveryStatus];
   };
   return (
     <MessageFooter
