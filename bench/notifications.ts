@@ -79,7 +79,8 @@ export async function run(): Promise<{ name: string; value: string; goal?: strin
     await page.getByRole("link", { name: "Settings" }).click();
     await page.getByRole("link", { name: "Notifications" }).click();
     await page.getByRole("tab", { name: "Web Push" }).click();
-    await page.getByRole("switch", { name: "Activation failures" }).click();
+    const push = page.getByRole("tabpanel", { name: "Web Push" });
+    await push.getByRole("switch", { name: "Activation failures" }).click();
     await page.getByText("This browser is ready").waitFor();
     const bySystem = await best((run) => measureEvent(program, page, `window.shown.count > ${run}`));
     return [

@@ -85,7 +85,9 @@ test("an event shows while the window is closed, and a click opens what it is ab
   await workspace.getByRole("link", { name: "Settings", exact: true }).click();
   await workspace.getByRole("link", { name: "Notifications", exact: true }).click();
   await workspace.getByRole("tab", { name: "Web Push" }).click();
-  await workspace.getByRole("switch", { name: "Pricing approvals" }).click();
+  // The tab of before is still there while it fades.
+  const push = workspace.getByRole("tabpanel", { name: "Web Push" });
+  await push.getByRole("switch", { name: "Pricing approvals" }).click();
   await workspace.getByText("This browser is ready").waitFor();
 
   const session = await workspace.context().newCDPSession(workspace);
