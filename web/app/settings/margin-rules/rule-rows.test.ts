@@ -19,6 +19,7 @@ test("rows stay with their clauses while the text changes around them", () => {
 test.each([
   ["fico is 700 or below", { field: "loan.qualifyingCreditScore", operator: "lte", values: ["700"] }],
   ["va loans", { field: undefined, operator: "eq", values: ["va"] }],
+  ["loan amount 100 to 200k", { field: "loan.amount", operator: "between", values: [] }],
   ["loan amount over 200k under 500k", { field: "loan.amount", operator: undefined }],
 ])("%s: what is in doubt stays open", (text, draft) => {
   expect(draftOfClause("1", read(text)[0])).toMatchObject(draft);

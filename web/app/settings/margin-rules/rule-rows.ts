@@ -27,5 +27,6 @@ export function draftOfClause(key: string, clause: ConditionClause | undefined):
   const field = clause?.field.state === "resolved" ? (clause.field.value ?? undefined) : undefined;
   const operator = clause?.operator.state === "resolved" ? (clause.operator.value ?? undefined) : undefined;
   const suits = operator && (!field || operatorsOf(field).includes(operator));
-  return { key, field, operator: suits ? operator : undefined, values: clause?.values ?? [] };
+  const values = clause && clause.value.state !== "invalid" ? clause.values : [];
+  return { key, field, operator: suits ? operator : undefined, values };
 }

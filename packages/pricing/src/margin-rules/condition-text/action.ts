@@ -7,8 +7,8 @@ const IMPROVING = `remove|subtract|reduce|decrease|discount|${CREDIT}|improve`;
 const STARTING = `add|remove|subtract|increase|decrease|reduce|charge|${CREDIT}|discount|improve|worsen`;
 
 const CONDITION_WORD = /\b(?:when|if|provided that)\b/i;
-const ACTION_BOUNDARY = new RegExp(String.raw`\bthen\b|,\s*(?=(?:${STARTING})\b)`, "i");
-const STARTS_WITH_ACTION = new RegExp(String.raw`^(?:please\s+)?(?:(?:do not|don't|never)\s+)?(?:${STARTING})\b`, "i");
+const ACTION_BOUNDARY = new RegExp(String.raw`(?:,\s*)?\bthen\b|,\s*(?=(?:${STARTING})\b)`, "i");
+const STARTS_WITH_ACTION = new RegExp(String.raw`^(?:please\s+)?(?:(?:do not|don'?t|never)\s+)?(?:${STARTING})\b`, "i");
 
 /** Divides a rule into what it does and when it does so, whichever is said first. */
 export function splitRule(text: string): { actionText: string; conditionText: string } {
@@ -49,10 +49,12 @@ export interface RuleActionReading {
   unit: AmountUnit | null;
   candidates: AmountCandidate[];
   ambiguous: boolean;
+  /** What is neither verb nor amount, as "for fha loans" in "add a point for fha loans". */
+  rest: string;
 }
 
 const VERB = new RegExp(String.raw`\b(?:(${WORSENING})|${IMPROVING})\b`, "gi");
-const NEGATION = /\b(?:not|never|(?:do|does|should|must|ca|wo)n't|instead|unless|except)\b/i;
+const NEGATION = /\b(?:not|never|cannot|no longer|(?:do|does|should|must|ca|wo)n'?t|instead|unless|except)\b/i;
 const AMOUNT_RANGE = /\b(?:between|at least|at most|up to|more than|less than|or)\b|\d\s+(?:to|and)\s+\d/i;
 const ABOUT_PRICE = /\b(?:price|pricing)\b/i;
 const POINTS = /\b(?:basis points?|points?|pts?|bps)\b/i;
@@ -63,11 +65,13 @@ export function extractLoanRuleAction(text: string): RuleActionReading {
   const { actionText, conditionText } = splitRule(text);
   const verbs = [...actionText.matchAll(VERB)];
   const candidates = amountCandidates(actionText);
+  const rest = withoutAmounts(actionText, candidates);
   const unclear =
     NEGATION.test(actionText) ||
     AMOUNT_RANGE.test(actionText) ||
     verbs.length > 1 ||
-    candidates.some((candidate) => isPartOfNumber(candidate, actionText));
+    (candidates.length > 0 && UNREAD_AMOUNT.test(rest)) ||
+    SPOKEN_DECIMAL.test(actionText);
   const [verb] = verbs;
   // "Improve pricing" may mean either direction of the adjustment.
   const type = verb && !unclear && !ABOUT_PRICE.test(actionText) ? (verb[1] ? "worsen" : "improve") : null;
@@ -78,6 +82,7 @@ export function extractLoanRuleAction(text: string): RuleActionReading {
     unit: namedUnit(actionText),
     candidates,
     ambiguous: unclear || candidates.length > MOST_CANDIDATES,
+    rest: rest.replaceAll(VERB, " "),
   };
 }
 
@@ -93,9 +98,9 @@ const FRACTION = String.raw`(?:a\s+)?(?:half|quarter)(?:\s+(?:of\s+)?a)?`;
 const QUOTIENT = String.raw`(?:\d{1,3}\s+)?\d{1,3}/\d{1,3}`;
 const AMOUNT = new RegExp(
   [
-    String.raw`(?<![\w.,$+/-])(?:`,
+    String.raw`(?<![\w.,$+/−–—-]|[−–—-]\s)(?:`,
     String.raw`(?<dollars>\$[+-]?${DIGITS}(?:\s*${SCALE})?)(?:\s*(?:dollars?|usd)\b)?(?![\w.,%])|`,
-    String.raw`(?<quantity>${FRACTION}|${QUOTIENT}|an?|one|two|three|four|five|[+-]?${DIGITS}(?:\s*${SCALE})?)`,
+    String.raw`(?<quantity>${FRACTION}|${QUOTIENT}|(?<!\bof\s)an?|one|two|three|four|five|[+-]?${DIGITS}(?:\s*${SCALE})?)`,
     String.raw`\s+(?<unit>basis points?|bps|points?|pts?|dollars?|usd)\b)`,
   ].join(""),
   "gi",
@@ -127,21 +132,29 @@ function amountCandidates(text: string): AmountCandidate[] {
 }
 
 const NUMBER_WORD = [
-  "one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve|hundred",
+  "zero|one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve|hundred|thousand",
   "(?:thir|four|fif|six|seven|eigh|nine)teen|(?:twen|thir|for|fif|six|seven|eigh|nine)ty",
-  "half|halves|quarters?|thirds?|eighths?",
+  "half|halves|quarters?|thirds?|eighths?|tenths?|sixteenths?",
 ].join("|");
-const NUMBER_BEFORE = new RegExp(String.raw`(?:[/\d]|\b(?:${NUMBER_WORD}))(?:\s+(?:and|of))?[\s-]*$`, "i");
-const FRACTION_AFTER = /^\s+and\s+(?:an?\s+|\w+\s+)?(?:half|quarters?|thirds?|eighths?)\b/i;
-/** Characters, more than either of them finds. */
-const NEAR = 40;
+/**
+ * Beside an amount these belong to it: of "twenty five bps", "1/8th of a point" or "a point and a half" the pattern finds
+ * a part, and that part alone would be another price.
+ */
+const UNREAD_AMOUNT = new RegExp(
+  String.raw`\p{N}|\$|\b(?:${NUMBER_WORD}|minus|negative|less|twice|double|triple|basis|bps|points?|pts?|dollars?|usd)\b`,
+  "iu",
+);
+/** "One point five". */
+const SPOKEN_DECIMAL = new RegExp(String.raw`\bpoint\s+(?:\d|(?:${NUMBER_WORD})\b)`, "i");
 
-/** Of "twenty five bps" or "one and a half points" the pattern finds only the end, of "a point and a half" the start. */
-function isPartOfNumber({ id, text }: AmountCandidate, actionText: string): boolean {
-  const start = Number(id.slice("amount_".length));
-  const end = start + text.length;
-  const before = !text.startsWith("$") && NUMBER_BEFORE.test(actionText.slice(Math.max(0, start - NEAR), start));
-  return before || FRACTION_AFTER.test(actionText.slice(end, end + NEAR));
+function withoutAmounts(text: string, candidates: readonly AmountCandidate[]): string {
+  const ends = candidates.map((amount) => ({ ...amount, start: Number(amount.id.slice("amount_".length)) }));
+  const gaps = ends.map(({ start }, index) => {
+    const before = ends[index - 1];
+    return text.slice(before ? before.start + before.text.length : 0, start);
+  });
+  const last = ends.at(-1);
+  return [...gaps, text.slice(last ? last.start + last.text.length : 0)].join(" ");
 }
 
 const WORDS = new Map([

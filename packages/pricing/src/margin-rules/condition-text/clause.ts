@@ -33,6 +33,9 @@ export interface ClausePredictions {
 const RANGE_DASH = /(?<=[\dkmb])\s*[-–—]\s*(?=\$?\d)/gi;
 const OPEN_END = /(?<=[\dkmb])\s*\+\s*$/i;
 const LISTED = /,|\bor\b/i;
+/** "620 < FICO" says the opposite of "FICO < 620". */
+const REVERSED =
+  /\d[\d,.]*(?:\s*(?:k|m|b|thousand|million|billion)\b)?\s*(?:is\s+)?(?:[<>≤≥]|(?:less|more|greater) than\b|(?:exceeds|over|under|above|below)\b)\D*$/i;
 const JOINED = /,|\b(?:and|or)\b/i;
 const NOT_BETWEEN = /\bnot\s+between\b/i;
 const DANGLING = /(?:\b(?:and|or|to)|,)\s*$/i;
@@ -72,7 +75,9 @@ export function parseCondition(id: string, text: string, predictions?: ClausePre
   const notBetween = NOT_BETWEEN.test(text);
 
   const read = residue ? null : operatorOf(phrase, operands.values.length);
-  const unclear = phrase.conflict || notBetween;
+  // In "FICO under 620 for Texas" a prediction of the operator would leave Texas out.
+  const namesAnother = residue !== "" && extractFields(residue).field.value !== null;
+  const unclear = phrase.conflict || notBetween || namesAnother || REVERSED.test(named.rest);
   const operator = predicted(
     unclear ? localPart<LoanOperator>(null, "ambiguous") : localPart(read),
     predictions?.operator,
@@ -173,6 +178,8 @@ export function namesOptionsOnly(text: string, field: LoanField): boolean {
 
 const NUMERIC_TOKEN = /(?<![\w.])[+-]?\$?(?:\d[\d,.]*|\.\d+)(?:\s+(?:thousand|million|billion|k|m|b)\b|[a-z]\w*)?%?/gi;
 
+const SCALED = /\d\s*(?:k|m|b|thousand|million|billion)\b/i;
+
 function extractNumbers(text: string): Operands {
   const values: number[] = [];
   let invalid = false;
@@ -183,7 +190,9 @@ function extractNumbers(text: string): Operands {
     else values.push(number);
     return " ";
   });
-  return { values, invalid, rest };
+  // "100 to 200k" hardly means from $100 on.
+  const sharesScale = values.length > 1 && SCALED.test(text) && values.some((value) => value !== 0 && value < 1000);
+  return { values, invalid: invalid || sharesScale, rest };
 }
 
 function operandValue(operator: LoanOperator | null, values: Operand[]): Operand | Operand[] | null {

@@ -76,6 +76,14 @@ test.each<[string, unknown[][]]>([
       ["loan.mortgageType", "eq", "fha"],
     ],
   ],
+  ["if fico under 700, then add a point", [[FICO, "lt", 700]]],
+  [
+    "add a point for FHA loans when fico under 700",
+    [
+      [FICO, "lt", 700],
+      ["loan.mortgageType", "eq", "fha"],
+    ],
+  ],
   ["", undefined as never],
 ])("%s", (text, conditions) => {
   expect(read(text)).toEqual(conditions);
@@ -92,6 +100,9 @@ test.each<[string, string, string, string]>([
   ["fico 620s", "invalid", "empty", "invalid"],
   ["loan amount over 1,00", "invalid", "resolved", "invalid"],
   ["state is texas or", "invalid", "resolved", "invalid"],
+  ["loan amount 100 to 200k", "invalid", "resolved", "invalid"],
+  ["620 <= fico", "ambiguous", "ambiguous", "resolved"],
+  ["fico under 620 for texas", "ambiguous", "ambiguous", "resolved"],
 ])("%s: not understood", (text, state, operator, value) => {
   const { clauses } = parseLoanConditionText(text);
   expect([clauses[0]!.state, clauses[0]!.operator.state, clauses[0]!.value.state]).toEqual([state, operator, value]);
@@ -130,6 +141,20 @@ describe("action", () => {
     ["add twenty five bps when fico under 620", null],
     ["add three quarters of a point", null],
     ["add 3 / 8 point", null],
+    ["add 1⁄4 point", null],
+    ["add 1/8th of a point", null],
+    ["add two tenths of a point", null],
+    ["add a point and 1/4", null],
+    ["add 0.25–0.5 points", null],
+    ["add one to two points", null],
+    ["add $500-600", null],
+    ["add $0.25 points", null],
+    ["add 3 points per 100k", null],
+    ["add minus half a point", null],
+    ["add one point five", null],
+    ["add one point five points", null],
+    ["dont add a point when fico over 700", null],
+    ["no longer add a point when fico over 700", null],
     ["credit score 700+", null],
   ])("%s", (text, value) => {
     expect(parseLoanConditionText(text).action.value).toEqual(value);

@@ -32,9 +32,9 @@ export interface LoanConditionParse extends Omit<ConditionClause, "text" | "stat
 /** Reads any text, without ever failing: what can't be read is marked. */
 export function parseLoanConditionText(text: string, predictions?: LoanConditionPredictions): LoanConditionParse {
   // Keyboards type a curly apostrophe; "don’t" is no less a "don't".
-  const reading = extractLoanRuleAction(text.replaceAll("’", "'"));
+  const reading = extractLoanRuleAction(text.replaceAll(/[’‘ʼ´`]/g, "'"));
   const { actionText, conditionText } = reading;
-  const parts = splitConditions(conditionText);
+  const parts = [...splitConditions(conditionText), ...restrictionOf(reading)];
   const clauses = parts.map(({ id, text: clause }) => {
     const own = predictions?.clauses?.find((entry) => entry.id === id);
     return parseCondition(id, clause, own ?? (parts.length === 1 ? predictions : undefined));
@@ -94,6 +94,14 @@ function readAction(reading: RuleActionReading, predictions?: LoanConditionPredi
       type: actionText !== "" && type.state === "empty",
     },
   };
+}
+
+const PREPOSITIONS = /\b(?:for|on|to|only|all|any|every|each)\b/gi;
+
+/** "Add a point for FHA loans when …" names a condition before the "when" too. */
+function restrictionOf({ conditionText, rest }: RuleActionReading): { id: string; text: string }[] {
+  const text = rest.replaceAll(PREPOSITIONS, " ").replaceAll(/\s+/g, " ").trim();
+  return conditionText && parseCondition("", text).field.value ? [{ id: "condition_action", text }] : [];
 }
 
 const AND = /\band\b|&&/gi;
