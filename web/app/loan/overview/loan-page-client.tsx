@@ -81,5 +81,5 @@ function LoanName({ loanKey }: { loanKey: string }) {
 
 function LoanCreated() {
   const { loan } = useFastQuery(api.loans.workspace);
-  return <Timestamp date={loan._creationTime} />;
+  return <Timestamp date={loan.receivedAt} />;
 }
