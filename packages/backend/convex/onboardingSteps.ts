@@ -7,9 +7,9 @@ import type { ActionCtx } from "./_generated/server";
 import { findNumbers } from "./lib/calls/findNumbers";
 import { numberOf } from "./lib/calls/numberPools";
 import { goOn, scheduleWork, setUpNumbers, UNTIL_REVIEWED } from "./lib/calls/onboarding";
-import type { Work } from "./lib/calls/onboardingPlan";
+import { isInReview, nextOf, type Work } from "./lib/calls/onboardingPlan";
 import { rentNumber } from "./lib/calls/rentNumber";
-import { internalAction, internalMutation, internalQuery } from "./lib/functions";
+import { internalAction, internalMutation } from "./lib/functions";
 import { TAKEN } from "./numberSetUp";
 import {
   type Registration,
@@ -35,16 +35,23 @@ type Outcome = Infer<typeof vOutcome>;
 
 const vJob = { runId: v.id("onboardingRuns"), stepId: v.string(), due: v.number() };
 
-export const findWork = internalQuery({
+export const takeUp = internalMutation({
   args: vJob,
   handler: async (ctx, { runId, stepId, due }) => {
     const run = await ctx.db.get(runId);
     if (!run?.work || run.work.stepId !== stepId || run.work.due !== due || run.status !== "inProgress") return null;
+    const next = nextOf(run);
+    if (!("work" in next) || next.work !== run.work.name) {
+      // The price has changed since it was acknowledged, as with a newer version of this program.
+      await ctx.db.patch(runId, { steps: run.steps.filter(({ id }) => id !== stepId) });
+      await goOn(ctx, runId);
+      return null;
+    }
     const number = run.numberId && (await ctx.db.get(run.numberId));
     const chooser = run.answers?.choice?.membershipId;
     return {
       run,
-      work: run.work.name as Work,
+      work: next.work,
       providerId: number ? (number.providerId ?? "") : "",
       // The first number is for whoever sets the phones up, unless there is one already.
       isForChooser: chooser !== undefined && !(await numberOf(ctx, chooser)),
@@ -111,7 +118,7 @@ async function outcomeOf(ctx: ActionCtx, { run, work, providerId, isForChooser }
 export const carryOut = internalAction({
   args: vJob,
   handler: async (ctx, job): Promise<null> => {
-    const found: Found | null = await ctx.runQuery(internal.onboardingSteps.findWork, job);
+    const found: Found | null = await ctx.runMutation(internal.onboardingSteps.takeUp, job);
     if (!found) return null;
     const outcome = await outcomeOf(ctx, found).catch((error: unknown): Outcome => {
       const isForMembers = error instanceof RuleError || error instanceof ConvexError;
@@ -210,8 +217,7 @@ export const keepReview = internalMutation({
     const run = await ctx.db.get(runId);
     if (!run) return;
     const registrations = { ...run.registrations, [what]: state };
-    const isOpen = ["campaign", "automationCampaign"].some((name) => registrations[name]?.status === "PENDING");
-    await ctx.db.patch(runId, { registrations, ...(!isOpen && { reviewAt: undefined }) });
+    await ctx.db.patch(runId, { registrations, ...(!isInReview(registrations) && { reviewAt: undefined }) });
     if (state.status === "APPROVED") await setUpNumbers(ctx, run.orgId);
   },
 });

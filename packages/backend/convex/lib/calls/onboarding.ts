@@ -5,7 +5,7 @@ import type { MutationCtx } from "../../_generated/server";
 import { registrationsPartner } from "../../partners/registrations";
 import type { Caller } from "../caller";
 import { scheduleSetUp } from "./numberPools";
-import { nextOf, quoteFor, type Work, WORK } from "./onboardingPlan";
+import { isInReview, nextOf, quoteFor, type Work, WORK } from "./onboardingPlan";
 
 type Run = Doc<"onboardingRuns">;
 
@@ -47,9 +47,7 @@ export async function scheduleWork(
 export const UNTIL_REVIEWED = 60 * 60_000;
 
 async function complete(ctx: MutationCtx, run: Run): Promise<void> {
-  const campaigns = [run.registrations.campaign, run.registrations.automationCampaign];
-  const isApproved = campaigns.every((campaign) => campaign?.status === "APPROVED");
-  const reviewAt = isApproved ? undefined : Date.now() + UNTIL_REVIEWED;
+  const reviewAt = isInReview(run.registrations) ? Date.now() + UNTIL_REVIEWED : undefined;
   await ctx.db.patch(run._id, { status: "completed", pendingInput: null, work: undefined, reviewAt });
   await setUpNumbers(ctx, run.orgId);
 }

@@ -58,3 +58,7 @@ export function nextOf({ answers = {}, registrations, numberId, mode }: Run): Ne
   if (!isRegistered("automationCampaign")) return { work: "automationCampaign" };
   return "completed";
 }
+
+/** Whether carriers still look at one of the campaigns. */
+export const isInReview = ({ campaign, automationCampaign }: Run["registrations"]): boolean =>
+  [campaign, automationCampaign].some((registered) => registered?.status === "PENDING");
