@@ -41,7 +41,7 @@ export const takeUp = internalMutation({
     const run = await ctx.db.get(runId);
     if (!run?.work || run.work.stepId !== stepId || run.work.due !== due || run.status !== "inProgress") return null;
     const next = nextOf(run);
-    if (!("work" in next) || next.work !== run.work.name) {
+    if (next === "completed" || !("work" in next) || next.work !== run.work.name) {
       // The price has changed since it was acknowledged, as with a newer version of this program.
       await ctx.db.patch(runId, { steps: run.steps.filter(({ id }) => id !== stepId) });
       await goOn(ctx, runId);

@@ -11,6 +11,7 @@ import {
   ComboboxItem,
   ComboboxList,
   ComboboxPopup,
+  ComboboxTrigger,
   ComboboxValue,
 } from "./combobox";
 
@@ -86,4 +87,31 @@ it("lists everything it is given while the screen filters by itself", async () =
   );
   await page.getByRole("combobox").fill("zzz");
   await expect.poll(() => page.getByRole("option").elements().length).toBe(PEOPLE.length);
+});
+
+it.each(["{Enter}", "{Escape}"])("goes on to the next field with a Tab right after %s", async (key) => {
+  await render(
+    <>
+      <Combobox items={PEOPLE}>
+        <ComboboxTrigger>Choose</ComboboxTrigger>
+        <ComboboxPopup>
+          <ComboboxInput autoFocus aria-label="Search people" showTrigger={false} />
+          <ComboboxList>
+            {(person: string) => (
+              <ComboboxItem key={person} value={person}>
+                {person}
+              </ComboboxItem>
+            )}
+          </ComboboxList>
+        </ComboboxPopup>
+      </Combobox>
+      <input aria-label="Next" />
+    </>,
+  );
+  await page.getByRole("combobox").click();
+  await expect.element(page.getByRole("combobox", { name: "Search people" })).toHaveFocus();
+  await userEvent.keyboard(`ravi${key}{Tab}`);
+  await expect.element(page.getByRole("textbox", { name: "Next" })).toHaveFocus();
+  await expect.element(page.getByRole("listbox")).not.toBeInTheDocument();
+  await expect.element(page.getByRole("textbox", { name: "Next" })).toHaveFocus();
 });

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { render } from "vitest-browser-react";
+import { userEvent } from "vitest/browser";
 import { Listbox, ListboxOption } from "./listbox";
 
 test("shows the chosen option's text, and asks for one where nothing is chosen", async () => {
@@ -24,4 +25,22 @@ test("shows the chosen option's text, and asks for one where nothing is chosen",
   await expect.element(screen.getByRole("combobox", { name: "Chosen" })).toHaveTextContent("veteran duty");
   await expect.element(screen.getByRole("combobox", { name: "Open" })).toHaveTextContent("Select an option");
   await expect.element(screen.getByRole("combobox", { name: "Own" })).toHaveTextContent("ACTIVE");
+});
+
+test("a Tab right after the choice goes on to the next field", async () => {
+  const screen = await render(
+    <>
+      <Listbox aria-label="Duty">
+        <ListboxOption value="active">Active</ListboxOption>
+        <ListboxOption value="veteran">Veteran</ListboxOption>
+      </Listbox>
+      <input aria-label="Next" />
+    </>,
+  );
+  const duty = screen.getByRole("combobox", { name: "Duty" });
+  await duty.click();
+  await expect.element(screen.getByRole("option", { name: "Veteran" })).toBeVisible();
+  await userEvent.keyboard("{ArrowDown}{Enter}{Tab}");
+  await expect.element(screen.getByRole("listbox")).not.toBeInTheDocument();
+  await expect.element(screen.getByRole("textbox", { name: "Next" })).toHaveFocus();
 });

@@ -206,7 +206,7 @@ function EinField() {
 function WebsiteField() {
   const { business, change, pending } = useEditing();
   return (
-    <Field disabled={pending} className="w-full">
+    <Field disabled={pending} className="w-full md:col-span-2">
       <FieldLabel>Website</FieldLabel>
       <InputGroup>
         <InputGroupAddon>

@@ -22,30 +22,29 @@ type AvailableNumber = FunctionReturnType<typeof api.telephonyNumbers.searchAvai
 const NUMBER_TYPES = { local: "Local", tollFree: "Toll-Free" } as const;
 type NumberType = keyof typeof NUMBER_TYPES;
 
-type Search =
-  | { state: "idle" | "searching" }
-  | { state: "found"; numbers: AvailableNumber[] }
-  | { state: "failed"; error: string };
+interface Search {
+  isRunning?: true;
+  /** Of the last search, also while the same one runs again. */
+  numbers?: AvailableNumber[];
+  error?: string;
+}
 
 /** Only the newest search counts, and an edit ends the one before it. */
 function useNumberSearch() {
   const searchAvailable = useAction(api.telephonyNumbers.searchAvailable);
   const version = useRef(0);
-  const [search, setSearch] = useState<Search>({ state: "idle" });
+  const [search, setSearch] = useState<Search>({});
   const reset = () => {
     version.current += 1;
-    setSearch({ state: "idle" });
+    setSearch({});
   };
   const run = async (searchQuery: string, type: NumberType) => {
     version.current += 1;
     const own = version.current;
-    setSearch({ state: "searching" });
+    setSearch(({ numbers }) => ({ isRunning: true, numbers }));
     const outcome = await searchAvailable({ searchQuery, type }).then(
-      (numbers): Search => ({ state: "found", numbers }),
-      (error: unknown): Search => ({
-        state: "failed",
-        error: failureSentence(error, "Unable to Search. Try Again."),
-      }),
+      (numbers): Search => ({ numbers }),
+      (error: unknown): Search => ({ error: failureSentence(error, "Unable to Search. Try Again.") }),
     );
     if (own === version.current) setSearch(outcome);
   };
@@ -116,19 +115,19 @@ export function PurchaseNumberPanel({ onPurchase, type }: PurchaseNumberPanelPro
               />
             </Field>
           </div>
-          <Button type="submit" variant="outline" loading={search.state === "searching"}>
+          <Button type="submit" variant="outline" loading={search.isRunning}>
             Search Numbers
           </Button>
         </form>
-        {search.state === "failed" && (
+        {search.error && (
           <Alert variant="destructive">
             <AlertDescription>{search.error}</AlertDescription>
           </Alert>
         )}
-        {search.state === "found" && search.numbers.length === 0 && (
+        {search.numbers?.length === 0 && (
           <output className="text-muted-foreground">No available numbers. Try another area code.</output>
         )}
-        {search.state === "found" && search.numbers.length > 0 && (
+        {search.numbers && search.numbers.length > 0 && (
           <ul aria-label="Available Numbers" className="divide-y">
             {search.numbers.map((number) => (
               <li key={number.phoneNumber}>
@@ -141,7 +140,7 @@ export function PurchaseNumberPanel({ onPurchase, type }: PurchaseNumberPanelPro
                     <Button
                       variant="outline"
                       size="sm"
-                      disabled={!assignment}
+                      disabled={!assignment || search.isRunning}
                       onClick={() => {
                         if (assignment) onPurchase({ assignment, phoneNumber: number.phoneNumber });
                       }}

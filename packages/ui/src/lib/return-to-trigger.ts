@@ -1,0 +1,22 @@
+/** Where the list that holds the focus was opened: its trigger names it, or what is around it. */
+function findTrigger(): HTMLElement | null {
+  for (let part = document.activeElement; part; part = part.parentElement) {
+    const trigger =
+      part.id && document.querySelector<HTMLElement>(`[role=combobox][aria-controls="${CSS.escape(part.id)}"]`);
+    if (trigger) return trigger;
+  }
+  return null;
+}
+
+/**
+ * For `onOpenChange` of lists. They give the focus back only once they have faded: a Tab that follows the choice at once
+ * would lose it, and letters after that would be keys of the page.
+ */
+export function returnToTrigger(
+  isOpen: boolean,
+  { reason, isCanceled }: { reason: string; isCanceled: boolean },
+): void {
+  if (isOpen || isCanceled || (reason !== "item-press" && reason !== "escape-key")) return;
+  const trigger = findTrigger();
+  if (trigger) queueMicrotask(() => trigger.focus({ preventScroll: true }));
+}
