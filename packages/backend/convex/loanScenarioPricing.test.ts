@@ -297,6 +297,15 @@ test("a score model that makes the loan cheaper is offered, chosen, and to be re
 
   await pull(772, 690);
   expect(await models()).toMatchObject({ selectionValid: false, recommendedModel: "classicFico" });
+  const review = { qualification: { creditModelSelection: { model: "vantageScore4", source: "manual" } } } as const;
+  await lead.update(review);
+  expect(await models()).toMatchObject({ selectionValid: true, selection: { score: 690 } });
+
+  const person = { firstName: "Ines", lastName: "Marlowe" };
+  await nora.mutation(api.loanPeople.insert, { loanKey: lead.loanKey, person });
+  expect(await models()).toMatchObject({ selectionValid: false, options: [], recommendedModel: null });
+  await lead.update(review);
+  expect(await models()).toMatchObject({ selectionValid: false });
 });
 
 test("what no loan can have is refused with a sentence", async () => {

@@ -9,7 +9,7 @@ import { loanByKey } from "./lib/loan/loanAccess";
 import { activeScenarioOf, scenarioById } from "./lib/loan/scenarioAccess";
 import { checkTerms, noteTerms, type ScenarioUpdate } from "./lib/loan/scenarioChanges";
 import { scenarioRow } from "./lib/loan/scenarios";
-import { qualifyingScore, reportsOf } from "./lib/pricing/creditScores";
+import { qualifyingScore, reportsOf, restsOn } from "./lib/pricing/creditScores";
 import { findOwnRow, type NewRow } from "./lib/rows";
 import { vScenarioUpdate } from "./schema/terms";
 
@@ -147,11 +147,14 @@ async function selectionOf(
   const { model, source } = creditModelSelection!;
   const known = stored?.creditModelSelection;
   const isSame = known?.model === model && known.source === source && stored?.creditScore?.value === creditScore?.value;
-  if (isSame) return known;
+  if (isSame && creditScore) return known;
   const chosen = { model, source, selectedAt: Date.now() };
   if (creditScore) return { ...chosen, score: creditScore.value, reportIds: [], pricingCompared: false };
   const reports = await reportsOf(ctx, loan._id, chosen.selectedAt);
-  const score = qualifyingScore(reports, model) ?? fail("The loan's credit reports have no score of this model.");
+  const score = qualifyingScore(reports, model);
+  // Chosen again after new credit, it rests on that; sent along with other changes, it stays without any.
+  if (isSame && (score === undefined || restsOn(known, reports))) return known;
+  if (score === undefined) fail("The loan's credit reports have no score of this model.");
   const reportIds = [...new Set(reports.flatMap((report) => (report ? [report._id] : [])))];
   return { ...chosen, score, reportIds, pricingCompared: true };
 }

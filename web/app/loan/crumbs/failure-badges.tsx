@@ -19,7 +19,11 @@ export function FailureBadges({ loanKey }: { loanKey: string }) {
   const { apply, applyingId } = useApplySuggestion(loanKey);
   return (
     <MotionConfig reducedMotion="user">
-      <div className="-my-1 flex min-w-0 flex-1 [scrollbar-width:none] empty:hidden tight-bar:order-last tight-bar:basis-full items-center gap-1.5 overflow-x-auto py-1 pe-4 [mask-image:linear-gradient(to_left,transparent,black_1rem)]">
+      <div
+        className="-my-1 flex min-w-0 flex-1 [scrollbar-width:none] empty:hidden tight-bar:order-last tight-bar:basis-full items-center gap-1.5 overflow-x-auto scroll-pe-4 py-1 pe-4 [mask-image:linear-gradient(to_left,transparent,black_1rem)]"
+        // The engine leaves a badge as it is that shows in part.
+        onFocus={({ target }) => target.scrollIntoView({ block: "nearest", inline: "nearest" })}
+      >
         <CreditScoreModelAlert loanKey={loanKey} />
         <AnimatePresence initial={false}>
           {hasPiw && (

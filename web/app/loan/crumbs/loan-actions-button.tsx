@@ -43,8 +43,12 @@ export function LoanActionsButton({ loanKey }: { loanKey: string }) {
     if (result) toastManager.add({ type: "success", title: "Loan Enrolled" });
   };
   const copyId = async () => {
-    await navigator.clipboard.writeText(loan._id);
-    toastManager.add({ type: "success", title: "Copied" });
+    try {
+      await navigator.clipboard.writeText(loan._id);
+      toastManager.add({ type: "success", title: "Copied" });
+    } catch {
+      toastManager.add({ type: "error", title: "Couldn't Copy Loan ID", description: "Try copying it again." });
+    }
   };
   return (
     <MenuRoot>
@@ -100,7 +104,7 @@ export function LoanActionsButton({ loanKey }: { loanKey: string }) {
                 <MenuLabel>View Raw Lead Payload</MenuLabel>
               </MenuItem>
             )}
-            <MenuItem onClick={() => void copyId().catch(() => {})}>
+            <MenuItem onClick={() => void copyId()}>
               <Clipboard16 />
               <MenuLabel>Copy Loan ID</MenuLabel>
             </MenuItem>

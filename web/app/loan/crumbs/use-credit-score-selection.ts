@@ -21,15 +21,17 @@ export function useCreditScoreSelection(loanKey: string) {
       showSelection(store, loanKey, args.update.qualification!.creditModelSelection!.model);
     },
   });
-  const choose = async (model: CreditScoreModel) => {
-    if (!state) return;
+  /** Whether it was stored. */
+  const choose = async (model: CreditScoreModel): Promise<boolean> => {
+    if (!state) return false;
     setError(undefined);
     // A score set by hand would go on hiding that of the model.
     const { creditScore: _byHand, ...qualification } = activeScenario?.qualification ?? {};
-    await save({
+    const result = await save({
       scenarioId: state.scenarioId,
       update: { qualification: { ...qualification, creditModelSelection: { model, source: "manual" } } },
     });
+    return result !== undefined;
   };
   return { state, error, choose };
 }

@@ -3,7 +3,7 @@ import type { InternalProductRate } from "@velto/pricing/internal-products";
 import { priceProduct } from "@velto/pricing/price-products";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
-import { creditModelFact, type CreditScoreModel, qualifyingScore } from "./creditScores";
+import { creditModelFact, type CreditScoreModel, qualifyingScore, restsOn } from "./creditScores";
 import { pricingRequest } from "./scenarioPricing";
 import type { SourceOfScenario } from "./scenarioSource";
 import { shelfProduct } from "./shelf";
@@ -29,7 +29,10 @@ export interface CreditModels {
 }
 type Selection = NonNullable<NonNullable<Doc<"loanScenarios">["qualification"]>["creditModelSelection"]>;
 
-/** Nothing without a current report for every borrower: `reports` has null for somebody without one. */
+/**
+ * Nothing without a current report for every borrower, unless a chosen model rests on credit that no longer counts.
+ * `reports` has null for somebody without one.
+ */
 export async function creditModelsOf(
   ctx: QueryCtx,
   source: SourceOfScenario,
@@ -40,13 +43,13 @@ export async function creditModelsOf(
     const score = qualifyingScore(reports, model);
     return score === undefined ? [] : [{ model, score }];
   });
-  if (scores.length === 0) return null;
+  const { creditModelSelection: known, creditScore: byHand } = scenario.qualification ?? {};
+  if (scores.length === 0 && !known) return null;
   const priceWith = await pricer(ctx, source);
   const priced = scores.map(({ model, score }) => {
     const price = priceWith({ qualifyingCreditScore: score, creditScoreModel: creditModelFact(model) });
     return { model, score, price };
   });
-  const known = scenario.qualification?.creditModelSelection;
   const [cheapest] = priced
     .filter(({ price }) => price !== undefined)
     // The own model first: another one of the same price is no reason to change.
@@ -57,7 +60,6 @@ export async function creditModelsOf(
     );
   const today = priceWith({})?.costAmount;
   const savings = today === undefined ? 0 : dollars(today - (cheapest?.price?.costAmount ?? today));
-  const current = new Set(reports.map((report) => report?._id));
   return {
     scenarioId: scenario._id,
     options: priced.map(({ model, score, price }) => ({
@@ -69,7 +71,8 @@ export async function creditModelsOf(
     selection: known
       ? { model: known.model, pricingCompared: known.pricingCompared, score: known.score, source: known.source }
       : null,
-    selectionValid: !known || known.reportIds.every((id) => current.has(id)),
+    selectionValid:
+      !known || byHand !== undefined || (scores.some(({ model }) => model === known.model) && restsOn(known, reports)),
   };
 }
 

@@ -58,6 +58,12 @@ export async function reportsOf(ctx: QueryCtx, loanId: Id<"newLoans">, at: numbe
   return currentReports(requests, borrowerIds, at);
 }
 
+/** Whether a chosen model rests on current reports, and on those of every borrower. */
+export const restsOn = (
+  { reportIds }: { reportIds: readonly Id<"creditRequests">[] },
+  reports: readonly (CreditRequest | null)[],
+): boolean => reports.every((report) => report !== null && reportIds.includes(report._id));
+
 /** What investors tell apart. */
 export const creditModelFact = (model: CreditScoreModel): NonNullable<PricingInputs["creditScoreModel"]> =>
   model === "vantageScore4" ? "vantage" : "fico";
