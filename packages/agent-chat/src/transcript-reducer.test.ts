@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { AgentChatEvent, AgentHappening, Compaction } from "./events";
 import type { AgentToolPart } from "./messages";
 import { toolLabelMessageReducer } from "./transcript-reducer";
@@ -69,6 +69,22 @@ test("a tool call keeps its label, and the nearest word for it counts", () => {
   };
   expect(labelOf(reducer)).toBe("Reading");
   expect(labelOf(toolLabelMessageReducer({ label: ({ state }) => state }))).toBe("output-available");
+});
+
+test("a labelled call isn't labelled again for what happens elsewhere", () => {
+  const calls = ["a", "b"].map((toolCallId) => ({ toolCallId, toolName: "x", input: {} }));
+  const label = vi.fn(({ state }: AgentToolPart) => state);
+  const own = toolLabelMessageReducer({ label });
+  const before = own.reduce(
+    own.initial(),
+    event({ type: "actions.requested", data: { turnId, messageId: turnId, calls } }),
+  );
+  const other = own.reduce(before, said("Well", "t2"));
+  expect(other.messages[0]).toBe(before.messages[0]);
+  const result = event({ type: "action.result", data: { turnId, toolCallId: "b", output: {} } });
+  const { messages } = own.reduce(other, result);
+  expect(messages[0]!.parts).toMatchObject([{ label: "input-available" }, { label: "output-available" }]);
+  expect(label).toHaveBeenCalledTimes(3);
 });
 
 test("a turn that ends leaves nothing running, and says why it failed", () => {

@@ -22,6 +22,9 @@ type CompactionEvent = Extract<AgentChatEvent, { type: "compaction.requested" | 
 /** The transcript as it is shown: tool calls keep their labels, and compactions stand where they happened. */
 export function toolLabelMessageReducer({ label }: { label?: LabelOf } = {}): MessageReducer<AgentChatData> {
   const library = defaultMessageReducer();
+  const relabel = label && relabelWith(label);
+  /** As shown, by the library's own: it keeps those that an event doesn't touch. */
+  const shown = new WeakMap<AgentChatMessage, AgentChatMessage>();
   return {
     initial() {
       const projection = library.initial();
@@ -32,17 +35,37 @@ export function toolLabelMessageReducer({ label }: { label?: LabelOf } = {}): Me
       const next = library.reduce(projection, event);
       const isCompaction = event.type === "compaction.requested" || event.type === "compaction.completed";
       if (next === projection && !isCompaction) return data;
-      const known = new Map(data.messages.filter(isLibrarys).map((message) => [message.id, message]));
       const presentation = presentationOf(event);
       const projected = next.messages.map((message) => {
-        const previous = known.get(message.id);
-        return message === previous ? message : preserveToolLabels(message, previous, presentation, label);
+        const known = shown.get(message);
+        if (known) return known;
+        const previous = data.messages.findLast(({ id }) => id === message.id);
+        const labelled = message === previous ? message : preserveToolLabels(message, previous, presentation, relabel);
+        shown.set(message, labelled);
+        return labelled;
       });
       const messages = mergeMessages(data.messages, projected);
       return { messages: isCompaction ? applyCompaction(messages, event) : messages, [defaultProjection]: next };
     },
   };
 }
+
+type Relabel = (part: AgentToolPart) => AgentToolPart | undefined;
+
+/** A long answer has many calls and changes one at a time: the others stay as they are. */
+function relabelWith(label: LabelOf): Relabel {
+  const known = new WeakMap<AgentToolPart, AgentToolPart | undefined>();
+  return (part) => {
+    if (!known.has(part)) {
+      const text = label(part);
+      known.set(part, text === undefined ? undefined : withLabel(part, text));
+    }
+    return known.get(part);
+  };
+}
+
+const withLabel = (part: AgentToolPart, label: string | undefined): AgentToolPart =>
+  label === undefined || label === part.label ? part : { ...part, label };
 
 const isLibrarys = ({ role }: AgentChatMessage): boolean => role !== "system";
 
@@ -58,28 +81,23 @@ export function preserveToolLabels(
   message: AgentChatMessage,
   previous: AgentChatMessage | undefined,
   presentation: Presentation,
-  override: LabelOf | undefined,
+  override: Relabel | undefined,
 ): AgentChatMessage {
-  const before = new Map(
-    previous?.parts.flatMap((part) =>
-      isToolPart(part) && part.label !== undefined ? [[part.toolCallId, part.label]] : [],
-    ),
-  );
-  let isChanged = false;
+  const labelBefore = (callId: string) =>
+    previous?.parts.filter(isToolPart).find(({ toolCallId }) => toolCallId === callId)?.label;
   const parts = message.parts.map((part) => {
     if (!isToolPart(part)) return part;
     const given =
       presentation && Object.hasOwn(presentation, part.toolCallId) ? presentation[part.toolCallId] : undefined;
-    const label = override?.(part) ?? given?.label ?? part.label ?? before.get(part.toolCallId);
-    if (label === undefined || label === part.label) return part;
-    isChanged = true;
-    return { ...part, label };
+    return override?.(part) ?? withLabel(part, given?.label ?? part.label ?? labelBefore(part.toolCallId));
   });
-  return isChanged ? { ...message, parts } : message;
+  return parts.some((part, index) => part !== message.parts[index]) ? { ...message, parts } : message;
 }
 
 /** Messages keep their places, also between notices; new ones come before the one that follows them. */
 export function mergeMessages(previous: AgentChatMessage[], next: AgentChatMessage[]): AgentChatMessage[] {
+  // Mostly one of them has grown, and that is all.
+  if (previous.length === next.length && previous.every(({ id }, index) => id === next[index]!.id)) return next;
   const byId = new Map(next.map((message) => [message.id, message]));
   const merged = previous.flatMap((message) => (isLibrarys(message) ? (byId.get(message.id) ?? []) : message));
   const placed = new Set(merged.map(({ id }) => id));
