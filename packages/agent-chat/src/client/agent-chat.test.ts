@@ -13,7 +13,7 @@ class Service {
   readonly asked: string[] = [];
   readonly events: AgentChatEvent[] = [];
   /** Answers in place of the usual ones, in order. */
-  readonly next: (Response | Error)[] = [];
+  readonly next: (Response | Error | Promise<Response>)[] = [];
   #stream: ReadableStreamDefaultController<Uint8Array> | undefined;
 
   readonly fetch = async (address: string, request: RequestInit): Promise<Response> => {
@@ -117,6 +117,29 @@ test("a message whose answer got lost is sent again as the same one; a refused o
   await expect(page.chat.send("Long")).rejects.toThrow("8,000");
   expect(texts(page)).not.toContain("Long");
   expect(onError).toHaveBeenCalledOnce();
+  page.leave();
+});
+
+test("a turn may be over before the page hears that its message has arrived", async () => {
+  const page = open();
+  await page.chat.send("Hi");
+  service.tell(...started, ended);
+  await expect.poll(() => page.chat.getState().status).toBe("ready");
+
+  let confirm: (answer: Response) => void = () => undefined;
+  service.next.push(new Promise((resolve) => (confirm = resolve)));
+  const sending = page.chat.send("Again");
+  const next = { turnId: "t2" };
+  service.tell(
+    { type: "turn.started", data: next },
+    { type: "text.delta", data: { ...next, messageId: "t2", partIndex: 0, text: "Yes" } },
+    { type: "turn.completed", data: next },
+  );
+  await expect.poll(() => texts(page).at(-1)).toBe("Yes");
+  confirm(Response.json(next));
+  await sending;
+  expect(page.chat.getState().status).toBe("ready");
+  service.endStream();
   page.leave();
 });
 

@@ -107,7 +107,9 @@ export class AgentChat<Data> {
     this.#sending += 1;
     this.#apply({ type: "message.submitted", data: { clientMessageId, text } });
     try {
-      this.#awaited = await this.#deliver(text, clientMessageId);
+      const turnId = await this.#deliver(text, clientMessageId);
+      // A stream that is still open may have told of the turn before.
+      if (!this.#state.conversation.turns[turnId]) this.#awaited = turnId;
     } catch (error) {
       this.#apply({ type: "message.withdrawn", data: { clientMessageId } });
       this.#options.onError?.(error as Error);
