@@ -103,24 +103,25 @@ const typesOf = (events: AgentChatEvent[]) => [
 const requestIn = (events: AgentChatEvent[]): AgentInputRequest =>
   events.flatMap((event) => (event.type === "input.requested" ? [event.data.request] : [])).at(-1)!;
 
-async function rateOf(loanKey: string): Promise<number | null> {
+async function termsOf(loanKey: string) {
   const client = new ConvexHttpClient(deployment.url);
   client.setAuth(tokens.Nora!);
-  return (await client.query(api.loanScenarioPricing.summary, { loanKey })).ratePercent;
+  const { rate, pricing } = (await client.query(api.loans.workspace, { loanKey })).loan.activeScenario!;
+  return { rate: rate?.noteRatePercent, points: pricing?.collectedPointsPercent };
 }
 
 test("a change runs once, as it was shown, and only after the member approved it", async () => {
   const sessionId = await open();
-  const before = await rateOf("LAK-030");
+  const before = await termsOf("LAK-030");
   await say(sessionId, "Choose 5.875 for LAK-030");
   const asked = await until(sessionId, "input.requested");
   const request = requestIn(asked);
-  expect(request.prompt).toContain("LAK-030 to 5.875%");
+  expect(request.prompt).toContain("LAK-030 to 5.875% and its collected points to 3.5?");
   expect((await say(sessionId, "Hello?")).status).toBe(409);
   await post(`/${sessionId}`, { response: { requestId: request.requestId, optionId: "deny" } });
   const denied = await until(sessionId, "turn.completed", asked.length);
   expect(denied.find(({ type }) => type === "action.result")?.data).toMatchObject({ denied: true });
-  expect(await rateOf("LAK-030")).toBe(before);
+  expect(await termsOf("LAK-030")).toEqual(before);
 
   const next = asked.length + denied.length;
   await say(sessionId, "Choose 5.875 for LAK-030");
@@ -139,7 +140,7 @@ test("a change runs once, as it was shown, and only after the member approved it
     "step.started",
     "turn.completed",
   ]);
-  expect(await rateOf("LAK-030")).toBe(5.875);
+  expect(await termsOf("LAK-030")).toEqual({ rate: 5.875, points: 3.5 });
 });
 
 test("nobody else finds a session, and tools have the member's own rights", async () => {
@@ -158,6 +159,8 @@ test("what was said before a summary is still known after it", async () => {
   expect((await post(`/${sessionId}/compact`)).body).toEqual({ status: "nothing_to_compact" });
   await say(sessionId, "How is LAK-018?");
   const first = await until(sessionId, "turn.completed");
+  // 94.954 %, as the loan's own pages round it.
+  expect(textOf(first)).toContain("**LTV:** 94.96%");
   expect((await post(`/${sessionId}/compact`)).body).toEqual({ status: "accepted" });
   const summed = await until(sessionId, "compaction.completed", first.length);
   await say(sessionId, "What rates are there?");

@@ -110,6 +110,7 @@ function describe(turn: LoanTurn): Reply {
       ["Monthly payment", loan.monthlyPayment],
       ["LTV", loan.ltvPercent && `${words(loan.ltvPercent)}%`],
       ["DTI", loan.dtiPercent && `${words(loan.dtiPercent)}%`],
+      ["DSCR", loan.dscr],
     ] as const
   ).flatMap(([label, value]) => (value ? [`- **${label}:** ${words(value)}`] : []));
   const borrowers = (loan.borrowers as string[] | undefined)?.join(" and ") ?? "";
@@ -134,9 +135,11 @@ function listRates(turn: LoanTurn): Reply {
   const options = list(found.output.options);
   if (options.length === 0)
     return failed(turn) ?? { text: `There are no rates for ${loanKey}. ${words(found.output.reason)}`.trim() };
-  const rows = options.map(({ ratePercent, cost }) => `| ${words(ratePercent)}% | ${words(cost)} |`);
+  const rows = options.map(
+    ({ ratePercent, points, cost }) => `| ${words(ratePercent)}% | ${words(points)} | ${words(cost)} |`,
+  );
   return {
-    text: `Rates for ${words(found.output.product) || loanKey} today:\n\n| Rate | Cost |\n| --- | ---: |\n${rows.join("\n")}\n\nSay "choose" with a rate, and I'll set it once you approve.`,
+    text: `Rates for ${words(found.output.product) || loanKey} today:\n\n| Rate | Points | Cost |\n| --- | ---: | ---: |\n${rows.join("\n")}\n\nSay "choose" with a rate, and I'll set it once you approve.`,
   };
 }
 

@@ -89,7 +89,11 @@ const listRateOptions = tool({
       result: {
         product: market.productName,
         currentRatePercent: scenario.rate?.noteRatePercent,
-        options: market.rates.map(({ ratePercent, costAmount }) => ({ ratePercent, cost: costOf(costAmount) })),
+        options: market.rates.map(({ ratePercent, costPoints, costAmount }) => ({
+          ratePercent,
+          points: costPoints,
+          cost: costOf(costAmount),
+        })),
         reason: [...(market.unavailableReasons ?? []), missing && `Missing: ${missing}.`].filter(Boolean).join(" "),
       },
     };
@@ -98,22 +102,31 @@ const listRateOptions = tool({
 
 /** A negative cost is paid to the borrower. */
 const costOf = (amount: number) =>
-  amount < 0 ? `${dollars(Math.round(-amount) * 100)} credit` : dollars(Math.round(amount) * 100);
+  amount < 0 ? `${dollars(Math.round(-amount * 100))} credit` : dollars(Math.round(amount * 100));
 
 const selectRate = tool({
   name: "select_loan_rate",
-  description: "Sets the loan's rate, once the member approves.",
+  description: "Sets the loan's rate, with the points that it costs today, once the member approves.",
   input: { loanKey, ratePercent: z.number().check(z.minimum(0), z.maximum(25)) },
   async begin({ loanKey: key, ratePercent }, { backend }) {
     const scenario = scenarioOf(await readLoan(backend, key));
+    const { market } = await backend.query(api.loanScenarioPricing.get, { scenarioId: scenario._id });
     const now = scenario.rate?.noteRatePercent;
+    // As on the loan's terms page: the points belong to the rate, and cash to close follows from them.
+    const offer = market.rates.find((rate) => rate.ratePercent === ratePercent);
+    const points = offer && Math.max(0, offer.costPoints);
+    const told = [
+      `Set the rate of ${key} to ${ratePercent}%${offer ? ` and its collected points to ${points}` : ""}?`,
+      now === undefined ? "" : `The rate is ${now}% now.`,
+      offer ? "" : "Today's prices don't include this one.",
+    ];
     return {
       plan: {
-        prompt: `Set the rate of ${key} to ${ratePercent}%?${now === undefined ? "" : ` It is ${now}% now.`}`,
+        prompt: told.filter(Boolean).join(" "),
         writes: [
           write(api.loanScenarioPricing.update, {
             scenarioId: scenario._id,
-            update: { noteRatePercent: ratePercent },
+            update: { noteRatePercent: ratePercent, ...(points !== undefined && { collectedPointsPercent: points }) },
           }),
         ],
         result: { loanKey: key, ratePercent },
