@@ -121,14 +121,19 @@ export class AgentChat<Data> {
     this.#follow();
   };
 
-  readonly respond = async (response: AgentInputResponse): Promise<void> => {
+  /** Answers what the agent has asked; false when the answer didn't arrive. */
+  readonly respond = async (response: AgentInputResponse): Promise<boolean> => {
     const { session } = this.#state;
-    if (!session) return;
-    await this.#client.sessions
+    if (!session) return false;
+    const hasArrived = await this.#client.sessions
       .attach(session.sessionId)
       .respond(response)
-      .catch((error: Error) => this.#options.onError?.(error));
+      .then(
+        () => true,
+        (error: Error) => (this.#options.onError?.(error), false),
+      );
     this.#follow();
+    return hasArrived;
   };
 
   readonly stop = async (): Promise<void> => {
