@@ -1,22 +1,24 @@
-import { CAMPAIGN_COLUMN, OFFICER_COLUMN } from "@velto/leads/import-fields";
+import { CAMPAIGN_COLUMN, OFFICER_COLUMN, originalColumn } from "@velto/leads/import-fields";
 import { writeCsv } from "@velto/leads/write-csv";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { api, internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { addOrganization, type Backend, type Organization, startBackend } from "./lib/fixture.support";
+import { payloadOf } from "./lib/leads/takeLead";
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 const COLUMNS = [
   ...["primaryBorrower.firstName", "primaryBorrower.lastName", "primaryBorrower.email", "primaryBorrower.phone"],
-  ...["primaryBorrower.ssn", "loanSetup.occupancy", CAMPAIGN_COLUMN, OFFICER_COLUMN],
+  ...["primaryBorrower.ssn", "loanSetup.occupancy", originalColumn("loanSetup.occupancy")],
+  ...[CAMPAIGN_COLUMN, OFFICER_COLUMN],
 ];
 
 const leads = (officers: readonly string[], count: number) =>
   Array.from({ length: count }, (_, index) => [
     ...["José", `Number ${index}`, `lead${index}@example.com`, `+1614555${String(1000 + index)}`],
-    ...["912456001", "hovel", "Spring", officers[index % officers.length]!],
+    ...["912456001", "primary", "Non-Owner Occupied", "Spring", officers[index % officers.length]!],
   ]);
 
 async function startImport(company: Organization, rows: string[][], skipSequenceEnrollment = true) {
@@ -67,6 +69,7 @@ test("a file becomes loans: each lead once, with its officer, who is told once",
     [one.members.Priya, 15],
   ]);
   expect(payload!.payload).not.toContain("912456001");
+  expect(JSON.parse(payloadOf(payload!))).toMatchObject({ loanSetup: { occupancy: "Non-Owner Occupied" } });
   expect(files).toEqual([]);
 });
 

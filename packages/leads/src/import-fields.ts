@@ -106,3 +106,6 @@ export type LeadFieldName = (typeof VELTO_FIELDS)[number]["name"];
 /** The officer of a lead in a file. */
 export const OFFICER_COLUMN = "app.assignedLoanOfficerId";
 export const CAMPAIGN_COLUMN = "app.leadProviderCampaign" satisfies LeadFieldName;
+
+/** Holds what the lead company wrote, for fields whose value no longer says it. */
+export const originalColumn = (name: string): string => `original.${name}`;

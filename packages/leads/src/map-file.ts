@@ -1,4 +1,4 @@
-import { CAMPAIGN_COLUMN, OFFICER_COLUMN } from "./import-fields";
+import { CAMPAIGN_COLUMN, OFFICER_COLUMN, originalColumn } from "./import-fields";
 import {
   applyMappingToRow,
   buildMappedRow,
@@ -61,7 +61,14 @@ export function countReady(file: LeadFile, mapping: FileMapping): number {
   return count;
 }
 
-/** The file that is imported: the complete leads, each value in its final form. */
+/** What the file says where the value doesn't: "Non-Owner Occupied" has become "primary", "about 300k" no amount. */
+function replacedWords({ field, sourceColumns }: ImportFieldMapping, row: CsvRow, value: string): string {
+  const words = sourceColumns.map((column) => (row[column] ?? "").trim()).find((text) => text !== "") ?? "";
+  const isReplaced = value === "" || (field.kind === "enum" && words.toLowerCase() !== value.toLowerCase());
+  return isReplaced ? words : "";
+}
+
+/** The file that is imported: the complete leads, each value in its final form, and at the end the words it replaced. */
 export function writeReadyLeads(file: LeadFile, mapping: FileMapping, campaign: string): string {
   const columns = mapping.mappings.filter(givesColumn).map(({ field }) => field.name);
   columns.push(OFFICER_COLUMN);
@@ -72,9 +79,18 @@ export function writeReadyLeads(file: LeadFile, mapping: FileMapping, campaign: 
     const row = buildMappedRow(mapping.mappings, cells);
     row[OFFICER_COLUMN] = officerOf(cells);
     if (!hasRequiredImportValues(row)) continue;
+    for (const each of mapping.mappings) {
+      const words = replacedWords(each, cells, stringValue(row[each.field.name]));
+      if (!words) continue;
+      const column = originalColumn(each.field.name);
+      row[column] = words;
+      if (!columns.includes(column)) columns.push(column);
+    }
     if (campaign) row[CAMPAIGN_COLUMN] = campaign;
     lines.push(columns.map((name) => stringValue(row[name])));
   }
+  // Lines above the first replaced word lack its column.
+  for (const line of lines) while (line.length < columns.length) line.push("");
   return writeCsv(columns, lines);
 }
 
@@ -88,9 +104,6 @@ export interface PreviewValue {
 export function previewValue(mapping: ImportFieldMapping, row: CsvRow): PreviewValue {
   if (!givesColumn(mapping)) return { value: "" };
   const value = stringValue(applyMappingToRow(mapping, row));
-  const [column] = mapping.sourceColumns;
-  const original = column === undefined ? "" : (row[column] ?? "").trim();
-  const isTranslated =
-    mapping.field.kind === "enum" && original !== "" && original.toLowerCase() !== value.toLowerCase();
-  return isTranslated ? { value, original } : { value };
+  const original = mapping.field.kind === "enum" ? replacedWords(mapping, row, value) : "";
+  return original ? { value, original } : { value };
 }

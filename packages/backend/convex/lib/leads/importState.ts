@@ -1,4 +1,4 @@
-import { OFFICER_COLUMN, VELTO_FIELDS } from "@velto/leads/import-fields";
+import { OFFICER_COLUMN, originalColumn, VELTO_FIELDS } from "@velto/leads/import-fields";
 import { type LeadValues, readLead } from "@velto/leads/read-lead";
 import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
@@ -43,12 +43,13 @@ async function importRow(
   return { outcome: "accepted", loanId: taken.loan._id, officerId: officer._id };
 }
 
-/** As posted leads look. */
+/** As posted leads look, in the words of whoever delivered them. */
 function nested(row: ImportRow): Record<string, Record<string, string>> {
   const payload: Record<string, Record<string, string>> = {};
   for (const { name } of VELTO_FIELDS) {
     const [group = "", field = ""] = name.split(".");
-    if (row[name]) payload[group] = { ...payload[group], [field]: row[name] };
+    const words = row[originalColumn(name)] ?? row[name];
+    if (words) payload[group] = { ...payload[group], [field]: words };
   }
   return payload;
 }
