@@ -23,6 +23,12 @@ test("tells columns by their names, and by what stands in them", () => {
   });
 });
 
+test("takes every phone of a lead, since each line may have another one", () => {
+  const columns = ["Phone", "Phone_1", "Cell", "Fax"];
+  const { fields } = matchColumns(columns, [{ Phone: "", Phone_1: "614-555-0123", Cell: "", Fax: "614-555-0124" }]);
+  expect(fields.map(({ sourceColumns }) => sourceColumns)).toEqual([["Cell", "Phone", "Phone_1"]]);
+});
+
 test("covers numbers and people before a model outside reads the samples", () => {
   expect(maskedRecords(COLUMNS, RECORDS)[0]).toEqual({
     "Lead ID": "A-00",

@@ -83,6 +83,9 @@ const TESTS: Partial<Record<LeadFieldName, Test>> = {
 /** These are known by their looks, whatever stands above them. */
 const BY_VALUE: readonly LeadFieldName[] = ["primaryBorrower.email", "primaryBorrower.phone", "subjectProperty.state"];
 
+/** A lead has several of these, and one is enough to reach it: each line gives the first that it has. */
+const SEVERAL: readonly LeadFieldName[] = ["primaryBorrower.email", "primaryBorrower.phone"];
+
 const TRANSFORMS: Partial<Record<LeadFieldName, MappingTransform[]>> = {
   "primaryBorrower.phone": [{ type: "phoneNormalize" }],
   "primaryBorrower.dob": [{ type: "dateParse" }],
@@ -101,40 +104,35 @@ export function matchColumns(columnNames: readonly string[], records: readonly C
   const fits = (column: string, test: Test | undefined) =>
     !test || cells(column).filter(test).length * 2 >= cells(column).length;
   const holds = (column: string, test: Test) => cells(column).length > 0 && fits(column, test);
-  const called = (aliases: readonly string[], test?: Test) => {
-    for (const alias of aliases) {
-      // A second "Phone" is called "Phone_1".
-      const found = names.find(
-        ({ column, name }) => (name === alias || name === `${alias}1`) && !taken.has(column) && fits(column, test),
-      );
-      if (found) return found.column;
-    }
-    return undefined;
+  /** The likeliest first. A second "Phone" is called "Phone_1". */
+  const called = (aliases: readonly string[], test?: Test): string[] => {
+    const found = aliases.flatMap((alias) => names.filter(({ name }) => name === alias || name === `${alias}1`));
+    return [...new Set(found.map(({ column }) => column))].filter((column) => !taken.has(column) && fits(column, test));
   };
 
   const fields: MappingProposal["fields"] = [];
   const propose = (
     targetField: LeadFieldName,
-    column: string | undefined,
+    columns: readonly string[],
     transforms = TRANSFORMS[targetField] ?? [],
   ) => {
-    if (column === undefined) return;
-    taken.add(column);
-    fields.push({ targetField, sourceColumns: [column], transforms });
+    const sourceColumns = SEVERAL.includes(targetField) ? [...columns] : columns.slice(0, 1);
+    if (sourceColumns.length === 0) return;
+    for (const column of sourceColumns) taken.add(column);
+    fields.push({ targetField, sourceColumns, transforms });
   };
   for (const { name } of VELTO_FIELDS) propose(name, called(ALIASES[name], TESTS[name]));
   for (const name of BY_VALUE) {
     if (fields.some(({ targetField }) => targetField === name)) continue;
-    propose(
-      name,
-      columnNames.find((column) => !taken.has(column) && holds(column, TESTS[name]!)),
-    );
+    // Further ones may be those of an officer or an employer.
+    const found = columnNames.find((column) => !taken.has(column) && holds(column, TESTS[name]!));
+    if (found !== undefined) propose(name, [found]);
   }
   const fullName = called(FULL_NAMES);
   const missing = (["primaryBorrower.firstName", "primaryBorrower.lastName"] as const).filter(
     (name) => !fields.some(({ targetField }) => targetField === name),
   );
-  if (fullName !== undefined) for (const name of missing) propose(name, fullName, [{ type: "splitName" }]);
+  for (const name of missing) propose(name, fullName, [{ type: "splitName" }]);
   return { fields };
 }
 
