@@ -29,3 +29,23 @@ export async function addDemoLeads(ctx: MutationCtx, { orgId, now }: Demo): Prom
   });
   await ctx.scheduler.runAfter(0, internal.leadExports.run, { leadExportId });
 }
+
+/** Lists that were imported some weeks ago. Their files are gone, and the leads have long been dealt with. */
+export async function addDemoImports(ctx: MutationCtx, { orgId, members, now }: Demo): Promise<void> {
+  const source = await leadSourceBySlug(ctx, orgId, "home-journey");
+  const nora = members.get("nora");
+  if (!source || !nora) return;
+  const done = (rows: number, duplicates: number, failed: number, daysAgo: number) => ({
+    ...{ orgId, leadProviderId: source._id, createdBy: nora._id, storageKey: `imported ${daysAgo} days ago` },
+    ...{ skipSequenceEnrollment: true, nextRow: rows, attempt: 1, officers: [], lastStepAt: now - daysAgo * DAY },
+    ...{ totalRowCount: rows, processedRowCount: rows, duplicateRowCount: duplicates, failedRowCount: failed },
+    importedRowCount: rows - duplicates - failed,
+  });
+  await ctx.db.insert("csvImports", { ...done(120, 9, 0, 24), status: "complete" });
+  const reason = "loan officer not found";
+  const csvImportId = await ctx.db.insert("csvImports", {
+    ...{ ...done(64, 2, 1, 17), status: "error" },
+    error: `1 lead couldn't be imported: row 41 (${reason}).`,
+  });
+  await ctx.db.insert("csvImportFailures", { orgId, csvImportId, row: 39, reason, attempt: 1 });
+}

@@ -14,7 +14,7 @@ import { addDemoConversation } from "./conversation";
 import { addDemoDocuments, DEMO_DOCUMENTS, drawDemoDocuments } from "./documents";
 import { addDemoStopRules } from "./engagement";
 import { addDemoFinances } from "./finances";
-import { addDemoLeads } from "./leads";
+import { addDemoImports, addDemoLeads } from "./leads";
 import { addLogos, storeLogos } from "./logos";
 import { addDemoPhones } from "./phones";
 import { addDemoPricing, addDemoSheet, DEMO_SHEETS, storeDemoSheet } from "./pricing";
@@ -125,6 +125,7 @@ const demoSteps: Record<string, DemoStep> = {
   phones: { run: addDemoPhones },
   accounts: { run: addDemoAccounts },
   "lead data": { run: addDemoLeads },
+  "lead imports": { run: addDemoImports },
 };
 
 async function furnishOther(ctx: MutationCtx, nora: Member, now: number): Promise<void> {
