@@ -29,7 +29,7 @@ import { servePages } from "./server";
 import { keepAbove, openLink, registerLinks } from "./system";
 import { Targets } from "./targets";
 import { openWebWindow } from "./web-window";
-import { ChromiumWindow, hiddenFrame, popup } from "./window";
+import { ChromiumWindow, hiddenFrame, popup, saveDrawing } from "./window";
 
 export interface ChromiumSettings {
   /** Chromium's or Chrome's program. */
@@ -199,7 +199,9 @@ export class ChromiumShell extends Emitter<AppEvents> implements Shell {
     // A ringing call must not take the keyboard from what the user is typing.
     const target = await targets.window((path) => helper.openWindow(address(path), bounds, kind !== "call"));
     await page.attach(target);
-    return popup(engine.connection.browser, target);
+    const { browser } = engine.connection;
+    saveDrawing(browser, target.session).catch(() => {});
+    return popup(browser, target);
   }
 
   handle(channel: string, operation: (message: Message, input: unknown) => Promise<unknown>): Off {

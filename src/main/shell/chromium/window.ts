@@ -123,6 +123,18 @@ export async function popup(browser: Session, { id: targetId, closed }: Target) 
   };
 }
 
+/**
+ * Without a graphics card each frame under a blurred ground takes a quarter of a second, and letters typed into a dialog
+ * as long. The page is told what members tell it who want less transparency.
+ */
+export async function saveDrawing(browser: Session, page: Session): Promise<void> {
+  const { gpu } = await browser.send("SystemInfo.getInfo");
+  const { gpu_compositing: drawing } = (gpu.featureStatus ?? {}) as Record<string, string>;
+  if (drawing !== "disabled_software") return;
+  const features = [{ name: "prefers-reduced-transparency", value: "reduce" }];
+  await page.send("Emulation.setEmulatedMedia", { features });
+}
+
 /** A frame in the document that never shows, for the page that only works with sound. */
 export async function hiddenFrame(parent: Session, targets: Targets, src: string) {
   const frame = { id: randomUUID(), src, allow: "microphone; autoplay; speaker-selection" };
