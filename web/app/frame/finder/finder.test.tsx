@@ -85,9 +85,10 @@ test("an entry that was pointed at stays so while loans arrive above it", async 
   const path = await openFinder();
   await userEvent.keyboard("/ca{ArrowDown}");
   await expect.element(chosen).toHaveTextContent("Calls");
-  answer("ca", "Camila Ferreira", "Carl Winther");
-  await expect.element(page.getByText("Carl Winther")).toBeVisible();
+  answer("ca", "Camila Ferreira", "Carl Winther", "Carla Ruiz", "Caspar Holm", "Cato Lindqvist");
+  await expect.element(page.getByText("Cato Lindqvist")).toBeInTheDocument();
   await expect.element(chosen).toHaveTextContent("Calls");
+  await expect.element(chosen).toBeInViewport({ ratio: 0.5 });
   await userEvent.keyboard("{Enter}");
   expect(path()).toBe("/calls");
 });

@@ -42,10 +42,13 @@ export function Finder() {
   const idOf = ({ href }: FinderItem) => `${listId}${href}`;
   const next = open ? highlighted?.href : undefined;
   useEffect(() => {
-    if (next === undefined) return;
-    router.prefetch(next);
-    document.getElementById(`${listId}${next}`)?.scrollIntoView({ block: "nearest" });
-  }, [next, listId, router]);
+    if (next !== undefined) router.prefetch(next);
+  }, [next, router]);
+  // What is found arrives above the entry that the member points at, and would push it out of view.
+  const place = items.findIndex(({ href }) => href === next);
+  useEffect(() => {
+    if (next !== undefined) document.getElementById(`${listId}${next}`)?.scrollIntoView({ block: "nearest" });
+  }, [next, place, listId]);
 
   return (
     <Popover.Root
