@@ -21,7 +21,9 @@ export function DialerButton({ icon, title, description, action, className, ...p
       )}
       render={<button type="button" {...props} />}
     >
-      <ItemMedia className="-ml-1 size-6 [&_svg]:size-4">{icon}</ItemMedia>
+      <ItemMedia aria-hidden className="-ml-1 size-6 [&_svg]:size-4">
+        {icon}
+      </ItemMedia>
       <ItemContent className="gap-0">
         <ItemTitle>
           <span className="truncate">{title}</span>
