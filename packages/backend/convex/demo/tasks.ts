@@ -97,14 +97,15 @@ export async function addDemoTasks(ctx: MutationCtx, demo: Demo, message: Id<"_s
   for (const answer of OPEN) await addAnswer(ctx, demo, answer);
   const refusing = await loanWithKey(ctx, orgId, "LAK-024");
   if (refusing) await forgetAddress(ctx, refusing);
-  await addMissedCall(ctx, nora, "LAK-022", now - 20 * HOUR);
+  // After all other calls, one after the other: the history shows calls as they were stored.
   const voicemailKey = await keepSound(ctx, nora, "voicemail", message);
-  await addMissedCall(ctx, nora, "LAK-030", now - 70 * MINUTE, {
+  await addMissedCall(ctx, nora, "LAK-030", now - 40 * MINUTE, {
     ...{
       voicemailKey,
       transcription: "Hi Nora, it's Camila. We have a question about the gift letter. Please call back.",
     },
   });
+  await addMissedCall(ctx, nora, "LAK-022", now - 25 * MINUTE);
 }
 
 /** The run that a loan went through last; where there was none, one like those of others. */
