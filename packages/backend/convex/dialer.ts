@@ -147,8 +147,8 @@ export const getAssignedLoanInfo = memberQuery({
     const people = await peopleOf(ctx, loanId);
     const person = people.find(({ borrower }) => borrower?.isPrimary) ?? people[0];
     if (!person) return null;
-    const { _id, fullName, firstName = "", lastName = "" } = person;
-    return { primaryContact: { _id, fullName: fullName || undefined, firstName, lastName } };
+    const { contactId, fullName, firstName = "", lastName = "" } = person;
+    return { primaryContact: { _id: contactId, fullName: fullName || undefined, firstName, lastName } };
   },
 });
 

@@ -15,7 +15,7 @@ import { useSave } from "@/lib/data/use-save";
 import { CallerAvatar } from "../caller-avatar";
 import { DialerAutoCaller } from "./dialer-auto-caller";
 import { DialerButton } from "./dialer-button";
-import { type DialerView, dialerView } from "./dialer-state";
+import { type DialerState, type DialerView, dialerView } from "./dialer-state";
 
 /** Works through the leads that are due, one call after the other, until the member pauses it. */
 export function DialerManager() {
@@ -24,15 +24,21 @@ export function DialerManager() {
   return (
     <>
       <DialerAutoCaller enabled={dialerState?.enabled ?? false} task={currentTask} />
-      <DialerRow view={dialerView(state)} loanId={currentTask?.loanId} />
+      <DialerRow view={dialerView(state)} task={currentTask} />
     </>
   );
 }
 
-function DialerRow({ view, loanId }: { view: DialerView; loanId: Id<"newLoans"> | undefined }) {
+function DialerRow({ view, task }: { view: DialerView; task: DialerState["currentTask"] }) {
   const setEnabled = useSetDialerEnabled();
+  const release = useMutation(api.dialer.release);
   const upsert = useMutation(api.dialer.upsertDialerState);
   const claimNext = useMutation(api.dialer.claimNext);
+  const pause = () => {
+    setEnabled(false);
+    // Nobody is being called yet: the lead goes back at once. One that can't be given back now returns by itself.
+    if (task && !task.startRequestId) release({ pendingDialId: task._id }).catch(() => undefined);
+  };
   switch (view) {
     case "not_setup":
       return <Asking title="Initializing…" ask={() => upsert()} />;
@@ -49,9 +55,9 @@ function DialerRow({ view, loanId }: { view: DialerView; loanId: Id<"newLoans"> 
         />
       );
     case "working_will_auto_advance":
-      return <Working loanId={loanId!} isLast={false} onClick={() => setEnabled(false)} />;
+      return <Working loanId={task!.loanId} isLast={false} onClick={pause} />;
     case "working_will_pause":
-      return <Working loanId={loanId!} isLast onClick={() => setEnabled(true)} />;
+      return <Working loanId={task!.loanId} isLast onClick={() => setEnabled(true)} />;
     default:
       return view satisfies never;
   }
