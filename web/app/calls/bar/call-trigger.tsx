@@ -53,7 +53,7 @@ export function CallTrigger({ call, popover, id }: CallTriggerProps) {
             <Button
               variant="ghost"
               size="icon-xs"
-              className="text-destructive-foreground"
+              className="*:data-[slot=icon]:text-destructive-foreground"
               aria-label={`${isIncoming ? "Decline" : "End"} call with ${name}`}
             />
           }

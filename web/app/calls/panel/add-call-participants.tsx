@@ -15,7 +15,7 @@ import { useIsMounted } from "@velto/ui/hooks/use-is-mounted";
 import { arrangeTyped } from "@velto/ui/lib/arrange-typed";
 import { parseAnyPhone } from "@velto/utils/phone";
 import { useMutation } from "convex/react";
-import { useId, useState } from "react";
+import { useEffect, useId, useRef, useState } from "react";
 import { optimistic } from "@/lib/data/optimistic";
 import { useFastQuery } from "@/lib/data/queries";
 import { failureSentence } from "@/lib/data/readable-error";
@@ -44,6 +44,9 @@ export function AddCallParticipants({ call, participants, open, onOpenChange, on
   const invite = useInvite(call);
   const isShown = useIsMounted();
   const labelId = useId();
+  const form = useRef<HTMLFormElement>(null);
+  // Its buttons stay in sight while it grows.
+  useEffect(() => void form.current?.scrollIntoView({ block: "nearest" }), [open, selected, error]);
 
   const submit = async () => {
     const sent = selected;
@@ -70,6 +73,7 @@ export function AddCallParticipants({ call, participants, open, onOpenChange, on
   const problem = isTooMany ? `Add up to ${MOST_INVITED} participants at a time.` : error;
   return (
     <form
+      ref={form}
       className="flex flex-col gap-3"
       onSubmit={(event) => {
         event.preventDefault();
@@ -93,11 +97,13 @@ export function AddCallParticipants({ call, participants, open, onOpenChange, on
             setSearch("");
           }}
         >
-          <ComboboxChips className="w-full">
+          <ComboboxChips className="max-h-36 w-full overflow-y-auto [scrollbar-width:none]">
             {selected.map(({ id, label }) => (
               <ComboboxChip key={id}>{label}</ComboboxChip>
             ))}
             <ComboboxChipsInput
+              // Whoever opened it types on. A refusal opens it by itself and leaves the focus alone.
+              autoFocus={!error}
               placeholder="Name or phone number"
               aria-label="Find members or enter a phone number"
               onChange={({ currentTarget, nativeEvent }) =>

@@ -2,6 +2,9 @@ import { Button } from "@velto/ui/components/button";
 
 const KEYS = ["1", "2", "3", "4", "5", "6", "7", "8", "9", "*", "0", "#"] as const;
 
+/** In a low window the panel scrolls, and the keys would open out of sight. */
+const bringIntoView = (keys: HTMLElement | null) => void keys?.scrollIntoView({ block: "nearest" });
+
 interface KeypadProps {
   disabled: boolean;
   onPress: (digit: string) => void;
@@ -9,7 +12,7 @@ interface KeypadProps {
 
 export function Keypad({ disabled, onPress }: KeypadProps) {
   return (
-    <div role="group" aria-label="Call Keypad" className="grid grid-cols-3 gap-1.5">
+    <div ref={bringIntoView} role="group" aria-label="Call Keypad" className="grid grid-cols-3 gap-1.5">
       {KEYS.map((digit) => (
         <Button
           key={digit}
