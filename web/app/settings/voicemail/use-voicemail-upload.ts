@@ -1,7 +1,9 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { UPLOADS } from "@velto/definitions/limits";
+import { RuleError } from "@velto/utils/rule-error";
 import { useAction } from "convex/react";
 import type { FunctionArgs } from "convex/server";
+import { failureSentence } from "@/lib/data/readable-error";
 
 export type VoicemailRecording = FunctionArgs<typeof api.voicemailUploads.save>["recording"];
 
@@ -12,7 +14,7 @@ const AUDIO = "audio/wav";
 async function store(recording: Blob, address: string): Promise<string> {
   const request = { method: "PUT", headers: { "content-type": AUDIO }, body: recording };
   const response = await fetch(address, request).catch(() => null);
-  if (!response?.ok) throw new Error((await response?.text()) || "The recording couldn't be uploaded. Try again.");
+  if (!response?.ok) throw new RuleError((await response?.text()) || "The recording couldn't be uploaded. Try again.");
   return ((await response.json()) as { url: string }).url;
 }
 
@@ -30,10 +32,10 @@ export function useVoicemailUpload() {
     uploadedUrl?: string,
   ): Promise<void> => {
     if (data.type !== AUDIO || data.size <= HEADER_BYTES) {
-      throw new Error("Couldn't prepare the audio. Please record it again.");
+      throw new RuleError("Couldn't prepare the audio. Please record it again.");
     }
     if (data.size > UPLOADS.voicemail.bytes) {
-      throw new Error("The recording is too long. Please record a shorter message.");
+      throw new RuleError("The recording is too long. Please record a shorter message.");
     }
     let publicUrl = uploadedUrl;
     if (publicUrl === undefined) {
@@ -47,4 +49,4 @@ export function useVoicemailUpload() {
 
 /** What a member reads about a failed save. */
 export const messageOf = (error: unknown, otherwise: string): string =>
-  (error instanceof Error && error.message) || otherwise;
+  error instanceof RuleError ? error.message : failureSentence(error, otherwise);
