@@ -3,7 +3,7 @@ import { openConnection } from "./connection";
 import { EventSource } from "./emitter";
 import { ConnectedCall, ExchangeCall } from "./exchange-call";
 import { ExchangeLine } from "./exchange-line";
-import type { DeviceMessage, ExchangeError, ExchangeMessage } from "./protocol";
+import { type DeviceMessage, EXCHANGE_CODES, type ExchangeError, type ExchangeMessage } from "./protocol";
 import { ring } from "./ring-tone";
 import { SoundDevices } from "./sound-devices";
 import { expiryOf } from "./token";
@@ -37,8 +37,12 @@ export class ExchangeDevice extends EventSource<PhoneDeviceEvents> implements Ph
   constructor(address: string, token: string, settings: DeviceSettings) {
     super();
     this.settings = settings;
-    this.audio = new SoundDevices(async (stream) => {
-      await Promise.all([...this.calls.values()].map((call) => call.speakFrom(stream)));
+    this.audio = new SoundDevices({
+      onInput: async (stream) => {
+        await Promise.all([...this.calls.values()].map((call) => call.speakFrom(stream)));
+      },
+      onSilent: () =>
+        this.emit("error", { code: EXCHANGE_CODES.noMicrophone, message: "The microphone was disconnected." }),
     });
     this.line = new ExchangeLine(address, token, {
       legs: () => [...this.calls.keys()],
@@ -97,7 +101,7 @@ export class ExchangeDevice extends EventSource<PhoneDeviceEvents> implements Ph
         for (const [leg, call] of this.calls) {
           if (this.openings.has(leg)) continue;
           if (message.legs.includes(leg)) call.turn("open");
-          else call.end();
+          else call.end({ code: EXCHANGE_CODES.lost, message: "The call was lost." });
         }
         if (this.isRegistered) this.line.send({ type: "register" });
         return;

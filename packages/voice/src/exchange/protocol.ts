@@ -48,4 +48,10 @@ export type ExchangeMessage =
 export const RECONNECT_MS = 10_000;
 
 /** Codes as the provider's client gives them, so that screens say the same of both. */
-export const EXCHANGE_CODES = { expired: 20104, invalid: 20101, lost: 31005, refused: 31002 } as const;
+export const EXCHANGE_CODES = {
+  expired: 20104,
+  invalid: 20101,
+  lost: 31005,
+  noMicrophone: 31402,
+  refused: 31002,
+} as const;

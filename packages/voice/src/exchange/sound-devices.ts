@@ -35,6 +35,18 @@ class Speakers {
   }
 }
 
+export interface InputEvents {
+  /** The calls speak from another stream from now on. */
+  readonly onInput: (stream: MediaStream | undefined) => Promise<void>;
+  /** The microphone was pulled out, and there is no other. */
+  readonly onSilent: (error: unknown) => void;
+}
+
+const openInput = (deviceId: string): Promise<MediaStream> =>
+  navigator.mediaDevices.getUserMedia({
+    audio: deviceId === DEFAULT_DEVICE ? true : { deviceId: { exact: deviceId } },
+  });
+
 /** Microphone and speakers of one device. */
 export class SoundDevices extends EventSource<{ deviceChange: () => void }> implements DeviceAudio {
   // The machine's own choice is there before the list is: a call needn't wait for it.
@@ -43,17 +55,22 @@ export class SoundDevices extends EventSource<{ deviceChange: () => void }> impl
   readonly isOutputSelectionSupported = "setSinkId" in HTMLAudioElement.prototype;
   readonly speakerDevices = new Speakers();
   readonly ringtoneDevices = new Speakers();
-  private readonly onInput: (stream: MediaStream | undefined) => Promise<void>;
+  private readonly events: InputEvents;
   private stream: MediaStream | undefined;
+  /** Where the stream comes from, or came from before it was unplugged. */
+  private inputId = DEFAULT_DEVICE;
 
-  constructor(onInput: (stream: MediaStream | undefined) => Promise<void>) {
+  constructor(events: InputEvents) {
     super();
-    this.onInput = onInput;
+    this.events = events;
     navigator.mediaDevices.addEventListener("devicechange", this.onChange);
     void this.list();
   }
 
-  private readonly onChange = () => void this.list();
+  private readonly onChange = () => {
+    void this.list();
+    void this.renewInput();
+  };
 
   private async list(): Promise<void> {
     const devices = await navigator.mediaDevices.enumerateDevices();
@@ -69,9 +86,24 @@ export class SoundDevices extends EventSource<{ deviceChange: () => void }> impl
   }
 
   async setInputDevice(deviceId: string): Promise<void> {
-    const audio = deviceId === DEFAULT_DEVICE ? true : { deviceId: { exact: deviceId } };
-    await this.replace(await navigator.mediaDevices.getUserMedia({ audio }));
+    const stream = await openInput(deviceId);
+    this.inputId = deviceId;
+    await this.replace(stream);
   }
+
+  /** A microphone that is pulled out falls silent for good, also when it comes back: the call needs a new stream. */
+  private readonly renewInput = async (): Promise<void> => {
+    const lost = this.stream;
+    if (lost?.getAudioTracks()[0]?.readyState !== "ended") return;
+    try {
+      const fresh = await openInput(this.inputId);
+      if (this.stream === lost) await this.replace(fresh);
+      else stopTracks(fresh);
+    } catch (error) {
+      // For a microphone that was chosen by name, the member's choice is changed elsewhere, and said.
+      if (this.stream === lost && this.inputId === DEFAULT_DEVICE) this.events.onSilent(error);
+    }
+  };
 
   async unsetInputDevice(): Promise<void> {
     await this.replace(undefined);
@@ -80,7 +112,8 @@ export class SoundDevices extends EventSource<{ deviceChange: () => void }> impl
   private async replace(stream: MediaStream | undefined): Promise<void> {
     const former = this.stream;
     this.stream = stream;
-    await this.onInput(stream);
+    for (const track of stream?.getTracks() ?? []) track.addEventListener("ended", this.renewInput);
+    await this.events.onInput(stream);
     if (former) stopTracks(former);
   }
 
@@ -91,5 +124,6 @@ export class SoundDevices extends EventSource<{ deviceChange: () => void }> impl
   close(): void {
     navigator.mediaDevices.removeEventListener("devicechange", this.onChange);
     if (this.stream) stopTracks(this.stream);
+    this.stream = undefined;
   }
 }

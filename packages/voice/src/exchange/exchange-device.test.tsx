@@ -1,0 +1,69 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { ExchangeDevice } from "./exchange-device";
+import type { DeviceMessage, ExchangeMessage } from "./protocol";
+
+/** The line to an exchange that answers every call, and has forgotten them all after a break. */
+class PlayedLine extends EventTarget {
+  static readonly OPEN = 1;
+  static last: PlayedLine;
+  readonly readyState = PlayedLine.OPEN;
+
+  constructor() {
+    super();
+    PlayedLine.last = this;
+    setTimeout(() => this.dispatchEvent(new Event("open")));
+  }
+
+  send(text: string): void {
+    void this.answer(JSON.parse(text) as DeviceMessage);
+  }
+
+  private async answer(message: DeviceMessage): Promise<void> {
+    if (message.type === "hello") this.say({ type: "welcome", legs: [] });
+    if (message.type !== "connect") return;
+    const peer = new RTCPeerConnection();
+    await peer.setRemoteDescription({ type: "offer", sdp: message.offer });
+    await peer.setLocalDescription();
+    this.say({ type: "answer", leg: message.leg, answer: peer.localDescription!.sdp });
+    this.say({ type: "accepted", leg: message.leg });
+  }
+
+  private say(message: ExchangeMessage): void {
+    this.dispatchEvent(new MessageEvent("message", { data: JSON.stringify(message) }));
+  }
+
+  close(): void {
+    this.dispatchEvent(new Event("close"));
+  }
+}
+
+afterEach(() => {
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+});
+
+test("a call that didn't outlive a break of the line says that it was lost", async () => {
+  vi.stubGlobal("WebSocket", PlayedLine);
+  const context = new AudioContext();
+  const { stream } = context.createMediaStreamDestination();
+  vi.spyOn(navigator.mediaDevices, "getUserMedia").mockResolvedValue(stream);
+  const device = new ExchangeDevice("ws://127.0.0.1:1", "token", {
+    allowIncomingWhileBusy: true,
+    appName: "Test",
+    codecPreferences: ["pcmu"],
+    enableImprovedSignalingErrorPrecision: true,
+    tokenRefreshMs: 60_000,
+  });
+  const call = await device.connect({ params: { To: "+16145550123", voiceCallId: "record" } });
+  const happened: string[] = [];
+  call.on("accept", () => happened.push("accept"));
+  call.on("reconnecting", () => happened.push("reconnecting"));
+  call.on("error", (cause) => happened.push(`error ${(cause as { code: number }).code}`));
+  call.on("disconnect", () => happened.push("disconnect"));
+  await expect.poll(() => happened).toEqual(["accept"]);
+
+  PlayedLine.last.close();
+  await expect.poll(() => happened).toEqual(["accept", "reconnecting", "error 31005", "disconnect"]);
+  device.destroy();
+  await context.close();
+});
