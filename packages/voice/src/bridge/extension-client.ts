@@ -99,8 +99,12 @@ export function createExtensionAwareVoiceClient(
       fail,
       refuse,
       onSnapshot: publish,
-      onLost: () => {
+      onLost: (isPageGone) => {
         remote = undefined;
+        // Calls end with their page, which says when it is back. One that was only slow still holds them, with an open
+        // microphone: the member must reach them again without leaving the window first.
+        if (isPageGone) snapshot = { ...snapshot, activeCallId: null, calls: {}, devices: {} };
+        else mayRecover = true;
         fail("The voice extension disconnected. Reconnect voice to try again.");
       },
     });
@@ -154,6 +158,8 @@ export function createExtensionAwareVoiceClient(
     if (stopWatching || disposal) return;
     const hear = (event: MessageEvent) => {
       if (!isFromOwnPage(event) || !isAvailableMessage(event.data)) return;
+      // It may have been asked too early, between two of its pages.
+      if (remote) return void remote.renew();
       isSelectionOwed = true;
       void selectRuntime();
     };

@@ -22,8 +22,8 @@ export interface RemoteRuntimeOptions {
   readonly port: MessagePort;
   readonly sessionKey: string;
   readonly onSnapshot: (snapshot: VoiceSnapshot) => void;
-  /** The connection is gone, without anybody here having ended it. */
-  readonly onLost: () => void;
+  /** The connection is gone, without anybody here having ended it. With its page the runtime has lost its calls. */
+  readonly onLost: (isPageGone: boolean) => void;
   /** Records that the runtime didn't answer. */
   readonly fail: (message: string) => VoiceActionResult;
   /** Records that a call's details don't fit. */
@@ -35,6 +35,8 @@ export interface RemoteRuntime {
   readonly levels: () => { readonly input: number; readonly outputs: Readonly<Record<string, number>> };
   /** Makes it serve this page. */
   readonly attach: () => Promise<void>;
+  /** The same for a page that has taken the place of the one that was asked. */
+  readonly renew: () => Promise<unknown>;
   /** Ends it with its calls. The request leaves at once: it must arrive before a next client's "attach". */
   readonly detach: () => Promise<void>;
 }
@@ -47,12 +49,15 @@ export function connectRemoteRuntime(options: RemoteRuntimeOptions): RemoteRunti
   let levels = { input: 0, outputs: {} as Readonly<Record<string, number>> };
   let heartbeat: ReturnType<typeof setInterval> | undefined;
   let isEnded = false;
+  let isPageGone = false;
 
   const rpc: Rpc = createRpc(messagePortTransport(port), {
     onEvent: (body) => {
       if (isEnded) return;
-      if (isDisconnectedEvent(body)) rpc.close();
-      else if (!isVoiceEvent(body)) return;
+      if (isDisconnectedEvent(body)) {
+        isPageGone = true;
+        rpc.close();
+      } else if (!isVoiceEvent(body)) return;
       else if (body.type === "levels") levels = body;
       else {
         creations.compare(body.snapshot.calls);
@@ -62,7 +67,7 @@ export function connectRemoteRuntime(options: RemoteRuntimeOptions): RemoteRunti
     onDisconnected: () => {
       const isLost = !isEnded;
       end();
-      if (isLost) onLost();
+      if (isLost) onLost(isPageGone);
     },
   });
 
@@ -124,10 +129,13 @@ export function connectRemoteRuntime(options: RemoteRuntimeOptions): RemoteRunti
     }, HEARTBEAT_MS);
   }
 
+  const renew = () => forward({ type: "attach", sessionKey });
+
   return {
     levels: () => levels,
+    renew,
     attach: async () => {
-      await forward({ type: "attach", sessionKey });
+      await renew();
       if (!isEnded) beat();
     },
     detach: async () => {
