@@ -103,6 +103,18 @@ test("bad input is refused in words and leaves the receiver alone", async () => 
   expect([issue(), client.getSnapshot().receiver]).toEqual(["Use digits, *, #, or w for a pause.", "ready"]);
 });
 
+test("one failure is one issue, however often it is told; the same failure again is another", async () => {
+  const { client } = await connect();
+  const issues = new Set<unknown>();
+  client.subscribe(() => issues.add(client.getSnapshot().latestIssue));
+  await client.actions.setMuted("nobody", true);
+  await client.actions.refreshInputDevices();
+  const { latestIssue } = client.getSnapshot();
+  expect(issues).toEqual(new Set([latestIssue]));
+  await client.actions.setMuted("nobody", true);
+  await expect.poll(() => client.getSnapshot().latestIssue).not.toBe(latestIssue);
+});
+
 test("a lost audio page shows at once, its calls with it, and is taken up again when it is back", async () => {
   const { client, tell } = await connect();
   await client.actions.startCall(args, async () => "record");

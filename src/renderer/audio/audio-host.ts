@@ -1,8 +1,9 @@
 import { VoiceCommand, type VoiceEvent, type WireResult } from "@velto/voice/bridge/protocol";
 import { createRpc, desktopTransport, type VoiceBridge } from "@velto/voice/bridge/rpc";
-import { encodeResult, encodeSnapshot } from "@velto/voice/bridge/wire";
+import { encodeIssue, encodeResult, encodeSnapshot, isSameIssue } from "@velto/voice/bridge/wire";
 import { INTERRUPTED, SUCCESS, type VoiceActionResult } from "@velto/voice/client/action-result";
 import type { VoiceClient } from "@velto/voice/client/voice-client";
+import type { VoiceIssue } from "@velto/voice/state/errors";
 import { Schema } from "effect";
 import { makeHandOff } from "./hand-off";
 
@@ -25,7 +26,18 @@ export function createAudioHost(bridge: AudioBridge, createClient: () => VoiceCl
 
   const rpc = createRpc(desktopTransport(bridge), { onRequest: async (body) => answer(await decode(body)) });
   const emit = (event: VoiceEvent) => rpc.emit(event);
-  const publish = ({ getSnapshot }: VoiceClient) => emit({ type: "snapshot", snapshot: encodeSnapshot(getSnapshot()) });
+
+  let told: VoiceIssue | null = null;
+  function publish({ getSnapshot }: VoiceClient): void {
+    const { latestIssue } = getSnapshot();
+    const snapshot = encodeSnapshot(getSnapshot());
+    // The same trouble once more is news, which only its absence in between can tell.
+    const isRepeated =
+      latestIssue !== null && latestIssue !== told && isSameIssue(snapshot.latestIssue, encodeIssue(told));
+    if (isRepeated) emit({ type: "snapshot", snapshot: { ...snapshot, latestIssue: null } });
+    emit({ type: "snapshot", snapshot });
+    told = latestIssue;
+  }
 
   const meter = setInterval(() => {
     if (!serving) return;

@@ -2,7 +2,7 @@ import { Schema } from "effect";
 import { INTERRUPTED, type VoiceActionResult } from "../client/action-result";
 import type { CreateCall, VoiceActions } from "../client/voice-client";
 import { Digits, INPUT_REFUSALS, PlaceCallArgs, StartCallArgs, type VoiceCallId } from "../state/call-schemas";
-import type { VoiceSnapshot } from "../state/snapshot";
+import { initialVoiceSnapshot, type VoiceSnapshot } from "../state/snapshot";
 import { pendingCalls } from "./pending-calls";
 import { isDisconnectedEvent, type VoiceCommand, VoiceEvent, WireResult } from "./protocol";
 import { createRpc, messagePortTransport, type Rpc } from "./rpc";
@@ -50,6 +50,7 @@ export function connectRemoteRuntime(options: RemoteRuntimeOptions): RemoteRunti
   let heartbeat: ReturnType<typeof setInterval> | undefined;
   let isEnded = false;
   let isPageGone = false;
+  let snapshot = initialVoiceSnapshot;
 
   const rpc: Rpc = createRpc(messagePortTransport(port), {
     onEvent: (body) => {
@@ -61,7 +62,8 @@ export function connectRemoteRuntime(options: RemoteRuntimeOptions): RemoteRunti
       else if (body.type === "levels") levels = body;
       else {
         creations.compare(body.snapshot.calls);
-        onSnapshot(decodeSnapshot(body.snapshot));
+        snapshot = decodeSnapshot(body.snapshot, snapshot);
+        onSnapshot(snapshot);
       }
     },
     onDisconnected: () => {

@@ -11,7 +11,7 @@ import {
   type VoiceIssue,
   VoiceInputError,
 } from "../state/errors";
-import type { VoiceSnapshot } from "../state/snapshot";
+import { initialVoiceSnapshot, type VoiceSnapshot } from "../state/snapshot";
 import type { Issue, WireResult, WireSnapshot } from "./protocol";
 
 /** Issues lose what lies beneath them: it can't travel, and no other page needs it. */
@@ -69,12 +69,21 @@ export const encodeSnapshot = (snapshot: VoiceSnapshot): WireSnapshot => ({
   receiverIssue: encodeIssue(snapshot.receiverIssue),
 });
 
-export const decodeSnapshot = (snapshot: WireSnapshot): VoiceSnapshot => ({
-  ...snapshot,
-  latestIssue: decodeIssue(snapshot.latestIssue),
-  microphoneIssue: decodeIssue(snapshot.microphoneIssue),
-  receiverIssue: decodeIssue(snapshot.receiverIssue),
-});
+/** On the wire, issues are told apart by what they say. */
+export const isSameIssue = (one: Issue | null, other: Issue | null): boolean =>
+  JSON.stringify(one) === JSON.stringify(other);
+
+/** Everywhere else by identity: an issue that stood in the snapshot `before` stays the same object. */
+export function decodeSnapshot(snapshot: WireSnapshot, before: VoiceSnapshot = initialVoiceSnapshot): VoiceSnapshot {
+  const decode = (name: "latestIssue" | "microphoneIssue" | "receiverIssue") =>
+    isSameIssue(snapshot[name], encodeIssue(before[name])) ? before[name] : decodeIssue(snapshot[name]);
+  return {
+    ...snapshot,
+    latestIssue: decode("latestIssue"),
+    microphoneIssue: decode("microphoneIssue"),
+    receiverIssue: decode("receiverIssue"),
+  };
+}
 
 export const encodeResult = (result: VoiceActionResult): WireResult =>
   result.status === "failure" ? { status: "failure", issue: encodeIssue(result.issue) } : result;

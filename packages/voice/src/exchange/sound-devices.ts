@@ -92,7 +92,7 @@ export class SoundDevices extends EventSource<{ deviceChange: () => void }> impl
   }
 
   /** A microphone that is pulled out falls silent for good, also when it comes back: the call needs a new stream. */
-  private readonly renewInput = async (): Promise<void> => {
+  private async renewInput(): Promise<void> {
     const lost = this.stream;
     if (lost?.getAudioTracks()[0]?.readyState !== "ended") return;
     try {
@@ -103,7 +103,7 @@ export class SoundDevices extends EventSource<{ deviceChange: () => void }> impl
       // For a microphone that was chosen by name, the member's choice is changed elsewhere, and said.
       if (this.stream === lost && this.inputId === DEFAULT_DEVICE) this.events.onSilent(error);
     }
-  };
+  }
 
   async unsetInputDevice(): Promise<void> {
     await this.replace(undefined);
@@ -112,7 +112,7 @@ export class SoundDevices extends EventSource<{ deviceChange: () => void }> impl
   private async replace(stream: MediaStream | undefined): Promise<void> {
     const former = this.stream;
     this.stream = stream;
-    for (const track of stream?.getTracks() ?? []) track.addEventListener("ended", this.renewInput);
+    for (const track of stream?.getTracks() ?? []) track.addEventListener("ended", this.onChange);
     await this.events.onInput(stream);
     if (former) stopTracks(former);
   }
