@@ -42,6 +42,8 @@ export function ChatView({ onChatStarted }: { onChatStarted?: (chatId: string) =
 }
 
 const STILL = "[content-visibility:visible]";
+/** Rows that the browser may lay out beside those on the screen, even when they are short. */
+const NEARBY = 20;
 
 function Transcript() {
   const { chat } = useAgentChat();
@@ -52,8 +54,8 @@ function Transcript() {
   const times = useMemo(() => getTurnTimestamps(chat.events), [chat.events]);
 
   const lastQuestion = messages.findLastIndex(({ role }) => role === "user");
-  // A chat opens at its last question. What stands further up is drawn a moment later.
-  const drawnFrom = useDeferredValue(0, Math.max(0, lastQuestion - 2));
+  // A chat opens at its last question. What is far above it is drawn a moment later, and until then keeps its place.
+  const drawnFrom = useDeferredValue(0, Math.max(0, lastQuestion - NEARBY));
 
   if (messages.length === 0) return <NoMessages />;
   const isBusy = chat.status === "submitted" || chat.status === "streaming";
