@@ -115,3 +115,13 @@ test("a compaction that is asked for by itself is followed", async () => {
   await expect.poll(() => service.asked).toEqual(["POST /s/compact", "GET /s/stream?startIndex=0"]);
   page.leave();
 });
+
+test("a chat that stands on the screen twice is the same in both places", async () => {
+  const [one, other] = [open({ initialSession: { sessionId: "s" } }), open({ initialSession: { sessionId: "s" } })];
+  await one.chat.send("Hi");
+  service.tell(...started, piece("Yes"), ended);
+  await expect.poll(() => texts(other)).toEqual(["Hi", "Yes"]);
+  service.endStream();
+  one.leave();
+  other.leave();
+});

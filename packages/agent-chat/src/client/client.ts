@@ -36,13 +36,16 @@ export class Client {
     attach: (sessionId: string) => {
       const post = <Result>(path: string, body?: object) => this.#post<Result>(`/${sessionId}${path}`, body);
       return {
-        send: (text: string, clientMessageId: string) => post<{ turnId: string }>("", { text, clientMessageId }),
+        send: async (text: string, clientMessageId: string) => {
+          const result = await post<{ turnId: string }>("", { text, clientMessageId });
+          announce(sessionId);
+          return result;
+        },
         respond: (response: AgentInputResponse) => post<{ turnId: string }>("", { response }),
         cancel: (): Answer<"cancelled" | "idle"> => post("/cancel"),
         compact: async (): Answer<"accepted" | "nothing_to_compact"> => {
           const result = await post<Awaited<Answer<"accepted" | "nothing_to_compact">>>("/compact");
-          // Its chat reads no events while nothing goes on.
-          if (result.status === "accepted") activity.dispatchEvent(new Event(sessionId));
+          if (result.status === "accepted") announce(sessionId);
           return result;
         },
         stream: (startIndex: number, signal: AbortSignal) =>
@@ -73,7 +76,10 @@ export class Client {
 
 const activity = new EventTarget();
 
-/** Tells a chat of this page that something begins in its session without its own doing. */
+/** Chats read no events while nothing goes on. */
+const announce = (sessionId: string) => activity.dispatchEvent(new Event(sessionId));
+
+/** Tells a chat of this page that something begins in its session, perhaps without its own doing. */
 export function onActivity(sessionId: string, hear: () => void): () => void {
   activity.addEventListener(sessionId, hear);
   return () => activity.removeEventListener(sessionId, hear);

@@ -2,14 +2,18 @@ import { eventId } from "../event-order";
 import type { AgentChatEvent, AgentHappening } from "../events";
 
 const encoder = new TextEncoder();
+const linesOf = (events: AgentChatEvent[]) =>
+  encoder.encode(events.map((event) => `${JSON.stringify(event)}\n`).join(""));
 
-/** The service as this page hears it. Events are told to the open stream by hand. */
+type Stream = ReadableStreamDefaultController<Uint8Array>;
+
+/** The service as this page hears it. Events are told to the open streams by hand. */
 export class Service {
   readonly asked: string[] = [];
   readonly events: AgentChatEvent[] = [];
   /** Answers in place of the usual ones, in order. */
   readonly next: (Response | Error | Promise<Response>)[] = [];
-  #stream: ReadableStreamDefaultController<Uint8Array> | undefined;
+  readonly #streams = new Set<Stream>();
 
   readonly fetch = async (address: string, request: RequestInit): Promise<Response> => {
     const path = address.replace(/^.*\/session/, "").replace(/&include.*/, "");
@@ -21,8 +25,15 @@ export class Service {
     if (path.endsWith("/compact")) return Response.json({ status: "accepted" });
     if (request.method === "POST") return Response.json({ turnId: "t" });
     const known = this.events.slice(Number(/startIndex=(\d+)/.exec(path)![1]));
-    const body = new ReadableStream<Uint8Array>({ start: (controller) => void (this.#stream = controller) });
-    this.#write(known);
+    let stream: Stream;
+    const body = new ReadableStream<Uint8Array>({
+      start: (controller) => {
+        stream = controller;
+        this.#streams.add(stream);
+        if (known.length > 0) stream.enqueue(linesOf(known));
+      },
+      cancel: () => void this.#streams.delete(stream),
+    });
     return new Response(body, { headers: { "x-ryn-stream-tail-index": String(this.events.length - 1) } });
   };
 
@@ -32,16 +43,11 @@ export class Service {
       return { ...happening, index, meta: { id: eventId("s", index), at: "2026-01-05T10:00:00.000Z" } };
     });
     this.events.push(...events);
-    this.#write(events);
+    for (const stream of this.#streams) stream.enqueue(linesOf(events));
   }
 
   endStream(): void {
-    this.#stream?.close();
-    this.#stream = undefined;
-  }
-
-  #write(events: AgentChatEvent[]): void {
-    if (events.length > 0)
-      this.#stream?.enqueue(encoder.encode(events.map((event) => `${JSON.stringify(event)}\n`).join("")));
+    for (const stream of this.#streams) stream.close();
+    this.#streams.clear();
   }
 }
