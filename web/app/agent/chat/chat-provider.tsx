@@ -44,7 +44,13 @@ export function AgentChatProvider({ savedSession, savedEvents, children, ...cont
       if (next && isStored(chatId)) persistence.sessionChanged(next);
     },
     onError: ({ message }) =>
-      void toastManager.add({ type: "error", title: "Couldn't connect to chat", description: message }),
+      void toastManager.add({
+        // Typing, sending and listening may all fail for one reason.
+        id: "chat-connection",
+        type: "error",
+        title: "Couldn't connect to chat",
+        description: message,
+      }),
   });
   return <AgentChatContext value={{ chat, ...context }}>{children}</AgentChatContext>;
 }
