@@ -1,4 +1,4 @@
-import { CAMPAIGN_COLUMN, OFFICER_COLUMN, originalColumn } from "@velto/leads/import-fields";
+import { CAMPAIGN_COLUMN, LINE_COLUMN, OFFICER_COLUMN, originalColumn } from "@velto/leads/import-fields";
 import { writeCsv } from "@velto/leads/write-csv";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { api, internal } from "./_generated/api";
@@ -12,13 +12,13 @@ afterEach(() => void vi.useRealTimers());
 const COLUMNS = [
   ...["primaryBorrower.firstName", "primaryBorrower.lastName", "primaryBorrower.email", "primaryBorrower.phone"],
   ...["primaryBorrower.ssn", "loanSetup.occupancy", originalColumn("loanSetup.occupancy")],
-  ...[CAMPAIGN_COLUMN, OFFICER_COLUMN],
+  ...[CAMPAIGN_COLUMN, LINE_COLUMN, OFFICER_COLUMN],
 ];
 
 const leads = (officers: readonly string[], count: number) =>
   Array.from({ length: count }, (_, index) => [
     ...["José", `Number ${index}`, `lead${index}@example.com`, `+1614555${String(1000 + index)}`],
-    ...["912456001", "primary", "Non-Owner Occupied", "Spring", officers[index % officers.length]!],
+    ...["912456001", "primary", "Non-Owner Occupied", "Spring", String(index + 12), officers[index % officers.length]!],
   ]);
 
 async function startImport(company: Organization, rows: string[][], skipSequenceEnrollment = true) {
@@ -112,14 +112,14 @@ test("leads that can't be stored are named, and a retry takes these alone", asyn
   expect(await statusOf(one, csvImportId)).toMatchObject({
     ...{ status: "error", processedRowCount: 26, importedRowCount: 23 },
     error:
-      "3 leads couldn't be imported: row 2 (loan officer not found), row 3 (email missing), row 27 (Priya is no longer a member).",
+      "3 leads couldn't be imported: row 12 (loan officer not found), row 13 (email missing), row 37 (Priya is no longer a member).",
   });
   await backend.run((ctx) => ctx.db.patch(one.members.Priya!, { isRemoved: false }));
   await one.as("Nora").mutation(api.csvImports.resumeMappedCsvImport, { csvImportId });
   await finish(backend);
   expect(await statusOf(one, csvImportId)).toMatchObject({
     ...{ status: "error", processedRowCount: 26, importedRowCount: 24 },
-    error: "2 leads couldn't be imported: row 2 (loan officer not found), row 3 (email missing).",
+    error: "2 leads couldn't be imported: row 12 (loan officer not found), row 13 (email missing).",
   });
   vi.advanceTimersByTime(8 * 24 * 3_600_000);
   await backend.mutation(internal.csvImportJobs.dropOldFiles, {});

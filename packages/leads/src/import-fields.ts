@@ -107,5 +107,7 @@ export type LeadFieldName = (typeof VELTO_FIELDS)[number]["name"];
 export const OFFICER_COLUMN = "app.assignedLoanOfficerId";
 export const CAMPAIGN_COLUMN = "app.leadProviderCampaign" satisfies LeadFieldName;
 
+/** Where a lead stands in the file that the member has. */
+export const LINE_COLUMN = "original.line";
 /** Holds what the lead company wrote, for fields whose value no longer says it. */
 export const originalColumn = (name: string): string => `original.${name}`;

@@ -66,7 +66,12 @@ test.each<[what: string, bytes: Uint8Array, file: { columnNames: string[]; rows:
   ],
   ["one column", utf8("Name\nJosé"), { columnNames: ["Name"], rows: [["José"]] }],
 ])("reads %s", (_what, bytes, file) => {
-  expect(readLeadFile(bytes)).toEqual(file);
+  expect(readLeadFile(bytes)).toMatchObject(file);
+});
+
+test("knows where each row stands for whoever looks it up in a spreadsheet", () => {
+  const text = 'Leads of May,,\n\nName,City,Note\nJosé,Peña,"two\nlines"\n,,\n\nAda,Columbus,';
+  expect(readLeadFile(utf8(text)).lines).toEqual([4, 7]);
 });
 
 test.each([

@@ -8,6 +8,8 @@ export interface LeadFile {
   columnNames: string[];
   /** As many cells as there are columns, in each line; none is blank as a whole. */
   rows: string[][];
+  /** The place of each row, as spreadsheets count: titles, header and blank lines have theirs, too. */
+  lines: number[];
 }
 
 const INVALID = "The CSV has invalid rows. Check the file & upload it again.";
@@ -19,12 +21,13 @@ export function readLeadFile(bytes: Uint8Array): LeadFile {
   const { data, errors } = Papa.parse<string[]>(text, {
     delimiter: separator ?? separatorOf(text),
     newline: "\n",
-    skipEmptyLines: true,
   });
   // An open quote swallows the lines after it.
   if (errors.length > 0) throw new RuleError(INVALID);
-  const lines = data.filter((cells) => widthOf(cells) > 0);
-  const [header = [], ...rows] = lines.slice(headerIndex(lines));
+  const places = data.flatMap((cells, index) => (widthOf(cells) > 0 ? [index] : []));
+  const filled = places.map((index) => data[index]!);
+  const top = headerIndex(filled);
+  const [header = [], ...rows] = filled.slice(top);
   if (rows.length === 0) throw new RuleError(EMPTY);
   const width = rows.reduce((most, cells) => Math.max(most, widthOf(cells)), widthOf(header));
   if (width > header.length) throw new RuleError(INVALID);
@@ -36,6 +39,7 @@ export function readLeadFile(bytes: Uint8Array): LeadFile {
   const isWhole = kept.length === names.length;
   return {
     columnNames: kept.map((index) => names[index]!.name),
+    lines: places.slice(top + 1).map((index) => index + 1),
     rows: isWhole ? rows.map((cells) => padded(cells, width)) : rows.map((cells) => kept.map((at) => cells[at] ?? "")),
   };
 }

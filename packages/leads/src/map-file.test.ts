@@ -32,15 +32,15 @@ test("counts and writes the leads that have a name, both contacts and a matched 
   expect(countReady(file, { ...mapping, mappings: withoutEmail })).toBe(0);
 
   const header =
-    "primaryBorrower.firstName,primaryBorrower.lastName,primaryBorrower.email,primaryBorrower.phone,app.leadProviderCampaign,loanSetup.occupancy,app.assignedLoanOfficerId,original.loanSetup.occupancy";
+    "primaryBorrower.firstName,primaryBorrower.lastName,primaryBorrower.email,primaryBorrower.phone,app.leadProviderCampaign,loanSetup.occupancy,app.assignedLoanOfficerId,original.line,original.loanSetup.occupancy";
   expect(writeReadyLeads(file, mapping, "Spring").split("\r\n")).toEqual([
     header,
-    "José,Álvarez,jose@example.com,+16145550123,Spring,primary,m2,Non-Owner Occupied",
-    "Ruth,Castro,ruth@example.com,n/a,Spring,,m1,",
+    "José,Álvarez,jose@example.com,+16145550123,Spring,primary,m2,2,Non-Owner Occupied",
+    "Ruth,Castro,ruth@example.com,n/a,Spring,,m1,4,",
   ]);
   const withoutCampaign = mappings.filter(({ field }) => field.name !== "app.leadProviderCampaign");
   const written = writeReadyLeads(file, { ...mapping, mappings: withoutCampaign }, "Spring");
-  expect(written.split("\r\n")[1]).toMatch(/,m2,Spring,Non-Owner Occupied$/);
+  expect(written.split("\r\n")[1]).toMatch(/,m2,Spring,2,Non-Owner Occupied$/);
 });
 
 test("shows what the file says beside a word of ours", () => {

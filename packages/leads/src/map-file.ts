@@ -1,4 +1,4 @@
-import { CAMPAIGN_COLUMN, OFFICER_COLUMN, originalColumn } from "./import-fields";
+import { CAMPAIGN_COLUMN, LINE_COLUMN, OFFICER_COLUMN, originalColumn } from "./import-fields";
 import {
   applyMappingToRow,
   buildMappedRow,
@@ -68,17 +68,21 @@ function replacedWords({ field, sourceColumns }: ImportFieldMapping, row: CsvRow
   return isReplaced ? words : "";
 }
 
-/** The file that is imported: the complete leads, each value in its final form, and at the end the words it replaced. */
+/** The file that is imported: the complete leads, each value in its final form, then where it stood and the words it replaced. */
 export function writeReadyLeads(file: LeadFile, mapping: FileMapping, campaign: string): string {
   const columns = mapping.mappings.filter(givesColumn).map(({ field }) => field.name);
   columns.push(OFFICER_COLUMN);
   if (campaign && !columns.includes(CAMPAIGN_COLUMN)) columns.push(CAMPAIGN_COLUMN);
+  columns.push(LINE_COLUMN);
   const lines: string[][] = [];
   const officerOf = officerFinder(mapping);
+  let index = -1;
   for (const cells of eachRow(file, usedColumns(mapping))) {
+    index += 1;
     const row = buildMappedRow(mapping.mappings, cells);
     row[OFFICER_COLUMN] = officerOf(cells);
     if (!hasRequiredImportValues(row)) continue;
+    row[LINE_COLUMN] = file.lines[index] ?? "";
     for (const each of mapping.mappings) {
       const words = replacedWords(each, cells, stringValue(row[each.field.name]));
       if (!words) continue;

@@ -80,6 +80,8 @@ export const leadTables = {
     orgId: vOrgId,
     csvImportId: v.id("csvImports"),
     row: v.number(),
+    /** Its place in the file that the member has. */
+    line: v.optional(v.number()),
     /** In a few words. */
     reason: v.string(),
     /** The one that met it last. */

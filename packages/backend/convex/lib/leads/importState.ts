@@ -1,4 +1,4 @@
-import { OFFICER_COLUMN, originalColumn, VELTO_FIELDS } from "@velto/leads/import-fields";
+import { LINE_COLUMN, OFFICER_COLUMN, originalColumn, VELTO_FIELDS } from "@velto/leads/import-fields";
 import { type LeadValues, readLead } from "@velto/leads/read-lead";
 import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
@@ -59,14 +59,14 @@ export async function importRows(
   ctx: MutationCtx,
   csvImport: Import,
   rows: readonly { index: number; row: ImportRow }[],
-  settle: (index: number, reason: string | undefined) => Promise<void>,
+  settle: (row: { index: number; row: ImportRow }, reason: string | undefined) => Promise<void>,
 ): Promise<Partial<Import>> {
   const source = (await ctx.db.get(csvImport.leadProviderId))!;
   const officers = csvImport.officers.map((each) => ({ ...each }));
   const counts = { imported: 0, duplicate: 0, failed: 0 };
-  for (const { index, row } of rows) {
-    const result = await importRow(ctx, csvImport, source, row);
-    await settle(index, "reason" in result ? result.reason : undefined);
+  for (const each of rows) {
+    const result = await importRow(ctx, csvImport, source, each.row);
+    await settle(each, "reason" in result ? result.reason : undefined);
     if ("reason" in result) counts.failed += 1;
     else if (result.outcome === "duplicate") counts.duplicate += 1;
     else {
@@ -116,7 +116,7 @@ export async function finishImport(ctx: MutationCtx, csvImport: Import): Promise
     .query("csvImportFailures")
     .withIndex("by_csvImportId_row", (q) => q.eq("csvImportId", _id))
     .take(LISTED);
-  const named = failures.map(({ row, reason }) => `row ${row + FIRST_LINE} (${reason})`).join(", ");
+  const named = failures.map(({ row, line, reason }) => `row ${line ?? lineOf(row)} (${reason})`).join(", ");
   const others = failedRowCount - failures.length;
   const leads = failedRowCount === 1 ? "1 lead" : `${failedRowCount} leads`;
   await ctx.db.patch(_id, {
@@ -125,5 +125,5 @@ export async function finishImport(ctx: MutationCtx, csvImport: Import): Promise
   });
 }
 
-/** As spreadsheets count: the header is line 1. */
-const FIRST_LINE = 2;
+/** Where the member finds a row. Files without that column begin below their header. */
+export const lineOf = (index: number, row?: ImportRow): number => Number(row?.[LINE_COLUMN]) || index + 2;
