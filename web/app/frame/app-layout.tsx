@@ -19,6 +19,7 @@ import { CreateOrganizationShortcut } from "@/app/frame/dialogs/create-organizat
 import { NotificationSidebarItem } from "@/app/notifications/entry/notification-sidebar-item";
 import { PushMessages } from "@/app/notifications/entry/push-messages";
 import { LpaTestLoanShortcut } from "@/app/pipeline/entry/lpa-test-loan-shortcut";
+import { Finder } from "@/app/frame/finder/finder";
 import { Navigator } from "@/app/frame/navigator/navigator";
 import { AppRailNavigation, AppRailSettingsButton } from "@/app/frame/rail/app-rail-navigation";
 import { OrgDropdown } from "@/app/frame/rail/org-dropdown";
@@ -67,6 +68,9 @@ export const AppLayout = preloadable(function AppLayout({ preloads, children }: 
                     </div>
                   </div>
                 </TooltipProvider>
+                <Suspense>
+                  <Finder hasField={false} />
+                </Suspense>
                 <Suspense>
                   <Navigator />
                 </Suspense>

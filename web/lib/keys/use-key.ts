@@ -15,7 +15,7 @@ interface KeyOptions {
   enabled?: boolean;
   /**
    * The control that the key stands for, marked `data-shortcut-key`. Where several on the page share a key, the first one
-   * answers that is marked `data-shortcut="main"`, else the first one.
+   * answers that is marked `data-shortcut="main"`, else the first one. One that isn't drawn answers where no other is.
    */
   control?: RefObject<HTMLElement | null>;
 }
@@ -43,9 +43,9 @@ export function useKey(
   );
 }
 
-function answeringControl(key: string): HTMLElement | undefined {
+function answeringControl(key: string): HTMLElement | null {
   const controls = [...document.querySelectorAll<HTMLElement>(`[data-shortcut-key="${key}"]`)].filter(
     (element) => element.checkVisibility() && !element.closest("[inert], [aria-hidden=true]"),
   );
-  return controls.find(({ dataset }) => dataset.shortcut === "main") ?? controls[0];
+  return controls.find(({ dataset }) => dataset.shortcut === "main") ?? controls[0] ?? null;
 }

@@ -2,7 +2,8 @@ import { QueryClientProvider } from "@tanstack/react-query";
 import { api } from "@velto/backend/convex/_generated/api";
 import { ConvexProviderWithAuth, type ConvexReactClient } from "convex/react";
 import { expect, test } from "vitest";
-import { render } from "vitest-browser-react";
+import type { ReactNode } from "react";
+import { cleanup, render } from "vitest-browser-react";
 import { page, userEvent } from "vitest/browser";
 import { PreloadBoundary, queryPreload } from "@/lib/data/preloads";
 import { queryClient, queryOptions } from "@/lib/data/query-client";
@@ -30,16 +31,14 @@ function answer(searchQuery: string, ...names: string[]) {
   } as never);
 }
 
-async function openFinder() {
+async function openFinder(finders = <Finder />) {
   for (const [query, result] of OWN) queryClient.setQueryData(queryOptions(query, {}).queryKey, result as never);
   const { router } = openRouter("/tasks");
   await render(
     <QueryClientProvider client={queryClient}>
       <ConvexProviderWithAuth client={client as unknown as ConvexReactClient} useAuth={useSignedIn}>
         <PreloadBoundary preloads={OWN.map(([query]) => queryPreload(query, {}))}>
-          <WithRouter router={router}>
-            <Finder />
-          </WithRouter>
+          <WithRouter router={router}>{finders}</WithRouter>
         </PreloadBoundary>
       </ConvexProviderWithAuth>
     </QueryClientProvider>,
@@ -91,4 +90,20 @@ test("an entry that was pointed at stays so while loans arrive above it", async 
   await expect.element(chosen).toBeInViewport({ ratio: 0.5 });
   await userEvent.keyboard("{Enter}");
   expect(path()).toBe("/calls");
+});
+
+test("the key opens one finder, also beside sidebars that show no field", async () => {
+  const beside = (sidebar: ReactNode) => (
+    <>
+      <Finder hasField={false} />
+      {sidebar}
+    </>
+  );
+  for (const sidebar of [null, <Finder key="field" />]) {
+    await openFinder(beside(sidebar));
+    await userEvent.keyboard("/");
+    await expect.element(field).toHaveFocus();
+    expect(field.elements()).toHaveLength(1);
+    await cleanup();
+  }
 });

@@ -17,8 +17,15 @@ const FIELD = "flex h-8 w-full items-center gap-2 px-2.5 [&>svg]:size-4 [&>svg]:
 /** Between the panel's edge and the finder that has no field to cover. */
 const INSET = 12;
 
-/** Finds loans, teams and screens from anywhere. */
-export function Finder() {
+/** The field's size, for the finder that has none. */
+const WIDTH = 228;
+const HEIGHT = 32;
+
+/**
+ * Finds loans, teams and screens from anywhere. The one without a field answers the key beside sidebars that show none:
+ * those of a loan and of the settings.
+ */
+export function Finder({ hasField = true }: { hasField?: boolean }) {
   const router = useRouter();
   const listId = useId();
   const field = useRef<HTMLButtonElement>(null);
@@ -34,7 +41,7 @@ export function Finder() {
       router.push(href);
     },
   });
-  useKey("/", () => setOpen(true), { enabled: !open });
+  useKey("/", () => setOpen(true), { enabled: !open, control: field });
   const search = (next: string) => {
     setText(next);
     reset();
@@ -61,18 +68,21 @@ export function Finder() {
         if (!isOpen) search("");
       }}
     >
-      <Popover.Trigger
-        ref={field}
-        aria-label="Open finder"
-        className={cn(
-          FIELD,
-          "bg-background border-input hover:border-border-strong focus-visible:ring-ring/50 dark:bg-input/32 text-muted-foreground cursor-default rounded-lg border shadow-xs outline-none focus-visible:ring-2 dark:shadow-none",
-        )}
-      >
-        <MagnifyingGlass aria-hidden />
-        <span className="flex-1 text-left">Find…</span>
-        <Kbd>/</Kbd>
-      </Popover.Trigger>
+      {hasField && (
+        <Popover.Trigger
+          ref={field}
+          data-shortcut-key="/"
+          aria-label="Open finder"
+          className={cn(
+            FIELD,
+            "bg-background border-input hover:border-border-strong focus-visible:ring-ring/50 dark:bg-input/32 text-muted-foreground cursor-default rounded-lg border shadow-xs outline-none focus-visible:ring-2 dark:shadow-none",
+          )}
+        >
+          <MagnifyingGlass aria-hidden />
+          <span className="flex-1 text-left">Find…</span>
+          <Kbd>/</Kbd>
+        </Popover.Trigger>
+      )}
       <Popover.Portal>
         <Popover.Backdrop className="fixed inset-0 z-50 bg-neutral-950/25 transition-opacity duration-150 data-ending-style:opacity-0 data-starting-style:opacity-0 dark:bg-neutral-950/50" />
         <Popover.Positioner
@@ -151,14 +161,14 @@ export function Finder() {
   );
 }
 
-/** Where the finder unfolds: over its field, or in the panel's corner while the field is out of view. */
+/** Where the finder unfolds: over its field, or in the panel's corner while there is none in view. */
 function placeOf(field: HTMLElement | null) {
-  const panel = field?.closest("[data-slot=app-workspace]");
-  if (!field || !panel) return field;
-  const own = field.getBoundingClientRect();
-  const { left } = panel.getBoundingClientRect();
-  if (own.left >= left) return field;
-  return { getBoundingClientRect: () => new DOMRect(left + INSET, own.top, own.width, own.height) };
+  const panel = document.querySelector("[data-slot=app-workspace]");
+  if (!panel) return field;
+  const { left, top } = panel.getBoundingClientRect();
+  const own = field?.getBoundingClientRect();
+  if (own && own.left >= left) return field;
+  return { getBoundingClientRect: () => new DOMRect(left + INSET, top + INSET, own?.width ?? WIDTH, HEIGHT) };
 }
 
 function FinderStatus({ isLoading, isEmpty }: { isLoading: boolean; isEmpty: boolean }) {
