@@ -1,6 +1,7 @@
 import { notifyManager, QueryClient } from "@tanstack/react-query";
 import { type FunctionArgs, type FunctionReference, type FunctionReturnType, getFunctionName } from "convex/server";
 import { convex } from "./backend-client";
+import { keepKnown } from "./keep-known";
 import { LiveQueries, type LiveQueryKey } from "./live-queries";
 
 export type Query = FunctionReference<"query">;
@@ -16,7 +17,10 @@ notifyManager.setScheduler(queueMicrotask);
  */
 export const queryClient = new QueryClient({
   defaultOptions: {
-    queries: { queryFn: convexQueries.queryFn, retry: false, staleTime: Infinity, networkMode: "always" },
+    queries: {
+      ...{ queryFn: convexQueries.queryFn, retry: false, staleTime: Infinity, networkMode: "always" },
+      structuralSharing: keepKnown,
+    },
   },
 });
 convexQueries.connect(queryClient);
@@ -43,6 +47,19 @@ export function cachedResult<Read extends Query>(
   args: FunctionArgs<Read>,
 ): FunctionReturnType<Read> | undefined {
   return queryClient.getQueryData(queryOptions(query, args).queryKey);
+}
+
+/** Hears of each new result of a read, before any screen is drawn with it. Gives the way to end it. */
+export function onResult<Read extends Query>(
+  read: Read,
+  listener: (result: FunctionReturnType<Read>) => void,
+): () => void {
+  const name = getFunctionName(read);
+  return queryClient.getQueryCache().subscribe(({ type, query }) => {
+    if (type !== "updated" || query.queryKey[1] !== name || query.state.data === undefined) return;
+    // One change reaches several results, which belong together.
+    queueMicrotask(() => listener(query.state.data as FunctionReturnType<Read>));
+  });
 }
 
 /** Lets failed reads start anew: the backend runs a query again only for a change of its data, or when it is new. */

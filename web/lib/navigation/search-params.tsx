@@ -1,5 +1,8 @@
 import { type ParserMap, createLoader } from "nuqs";
-import { unstable_createAdapterProvider as createAdapterProvider } from "nuqs/adapters/custom";
+import {
+  type unstable_AdapterInterface as AdapterInterface,
+  unstable_createAdapterProvider as createAdapterProvider,
+} from "nuqs/adapters/custom";
 import { useContext, useMemo } from "react";
 import { parseSearch, type SearchRecord, writeSearch } from "./location";
 import { RouterContext, useLocation } from "./router-context";
@@ -9,14 +12,17 @@ export const SearchParamsProvider = createAdapterProvider(() => {
   const router = useContext(RouterContext)!;
   const { search, pathname } = useLocation();
   const searchParams = useMemo(() => new URLSearchParams(writeSearch(search)), [search]);
-  return {
-    searchParams,
-    // A change still waiting when the member moves on belongs to the page that was left.
-    pathname,
-    getSearchParamsSnapshot: () => new URLSearchParams(writeSearch(router.state().location.search)),
-    updateUrl: (next, { history }) =>
-      router.changeSearch(parseSearch(next.toString()), { replace: history === "replace" }),
-  };
+  // Other functions would make another setter with each drawing, and whatever is handed the setter would be drawn anew.
+  const access = useMemo<Pick<AdapterInterface, "getSearchParamsSnapshot" | "updateUrl">>(
+    () => ({
+      getSearchParamsSnapshot: () => new URLSearchParams(writeSearch(router.state().location.search)),
+      updateUrl: (next, { history }) =>
+        router.changeSearch(parseSearch(next.toString()), { replace: history === "replace" }),
+    }),
+    [router],
+  );
+  // A change still waiting when the member moves on belongs to the page that was left.
+  return { ...access, searchParams, pathname };
 });
 
 /** Reads typed values out of the search that a page component receives. */
