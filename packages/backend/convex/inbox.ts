@@ -2,7 +2,7 @@ import { literals } from "convex-helpers/validators";
 import { paginationOptsValidator } from "convex/server";
 import { v } from "convex/values";
 import { memberQuery } from "./lib/functions";
-import { conversationRecord, type Item } from "./lib/messages/conversations";
+import { type Item, listedRecord } from "./lib/messages/conversations";
 import { listInbox } from "./lib/messages/inboxList";
 import { threadRecord } from "./lib/messages/threads";
 import { onePage } from "./lib/paging";
@@ -45,7 +45,7 @@ export const list = memberQuery({
         if (thread) return { kind: "email" as const, item, row: threadRecord(thread, entry) };
         const conversation = entry.conversationId && (await ctx.db.get(entry.conversationId));
         if (!conversation) return null;
-        return { kind: "message" as const, item, row: await conversationRecord(ctx, conversation, entry) };
+        return { kind: "message" as const, item, row: await listedRecord(ctx, conversation, entry) };
       }),
     );
     return { ...result, page: rows.filter((row) => row !== null) };

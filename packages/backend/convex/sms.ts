@@ -16,6 +16,7 @@ import {
   findConversation,
   isRecipient,
   type Item,
+  listedRecord,
   mergeRead,
   messageRecord,
   messagesOf,
@@ -96,7 +97,7 @@ export const list = memberQuery({
     const rows = await Promise.all(
       result.page.map(async (item) => {
         const conversation = await ctx.db.get(item.conversationId!);
-        return conversation && conversationRecord(ctx, conversation, item);
+        return conversation && listedRecord(ctx, conversation, item);
       }),
     );
     return { ...result, page: rows.filter((row) => row !== null) };

@@ -204,6 +204,11 @@ function latest(messages: readonly { createdAt: number }[], since: number): numb
   return at;
 }
 
+const showDraft = keepView((draft: InboxThread["draft"]) => ({
+  ...draft,
+  attachments: draft.attachments.map(attachmentView),
+}));
+
 const showItem = keepView(
   (thread: InboxThread, viewer: InboxContext["viewer"], isSelected: boolean): ConversationListItem => {
     const { conversation, messages, outbox, participants } = thread.context;
@@ -211,7 +216,7 @@ const showItem = keepView(
     const unreadCount = getUnreadCount(thread);
     return {
       conversation,
-      draft: { ...thread.draft, attachments: thread.draft.attachments.map(attachmentView) },
+      draft: showDraft(thread.draft),
       failedCount: outbox.filter(({ status }) => status === "failed").length,
       id: conversation.id,
       isSelected,

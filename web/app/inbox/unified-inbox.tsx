@@ -10,7 +10,7 @@ import { usePaginatedQuery } from "@/lib/data/paginated-queries";
 import { useQuery } from "@/lib/data/queries";
 import { useLiveList, useSteadyRows } from "@/lib/data/use-live-list";
 import { ConversationDetail } from "./conversation/conversation-detail";
-import type { SmsViewer } from "./data/rows";
+import { type SmsViewer, smsRows } from "./data/rows";
 import { useSmsInbox } from "./data/use-sms-inbox";
 import { EmailDetail } from "./email/email-detail";
 import { inboxListArgs } from "./inbox-params";
@@ -56,9 +56,9 @@ export function UnifiedInbox({ viewer }: { viewer: SmsViewer }) {
   // The thread isn't drawn anew for each letter that is typed below it.
   const messages = useSteadyRows([...(selected?.messages ?? []), ...earlier.results]);
   const thread = useQuery(api.emailThreads.get, emailThreadId ? { threadId: emailThreadId } : "skip");
-  const inbox = useSmsInbox({
+  const { inbox, view, error } = useSmsInbox({
     viewer,
-    rows: list.rows.flatMap((entry) => (entry.kind === "message" ? [entry.row] : [])),
+    rows: smsRows(list.rows),
     selected,
     messages: earlier.results,
     selectedId: resolved ?? "",
@@ -96,7 +96,10 @@ export function UnifiedInbox({ viewer }: { viewer: SmsViewer }) {
   const linked = to ? { key: to, recipients: number ? [{ name: "", phoneNumber: number }] : [] } : null;
   const dialog: DialogRequest | null = request ?? linked;
 
-  const conversation = inbox.view.selectedConversation;
+  const loanId = selected?.conversation.loanId;
+  const loadEarlier = () => earlier.loadMore(EARLIER);
+  const changeRecipients = (recipients: Recipient[]) => newMessage(recipients, loanId);
+  const conversation = view.selectedConversation;
   const detail = () => {
     if (selected && conversation && conversation.id === String(selected.conversation._id)) {
       return (
@@ -105,12 +108,13 @@ export function UnifiedInbox({ viewer }: { viewer: SmsViewer }) {
           row={selected}
           conversation={conversation}
           inbox={inbox}
+          storeError={error}
           viewer={viewer}
           messages={messages}
           hasMore={earlier.status === "CanLoadMore" || earlier.status === "LoadingMore"}
           loadingMore={earlier.status === "LoadingMore"}
-          onLoadMore={() => earlier.loadMore(EARLIER)}
-          onChangeRecipients={(recipients) => newMessage(recipients, selected.conversation.loanId)}
+          onLoadMore={loadEarlier}
+          onChangeRecipients={changeRecipients}
           loanKey={loanKey || undefined}
         />
       );
@@ -160,7 +164,7 @@ export function UnifiedInbox({ viewer }: { viewer: SmsViewer }) {
           address={address}
           onAddressChange={change}
           list={list}
-          conversations={inbox.view.conversations}
+          conversations={view.conversations}
           selectedId={resolved ?? ""}
           viewer={viewer}
           onNewMessage={() => newMessage()}

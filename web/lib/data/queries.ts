@@ -6,13 +6,25 @@ import { useState } from "react";
 import { missingPreload, useRouteArguments } from "./preloads";
 import { type Query, queryOptions } from "./query-client";
 
-/** Reads with the route's arguments, or with its own; waits in the nearest loading view for the first result. */
-export function useFastQuery<Read extends Query>(query: Read, args?: FunctionArgs<Read>): FunctionReturnType<Read> {
+function useFastOptions<Read extends Query>(query: Read, args?: FunctionArgs<Read>) {
   const inherited = useRouteArguments(query);
   const used = args ?? inherited;
   if (!used) throw missingPreload(query);
   const { enabled: _always, ...options } = queryOptions(query, used);
-  return useSuspenseQuery<FunctionReturnType<Read>>(options).data;
+  return options;
+}
+
+/** Reads with the route's arguments, or with its own; waits in the nearest loading view for the first result. */
+export function useFastQuery<Read extends Query>(query: Read, args?: FunctionArgs<Read>): FunctionReturnType<Read> {
+  return useSuspenseQuery<FunctionReturnType<Read>>(useFastOptions(query, args)).data;
+}
+
+/** The same for who needs a part of the result and isn't drawn anew when the rest changes. */
+export function useFastPart<Read extends Query, Part>(
+  query: Read,
+  partOf: (result: FunctionReturnType<Read>) => Part,
+): Part {
+  return useSuspenseQuery<FunctionReturnType<Read>, Error, Part>({ ...useFastOptions(query), select: partOf }).data;
 }
 
 export interface PreloadedSnapshot {

@@ -14,7 +14,7 @@ import { useTheme } from "next-themes";
 import { globalDialog } from "@/app/frame/dialogs/global-dialog";
 import { authClient } from "@/lib/auth/auth-client";
 import { handOver } from "@/lib/data/hand-over";
-import { useFastQuery } from "@/lib/data/queries";
+import { useFastPart, useFastQuery } from "@/lib/data/queries";
 import { dynamic } from "@/lib/navigation/dynamic";
 import { getInitials } from "@/lib/names/initials";
 import { colorOf } from "@/lib/names/member-color";
@@ -64,7 +64,7 @@ const openChangePassword = () =>
 /** The member's own menu. */
 export function ProfileSidebarItem() {
   const self = useFastQuery(api.organizationMemberships.getSelf);
-  const phoneNumber = useFastQuery(api.sms.viewer).number?.phoneNumber;
+  const phoneNumber = useFastPart(api.sms.viewer, ({ number }) => number?.phoneNumber);
   const theme = useThemeMenu();
   const fullName = memberName(self);
   const name = useMemberNames()(self._id, fullName);

@@ -12,7 +12,7 @@ import { TopBar } from "@/app/frame/top-bar/top-bar";
 import { SmsComposer } from "../composer/sms-composer";
 import type { SmsMessageRow, SmsRow, SmsViewer } from "../data/rows";
 import { useMediaUpload } from "../data/upload-media";
-import type { SmsInboxBinding } from "../data/use-sms-inbox";
+import type { SmsInbox } from "../data/sms-inbox";
 import { useSmsMutations } from "../data/use-sms-mutations";
 import { DetailAction } from "../detail-action";
 import { phoneLabel, type Recipient, recipientLabel } from "../recipient";
@@ -23,7 +23,9 @@ import { MessageThread } from "./message-thread";
 interface ConversationDetailProps {
   row: SmsRow;
   conversation: SelectedConversationView;
-  inbox: SmsInboxBinding;
+  inbox: SmsInbox;
+  /** What couldn't be stored. */
+  storeError: string | null;
   viewer: SmsViewer;
   messages: readonly SmsMessageRow[];
   hasMore: boolean;
@@ -37,6 +39,7 @@ export function ConversationDetail({
   row,
   conversation,
   inbox,
+  storeError,
   viewer,
   messages,
   hasMore,
@@ -138,9 +141,9 @@ export function ConversationDetail({
         onViewingChange={inbox.onViewingChange}
         {...{ deliverySummary, retryLabels, hasMore, loadingMore, onLoadMore }}
       />
-      {(error ?? inbox.error) && (
+      {(error ?? storeError) && (
         <p role="alert" className="mx-auto w-full max-w-3xl px-5 pb-2 text-xs text-destructive-foreground">
-          {error ?? inbox.error}
+          {error ?? storeError}
         </p>
       )}
       {!row.canSend && (

@@ -18,7 +18,10 @@ export interface MessageGroup<Message> {
   bubbleGroups: BubbleGroup<Message>[];
 }
 
-const isSameDay = (a: number, b: number) => new Date(a).toDateString() === new Date(b).toDateString();
+const DAY = 86_400_000;
+
+/** Asked for each message of a thread: writing out both days would take longer than all the rest. */
+const isSameDay = (a: number, b: number) => Math.abs(a - b) < DAY && new Date(a).getDate() === new Date(b).getDate();
 
 /** Whether two messages stand apart; days are only asked for where the pause doesn't tell already. */
 const areApart = (before: number, after: number) => after - before >= TIME_HEADER_GAP_MS || !isSameDay(before, after);

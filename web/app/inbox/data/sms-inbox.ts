@@ -2,7 +2,6 @@ import type { OutgoingMessage } from "@velto/sms/conversation";
 import { type InboxEvent, inboxMachine } from "@velto/sms/inbox-machine";
 import type { ConversationDraft, ConversationId, MessageMedia } from "@velto/sms/records";
 import { readOwn, reasonOf, smsInput, smsMessage } from "@velto/sms/rows";
-import { sameValue } from "@velto/sms/same-value";
 import { getInboxThread, type ReadState } from "@velto/sms/thread";
 import { createActor } from "xstate";
 import { BackendError } from "@/lib/data/readable-error";
@@ -46,8 +45,8 @@ export class SmsInbox {
   readonly #queues = new Map<string, DraftQueue>();
   readonly #listeners = new Set<() => void>();
   readonly #refused = new WeakSet<object>();
-  /** Rows of the list as they were last taken in, with their drafts: each arriving message brings all of them again. */
-  readonly #taken = new Map<string, SmsRow>();
+  /** Rows that were taken in with their drafts: each arriving message brings all the others again. */
+  readonly #taken = new WeakSet<SmsRow | SmsMessageRow>();
   #inputs: SmsInboxInputs = { rows: [], selected: null, messages: [], selectedId: "" };
   #isFocused = false;
   #viewport = { atBottom: false, conversationId: "" };
@@ -146,13 +145,7 @@ export class SmsInbox {
     const now = () => this.actor.getSnapshot().context;
     const view = (value: boolean) => this.dispatch({ type: "inbox.viewing", isViewing: value, at: Date.now() });
     if (now().isViewing && (!isViewing || now().selectedId !== shown)) view(false);
-    for (const row of rows) {
-      const id = row.conversation._id;
-      if (sameValue(this.#taken.get(id), row)) continue;
-      this.#take(row);
-      if (this.#queue(id).dirty) this.#taken.delete(id);
-      else this.#taken.set(id, row);
-    }
+    this.receive(rows);
     if (selected) this.#take(selected, messages);
     if (now().selectedId !== shown) {
       this.dispatch({ type: "conversation.select", conversationId: shown, at: Date.now() });
@@ -167,7 +160,13 @@ export class SmsInbox {
     console.error("A row of the inbox can't be read:", reasonOf(reason));
   };
 
-  #take(row: SmsRow, earlier: readonly SmsMessageRow[] = []): void {
+  readonly receive = (rows: readonly SmsRow[]): void => {
+    for (const row of rows) this.#take(row);
+  };
+
+  #take(row: SmsRow, messages: readonly SmsMessageRow[] = []): void {
+    const earlier = messages.filter((message) => !this.#taken.has(message));
+    if (earlier.length === 0 && this.#taken.has(row)) return;
     const id = row.conversation._id;
     const queue = this.#queue(id);
     for (const message of row.messages) {
@@ -178,6 +177,8 @@ export class SmsInbox {
     if (!queue.dirty) queue.rise(row.draft.updatedAt);
     try {
       this.#reconcile(row, earlier, !queue.dirty);
+      for (const message of earlier) this.#taken.add(message);
+      if (!queue.dirty) this.#taken.add(row);
     } catch (error) {
       this.#refuse(row, error);
     }

@@ -1,7 +1,9 @@
+import { api } from "@velto/backend/convex/_generated/api";
 import { selectInbox } from "@velto/sms/views";
 import { useEffect, useState, useSyncExternalStore } from "react";
 import { holdPage } from "@/lib/data/hand-over";
-import type { SmsViewer } from "./rows";
+import { onResult } from "@/lib/data/query-client";
+import { type SmsViewer, smsRows } from "./rows";
 import { SmsInbox, type SmsInboxInputs } from "./sms-inbox";
 import { useSmsMutations } from "./use-sms-mutations";
 
@@ -17,7 +19,13 @@ export function useSmsInbox({ viewer, rows, selected, messages, selectedId }: Sm
     window.addEventListener("focus", look);
     window.addEventListener("blur", look);
     const release = holdPage(() => inbox.isBusy);
+    // Taken in only once it is drawn, a message would have everything drawn again.
+    const ends = [
+      onResult(api.sms.get, (row) => inbox.receive(row ? [row] : [])),
+      onResult(api.inbox.list, ({ page }) => inbox.receive(smsRows(page))),
+    ];
     return () => {
+      for (const end of ends) end();
       document.removeEventListener("visibilitychange", look);
       window.removeEventListener("focus", look);
       window.removeEventListener("blur", look);
@@ -36,7 +44,5 @@ export function useSmsInbox({ viewer, rows, selected, messages, selectedId }: Sm
     () => inbox.actor.getSnapshot().context,
   );
   const error = useSyncExternalStore(inbox.subscribe, () => inbox.error);
-  const { actor, dispatch, changeDraft, onViewingChange, clearError } = inbox;
-  return { view: selectInbox({ context }), actor, dispatch, changeDraft, onViewingChange, clearError, error };
+  return { inbox, view: selectInbox({ context }), error };
 }
-export type SmsInboxBinding = ReturnType<typeof useSmsInbox>;

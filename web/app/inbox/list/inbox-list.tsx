@@ -58,11 +58,6 @@ export function InboxList({
     setHeld((current) => (current?.key === next?.key ? current : next));
   };
   const known = new Map(conversations.map((item) => [item.id as string, item]));
-  const hrefOf = (selection: Partial<InboxAddress>) =>
-    serializeInboxParams("/inbox", {
-      ...{ ...address, loanKey: "", notificationId: "", conversationId: "", emailThreadId: "" },
-      ...selection,
-    });
   return (
     <>
       <TopBar className="px-3">
@@ -117,14 +112,8 @@ export function InboxList({
               {(entry) => {
                 const isEmail = entry.kind === "email";
                 const id = isEmail ? entry.row._id : entry.row.conversation._id;
-                return (
-                  <Entry
-                    entry={entry}
-                    known={known.get(id)}
-                    selected={id === (isEmail ? emailThreadId : selectedId)}
-                    href={hrefOf(isEmail ? { emailThreadId: id } : { conversationId: id })}
-                  />
-                );
+                const selected = id === (isEmail ? emailThreadId : selectedId);
+                return <Entry entry={entry} known={known.get(id)} selected={selected} address={address} />;
               }}
             </VirtualList>
           </div>
@@ -143,12 +132,17 @@ interface EntryProps {
   entry: InboxItem;
   known: InboxView["conversations"][number] | undefined;
   selected: boolean;
-  href: string;
+  address: InboxAddress;
 }
 
 /** A typed letter changes one of them, an arriving message a few. */
-const Entry = memo(function Entry({ entry, known, ...row }: EntryProps) {
-  return <InboxRow {...rowContent(entry, known)} {...row} />;
+const Entry = memo(function Entry({ entry, known, selected, address }: EntryProps) {
+  const content = rowContent(entry, known);
+  const selection = { conversationId: "", emailThreadId: "", loanKey: "", notificationId: "" };
+  selection[entry.kind === "email" ? "emailThreadId" : "conversationId"] = content.id;
+  return (
+    <InboxRow {...content} selected={selected} href={serializeInboxParams("/inbox", { ...address, ...selection })} />
+  );
 });
 
 function NoRows({ isSearch, tab, children }: { isSearch: boolean; tab: InboxAddress["tab"]; children: ReactNode }) {

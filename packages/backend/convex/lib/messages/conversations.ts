@@ -13,6 +13,8 @@ export type Item = Doc<"inboxItems">;
 type CallerCtx<Ctx = QueryCtx> = Ctx & { caller: Caller };
 
 const LATEST = 20;
+/** Lists come again with each text: these are for its preview, and to count what is being read. */
+const LATEST_LISTED = 5;
 
 /** Its list entry makes a conversation the member's own; for everybody else it doesn't exist. */
 export async function findConversation(
@@ -93,10 +95,10 @@ export async function refusal(
 }
 
 /** Everything that a screen needs of a conversation, with its latest messages. */
-export async function conversationRecord(ctx: CallerCtx, conversation: Conversation, item: Item) {
+export async function conversationRecord(ctx: CallerCtx, conversation: Conversation, item: Item, count = LATEST) {
   const [participants, latest, draft] = await Promise.all([
     participantsOf(ctx, conversation._id),
-    messagesOf(ctx, conversation._id).take(LATEST),
+    messagesOf(ctx, conversation._id).take(count),
     draftOf(ctx, item),
   ]);
   const sendDisabledReason = await refusal(ctx, conversation, participants.filter(isRecipient));
@@ -117,6 +119,9 @@ export async function conversationRecord(ctx: CallerCtx, conversation: Conversat
     },
   };
 }
+
+export const listedRecord = (ctx: CallerCtx, conversation: Conversation, item: Item) =>
+  conversationRecord(ctx, conversation, item, LATEST_LISTED);
 
 /** A conversation is found by its people and by what was said last. */
 export const searchTextOf = (participants: readonly Participant[], latest = "") =>
