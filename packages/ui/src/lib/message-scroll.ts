@@ -20,6 +20,8 @@ const NEAR = 8;
 const GLIDE_FROM = 48;
 const GLIDE_TIME = 350;
 
+const ITEM = "[data-slot=message-scroller-item]";
+
 const ease = (share: number) => 1 - (1 - share) ** 3;
 const wantsStillness = () => matchMedia("(prefers-reduced-motion: reduce)").matches;
 
@@ -35,8 +37,8 @@ export class MessageScroll {
   #follows = true;
   #lastTop = 0;
   #firstItem: Element | null = null;
-  /** The topmost item on screen and its distance from the upper edge. */
-  #mark: { item: Element; top: number } | undefined;
+  /** Items near the upper edge, and their distances from it. Earlier messages may join the first and make another of it. */
+  #marks: { item: Element; top: number }[] = [];
   #gliding = 0;
   #cleanUp: (() => void) | undefined;
 
@@ -98,7 +100,7 @@ export class MessageScroll {
     viewport.addEventListener("scroll", scroll, { passive: true });
     for (const intent of intents) viewport.addEventListener(intent, stop, { passive: true });
 
-    this.#firstItem = content.firstElementChild;
+    this.#firstItem = this.#first();
     this.#place();
     // Items near the edge get their real height only once they were on the screen.
     let frame = requestAnimationFrame(() => {
@@ -158,7 +160,7 @@ export class MessageScroll {
   /** Before the browser paints: items came or went. */
   #changed(appended: boolean): void {
     const viewport = this.#viewport!;
-    const first = this.#content!.firstElementChild;
+    const first = this.#first();
     const prepended = first !== this.#firstItem;
     this.#firstItem = first;
     if (!this.#placed) return this.#place();
@@ -166,11 +168,7 @@ export class MessageScroll {
     if (this.#follows && this.#settings.autoScroll) {
       const far = this.#end - viewport.scrollTop > GLIDE_FROM;
       if (appended && !prepended && far && !wantsStillness()) this.#glide("end");
-    } else if (prepended && this.#keepsPlace && this.#mark?.item.isConnected) {
-      // The browser keeps the place by itself, except at the very top.
-      const moved = this.#topOf(this.#mark.item) - this.#mark.top;
-      if (moved) this.#jump(viewport.scrollTop + moved);
-    }
+    } else if (prepended) return this.#stay();
     this.#remember();
   }
 
@@ -179,12 +177,28 @@ export class MessageScroll {
     if (!this.#placed || this.#state.pending) return this.#place();
     this.#makeRoom();
     if (this.#follows && this.#settings.autoScroll && !this.#gliding) this.#jump(this.#end);
+    else if (!this.#gliding && this.#keepsPlace) return this.#stay();
     this.#remember();
+  }
+
+  /**
+   * The browser keeps the place by itself, but not at the very top. The same mark counts until the reader scrolls: earlier
+   * messages get their real heights only once they come near the screen.
+   */
+  #stay(): void {
+    const marks = this.#marks.filter(({ item }) => item.isConnected);
+    const [mark] = marks;
+    if (!mark || !this.#keepsPlace) return this.#remember();
+    const moved = this.#topOf(mark.item) - mark.top;
+    if (moved) this.#jump(this.#viewport!.scrollTop + moved);
+    this.#marks = marks.map(({ item }) => ({ item, top: this.#topOf(item) }));
+    this.#reportPlace();
   }
 
   #scrolled(): void {
     const top = this.#viewport!.scrollTop;
     const left = this.#end - top;
+    if (top === this.#lastTop) return this.#reportPlace();
     if (!this.#gliding) {
       // Growing content never moves the view up: that is the reader.
       if (top < this.#lastTop) this.#follows = left <= 1;
@@ -192,6 +206,11 @@ export class MessageScroll {
     }
     this.#lastTop = top;
     this.#remember();
+  }
+
+  /** What asks for earlier messages stands above them, and may stay or go when they come. */
+  #first(): Element | null {
+    return this.#content!.querySelector(`:scope > ${ITEM}`);
   }
 
   #topOf(item: Element): number {
@@ -208,10 +227,17 @@ export class MessageScroll {
       if (items[middle]!.getBoundingClientRect().bottom > edge) high = middle;
       else low = middle + 1;
     }
-    // What asks for earlier messages stands first and may go: the message after it is the mark.
-    const item = [...items].slice(low).find((child) => child.matches("[data-slot=message-scroller-item]"));
-    this.#mark = item && { item, top: this.#topOf(item) };
-    this.#report({ atStart: viewport.scrollTop <= NEAR, atEnd: this.#end - viewport.scrollTop <= NEAR });
+    const shown = [items[low], items[low + 1], items[low + 2]]
+      .flatMap((item) => (item?.matches(ITEM) ? [{ item, top: this.#topOf(item) }] : []))
+      .filter(({ top }) => top < viewport.clientHeight);
+    // One that begins above the edge may still grow there.
+    this.#marks = shown.toSorted((a, b) => Number(a.top < 0) - Number(b.top < 0));
+    this.#reportPlace();
+  }
+
+  #reportPlace(): void {
+    const { scrollTop } = this.#viewport!;
+    this.#report({ atStart: scrollTop <= NEAR, atEnd: this.#end - scrollTop <= NEAR });
   }
 
   #report(changes: Partial<ScrollState>): void {
