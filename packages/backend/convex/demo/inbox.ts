@@ -13,6 +13,7 @@ import {
 import { listThread } from "../lib/messages/threads";
 import { textNumber } from "../lib/messages/senders";
 import { samplePhoto } from "../partners/samplePhoto";
+import { PICTURED } from "./conversation";
 import { DAY } from "./facts";
 import { loanWithKey } from "./loans";
 import type { Member } from "./people";
@@ -155,18 +156,17 @@ async function listOlder(ctx: MutationCtx, { owner, number }: Scene, photos: Dem
     const participants = await participantsOf(ctx, conversation._id);
     const own = participants.find(({ entity }) => entity.kind === "membership");
     if (own && !own.phoneNumber) await ctx.db.patch(own._id, { phoneNumber: number, phone: number });
-    await ctx.db.insert("inboxItems", {
-      ...{ orgId, membershipId, kind: "message", conversationId: conversation._id, archived: false },
-      ...{ activityAt: conversation.activityAt ?? conversation.createdAt, searchText: searchTextOf(participants) },
-      ...{ isUnread: false, markedUnread: false, unreadCount: 0 },
-    });
-    const other = participants.find(({ entity }) => entity.kind !== "membership");
     const latest = await ctx.db
       .query("smsMessages")
       .withIndex("by_conversationId_index", (q) => q.eq("conversationId", conversation._id))
       .order("desc")
       .take(12);
-    const pictured = latest.filter(({ participantId }) => participantId === other?._id).slice(-photos.length);
+    await ctx.db.insert("inboxItems", {
+      ...{ orgId, membershipId, kind: "message", conversationId: conversation._id, archived: false },
+      ...{ activityAt: conversation.activityAt ?? conversation.createdAt, isUnread: false, markedUnread: false },
+      ...{ searchText: searchTextOf(participants, latest[0]?.body), unreadCount: 0 },
+    });
+    const pictured = latest.filter(({ body = "" }) => PICTURED.includes(body));
     for (const [index, message] of pictured.entries()) {
       const attachments = [await photoOf(ctx, owner, photos[index]!)];
       const reaction = { partIndex: 1, participantId: own!._id, reaction: "like", updatedAt: message.updatedAt };
