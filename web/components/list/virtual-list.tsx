@@ -1,7 +1,7 @@
 "use no memo"; // As in use-virtual-lines.
 
 import { cn } from "@velto/ui/lib/cn";
-import { type ComponentProps, type ReactNode, useRef } from "react";
+import { type ComponentProps, type ReactNode, useLayoutEffect, useRef } from "react";
 import { useVirtualLines } from "./use-virtual-lines";
 
 interface VirtualListProps<Row> extends Omit<ComponentProps<"div">, "children"> {
@@ -9,13 +9,26 @@ interface VirtualListProps<Row> extends Omit<ComponentProps<"div">, "children"> 
   keyOf: (row: Row) => string;
   /** About how high a row is; drawn rows are measured. */
   rowHeight: number;
+  /** The row that must stay where it is seen, whatever moves around it. */
+  held?: string;
   children: (row: Row) => ReactNode;
 }
 
 /** Rows below each other, of which those in view are drawn. They stay in place while others come above. */
-export function VirtualList<Row>({ rows, keyOf, rowHeight, children, className, ...props }: VirtualListProps<Row>) {
+export function VirtualList<Row>({
+  rows,
+  keyOf,
+  rowHeight,
+  held,
+  children,
+  className,
+  ...props
+}: VirtualListProps<Row>) {
   const start = useRef<HTMLDivElement>(null);
-  const { virtualizer, drawn, margin } = useVirtualLines({ start, lines: rows, keyOf, heightOf: () => rowHeight });
+  const lines = useVirtualLines({ start, lines: rows, keyOf, heightOf: () => rowHeight });
+  const { virtualizer, drawn, margin, hold } = lines;
+  // Counts for the next change only.
+  useLayoutEffect(() => hold(held));
   return (
     <div role="list" className={cn("relative shrink-0", className)} {...props}>
       <div ref={start} />

@@ -108,7 +108,13 @@ export function InboxList({
             onPointerOver={hold}
             onPointerLeave={() => setHeld(null)}
           >
-            <VirtualList key={JSON.stringify(list.args)} rows={rows} keyOf={keyOf} rowHeight={84}>
+            <VirtualList
+              key={JSON.stringify(list.args)}
+              rows={rows}
+              keyOf={keyOf}
+              rowHeight={84}
+              held={held?.above ? held.key : undefined}
+            >
               {(entry) => {
                 const isEmail = entry.kind === "email";
                 const id = isEmail ? entry.row._id : entry.row.conversation._id;
