@@ -46,7 +46,9 @@ export function AddCallParticipants({ call, participants, open, onOpenChange, on
   const labelId = useId();
   const form = useRef<HTMLFormElement>(null);
   // Its buttons stay in sight while it grows.
-  useEffect(() => void form.current?.scrollIntoView({ block: "nearest" }), [open, selected, error]);
+  useEffect(() => {
+    form.current?.scrollIntoView({ block: "nearest" });
+  }, [open, selected, error]);
 
   const submit = async () => {
     const sent = selected;

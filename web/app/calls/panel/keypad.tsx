@@ -3,7 +3,9 @@ import { Button } from "@velto/ui/components/button";
 const KEYS = ["1", "2", "3", "4", "5", "6", "7", "8", "9", "*", "0", "#"] as const;
 
 /** In a low window the panel scrolls, and the keys would open out of sight. */
-const bringIntoView = (keys: HTMLElement | null) => void keys?.scrollIntoView({ block: "nearest" });
+function bringIntoView(keys: HTMLElement | null) {
+  keys?.scrollIntoView({ block: "nearest" });
+}
 
 interface KeypadProps {
   disabled: boolean;
