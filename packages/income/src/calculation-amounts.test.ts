@@ -24,6 +24,12 @@ test.each<[string, Partial<IncomeCalculation>, "du" | null, object | undefined]>
     "du",
     { Base: 5000, Overtime: 0, Bonus: 0, Commissions: 0, TipIncome: 0 },
   ],
+  [
+    "a calculator that nobody has filled in yet",
+    { editorMode: "calculator", draft: { ...job, payPeriodEndDate: "" } },
+    "du",
+    undefined,
+  ],
 ])("%s", (_, change, program, amounts) => {
   const calculation = { draft: job, quickCheckAmounts, ...change };
   expect(calculationAmounts({ calculation, program }, "2026-07-01")).toEqual(amounts);

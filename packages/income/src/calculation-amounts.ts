@@ -64,12 +64,14 @@ export function calculationAmounts(
       : { ...(amounts as Amounts), SelfEmploymentIncome: 0, TipIncome: tips };
   }
   if (!program) return undefined;
-  const { components } = calculateQualifyingIncome({
+  const { components, status } = calculateQualifyingIncome({
     draft,
     program,
     asOfDate,
     ...(applicationDate !== undefined && { applicationDate }),
   });
+  // Whoever opens an empty calculator, or is still filling it in, must not lose the income that is known.
+  if (status === "draft") return undefined;
   return Object.fromEntries(components.map(({ type, amount }) => [TYPE_OF_COMPONENT[type], amount]));
 }
 
