@@ -165,10 +165,10 @@ async function choiceOf(ctx: MemberMutationCtx, terms: Scenario, before: Scenari
   if (!product?.enabled || product.isArchived) fail("This product is no longer available.");
   const previous = before.internalProductId ? await ctx.db.get(before.internalProductId) : null;
   const own = scenarioLoanType(before, previous?.assertions);
-  const { program, qualification, mortgageInsuranceMonthlyAmountCents } = termsWithProduct(
-    terms,
-    own,
-    product.assertions,
-  );
-  return { internalProductId: product._id, program, qualification, mortgageInsuranceMonthlyAmountCents };
+  const { program, qualification, mortgageInsuranceMonthlyAmountCents, noteAmountCents, setAsideFee } =
+    termsWithProduct(terms, own, product.assertions);
+  return {
+    ...{ internalProductId: product._id, program, qualification },
+    ...{ mortgageInsuranceMonthlyAmountCents, noteAmountCents, setAsideFee },
+  };
 }

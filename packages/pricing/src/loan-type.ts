@@ -64,6 +64,21 @@ interface TypedTerms {
   program?: ScenarioTerms["program"];
   qualification?: Pick<Qualification, "incomeMethod">;
   mortgageInsuranceMonthlyAmountCents?: number;
+  baseLoanAmountCents?: number;
+  noteAmountCents?: number;
+  setAsideFee?: { provider: string; amountCents: number };
+}
+
+/** An upfront fee is financed for the type of loan that charges it. Others do without, until that type comes back. */
+function financedWith(terms: TypedTerms, from: Provider, to: Provider) {
+  const { baseLoanAmountCents: base, noteAmountCents = base, setAsideFee } = terms;
+  if (from === to || base === undefined || noteAmountCents === undefined)
+    return { noteAmountCents: terms.noteAmountCents, setAsideFee };
+  const amountCents = noteAmountCents - base;
+  const fee = amountCents > 0 ? { provider: from, amountCents } : setAsideFee;
+  return fee?.provider === to
+    ? { noteAmountCents: base + fee.amountCents, setAsideFee: undefined }
+    : { noteAmountCents: base, setAsideFee: fee };
 }
 
 /** What a scenario's terms become with a product: its program, and whether it qualifies on rent. */
@@ -76,6 +91,7 @@ export function termsWithProduct<Terms extends TypedTerms>(
   const { incomeMethod, ...qualification } = scenario.qualification ?? {};
   return {
     ...scenario,
+    ...financedWith(scenario, own.provider, provider),
     program: { family: provider === "nonQm" ? "conventional" : provider },
     // A premium holds for the type of loan that it was stated for.
     mortgageInsuranceMonthlyAmountCents:

@@ -62,6 +62,8 @@ export const scenarioFields = {
   program: v.optional(v.object({ family: literals("conventional", "fha", "va", "usda", "other") })),
   baseLoanAmountCents: v.optional(vCents),
   noteAmountCents: v.optional(vCents),
+  /** What another type of loan had financed on top, in case the loan becomes one of that type again. */
+  setAsideFee: v.optional(v.object({ provider: v.string(), amountCents: vCents })),
   purchasePriceAmountCents: v.optional(vCents),
   mortgageInsuranceMonthlyAmountCents: v.optional(vCents),
   rate: v.optional(vRate),
