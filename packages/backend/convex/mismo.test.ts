@@ -109,7 +109,13 @@ test("everything in a file is stored with the new loan", async () => {
       { liabilityId: rows.loanLiabilities[1]!._id, isBeingPaidOff: true, isExcluded: true },
     ]);
     expect(rows.loanProperties).toMatchObject([
-      { _id: loan!.subjectPropertyId, county: "CUYAHOGA COUNTY", zip: "441072214", annualPropertyTaxes: 6375 },
+      {
+        _id: loan!.subjectPropertyId,
+        county: "CUYAHOGA COUNTY",
+        zip: "441072214",
+        estimatedValue: 428_500,
+        annualPropertyTaxes: 6375,
+      },
       { propertyType: "condo", usageType: "Investment", grossRentalIncome: 1650 },
     ]);
     expect(rows.loanScenarios).toMatchObject([

@@ -220,6 +220,7 @@ import type * as messageTemplates from "../messageTemplates.js";
 import type * as migrations from "../migrations.js";
 import type * as migrations_fillLeadKeys from "../migrations/fillLeadKeys.js";
 import type * as migrations_list from "../migrations/list.js";
+import type * as migrations_mergePropertyValues from "../migrations/mergePropertyValues.js";
 import type * as migrations_migration from "../migrations/migration.js";
 import type * as mirror from "../mirror.js";
 import type * as mismo from "../mismo.js";
@@ -543,6 +544,7 @@ declare const fullApi: ApiFromModules<{
   migrations: typeof migrations;
   "migrations/fillLeadKeys": typeof migrations_fillLeadKeys;
   "migrations/list": typeof migrations_list;
+  "migrations/mergePropertyValues": typeof migrations_mergePropertyValues;
   "migrations/migration": typeof migrations_migration;
   mirror: typeof mirror;
   mismo: typeof mismo;

@@ -29,7 +29,6 @@ export const propertyFields = {
   yearBuilt: v.optional(v.string()),
   estimatedValue: v.optional(vUsd),
   purchasePrice: v.optional(vUsd),
-  appraisedValue: v.optional(vUsd),
   annualPropertyTaxes: v.optional(vUsd),
   annualHoi: v.optional(vUsd),
   annualHoa: v.optional(vUsd),

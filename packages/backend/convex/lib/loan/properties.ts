@@ -37,7 +37,7 @@ export type PropertyEdit = Infer<typeof vPropertyEdit>;
 
 /** A property as the property screens read it. */
 export function flatProperty(property: Doc<"loanProperties">) {
-  return without(property, "classification", "otherCosts", "purchasePrice", "appraisedValue");
+  return without(property, "classification", "otherCosts", "purchasePrice");
 }
 
 /** Guidelines want a unit count, which no screen asks for. */
@@ -74,7 +74,6 @@ export function propertyFacts(property: Doc<"loanProperties">) {
       countryCode: property.countryCode,
     },
     purchasePriceAmountCents: dollarsToCents(property.purchasePrice),
-    appraisedValueAmountCents: dollarsToCents(property.appraisedValue),
     estimatedValueAmountCents: dollarsToCents(property.estimatedValue),
     grossMonthlyRentAmountCents: dollarsToCents(property.grossRentalIncome),
     costs: {

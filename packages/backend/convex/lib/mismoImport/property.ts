@@ -42,9 +42,9 @@ export function importedProperty(property: Property): NewProperty {
     usageType: known(PROPERTY_USAGE_TYPES, usageType === "Investor" ? "Investment" : usageType),
     acquisitionDate: date(property.acquisitionDate),
     yearBuilt: property.yearBuilt,
-    estimatedValue: usd(property.estimatedValue),
+    // One value, which the property's page shows: an appraisal beside it would count unseen.
+    estimatedValue: usd(property.appraisedValue ?? property.estimatedValue),
     purchasePrice: usd(property.purchasePrice),
-    appraisedValue: usd(property.appraisedValue),
     grossRentalIncome: usd(property.grossRentalIncome),
   };
 }
