@@ -94,7 +94,9 @@ export async function createLoan(ctx: MutationCtx, input: NewLoan): Promise<Crea
     event: { kind: "created" },
     happenedAt: standing.receivedAt ?? now,
   });
-  if (property) await followAddress(ctx, rows, property);
+  // What the file says of its taxes is better known than the records.
+  const isTaxKnown = typeof standing.housingCosts?.annualPropertyTaxAmountCents === "number";
+  if (property && !isTaxKnown) await followAddress(ctx, rows, property);
   if (!input.tellNobody) await announceLead(ctx, rows, key, input, property?.state ?? "");
   return { ...rows, identifier: formatLoanKey(key) };
 }
