@@ -246,6 +246,8 @@ test("a run that needs new credit asks for permission, orders it once and then g
     loanToValueRatio: summary.ltvPercent,
     totalLoanAmount: 300_000,
   });
+  // Nobody has said which loan is paid off: what is needed to close is unknown, and not nothing.
+  expect(du?.qualification?.totalRequiredFunds).toBeUndefined();
   await loan.run({ provider: "fannie-mae" });
   await loan.settle();
   const [again] = await loan.findings();

@@ -6,3 +6,7 @@ export function investorRatio(percent: number, direction: "up" | "down" = "up"):
   const hundredths = Number((percent * 100).toFixed(6));
   return (direction === "up" ? Math.ceil(hundredths) : Math.floor(hundredths)) / 100;
 }
+
+/** Debts to income, as whoever underwrites the loan reads them. Others than Freddie Mac round up. */
+export const debtRatio = (percent: number, agency: "du" | "lpa" | null | undefined): number =>
+  investorRatio(percent, agency === "lpa" ? "down" : "up");

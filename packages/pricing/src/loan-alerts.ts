@@ -1,4 +1,5 @@
 import type { PricingInputs } from "@velto/definitions/pricing-inputs";
+import { debtRatio } from "./investor-ratio";
 
 type Provider = NonNullable<PricingInputs["programProvider"]>;
 
@@ -15,4 +16,5 @@ export function hasHighLtv(facts: PricingInputs): boolean {
   return Number(ltvPercent.toFixed(8)) > (usualLtv(facts) ?? Infinity);
 }
 
-export const hasHighDti = (facts: PricingInputs): boolean => (facts.dtiPercent ?? 0) > usualDti(facts);
+export const hasHighDti = (facts: PricingInputs): boolean =>
+  debtRatio(facts.dtiPercent ?? 0, facts.aus) > usualDti(facts);

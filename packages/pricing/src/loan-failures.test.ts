@@ -41,7 +41,8 @@ test.each<[string, Partial<LoanState>, string[]]>([
     { ...facts({ ltvPercent: 98 }), propertyValue: 333_333 },
     ["high-ltv set-loan-amount 32333300"],
   ],
-  ["too high a share of the income", facts({ dtiPercent: 50.1 }), ["high-dti"]],
+  ["too high a share of the income", facts({ dtiPercent: 50.001 }), ["high-dti"]],
+  ["a share that Freddie Mac rounds down to the limit", facts({ dtiPercent: 50.001, aus: "lpa" }), []],
   [
     "rent that pays for the loan",
     { ...facts({ dtiPercent: 80 }), loanType: { provider: "nonQm", program: "dscr" } },
@@ -52,4 +53,11 @@ test.each<[string, Partial<LoanState>, string[]]>([
     [id, ...result.suggestions.flatMap(({ action }) => (action ? [action.type, action.amountCents] : []))].join(" "),
   );
   expect(shown).toEqual(expected);
+});
+
+test("Tells ratios as the loan's summary shows them", () => {
+  const messages = loanFailures({ ...SOUND, ...facts({ ltvPercent: 98.121, dtiPercent: 51.121 }) }).map(
+    ({ result }) => result.message,
+  );
+  expect(messages).toEqual([expect.stringContaining("98.13%"), expect.stringContaining("51.13%")]);
 });

@@ -2,6 +2,7 @@ import { resolveLoanLimitCounty } from "@velto/compliance/loan-limits/counties";
 import type { PricingInputs } from "@velto/definitions/pricing-inputs";
 import { title } from "@velto/utils/title";
 import { exceedsCountyLimit, limitsOf } from "./eligibility";
+import { debtRatio, investorRatio } from "./investor-ratio";
 import { hasHighDti, hasHighLtv, usualDti, usualLtv } from "./loan-alerts";
 import type { LoanType } from "./loan-type";
 
@@ -44,7 +45,6 @@ export interface LoanState {
 
 const dollars = new Intl.NumberFormat("en-US", { style: "currency", currency: "USD" });
 const wholeDollars = new Intl.NumberFormat("en-US", { style: "currency", currency: "USD", maximumFractionDigits: 0 });
-const percent = (value: number) => `${Number(value.toFixed(2))}%`;
 
 /** The most pressing first. */
 export function loanFailures(loan: LoanState): LoanFailure[] {
@@ -126,7 +126,7 @@ function highLtv(loan: LoanState): LoanFailure | undefined {
     title: "High LTV",
     result: {
       severity: "warning",
-      message: `The loan is ${percent(facts.ltvPercent!)} of the property's value. Loans of this type go up to ${percent(usual)}.`,
+      message: `The loan is ${investorRatio(facts.ltvPercent!)}% of the property's value. Loans of this type go up to ${usual}%.`,
       suggestions: lowerAmount("high-ltv-amount", scenarioId, Math.floor((propertyValue * usual) / 100)),
     },
   };
@@ -141,7 +141,7 @@ function highDti(loan: LoanState): LoanFailure | undefined {
     title: "High DTI",
     result: {
       severity: "warning",
-      message: `Housing and debts take ${percent(facts.dtiPercent!)} of the borrowers' income. Loans of this type go up to ${percent(usualDti(facts))}.`,
+      message: `Housing and debts take ${debtRatio(facts.dtiPercent!, facts.aus)}% of the borrowers' income. Loans of this type go up to ${usualDti(facts)}%.`,
       suggestions: [],
     },
   };

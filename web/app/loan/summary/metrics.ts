@@ -1,6 +1,6 @@
 import type { api } from "@velto/backend/convex/_generated/api";
 import { CREDIT_SCORE_MODEL_LABELS } from "@velto/definitions/loan-definitions";
-import { investorRatio } from "@velto/pricing/investor-ratio";
+import { debtRatio, investorRatio } from "@velto/pricing/investor-ratio";
 import type { FunctionReturnType } from "convex/server";
 
 export type PricingSummary = FunctionReturnType<typeof api.loanScenarioPricing.summary>;
@@ -25,8 +25,8 @@ const percent = new Intl.NumberFormat("en-US", { maximumFractionDigits: 2 });
 
 export const threeDecimals = (value: number): string => value.toFixed(3);
 
-const percentText = (value: number | null, label: string, direction?: "up" | "down") =>
-  value === null ? `No ${label}` : `${percent.format(investorRatio(value, direction))}% ${label}`;
+const percentText = (value: number | null, label: string) =>
+  value === null ? `No ${label}` : `${percent.format(value)}% ${label}`;
 
 export const NO_CREDIT_SCORE = "No Credit Score";
 
@@ -43,7 +43,7 @@ export const metricTexts = ({
       ? NO_CREDIT_SCORE
       : `${creditScore} ${creditModel ? CREDIT_SCORE_MODEL_LABELS[creditModel] : summaryItems.fico}`,
   hasRate: ratePercent !== null,
-  ltv: percentText(ltvPercent, summaryItems.ltv),
+  ltv: percentText(ltvPercent === null ? null : investorRatio(ltvPercent), summaryItems.ltv),
   piti: monthlyPayment === null ? "Pending payment" : `${wholeDollars(monthlyPayment)} PITI`,
   product: productName ?? "No product",
   rate: ratePercent === null ? "Unselected" : threeDecimals(ratePercent),
@@ -52,7 +52,7 @@ export const metricTexts = ({
 /** The ratio that the loan qualifies on: debts to income, or rent to debt service. */
 export function ratioText({ usesDscr, dscr, dtiPercent, activeGse }: PricingSummary): string {
   if (usesDscr) return dscr === null ? "Pending DSCR" : `${threeDecimals(dscr)} DSCR`;
-  return percentText(dtiPercent, summaryItems.dti, activeGse === "lpa" ? "down" : "up");
+  return percentText(dtiPercent === null ? null : debtRatio(dtiPercent, activeGse), summaryItems.dti);
 }
 
 export const loanAmountText = (cents: number | undefined): string =>

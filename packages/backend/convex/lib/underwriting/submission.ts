@@ -1,5 +1,6 @@
-import { investorRatio } from "@velto/pricing/investor-ratio";
+import { debtRatio, investorRatio } from "@velto/pricing/investor-ratio";
 import { pricingFacts } from "@velto/pricing/pricing-facts";
+import { dollarsToCents } from "@velto/utils/money";
 import type { Doc } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import type { UnderwritingOrder } from "../../partners/underwriting";
@@ -39,8 +40,15 @@ export async function submissionOf(
   const payment = rate === undefined ? undefined : paymentAtRate(rate)?.total;
   const income = inDollars(source.monthlyIncomeAmountCents);
   const loanAmount = inDollars(scenario.baseLoanAmountCents ?? scenario.noteAmountCents);
-  const verified = Math.round(assets.reduce((sum, { amount = 0 }) => sum + amount, 0) * 100) / 100;
-  const required = Math.max(0, inDollars(costs.working.summary.cashToCloseAmountCents) ?? 0);
+  // What was paid into another account counts there.
+  const ownAssets = assets.filter(({ depositedIntoAssetId }) => !depositedIntoAssetId);
+  const verifiedCents = ownAssets.reduce((cents, { amount = 0 }) => cents + dollarsToCents(amount), 0);
+  const { cashToCloseAmountCents } = costs.working.summary;
+  const requiredCents = cashToCloseAmountCents === null ? undefined : Math.max(0, cashToCloseAmountCents);
+  const agency = finding.provider === "freddie-mac" ? "lpa" : "du";
+  const ratio = (percent: number | undefined) => (percent === undefined ? undefined : debtRatio(percent, agency));
+  const dtiPercent = ratio(facts.dtiPercent);
+  const ltvPercent = facts.ltvPercent === undefined ? undefined : investorRatio(facts.ltvPercent);
   const submission: Submission = {
     provider: finding.provider,
     scenarioName: scenario.name ?? "",
@@ -51,8 +59,8 @@ export async function submissionOf(
     )?.caseIdentifier,
     figures: {
       creditScore: source.qualifyingCreditScore,
-      dtiPercent: facts.dtiPercent,
-      ltvPercent: facts.ltvPercent,
+      dtiPercent,
+      ltvPercent,
       loanAmount,
       payment,
     },
@@ -60,19 +68,17 @@ export async function submissionOf(
       finding.provider === "freddie-mac" ? await lpaVerificationServices(ctx, finding.orgId) : undefined,
     isSalaried: employments.length > 0 && employments.every((job) => !job.selfEmployedIndicator),
   };
-  const debtRatio = (percent: number | undefined) =>
-    percent === undefined ? undefined : investorRatio(percent, finding.provider === "freddie-mac" ? "down" : "up");
   const qualification: NonNullable<Doc<"ausFindings">["qualification"]> = {
     usedCreditScore: source.qualifyingCreditScore,
-    housingExpenseRatio: debtRatio(payment !== undefined && income ? (payment / income) * 100 : undefined),
-    totalDebtExpenseRatio: debtRatio(facts.dtiPercent),
-    loanToValueRatio: facts.ltvPercent === undefined ? undefined : investorRatio(facts.ltvPercent),
+    housingExpenseRatio: ratio(payment !== undefined && income ? (payment / income) * 100 : undefined),
+    totalDebtExpenseRatio: dtiPercent,
+    loanToValueRatio: ltvPercent,
     totalLoanAmount: loanAmount,
     totalMonthlyIncome: income,
     totalLiabilitiesMonthlyPayment: inDollars(source.monthlyLiabilityAmountCents),
-    totalVerifiedAssets: verified,
-    totalRequiredFunds: required,
-    totalVerifiedReserves: Math.max(0, Math.round((verified - required) * 100) / 100),
+    totalVerifiedAssets: verifiedCents / 100,
+    totalRequiredFunds: inDollars(requiredCents),
+    totalVerifiedReserves: requiredCents === undefined ? undefined : Math.max(0, verifiedCents - requiredCents) / 100,
   };
   return { submission, qualification, connection };
 }
