@@ -13,6 +13,7 @@ afterEach(async () => {
 
 /** Caleb has a number of the organisation; every other number is outside. */
 const answers = ({ report, to }: Told) => {
+  if (report === "callStarted" && to === "nobody") return { error: "Nobody has this number." };
   if (report === "callStarted") return { from: "+16145550101", to };
   if (report === "callArrived" && to === "+16145550102") {
     return { voiceCallId: "in", membershipId: "caleb", greetingUrl: null };
@@ -124,6 +125,16 @@ test("a broken line keeps its call and takes it up again, but not for somebody e
   expect(caleb.hears(ALL)).toEqual([NORA]);
   back.say({ type: "hangUp", leg: "n" });
   await caleb.next("ended");
+});
+
+test("what a device asks wrongly ends nobody else's call", async () => {
+  const { nora, phone } = await talk();
+  const priya = await phone("priya");
+  priya.say({ type: "connect", leg: "n", offer: "", to: "nobody", voiceCallId: "none" });
+  expect((await priya.next("ended")).error).toMatchObject({ message: "Nobody has this number." });
+  priya.say({ type: "echo", leg: "e", offer: "" });
+  await priya.next("ended");
+  expect(nora.heard.filter(({ type }) => type === "ended")).toEqual([]);
 });
 
 test("takes wishes only from the backend", async () => {

@@ -29,14 +29,16 @@ export function makeLegs() {
 
   return {
     end,
-    /** Nothing comes back when the device has hung up meanwhile. */
+    /** Nothing comes back when the device has hung up meanwhile, or asks with what nobody can read. */
     open: async (line: Line, id: string, offer: string): Promise<ConnectedLeg | undefined> => {
       if (legs.has(id)) return undefined;
       const leg: MemberLeg = { id, membershipId: line.membershipId, line, onGone: () => undefined };
       legs.set(id, leg);
-      const sound = await openLeg(offer);
-      if (legs.get(id) !== leg) {
-        sound.close();
+      const sound = await openLeg(offer).catch(() => undefined);
+      const isOpen = legs.get(id) === leg;
+      if (!sound || !isOpen) {
+        sound?.close();
+        if (isOpen) end(id);
         return undefined;
       }
       leg.line?.send({ type: "answer", leg: id, answer: sound.answer });

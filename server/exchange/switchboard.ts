@@ -111,7 +111,8 @@ export class Switchboard implements LineEvents {
     } catch (error) {
       const refusal = error instanceof Error ? error.message : "The call was refused.";
       line.send({ type: "ended", leg: id, error: { code: EXCHANGE_CODES.refused, message: refusal } });
-      this.legs.end(id);
+      // The device chose the name; another member's call may go by it.
+      if (this.legs.of(line, id)) this.legs.end(id);
     }
   }
 

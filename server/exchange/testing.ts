@@ -22,7 +22,7 @@ export const tokenFor = (membershipId: string, seconds = 60) =>
 
 export type Told = Record<string, unknown> & { report: string };
 
-/** A backend that answers as the test says and writes down what it was told. */
+/** A backend that answers as the test says, refuses with an `error`, and writes down what it was told. */
 export async function playBackend(answer: (told: Told) => unknown) {
   const told: Told[] = [];
   const server = createServer((request, response) => {
@@ -37,7 +37,9 @@ export async function playBackend(answer: (told: Told) => unknown) {
         : (JSON.parse(body.toString()) as object);
       const report = { report: url.pathname.split("/").at(-1)!, ...ask };
       told.push(report);
-      response.writeHead(200, { "content-type": "application/json" }).end(JSON.stringify(answer(report) ?? null));
+      const answered = answer(report) ?? null;
+      const status = typeof answered === "object" && answered && "error" in answered ? 409 : 200;
+      response.writeHead(status, { "content-type": "application/json" }).end(JSON.stringify(answered));
     });
   });
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
