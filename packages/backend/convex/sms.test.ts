@@ -135,6 +135,7 @@ test("a word from the phone ends and begins texts", async () => {
   await receive(ADA, "Stop ");
   expect((await row(id)).messages).toHaveLength(1);
   const sentence = "This contact has opted out of text messages.";
+  await receive(ADA, "Constructor");
   await expect(send(id, "Hello")).rejects.toThrow(sentence);
   await expect(nora.mutation(api.sms.create, { recipients: [ADA] })).rejects.toThrow(sentence);
   await receive(ADA, "START");

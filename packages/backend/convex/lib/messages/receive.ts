@@ -37,20 +37,18 @@ async function ownerAt(
   return owner && !owner.isRemoved ? owner : null;
 }
 
-const COMMANDS: Record<string, "stop" | "start"> = {
-  ...{ stop: "stop", stopall: "stop", unsubscribe: "stop", cancel: "stop", end: "stop", quit: "stop" },
-  ...{ start: "start", unstop: "start" },
-};
+const STOP_WORDS = new Set(["stop", "stopall", "unsubscribe", "cancel", "end", "quit"]);
+const START_WORDS = new Set(["start", "unstop"]);
 
 /** One word from a phone is enough to hear no more from us, and one to hear from us again. */
 async function followCommand(ctx: MutationCtx, orgId: Id<"organizations">, from: string, body = ""): Promise<boolean> {
-  const command = COMMANDS[body.trim().toLowerCase()];
-  if (!command) return false;
+  const word = body.trim().toLowerCase();
+  if (!STOP_WORDS.has(word) && !START_WORDS.has(word)) return false;
   const contacts = await ctx.db
     .query("contacts")
     .withIndex("by_orgId_phone", (q) => q.eq("orgId", orgId).eq("phone", from))
     .collect();
-  const optOutText = command === "stop" ? body.trim() : undefined;
+  const optOutText = STOP_WORDS.has(word) ? body.trim() : undefined;
   for (const contact of contacts) {
     await ctx.db.patch(contact._id, { optOutText });
     if (optOutText) await endRunsFor(ctx, contact);
