@@ -15,6 +15,7 @@ afterEach(async () => {
 const answers = ({ report, to }: Told) => {
   if (report === "callStarted" && to === "nobody") return { error: "Nobody has this number." };
   if (report === "callStarted") return { from: "+16145550101", to };
+  if (report === "callArrived" && to === "+16145550199") return { error: "Numbers can't be looked up." };
   if (report === "callArrived" && to === "+16145550102") {
     return { voiceCallId: "in", membershipId: "caleb", greetingUrl: null };
   }
@@ -135,6 +136,20 @@ test("what a device asks wrongly ends nobody else's call", async () => {
   priya.say({ type: "echo", leg: "e", offer: "" });
   await priya.next("ended");
   expect(nora.heard.filter(({ type }) => type === "ended")).toEqual([]);
+});
+
+test("a call that can't be put through has ended for the backend too", async () => {
+  const { phone, changes } = await open();
+  const nora = await phone("nora");
+  await nora.speak("n", NORA, (offer) => ({
+    type: "connect",
+    leg: "n",
+    offer,
+    to: "+16145550199",
+    voiceCallId: "out",
+  }));
+  expect((await nora.next("ended")).error).toMatchObject({ message: "Numbers can't be looked up." });
+  await expect.poll(() => changes("out").at(-1)?.report).toBe("callEnded");
 });
 
 test("takes wishes only from the backend", async () => {

@@ -78,12 +78,8 @@ export class Switchboard implements LineEvents {
         return void this.echo(line, asked);
       case "reject":
         return this.rings.decline(asked.connectToken, line);
-      case "hangUp": {
-        const leg = this.legs.of(line, asked.leg);
-        if (!leg) return;
-        this.legs.end(leg.id);
-        return leg.onGone();
-      }
+      case "hangUp":
+        return this.hangUp(line, asked.leg);
       case "mute":
         return this.mute(line, asked);
       case "digits":
@@ -111,9 +107,16 @@ export class Switchboard implements LineEvents {
     } catch (error) {
       const refusal = error instanceof Error ? error.message : "The call was refused.";
       line.send({ type: "ended", leg: id, error: { code: EXCHANGE_CODES.refused, message: refusal } });
-      // The device chose the name; another member's call may go by it.
-      if (this.legs.of(line, id)) this.legs.end(id);
+      this.hangUp(line, id);
     }
+  }
+
+  /** Devices choose the names of their calls: another member's call may go by the same. */
+  private hangUp(line: Line, id: string): void {
+    const leg = this.legs.of(line, id);
+    if (!leg) return;
+    this.legs.end(id);
+    leg.onGone();
   }
 
   private async join(line: Line, { leg: id, offer, connectToken }: Message<"join">): Promise<void> {
