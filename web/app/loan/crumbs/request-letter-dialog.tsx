@@ -77,6 +77,7 @@ export function RequestLetterDialog({ loanId, borrowers, draft, onDraft }: Reque
         <Field>
           <FieldLabel>Prompt</FieldLabel>
           <Textarea
+            autoFocus
             placeholder="What should the borrower explain?"
             value={prompt}
             readOnly={isSending}
