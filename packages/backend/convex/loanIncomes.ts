@@ -4,6 +4,7 @@ import { v } from "convex/values";
 import { fail } from "./lib/errors";
 import { memberMutation, type MemberMutationCtx, memberQuery, type MemberQueryCtx } from "./lib/functions";
 import { byCaller, recordActivity } from "./lib/loan/activity";
+import { shownDollars } from "./lib/loan/dollars";
 import { loanById, loanByKey } from "./lib/loan/loanAccess";
 import { personOn } from "./lib/loan/personOn";
 import { findOwnRow, ownRow } from "./lib/rows";
@@ -85,7 +86,7 @@ export const update = memberMutation({
   handler: async (ctx, { id, update: { monthlyAmountCents } }) => {
     const { income, loan } = await otherIncome(ctx, id);
     await ctx.db.patch(id, { monthlyAmountCents: checkAmount(monthlyAmountCents), updatedAt: Date.now() });
-    const dollars = (cents = 0) => `$${(cents / 100).toLocaleString("en-US", { minimumFractionDigits: 2 })}`;
+    const dollars = (cents = 0) => shownDollars(cents / 100);
     await recordActivity(ctx, {
       loan,
       actor: byCaller(ctx),

@@ -4,10 +4,10 @@ import type { Doc } from "./_generated/dataModel";
 import { byCaller, recordActivity } from "./lib/loan/activity";
 import { fail } from "./lib/errors";
 import { memberMutation, type MemberMutationCtx, memberQuery } from "./lib/functions";
-import { storedDollars } from "./lib/loan/dollars";
+import { shownDollars, storedDollars } from "./lib/loan/dollars";
 import { loanById, loanByRoute } from "./lib/loan/loanAccess";
 import { flatProperty, vPropertyEdit } from "./lib/loan/properties";
-import { changeProperty } from "./lib/loan/propertyChanges";
+import { AMOUNTS, changeProperty } from "./lib/loan/propertyChanges";
 import { ownRow } from "./lib/rows";
 import { vUsd } from "./schema/shared";
 
@@ -64,7 +64,10 @@ export const update = memberMutation({
     await changeProperty(ctx, loan, property, edit);
     const changes = Object.entries(edit).flatMap(([field, after]) => {
       const before = property[field as keyof Doc<"loanProperties">];
-      return after === undefined || after === before ? [] : [{ path: [field], before, after }];
+      if (after === undefined || after === before) return [];
+      const isAmount = AMOUNTS.some((amount) => amount === field);
+      const shown = <Value>(value: Value) => (isAmount && typeof value === "number" ? shownDollars(value) : value);
+      return [{ path: [field], before: shown(before), after: shown(after) }];
     });
     if (changes.length === 0) return;
     await recordActivity(ctx, {

@@ -25,7 +25,7 @@ import { parseLoanTableDisplay, UNKNOWN_ORDER, vLoanTableDisplay } from "@velto/
 import { type LoanFilter, parseLoanFilters, vLoanViewFilter } from "@velto/loan/views/filters";
 import { vLoanListView } from "@velto/loan/views/views";
 import { memberWithUser } from "./organizationMemberships";
-import { vLoanStage, vLoanState } from "@velto/loan/loan-lifecycle";
+import { LOAN_STAGE_LABELS, LOAN_STATE_LABELS, vLoanStage, vLoanState } from "@velto/loan/loan-lifecycle";
 
 const listArgs = {
   paginationOpts: paginationOptsValidator,
@@ -320,10 +320,17 @@ export const updateWorkspace = memberMutation({
     const loan = await loanById(ctx, loanId);
     if (Object.values(change).filter((value) => value !== undefined).length !== 1) fail("Change one value at a time.");
     const { stage, state, assignedLoanOfficerId, leadSourceId } = change;
-    if (stage) await changeLoan(ctx, loan, { stage, submissionStatus: undefined }, "stage", "changed the stage");
+    if (stage)
+      await changeLoan(ctx, loan, { stage, submissionStatus: undefined }, "stage", "changed the stage", {
+        before: LOAN_STAGE_LABELS[loan.stage],
+        after: LOAN_STAGE_LABELS[stage],
+      });
     if (state) {
       if (state === "completed" && loan.stage !== "postClosing") fail("Only a loan in post-closing can be completed.");
-      await changeLoan(ctx, loan, { state }, "state", "changed the status");
+      await changeLoan(ctx, loan, { state }, "state", "changed the status", {
+        before: LOAN_STATE_LABELS[loan.state],
+        after: LOAN_STATE_LABELS[state],
+      });
     }
     if (assignedLoanOfficerId) await assignOfficer(ctx, loan, await officerFor(ctx, assignedLoanOfficerId));
     if (leadSourceId) {
@@ -371,17 +378,13 @@ async function changeLoan(
   patch: LoanPatch,
   field: string,
   actionText: string,
-  shown?: { before: string | undefined; after: string },
+  shown: { before: string | undefined; after: string },
 ): Promise<void> {
-  const { before, after } = shown ?? {
-    before: loan[field as "stage" | "state"],
-    after: patch[field as "stage" | "state"],
-  };
   await ctx.db.patch(loan._id, patch);
   await recordActivity(ctx, {
     loan,
     actor: byCaller(ctx),
     actionText,
-    event: { kind: "fieldsChanged", changes: [{ path: [field], before, after }] },
+    event: { kind: "fieldsChanged", changes: [{ path: [field], ...shown }] },
   });
 }

@@ -13,3 +13,7 @@ export function storedDollars(amount: number | undefined): number | undefined {
   if (amount > LARGEST) fail("Enter a smaller amount.");
   return dollarsToCents(amount) / 100;
 }
+
+/** How the log tells an amount. */
+export const shownDollars = (amount: number): string =>
+  `$${amount.toLocaleString("en-US", { minimumFractionDigits: Number.isInteger(amount) ? 0 : 2 })}`;

@@ -12,7 +12,13 @@ import { saveHousingCosts } from "./housingCosts";
 import { classificationFor, type PropertyEdit } from "./properties";
 import { followAddress } from "./propertyTaxes";
 
-const AMOUNTS = ["estimatedValue", "annualPropertyTaxes", "annualHoi", "annualHoa", "grossRentalIncome"] as const;
+export const AMOUNTS = [
+  "estimatedValue",
+  "annualPropertyTaxes",
+  "annualHoi",
+  "annualHoa",
+  "grossRentalIncome",
+] as const;
 
 /** The edit as it is stored: whole cents, a known state, a ZIP code's digits alone. */
 function cleanEdit(edit: PropertyEdit): PropertyEdit {
