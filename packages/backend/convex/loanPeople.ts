@@ -186,7 +186,7 @@ async function noteChanges(
       kind: "fieldsChanged",
       changes: fields.map((field) =>
         field === "taxpayerIdentifier"
-          ? { path: ["Social Security number"] }
+          ? { path: ["Social Security number"], after: "changed" }
           : { path: [field], before: person[field as keyof Person], after: edit[field as keyof typeof edit] },
       ),
     },
