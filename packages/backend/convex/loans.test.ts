@@ -327,6 +327,18 @@ test("a couple with one address and one number stays two contacts, the same ones
   ]);
 });
 
+test("somebody who comes back with a new number is known by both", async () => {
+  const backend = startBackend();
+  const company = await addOrganization(backend, "back", { Nora: "admin" });
+  const ada = { firstName: "Ada", lastName: "Thornquist", email: "ada@example.com" };
+  const numbers = ["+18045550101", "+16145550120"];
+  for (const mobilePhone of numbers) await company.addLoan({ people: [{ ...ada, mobilePhone }] });
+  const contacts = await backend.run((ctx) => ctx.db.query("contacts").collect());
+  expect(contacts.map(({ fullName, phone }) => [fullName, phone])).toEqual(
+    numbers.map((phone) => ["Ada Thornquist", phone]),
+  );
+});
+
 test("funding a loan stamps its time once, and only a funded loan can be completed", async () => {
   const backend = startBackend();
   const company = await addOrganization(backend, "coo", { Nora: "admin", Jordan: "borrower" });

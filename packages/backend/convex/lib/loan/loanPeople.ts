@@ -66,7 +66,9 @@ async function contactFor(
     email,
     phone,
   };
-  const isFree = (contact: Doc<"contacts">) => !others.includes(contact._id);
+  // Texts find their contact by its number, and so does the wish to get none: a new number is a contact of its own.
+  const isFree = (contact: Doc<"contacts">) =>
+    !others.includes(contact._id) && (!phone || !contact.phone || contact.phone === phone);
   const found = [
     ...(email ? await findContacts(ctx, orgId, { email }) : []),
     ...(phone ? await findContacts(ctx, orgId, { phone }) : []),
