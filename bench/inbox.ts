@@ -13,9 +13,13 @@ const rowOf = (page: Page, name: string) =>
   page.getByRole("group", { name: "Conversations" }).getByRole("link").filter({ hasText: name }).first();
 const BUBBLES = `document.querySelectorAll("[role=log] [data-slot=bubble-content]")`;
 
-/** Looks at the thread's end alone: a search of the whole thread would cost more than what is measured. */
+/** Looks at the newest message alone: reading the whole thread each time would cost as much as what is measured. */
 const untilLast = async (body: string) => {
-  const isThere = () => document.querySelector("[role=log]")!.lastElementChild!.textContent.includes(body);
+  const isThere = () => {
+    let last = document.querySelector("[role=log]")!;
+    while (last.lastElementChild && !last.matches("[data-slot=bubble-group]")) last = last.lastElementChild;
+    return last.lastElementChild?.textContent.includes(body);
+  };
   while (!isThere()) await new Promise((later) => setTimeout(later, 5));
 };
 
