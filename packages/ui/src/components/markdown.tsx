@@ -1,9 +1,11 @@
-import { type ComponentProps, isValidElement, memo, type ReactNode } from "react";
-import { type StreamdownProps, Streamdown, useIsCodeFenceIncomplete } from "streamdown";
+import { cjk } from "@streamdown/cjk";
+import { type ComponentProps, isValidElement, memo, type ReactNode, useEffect, useState } from "react";
+import { type PluginConfig, type StreamdownProps, Streamdown, useIsCodeFenceIncomplete } from "streamdown";
 import "streamdown/styles.css";
 import { cn } from "../lib/cn";
 import { safeHref } from "../lib/safe-href";
 import { CodeBlock, CodeBlockActions, CodeBlockCopyButton, CodeBlockHeader } from "./code-block";
+import { Diagram } from "./diagram";
 
 export interface MarkdownProps {
   /** Markdown, from whomever. Nothing in it is fetched or run. */
@@ -16,14 +18,32 @@ export interface MarkdownProps {
 }
 
 const LOOK =
-  "min-w-0 space-y-3 text-sm leading-relaxed wrap-anywhere [&_blockquote]:border-l-2 [&_blockquote]:pl-3 [&_blockquote]:text-muted-foreground [&_h1]:text-base [&_h1]:font-semibold [&_h2]:text-base [&_h2]:font-semibold [&_h3]:text-sm [&_h3]:font-semibold [&_h4]:text-sm [&_h4]:font-semibold [&_hr]:border-border [&_li]:my-0.5 [&_li]:py-0 [&_ol]:list-decimal [&_ol]:pl-5 [&_strong]:font-semibold [&_ul]:list-disc [&_ul]:pl-5";
+  "min-w-0 space-y-3 text-sm leading-relaxed wrap-anywhere [&_blockquote]:border-l-2 [&_blockquote]:pl-3 [&_blockquote]:text-muted-foreground [&_h1]:text-base [&_h1]:font-semibold [&_h2]:text-base [&_h2]:font-semibold [&_h3]:text-sm [&_h3]:font-semibold [&_h4]:text-sm [&_h4]:font-semibold [&_hr]:border-border [&_li]:my-0.5 [&_li]:py-0 [&_ol]:list-decimal [&_ol]:pl-5 [&_strong]:font-semibold [&_thead]:bg-transparent [&_ul]:list-disc [&_ul]:pl-5";
 
 const APPEARS = { animation: "blurIn", duration: 250, easing: "ease-out" } as const;
+
+const PLUGINS: PluginConfig = { cjk };
+let withMath: PluginConfig | undefined;
+
+/** Formulas are rare and their renderer is large: it comes with the first one, which is text until then. */
+function usePlugins(text: string): PluginConfig {
+  const [loaded, setLoaded] = useState(withMath);
+  const isMissing = !loaded && text.includes("$$");
+  useEffect(() => {
+    if (!isMissing) return;
+    import("../lib/markdown-math").then(
+      ({ math }) => setLoaded((withMath ??= { cjk, math })),
+      () => {},
+    );
+  }, [isMissing]);
+  return loaded ?? PLUGINS;
+}
 
 /** Formatted text that may still grow. */
 export const Markdown = memo(function Markdown({ children, isStreaming = false, link, className }: MarkdownProps) {
   return (
     <Streamdown
+      plugins={usePlugins(children)}
       mode={isStreaming ? "streaming" : "static"}
       isAnimating={isStreaming}
       animated={isStreaming && APPEARS}
@@ -91,7 +111,7 @@ function FencedCode({ className = "", children }: ComponentProps<"code">) {
   const code = textOf(children).replace(/\n$/, "");
   const language = /language-([\w+#-]+)/.exec(className)?.[1] ?? "text";
   // Colouring it anew with every word would hold up the page.
-  return (
+  const block = (
     <CodeBlock code={code} language={isIncomplete ? "text" : language}>
       <CodeBlockHeader>
         <span>{language}</span>
@@ -101,6 +121,7 @@ function FencedCode({ className = "", children }: ComponentProps<"code">) {
       </CodeBlockHeader>
     </CodeBlock>
   );
+  return language === "mermaid" && !isIncomplete ? <Diagram code={code}>{block}</Diagram> : block;
 }
 
 function textOf(node: ReactNode): string {

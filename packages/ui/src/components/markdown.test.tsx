@@ -1,0 +1,22 @@
+import { expect, it } from "vitest";
+import { page } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { Markdown } from "./markdown";
+
+const diagram = (code: string) => `\`\`\`mermaid\n${code}\n\`\`\``;
+const drawn = { timeout: 20_000 };
+
+it("draws formulas, and leaves amounts alone", async () => {
+  const { container } = await render(<Markdown>{"From $400 to $500, so $$x^2$$."}</Markdown>);
+  await expect.poll(() => container.querySelectorAll("math").length, drawn).toBe(1);
+  expect(container.textContent).toContain("From $400 to $500, so ");
+});
+
+it("draws a diagram, in which nothing runs; what is none stays text", async () => {
+  const evil = 'flowchart LR\n  A["<img src=x onerror=alert(1)>"] --> B\n  click B "javascript:alert(2)"';
+  const { container } = await render(<Markdown>{`${diagram(evil)}\n\n${diagram("Dear borrower")}`}</Markdown>);
+  await expect.element(page.getByRole("img", { name: "Diagram" }), drawn).toBeVisible();
+  expect(container.querySelector("svg a, [onerror]")).toBeNull();
+  expect(decodeURIComponent(container.querySelector("img")!.src)).not.toMatch(/javascript:|<script/);
+  await expect.element(page.getByText("Dear borrower")).toBeVisible();
+});
