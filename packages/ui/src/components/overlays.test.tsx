@@ -5,7 +5,9 @@ import { Alert, AlertClose, AlertTitle } from "./alert";
 import { Dialog, DialogParts, DialogTitle } from "./card-dialog";
 import * as Responsive from "./dialog";
 import { Drawer, DrawerMenuTrigger, DrawerPopup, DrawerTitle } from "./drawer";
+import { Popover } from "./popover";
 import { Select, SelectItem, SelectPopup, SelectTrigger } from "./select";
+import { Tip, TipPopup, TipTrigger } from "./tip";
 
 /** Where a card comes to rest. */
 function boxOf(name: string): DOMRect {
@@ -170,4 +172,33 @@ it("tells the side sheet's owner first when it asks to close", async () => {
   expect([sheet.left, sheet.width]).toEqual([0, 320]);
   await page.getByText("Cancel").click();
   expect(calls).toEqual(["close", "closed"]);
+});
+
+it("names a control that the Tab key reaches, not one that gets the focus back", async () => {
+  await render(
+    <Popover.Root>
+      <input />
+      <Tip>
+        <TipTrigger render={<Popover.Trigger />}>…</TipTrigger>
+        <TipPopup>More</TipPopup>
+      </Tip>
+      <Popover.Portal>
+        <Popover.Positioner>
+          <Popover.Popup aria-label="Actions">
+            <button type="button">Rename</button>
+          </Popover.Popup>
+        </Popover.Positioner>
+      </Popover.Portal>
+    </Popover.Root>,
+  );
+  await page.getByRole("textbox").click();
+  await userEvent.tab();
+  await expect.element(page.getByText("More")).toBeVisible();
+  await userEvent.keyboard("{Enter}");
+  await expect.element(page.getByRole("button", { name: "Rename" })).toHaveFocus();
+  await expect.element(page.getByText("More")).not.toBeInTheDocument();
+  await userEvent.keyboard("{Escape}");
+  await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
+  await expect.element(page.getByRole("button", { name: "…" })).toHaveFocus();
+  await expect.element(page.getByText("More")).not.toBeInTheDocument();
 });

@@ -3,6 +3,7 @@ import { Tooltip as TooltipPrimitive } from "@base-ui/react/tooltip";
 import type { ComponentProps } from "react";
 import { cn } from "../lib/cn";
 import type { Styled } from "../lib/create-part";
+import { nameOnArrival } from "../lib/name-on-arrival";
 import "./tip.css";
 
 /** Near-black in both themes, with a light line along the top. */
@@ -12,7 +13,9 @@ export const darkWhiteClassName =
 export const TipProvider = TooltipPrimitive.Provider;
 
 /** With a handle, the children may be a function of the current trigger's payload. */
-export const Tip = TooltipPrimitive.Root;
+export function Tip<Payload>({ onOpenChange, ...props }: TooltipPrimitive.Root.Props<Payload>) {
+  return <TooltipPrimitive.Root onOpenChange={nameOnArrival(onOpenChange)} {...props} />;
+}
 
 /** One handle for each group of triggers that share a popup. */
 export const TipCreateHandle = TooltipPrimitive.createHandle;

@@ -2,12 +2,13 @@
 import { Tooltip as TooltipPrimitive } from "@base-ui/react/tooltip";
 import { cn } from "../lib/cn";
 import { dressPart, type Styled } from "../lib/create-part";
+import { nameOnArrival } from "../lib/name-on-arrival";
 
 export const TooltipProvider = TooltipPrimitive.Provider;
 
 /** Has no element of its own. */
-export function Tooltip(props: TooltipPrimitive.Root.Props) {
-  const marked = { "data-slot": "tooltip", ...props };
+export function Tooltip({ onOpenChange, ...props }: TooltipPrimitive.Root.Props) {
+  const marked = { "data-slot": "tooltip", onOpenChange: nameOnArrival(onOpenChange), ...props };
   return <TooltipPrimitive.Root {...marked} />;
 }
 
