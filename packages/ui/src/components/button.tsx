@@ -27,7 +27,8 @@ const recipe = cva(
     variants: {
       size: {
         default: "h-8 px-3",
-        sm: "h-7 gap-1.5 px-2.5 has-data-[slot=icon]:leading-none",
+        // Text that is cut at its end would lose the tails of its letters in so low a line.
+        sm: "h-7 gap-1.5 px-2.5 has-data-[slot=icon]:leading-none [&_.truncate]:leading-4",
         xs: "h-6 gap-1 rounded-lg px-2 text-xs before:rounded-[calc(var(--radius-lg)-1px)] [&_svg:not([class*='size-'])]:size-3.5",
         lg: "h-9 px-3.5",
         xl: "h-10 px-4 text-base [&_svg:not([class*='size-'])]:size-4.5",
