@@ -15,7 +15,7 @@ import { MenuViewport } from "./menu-viewport";
 
 /** Also for cards that look like a menu without being one. */
 export const menuPopupClassName =
-  "menu-popup cursor-default rounded-2xl corner-squircle bg-popover/90 p-1 text-sm text-popover-foreground shadow-lg ring-1 ring-foreground/10 backdrop-blur-xl outline-none select-none";
+  "menu-popup cursor-default rounded-2xl corner-squircle bg-popover/90 opaque:bg-popover p-1 text-sm text-popover-foreground shadow-lg ring-1 ring-foreground/10 backdrop-blur-xl outline-none select-none";
 
 const ROW =
   "col-span-full grid cursor-default grid-cols-subgrid items-center rounded-lg px-3 py-1.5 text-left text-sm/6 text-foreground outline-none forced-colors:focus:bg-[Highlight] forced-colors:focus:text-[HighlightText]";

@@ -49,7 +49,7 @@ const INNER_LOOKS = {
   sidebar: "",
   inset: "",
   floating:
-    "rounded-4xl bg-card/40 shadow-md ring-1 ring-sidebar-border corner-squircle backdrop-blur-xl group-data-[state=collapsed]/sidebar:shadow-none dark:bg-sidebar/60",
+    "rounded-4xl bg-card/40 opaque:bg-card! shadow-md ring-1 ring-sidebar-border corner-squircle backdrop-blur-xl group-data-[state=collapsed]/sidebar:shadow-none dark:bg-sidebar/60",
 };
 
 /** In small windows the same content comes up from the bottom edge. */

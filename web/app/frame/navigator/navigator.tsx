@@ -45,7 +45,7 @@ export function Navigator() {
   return (
     <div
       data-slot="navigator"
-      className="bg-popover/90 text-popover-foreground ring-foreground/10 pointer-events-none fixed bottom-17 left-1/2 z-50 flex -translate-x-1/2 gap-1 rounded-2xl p-1.5 shadow-lg ring-1 backdrop-blur-xl transition-all duration-300 ease-smooth starting:translate-y-4 starting:scale-95 starting:opacity-0"
+      className="bg-popover/90 opaque:bg-popover text-popover-foreground ring-foreground/10 pointer-events-none fixed bottom-17 left-1/2 z-50 flex -translate-x-1/2 gap-1 rounded-2xl p-1.5 shadow-lg ring-1 backdrop-blur-xl transition-all duration-300 ease-smooth starting:translate-y-4 starting:scale-95 starting:opacity-0"
     >
       {NAVIGATOR_OPTIONS.map(({ name, sequence }) => {
         const isHeld = heldKeys.includes(sequence[1]);
