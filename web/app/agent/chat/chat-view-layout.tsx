@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import { preloadable } from "@/lib/data/preloadable";
 
 /** Room for the messages' scroll bar, so that all columns stand in one line. */
-export const GUTTER = "overflow-hidden [scrollbar-gutter:stable] [scrollbar-width:thin]";
+export const GUTTER = "overflow-hidden [scrollbar-gutter:stable]";
 
 /** The column of the messages; its skeleton takes the same place. */
 export const chatMessagesClassName = "mx-auto flex w-full max-w-2xl flex-col gap-6 p-6";

@@ -30,7 +30,7 @@ export function ChatToolGroup({ parts, messageId }: { parts: readonly AgentToolP
           // Long names are read by scrolling, with the keyboard too.
           // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex
           tabIndex={0}
-          className="focus-visible:ring-ring overflow-x-auto rounded-md pt-2 pl-6 outline-none [scrollbar-width:thin] focus-visible:ring-2 focus-visible:ring-inset"
+          className="focus-visible:ring-ring overflow-x-auto rounded-md pt-2 pl-6 outline-none focus-visible:ring-2 focus-visible:ring-inset"
         >
           <ul className="grid w-fit min-w-full gap-2">
             {parts.map((part) => (

@@ -82,10 +82,7 @@ export function Schedule({
         </Button>
         <h3 className="ps-1 text-sm font-medium">{monthLabel}</h3>
       </div>
-      <div
-        ref={setScrollArea}
-        className="relative min-h-0 flex-1 overflow-x-hidden overflow-y-auto border-t [scrollbar-width:thin]"
-      >
+      <div ref={setScrollArea} className="relative min-h-0 flex-1 overflow-x-hidden overflow-y-auto border-t">
         <div className="sticky top-0 z-30 border-b bg-dialog">
           <div className={COLUMNS}>
             <span />
