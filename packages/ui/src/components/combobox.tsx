@@ -79,6 +79,12 @@ export type ComboboxInputProps = Omit<Styled<ComboboxPrimitive.Input.Props>, "si
   clearProps?: Styled<ComboboxPrimitive.Clear.Props>;
 };
 
+/** A popup with its own search field is a dialog, which that field names. */
+function nameDialog(group: HTMLElement | null) {
+  const field = group?.querySelector("input");
+  if (field) group?.closest("[data-slot=combobox-popup]")?.setAttribute("aria-labelledby", field.id);
+}
+
 /** The field of a single value, or without a trigger the search field at the top of a popup. */
 export function ComboboxInput({
   className,
@@ -94,6 +100,7 @@ export function ComboboxInput({
   const { className: clearClass, ...clear } = clearProps ?? {};
   return (
     <ComboboxPrimitive.InputGroup
+      ref={nameDialog}
       data-slot="combobox-input-group"
       className={cn(
         FRAME,

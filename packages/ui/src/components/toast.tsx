@@ -160,7 +160,7 @@ function AnchoredToasts({ portalProps }: { portalProps?: PortalProps }) {
   const { toasts } = Toast.useToastManager<ToastData>();
   return (
     <Toast.Portal data-slot="toast-portal-anchored" {...portalProps}>
-      <Toast.Viewport data-slot="toast-viewport-anchored" className="outline-none">
+      <Toast.Viewport data-slot="toast-viewport-anchored" aria-label="Confirmations" className="outline-none">
         {toasts
           .filter((toast) => toast.positionerProps?.anchor)
           .map((toast) => (

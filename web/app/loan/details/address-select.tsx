@@ -38,7 +38,7 @@ export function AddressSelect({ canSave, onSave, ...stored }: AddressSelectProps
       </Popover.Trigger>
       <Popover.Portal>
         <Popover.Positioner side="left" align="start">
-          <Popover.Popup>
+          <Popover.Popup aria-label="Property address">
             <form
               className="grid w-72 grid-cols-[1fr_3.5rem_6rem] gap-2"
               onSubmit={(event) => {

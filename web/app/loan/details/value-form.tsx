@@ -48,7 +48,7 @@ export function ValueForm({ icon, shown, type, value, inputLabel, saveLabel, rea
       </Popover.Trigger>
       <Popover.Portal>
         <Popover.Positioner side="left" align="center">
-          <Popover.Popup>
+          <Popover.Popup aria-label={inputLabel}>
             <form
               className="flex items-center gap-2"
               onSubmit={(event) => {
