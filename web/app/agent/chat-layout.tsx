@@ -1,11 +1,9 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { EditSmall16 } from "@velto/ui/components/icons/16px/edit-small";
-import { Separator } from "@velto/ui/components/separator";
 import {
   Sidebar,
   SidebarContent,
   SidebarGroup,
-  SidebarHeader,
   SidebarInput,
   SidebarMenu,
   SidebarMenuButton,
@@ -30,11 +28,10 @@ export const ChatLayout = preloadable(function ChatLayout({ children }: { childr
   return (
     <Suspense>
       <PreloadBoundary preloads={PRELOADS}>
-        <Sidebar key="sidebar" className="bg-sidebar border-r">
-          <SidebarHeader className="h-14 justify-center">
-            <SidebarInput type="search" placeholder="Search chats…" aria-label="Search chats" />
-          </SidebarHeader>
-          <Separator />
+        <Sidebar key="sidebar" role="navigation" aria-label="Sidebar" className="bg-sidebar border-r">
+          <TopBar className="px-3">
+            <SidebarInput type="search" variant="secondary" placeholder="Search chats…" aria-label="Search chats" />
+          </TopBar>
           <SidebarGroup>
             <SidebarMenu>
               <SidebarMenuItem>

@@ -91,6 +91,8 @@ export const AppLayout = preloadable(function AppLayout({ preloads, children }: 
 const Rail = preloadable(function Rail() {
   return (
     <Sidebar
+      role="navigation"
+      aria-label="Workspace"
       data-slot="app-rail"
       collapsible="none"
       className="dark text-foreground! w-(--sidebar-width-icon)! bg-transparent!"

@@ -19,7 +19,7 @@ interface MainLayoutProps {
 export const MainLayout = preloadable(function MainLayout({ children, sidebar, inspector, crumbs }: MainLayoutProps) {
   return (
     <>
-      <Sidebar key="sidebar" className="bg-sidebar border-r">
+      <Sidebar key="sidebar" role="navigation" aria-label="Sidebar" className="bg-sidebar border-r">
         <PartBoundary otherwise={<AppSidebarLayout />}>{sidebar}</PartBoundary>
         <DialerFooter />
         <SidebarRail />

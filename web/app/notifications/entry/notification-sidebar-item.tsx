@@ -34,7 +34,13 @@ export function NotificationSidebarItem() {
       <PopoverPrimitive.Root open={isOpen} onOpenChange={(open) => (open ? setIsOpened(true) : close())}>
         <Popover.Trigger
           render={
-            <RailButton tooltip="Notifications" isActive={isOpen} aria-label="Notifications" className="relative" />
+            <RailButton
+              tooltip="Notifications"
+              isActive={isOpen}
+              aria-label="Notifications"
+              aria-description={count > 0 ? `${count} unread` : undefined}
+              className="relative"
+            />
           }
         >
           <Glyph className={cn(isOpen && "fill-current")} />
