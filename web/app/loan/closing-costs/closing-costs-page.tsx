@@ -5,7 +5,6 @@ import { NumberField, NumberFieldGroup, NumberFieldInput } from "@velto/ui/compo
 import { type ReactNode, Suspense } from "react";
 import {
   SettingsCard,
-  SettingsCardGroup,
   SettingsCardHeader,
   SettingsCardList,
   SettingsCardPanel,
@@ -50,7 +49,7 @@ function ClosingCostsPageClient() {
   const costs = useFastQuery(api.loanFees.derived);
   if (!costs) return null;
   return (
-    <SettingsCardGroup className="gap-8">
+    <>
       {costSections(costs).map(({ title, rows }) => (
         <SettingsCard key={title}>
           <SettingsCardHeader>
@@ -67,7 +66,7 @@ function ClosingCostsPageClient() {
           </SettingsCardPanel>
         </SettingsCard>
       ))}
-    </SettingsCardGroup>
+    </>
   );
 }
 

@@ -33,10 +33,10 @@ export const LoanCrumbsLayout = preloadable(function LoanCrumbsLayout({
     <>
       <Breadcrumb className="min-w-0 tight-bar:flex-1">
         <BreadcrumbList className="flex-nowrap">
-          <BreadcrumbItem>
+          <BreadcrumbItem className="@max-sm/bar:hidden">
             <BreadcrumbLink render={<Link href="/my-loans" />}>Loans</BreadcrumbLink>
           </BreadcrumbItem>
-          <BreadcrumbSeparator />
+          <BreadcrumbSeparator className="@max-sm/bar:hidden" />
           <BreadcrumbItem className="shrink-0">
             <BreadcrumbPage>{loanKey}</BreadcrumbPage>
           </BreadcrumbItem>

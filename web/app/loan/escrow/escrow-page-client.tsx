@@ -3,7 +3,6 @@ import { Label } from "@velto/ui/components/label";
 import { Switch } from "@velto/ui/components/switch";
 import {
   SettingsCard,
-  SettingsCardGroup,
   SettingsCardHeader,
   SettingsCardList,
   SettingsCardPanel,
@@ -21,11 +20,11 @@ import { useSaveEscrow } from "./use-save-escrow";
 export function EscrowPageClient({ loanKey }: { loanKey: string }) {
   const view = useFastQuery(api.loanEscrow.get);
   return (
-    <SettingsCardGroup className="gap-8">
+    <>
       <ElectionCard view={view} />
       <InsuranceCard view={view} />
       <PropertyTaxes view={view} loanKey={loanKey} />
-    </SettingsCardGroup>
+    </>
   );
 }
 

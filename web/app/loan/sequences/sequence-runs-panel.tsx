@@ -75,7 +75,7 @@ export function SequenceRunsPanel({ loanKey }: { loanKey: string }) {
       )}
       <ul className="divide-y px-2">
         {running.map((run) => (
-          <li key={run.runId} className="flex flex-wrap items-center gap-x-1 py-2.5">
+          <li key={run.runId} className="flex flex-wrap items-center gap-1 py-2.5">
             <div className="flex w-full items-center gap-2">
               <span className="min-w-0 truncate font-medium">{run.sequenceName}</span>
               <Badge color={run.paused ? "yellow" : "green"}>{run.paused ? "Paused" : "Active"}</Badge>

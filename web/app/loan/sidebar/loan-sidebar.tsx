@@ -16,12 +16,12 @@ interface LoanSidebarProps {
 export const LoanSidebar = preloadable(function LoanSidebar({ loanKey, children }: LoanSidebarProps) {
   return (
     <>
-      <TopBar className="px-2">
+      <TopBar className="px-3">
         <SidebarMenu>
           <SidebarLink href="/my-loans" label="Go Back" icon={<ArrowLeft16 />} isActive={false} />
         </SidebarMenu>
       </TopBar>
-      <SidebarContent>
+      <SidebarContent className="pt-3">
         <Suspense fallback={<LoanSidebarNavContent loanKey={loanKey}>{children}</LoanSidebarNavContent>}>
           {loanKey === undefined ? (
             <LoanSidebarNavContent>{children}</LoanSidebarNavContent>

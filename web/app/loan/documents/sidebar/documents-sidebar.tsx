@@ -42,7 +42,7 @@ export function DocumentsSidebar({ loanKey }: { loanKey: string }) {
   const shared = { activeEntryId, onActivate: (entryId: string) => update((state) => openEntry(state, entryId)) };
   return (
     <SlideTransition clip>
-      <TopBar className="px-2">
+      <TopBar className="px-3">
         <SidebarMenu>
           <SidebarLink href={loanPath(loanKey)} label="Go Back" icon={<ArrowLeft16 />} isActive={false} />
         </SidebarMenu>
