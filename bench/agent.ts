@@ -83,11 +83,12 @@ async function measureKeys(page: Page): Promise<number> {
     ({ field, keys }) =>
       new Promise<number[]>((resolve) => {
         const found: number[] = [];
-        let pressed = 0;
-        addEventListener("keydown", ({ timeStamp }) => (pressed = timeStamp), { capture: true });
+        let pressed: number[] = [];
+        addEventListener("keydown", ({ timeStamp }) => pressed.push(timeStamp), { capture: true });
         new MutationObserver(() => {
-          if (pressed) found.push(performance.now() - pressed);
-          pressed = 0;
+          // Two letters can appear together.
+          found.push(...pressed.map((at) => performance.now() - at));
+          pressed = [];
           if (found.length === keys) resolve(found);
         }).observe(document.querySelector(field)!, { subtree: true, childList: true, characterData: true });
       }),
