@@ -2,7 +2,7 @@ import { readdirSync, readFileSync } from "node:fs";
 import { join, resolve } from "node:path";
 
 /** These let their work be passed on in a program as long as the notice goes along. */
-const ALLOWED = /^(MIT|ISC|0BSD|BSD-[23]-Clause|Apache-2\.0|BlueOak-1\.0\.0|OFL-1\.1|MPL-2\.0|Python-2\.0)$/;
+const ALLOWED = /^(MIT|ISC|0BSD|BSD-[23]-Clause|Apache-2\.0|BlueOak-1\.0\.0|OFL-1\.1|MPL-2\.0|Python-2\.0|Zlib)$/;
 
 /** Notes whose code and files really go into the bundles, and writes down their licences. */
 export function licenceBook() {
@@ -48,10 +48,12 @@ function readTerms(folder) {
   const files = readdirSync(folder).filter((file) => /^(licen[cs]e|copying|notice)/i.test(file));
   const texts = files.map((file) => readFileSync(join(folder, file), "utf8").trim());
   const owner = typeof author === "string" ? author : author?.name;
+  // Some name it in its text alone.
+  const named = texts.some((text) => /^(The )?MIT License/i.test(text)) ? "MIT" : "unknown";
   return {
     name,
     version,
-    licence: license?.type ?? license ?? "unknown",
+    licence: license?.type ?? license ?? named,
     texts: texts.length > 0 ? texts : [`Copyright ${owner}. The text of this licence stands with other packages here.`],
   };
 }
