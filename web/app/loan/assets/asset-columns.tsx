@@ -14,7 +14,7 @@ export const assetColumns = helper.columns([
     minWidth: 160,
     cell: ({ row: { original: asset } }) => (
       <RecordNameCell
-        name={title(splitTitle(asset.holderName))}
+        name={title(splitTitle(asset.holderName)) || "Asset"}
         accountId={asset.accountId}
         isPending={asset.isPending}
       >

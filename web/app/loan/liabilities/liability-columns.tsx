@@ -67,7 +67,11 @@ export const liabilityColumns = helper.columns([
     width: "fill",
     minWidth: 160,
     cell: ({ row: { original: debt } }) => (
-      <RecordNameCell name={title(splitTitle(debt.holderName))} accountId={debt.accountId} isPending={debt.isPending}>
+      <RecordNameCell
+        name={title(splitTitle(debt.holderName)) || "Liability"}
+        accountId={debt.accountId}
+        isPending={debt.isPending}
+      >
         {title(splitTitle(debt.accountType ?? debt.type))}
         <span className="opacity-60"> • </span>
         {loanTypeText(debt.loanType)}

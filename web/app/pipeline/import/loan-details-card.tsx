@@ -21,7 +21,7 @@ export function LoanDetailsCard({ loan }: { loan: Mismo34Loan }) {
             ["Program", capitalize(loanSetup.programProvider)],
             ["Occupancy", capitalize(loanSetup.occupancy)],
             ["Address", subjectProperty && <PropertyAddress property={subjectProperty} />],
-            ["Property Value", formatUsd(subjectProperty?.estimatedValue)],
+            ["Property Value", formatUsd(subjectProperty?.appraisedValue ?? subjectProperty?.estimatedValue)],
           ]}
         />
       </div>
