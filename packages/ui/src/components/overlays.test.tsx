@@ -6,7 +6,7 @@ import { Dialog, DialogParts, DialogTitle } from "./card-dialog";
 import * as Responsive from "./dialog";
 import { Drawer, DrawerMenuTrigger, DrawerPopup, DrawerTitle } from "./drawer";
 import { Popover } from "./popover";
-import { Select, SelectItem, SelectPopup, SelectTrigger } from "./select";
+import { Select, SelectItem, SelectPopup, SelectTrigger, SelectValue } from "./select";
 import { Tip, TipPopup, TipTrigger } from "./tip";
 
 /** Where a card comes to rest. */
@@ -201,4 +201,33 @@ it("names a control that the Tab key reaches, not one that gets the focus back",
   await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
   await expect.element(page.getByRole("button", { name: "…" })).toHaveFocus();
   await expect.element(page.getByText("More")).not.toBeInTheDocument();
+});
+
+it("keeps a long list in the window, with the chosen item over its trigger", async () => {
+  const states = Array.from({ length: 50 }, (_, index) => `State ${index + 1}`);
+  await render(
+    <Select defaultValue="State 37">
+      <SelectTrigger style={{ marginTop: 400 }}>
+        <SelectValue />
+      </SelectTrigger>
+      <SelectPopup>
+        {states.map((state) => (
+          <SelectItem key={state} value={state}>
+            {state}
+          </SelectItem>
+        ))}
+      </SelectPopup>
+    </Select>,
+  );
+  const middle = (element: Element) => {
+    const { top, height } = element.getBoundingClientRect();
+    return Math.round(top + height / 2);
+  };
+  const trigger = middle(page.getByRole("combobox").element());
+  await page.getByRole("combobox").click();
+  const chosen = page.getByRole("option", { name: "State 37" });
+  await expect.element(chosen).toBeVisible();
+  await expect.poll(() => middle(chosen.element())).toBe(trigger);
+  const list = page.getByRole("listbox").element().getBoundingClientRect();
+  expect([list.top >= 0, list.bottom <= 700]).toEqual([true, true]);
 });

@@ -117,10 +117,11 @@ export function SelectPopup({
           >
             <ChevronUpDown className="size-4 [clip-path:inset(0_0_50%)]" />
           </SelectPrimitive.ScrollUpArrow>
-          <div className="min-w-(--anchor-width) rounded-lg border bg-popover bg-clip-padding shadow-lg">
+          {/* Over the trigger the popup has the height that is left in the window. */}
+          <div className="flex min-w-(--anchor-width) flex-col rounded-lg border bg-popover bg-clip-padding shadow-lg in-data-[side=none]:max-h-full">
             <SelectPrimitive.List
               data-slot="select-list"
-              className={cn("max-h-(--available-height) overflow-y-auto p-1", className)}
+              className={cn("max-h-(--available-height) min-h-0 overflow-y-auto p-1", className)}
             >
               {children}
             </SelectPrimitive.List>
