@@ -6,8 +6,8 @@ import type { Tasks } from "./scope";
 import type { Page, Window } from "./shell/port";
 
 export interface LastWord {
-  /** Lets the page finish what it is at before its window goes. */
-  wait: (window: Window) => Effect.Effect<void>;
+  /** Lets the page finish what it is at before its window goes. Tells whether it has. */
+  wait: (window: Window) => Effect.Effect<boolean>;
   acknowledge: (window: Window, id: unknown) => void;
   /** The window of this page while its last word is awaited. */
   closingWindow: (page: Page) => Window | undefined;
@@ -28,7 +28,7 @@ export function makeLastWord({ log, tasks, ask, patience, missing }: LastWordOpt
 
   const wait = (window: Window) =>
     Effect.gen(function* () {
-      if (window.destroyed() || window.page.gone()) return;
+      if (window.destroyed() || window.page.gone()) return true;
       const id = randomUUID();
       const outcome = yield* Deferred.make<"done" | "late">();
       const end = (result: "done" | "late") => void Deferred.doneUnsafe(outcome, Effect.succeed(result));
@@ -39,9 +39,11 @@ export function makeLastWord({ log, tasks, ask, patience, missing }: LastWordOpt
       // A release can't be interrupted, so a time-out around the waiting would itself have to wait.
       const late = Effect.sync(() => end("late"));
       tasks(Effect.andThen(Effect.sleep(patience), late));
-      if ((yield* Deferred.await(outcome)) === "late") log(missing);
+      const isDone = (yield* Deferred.await(outcome)) === "done";
+      if (!isDone) log(missing);
       closing.delete(window);
       for (const off of listeners) off();
+      return isDone;
     });
 
   return {

@@ -60,7 +60,7 @@ export interface Desktop {
   readonly config: DesktopConfig;
   getCallState: () => Promise<CallState | null>;
   onCallState: (listener: (state: CallState) => void) => Unsubscribe;
-  /** The window goes as soon as the listener is done, or after a few seconds. */
+  /** The window goes as soon as the listener is done, or after a few seconds. One that fails has changes left. */
   onLeaving: (listener: () => Promise<void>) => Unsubscribe;
   onLoanNavigation: (listener: (loanKey: string) => void) => Unsubscribe;
   onSessionChanged: (listener: () => void) => Unsubscribe;

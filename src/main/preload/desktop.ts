@@ -47,7 +47,11 @@ function desktopSide(host: BridgeHost): Desktop {
   });
   const leaving = new Set<() => Promise<void>>();
   on(IPC.leaving, (id) => {
-    void Promise.allSettled([...leaving].map((listener) => listener())).then(() => tell(IPC.left, id));
+    // A page that can't finish has no last word.
+    Promise.all([...leaving].map((listener) => listener())).then(
+      () => tell(IPC.left, id),
+      () => {},
+    );
   });
   return {
     apiRequest: async (value) => ask(IPC.apiRequest, request(value)),

@@ -113,21 +113,33 @@ test("a window goes when its page has handed over what was typed last, or after 
     }),
   ));
 
-test("asks before a reload takes what isn't saved", () =>
-  scene(({ shell, app }) =>
+test("a reload waits for what was typed last, and asks before it takes what can't be stored", () =>
+  scene(({ shell, windows, app }) =>
     Effect.gen(function* () {
       let left = 0;
       const answers = [1, 0];
       shell.answer = () => answers.shift()!;
       const reload = () => app.page.emit("unsaved", () => (left += 1));
-      // Pressed twice, it is one question.
+      const asked = () => app.page.received("desktop:leaving");
       reload();
+      // Pressed twice, it is one reload.
       reload();
-      yield* until(() => expect(answers).toHaveLength(1));
-      expect(shell.boxes).toMatchObject([{ message: "Leave this page?", buttons: ["Leave", "Stay"], defaultId: 1 }]);
-      yield* until(() => {
-        if (answers.length > 0) reload();
-        expect(left).toBe(1);
+      yield* until(() => expect(asked()).toHaveLength(1));
+      windows.pageLeft(app.page, asked()[0]);
+      yield* until(() => expect(left).toBe(1));
+      expect(shell.boxes).toEqual([]);
+
+      for (const expected of [1, 2]) {
+        reload();
+        yield* until(() => expect(asked()).toHaveLength(expected + 1));
+        yield* TestClock.adjust("3 seconds");
+        yield* until(() => expect(answers).toHaveLength(2 - expected));
+        yield* until(() => expect(left).toBe(expected));
+      }
+      expect(shell.boxes[0]).toMatchObject({
+        message: "Leave this page?",
+        buttons: ["Leave", "Stay"],
+        defaultId: 1,
       });
     }),
   ));

@@ -43,8 +43,10 @@ export interface Windows extends WindowPermissions {
   signInWindow: () => Window | undefined;
   sendToApp: <Payload>(channel: Push<Payload>, payload?: Payload) => void;
   sendToSignIn: <Payload>(channel: Push<Payload>, payload?: Payload) => void;
-  /** Lets the workspace hand over what was typed last, before its window goes. */
-  letPageFinish: Effect.Effect<void>;
+  /** Lets the workspace hand over what was typed last, before its window goes. Tells whether it has. */
+  letPageFinish: Effect.Effect<boolean>;
+  /** The same, for who may still change their mind: false when they stay with what couldn't be stored. */
+  mayLeave: Effect.Effect<boolean, unknown>;
   /** The page is done with that. */
   pageLeft: (page: Page, id: unknown) => void;
   /** From now on no window opens and closing is no longer prevented. */
@@ -92,7 +94,21 @@ export const makeWindows = (options: WindowsOptions): Effect.Effect<Windows, nev
     });
     const letPageFinish = Effect.suspend(() => {
       const window = current("index");
-      return window ? lastWord.wait(window) : Effect.void;
+      return window ? lastWord.wait(window) : Effect.succeed(true);
+    });
+    let asking = false;
+    const mayLeave = Effect.suspend(() => {
+      if (asking || quitting) return Effect.succeed(false);
+      asking = true;
+      const ask = Effect.gen(function* () {
+        const isDone = yield* letPageFinish;
+        const window = current("index");
+        return isDone || !window || (yield* options.dialogs.askLeave(window));
+      });
+      return Effect.ensuring(
+        ask,
+        Effect.sync(() => (asking = false)),
+      );
     });
 
     const openWindow = (name: MainPage, onFocus: FocusAction) =>
@@ -121,14 +137,7 @@ export const makeWindows = (options: WindowsOptions): Effect.Effect<Windows, nev
         window.on("closed", () => {
           if (open[name] === window) open[name] = undefined;
         });
-        let asking = false;
-        window.page.on("unsaved", (leave) => {
-          if (asking) return;
-          asking = true;
-          const answered = Effect.sync(() => (asking = false));
-          const ask = Effect.ensuring(options.dialogs.askLeave(window), answered);
-          tasks(Effect.map(ask, (leaves) => leaves && leave()));
-        });
+        window.page.on("unsaved", (leave) => tasks(Effect.map(mayLeave, (leaves) => leaves && leave())));
         offerRecovery(window, { ...options, tasks, load, quitting: () => quitting });
         return load;
       });
@@ -160,6 +169,7 @@ export const makeWindows = (options: WindowsOptions): Effect.Effect<Windows, nev
       sendToApp: (channel, payload) => send("index", channel, payload),
       sendToSignIn: (channel, payload) => send("sign-in", channel, payload),
       letPageFinish,
+      mayLeave,
       pageLeft: (page, id) => {
         const window = lastWord.closingWindow(page);
         if (window) lastWord.acknowledge(window, id);

@@ -2,7 +2,7 @@ import { Button } from "@velto/ui/components/button";
 import { toastManager } from "@velto/ui/components/toast";
 import { useConvexAuth } from "convex/react";
 import { useEffect, useSyncExternalStore } from "react";
-import { handOver } from "@/lib/data/hand-over";
+import { handOverBeforeLeaving } from "@/lib/data/hand-over";
 import { desktop } from "@/lib/desktop";
 import type { DesktopRouter } from "../router/router";
 import { WorkspaceShell } from "../router/workspace-shell";
@@ -34,7 +34,7 @@ export function AuthenticatedWorkspace({ router }: { router: DesktopRouter }) {
 
 function MemberWorkspace({ router }: { router: DesktopRouter }) {
   useEndOfMembership();
-  useEffect(() => desktop.onLeaving(handOver), []);
+  useEffect(handOverBeforeLeaving, []);
   return (
     // Around the frame alone: what sees the end of a membership must outlive a frame that is refused its reads.
     <FrameBoundary>

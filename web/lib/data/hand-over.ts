@@ -1,3 +1,5 @@
+import { hasFilledDialog } from "@velto/ui/hooks/use-typed-guard";
+import { desktop } from "../desktop";
 import { convex } from "./backend-client";
 
 const LONGEST = 3000;
@@ -13,11 +15,31 @@ export function holdPage(isBusy: () => boolean): () => void {
 
 const isBusy = () => convex.connectionState().hasInflightRequests || [...holds].some((hold) => hold());
 
-/** Before the window or the session goes: completes when what was typed last is stored, or after a few seconds. */
-export async function handOver(): Promise<void> {
-  // Some fields save when they are left.
+/** Some fields save when they are left. */
+function leaveField(): void {
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+}
+
+/** Before the window or the session goes: completes when what was typed last is stored, and fails when it can't be. */
+export async function handOver(): Promise<void> {
+  leaveField();
   const end = performance.now() + LONGEST;
   do await new Promise((later) => setTimeout(later, LOOK_EVERY));
   while (isBusy() && performance.now() < end);
+  if (isBusy() || hasFilledDialog())
+    throw new Error("Your last changes aren't saved yet. Check your connection and try again.");
+}
+
+/** The desktop program asks for the last words before it closes the page, and also before a reload that they hold back. */
+export function handOverBeforeLeaving(): () => void {
+  const holdBack = (event: BeforeUnloadEvent) => {
+    leaveField();
+    if (isBusy() || hasFilledDialog()) event.preventDefault();
+  };
+  window.addEventListener("beforeunload", holdBack);
+  const stop = desktop.onLeaving(handOver);
+  return () => {
+    window.removeEventListener("beforeunload", holdBack);
+    stop();
+  };
 }

@@ -3,6 +3,9 @@ import { createContext, type KeyboardEvent, type MouseEvent, use, useEffect, use
 /** One entry for each open dialog in which something was typed or chosen. */
 const filled = new Set<object>();
 
+/** Whether somebody would lose what they have entered in an open dialog. */
+export const hasFilledDialog = (): boolean => filled.size > 0;
+
 export const TypedGuardContext = createContext<object>({});
 
 type Details = { reason: string; cancel: () => void };

@@ -53,6 +53,21 @@ async function copyPhoneNumber(phoneNumber: string) {
   }
 }
 
+async function signOut() {
+  try {
+    await handOver();
+  } catch (error) {
+    const actionProps = { children: "Sign Out Anyway", onClick: () => void authClient.signOut() };
+    return void toastManager.add({
+      type: "error",
+      title: "Couldn't Sign Out",
+      description: (error as Error).message,
+      actionProps,
+    });
+  }
+  await authClient.signOut();
+}
+
 const ChangePasswordModal = dynamic(async () => {
   const module = await import("@/app/frame/dialogs/change-password-modal");
   return module.ChangePasswordModal;
@@ -100,7 +115,7 @@ export function ProfileSidebarItem() {
           type: "item",
           label: "Sign Out",
           icon: <ArrowBoxRight />,
-          onClick: () => void handOver().then(() => authClient.signOut()),
+          onClick: () => void signOut(),
         },
       ],
     },

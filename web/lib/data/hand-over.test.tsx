@@ -1,0 +1,23 @@
+import { expect, test, vi } from "vitest";
+import { convex } from "./backend-client";
+import { handOver, handOverBeforeLeaving } from "./hand-over";
+
+test("a reload waits for a field that saves when it is left, and for nothing else", async () => {
+  let isSaving = false;
+  vi.spyOn(convex, "connectionState").mockImplementation(() => ({ hasInflightRequests: isSaving }) as never);
+  const field = document.body.appendChild(document.createElement("input"));
+  field.addEventListener("blur", () => (isSaving = true));
+  const stop = handOverBeforeLeaving();
+  const isHeldBack = () => !window.dispatchEvent(new Event("beforeunload", { cancelable: true }));
+  expect(isHeldBack()).toBe(false);
+  field.focus();
+  expect(isHeldBack()).toBe(true);
+
+  const handedOver = handOver();
+  isSaving = false;
+  await handedOver;
+  expect(isHeldBack()).toBe(false);
+  stop();
+  field.remove();
+  vi.restoreAllMocks();
+});
