@@ -8,7 +8,7 @@ import { ChatViewSkeleton } from "../chat/chat-skeletons";
 import { chatComposerValue } from "../chat/chat-text";
 import { ChatView } from "../chat/chat-view";
 import { NewChatBootstrapper } from "../chat/new-chat-bootstrapper";
-import { LoadingChat, SavedChatSession, useStoredChat } from "../chat/saved-chat";
+import { LoadingChat, SavedChatSession, useChatDraft, useStoredChat } from "../chat/saved-chat";
 
 interface ChatPanelProps {
   /** None for a new chat. */
@@ -56,10 +56,6 @@ function ExistingChat({ chatId, onChatStarted }: { chatId: string } & Pick<ChatP
   const [data, setData] = useStoredChat(chatId);
   const read = useQuery(api.chats.get, data ? "skip" : { id: chatId });
   if (read && !data) setData(read);
-  const [value, setValue] = useState<ComposerValue>();
-  return data ? (
-    <SavedChatSession {...{ data, value, setValue, onChatStarted }} />
-  ) : (
-    <LoadingChat value={value} setValue={setValue} />
-  );
+  const draft = useChatDraft(chatId);
+  return data ? <SavedChatSession {...{ data, onChatStarted }} {...draft} /> : <LoadingChat {...draft} />;
 }

@@ -4,6 +4,7 @@ import type { FunctionReturnType } from "convex/server";
 import { createContext, type ReactNode, Suspense, use, useLayoutEffect, useState } from "react";
 import { useFastQuery } from "@/lib/data/queries";
 import { cachedResult } from "@/lib/data/query-client";
+import { useUnsent } from "@/lib/data/unsent";
 import { LoanChatComposer } from "../composer/loan-chat-composer";
 import { AgentChatContext, type SetComposerValue } from "./chat-context";
 import { AgentChatProvider } from "./chat-provider";
@@ -27,14 +28,25 @@ export function ChatRouteSkeleton() {
 /** A saved chat, unless the layout shows it live already. */
 export function ChatRoute({ chatId, children }: { chatId: string; children?: ReactNode }) {
   const live = use(AgentChatContext);
-  return live?.chatId === chatId ? null : <SavedChatDraft key={chatId}>{children}</SavedChatDraft>;
+  return live?.chatId === chatId ? null : (
+    <SavedChatDraft key={chatId} chatId={chatId}>
+      {children}
+    </SavedChatDraft>
+  );
 }
 
-function SavedChatDraft({ children }: { children?: ReactNode }) {
-  const [value, setValue] = useState<ComposerValue>();
+/** What is typed into a chat that goes on: it is there again when somebody comes back. */
+export function useChatDraft(chatId: string): Draft {
+  const [unsent] = useUnsent(`chat:${chatId}`, "");
+  const [value, setValue] = useState(() => (unsent ? chatComposerValue(unsent) : undefined));
+  return { value, setValue };
+}
+
+function SavedChatDraft({ chatId, children }: { chatId: string; children?: ReactNode }) {
+  const draft = useChatDraft(chatId);
   return (
-    <DraftContext value={{ value, setValue }}>
-      <Suspense fallback={<LoadingChat value={value} setValue={setValue} />}>{children}</Suspense>
+    <DraftContext value={draft}>
+      <Suspense fallback={<LoadingChat {...draft} />}>{children}</Suspense>
     </DraftContext>
   );
 }

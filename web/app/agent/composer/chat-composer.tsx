@@ -23,6 +23,7 @@ import { LOCALE } from "@velto/utils/locale";
 import { Minimize2Icon } from "lucide-react";
 import { type ReactNode, useRef, useState } from "react";
 import { useFastQuery } from "@/lib/data/queries";
+import { useUnsent } from "@/lib/data/unsent";
 import { useSave } from "@/lib/data/use-save";
 import { getInitials } from "@/lib/names/initials";
 import { colorOf } from "@/lib/names/member-color";
@@ -131,6 +132,7 @@ function MentionButton() {
 
 function useSending(onChatStarted: ((chatId: string) => void) | undefined) {
   const { chat, chatDoc, chatId, setComposerValue } = useAgentChat();
+  const [, setUnsent] = useUnsent(`chat:${chatId}`, "");
   const router = useRouter();
   const saveDraft = useSave(api.chats.updateChat, { title: "Couldn't save draft" });
   const saveStart = useSave(api.chats.updateChat, {
@@ -157,12 +159,14 @@ function useSending(onChatStarted: ((chatId: string) => void) | undefined) {
     if (!isStored(chatId) || !text || sending.current || isBusy || isPreparing) return;
     sending.current = true;
     setComposerValue(emptyValue);
+    setUnsent("");
     if (isDraft()) start(chatId, text);
     try {
       await chat.send(text);
     } catch {
       // What was typed meanwhile stays.
       setComposerValue((current) => (current.length === 0 ? value : current));
+      setUnsent((current) => current || text);
     } finally {
       sending.current = false;
     }
@@ -170,8 +174,10 @@ function useSending(onChatStarted: ((chatId: string) => void) | undefined) {
 
   const changeValue = (value: ComposerValue) => {
     setComposerValue(value);
-    if (isStored(chatId) && isDraft())
-      void saveDraft({ id: chatId, update: { pendingUserText: chatComposerText(value) } });
+    if (!isStored(chatId)) return;
+    const text = chatComposerText(value);
+    if (isDraft()) void saveDraft({ id: chatId, update: { pendingUserText: text } });
+    else setUnsent(text);
   };
   return { submit, changeValue, isBusy, isPreparing };
 }

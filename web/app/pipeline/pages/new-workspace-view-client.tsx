@@ -29,7 +29,15 @@ import { useFastQuery } from "@/lib/data/queries";
 import { loanPreviewScope, newLoanViewSearchParams } from "@/app/pipeline/views/new-view-params";
 import { getActiveLoanFilters } from "@/app/pipeline/list/search-params";
 import { useRouter } from "@/lib/navigation/router-context";
+import { useUnsent } from "@/lib/data/unsent";
 import { useRights } from "@/lib/rights/use-rights";
+
+interface NamedView {
+  icon: IconPickerValue | null;
+  name: string;
+  description: string;
+}
+const UNNAMED: NamedView = { icon: null, name: "", description: "" };
 
 /** Names a view and says who sees it, above the loans that it will show. */
 export function NewWorkspaceViewClient({ nowTimestamp }: { nowTimestamp?: number }) {
@@ -44,9 +52,8 @@ export function NewWorkspaceViewClient({ nowTimestamp }: { nowTimestamp?: number
   const scope = loanPreviewScope(saveTo);
   const table = useLoanFilterTable(undefined, source);
 
-  const [icon, setIcon] = useState<IconPickerValue | null>(null);
-  const [name, setName] = useState("");
-  const [description, setDescription] = useState("");
+  const [{ icon, name, description }, setView] = useUnsent<NamedView>("view", UNNAMED);
+  const change = (changed: Partial<NamedView>) => setView((view) => ({ ...view, ...changed }));
   const [error, setError] = useState<string>();
   const create = useCreateLoanView();
   const router = useRouter();
@@ -68,6 +75,7 @@ export function NewWorkspaceViewClient({ nowTimestamp }: { nowTimestamp?: number
       team,
       display,
     };
+    setView(UNNAMED);
     void create(draft, (message) =>
       openSaveLoanView("Save View", {
         ...draft,
@@ -89,7 +97,7 @@ export function NewWorkspaceViewClient({ nowTimestamp }: { nowTimestamp?: number
           onSubmit={submit}
           className="grid grid-cols-[auto_minmax(0,1fr)_auto] gap-x-2 gap-y-3 px-5 py-4"
         >
-          <ViewIconPicker value={icon} onChange={setIcon} />
+          <ViewIconPicker value={icon} onChange={(next) => change({ icon: next })} />
           <Input
             // Who comes here wants to name what the list shows already.
             // oxlint-disable-next-line jsx-a11y/no-autofocus
@@ -99,7 +107,7 @@ export function NewWorkspaceViewClient({ nowTimestamp }: { nowTimestamp?: number
             required
             maxLength={LONGEST.viewName}
             value={name}
-            onValueChange={setName}
+            onValueChange={(next) => change({ name: next })}
           />
           <div className="flex items-center gap-2">
             <SaveToSelect
@@ -107,7 +115,13 @@ export function NewWorkspaceViewClient({ nowTimestamp }: { nowTimestamp?: number
               value={saveTo}
               onChange={(next) => void setParams({ saveTo: next })}
             />
-            <Button variant="outline" onClick={() => router.push(isAdmin ? "/workspace/views" : "/my-loans")}>
+            <Button
+              variant="outline"
+              onClick={() => {
+                setView(UNNAMED);
+                router.push(isAdmin ? "/workspace/views" : "/my-loans");
+              }}
+            >
               Cancel
             </Button>
             <Button type="submit">Create View</Button>
@@ -116,7 +130,7 @@ export function NewWorkspaceViewClient({ nowTimestamp }: { nowTimestamp?: number
             aria-label="View description"
             placeholder="Describe this view…"
             value={description}
-            onChange={({ target }) => setDescription(target.value)}
+            onChange={({ target }) => change({ description: target.value })}
             className="col-span-3 [&_textarea]:min-h-8"
           />
           {error && (

@@ -1,5 +1,6 @@
 import { Tabs, TabsList, TabsTab } from "@velto/ui/components/tabs";
 import { Suspense, useState } from "react";
+import { useUnsent } from "@/lib/data/unsent";
 import type { Task, TaskMessage } from "../data/task-cache";
 import { MEDIUM_LABELS } from "./medium-labels";
 import { TaskDetailSkeleton } from "./task-detail-skeleton";
@@ -20,7 +21,7 @@ export function SequenceReplyTask({ task, initialMedium, onBack }: SequenceReply
   const { replyChannels, canReply, cannotReplyReason } = task;
   const [chosen, setChosen] = useState(initialMedium);
   /** Unsent texts wait in their own channel. */
-  const [drafts, setDrafts] = useState<Partial<Record<Medium, string>>>({});
+  const [drafts, setDrafts] = useUnsent<Partial<Record<Medium, string>>>(`task:${task._id}`, {});
   const medium = replyChannels.includes(chosen) ? chosen : replyChannels[0];
   /** A borrower may say "STOP" while somebody writes to them: the words move to what is left. */
   const isGone = medium !== undefined && medium !== chosen;
@@ -54,7 +55,7 @@ export function SequenceReplyTask({ task, initialMedium, onBack }: SequenceReply
               task={task}
               medium={medium}
               text={drafts[medium] ?? (isGone ? drafts[chosen] : undefined) ?? ""}
-              onTextChange={(text) => setDrafts((others) => ({ ...others, [medium]: text }))}
+              onTextChange={(text) => setDrafts((others) => ({ ...others, [medium]: text || undefined }))}
             />
           ) : (
             <p className="text-muted-foreground">{cannotReplyReason ?? "Replies are unavailable for this task."}</p>

@@ -5,9 +5,9 @@ import { Textarea } from "@velto/ui/components/textarea";
 import { Toggle } from "@velto/ui/components/toggle";
 import { cn } from "@velto/ui/lib/cn";
 import { useMutation } from "convex/react";
+import { useUnsent } from "@/lib/data/unsent";
 import type { ReviewAnchor, ReviewThreadItem } from "../records";
 import { CommentThread } from "./comment-thread";
-import { useDraft } from "./use-draft";
 import type { Review } from "./use-review";
 
 /** What the team says about a document, each thread at its spot on a page. */
@@ -72,7 +72,7 @@ function NewComment({
   renditionKey: string;
   isPending: boolean;
 }) {
-  const [text, setText] = useDraft(`comment:${entryId}`);
+  const [text, setText] = useUnsent(`comment:${entryId}`, "");
   const create = useMutation(api.documentReviewThreads.create);
   const send = () =>
     review.runAction("create-comment", async () => {
