@@ -123,11 +123,31 @@ function useReturnToOpener() {
   return () => (opener instanceof HTMLElement && opener.isConnected && opener !== document.body ? opener : true);
 }
 
+const CONTROLS =
+  ":is(a[href], button, input, select, textarea, [tabindex='0'], [contenteditable=true]):not(:disabled, [tabindex='-1'], [inert] *, [data-slot=dialog-close])";
+
+/**
+ * The focus begins at the first control. While the content is on its way that would be "Close", and the next Enter would
+ * close the card: the card itself keeps the focus for it.
+ */
+function beginAtContent(card: HTMLElement | null): HTMLElement | true {
+  if (!card || card.querySelector(CONTROLS)) return true;
+  const arrivals = new MutationObserver(() => {
+    const first = card.querySelector<HTMLElement>(CONTROLS);
+    if (!first) return;
+    arrivals.disconnect();
+    if (document.activeElement === card) first.focus();
+  });
+  arrivals.observe(card, { childList: true, subtree: true });
+  return card;
+}
+
 /** The card. */
 export function DialogPopup({
   size = "lg",
   fullHeight = false,
   noClose = false,
+  initialFocus,
   finalFocus,
   style,
   className,
@@ -165,6 +185,7 @@ export function DialogPopup({
     <DialogPrimitive.Viewport className="fixed inset-0 z-50 flex h-dvh flex-col items-center px-6 py-8 lg:px-8 lg:py-16">
       <DialogPrimitive.Popup
         ref={attach}
+        initialFocus={initialFocus ?? (() => beginAtContent(layer.current))}
         finalFocus={finalFocus ?? returnFocus}
         data-fullheight={fullHeight ? "true" : undefined}
         style={cardStyle}
@@ -176,6 +197,7 @@ export function DialogPopup({
         </NestedDialogDimensionsContext>
         {!noClose && (
           <DialogClose
+            data-slot="dialog-close"
             className="absolute end-3 top-3"
             render={<Button variant="ghost" size="icon-sm" aria-label="Close" />}
           >
