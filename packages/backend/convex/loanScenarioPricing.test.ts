@@ -99,6 +99,10 @@ test("a purchase with 5 % down, from a new lead to a chosen rate", async () => {
   // $10,000 more down.
   await lead.update({ baseLoanAmountCents: 37_000_000, noteAmountCents: 37_000_000 });
   expect(await lead.summary()).toMatchObject({ ltvPercent: 92.5 });
+
+  // An emptied price is unknown, and no house for nothing.
+  await lead.update({ purchasePriceAmountCents: 0 });
+  expect((await lead.costs()).summary.cashToCloseAmountCents).toBeNull();
 });
 
 test("a cash-out refinance in Texas asks its question, and the answer decides", async () => {

@@ -69,12 +69,15 @@ export async function closingCosts(ctx: QueryCtx, loan: Doc<"newLoans">, stored:
   };
 }
 
+/** A field that somebody has emptied is stored as nothing: what isn't known must not make a sum. */
+const entered = (cents: number | undefined): number | null => cents || null;
+
 function amountsOf({ scenario, property, liabilities }: SourceOfScenario): ClosingCostAmounts {
   const isPurchase = scenario.purpose?.kind === "purchase";
   const price = isPurchase ? (scenario.purchasePriceAmountCents ?? property?.purchasePriceAmountCents) : undefined;
   return {
-    loanAmountCents: scenario.baseLoanAmountCents ?? scenario.noteAmountCents ?? null,
-    purchasePriceAmountCents: scenario.purpose && !isPurchase ? 0 : (price ?? null),
+    loanAmountCents: entered(scenario.baseLoanAmountCents ?? scenario.noteAmountCents),
+    purchasePriceAmountCents: scenario.purpose && !isPurchase ? 0 : entered(price),
     projectedPayoffsAmountCents: projectedPayoffs(liabilities, isPurchase),
   };
 }
