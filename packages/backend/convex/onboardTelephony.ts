@@ -9,6 +9,7 @@ import { OUTDATED, quoteFor } from "./lib/calls/onboardingPlan";
 import { fail } from "./lib/errors";
 import { type MemberQueryCtx, memberMutation, memberQuery } from "./lib/functions";
 import { findOwnRow, ownRow, without } from "./lib/rows";
+import { settingsOf } from "./marketingSettings";
 import { registrationsPartner } from "./partners/registrations";
 import { isSandbox } from "./partners/sandbox";
 import { vBusinessDetails } from "./schema/voice";
@@ -61,7 +62,9 @@ export const kickoff = memberMutation({
       .withIndex("by_orgId", (q) => q.eq("orgId", orgId))
       .unique();
     const config = known ?? (await ctx.db.get(await ctx.db.insert("telephonyConfigs", { orgId })))!;
-    if (config.workflowId === undefined) await startRun(ctx, config, knownBusiness(ctx.caller));
+    if (config.workflowId !== undefined) return;
+    const domain = (await settingsOf(ctx, orgId))?.domain;
+    await startRun(ctx, config, knownBusiness(ctx.caller, domain));
   },
 });
 

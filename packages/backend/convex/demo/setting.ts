@@ -59,8 +59,10 @@ async function arrangeTeams(ctx: MutationCtx, orgId: Id<"organizations">): Promi
       .query("teamMembers")
       .withIndex("by_teamId", (q) => q.eq("teamId", teamId))
       .collect();
-    for (const name of names) {
-      const membershipId = members.get(name)?._id;
+    const ids = names.map((name) => members.get(name)?._id);
+    // Everybody joined the only team there was.
+    for (const { _id, membershipId } of joined) if (!ids.includes(membershipId)) await ctx.db.delete(_id);
+    for (const membershipId of ids) {
       const isIn = joined.some((row) => row.membershipId === membershipId);
       if (membershipId && !isIn) await ctx.db.insert("teamMembers", { orgId, teamId, membershipId });
     }

@@ -41,7 +41,10 @@ export function memberChanges(organization: string, people: Record<string, Role>
   ];
 }
 
-/** Makes an organisation with one lead source and gives a way to act as each of its members. */
+/**
+ * Makes an organisation with one lead source and gives a way to act as each of its members. Only the first of them
+ * stays in the team, so that the others have loans which they may not open.
+ */
 export async function addOrganization(backend: Backend, organization: string, people: Record<string, Role>) {
   await backend.mutation(internal.mirror.apply, { changes: memberChanges(organization, people) });
   const ids = await backend.run(async (ctx) => {
@@ -53,6 +56,11 @@ export async function addOrganization(backend: Backend, organization: string, pe
       .query("teams")
       .withIndex("by_orgId_identifier", (q) => q.eq("orgId", orgId))
       .first())!;
+    const [, ...joined] = await ctx.db
+      .query("teamMembers")
+      .withIndex("by_teamId", (q) => q.eq("teamId", team._id))
+      .collect();
+    for (const { _id } of joined) await ctx.db.delete(_id);
     const leadSourceId = await insertLeadSource(ctx, { orgId, name: "Website", slug: "website", color: "blue" });
     const members = await ctx.db
       .query("organizationMemberships")

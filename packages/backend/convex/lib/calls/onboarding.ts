@@ -122,10 +122,13 @@ function callerNameOf(company: string): string {
   return cut.slice(0, Math.max(cut.lastIndexOf(" "), 0) || LONGEST_CALLER_NAME).trim();
 }
 
-/** What is known of the organisation, and of whoever sets it up. */
-export function knownBusiness({ organization, user }: Pick<Caller, "organization" | "user">): Run["business"] {
+/** What is known of the organisation, and of whoever sets it up; `domain` is its website as the company page has it. */
+export function knownBusiness(
+  { organization, user }: Pick<Caller, "organization" | "user">,
+  domain?: string,
+): Run["business"] {
   const { name, address, businessInfo = {}, companyDomain } = organization;
-  const website = businessInfo.website_url ?? companyDomain ?? "";
+  const website = (domain?.trim() || businessInfo.website_url) ?? companyDomain ?? "";
   return {
     ...EMPTY_BUSINESS,
     businessName: name,

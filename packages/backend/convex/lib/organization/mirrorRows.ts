@@ -52,7 +52,10 @@ export async function mirrorOrganization(ctx: MutationCtx, authId: string, row: 
   // Its memberships end with changes of their own; the loan files stay.
   if (!row) return;
   const fields = { name: row.name, slug: row.slug, imageUrl: row.logo ?? known?.imageUrl };
-  if (known) return ctx.db.patch(known._id, fields);
+  if (known) {
+    await renameFirstTeam(ctx, known, row.name);
+    return ctx.db.patch(known._id, fields);
+  }
   const orgId = await ctx.db.insert("organizations", { authId, ...fields });
   await ctx.db.insert("teams", {
     orgId,
@@ -61,6 +64,15 @@ export async function mirrorOrganization(ctx: MutationCtx, authId: string, row: 
     icon: { type: "emoji", value: "🏠" },
     nextLoanNumber: 1,
   });
+}
+
+/** The team that a company begins with bears its name, also a new one. */
+export async function renameFirstTeam(ctx: MutationCtx, company: Doc<"organizations">, name: string): Promise<void> {
+  const teams = await ctx.db
+    .query("teams")
+    .withIndex("by_orgId_identifier", (q) => q.eq("orgId", company._id))
+    .collect();
+  for (const team of teams) if (team.name === company.name) await ctx.db.patch(team._id, { name });
 }
 
 /** Three or more capitals: initials of a longer name, else its first letters. */
@@ -114,10 +126,20 @@ interface Joining {
 async function syncMembership(ctx: MutationCtx, { user, organization, authId, role }: Joining): Promise<void> {
   const fields = { authId, role, isRemoved: false };
   const known = await membershipOf(ctx, user._id, organization._id);
-  if (known) return ctx.db.patch(known._id, fields);
+  if (known) await ctx.db.patch(known._id, fields);
+  const membershipId = known?._id ?? (await insertMembership(ctx, { ...fields, orgId: organization._id, user }));
+  if (role !== "borrower") await joinOnlyTeam(ctx, organization._id, membershipId);
+}
+
+async function insertMembership(
+  ctx: MutationCtx,
+  {
+    user,
+    ...fields
+  }: Pick<Doc<"organizationMemberships">, "authId" | "orgId" | "role" | "isRemoved"> & Pick<Joining, "user">,
+): Promise<Id<"organizationMemberships">> {
   const membershipId = await ctx.db.insert("organizationMemberships", {
     ...fields,
-    orgId: organization._id,
     userId: user._id,
     fullName: user.fullName,
   });
@@ -129,28 +151,28 @@ async function syncMembership(ctx: MutationCtx, { user, organization, authId, ro
     webPush: allKinds(false),
     sms: allKinds(false),
   });
-  await joinFirstTeam(ctx, organization._id, membershipId);
+  return membershipId;
 }
 
 function allKinds(enabled: boolean): NotificationKindSettings {
   return Object.fromEntries(NOTIFICATION_KINDS.map((kind) => [kind, enabled])) as unknown as NotificationKindSettings;
 }
 
-/** Whoever founds an organisation works in its first team. */
-async function joinFirstTeam(
+/** A company with one team works in it together: there its people see each other's loans and get new leads in turn. */
+async function joinOnlyTeam(
   ctx: MutationCtx,
   orgId: Id<"organizations">,
   membershipId: Id<"organizationMemberships">,
 ): Promise<void> {
-  const members = await ctx.db
-    .query("organizationMemberships")
-    .withIndex("by_orgId", (q) => q.eq("orgId", orgId))
-    .take(2);
-  const team = await ctx.db
+  const [team, another] = await ctx.db
     .query("teams")
     .withIndex("by_orgId_identifier", (q) => q.eq("orgId", orgId))
+    .take(2);
+  const joined = await ctx.db
+    .query("teamMembers")
+    .withIndex("by_membershipId", (q) => q.eq("membershipId", membershipId))
     .first();
-  if (members.length === 1 && team) await ctx.db.insert("teamMembers", { orgId, teamId: team._id, membershipId });
+  if (team && !another && !joined) await ctx.db.insert("teamMembers", { orgId, teamId: team._id, membershipId });
 }
 
 export function userByAuthId(ctx: QueryCtx, authId: string) {
