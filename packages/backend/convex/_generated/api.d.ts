@@ -219,6 +219,7 @@ import type * as memberPreferences from "../memberPreferences.js";
 import type * as messageTemplates from "../messageTemplates.js";
 import type * as migrations from "../migrations.js";
 import type * as migrations_fillLeadKeys from "../migrations/fillLeadKeys.js";
+import type * as migrations_joinTeams from "../migrations/joinTeams.js";
 import type * as migrations_list from "../migrations/list.js";
 import type * as migrations_mergePropertyValues from "../migrations/mergePropertyValues.js";
 import type * as migrations_migration from "../migrations/migration.js";
@@ -543,6 +544,7 @@ declare const fullApi: ApiFromModules<{
   messageTemplates: typeof messageTemplates;
   migrations: typeof migrations;
   "migrations/fillLeadKeys": typeof migrations_fillLeadKeys;
+  "migrations/joinTeams": typeof migrations_joinTeams;
   "migrations/list": typeof migrations_list;
   "migrations/mergePropertyValues": typeof migrations_mergePropertyValues;
   "migrations/migration": typeof migrations_migration;

@@ -28,7 +28,11 @@ export function SettingsInvestorsPageClient() {
   return (
     <>
       <SettingsCatalogSearch label="Search investors" value={search} onValueChange={setSearch} />
-      {groups.length === 0 && <p className="text-sm text-muted-foreground">Try another investor name.</p>}
+      {groups.length === 0 && (
+        <p className="text-sm text-muted-foreground">
+          {needle === "" ? "Your organization's investors appear here." : "Try another investor name."}
+        </p>
+      )}
       {groups.map(({ title, members }) => (
         <SettingsCatalogGroup key={title}>
           <SettingsCatalogGroupTitle>{title}</SettingsCatalogGroupTitle>

@@ -159,7 +159,7 @@ function allKinds(enabled: boolean): NotificationKindSettings {
 }
 
 /** A company with one team works in it together: there its people see each other's loans and get new leads in turn. */
-async function joinOnlyTeam(
+export async function joinOnlyTeam(
   ctx: MutationCtx,
   orgId: Id<"organizations">,
   membershipId: Id<"organizationMemberships">,
