@@ -31,6 +31,24 @@ test("requests for one investor share a fetch, and a failed one leaves the old s
   });
 });
 
+test("an investor brings its rates when it is enabled", async () => {
+  const backend = startBackend();
+  const nora = (await addOrganization(backend, "coo", { Nora: "admin" })).as("Nora");
+  const enable = async (enabled: boolean) => {
+    await nora.mutation(api.orgInvestors.add, { nmlsId: "3038" });
+    await nora.mutation(api.orgInvestors.update, { nmlsId: "3038", update: { enabled } });
+    for (let job = 0; job < 2; job += 1) {
+      vi.advanceTimersByTime(1000);
+      await backend.finishInProgressScheduledFunctions();
+    }
+    return backend.run((ctx) => ctx.db.query("investorRateSheets").collect());
+  };
+  expect(await enable(false)).toEqual([]);
+  const sheets = await enable(true);
+  expect(sheets).toMatchObject([{ investorNmlsId: "3038" }]);
+  expect(await enable(true), "the sheet that is there").toEqual(sheets);
+});
+
 test("a fetch that a restart cut off ends for all who wait, and the next request asks anew", async () => {
   const backend = startBackend();
   const company = await addOrganization(backend, "coo", { Nora: "admin" });

@@ -79,7 +79,7 @@ function cheapestRates(offers: readonly InternalProductRate[]): InternalProductR
 }
 
 const NO_INVESTOR = "None of this product's investors is enabled. Enable one in the organization's settings.";
-const NO_SHEET = "This product's investors have no current rate sheet.";
+const NO_SHEET = "This product's investors have no rate sheet. Refresh one in the organization's settings.";
 const NO_RULES = "This product can't be priced here. Ask its investor for a quote.";
 
 type Standing = Pick<PricedProduct, "isEligible" | "requirements" | "reasons" | "openFacts">;
