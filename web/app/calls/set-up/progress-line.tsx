@@ -1,5 +1,4 @@
 import { Button } from "@velto/ui/components/button";
-import { HoverLink } from "@/components/inputs/hover-link";
 import type { OnboardingStatus } from "./step-texts";
 
 interface ProgressProps {
@@ -34,20 +33,6 @@ export function Progress({ result, pending, onRetry }: ProgressProps) {
         </span>
         <span className="text-muted-foreground">
           Texting becomes available after carrier approval. Automation texting also needs its own phone number.
-        </span>
-        <span className="text-muted-foreground">
-          Each member calls and texts from a number of their own.{" "}
-          {canManage ? (
-            <>
-              Assign them in{" "}
-              <HoverLink href="/settings/phone-numbers" className="text-foreground underline underline-offset-2">
-                Phone Numbers
-              </HoverLink>
-              .
-            </>
-          ) : (
-            "An organization admin can assign yours."
-          )}
         </span>
       </output>
     );
