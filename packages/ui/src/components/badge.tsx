@@ -74,7 +74,7 @@ export type BadgeButtonProps = BadgeVariants & (LinkProps | PressProps);
 export function BadgeButton({ color, size, variant, className, children, ...props }: BadgeButtonProps) {
   const classes = cn(
     className,
-    "relative inline-flex cursor-default rounded-md outline-none data-focus:outline-2 data-focus:outline-offset-2 data-focus:outline-ring focus-visible:outline-2 focus-visible:outline-offset-2 focus-visible:outline-ring",
+    "relative inline-flex cursor-default rounded-md data-focus:outline-2 data-focus:outline-offset-2 data-focus:outline-ring focus-visible:outline-2 focus-visible:outline-offset-2 focus-visible:outline-ring",
     recipe({ color, size, variant }),
   );
   const content = <TouchTarget>{children}</TouchTarget>;

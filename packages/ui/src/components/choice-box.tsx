@@ -31,7 +31,7 @@ const ITEM = [
 ].join(" ");
 
 const MARK = [
-  "flex size-5 shrink-0 items-center justify-center rounded-full border border-input bg-card outline-none group-hover/choice:border-border-strong",
+  "flex size-5 shrink-0 items-center justify-center rounded-full border border-input bg-card group-hover/choice:border-border-strong",
   "data-checked:border-app-blue data-checked:bg-app-blue group-hover/choice:data-checked:border-app-blue",
   "focus-visible:outline-2 focus-visible:outline-offset-2 focus-visible:outline-ring",
 ].join(" ");

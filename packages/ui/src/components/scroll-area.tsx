@@ -30,7 +30,7 @@ export function ScrollAreaViewport({ className, ...props }: Styled<ScrollAreaPri
       data-slot="scroll-area-viewport"
       className={cn(
         className,
-        "scroll-fade size-full rounded-[inherit] transition-[color,box-shadow] outline-none focus-visible:ring-3 focus-visible:ring-ring/50 focus-visible:outline-1",
+        "scroll-fade size-full rounded-[inherit] transition-[color,box-shadow] outline-none focus-visible:ring-3 focus-visible:ring-ring/50",
       )}
       {...props}
     />

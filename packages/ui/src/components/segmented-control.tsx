@@ -12,7 +12,7 @@ export const segmentedControlItemSizeClassNames = {
 /** One segment; `state` says by which mark the chosen one is known. */
 export const segmentedControlItemVariants = cva(
   [
-    "relative inline-flex flex-1 cursor-pointer items-center justify-center gap-1.5 rounded-md text-sm font-medium whitespace-nowrap text-foreground/72 outline-none select-none hover:text-foreground/84 hover:data-checked:text-foreground",
+    "relative inline-flex flex-1 cursor-pointer items-center justify-center gap-1.5 rounded-md text-sm font-medium whitespace-nowrap text-foreground/72 select-none hover:text-foreground/84 hover:data-checked:text-foreground",
     "focus-visible:outline-2 focus-visible:outline-ring disabled:pointer-events-none disabled:opacity-64 data-disabled:pointer-events-none data-disabled:opacity-64",
     "[&_svg]:pointer-events-none [&_svg]:-mx-0.5 [&_svg]:shrink-0 [&_svg:not([class*='opacity-'])]:opacity-80 [&_svg:not([class*='size-'])]:size-4",
   ],

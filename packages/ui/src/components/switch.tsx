@@ -45,7 +45,7 @@ export const colors: Record<KitColor, string> = {
 };
 
 const TRACK = cn(
-  "group/switch relative isolate inline-flex h-5 w-8 shrink-0 cursor-default rounded-full bg-secondary p-[3px] ring-1 ring-border touch-area outline-none ring-inset hover:not-data-checked:ring-black/15 dark:bg-white/5 dark:ring-white/15 dark:hover:not-data-checked:ring-white/25",
+  "group/switch relative isolate inline-flex h-5 w-8 shrink-0 cursor-default rounded-full bg-secondary p-[3px] ring-1 ring-border touch-area ring-inset hover:not-data-checked:ring-black/15 dark:bg-white/5 dark:ring-white/15 dark:hover:not-data-checked:ring-white/25",
   "data-checked:bg-(--track) data-checked:ring-(--ring-on) dark:data-checked:bg-(--track) dark:data-checked:ring-(--ring-dark,transparent)",
   "focus-visible:outline-2 focus-visible:outline-offset-2 focus-visible:outline-ring data-disabled:opacity-50",
   "forced-colors:outline-1 forced-colors:data-checked:[--track:Highlight]",

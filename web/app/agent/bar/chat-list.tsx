@@ -5,6 +5,7 @@ import { CursorAi16 } from "@velto/ui/components/icons/16px/cursor-ai";
 import { FullScreen16 } from "@velto/ui/components/icons/16px/full-screen";
 import { Minus16 } from "@velto/ui/components/icons/16px/minus";
 import { Tip, TipPopup, TipProvider, TipTrigger } from "@velto/ui/components/tip";
+import { showWhole } from "@velto/ui/lib/show-whole";
 import { type ComponentProps, type ReactElement, type ReactNode, useId, useState } from "react";
 import { HoverLink } from "@/components/inputs/hover-link";
 import { dynamic } from "@/lib/navigation/dynamic";
@@ -43,8 +44,9 @@ export function ChatList() {
   return (
     <div className="hidden min-w-0 flex-1 items-center justify-end gap-1 md:flex">
       <div
-        className="flex min-w-0 flex-row-reverse items-center gap-1 overflow-x-auto [scrollbar-width:none]"
+        className="flex min-w-0 flex-row-reverse scroll-px-6 items-center gap-1 overflow-x-auto [scrollbar-width:none]"
         style={FADING}
+        onFocus={showWhole}
       >
         {chats.map((chat) => (
           <ChatPill

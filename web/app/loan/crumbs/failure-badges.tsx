@@ -2,6 +2,7 @@ import { api } from "@velto/backend/convex/_generated/api";
 import { Badge, BadgeButton } from "@velto/ui/components/badge";
 import { GlidingPopover, GlidingPopoverPopup } from "@velto/ui/components/gliding-popover";
 import { Checkmark } from "@velto/ui/components/icons/16px/checkmark";
+import { showWhole } from "@velto/ui/lib/show-whole";
 import { AnimatePresence, MotionConfig } from "motion/react";
 import * as motion from "motion/react-client";
 import { type ReactNode, useState } from "react";
@@ -21,8 +22,7 @@ export function FailureBadges({ loanKey }: { loanKey: string }) {
     <MotionConfig reducedMotion="user">
       <div
         className="-my-1 flex min-w-0 flex-1 [scrollbar-width:none] empty:hidden tight-bar:order-last tight-bar:basis-full items-center gap-1.5 overflow-x-auto scroll-pe-4 py-1 pe-4 [mask-image:linear-gradient(to_left,transparent,black_1rem)]"
-        // The engine leaves a badge as it is that shows in part.
-        onFocus={({ target }) => target.scrollIntoView({ block: "nearest", inline: "nearest" })}
+        onFocus={showWhole}
       >
         <CreditScoreModelAlert loanKey={loanKey} />
         <AnimatePresence initial={false}>

@@ -1,4 +1,5 @@
 import { Skeleton } from "@velto/ui/components/skeleton";
+import { showWhole } from "@velto/ui/lib/show-whole";
 import { type ReactNode, Suspense } from "react";
 import { preloadable } from "@/lib/data/preloadable";
 import { type SummaryField, summaryItems } from "./metrics";
@@ -8,9 +9,12 @@ const FIELDS = Object.keys(summaryItems) as SummaryField[];
 
 function SummaryRow({ children }: { children: (field: SummaryField) => ReactNode }) {
   return (
+    // Listens for the focus that its figures receive.
+    // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions
     <div
       role="group"
       aria-label="Loan summary"
+      onFocus={showWhole}
       className="hidden min-w-0 flex-1 items-center gap-0.5 overflow-x-auto scroll-pe-4 pe-4 [scrollbar-width:none] [mask-image:linear-gradient(to_left,transparent,black_1rem)] md:flex"
     >
       {FIELDS.map((field) => (
