@@ -159,7 +159,7 @@ export const settle = internalMutation({
         orgId: document.orgId,
         loanId: document.loanId,
         kind: "logical_document",
-        title: part.title,
+        title: part.title.trim() || document.title,
         collections: part.collections,
         sourceDocumentId: document._id,
         unmatched: part.documentCode === undefined,

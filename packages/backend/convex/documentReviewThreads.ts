@@ -129,7 +129,6 @@ export const reply = memberMutation({
   handler: async (ctx, { threadId, body, ...route }) => {
     const thread = await threadOf(ctx, route, threadId);
     checkBody(body);
-    if (thread.status === "resolved") fail("This thread was resolved. Reopen it to reply.");
     const author = ctx.caller.membership._id;
     if (isRepeat(await commentsOf(ctx, thread._id).order("desc").first(), author, body)) return;
     await ctx.db.insert("documentReviewComments", { threadId: thread._id, authorMembershipId: author, body });

@@ -136,14 +136,14 @@ test("the real reader answers later, signed, and once", async () => {
   expect(request.callbackUrl).toMatch(new RegExp(`/documents/${request.runId}$`));
 
   const part = { title: "Statement", documentCode: "bank_statement", collections: ["assets"], pages: [1], fields: [] };
-  const body = JSON.stringify({ parts: [part] });
+  const body = JSON.stringify({ parts: [part, { ...part, title: " " }] });
   const send = (signature: string) =>
     file.backend.fetch(`/documents/${request.runId}`, { method: "POST", body, headers: { "x-signature": signature } });
   expect((await send("0".repeat(64))).status).toBe(403);
   const signature = bytesToHex(hmac(sha256, utf8ToBytes("key"), utf8ToBytes(`${request.runId}.${body}`)));
   await send(signature);
   await send(signature);
-  expect((await file.entries()).map(({ title }) => title)).toEqual(["statement.pdf", "Statement"]);
+  expect((await file.entries()).map(({ title }) => title)).toEqual(["statement.pdf", "Statement", "statement.pdf"]);
 });
 
 test("review threads: one comment once, anchored on the file that is there", async () => {
@@ -173,14 +173,15 @@ test("review threads: one comment once, anchored on the file that is there", asy
   const resolve = { ...thread, resolved: true };
   await expect(caleb.mutation(api.documentReviewThreads.setResolved, resolve)).rejects.toThrow("permission");
   await pia.mutation(api.documentReviewThreads.setResolved, resolve);
-  await expect(caleb.mutation(api.documentReviewThreads.reply, { ...thread, body: "One more" })).rejects.toThrow(
-    "resolved",
-  );
+  // Whoever can't reopen it may still have something to say.
+  await caleb.mutation(api.documentReviewThreads.reply, { ...thread, body: "One more" });
   await nora.mutation(api.documentReviewThreads.setResolved, { ...thread, resolved: false });
 
   await deliver("paystub again.pdf", { entryId });
   await run();
-  expect((await list()).threads).toMatchObject([{ stale: true, comments: [{}, { body: "Yes, it is." }] }]);
+  expect((await list()).threads).toMatchObject([
+    { stale: true, comments: [{}, { body: "Yes, it is." }, { body: "One more" }] },
+  ]);
   await expect(nora.mutation(api.documentReviewThreads.reanchor, { ...thread, entryId, anchor })).rejects.toThrow(
     "replaced",
   );
