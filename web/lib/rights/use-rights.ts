@@ -8,6 +8,8 @@ const RIGHTS = {
   mayAdminister: ["admin"],
   /** Telephone calls to borrowers. */
   mayCall: ["owner", "admin", "manager", "loan_officer", "processor", "underwriter"],
+  /** The company's own particulars, and its fees, conditions and rules. */
+  mayManageCompany: ["owner", "admin", "manager"],
   /** Connections to outside services. */
   mayConnectServices: ["owner", "admin", "manager"],
   /** Where leads come from, what is known of them, and lists of them. */

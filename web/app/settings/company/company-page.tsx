@@ -1,5 +1,6 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { Suspense } from "react";
+import { Changeable } from "@/components/settings/changeable";
 import { SettingsShell, SettingsShellHeader, SettingsShellTitle } from "@/components/settings/settings-shell";
 import { preloadable } from "@/lib/data/preloadable";
 import { PreloadBoundary, queryPreload } from "@/lib/data/preloads";
@@ -19,7 +20,9 @@ export const CompanyInfoPage = preloadable(function CompanyInfoPage() {
             queryPreload(api.marketingSettings.getTextLogoUrl, {}),
           ]}
         >
-          <CompanyInfoPageClient />
+          <Changeable when="mayManageCompany">
+            <CompanyInfoPageClient />
+          </Changeable>
         </PreloadBoundary>
       </Suspense>
     </SettingsShell>

@@ -18,6 +18,8 @@ import {
   SettingsCardRowTitle,
 } from "@/components/settings/settings-card";
 import { useLiveList } from "@/lib/data/use-live-list";
+import { Show } from "@/lib/rights/show";
+import { useRights } from "@/lib/rights/use-rights";
 import { feeAmount, feeName } from "./fee-text";
 import { type OriginationFee, useUpdateOriginationFee } from "./fee-writes";
 import { openFee } from "./open-fee";
@@ -39,11 +41,13 @@ export function SettingsOriginationFeesPageClient() {
             applies.
           </EmptyDescription>
         </EmptyHeader>
-        <EmptyContent>
-          <Button onClick={openNewFee}>
-            <Plus /> New Fee
-          </Button>
-        </EmptyContent>
+        <Show when="mayManageCompany">
+          <EmptyContent>
+            <Button onClick={openNewFee}>
+              <Plus /> New Fee
+            </Button>
+          </EmptyContent>
+        </Show>
       </Empty>
     );
   return (
@@ -56,30 +60,37 @@ export function SettingsOriginationFeesPageClient() {
         </SettingsCardList>
       </SettingsCardPanel>
       {list.hasMore && <LoadMore label="Loading origination fees" canLoad={list.canLoadMore} onLoad={list.loadMore} />}
-      <SettingsCardFooter>
-        <Button variant="ghost" size="sm" onClick={openNewFee}>
-          <Plus /> New Origination Fee
-        </Button>
-      </SettingsCardFooter>
+      <Show when="mayManageCompany">
+        <SettingsCardFooter>
+          <Button variant="ghost" size="sm" onClick={openNewFee}>
+            <Plus /> New Origination Fee
+          </Button>
+        </SettingsCardFooter>
+      </Show>
     </SettingsCard>
   );
 }
 
 function FeeRow({ fee }: { fee: OriginationFee }) {
+  const { mayManageCompany } = useRights();
   const update = useUpdateOriginationFee({ title: "Couldn't Save Fee", advice: "Try changing the fee again." });
   const isPending = fee._id.startsWith("pending");
   return (
     <SettingsCardRow>
       <SettingsCardRowContent>
         <SettingsCardRowTitle>
-          <Button
-            variant="link"
-            className="h-auto justify-start border-0 px-0 text-start whitespace-normal"
-            disabled={isPending}
-            onClick={() => openFee("Edit Fee", fee)}
-          >
-            {feeName(fee)}
-          </Button>
+          {mayManageCompany ? (
+            <Button
+              variant="link"
+              className="h-auto justify-start border-0 px-0 text-start whitespace-normal"
+              disabled={isPending}
+              onClick={() => openFee("Edit Fee", fee)}
+            >
+              {feeName(fee)}
+            </Button>
+          ) : (
+            feeName(fee)
+          )}
         </SettingsCardRowTitle>
         <SettingsCardRowDescription>
           {feeAmount(fee)} · {conditionSummary(fee.conditions ?? [])}
@@ -88,7 +99,7 @@ function FeeRow({ fee }: { fee: OriginationFee }) {
           <Switch
             aria-label={`Enable ${feeName(fee)} (${feeAmount(fee)})`}
             checked={fee.enabled !== false}
-            disabled={isPending}
+            disabled={isPending || !mayManageCompany}
             onCheckedChange={(enabled) => void update({ id: fee._id, update: { enabled } })}
           />
         </SettingsCardRowActions>

@@ -1,5 +1,6 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { Suspense } from "react";
+import { Changeable } from "@/components/settings/changeable";
 import { SettingsFieldsSkeleton } from "@/components/settings/settings-fields";
 import {
   SettingsShell,
@@ -30,7 +31,9 @@ export const SettingsEngagementPage = preloadable(function SettingsEngagementPag
       </SettingsShellHeader>
       <PreloadBoundary preloads={[queryPreload(api.engagementRules.getMine, {})]}>
         <Suspense fallback={<SettingsFieldsSkeleton title="Stop outreach when…" fields={FIELDS} />}>
-          <RulesOfEngagementPageClient />
+          <Changeable when="mayManageCompany">
+            <RulesOfEngagementPageClient />
+          </Changeable>
         </Suspense>
       </PreloadBoundary>
     </SettingsShell>

@@ -17,12 +17,13 @@ import { ConditionTemplateDetail } from "./condition-template-detail";
 const ID = { id: "template" };
 
 /** The copied income template; every change shows as it does before the backend has answered. */
-async function openTemplate(change = (steps: ConditionTemplateStepRecord[]) => steps) {
+async function openTemplate(change = (steps: ConditionTemplateStepRecord[]) => steps, role = "org:manager") {
   const { template, steps } = copyPrebuiltCondition("verify_salary_hourly_income");
   const rows = steps.map((step) => ({ ...step, _id: `id of ${step.key}` }) as unknown as ConditionTemplateStepRecord);
   const shown = { conditionTemplate: { ...template, _id: ID.id }, steps: change(rows) };
   const store = new QueryStore().add(api.conditionTemplates.get, ID, shown);
   const { queryKey } = queryOptions(api.conditionTemplates.get, ID);
+  queryClient.setQueryData(queryOptions(api.organizationMemberships.getSelf, {}).queryKey, { role });
   queryClient.setQueryData(queryKey, shown);
   const mutation = vi.fn(
     async (_name: unknown, args: Record<string, Value>, options?: MutationOptions<typeof args>) => {
@@ -130,4 +131,12 @@ test("a template whose steps form no flow says so, and can still be deleted", as
   await userEvent.click(button("Template actions"));
   await userEvent.click(page.getByRole("menuitem", { name: "Delete Template" }));
   await expect.element(page.getByText("Deleting template…")).toBeVisible();
+});
+
+test("whoever may not change templates reads them without being offered a change", async () => {
+  const { sent } = await openTemplate(undefined, "org:processor");
+  await userEvent.click(button("Manual Review required").or(button("Add step after route")).first());
+  await expect.element(page.getByRole("menuitem", { name: "Manual Review" })).toHaveAttribute("aria-disabled", "true");
+  await expect.element(button("Template actions")).not.toBeInTheDocument();
+  expect(sent()).toEqual([]);
 });

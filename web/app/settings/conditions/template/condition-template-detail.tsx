@@ -6,6 +6,8 @@ import { type MouseEvent, useState } from "react";
 import { CanvasProvider } from "@/components/canvas/canvas";
 import { CanvasControls } from "@/components/canvas/canvas-controls";
 import { useFastQuery } from "@/lib/data/queries";
+import { Show } from "@/lib/rights/show";
+import { useRights } from "@/lib/rights/use-rights";
 import { cb, type Flow } from "../flow/build-flow";
 import { ConditionFlow } from "../flow/condition-flow";
 import type { ManualReviewRequest } from "../flow/manual-review-menu";
@@ -38,6 +40,7 @@ export function ConditionTemplateDetail({ id }: { id: string }) {
 }
 
 function TemplateHead({ template, changes }: { template: ConditionTemplateRecord; changes: Changes }) {
+  const { mayManageCompany } = useRights();
   return (
     <>
       <AllTemplatesLink className="-ms-2.5" />
@@ -46,10 +49,16 @@ function TemplateHead({ template, changes }: { template: ConditionTemplateRecord
           <Heading>{template.name}</Heading>
           <p className="text-sm text-pretty text-muted-foreground">{template.description}</p>
           {template.origin?.code.includes("letter_of_explanation") && (
-            <GateControl value={template.gatePolicy} onValueChange={changes.changeGatePolicy} />
+            <GateControl
+              value={template.gatePolicy}
+              disabled={!mayManageCompany}
+              onValueChange={changes.changeGatePolicy}
+            />
           )}
         </div>
-        <TemplateActions onDelete={() => void changes.deleteTemplate()} />
+        <Show when="mayManageCompany">
+          <TemplateActions onDelete={() => void changes.deleteTemplate()} />
+        </Show>
       </div>
       {changes.error && (
         <Alert variant="destructive">
@@ -83,6 +92,7 @@ interface TemplateFlowProps {
 }
 
 function TemplateFlow({ template, steps, changes }: TemplateFlowProps) {
+  const { mayManageCompany } = useRights();
   const [isInteractive, setInteractive] = useState(true);
   const [selectedId, setSelectedId] = useState<string>();
   const flow = flowOf(template, steps);
@@ -108,7 +118,7 @@ function TemplateFlow({ template, steps, changes }: TemplateFlowProps) {
           {...flow}
           isInteractive={isInteractive}
           onNodeClick={(event, node) => setSelectedId(clickedStep(event, node.id, steps)?._id)}
-          onManualReviewChange={changeReview}
+          onManualReviewChange={mayManageCompany ? changeReview : undefined}
         >
           <CanvasControls label="Flow controls" isMovable={isInteractive} onMovableChange={setInteractive} />
           <Panel
@@ -122,6 +132,7 @@ function TemplateFlow({ template, steps, changes }: TemplateFlowProps) {
       <StepDialog
         step={steps.find(({ _id }) => _id === selectedId)}
         error={changes.error}
+        disabled={!mayManageCompany}
         onOptionValueChange={changes.changeOptionValue}
         onClose={() => setSelectedId(undefined)}
       />

@@ -4,11 +4,12 @@ import { useId } from "react";
 
 interface GateControlProps {
   value: GatePolicy | undefined;
+  disabled: boolean;
   onValueChange: (value: GatePolicy) => void;
 }
 
 /** Until when a loan goes on without the condition. */
-export function GateControl({ value = "processing", onValueChange }: GateControlProps) {
+export function GateControl({ value = "processing", disabled, onValueChange }: GateControlProps) {
   const labelId = useId();
   return (
     <div className="mt-3 flex max-w-xl flex-col gap-2">
@@ -24,7 +25,7 @@ export function GateControl({ value = "processing", onValueChange }: GateControl
         onValueChange={(next) => onValueChange(next)}
       >
         {(Object.keys(GATE_POLICY_LABELS) as GatePolicy[]).map((policy) => (
-          <ChoiceBox.Item key={policy} value={policy}>
+          <ChoiceBox.Item key={policy} value={policy} disabled={disabled}>
             <ChoiceBox.Label>{GATE_POLICY_LABELS[policy]}</ChoiceBox.Label>
           </ChoiceBox.Item>
         ))}

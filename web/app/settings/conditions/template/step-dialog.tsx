@@ -22,6 +22,7 @@ import type { ConditionTemplateStepRecord } from "../template-writes";
 interface NodeControlsProps {
   step: ConditionTemplateStepRecord;
   error: string | undefined;
+  disabled: boolean;
   onOptionValueChange: (step: ConditionTemplateStepRecord, key: string, value: string | number) => void;
 }
 
@@ -43,7 +44,7 @@ export function StepDialog({
   );
 }
 
-function NodeControls({ step, error, onOptionValueChange }: NodeControlsProps) {
+function NodeControls({ step, error, disabled, onOptionValueChange }: NodeControlsProps) {
   return (
     <>
       <DialogHeader className="flex-row items-start gap-3">
@@ -62,6 +63,7 @@ function NodeControls({ step, error, onOptionValueChange }: NodeControlsProps) {
             key={option.key}
             option={option}
             value={getDocumentOptionValue(step, option.key)}
+            disabled={disabled}
             onValueChange={(value) => onOptionValueChange(step, option.key, value)}
           />
         ))}
@@ -81,10 +83,11 @@ function NodeControls({ step, error, onOptionValueChange }: NodeControlsProps) {
 interface DocumentOptionControlProps {
   option: DocumentOption;
   value: string | number | undefined;
+  disabled: boolean;
   onValueChange: (value: string) => void;
 }
 
-function DocumentOptionControl({ option, value, onValueChange }: DocumentOptionControlProps) {
+function DocumentOptionControl({ option, value, disabled, onValueChange }: DocumentOptionControlProps) {
   const labelId = useId();
   if (option.type !== "select") return null;
   const isOffered = option.choices.some((choice) => choice.value === value);
@@ -100,7 +103,7 @@ function DocumentOptionControl({ option, value, onValueChange }: DocumentOptionC
         onValueChange={(next) => onValueChange(String(next))}
       >
         {option.choices.map((choice) => (
-          <ChoiceBox.Item key={choice.value} value={choice.value}>
+          <ChoiceBox.Item key={choice.value} value={choice.value} disabled={disabled}>
             <ChoiceBox.Label>{choice.label}</ChoiceBox.Label>
             {choice.description && <ChoiceBox.Description>{choice.description}</ChoiceBox.Description>}
           </ChoiceBox.Item>

@@ -11,6 +11,7 @@ import {
 } from "@velto/ui/components/dialog";
 import { Cross } from "@velto/ui/components/icons/16px/cross";
 import { CanvasProvider } from "@/components/canvas/canvas";
+import { Show } from "@/lib/rights/show";
 import { cb } from "../flow/build-flow";
 import { ConditionFlow } from "../flow/condition-flow";
 import { UseTemplatePanel } from "./use-template-panel";
@@ -37,7 +38,9 @@ export function TemplatePreview({
         <DialogBody scrollable={false} className="-mb-4 flex-1 overflow-hidden border-t p-0 mt-3">
           <CanvasProvider>
             <ConditionFlow {...cb.buildFlow(fulfillment)} isInteractive>
-              <UseTemplatePanel templateCode={templateCode} />
+              <Show when="mayManageCompany">
+                <UseTemplatePanel templateCode={templateCode} />
+              </Show>
             </ConditionFlow>
           </CanvasProvider>
         </DialogBody>
