@@ -14,6 +14,7 @@ import { closedPeriod, type LoanScope, queryLoans, readLoanPage } from "./lib/lo
 import { peopleOf, personRecord } from "./lib/loan/loanPeople";
 import { canOpenLoan, loanById, loanByKey, loanByRoute, loanRecord, vLoanRoute } from "./lib/loan/loanAccess";
 import { teamByIdentifier, teamForSource } from "./lib/organization/teams";
+import { handOverTasks } from "./lib/tasks";
 import { onePage } from "./lib/paging";
 import { flatProperty } from "./lib/loan/properties";
 import { findOwnRow, ownRow, without } from "./lib/rows";
@@ -369,6 +370,7 @@ async function assignOfficer(ctx: MemberMutationCtx, loan: Doc<"newLoans">, offi
     "assigned the loan to another loan officer",
     { before: before?.fullName, after: officer.fullName },
   );
+  if (before) await handOverTasks(ctx, loan._id, before._id, officer._id);
 }
 
 /** Saves one change and tells the loan's log about it. */

@@ -144,6 +144,28 @@ test("a word from the phone ends and begins texts", async () => {
   await expect(nora.mutation(api.sms.create, { recipients: ["+16145550199"] })).rejects.toThrow(sentence);
 });
 
+test("a text to somebody who left reaches whoever works the sender's loan", async () => {
+  const { backend, company, receive } = await open();
+  const { Caleb: membershipId } = company.members;
+  await backend.run(async (ctx) => {
+    const number = (await ctx.db.query("telephonyNumbers").first())!;
+    await ctx.db.patch(number._id, { assignment: { type: "personal", membershipId: membershipId! } });
+  });
+  const bodies = async (name: string) =>
+    (await company.as(name).query(api.inbox.list, { paginationOpts: { cursor: null, numItems: 5 } })).page.length;
+  await receive(ADA, "Hello Caleb");
+  expect([await bodies("Nora"), await bodies("Caleb")]).toEqual([0, 1]);
+  const conversationId = await backend.run(async (ctx) => {
+    await ctx.db.patch(membershipId!, { isRemoved: true });
+    return (await ctx.db.query("smsConversations").first())!._id;
+  });
+  const known = { from: ADA, to: NORA, body: "Are you there?", externalId: "2", conversationId };
+  await backend.mutation(internal.smsDelivery.receiveSms, known);
+  expect(await bodies("Nora")).toBe(1);
+  await receive(ADA, "STOP");
+  expect(await backend.run((ctx) => ctx.db.query("contacts").first())).toMatchObject({ optOutText: "STOP" });
+});
+
 test("a draft is replaced only by who knows it, and cleared by the text that it became", async () => {
   const { nora, start, send, row } = await open();
   const conversationId = await start(ADA);

@@ -101,6 +101,16 @@ test("answers to a sequence become one task, and what is written back arrives on
   );
 });
 
+test("open tasks go with their loan to its next officer", async () => {
+  const { backend, company, nora, answer, list } = await open();
+  await answer("Who is this?");
+  const { _id: loanId } = (await backend.run((ctx) => ctx.db.query("newLoans").first()))!;
+  await nora.mutation(api.loans.reassign, { loanIds: [loanId], toMembershipId: company.members.Caleb! });
+  const ofCaleb = { status: "open" as const, paginationOpts: { cursor: null, numItems: 10 } };
+  expect(await list()).toEqual([]);
+  expect((await company.as("Caleb").query(api.tasks.list, ofCaleb)).page).toMatchObject([{ assigneeName: "Caleb" }]);
+});
+
 test("an answer that is refused says so and why", async () => {
   const { nora, answer, settle, said } = await open({ mobilePhone: "+16145550191" });
   const taskId = await answer("Hi");

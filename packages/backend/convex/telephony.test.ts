@@ -106,6 +106,9 @@ test("a call finds the member behind the number, and tells of itself when nobody
   ]);
   const page = await company.as("Caleb").query(api.voiceCalls.list, { paginationOpts: { cursor: null, numItems: 5 } });
   expect(page.page).toMatchObject([{ direction: "inbound", terminalStatus: "missed", externalNumber: BORROWER }]);
+
+  await backend.run((ctx) => ctx.db.patch(members.Caleb!, { isRemoved: true }));
+  expect(await arrive(CALEB), "whoever works the caller's loan").toMatchObject({ membershipId: members.Nora });
 });
 
 test("the owner invites and holds; others who are on the call only see it", async () => {

@@ -6,7 +6,7 @@ import type { Doc, Id } from "./_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "./_generated/server";
 import { endDialOf } from "./lib/calls/dials";
 import { addParticipants, participantByLabel, participantsOf } from "./lib/calls/participants";
-import { numberRow, partyAt } from "./lib/calls/parties";
+import { answererAt, numberRow, partyAt } from "./lib/calls/parties";
 import { fail } from "./lib/errors";
 import { recordingAddress } from "./lib/calls/recordings";
 import { internalMutation } from "./lib/functions";
@@ -64,21 +64,6 @@ export const callStarted = internalMutation({
   },
 });
 
-/** Who is called at one of the organisation's numbers: its holder, else whoever works the caller's loan. */
-async function holderOf(
-  ctx: QueryCtx,
-  { orgId, assignment }: Doc<"telephonyNumbers">,
-  loan: Doc<"newLoans"> | undefined,
-): Promise<Id<"organizationMemberships"> | undefined> {
-  if (assignment.type === "personal") return assignment.membershipId;
-  if (loan?.assignedLoanOfficerId) return loan.assignedLoanOfficerId;
-  const members = await ctx.db
-    .query("organizationMemberships")
-    .withIndex("by_orgId", (q) => q.eq("orgId", orgId))
-    .collect();
-  return members.find(({ role, isRemoved }) => !isRemoved && (role === "admin" || role === "owner"))?._id;
-}
-
 /** Somebody calls a number. Null when it is none of ours. */
 export const callArrived = internalMutation({
   args: { from: v.string(), to: v.string(), at: v.number() },
@@ -86,9 +71,8 @@ export const callArrived = internalMutation({
     const number = await numberRow(ctx, to);
     if (!number) return null;
     const { displayName, loan } = await partyAt(ctx, number.orgId, from);
-    const membershipId = await holderOf(ctx, number, loan);
-    const member = membershipId && (await ctx.db.get(membershipId));
-    if (!member || member.isRemoved) return null;
+    const member = await answererAt(ctx, number, loan);
+    if (!member) return null;
     const call = {
       orgId: number.orgId,
       membershipId: member._id,

@@ -141,6 +141,21 @@ export async function addCallBackTask(
   });
 }
 
+/** What a loan's former officer had still to do for its people falls to the new one. */
+export async function handOverTasks(
+  ctx: MutationCtx,
+  loanId: Id<"newLoans">,
+  from: Id<"organizationMemberships">,
+  to: Id<"organizationMemberships">,
+): Promise<void> {
+  const tasks = await ctx.db
+    .query("tasks")
+    .withIndex("by_loanId", (q) => q.eq("loanId", loanId))
+    .collect();
+  const open = tasks.filter(({ status, assigneeId }) => status === "open" && assigneeId === from);
+  for (const { _id } of open) await ctx.db.patch(_id, { assigneeId: to });
+}
+
 /** The caller's task, or that of a colleague whose loan the caller may open. */
 export async function findTask(ctx: CallerCtx, id: string | null): Promise<Task | null> {
   const task = await findOwnRow(ctx, "tasks", id);

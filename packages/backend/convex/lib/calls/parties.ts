@@ -54,3 +54,24 @@ export async function partyAt(ctx: QueryCtx, orgId: Id<"organizations">, number:
   const loan = person && (await ctx.db.get(person.loanId));
   return { ...(contact.fullName && { displayName: contact.fullName }), ...(loan && { loan }) };
 }
+
+/**
+ * Who gets the calls and texts to one of the organisation's numbers: its holder, else whoever works the loan of the other
+ * side, else an administrator. People who left get none, and nothing is lost until their number is given to somebody.
+ */
+export async function answererAt(
+  ctx: QueryCtx,
+  { orgId, assignment }: Number,
+  loan: Doc<"newLoans"> | undefined,
+): Promise<Doc<"organizationMemberships"> | undefined> {
+  const ids = [assignment.type === "personal" ? assignment.membershipId : undefined, loan?.assignedLoanOfficerId];
+  const nearest = await Promise.all(ids.map((id) => id && ctx.db.get(id)));
+  const isHere = (member: Doc<"organizationMemberships">) => !member.isRemoved && member.role !== "borrower";
+  const found = nearest.find((member) => member && isHere(member));
+  if (found) return found;
+  const members = await ctx.db
+    .query("organizationMemberships")
+    .withIndex("by_orgId", (q) => q.eq("orgId", orgId))
+    .collect();
+  return members.find((member) => isHere(member) && (member.role === "admin" || member.role === "owner"));
+}

@@ -1,6 +1,6 @@
 import type { Doc, Id } from "../../_generated/dataModel";
-import type { MutationCtx, QueryCtx } from "../../_generated/server";
-import { partyAt } from "../calls/parties";
+import type { MutationCtx } from "../../_generated/server";
+import { answererAt, partyAt } from "../calls/parties";
 import { recordActivity } from "../loan/activity";
 import { peopleOf } from "../loan/loanPeople";
 import { notify } from "../notifications/notify";
@@ -15,26 +15,6 @@ export interface ArrivedText {
   externalId: string;
   media?: { storageId: Id<"_storage">; contentType: string; size: number; filename: string }[];
   conversationId?: Id<"smsConversations">;
-}
-
-/** Who gets a text: the holder of the number, or for one of the organisation's whoever works the sender's loan. */
-async function ownerAt(
-  ctx: QueryCtx,
-  to: string,
-  loan: (orgId: Id<"organizations">) => Promise<Doc<"newLoans"> | undefined>,
-) {
-  const numbers = await ctx.db
-    .query("telephonyNumbers")
-    .withIndex("by_number", (q) => q.eq("number", to))
-    .collect();
-  const number = numbers.find(({ enabled }) => enabled);
-  if (!number) return null;
-  const membershipId =
-    number.assignment.type === "personal"
-      ? number.assignment.membershipId
-      : (await loan(number.orgId))?.assignedLoanOfficerId;
-  const owner = membershipId && (await ctx.db.get(membershipId));
-  return owner && !owner.isRemoved ? owner : null;
 }
 
 const STOP_WORDS = new Set(["stop", "stopall", "unsubscribe", "cancel", "end", "quit"]);
@@ -68,7 +48,12 @@ export async function receiveText(ctx: MutationCtx, text: ArrivedText): Promise<
     .query("smsMessages")
     .withIndex("by_externalId", (q) => q.eq("externalId", externalId))
     .first();
-  const owner = await ownerAt(ctx, to, async (orgId) => (await partyAt(ctx, orgId, from)).loan);
+  const numbers = await ctx.db
+    .query("telephonyNumbers")
+    .withIndex("by_number", (q) => q.eq("number", to))
+    .collect();
+  const number = numbers.find(({ enabled }) => enabled);
+  const owner = number && (await answererAt(ctx, number, (await partyAt(ctx, number.orgId, from)).loan));
   if (known || !owner) {
     for (const { storageId } of media) await ctx.storage.delete(storageId);
     return;
@@ -76,8 +61,9 @@ export async function receiveText(ctx: MutationCtx, text: ArrivedText): Promise<
   const { orgId } = owner;
   const isCommand = await followCommand(ctx, orgId, from, body);
   const party = await partyAt(ctx, orgId, from);
+  const named = text.conversationId && (await ctx.db.get(text.conversationId));
   const conversation =
-    (text.conversationId && (await ctx.db.get(text.conversationId))) ??
+    (named?.ownerMembershipId === owner._id ? named : null) ??
     (await findByRecipients(ctx, owner._id, [from])) ??
     (await createConversation(ctx, {
       ...{ owner, number: to, recipients: [from], loanId: party.loan?._id, state: "active", at: Date.now() },
