@@ -1,3 +1,4 @@
+import { RuleError } from "@velto/utils/rule-error";
 import { createExtensionAwareVoiceClient } from "@velto/voice/bridge/extension-client";
 import { createVoiceClient } from "@velto/voice/client/voice-client";
 import { createVoiceRuntime } from "@velto/voice/client/voice-runtime";
@@ -82,6 +83,8 @@ test("a record that can't be made is told; a call hung up meanwhile makes none",
   const { client, issue } = await connect();
   await client.actions.startCall(args, () => Promise.reject(new Error("Refused.")));
   await expect.poll(issue).toBe("Unable to create the call.");
+  await client.actions.startCall({ ...args, id: "t" }, () => Promise.reject(new RuleError("No number yet.")));
+  await expect.poll(issue).toBe("No number yet.");
   await expect.poll(() => client.getSnapshot().calls).toEqual({});
   await client.actions.clearIssue();
 

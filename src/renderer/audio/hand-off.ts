@@ -1,3 +1,4 @@
+import { RuleError } from "@velto/utils/rule-error";
 import { pendingCalls } from "@velto/voice/bridge/pending-calls";
 import type { CreateCall } from "@velto/voice/client/voice-client";
 
@@ -7,7 +8,7 @@ class ExpectedRecord {
   fail!: (message: string) => void;
   readonly id = new Promise<string>((resolve, reject) => {
     this.deliver = resolve;
-    this.fail = (message) => reject(new Error(message));
+    this.fail = (message) => reject(new RuleError(message));
   });
 }
 

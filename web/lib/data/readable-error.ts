@@ -1,7 +1,8 @@
+import { RuleError } from "@velto/utils/rule-error";
 import { ConvexError } from "convex/values";
 
 /** A failure of a backend function, with the function's own sentence as its message. */
-export class BackendError extends Error {
+export class BackendError extends RuleError {
   override name = "BackendError";
   readonly code?: string;
 

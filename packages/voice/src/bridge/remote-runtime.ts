@@ -1,3 +1,4 @@
+import { RuleError } from "@velto/utils/rule-error";
 import { Schema } from "effect";
 import { INTERRUPTED, type VoiceActionResult } from "../client/action-result";
 import type { CreateCall, VoiceActions } from "../client/voice-client";
@@ -114,8 +115,9 @@ export function connectRemoteRuntime(options: RemoteRuntimeOptions): RemoteRunti
       if (connected.status === "failure") {
         await forward({ type: "failCall", id, message: "Unable to connect the call." });
       }
-    } catch {
-      if (!signal.aborted) await forward({ type: "failCall", id, message: "Unable to create the call." });
+    } catch (error) {
+      const message = error instanceof RuleError ? error.message : "Unable to create the call.";
+      if (!signal.aborted) await forward({ type: "failCall", id, message });
     }
   }
 

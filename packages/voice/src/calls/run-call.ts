@@ -1,3 +1,4 @@
+import { RuleError } from "@velto/utils/rule-error";
 import { Cause, Deferred, Effect, Option, Queue, Schema, type Scope } from "effect";
 import type { BrowserAudio } from "../audio/browser-audio";
 import { orAbandon } from "../audio/late";
@@ -72,7 +73,11 @@ const connect = Effect.fnUntraced(function* (
   let { voiceCallId } = record;
   if (source.type === "started") {
     yield* Effect.acquireRelease(Effect.sync(audio.playCallCue), (stop) => Effect.sync(stop));
-    const created = yield* Effect.tryPromise({ try: source.create, catch: fail("Unable to create the call.") });
+    const created = yield* Effect.tryPromise({
+      try: source.create,
+      // Whoever has no number yet, for instance, reads that here.
+      catch: (cause) => fail(cause instanceof RuleError ? cause.message : "Unable to create the call.")(cause),
+    });
     voiceCallId = Option.getOrUndefined(Schema.decodeUnknownOption(VoiceCallId)(created));
     if (voiceCallId === undefined) {
       return yield* new VoiceInputError({ message: "The call was created without a valid voiceCallId." });

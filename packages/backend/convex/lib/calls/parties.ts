@@ -65,7 +65,7 @@ export async function answererAt(
   loan: Doc<"newLoans"> | undefined,
 ): Promise<Doc<"organizationMemberships"> | undefined> {
   const ids = [assignment.type === "personal" ? assignment.membershipId : undefined, loan?.assignedLoanOfficerId];
-  const nearest = await Promise.all(ids.map((id) => id && ctx.db.get(id)));
+  const nearest = await Promise.all(ids.map(async (id) => (id ? ctx.db.get(id) : null)));
   const isHere = (member: Doc<"organizationMemberships">) => !member.isRemoved && member.role !== "borrower";
   const found = nearest.find((member) => member && isHere(member));
   if (found) return found;
