@@ -10,6 +10,12 @@ export type EscrowUpdate = EscrowEdit["update"];
 
 const FAILURE = { title: "Couldn't Save Escrow", advice: "Try saving the change again." };
 
+/** Names what an edit changes. */
+function subjectOf(loanId: string, { taxInstallment, removeTaxInstallmentId, ...update }: EscrowUpdate): string {
+  const { id = removeTaxInstallmentId, ...installment } = taxInstallment ?? {};
+  return [loanId, id, ...Object.keys(update), ...Object.keys(installment)].join(" ");
+}
+
 const showEscrow = optimistic<EscrowEdit>(updateLoanEscrowCaches);
 
 /** Switches and buttons: each press is sent at once. */
@@ -17,8 +23,7 @@ export function useSaveEscrow({ loan, scenario }: EscrowView): (update: EscrowUp
   const save = useSave(api.loanEscrow.update, {
     ...FAILURE,
     show: updateLoanEscrowCaches,
-    retry: ({ loanId, update }) =>
-      [loanId, ...Object.keys(update), update.taxInstallment?.id, update.removeTaxInstallmentId].join(" "),
+    retry: ({ loanId, update }) => subjectOf(loanId, update),
   });
   return (update) => void save({ loanId: loan._id, scenarioId: scenario?._id, update });
 }
@@ -35,7 +40,7 @@ export function useEscrowInput<Value>(
   const [own, setOwn] = useState<{ value: Value }>();
   const update = useMutation(api.loanEscrow.update).withOptimisticUpdate(showEscrow);
   const saveField = useFieldSaver<{ own: { value: Value } }>(
-    loan._id,
+    subjectOf(loan._id, updateOf(stored)),
     async ({ own: sent }) => {
       if (!sent) return;
       await update({ loanId: loan._id, scenarioId: scenario?._id, update: updateOf(sent.value) });

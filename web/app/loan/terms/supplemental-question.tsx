@@ -179,8 +179,8 @@ function AnswerControl({ field, value, onAnswer }: AnswerControlProps) {
   return (
     <LocalInput
       initialValue={text}
-      onBlur={({ currentTarget }) => {
-        const typed = currentTarget.value.trim();
+      onValueCommitted={(entered) => {
+        const typed = entered.trim();
         if (typed !== text) onAnswer(typed ? { type: "enum", value: typed } : null);
       }}
     />

@@ -69,8 +69,8 @@ export function SequenceCanvas() {
           </Button>
         }
       >
-        <TitleInput sequenceId={sequenceId} defaultValue={name} />
-        <SequenceDescriptionInput sequenceId={sequenceId} defaultValue={description} />
+        <TitleInput sequenceId={sequenceId} value={name} />
+        <SequenceDescriptionInput sequenceId={sequenceId} value={description} />
       </SequenceHeader>
       <div className="border-b px-5">
         <TabsList aria-label="Sequence View" variant="underline">
