@@ -52,7 +52,7 @@ export function AppScrollable({
         ref={viewportRef}
         data-slot="scroll-area-viewport"
         className={cn(
-          "flex min-h-0 max-w-screen flex-1 flex-col overflow-x-hidden! outline-none",
+          "flex min-h-0 max-w-screen flex-1 flex-col overflow-x-hidden! -outline-offset-2 outline-ring/50 focus-visible:outline-2",
           !disableFade && "scroll-fade",
           viewportClassName,
         )}

@@ -101,10 +101,10 @@ const LoanLayoutContent = preloadable(function LoanLayoutContent({
 }: LoanLayoutContentProps) {
   return (
     <>
-      <TopBarSecondary className="gap-2 border-b">
+      <TopBarSecondary className="flex-wrap gap-2 border-b">
         {summary}
         <TipProvider closeDelay={100}>
-          <div className="ml-auto flex shrink-0 items-center gap-1">
+          <div className="ml-auto flex max-w-full shrink-0 flex-wrap items-center justify-end gap-1">
             {communication}
             {actions}
           </div>

@@ -107,7 +107,8 @@ export const liabilityColumns = helper.columns([
     ),
     align: "right",
     width: "fit",
-    minWidth: 76,
+    // Both switches, which else cover the payment.
+    minWidth: 126,
     cell: ({ cell, row }) => (
       <cell.CellAction>
         <QualificationSwitches debt={row.original} />
@@ -118,7 +119,7 @@ export const liabilityColumns = helper.columns([
     header: "Opened",
     align: "right",
     width: "fit",
-    minWidth: 48,
+    minWidth: 76,
     cell: ({ getValue }) => <span className="font-mono tabular-nums">{formatCreditReportDate(getValue())}</span>,
   }),
 ]);

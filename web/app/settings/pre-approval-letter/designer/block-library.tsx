@@ -19,7 +19,7 @@ const TILE = "flex size-8 shrink-0 items-center justify-center rounded-md bg-mut
 function BlockCard({ type, label, icon: Icon }: BlockEntry) {
   const logo = LOGOS[type];
   return (
-    <span className="group-hover/card:border-border-strong bg-card flex h-11 items-center gap-2.5 rounded-lg border px-1.5 text-sm shadow-xs">
+    <span className="group-hover/card:border-border-strong group-has-focus-visible/card:ring-2 ring-ring bg-card flex h-11 items-center gap-2.5 rounded-lg border px-1.5 text-sm shadow-xs">
       <span className={TILE}>
         {logo ? <CompanyLogo kind={logo} width={28} editing /> : <Icon className="size-4" />}
       </span>
