@@ -24,10 +24,10 @@ export const LoanFinancialTableSkeleton = preloadable(function LoanFinancialTabl
         {Array.from({ length: 10 }, (_, row) => (
           <div
             key={row}
-            className="grid h-14 items-center gap-6"
+            className="grid h-13 items-center gap-6"
             style={{ gridTemplateColumns: `minmax(160px,1fr) ${columns.join(" ")}` }}
           >
-            <div className="flex flex-col items-start gap-1">
+            <div className="flex flex-col items-start text-sm/5">
               <Skeleton>Harborlight Bank</Skeleton>
               <Skeleton>Checking</Skeleton>
             </div>
