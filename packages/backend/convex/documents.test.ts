@@ -110,7 +110,16 @@ test("a document that fails is read again, and one with a gap waits for the loan
   expect(ofOfficer.filter((entry) => entry.needsMyReview).map(({ title }) => title)).toEqual(["Bank Statement"]);
   expect((await entries()).some((entry) => entry.needsMyReview)).toBe(false);
   expect((await openEntry(file, "unknown")).detail).toMatchObject({ currentExtraction: { fields: [] } });
-  expect(ofOfficer.at(-1)).toMatchObject({ title: "unknown", unmatched: true });
+  const unknown = ofOfficer.at(-1)!;
+  expect(unknown).toMatchObject({ title: "unknown", unmatched: true });
+  for (const relevant of [false, true]) {
+    await nora.mutation(api.loanDocumentWorkspace.setDocumentRelevance, {
+      ...route,
+      entryId: unknown.entryId,
+      relevant,
+    });
+    expect((await entries()).at(-1)).toMatchObject({ unmatched: relevant, notRelevant: !relevant });
+  }
 });
 
 test("a file from outside gets fields but no invented places", async () => {

@@ -37,7 +37,8 @@ function entryOf(document: LoanDocument, titles: Map<Id<"documents">, string>, r
         kind,
         collections: document.collections ?? [],
         documentCode: document.documentCode,
-        unmatched: document.unmatched ?? false,
+        // Nobody has to match what doesn't matter.
+        unmatched: document.unmatched === true && !document.notRelevant,
         notRelevant: document.notRelevant ?? false,
         logicalDocumentId: document._id,
       };

@@ -71,7 +71,8 @@ export function DocumentActionsMenu({
   };
 
   return (
-    <MenuRoot>
+    // A colleague may have done the last thing on offer while the menu is open: it closes.
+    <MenuRoot key={actions.length === 0 ? "empty" : "filled"}>
       <MenuTrigger
         render={<Button variant="ghost" size="icon-sm" aria-label="Document actions" />}
         disabled={actions.length === 0}
