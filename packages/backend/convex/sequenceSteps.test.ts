@@ -267,6 +267,10 @@ test("the agent answers a borrower once, then the officer is asked", async () =>
   const { page } = await nora.query(api.tasks.history, { taskId: task!._id, paginationOpts });
   expect(page.map(({ text: words }) => words).toReversed()).toEqual(said);
   expect(await run(runId)).toMatchObject({ status: "running", steps: [{ kind: "success" }, { kind: "waiting" }] });
+  // What else is said meanwhile pauses nothing again.
+  await backend.mutation(internal.smsDelivery.receiveSms, { from: ADA, to: NORA, body: "Hello?", externalId: "2" });
+  const entries = await backend.run((ctx) => ctx.db.query("activities").collect());
+  expect(entries.filter(({ event }) => event.kind === "sequencePaused")).toHaveLength(1);
 });
 
 test("a passage is written when its text goes out, and three that nobody can write end the run", async () => {

@@ -101,6 +101,7 @@ export async function handOverTo(ctx: MutationCtx, run: Run, answer: Answer, sai
   const waits = run.status === "running";
   if (waits) for (const each of await runningRunsOf(ctx, loan._id)) if (!each.paused) await holdRun(ctx, each, true);
   await addReplyTask(ctx, run, answer, said ?? (await saidBy(ctx, run)));
+  const { pausedAt, finishedAt } = (await ctx.db.get(run._id)) ?? run;
   const activityId = await recordActivity(ctx, {
     ...{
       loan,
@@ -108,6 +109,8 @@ export async function handOverTo(ctx: MutationCtx, run: Run, answer: Answer, sai
       event: { kind: waits ? "sequencePaused" : "sequenceAnswered" },
     },
     actionText: waits ? "waits, because the borrower answered" : "was answered by the borrower",
+    // Several messages in a row are one answer.
+    mergeKey: `answer ${run._id} ${pausedAt ?? finishedAt}`,
   });
   await notify(ctx, {
     membershipIds: loan.assignedLoanOfficerId ? [loan.assignedLoanOfficerId] : [],
