@@ -2,6 +2,7 @@ import type { api } from "@velto/backend/convex/_generated/api";
 import { parseAnyPhone } from "@velto/utils/phone";
 import type { FunctionArgs, FunctionReturnType } from "convex/server";
 import type { useMemberNames } from "@/lib/names/use-member-names";
+import { isStaff } from "@/lib/rights/is-staff";
 import type { CallInfo, Participant } from "./call-details";
 
 type Call = CallInfo["voiceCall"];
@@ -33,10 +34,9 @@ export function findInvitees(
   return [
     ...(isNew ? [{ id: phone.e164, label: phone.formatted, target: { phoneNumber: phone.e164 } }] : []),
     ...members
+      .filter(isStaff)
       .filter(
-        ({ _id, fullName, isRemoved, role }) =>
-          !isRemoved &&
-          role !== "borrower" &&
+        ({ _id, fullName }) =>
           _id !== call.membershipId &&
           !present.some(({ membershipId }) => membershipId === _id) &&
           `${fullName} ${nameOf(_id, "")}`.toLowerCase().includes(text),

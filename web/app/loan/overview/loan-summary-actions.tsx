@@ -12,6 +12,7 @@ import { useSave } from "@/lib/data/use-save";
 import { cssColor } from "@/lib/names/member-color";
 import { useMemberNames } from "@/lib/names/use-member-names";
 import { patchLoan } from "@/lib/records/patch-loan";
+import { isStaff } from "@/lib/rights/is-staff";
 import { useUpdateLoanProperty } from "../real-estate/use-update-loan-property";
 import { LoanOfficerAvatar, loanOfficerName } from "./loan-officer-avatar";
 
@@ -94,7 +95,7 @@ export function LoanSummaryActions() {
       <SummaryAction
         label="Assigned loan officer"
         placeholder={placeholder("Assigned loan officer")}
-        options={members.map((member) => ({
+        options={members.filter(isStaff).map((member) => ({
           value: member._id,
           label: nameOf(member._id, loanOfficerName(member)),
           icon: <LoanOfficerAvatar member={member} />,

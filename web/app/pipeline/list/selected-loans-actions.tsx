@@ -25,6 +25,7 @@ import { useEnrollLoans } from "@/app/sequences/entry/use-enroll-loans";
 import { isPendingId } from "./row-data";
 import { memberName } from "@/lib/names/member-name";
 import { useMemberNames } from "@/lib/names/use-member-names";
+import { isStaff } from "@/lib/rights/is-staff";
 
 type Member = FunctionReturnType<typeof api.organizationMemberships.list>[number];
 
@@ -129,8 +130,7 @@ const displayName = (member: Member): string => member.fullName.trim() || member
 function Members({ onChoose }: { onChoose: (member: Member) => void }) {
   const members = useFastQuery(api.organizationMemberships.list, {});
   const nameOf = useMemberNames();
-  // Nobody else may be given a loan.
-  const officers = members.filter(({ isRemoved, role }) => !isRemoved && role !== "borrower");
+  const officers = members.filter(isStaff);
   if (officers.length === 0)
     return (
       <MenuItem disabled>

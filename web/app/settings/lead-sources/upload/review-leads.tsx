@@ -10,6 +10,7 @@ import { Input } from "@velto/ui/components/input";
 import { LOCALE } from "@velto/utils/locale";
 import { useEffect, useState } from "react";
 import { useMemberNames } from "@/lib/names/use-member-names";
+import { isStaff } from "@/lib/rights/is-staff";
 import { ColumnPicker, MemberPicker } from "./column-picker";
 import type { LeadFileFacts, LeadFileReader } from "./lead-file-reader";
 import { MappingFields } from "./mapping-fields";
@@ -167,12 +168,10 @@ interface OfficerFieldsProps {
 /** Who is meant by each text of the officers' column. */
 function OfficerFields({ values, members, officers, onChange }: OfficerFieldsProps) {
   const nameOf = useMemberNames();
-  const options = members
-    .filter(({ isRemoved, role }) => !isRemoved && role !== "borrower")
-    .map(({ _id, fullName, user }) => ({
-      value: _id,
-      label: nameOf(_id, fullName || `${user.firstName} ${user.lastName}`.trim()),
-    }));
+  const options = members.filter(isStaff).map(({ _id, fullName, user }) => ({
+    value: _id,
+    label: nameOf(_id, fullName || `${user.firstName} ${user.lastName}`.trim()),
+  }));
   if (values.length === 0) return null;
   if (values.length > MOST_OFFICERS)
     return (
