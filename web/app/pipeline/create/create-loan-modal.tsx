@@ -7,6 +7,7 @@ import { useFastQuery } from "@/lib/data/queries";
 import { AddressFields } from "@/components/form/address-fields";
 import { useAppForm } from "@/components/form/form-hook";
 import { borrowerSchema, emptyDraft, type LoanDraft, propertySchema, sourceSchema } from "./create-loan-form";
+import { MissingLeadSource } from "./missing-lead-source";
 import { useCreateLoan } from "./use-create-loan";
 import { WizardStep } from "./wizard-step";
 
@@ -36,6 +37,9 @@ export function CreateLoanModal({ draft }: { draft?: LoanDraft }) {
       create({ borrower: borrower.state.values, property: property.state.values, source: value }),
   });
 
+  const missingSource = sources.length === 0 && (
+    <MissingLeadSource>Add a lead source before creating a loan.</MissingLeadSource>
+  );
   return (
     <>
       <WizardStep
@@ -48,6 +52,7 @@ export function CreateLoanModal({ draft }: { draft?: LoanDraft }) {
           </>
         }
       >
+        {missingSource}
         <div className="grid grid-cols-[minmax(0,1fr)_4rem_minmax(0,1fr)] items-start gap-4">
           <borrower.AppField name="firstName">
             {(field) => <field.TextField label="First Name" required autoComplete="off" />}
@@ -98,6 +103,7 @@ export function CreateLoanModal({ draft }: { draft?: LoanDraft }) {
               </>
             }
           >
+            {missingSource}
             <source.AppField name="leadProviderId">
               {(field) => (
                 <field.SelectField
