@@ -37,7 +37,7 @@ function selectChosen() {
   if (input instanceof HTMLInputElement && input.dataset["slot"] === "combobox-input") input.select();
 }
 
-/** A searchable picker. The first match is highlighted while typing, so that Enter picks it. */
+/** A searchable picker. The first match is highlighted while typing, also when it comes late, so that Enter picks it. */
 export function Combobox<Value, Multiple extends boolean | undefined = false, Item = Value>({
   autoHighlight = true,
   onValueChange,
@@ -46,8 +46,9 @@ export function Combobox<Value, Multiple extends boolean | undefined = false, It
   ...props
 }: RootProps<Value, Multiple, Item>) {
   const [chips, setChips] = useState<Element | null>(null);
+  const [isSearching, setIsSearching] = useState(false);
   const settings = {
-    autoHighlight,
+    autoHighlight: autoHighlight && isSearching ? "always" : autoHighlight,
     ...props,
     onValueChange: keepOnEscape(onValueChange),
     onOpenChange: (isOpen: boolean, details: ComboboxPrimitive.Root.OpenChangeEventDetails) => {
@@ -56,6 +57,7 @@ export function Combobox<Value, Multiple extends boolean | undefined = false, It
     },
     onInputValueChange: keepOnEscape<string>((text, details) => {
       onInputValueChange?.(text, details);
+      setIsSearching(details.reason === "input-change" && text.trim() !== "");
       if (details.reason === "item-press") requestAnimationFrame(selectChosen);
     }),
   };
