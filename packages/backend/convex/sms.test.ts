@@ -166,6 +166,20 @@ test("a text to somebody who left reaches whoever works the sender's loan", asyn
   expect(await backend.run((ctx) => ctx.db.query("contacts").first())).toMatchObject({ optOutText: "STOP" });
 });
 
+test("a text that still waits doesn't go to somebody who has just opted out", async () => {
+  const { settle, start, send, row, said, receive } = await open();
+  const id = await start(ADA);
+  vi.stubEnv("SANDBOX_DELAY", "");
+  await send(id, "Are you there?");
+  await receive(ADA, "STOP");
+  await settle();
+  expect(await said(id)).toEqual([
+    ["Are you there?", "failed", "send"],
+    ["STOP", undefined, "delivered"],
+  ]);
+  expect((await row(id)).messages[0]?.submitError).toBe("This contact has opted out of text messages.");
+});
+
 test("a draft is replaced only by who knows it, and cleared by the text that it became", async () => {
   const { nora, start, send, row } = await open();
   const conversationId = await start(ADA);
