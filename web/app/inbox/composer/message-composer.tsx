@@ -66,7 +66,7 @@ export function MessageComposer({
     editorProps: {
       attributes: {
         ...{ role: "textbox", "aria-multiline": "true", "aria-label": label, "data-unstyled": "" },
-        class: "rich-text min-h-10 max-h-48 w-full overflow-y-auto px-3 py-2.5 whitespace-pre-wrap outline-none",
+        class: "rich-text min-h-16 max-h-48 w-full overflow-y-auto px-3 py-2.5 whitespace-pre-wrap outline-none",
       },
       handleKeyDown: (_view, event) => {
         // A key code of 229 belongs to an input method, which takes Enter for itself.
@@ -137,7 +137,7 @@ export function MessageComposer({
         }}
       />
       <AttachmentChips files={files} disabled={isLocked} onRemove={removeFile} />
-      {editor ? <EditorContent editor={editor} /> : <div className="min-h-10" />}
+      {editor ? <EditorContent editor={editor} /> : <div className="min-h-16" />}
       {shownError && (
         <p role="alert" className="px-3 pb-1 text-xs text-destructive-foreground">
           {shownError}

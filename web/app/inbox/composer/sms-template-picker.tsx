@@ -99,7 +99,7 @@ export function SmsTemplatePicker({ editor, disabled, hasContactAssociation, ...
           aria-label="Search templates and variables"
           placeholder="Search templates and variables…"
         />
-        <ComboboxEmpty>No Matching Templates or Variables</ComboboxEmpty>
+        <ComboboxEmpty>{!saved.isLoading && "No Matching Templates or Variables"}</ComboboxEmpty>
         <ComboboxList>
           {(group: (typeof groups)[number]) => (
             <ComboboxGroup key={group.value} items={group.items}>

@@ -90,6 +90,7 @@ export function ConversationDetail({
     if (currentDraft()?.body !== body) changeDraft((draft) => ({ ...draft, body }));
   };
   const send = (body: string) => {
+    uploads.clearError();
     writeBody(body);
     const clientMessageId = crypto.randomUUID();
     inbox.dispatch({ type: "draft.send", conversationId: id, clientMessageId, at: Date.now() });
@@ -176,12 +177,13 @@ export function ConversationDetail({
             changeDraft((current) => ({ ...current, attachments: [...current.attachments, ...media] }));
           });
         }}
-        onRemoveFile={(storageId) =>
+        onRemoveFile={(storageId) => {
+          uploads.clearError();
           changeDraft((draft) => ({
             ...draft,
             attachments: draft.attachments.filter((media) => media.storageId !== storageId),
-          }))
-        }
+          }));
+        }}
         onSubmit={send}
       />
     </div>

@@ -44,5 +44,6 @@ export function useMediaUpload(limits: SmsViewer["limits"]) {
     isRunning.current = false;
     setIsUploading(false);
   };
-  return { add, error, isUploading };
+  const clearError = () => setError(null);
+  return { add, error, clearError, isUploading };
 }

@@ -46,6 +46,7 @@ export function NewSmsMessage({
     onSendingChange?.(sending);
   };
   const send = async (body: string) => {
+    uploads.clearError();
     showSending(true);
     let conversationId: string;
     try {
@@ -96,11 +97,12 @@ export function NewSmsMessage({
             changeDraft(({ attachments }) => ({ attachments: [...attachments, ...media] }));
           })
         }
-        onRemoveFile={(id) =>
+        onRemoveFile={(id) => {
+          uploads.clearError();
           changeDraft(({ attachments }) => ({
             attachments: attachments.filter(({ storageId }) => storageId !== id),
-          }))
-        }
+          }));
+        }}
         onSubmit={send}
       />
     </div>
