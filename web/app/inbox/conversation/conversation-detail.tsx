@@ -71,6 +71,7 @@ export function ConversationDetail({
     };
   }, [messages, others.length]);
 
+  const problem = error ?? storeError;
   const attempt = (work: Promise<unknown>) => {
     setError(null);
     work.catch(() => setError("Something went wrong. Try again."));
@@ -142,9 +143,9 @@ export function ConversationDetail({
         onViewingChange={inbox.onViewingChange}
         {...{ deliverySummary, retryLabels, hasMore, loadingMore, onLoadMore }}
       />
-      {(error ?? storeError) && (
+      {problem && problem !== row.sendDisabledReason && (
         <p role="alert" className="mx-auto w-full max-w-3xl px-5 pb-2 text-xs text-destructive-foreground">
-          {error ?? storeError}
+          {problem}
         </p>
       )}
       {!row.canSend && (
