@@ -56,7 +56,7 @@ export function MessageComposer({
   const sendKey = useSendKey();
   const [isSubmitting, setIsSubmitting] = useState(false);
   const [error, setError] = useState<string | null>(null);
-  const [extensions] = useState(() => [PlainText, ...templateTextExtensions, Placeholder.configure({ placeholder })]);
+  const [extensions] = useState(() => [PlainText, ...templateTextExtensions, Placeholder.configure({ placeholder, showOnlyWhenEditable: false })]);
   const [content] = useState(() => templateTextContent(defaultValue));
   const takesFiles = () => !disabled && !isRunning.current && !isUploading;
 
