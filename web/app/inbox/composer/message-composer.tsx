@@ -56,7 +56,11 @@ export function MessageComposer({
   const sendKey = useSendKey();
   const [isSubmitting, setIsSubmitting] = useState(false);
   const [error, setError] = useState<string | null>(null);
-  const [extensions] = useState(() => [PlainText, ...templateTextExtensions, Placeholder.configure({ placeholder, showOnlyWhenEditable: false })]);
+  const [extensions] = useState(() => [
+    PlainText,
+    ...templateTextExtensions,
+    Placeholder.configure({ placeholder, showOnlyWhenEditable: false }),
+  ]);
   const [content] = useState(() => templateTextContent(defaultValue));
   const takesFiles = () => !disabled && !isRunning.current && !isUploading;
 
@@ -139,7 +143,7 @@ export function MessageComposer({
       <AttachmentChips files={files} disabled={isLocked} onRemove={removeFile} />
       {editor ? <EditorContent editor={editor} /> : <div className="min-h-16" />}
       {shownError && (
-        <p role="alert" className="px-3 pb-1 text-xs text-destructive-foreground">
+        <p role="alert" className="px-3 py-1 text-xs text-destructive-foreground">
           {shownError}
         </p>
       )}
