@@ -109,6 +109,9 @@ test("a document that fails is read again, and one with a gap waits for the loan
   const ofOfficer = await entries(company.as("Caleb"));
   expect(ofOfficer.filter((entry) => entry.needsMyReview).map(({ title }) => title)).toEqual(["Bank Statement"]);
   expect((await entries()).some((entry) => entry.needsMyReview)).toBe(false);
+  await nora.mutation(api.loans.reassign, { loanIds: [file.loan._id], toMembershipId: company.members.Pia! });
+  const reviewed = (await entries(company.as("Pia"))).filter((entry) => entry.needsMyReview);
+  expect(reviewed.map(({ title }) => title)).toEqual(["Bank Statement"]);
   expect((await openEntry(file, "unknown")).detail).toMatchObject({ currentExtraction: { fields: [] } });
   const unknown = ofOfficer.at(-1)!;
   expect(unknown).toMatchObject({ title: "unknown", unmatched: true });

@@ -7,6 +7,7 @@ import type { QueryCtx } from "./_generated/server";
 import { byCaller, recordActivity } from "./lib/loan/activity";
 import { hasRight } from "./lib/caller";
 import { createLoan } from "./lib/loan/createLoan";
+import { handOverReviews } from "./lib/documents/loanDocument";
 import { fail } from "./lib/errors";
 import { memberMutation, type MemberMutationCtx, memberQuery, type MemberQueryCtx } from "./lib/functions";
 import { formatLoanKey } from "@velto/loan/loan-key";
@@ -371,6 +372,7 @@ async function assignOfficer(ctx: MemberMutationCtx, loan: Doc<"newLoans">, offi
     { before: before?.fullName, after: officer.fullName },
   );
   if (before) await handOverTasks(ctx, loan._id, before._id, officer._id);
+  await handOverReviews(ctx, loan._id, loan.assignedLoanOfficerId, officer._id);
 }
 
 /** Saves one change and tells the loan's log about it. */

@@ -1,5 +1,5 @@
 import type { Doc, Id } from "../../_generated/dataModel";
-import type { QueryCtx } from "../../_generated/server";
+import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import type { Caller } from "../caller";
 import { fail } from "../errors";
 import { loanById } from "../loan/loanAccess";
@@ -22,6 +22,21 @@ export async function loanDocument(ctx: QueryCtx, loan: Doc<"newLoans">, entryId
 export async function openedDocument(ctx: QueryCtx & { caller: Caller }, id: Id<"documents">) {
   const document = await ownRow(ctx, "documents", id);
   return { document, loan: await loanById(ctx, document.loanId) };
+}
+
+/** What waits for the review of a loan's former officer, or of nobody while it had none, falls to the new one. */
+export async function handOverReviews(
+  ctx: MutationCtx,
+  loanId: Id<"newLoans">,
+  from: Id<"organizationMemberships"> | undefined,
+  to: Id<"organizationMemberships">,
+): Promise<void> {
+  const waiting = await ctx.db
+    .query("documents")
+    .withIndex("by_loanId", (q) => q.eq("loanId", loanId))
+    .filter((q) => q.and(q.eq(q.field("stage"), "needs_review"), q.eq(q.field("reviewerMembershipId"), from)))
+    .collect();
+  for (const { _id } of waiting) await ctx.db.patch(_id, { reviewerMembershipId: to });
 }
 
 export const latestRun = (ctx: QueryCtx, documentId: Id<"documents">) =>
