@@ -12,7 +12,11 @@ import { isSandbox } from "./partners/sandbox";
 type Member = Doc<"organizationMemberships">;
 
 /** The members behind some addresses, in all organisations or in one. */
-async function membersAt(ctx: MutationCtx, emails: readonly string[], orgId?: Member["orgId"]): Promise<Member[]> {
+export async function membersAt(
+  ctx: MutationCtx,
+  emails: readonly string[],
+  orgId?: Member["orgId"],
+): Promise<Member[]> {
   const wanted = new Set(emails.map((email) => email.toLowerCase()));
   const users = (await ctx.db.query("users").collect()).filter(({ email }) => wanted.has(email.toLowerCase()));
   const members = await Promise.all(
