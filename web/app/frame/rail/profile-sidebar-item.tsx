@@ -11,6 +11,7 @@ import type { Icon } from "@velto/ui/components/icons/create-icon";
 import { SidebarMenuItem } from "@velto/ui/components/sidebar";
 import { toastManager } from "@velto/ui/components/toast";
 import { useTheme } from "next-themes";
+import { DialogLoading } from "@/app/frame/dialogs/dialog-loading";
 import { globalDialog } from "@/app/frame/dialogs/global-dialog";
 import { authClient } from "@/lib/auth/auth-client";
 import { handOver } from "@/lib/data/hand-over";
@@ -68,10 +69,13 @@ async function signOut() {
   await authClient.signOut();
 }
 
-const ChangePasswordModal = dynamic(async () => {
-  const module = await import("@/app/frame/dialogs/change-password-modal");
-  return module.ChangePasswordModal;
-});
+const ChangePasswordModal = dynamic(
+  async () => {
+    const module = await import("@/app/frame/dialogs/change-password-modal");
+    return module.ChangePasswordModal;
+  },
+  { loading: DialogLoading },
+);
 
 const openChangePassword = () =>
   globalDialog.openWithPayload({ title: "Change Password", size: "sm", content: <ChangePasswordModal /> });

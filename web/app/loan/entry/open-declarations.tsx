@@ -1,8 +1,10 @@
+import { DialogLoading } from "@/app/frame/dialogs/dialog-loading";
 import { globalDialog } from "@/app/frame/dialogs/global-dialog";
 import { dynamic } from "@/lib/navigation/dynamic";
 
-const DecQuestionsModal = dynamic(() =>
-  import("../declarations/dec-questions-modal").then((module) => module.DecQuestionsModal),
+const DecQuestionsModal = dynamic(
+  () => import("../declarations/dec-questions-modal").then((module) => module.DecQuestionsModal),
+  { loading: DialogLoading },
 );
 
 interface DeclarationsProps {

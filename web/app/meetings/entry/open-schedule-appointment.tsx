@@ -1,9 +1,11 @@
+import { DialogLoading } from "@/app/frame/dialogs/dialog-loading";
 import { globalDialog } from "@/app/frame/dialogs/global-dialog";
 import { dynamic } from "@/lib/navigation/dynamic";
 import type { ScheduleAppointmentProps } from "../appointments/schedule-appointment-modal";
 
-const ScheduleAppointmentModal = dynamic(() =>
-  import("../appointments/schedule-appointment-modal").then((module) => module.ScheduleAppointmentModal),
+const ScheduleAppointmentModal = dynamic(
+  () => import("../appointments/schedule-appointment-modal").then((module) => module.ScheduleAppointmentModal),
+  { loading: DialogLoading },
 );
 
 export function openScheduleAppointment(props: ScheduleAppointmentProps): void {
