@@ -108,7 +108,7 @@ export const liabilityColumns = helper.columns([
     align: "right",
     width: "fit",
     // Both switches, which else cover the payment.
-    minWidth: 126,
+    minWidth: 121,
     cell: ({ cell, row }) => (
       <cell.CellAction>
         <QualificationSwitches debt={row.original} />

@@ -97,7 +97,7 @@ function LoanNavTabCountValue({ view, className, ...read }: LoanNavTabCountProps
   return (
     <span
       title="Total before additional filters"
-      className={cn("font-normal text-muted-foreground tabular-nums", className)}
+      className={cn("font-normal text-muted-foreground tabular-nums dark:in-data-active:text-foreground/80", className)}
     >
       {counts[view].toLocaleString(LOCALE)}
     </span>
