@@ -75,7 +75,7 @@ test("leads are imported as the member has mapped them, once", async () => {
   expect(uploaded).toEqual([]);
   await userEvent.click(page.getByRole("button", { name: "Import and allow enrollment" }));
   await summary("Failed to start lead import.");
-  expect(await uploaded[0]!.text()).toContain("José,Álvarez,jose@example.com,+16145550123,m1\r\nAda,");
+  expect(await uploaded[0]!.text()).toContain("José,Álvarez,jose@example.com,+16145550123,m1,2\r\nAda,");
   const [, created] = mutation.mock.calls.find(
     ([write]) => getFunctionName(write) === "csvImports:createMappedCsvImport",
   )!;

@@ -25,6 +25,7 @@ async function openDesigner() {
     </div>,
   );
   await vi.waitFor(() => expect(text("title:body")).toBe("You're one step closer to home."));
+  await sheet().fonts.ready;
 }
 
 async function edit(id: string) {
@@ -65,7 +66,7 @@ test("a field in the text takes the room of its value, shown or not", async () =
 test("Delete removes the selected block once, and nothing from a text field or the preview", async () => {
   await openDesigner();
   await userEvent.click(page.getByRole("tab", { name: "Layers" }));
-  await userEvent.click(page.getByRole("button", { name: /Divider/ }));
+  await userEvent.click(page.getByRole("button", { name: /Divider \d/ }));
   await expect.element(button("Delete Block")).toBeVisible();
 
   await userEvent.click(page.getByRole("spinbutton", { name: "Space Below" }));
@@ -85,7 +86,7 @@ test("Delete removes the selected block once, and nothing from a text field or t
 test("a number outside its range is brought to the nearest bound", async () => {
   await openDesigner();
   await userEvent.click(page.getByRole("tab", { name: "Layers" }));
-  await userEvent.click(page.getByRole("button", { name: /Divider/ }));
+  await userEvent.click(page.getByRole("button", { name: /Divider \d/ }));
   const spacing = page.getByRole("spinbutton", { name: "Space Below" });
   for (const [typed, kept] of [
     ["120", 96],
