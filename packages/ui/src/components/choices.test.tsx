@@ -74,6 +74,10 @@ it.each(
       return `${outlineStyle} ${boxShadow}`;
     });
   const idle = marks();
-  await userEvent.tab();
-  await expect.poll(marks).not.toEqual(idle);
+  // The first press may lead to where an earlier test has left the page.
+  const marksAfterTab = async () => {
+    await userEvent.tab();
+    return marks();
+  };
+  await expect.poll(marksAfterTab).not.toEqual(idle);
 });
