@@ -1,8 +1,9 @@
-import { type ChildProcess, execFileSync, spawn } from "node:child_process";
+import { type ChildProcess, execFile, execFileSync, spawn } from "node:child_process";
 import { once } from "node:events";
 import { existsSync, mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
+import { promisify } from "node:util";
 import type * as Playwright from "playwright-core";
 import type { Browser, Page } from "playwright-core";
 
@@ -38,6 +39,12 @@ export class Program {
     const accounts = [...output.matchAll(/^ {2}(\S.*?) {2,}(\w+) {2,}(\S+@\S+) {2,}(\S+)$/gm)];
     if (accounts.length > 0)
       this.accounts = accounts.map(([, name, role, email, password]) => ({ name, role, email, password }) as Account);
+  }
+
+  /** `npm start` beside the running program, to its end. */
+  async startAgain(): Promise<void> {
+    const options = { cwd: root, env: { ...process.env, VELTO_DATA: this.data } };
+    await promisify(execFile)(process.execPath, ["scripts/start.mjs"], options);
   }
 
   /** Another desktop program on the services of the first one: a colleague's computer. */
