@@ -86,16 +86,20 @@ export class Log {
   }
 
   static open(file: string): Log {
-    const database = new DatabaseSync(file);
+    let database: Database | undefined;
     try {
+      database = new DatabaseSync(file);
       // Held until the process ends in whatever way, so that nobody else can open the same data.
       database.exec("PRAGMA locking_mode = EXCLUSIVE");
       return new Log(database);
     } catch (error) {
-      database.close();
-      if (error instanceof DataError) throw error;
+      database?.close();
+      const known = StorageError.from(error);
+      if (known instanceof DataError || known instanceof StorageError) throw known;
       const reason = error instanceof Error ? error.message : String(error);
       if (/locked|busy/i.test(reason)) throw new DataError("The data folder is in use by another running Velto.");
+      if (/unable to open|readonly/i.test(reason))
+        throw new DataError(`Velto can't write to ${file}. Check whom the file and its folder belong to.`);
       throw new DataError(
         `The data in ${file} is damaged and was left as it is. Restore the folder from a copy, or move it away to ` +
           `start afresh. (${reason})`,

@@ -1,7 +1,7 @@
 import { parentPort, workerData } from "node:worker_threads";
 import { CallNote } from "./call-note";
 import type { Deployment, DeploymentOptions } from "./deployment";
-import { DataError } from "./log";
+import { DataError, StorageError } from "./log";
 import type { WorkerSettings } from "./supervisor";
 
 /** The other side of `supervise`, within the thread: starts the deployment with what it is given and answers for it. */
@@ -20,7 +20,8 @@ export async function serveSupervised(
     });
     supervisor.postMessage({ type: "ready", url: deployment.url });
   } catch (error) {
-    console.error(error instanceof DataError ? error.message : error);
+    const known = StorageError.from(error);
+    console.error(known instanceof DataError || known instanceof StorageError ? known.message : error);
     process.exit(1);
   }
 }
