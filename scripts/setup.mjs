@@ -5,7 +5,7 @@ import { delimiter, join, resolve } from "node:path";
 
 export const root = resolve(import.meta.dirname, "..");
 
-const NEEDED_MB = 1500;
+const NEEDED_MB = 1600;
 
 /**
  * Prepares this folder for one of the commands: what fails soonest comes first. Gives the browser's program, unless the
