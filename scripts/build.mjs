@@ -11,6 +11,8 @@ const parts = {
   async all() {
     const state = sourceState();
     const { build: buildPages } = await import("vite");
+    // Started by a test, the pages would get React's slow version, and keep it for whoever starts the program next.
+    process.env.NODE_ENV = "production";
     await Promise.all([buildPages({ logLevel: "error" }), parts.programs()]);
     writeFileSync(stamp, state);
   },
