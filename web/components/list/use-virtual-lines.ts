@@ -104,7 +104,7 @@ export function useVirtualLines<Line>({
     const target = found === document.documentElement ? document : found;
     target.addEventListener("scroll", measure, { passive: true });
     return () => target.removeEventListener("scroll", measure);
-  }, [start, lines, view]);
+  }, [start, lines.length, view]);
 
   const drawn = virtualizer.getVirtualItems().filter(({ index }) => index < lines.length);
   const hold = useSteadyPlace({ virtualizer, drawn, margin, lines, view });
