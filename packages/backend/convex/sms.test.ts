@@ -144,6 +144,29 @@ test("a word from the phone ends and begins texts", async () => {
   await expect(nora.mutation(api.sms.create, { recipients: ["+16145550199"] })).rejects.toThrow(sentence);
 });
 
+test("whoever asked for no texts is named to those who write to several, and keeps the wish with the number", async () => {
+  const { backend, company, nora, start, send, row, receive } = await open();
+  const id = await start(ADA, "+16145550177");
+  await receive(ADA, "STOP");
+  const sentence = "Ada Thornquist has opted out of text messages.";
+  expect(await row(id)).toMatchObject({ canSend: false, sendDisabledReason: sentence });
+  await expect(send(id, "Hello")).rejects.toThrow(sentence);
+  await expect(nora.mutation(api.sms.create, { recipients: [ADA, "+16145550178"] })).rejects.toThrow(sentence);
+  const person = await backend.run(async (ctx) => (await ctx.db.query("loanPeople").first())!);
+  await nora.mutation(api.loanPeople.update, { personId: person._id, update: { mobilePhone: "+18045550199" } });
+  await expect(nora.mutation(api.sms.create, { recipients: [ADA] })).rejects.toThrow("opted out");
+  // Two others who share the number from now on.
+  const people = ["Ben", "Eva"].map((firstName) => ({
+    ...{ firstName, mobilePhone: ADA },
+    borrower: { borrowerPairId: "1", isPrimary: firstName === "Ben" },
+  }));
+  await company.addLoan({ people });
+  const eva = await backend.run(async (ctx) => (await ctx.db.query("loanPeople").order("desc").first())!);
+  expect(await nora.query(api.contacts.getMessagingContact, { contactId: eva.contactId })).toMatchObject({
+    ...{ firstName: "Eva", optOutText: "STOP" },
+  });
+});
+
 test("a text to somebody who left reaches whoever works the sender's loan", async () => {
   const { backend, company, receive } = await open();
   const { Caleb: membershipId } = company.members;

@@ -3,6 +3,7 @@ import { parseAnyPhone } from "@velto/utils/phone";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { fail } from "../errors";
+import { optedOut } from "../messages/senders";
 import { type NewRow, without } from "../rows";
 import { withoutAccents } from "../text";
 
@@ -159,6 +160,11 @@ export async function followWithContact(ctx: MutationCtx, person: Person): Promi
     phone: person.mobilePhone || undefined,
   };
   await ctx.db.patch(contact._id, { ...fields, searchText: contactSearchText(fields) });
+  // Who asked for no texts at the earlier number gets none there, whomever it belongs to from now on.
+  const { orgId, phone, optOutText } = contact;
+  if (phone && optOutText && phone !== fields.phone && !(await optedOut(ctx, orgId, phone))) {
+    await ctx.db.insert("contacts", { orgId, phone, optOutText, searchText: "" });
+  }
 }
 
 const PERSON_ROWS = [

@@ -5,7 +5,7 @@ import type { Caller } from "../caller";
 import { fail } from "../errors";
 import { fileByKey, fileUrl } from "../files/files";
 import { findId, type NewRow } from "../rows";
-import { disabledReason, OPTED_OUT, optedOut, textNumber } from "./senders";
+import { disabledReason, refusalOf, textNumber } from "./senders";
 
 export type Conversation = Doc<"smsConversations">;
 export type Participant = Doc<"smsParticipants">;
@@ -90,8 +90,7 @@ export async function refusal(
   if (missing) return missing;
   if (conversation.state === "initializing") return "This conversation is still being set up.";
   if (conversation.state === "closed") return "This conversation is closed.";
-  const refusing = await Promise.all(recipients.map((one) => optedOut(ctx, conversation.orgId, one.phoneNumber)));
-  return refusing.some(Boolean) ? OPTED_OUT : null;
+  return refusalOf(ctx, conversation.orgId, recipients);
 }
 
 /** Everything that a screen needs of a conversation, with its latest messages. */

@@ -17,7 +17,7 @@ import {
   participantsOf,
 } from "./conversations";
 import { scheduleHandOver } from "./handOver";
-import { disabledReason, OPTED_OUT, optedOut, textNumber } from "./senders";
+import { disabledReason, refusalOf, textNumber } from "./senders";
 
 type Owner = Doc<"organizationMemberships">;
 
@@ -34,7 +34,12 @@ export async function openConversation(
   if (recipients.some((recipient) => parseAnyPhone(recipient)?.e164 !== recipient || recipient === number.number)) {
     fail("Choose a valid phone number.");
   }
-  for (const recipient of recipients) if (await optedOut(ctx, owner.orgId, recipient)) fail(OPTED_OUT);
+  const refusal = await refusalOf(
+    ctx,
+    owner.orgId,
+    recipients.map((phoneNumber) => ({ phoneNumber })),
+  );
+  if (refusal) fail(refusal);
   const known = await findByRecipients(ctx, owner._id, recipients);
   if (known) {
     if (loanId && !known.loanId) await ctx.db.patch(known._id, { loanId });

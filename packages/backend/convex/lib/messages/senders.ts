@@ -1,4 +1,5 @@
 import { noSendingReason } from "@velto/definitions/phone-numbers";
+import { parseAnyPhone } from "@velto/utils/phone";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 
@@ -28,3 +29,21 @@ export const optedOut = (ctx: QueryCtx, orgId: Id<"organizations">, phone: strin
     .first();
 
 export const OPTED_OUT = "This contact has opted out of text messages.";
+
+/** Why these people can't be written to together; null when they can. Of several, it names those to leave out. */
+export async function refusalOf(
+  ctx: QueryCtx,
+  orgId: Id<"organizations">,
+  recipients: readonly { phoneNumber: string; name?: string }[],
+): Promise<string | null> {
+  const refusing = await Promise.all(
+    recipients.map(async ({ phoneNumber, name }) => {
+      const contact = await optedOut(ctx, orgId, phoneNumber);
+      return contact && (name || contact.fullName || (parseAnyPhone(phoneNumber)?.formatted ?? phoneNumber));
+    }),
+  );
+  const names = refusing.filter((name) => name !== null);
+  if (names.length === 0) return null;
+  if (recipients.length === 1) return OPTED_OUT;
+  return `${names.join(" and ")} ${names.length === 1 ? "has" : "have"} opted out of text messages.`;
+}
