@@ -167,6 +167,32 @@ test("whoever asked for no texts is named to those who write to several, and kee
   });
 });
 
+test("people are called in the inbox as in their loans", async () => {
+  const { company, nora, start, row, receive } = await open();
+  const stranger = "+16145550177";
+  await receive(stranger, "Is this the number for home loans?");
+  const borrower = { borrowerPairId: "1", isPrimary: true };
+  const addLoan = (firstName: string) =>
+    company.addLoan({ people: [{ firstName, lastName: "Ortiz", mobilePhone: stranger, borrower }] });
+  await addLoan("Ben");
+  const found = await nora.query(api.inbox.list, {
+    search: "ben ortiz",
+    paginationOpts: { cursor: null, numItems: 5 },
+  });
+  expect(found.page).toMatchObject([
+    { row: { participants: [{}, { name: "Ben Ortiz", entity: { kind: "contact" } }] } },
+  ]);
+  // A couple with one telephone: the loan says who is meant.
+  const people = ["Ada", "Eli"].map((firstName) => ({
+    ...{ firstName, lastName: "Thornquist", mobilePhone: "+18045550102" },
+    borrower: { borrowerPairId: "1", isPrimary: firstName === "Eli" },
+  }));
+  const { _id: loanId } = await company.addLoan({ people });
+  const id = await nora.mutation(api.sms.create, { recipients: ["+18045550102"], loanId });
+  expect((await row(id)).participants[1]).toMatchObject({ name: "Eli Thornquist" });
+  expect(await start(stranger)).toBe((found.page[0]!.row as { conversation: { _id: string } }).conversation._id);
+});
+
 test("a text to somebody who left reaches whoever works the sender's loan", async () => {
   const { backend, company, receive } = await open();
   const { Caleb: membershipId } = company.members;

@@ -6,6 +6,7 @@ import { changesKeys, changesKeysOfLoan, renewLeadKeys } from "./leads/leadKeys"
 import { relatedFields, renewedLoan, sharesRelations } from "./loan/loanCopies";
 import { LoanCounting } from "./loan/loanCounts";
 import { contactSearchText, peopleOf } from "./loan/loanPeople";
+import { followContact } from "./messages/conversations";
 import { holdRunsOf } from "./sequences/holdRuns";
 
 // Lists, totals and searches read copies of what stands elsewhere. Whoever writes a row needn't think of them: each
@@ -77,6 +78,7 @@ async function storeRenewed(ctx: MutationCtx, loan: Doc<"newLoans">, before: Doc
 async function renewContact(ctx: MutationCtx, contact: Doc<"contacts">): Promise<void> {
   const searchText = contactSearchText(contact);
   if (contact.searchText !== searchText) await ctx.db.patch(contact._id, { searchText });
+  await followContact(ctx, contact);
 }
 
 class Follower {

@@ -42,6 +42,12 @@ export const itemOf = (
     )
     .first();
 
+const itemsOf = (ctx: QueryCtx, conversationId: Id<"smsConversations">): Promise<Item[]> =>
+  ctx.db
+    .query("inboxItems")
+    .withIndex("by_conversationId", (q) => q.eq("conversationId", conversationId))
+    .collect();
+
 export const participantsOf = (ctx: QueryCtx, conversationId: Id<"smsConversations">): Promise<Participant[]> =>
   ctx.db
     .query("smsParticipants")
@@ -134,6 +140,27 @@ export const searchTextOf = (participants: readonly Participant[], latest = "") 
     .join(" ")
     .toLowerCase();
 
+/** People are called in their conversations as in their loans, also those who wrote before they had one. */
+export async function followContact(ctx: MutationCtx, contact: Doc<"contacts">): Promise<void> {
+  const { _id: contactId, orgId, phone, fullName: name = "", email = "" } = contact;
+  if (!phone || !name) return;
+  const participants = await ctx.db
+    .query("smsParticipants")
+    .withIndex("by_phoneNumber", (q) => q.eq("phoneNumber", phone))
+    .collect();
+  for (const { _id, entity, conversationId, ...known } of participants) {
+    const isTheirs = entity.kind === "phone" || (entity.kind === "contact" && entity.contactId === contactId);
+    const isCurrent = entity.kind === "contact" && known.name === name && known.email === email;
+    const conversation = isTheirs && !isCurrent && (await ctx.db.get(conversationId));
+    if (!conversation || conversation.orgId !== orgId) continue;
+    await ctx.db.patch(_id, { name, email, entity: { kind: "contact", contactId } });
+    const latest = await messagesOf(ctx, conversationId).first();
+    const searchText = searchTextOf(await participantsOf(ctx, conversationId), latest?.body);
+    await ctx.db.patch(conversationId, { searchText });
+    for (const item of await itemsOf(ctx, conversationId)) await ctx.db.patch(item._id, { searchText });
+  }
+}
+
 export const recipientKeyOf = (recipients: readonly string[]) => recipients.toSorted().join(",");
 
 export async function findByRecipients(
@@ -178,11 +205,14 @@ export async function createConversation(
     ...{ name: owner.fullName, email: "", phoneNumber: number },
     entity: { kind: "membership", membershipId: owner._id },
   });
+  const loan = loanId && (await ctx.db.get(loanId));
   for (const phoneNumber of recipients) {
-    const contact = await ctx.db
+    const contacts = await ctx.db
       .query("contacts")
       .withIndex("by_orgId_phone", (q) => q.eq("orgId", orgId).eq("phone", phoneNumber))
-      .first();
+      .collect();
+    // Couples may share a number: the loan says whom it is about.
+    const contact = contacts.find(({ _id }) => _id === loan?.primaryContactId) ?? contacts[0];
     await join({
       ...{ name: contact?.fullName ?? "", email: contact?.email ?? "", phoneNumber },
       entity: contact ? { kind: "contact", contactId: contact._id } : { kind: "phone" },
@@ -220,11 +250,7 @@ export async function addMessage(
     // Whoever writes again isn't done with.
     ...(isReceived && { archived: false }),
   });
-  const items = await ctx.db
-    .query("inboxItems")
-    .withIndex("by_conversationId", (q) => q.eq("conversationId", conversationId))
-    .collect();
-  for (const item of items) {
+  for (const item of await itemsOf(ctx, conversationId)) {
     const unreadCount = item.unreadCount + (isReceived ? 1 : 0);
     await ctx.db.patch(item._id, {
       ...{ activityAt: at, searchText, unreadCount, isUnread: item.markedUnread || unreadCount > 0 },
