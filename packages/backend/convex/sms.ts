@@ -139,8 +139,10 @@ export const create = memberMutation({
     const recipients = [...new Set(given)].toSorted();
     if (recipients.length === 0 || recipients.length < given.length) fail("Choose each recipient once.");
     if (recipients.length > LIMITS.maxRecipients) fail(`Choose up to ${LIMITS.maxRecipients} recipients.`);
-    const conversation = await openConversation(ctx, ctx.caller.membership, recipients, loan?._id);
-    return conversation._id;
+    const { _id, archived } = await openConversation(ctx, ctx.caller.membership, recipients, loan?._id);
+    // Whoever writes to somebody anew isn't done with them.
+    if (archived) await archive(ctx, _id, false);
+    return _id;
   },
 });
 
@@ -294,13 +296,17 @@ export const syncRead = memberMutation({
   },
 });
 
+async function archive(ctx: MemberMutationCtx, conversationId: string, archived: boolean): Promise<void> {
+  const { conversation, item } = await ownConversation(ctx, conversationId);
+  await ctx.db.patch(conversation._id, { archived });
+  await ctx.db.patch(item._id, { archived });
+}
+
 export const setArchived = memberMutation({
   right: "staff",
   args: { conversationId: v.string(), archived: v.boolean() },
   handler: async (ctx, { conversationId, archived }) => {
-    const { conversation, item } = await ownConversation(ctx, conversationId);
-    await ctx.db.patch(conversation._id, { archived });
-    await ctx.db.patch(item._id, { archived });
+    await archive(ctx, conversationId, archived);
     return null;
   },
 });

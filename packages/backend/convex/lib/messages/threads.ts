@@ -74,7 +74,9 @@ export async function addLetter(
   await ctx.db.patch(threadId, { timestamp, latestMessage: letter });
   const messageId = await ctx.db.insert("emailMessages", { threadId, timestamp, ...letter, ...sending });
   const thread = (await ctx.db.get(threadId))!;
-  await listThread(ctx, thread, owner, known?.item);
+  // What we write by ourselves doesn't bring back what its owner is done with.
+  const archived = letter.direction === "outbound" && known?.item.archived;
+  await listThread(ctx, thread, owner, known?.item, { archived });
   return { thread, message: (await ctx.db.get(messageId))! };
 }
 
