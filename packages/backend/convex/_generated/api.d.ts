@@ -145,6 +145,7 @@ import type * as lib_loan_views from "../lib/loan/views.js";
 import type * as lib_messages_conversations from "../lib/messages/conversations.js";
 import type * as lib_messages_handOver from "../lib/messages/handOver.js";
 import type * as lib_messages_inboxList from "../lib/messages/inboxList.js";
+import type * as lib_messages_letterText from "../lib/messages/letterText.js";
 import type * as lib_messages_receive from "../lib/messages/receive.js";
 import type * as lib_messages_receiveMail from "../lib/messages/receiveMail.js";
 import type * as lib_messages_reports from "../lib/messages/reports.js";
@@ -470,6 +471,7 @@ declare const fullApi: ApiFromModules<{
   "lib/messages/conversations": typeof lib_messages_conversations;
   "lib/messages/handOver": typeof lib_messages_handOver;
   "lib/messages/inboxList": typeof lib_messages_inboxList;
+  "lib/messages/letterText": typeof lib_messages_letterText;
   "lib/messages/receive": typeof lib_messages_receive;
   "lib/messages/receiveMail": typeof lib_messages_receiveMail;
   "lib/messages/reports": typeof lib_messages_reports;

@@ -2,6 +2,7 @@ import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { recordActivity } from "../loan/activity";
 import { followAnswer } from "../sequences/answers";
+import { letterText } from "./letterText";
 import { addLetter } from "./threads";
 
 export interface ArrivedMail {
@@ -10,12 +11,14 @@ export interface ArrivedMail {
   to: string;
   from: string;
   subject: string;
+  /** Plain text or a web page. */
   message: string;
 }
 
 /** A letter joins the thread of its sender and subject, or begins one. */
-export async function receiveMail(ctx: MutationCtx, { owner, to, from, subject, message }: ArrivedMail): Promise<void> {
+export async function receiveMail(ctx: MutationCtx, { owner, to, from, subject, ...mail }: ArrivedMail): Promise<void> {
   const { orgId } = owner;
+  const message = letterText(mail.message);
   const contact = await ctx.db
     .query("contacts")
     .withIndex("by_orgId_email", (q) => q.eq("orgId", orgId).eq("email", from.toLowerCase()))

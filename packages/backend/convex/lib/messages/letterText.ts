@@ -1,0 +1,44 @@
+const MARKUP = /<(html|body|div|p|br|span|table)\b[^<>]*>/i;
+const TAG = /(<!--|-->|<[!/]?[a-z[][^<>]*>)/i;
+
+const UNSEEN = new Set(["head", "style", "script", "title"]);
+const BLOCK = /^\/?(address|blockquote|div|dl|dt|h\d|hr|li|ol|pre|section|table|tr|ul)$/;
+const BLANKS: Record<string, string | undefined> = { br: "\n", "/p": "\f\n", p: "\f", td: " ", th: " " };
+
+const SIGNS: Record<string, string | undefined> = {
+  ...{ amp: "&", lt: "<", gt: ">", quot: '"', apos: "'", nbsp: " ", ndash: "–", mdash: "—", hellip: "…" },
+  ...{ lsquo: "‘", rsquo: "’", ldquo: "“", rdquo: "”", bull: "•", middot: "·", copy: "©", reg: "®", trade: "™" },
+};
+
+function signOf(entity: string, name: string): string {
+  if (!name.startsWith("#")) return SIGNS[name.toLowerCase()] ?? entity;
+  const code = /^#x/i.test(name) ? Number.parseInt(name.slice(2), 16) : Number(name.slice(1));
+  return code > 0 && code <= 0x10_ff_ff ? String.fromCodePoint(code) : "";
+}
+
+/**
+ * The words of a letter. Mail programs write letters as web pages, with addresses of pictures that tell who has read them;
+ * here a letter is shown, searched and answered as plain text.
+ */
+export function letterText(message: string): string {
+  if (!MARKUP.test(message)) return message;
+  let text = "";
+  let end = "";
+  // Tags stand at the odd places.
+  for (const [place, piece] of message.split(TAG).entries()) {
+    const name = place % 2 ? (/^<(\/?\w+)/.exec(piece)?.[1]?.toLowerCase() ?? piece) : "";
+    // "<![endif]-->" ends a comment as well.
+    if (end) end = name === end || (end === "-->" && piece.endsWith(end)) ? "" : end;
+    else if (name === "<!--") end = "-->";
+    else if (UNSEEN.has(name)) end = `/${name}`;
+    else if (name) text += BLANKS[name] ?? (BLOCK.test(name) ? "\f" : "");
+    else text += piece.replaceAll(/\s+/g, " ");
+  }
+  return text
+    .replaceAll(/ +/g, " ")
+    .replaceAll(/ ?\f[ \f]*/g, "\n")
+    .replaceAll(/ ?\n ?/g, "\n")
+    .replaceAll(/\n{3,}/g, "\n\n")
+    .replaceAll(/&(#x?[\da-f]+|\w+);/gi, signOf)
+    .trim();
+}
