@@ -291,6 +291,11 @@ test("only files of one's own go out", async () => {
   expect(address).toContain(storageId);
   const sent = await send(id, "", { clientMessageId: "a", attachments: [{ ...media, filename: "other", size: 0 }] });
   expect(sent.attachments).toEqual([{ ...media, url: address, filename: "scan.png", size: 4 }]);
+  const file = { messageId: sent._id, storageId };
+  expect(await nora.mutation(api.sms.openAttachment, file)).toContain(storageId);
+  await expect(nora.mutation(api.sms.openAttachment, { ...file, storageId: "other" })).rejects.toThrow(
+    "no longer exists",
+  );
   const foreign = { ...media, storageId: "elsewhere" as Id<"_storage"> };
   await expect(send(id, "b", { attachments: [foreign] })).rejects.toThrow("Upload the file again.");
 });

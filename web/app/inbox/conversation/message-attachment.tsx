@@ -1,3 +1,4 @@
+import { api } from "@velto/backend/convex/_generated/api";
 import type { AttachmentView } from "@velto/sms/views";
 import {
   Attachment,
@@ -9,17 +10,27 @@ import {
 import { FileText16 } from "@velto/ui/components/icons/16px/file-text";
 import { ImagesOne16 } from "@velto/ui/components/icons/16px/images-one";
 import { Image } from "@/components/layout/image";
+import { useSave } from "@/lib/data/use-save";
+import { followLink } from "@/lib/navigation/location";
 
 const MEBIBYTE = 1024 * 1024;
 
-export function MessageAttachment({ attachment }: { attachment: AttachmentView }) {
-  const { contentType, filename, fileTypeLabel, size, url } = attachment;
+interface MessageAttachmentProps {
+  attachment: AttachmentView;
+  /** Of the stored message: its files can be opened. */
+  messageId: string | undefined;
+}
+
+export function MessageAttachment({ attachment, messageId }: MessageAttachmentProps) {
+  const { contentType, filename, fileTypeLabel, size, storageId, url } = attachment;
+  const opener = url && messageId && <OpenFile {...{ messageId, storageId, filename }} />;
   if (contentType.startsWith("image/")) {
     return (
       <Attachment orientation="vertical" className="w-40 p-1">
         <AttachmentMedia variant={url ? "image" : "icon"}>
           {url ? <Image src={url} alt={filename} priority /> : <ImagesOne16 aria-label={filename} />}
         </AttachmentMedia>
+        {opener}
       </Attachment>
     );
   }
@@ -32,6 +43,25 @@ export function MessageAttachment({ attachment }: { attachment: AttachmentView }
         <AttachmentTitle>{filename}</AttachmentTitle>
         <AttachmentDescription>{`${fileTypeLabel} · ${(size / MEBIBYTE).toFixed(1)} MB`}</AttachmentDescription>
       </AttachmentContent>
+      {opener}
     </Attachment>
+  );
+}
+
+interface OpenFileProps {
+  messageId: string;
+  storageId: string;
+  filename: string;
+}
+
+/** Lies over the tile: a pay stub can't be read at its size. */
+function OpenFile({ messageId, storageId, filename }: OpenFileProps) {
+  const getAddress = useSave(api.sms.openAttachment, { title: "Couldn't Open File", advice: "Try again." });
+  const open = async () => {
+    const address = await getAddress({ messageId, storageId });
+    if (address) followLink(address);
+  };
+  return (
+    <button type="button" aria-label={`Open ${filename}`} className="absolute inset-0" onClick={() => void open()} />
   );
 }

@@ -36,7 +36,7 @@ export function MessageBubble({ message, timeLabel, onReact }: MessageBubbleProp
         >
           {attachments.map((media, place) => (
             <div key={media.externalId} className={cn("relative", react && "me-8")}>
-              <MessageAttachment attachment={media} />
+              <MessageAttachment attachment={media} messageId={"id" in message ? message.id : undefined} />
               <MessageReactions reactions={reactions} partIndex={partOf(media, place)} align={side} onReact={react} />
             </div>
           ))}
