@@ -1,5 +1,6 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { useQuery } from "@/lib/data/queries";
+import { phoneLabel } from "../recipient";
 
 /** The loan that a composer's texts are filled from. */
 export function useSmsTemplateLoan({ loanKey, loanId }: { loanKey?: string; loanId?: string }) {
@@ -17,8 +18,11 @@ export interface TemplateSource {
   contactId?: string;
 }
 
+// Numbers and states stand in texts as people write them.
+const writtenPhone = (phone?: string) => phone && phoneLabel(phone);
+
 type Person = { mobilePhone?: string } | null | undefined;
-const borrower = (person: Person) => person && { contact: { ...person, phone: person.mobilePhone } };
+const borrower = (person: Person) => person && { contact: { ...person, phone: writtenPhone(person.mobilePhone) } };
 
 /** Everything that a tag may name; null while there is nobody to name. */
 export function useTemplateContext({ contactId, ...source }: TemplateSource) {
@@ -26,14 +30,20 @@ export function useTemplateContext({ contactId, ...source }: TemplateSource) {
   const contact = useMessagingContact(contactId);
   const organization = useQuery(api.organizations.getMine, {});
   const context = () => {
-    if (!loan) return { organization, primaryBorrower: { contact } };
-    const cents = loan.loan.activeScenario?.baseLoanAmountCents;
+    if (!loan) {
+      return {
+        organization,
+        primaryBorrower: { contact: contact && { ...contact, phone: writtenPhone(contact.phone) } },
+      };
+    }
+    const { subjectProperty, activeScenario } = loan.loan;
+    const cents = activeScenario?.baseLoanAmountCents;
     return {
       organization,
       activeLoanSetup: { loanAmount: cents === undefined || cents === null ? undefined : cents / 100 },
       assignedLoanOfficer: loan.assignedLoanOfficer,
       leadProvider: loan.leadProvider,
-      subjectProperty: loan.loan.subjectProperty,
+      subjectProperty: subjectProperty && { ...subjectProperty, state: subjectProperty.state.toUpperCase() },
       primaryBorrower: borrower(loan.primaryPerson),
       secondaryBorrower: borrower(loan.secondaryPerson),
     };
