@@ -1,12 +1,12 @@
 import { Badge } from "@velto/ui/components/badge";
 import { CalendarToday16 } from "@velto/ui/components/icons/16px/calendar-today";
 import { Lightning16 } from "@velto/ui/components/icons/16px/lightning";
+import { wholeDollarText } from "@velto/utils/money";
 import { createAppColumnHelper } from "@/components/table/column-helper";
 import { OFFICERS, type SampleLoan, STAGES } from "./sample-loans";
 
 const helper = createAppColumnHelper<SampleLoan>();
 
-const dollars = new Intl.NumberFormat("en-US", { style: "currency", currency: "USD", maximumFractionDigits: 0 });
 const day = new Intl.DateTimeFormat("en-US", { month: "short", day: "numeric", timeZone: "UTC" });
 
 const toOptions = (values: readonly string[]) => values.map((value) => ({ value, label: value }));
@@ -82,7 +82,7 @@ export const createLoanColumns = (onOfficerChange: (loan: SampleLoan, officer: s
       width: 108,
       meta: { orderable: true },
       cell: ({ cell, getValue }) => (
-        <cell.TextCell className="font-medium tabular-nums">{dollars.format(getValue())}</cell.TextCell>
+        <cell.TextCell className="font-medium tabular-nums">{wholeDollarText(getValue())}</cell.TextCell>
       ),
     }),
   ]);

@@ -1,3 +1,4 @@
+import { wholeDollarText } from "@velto/utils/money";
 // Fields of a loan or a contact that texts may name, as "{{primaryBorrower.firstName}}", and how they are filled in. Ids
 // stand in saved templates and sequences and never change.
 
@@ -104,7 +105,6 @@ export const toTemplateTagAttrs = ({ fallback, format, id, label, path, source }
 
 export type TemplateTagValue = string | number | boolean | null | undefined;
 
-const dollars = new Intl.NumberFormat("en-US", { style: "currency", currency: "USD", maximumFractionDigits: 0 });
 
 export function formatTemplateTagValue(
   value: TemplateTagValue,
@@ -112,7 +112,7 @@ export function formatTemplateTagValue(
   fallback = "",
 ): string {
   if (value === undefined || value === null || value === "") return fallback;
-  return format === "currency" && typeof value === "number" ? dollars.format(value) : String(value);
+  return format === "currency" && typeof value === "number" ? wholeDollarText(value) : String(value);
 }
 
 /** What stands at the path, if it is a plain value. */

@@ -1,4 +1,4 @@
-import { roundToCent } from "./qualifying/amounts";
+import { roundToCent } from "@velto/utils/money";
 import { money } from "./format";
 import { message, withoutRepeats } from "./messages";
 import type { IncomeCalcResult, OneHundredPercentCommissionInput } from "./types";

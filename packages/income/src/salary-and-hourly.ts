@@ -1,4 +1,5 @@
-import { exceeds, roundToCent, shortfall } from "./qualifying/amounts";
+import { roundToCent } from "@velto/utils/money";
+import { exceeds, shortfall } from "./qualifying/amounts";
 import { VARIABLE_TYPES } from "./qualifying/income-types";
 import { money, number } from "./format";
 import { message, withoutRepeats } from "./messages";

@@ -1,4 +1,5 @@
-import { exceeds, roundToCent, shortfall } from "./qualifying/amounts";
+import { roundToCent } from "@velto/utils/money";
+import { exceeds, shortfall } from "./qualifying/amounts";
 import type { VariableType } from "./qualifying/income-types";
 import { money, number, percent } from "./format";
 import { INCOME_LABELS } from "./labels";

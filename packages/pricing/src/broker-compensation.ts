@@ -1,4 +1,5 @@
 import { type StateCode, states } from "@velto/definitions/us-states";
+import { wholeDollarText } from "@velto/utils/money";
 
 /** What an investor pays for a loan: a share of it and a flat amount, within bounds. */
 export interface CompensationTerms {
@@ -33,16 +34,15 @@ export function compensationFault(terms: CompensationTerms): Fault | undefined {
   return undefined;
 }
 
-const dollars = new Intl.NumberFormat("en-US", { style: "currency", currency: "USD", maximumFractionDigits: 0 });
 const percent = new Intl.NumberFormat("en-US", { maximumFractionDigits: 3, useGrouping: false });
 
 /** "1.25% + $500  $1,000 - $5,000": the share, and after two blanks its bounds. */
 export function formatBrokerCompensation(terms: CompensationTerms): string {
   const { compensation, additionalCompensation = 0, minimumCompensation = 0, maximumCompensation = 0 } = terms;
   const share = `${percent.format(compensation)}%`;
-  const first = additionalCompensation > 0 ? `${share} + ${dollars.format(additionalCompensation)}` : share;
+  const first = additionalCompensation > 0 ? `${share} + ${wholeDollarText(additionalCompensation)}` : share;
   if (minimumCompensation <= 0 || maximumCompensation <= 0) return first;
-  return `${first}  ${dollars.format(minimumCompensation)} - ${dollars.format(maximumCompensation)}`;
+  return `${first}  ${wholeDollarText(minimumCompensation)} - ${wholeDollarText(maximumCompensation)}`;
 }
 
 /** "All Teams · All States · Purchase & Refinance" */

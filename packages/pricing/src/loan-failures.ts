@@ -1,5 +1,6 @@
 import { resolveLoanLimitCounty } from "@velto/compliance/loan-limits/counties";
 import type { PricingInputs } from "@velto/definitions/pricing-inputs";
+import { dollarText, wholeDollarText } from "@velto/utils/money";
 import { title } from "@velto/utils/title";
 import { exceedsCountyLimit, limitsOf } from "./eligibility";
 import { debtRatio, investorRatio } from "./investor-ratio";
@@ -43,9 +44,6 @@ export interface LoanState {
   needsCredit: boolean;
 }
 
-const dollars = new Intl.NumberFormat("en-US", { style: "currency", currency: "USD" });
-const wholeDollars = new Intl.NumberFormat("en-US", { style: "currency", currency: "USD", maximumFractionDigits: 0 });
-
 /** The most pressing first. */
 export function loanFailures(loan: LoanState): LoanFailure[] {
   return [
@@ -61,19 +59,19 @@ export function loanFailures(loan: LoanState): LoanFailure[] {
 function shortFunds({ cashToCloseAmountCents: needed, liquidAmountCents: liquid }: LoanState): LoanFailure | undefined {
   if (needed === undefined || liquid === undefined || needed <= liquid) return undefined;
   const missing = needed - liquid;
-  const row = (label: string, cents: number, total = false) => ({ label, value: dollars.format(cents / 100), total });
+  const row = (label: string, cents: number, total = false) => ({ label, value: dollarText(cents / 100), total });
   return {
     id: "short-liquid",
     title: "Short Liquid Funds",
     result: {
       severity: "error",
-      message: `The borrowers need ${dollars.format(missing / 100)} more to close.`,
+      message: `The borrowers need ${dollarText(missing / 100)} more to close.`,
       calculation: [row("Cash to Close", needed), row("Liquid Assets", liquid), row("Short By", missing, true)],
       suggestions: [
         {
           id: "add-savings-asset",
           title: "Add Savings",
-          description: `Add a savings account with ${dollars.format(missing / 100)}.`,
+          description: `Add a savings account with ${dollarText(missing / 100)}.`,
           action: { type: "add-savings-asset", amountCents: missing },
         },
       ],
@@ -87,7 +85,7 @@ function lowerAmount(id: string, scenarioId: string | undefined, amount: number)
     {
       id,
       title: "Lower Loan Amount",
-      description: `Set the loan amount to ${wholeDollars.format(amount)}.`,
+      description: `Set the loan amount to ${wholeDollarText(amount)}.`,
       action: { type: "set-loan-amount", scenarioId, amountCents: amount * 100 },
     },
   ];
@@ -106,7 +104,7 @@ function aboveLimit({ facts, loanType, scenarioId }: LoanState): LoanFailure | u
     title: "Above Loan Limit",
     result: {
       severity: "error",
-      message: `The ${year} limit for conventional loans in ${place} is ${wholeDollars.format(limit)}. This loan is ${wholeDollars.format(facts.loanAmount!)}.`,
+      message: `The ${year} limit for conventional loans in ${place} is ${wholeDollarText(limit)}. This loan is ${wholeDollarText(facts.loanAmount!)}.`,
       suggestions: lowerAmount("loan-limit-amount", scenarioId, limit),
     },
   };

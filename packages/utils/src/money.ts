@@ -1,3 +1,4 @@
+import { LOCALE } from "./locale";
 import { RuleError } from "./rule-error";
 
 /**
@@ -26,3 +27,19 @@ function roundHalfUp(digits: bigint, dropped: number): bigint {
   const unit = 10n ** BigInt(dropped);
   return (digits + unit / 2n) / unit;
 }
+
+/** A calculated amount, still in dollars. What somebody typed is rounded by `dollarsToCents`. */
+export const roundToCent = (dollars: number): number => Math.round(dollars * 100) / 100;
+
+/** Nothing stays nothing. */
+export const centsToDollars = (cents: number | null | undefined): number | undefined =>
+  typeof cents === "number" ? cents / 100 : undefined;
+
+const withCents = new Intl.NumberFormat(LOCALE, { style: "currency", currency: "USD" });
+const withoutCents = new Intl.NumberFormat(LOCALE, { style: "currency", currency: "USD", maximumFractionDigits: 0 });
+
+/** "$1,295.00" */
+export const dollarText = (dollars: number): string => withCents.format(dollars);
+
+/** "$412,000" */
+export const wholeDollarText = (dollars: number): string => withoutCents.format(dollars);

@@ -1,4 +1,5 @@
 import { calendarDateAt } from "@velto/utils/calendar-date";
+import { roundToCent } from "@velto/utils/money";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import { createEmployment } from "../lib/loan/employments";
@@ -22,7 +23,6 @@ const EMPLOYERS = [
   ["Pinecrest Garden Supply", "Store Manager"],
 ] as const;
 
-const roundToCent = (amount: number) => Math.round(amount * 100) / 100;
 
 const roundedUp = (amount: number) => Math.ceil(amount * 100) / 100;
 

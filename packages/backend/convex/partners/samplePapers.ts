@@ -1,3 +1,4 @@
+import { dollarText, roundToCent } from "@velto/utils/money";
 import type { ReadField, ReadPart } from "./documentReading";
 import { type DrawnPapers, type Paper, type Sheet, startPaper } from "./paperSheets";
 
@@ -24,9 +25,6 @@ export interface PaperFacts {
   turned?: boolean;
 }
 
-const dollars = (amount: number) =>
-  amount.toLocaleString("en-US", { style: "currency", currency: "USD", minimumFractionDigits: 2 });
-const round = (amount: number) => Math.round(amount * 100) / 100;
 const shownDate = (date: string) => date.replace(/^(\d+)-(\d+)-(\d+)$/, "$2/$3/$1");
 const yearOf = (date: string) => Number(date.slice(0, 4));
 
@@ -54,9 +52,9 @@ type Draw = (paper: Paper, facts: PaperFacts) => void;
 
 const drawPaystub: Draw = (paper, { borrower, address, employer, income, date, turned }) => {
   const sheet = paper.addSheet({ turned });
-  const gross = round(income / 2);
+  const gross = roundToCent(income / 2);
   const months = Number(date.slice(5, 7)) - 1;
-  const toDate = round(income * months + (Number(date.slice(8)) > 14 ? 2 : 1) * gross);
+  const toDate = roundToCent(income * months + (Number(date.slice(8)) > 14 ? 2 : 1) * gross);
   const withheld = { "Federal Income Tax": 0.128, "Social Security": 0.062, Medicare: 0.0145, "Health Plan": 0.03 };
   sheet.value(LEFT, 70, { key: "employer_name", value: employer }, employer, { size: 15, bold: true });
   sheet.text(RIGHT, 70, "Earnings Statement", { size: 11, faint: true, end: true });
@@ -72,33 +70,33 @@ const drawPaystub: Draw = (paper, { borrower, address, employer, income, date, t
   sheet.text(RIGHT, 226, "Year to Date", { end: true, faint: true });
   sheet.line(LEFT, 234, RIGHT - LEFT);
   sheet.text(LEFT, 254, "Salary, twice a month");
-  sheet.value(400, 254, { key: "gross_pay", value: gross }, dollars(gross), { end: true });
-  sheet.value(RIGHT, 254, { key: "year_to_date_gross_earnings", value: toDate }, dollars(toDate), { end: true });
+  sheet.value(400, 254, { key: "gross_pay", value: gross }, dollarText(gross), { end: true });
+  sheet.value(RIGHT, 254, { key: "year_to_date_gross_earnings", value: toDate }, dollarText(toDate), { end: true });
   sheet.text(LEFT, 300, "Deductions", { bold: true });
   sheet.line(LEFT, 308, RIGHT - LEFT);
   Object.entries(withheld).forEach(([label, share], index) => {
     sheet.text(LEFT, 328 + 20 * index, label);
-    sheet.text(400, 328 + 20 * index, dollars(round(gross * share)), { end: true });
-    sheet.text(RIGHT, 328 + 20 * index, dollars(round(toDate * share)), { end: true });
+    sheet.text(400, 328 + 20 * index, dollarText(roundToCent(gross * share)), { end: true });
+    sheet.text(RIGHT, 328 + 20 * index, dollarText(roundToCent(toDate * share)), { end: true });
   });
-  const net = round(gross * (1 - Object.values(withheld).reduce((sum, share) => sum + share)));
+  const net = roundToCent(gross * (1 - Object.values(withheld).reduce((sum, share) => sum + share)));
   sheet.line(LEFT, 412, RIGHT - LEFT);
   sheet.text(LEFT, 434, "Net Pay", { bold: true });
-  sheet.value(400, 434, { key: "net_pay", value: net }, dollars(net), { bold: true, end: true });
+  sheet.value(400, 434, { key: "net_pay", value: net }, dollarText(net), { bold: true, end: true });
 };
 
 const drawW2: Draw = (paper, { borrower, address, employer, income, date, turned }) => {
   const sheet = paper.addSheet({ turned });
   const year = yearOf(date) - 1;
-  const wages = round(income * 12);
-  const withheld = round(wages * 0.128);
+  const wages = roundToCent(income * 12);
+  const withheld = roundToCent(wages * 0.128);
   head(sheet, "Wage and Tax Statement", "Copy B, for the employee");
   rows(sheet, 118, [
     ["Tax Year", { key: "tax_year", value: String(year) }, String(year)],
     ["Employer's Name", { key: "employer_name", value: employer }, employer],
     ["Employee's Name", { key: "employee_name", value: borrower }, borrower],
-    ["Wages, Tips, Other Compensation", { key: "wages", value: wages }, dollars(wages)],
-    ["Federal Income Tax Withheld", { key: "federal_income_tax_withheld", value: withheld }, dollars(withheld)],
+    ["Wages, Tips, Other Compensation", { key: "wages", value: wages }, dollarText(wages)],
+    ["Federal Income Tax Withheld", { key: "federal_income_tax_withheld", value: withheld }, dollarText(withheld)],
   ]);
   sheet.text(LEFT, 250, address, { faint: true, size: 9 });
 };
@@ -106,7 +104,7 @@ const drawW2: Draw = (paper, { borrower, address, employer, income, date, turned
 const PAYEES = ["Grocery Corner", "City Water", "Fuel Stop 14", "Pharmacy", "Rent", "Phone Company", "Garden Center"];
 
 const drawBankStatement: Draw = (paper, { borrower, employer, income, date, sheets = 2, missing = [], turned }) => {
-  const balance = round(income * 1.4);
+  const balance = roundToCent(income * 1.4);
   for (let number = 1; number <= sheets; number++) {
     if (missing.includes(number)) continue;
     const sheet = paper.addSheet({ turned });
@@ -116,7 +114,7 @@ const drawBankStatement: Draw = (paper, { borrower, employer, income, date, shee
         ["Account Holder", { key: "account_holder", value: borrower }, borrower],
         ["Account Number", { key: "account_number", value: "4417" }, "ending in 4417"],
         ["Statement Date", { key: "statement_date", value: date }, shownDate(date)],
-        ["Ending Balance", { key: "ending_balance", value: balance }, dollars(balance)],
+        ["Ending Balance", { key: "ending_balance", value: balance }, dollarText(balance)],
       ]);
     }
     for (let line = 0; line < 20; line++) {
@@ -126,7 +124,7 @@ const drawBankStatement: Draw = (paper, { borrower, employer, income, date, shee
       sheet.text(LEFT, y, `${date.slice(5, 7)}/${day}`, { faint: true });
       sheet.text(LEFT + 60, y, isPay ? `Payroll ${employer}` : (PAYEES[(number * 5 + line) % PAYEES.length] ?? ""));
       const amount = isPay ? income / 2 : -(18 + ((number * 131 + line * 47) % 260) + 0.35);
-      sheet.text(RIGHT, y, dollars(round(amount)), { end: true });
+      sheet.text(RIGHT, y, dollarText(roundToCent(amount)), { end: true });
     }
     if (number === Math.min(3, sheets))
       sheet.text(LEFT, 700, "Deposit of $4,200.00 by transfer from an account at another bank.");
@@ -138,8 +136,8 @@ const SCHEDULES = ["Interest and Dividends", "Additional Income", "Itemized Dedu
 
 const drawTaxReturn: Draw = (paper, { borrower, address, income, date, sheets = 2, turned }) => {
   const year = yearOf(date) - 1;
-  const gross = round(income * 12);
-  const tax = round(gross * 0.141);
+  const gross = roundToCent(income * 12);
+  const tax = roundToCent(gross * 0.141);
   for (let number = 1; number <= sheets; number++) {
     const sheet = paper.addSheet({ turned });
     const schedule = SCHEDULES[(number - 2) % SCHEDULES.length];
@@ -149,17 +147,17 @@ const drawTaxReturn: Draw = (paper, { borrower, address, income, date, sheets = 
         ["Taxpayer", { key: "taxpayer_name", value: borrower }, borrower],
         ["Tax Year", { key: "tax_year", value: String(year) }, String(year)],
         ["Filing Status", { key: "filing_status", value: "Married filing jointly" }, "Married filing jointly"],
-        ["Adjusted Gross Income", { key: "adjusted_gross_income", value: gross }, dollars(gross)],
+        ["Adjusted Gross Income", { key: "adjusted_gross_income", value: gross }, dollarText(gross)],
       ]);
       sheet.text(LEFT, 226, address, { faint: true, size: 9 });
     } else if (number === Math.min(3, sheets)) {
-      rows(sheet, 118, [["Total Tax", { key: "total_tax", value: tax }, dollars(tax)]]);
+      rows(sheet, 118, [["Total Tax", { key: "total_tax", value: tax }, dollarText(tax)]]);
     }
     for (let line = 0; line < 18; line++) {
       const y = 270 + 24 * line;
       sheet.text(LEFT, y, `${line + 1}`, { faint: true });
       sheet.text(LEFT + 24, y, `Amount from line ${((line * 7 + number) % 30) + 1} of the schedule before`);
-      sheet.text(RIGHT, y, dollars((line * 37 * number) % 900), { end: true });
+      sheet.text(RIGHT, y, dollarText((line * 37 * number) % 900), { end: true });
     }
     sheet.text(sheet.width / 2 - 26, 752, `Page ${number} of ${sheets}`, { faint: true, size: 9 });
   }

@@ -18,8 +18,3 @@ export function calendarDate(value: string, name: string): string {
   if (!isCalendarDate(value)) throw new RangeError(`QM underwriting requires ${name} as a valid YYYY-MM-DD date.`);
   return value;
 }
-
-/** Whole cents, halves going up; the amount stays in dollars. */
-export function toCents(amount: number): number {
-  return Math.round(amount * 100) / 100;
-}

@@ -1,4 +1,5 @@
-import { nonnegative, positiveInteger, toCents } from "./checks";
+import { roundToCent } from "@velto/utils/money";
+import { nonnegative, positiveInteger } from "./checks";
 import { calculateFhaAnnualMip, FHA_SHORT_DURATION_MONTHS } from "./fha-annual-mip";
 import { amortizingPayment } from "./payment";
 import { RuleError } from "@velto/utils/rule-error";
@@ -40,8 +41,8 @@ export function mortgageInsuranceSchedule(input: MortgageInsuranceScheduleInput)
   return beginning.map((_, month) => {
     if (month >= duration) return 0;
     const average = averages[Math.floor(month / 12)]!;
-    if (program === "fha") return toCents(toCents(toCents((average * fhaRate) / 100) / noteToBase) / 12);
-    if (program === "usda") return toCents((monthlyAmount * average) / averages[0]!);
+    if (program === "fha") return roundToCent(roundToCent(roundToCent((average * fhaRate) / 100) / noteToBase) / 12);
+    if (program === "usda") return roundToCent((monthlyAmount * average) / averages[0]!);
     return monthlyAmount;
   });
 }
@@ -63,14 +64,16 @@ function noteToBaseRatio({ baseLoanAmount, loanAmount }: MortgageInsuranceSchedu
 function projectBalances({ loanAmount, noteRatePercent, termInMonths, program }: MortgageInsuranceScheduleInput) {
   if (nonnegative(loanAmount, "loan amount") === 0) throw new RuleError("Enter a loan amount greater than $0.");
   nonnegative(noteRatePercent, "note rate");
-  const payment = toCents(amortizingPayment(loanAmount, noteRatePercent, termInMonths));
+  const payment = roundToCent(amortizingPayment(loanAmount, noteRatePercent, termInMonths));
   const beginning: number[] = [];
   const ending: number[] = [];
   let balance = loanAmount;
   for (let month = 0; month < termInMonths; month++) {
     beginning.push(balance);
     const interest =
-      program === "fha" ? toCents(toCents(balance * noteRatePercent) / 1200) : (balance * noteRatePercent) / 1200;
+      program === "fha"
+        ? roundToCent(roundToCent(balance * noteRatePercent) / 1200)
+        : (balance * noteRatePercent) / 1200;
     balance = Math.max(0, balance + interest - payment);
     ending.push(balance);
   }
@@ -87,7 +90,7 @@ function premiumDuration(input: MortgageInsuranceScheduleInput, ending: number[]
         : -1;
     return paidDown === -1 ? midTerm : Math.min(midTerm, paidDown);
   }
-  if (program === "fha" && originalValue > 0 && baseLoanAmount <= toCents(originalValue * FHA_DURATION_SHARE))
+  if (program === "fha" && originalValue > 0 && baseLoanAmount <= roundToCent(originalValue * FHA_DURATION_SHARE))
     return Math.min(termInMonths, FHA_SHORT_DURATION_MONTHS);
   return termInMonths;
 }

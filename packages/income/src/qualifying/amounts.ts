@@ -1,8 +1,6 @@
 /** Differences below this share come from binary fractions, not from anybody's pay. */
 const TOLERANCE = 1e-9;
 
-export const roundToCent = (amount: number): number => Math.round(amount * 100) / 100;
-
 export const finiteOrZero = (value: number): number => (Number.isFinite(value) ? Math.max(0, value) : 0);
 
 /** Pay comes in whole cents. Divided by months it may differ by a part of one, which is no decline of anybody's pay. */

@@ -1,4 +1,5 @@
-import { exceeds, finiteOrZero, roundToCent, shortfall } from "./amounts";
+import { roundToCent } from "@velto/utils/money";
+import { exceeds, finiteOrZero, shortfall } from "./amounts";
 import type { QualifyingIncomeInput } from "./calculate-qualifying-income";
 import { getHistoryMonths, getMonthsElapsed } from "./income-dates";
 import { resolveIncomePolicy } from "./income-policy";

@@ -1,4 +1,5 @@
-import { exceeds, isBelow, roundToCent, shortfall } from "./amounts";
+import { roundToCent } from "@velto/utils/money";
+import { exceeds, isBelow, shortfall } from "./amounts";
 import type { QualifyingIncomeInput } from "./calculate-qualifying-income";
 import { getHistoryMonths } from "./income-dates";
 import { type IncomeProgram, resolveIncomePolicy } from "./income-policy";

@@ -1,6 +1,6 @@
+import { centsToDollars } from "@velto/utils/money";
 import type { ScenarioSource } from "./types";
 
-const dollars = (cents: number | undefined) => (cents === undefined ? undefined : cents / 100);
 /** An amount of nothing, or one that is typed below zero, counts as not entered. */
 const positive = (cents: number | undefined) => (cents !== undefined && cents > 0 ? cents : undefined);
 
@@ -20,9 +20,9 @@ export function scenarioValues({ scenario, property, ...source }: ScenarioSource
   const ratio = (subordinate: number | undefined) =>
     loanAmount && value && subordinate !== undefined ? ((loanAmount + subordinate) * 100) / value : undefined;
   return {
-    propertyValue: dollars(propertyValue),
-    loanAmount: dollars(loanAmount),
-    noteAmount: dollars(noteAmount),
+    propertyValue: centsToDollars(propertyValue),
+    loanAmount: centsToDollars(loanAmount),
+    noteAmount: centsToDollars(noteAmount),
     ltvPercent: ratio(0),
     cltvPercent: ratio(source.subordinateBalanceAmountCents),
     hcltvPercent: ratio(source.subordinateLimitAmountCents),

@@ -1,8 +1,8 @@
+import { wholeDollarText } from "@velto/utils/money";
 import type { MarginRuleCondition } from "./stored-condition";
 import { operatorLabels, optionLabels } from "./condition-labels";
 import { loanPredicates } from "./loan-predicates";
 
-const dollars = new Intl.NumberFormat("en-US", { style: "currency", currency: "USD", maximumFractionDigits: 0 });
 const plain = new Intl.NumberFormat("en-US");
 
 /** "Loan Amount is greater than $200,000 and Mortgage Type is FHA". */
@@ -15,7 +15,7 @@ function summarize(condition: MarginRuleCondition): string {
   const { label, unit } = loanPredicates.definition.fields[field]!;
   const format = (value: string | number) => {
     if (typeof value === "string") return optionLabels[field]?.[value] ?? value;
-    return (unit === "dollars" ? dollars : plain).format(value);
+    return unit === "dollars" ? wholeDollarText(value) : plain.format(value);
   };
   const words = [label, operatorLabels[operator].toLowerCase()];
   if ("value" in condition) {

@@ -1,11 +1,10 @@
 import { LOAN_STAGE_LABELS, LOAN_STATE_LABELS } from "@velto/loan/loan-lifecycle";
 import { DescriptionDetails, DescriptionList, DescriptionTerm } from "@velto/ui/components/description-list";
+import { wholeDollarText } from "@velto/utils/money";
 import type { SnapshotCall } from "@velto/voice/state/snapshot";
 import type { ReactNode } from "react";
 import { Link } from "@/lib/navigation/link";
 import type { CallDetails, CallInfo } from "./call-details";
-
-const wholeDollars = new Intl.NumberFormat("en-US", { style: "currency", currency: "USD", maximumFractionDigits: 0 });
 
 type LinkedLoan = NonNullable<CallInfo["loanWithRelations"]>;
 
@@ -14,7 +13,7 @@ const addressOf = ({ subjectProperty: property }: LinkedLoan): string =>
 
 function amountOf({ activeScenario }: LinkedLoan): string | undefined {
   const cents = activeScenario?.baseLoanAmountCents;
-  return cents === undefined ? undefined : wholeDollars.format(cents / 100);
+  return cents === undefined ? undefined : wholeDollarText(cents / 100);
 }
 
 interface LoanInfoProps {

@@ -6,6 +6,7 @@ import { Frame, FrameHeader, FramePanel, FrameTitle } from "@velto/ui/components
 import { Pencil } from "@velto/ui/components/icons/16px/pencil";
 import { Alert, AlertDescription, AlertTitle } from "@velto/ui/components/inline-alert";
 import { Input } from "@velto/ui/components/input";
+import { dollarText } from "@velto/utils/money";
 import { parseAnyPhone } from "@velto/utils/phone";
 import { PhoneBusinessForm } from "./business-form";
 import type { OnboardingStatus } from "./step-texts";
@@ -150,8 +151,7 @@ function NumberChoice({ numbers, areaCode, onAreaCodeChange, pending, send }: Nu
   );
 }
 
-const dollars = new Intl.NumberFormat("en-US", { style: "currency", currency: "USD" });
-const money = (cents: number) => dollars.format(cents / 100);
+const money = (cents: number) => dollarText(cents / 100);
 
 interface FeeConsentProps extends Pick<RequestItemProps, "pending" | "send"> {
   quote: NonNullable<OnboardingStatus["quote"]>;

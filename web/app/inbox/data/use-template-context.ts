@@ -1,4 +1,5 @@
 import { api } from "@velto/backend/convex/_generated/api";
+import { centsToDollars } from "@velto/utils/money";
 import { useQuery } from "@/lib/data/queries";
 import { phoneLabel } from "../recipient";
 
@@ -40,7 +41,7 @@ export function useTemplateContext({ contactId, ...source }: TemplateSource) {
     const cents = activeScenario?.baseLoanAmountCents;
     return {
       organization,
-      activeLoanSetup: { loanAmount: cents === undefined || cents === null ? undefined : cents / 100 },
+      activeLoanSetup: { loanAmount: centsToDollars(cents) },
       assignedLoanOfficer: loan.assignedLoanOfficer,
       leadProvider: loan.leadProvider,
       subjectProperty: subjectProperty && { ...subjectProperty, state: subjectProperty.state.toUpperCase() },

@@ -3,8 +3,8 @@ import { Button } from "@velto/ui/components/button";
 import { LightBulbSimple16 } from "@velto/ui/components/icons/16px/light-bulb-simple";
 import { Popover } from "@velto/ui/components/popover";
 import { handOverFocus } from "@velto/ui/lib/hand-over-focus";
+import { wholeDollarText } from "@velto/utils/money";
 import { type MouseEvent, useRef, useState } from "react";
-import { wholeDollars } from "../summary/metrics";
 import { useCreditScoreSelection } from "./use-credit-score-selection";
 
 /** Tells when another score model makes the loan cheaper, or the chosen one rests on old credit. */
@@ -17,7 +17,7 @@ export function CreditScoreModelAlert({ loanKey }: { loanKey: string }) {
   const recommendation = options.find(({ model }) => model === recommendedModel);
   const needsReview = selection !== null && !selectionValid;
   if (!needsReview && !(recommendation && savings)) return null;
-  const amount = wholeDollars(savings ?? 0);
+  const amount = wholeDollarText(savings ?? 0);
   const accept = async ({ currentTarget }: MouseEvent) => {
     // The badge goes at once, and comes back with the reason when the choice is refused.
     const strip = badge.current?.parentElement;

@@ -11,6 +11,7 @@ import { summarizeLoanClosingCosts } from "@velto/loan/fees/summarize";
 import { resolveLoanScenarioFacts } from "@velto/loan/scenarios/facts";
 import type { ScenarioSource, ScenarioTerms } from "@velto/loan/scenarios/types";
 import { attempt } from "@velto/pricing/pricing-facts";
+import { centsToDollars } from "@velto/utils/money";
 import type { OptimisticLocalStore } from "convex/browser";
 import type { FunctionArgs, FunctionReturnType } from "convex/server";
 import { patchProperty, patchScenario } from "@/lib/records/loan-file-records";
@@ -31,8 +32,6 @@ export function housingCostsOf({ loan, property }: Pick<EscrowView, "loan" | "pr
     }
   );
 }
-
-const inDollars = (cents: number | null | undefined) => (typeof cents === "number" ? cents / 100 : undefined);
 
 /** The arithmetic of a scenario with these taxes and insurance, as the backend will do it. */
 const factsOf = (
@@ -126,8 +125,8 @@ export function showHousingCosts(
   if (Object.keys(update).length > 0) patchLoan(store, view.loan._id, { housingCosts: costs as never });
   if (isOtherAmount && view.loan.subjectPropertyId)
     patchProperty(store, view.loan.subjectPropertyId, {
-      annualPropertyTaxes: inDollars(tax),
-      annualHoi: inDollars(insurance),
+      annualPropertyTaxes: centsToDollars(tax),
+      annualHoi: centsToDollars(insurance),
     });
   for (const { args, value } of store.getAllQueries(api.loanFees.working)) {
     if (!value || value.loanId !== view.loan._id) continue;

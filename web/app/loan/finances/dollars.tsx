@@ -1,7 +1,7 @@
-const dollars = new Intl.NumberFormat("en-US", { style: "currency", currency: "USD", maximumFractionDigits: 0 });
+import { wholeDollarText } from "@velto/utils/money";
 
 export const wholeDollarsOrDash = (amount: number | undefined): string =>
-  amount === undefined ? "—" : dollars.format(amount);
+  amount === undefined ? "—" : wholeDollarText(amount);
 
 export const DollarsCell = ({ amount }: { amount: number | undefined }) => (
   <span className="font-mono tabular-nums">{wholeDollarsOrDash(amount)}</span>

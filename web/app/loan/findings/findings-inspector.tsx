@@ -13,6 +13,7 @@ import { ExclamationCircle } from "@velto/ui/components/icons/16px/exclamation-c
 import { FileText16 } from "@velto/ui/components/icons/16px/file-text";
 import { TriangleExclamation } from "@velto/ui/components/icons/16px/triangle-exclamation";
 import { Timestamp } from "@velto/ui/components/timestamp";
+import { wholeDollarText } from "@velto/utils/money";
 import { type ReactNode, Suspense } from "react";
 import { TopBar } from "@/app/frame/top-bar/top-bar";
 import { SettingsCatalogLogo } from "@/components/settings/settings-catalog";
@@ -141,30 +142,23 @@ const ReliefBadge = ({ value = "—" }: { value: string | undefined }) => (
 
 const whole = new Intl.NumberFormat("en-US", { maximumFractionDigits: 0 });
 const percent = new Intl.NumberFormat("en-US", { maximumFractionDigits: 2 });
-const dollars = new Intl.NumberFormat("en-US", {
-  style: "currency",
-  currency: "USD",
-  currencyDisplay: "narrowSymbol",
-  maximumFractionDigits: 0,
-});
 
 type Qualification = NonNullable<Finding["qualification"]>;
 
 const asPercent = (value: number) => `${percent.format(value)}%`;
-const asDollars = (value: number) => dollars.format(value);
 
 const QUALIFICATION: readonly [label: string, field: keyof Qualification, show: (value: number) => string][] = [
   ["Credit score", "usedCreditScore", (value) => whole.format(value)],
   ["Housing ratio", "housingExpenseRatio", asPercent],
   ["Total DTI", "totalDebtExpenseRatio", asPercent],
   ["LTV", "loanToValueRatio", asPercent],
-  ["Loan amount", "totalLoanAmount", asDollars],
-  ["Monthly income", "totalMonthlyIncome", asDollars],
-  ["Monthly liabilities", "totalLiabilitiesMonthlyPayment", asDollars],
-  ["Verified assets", "totalVerifiedAssets", asDollars],
-  ["Required funds", "totalRequiredFunds", asDollars],
-  ["Verified reserves", "totalVerifiedReserves", asDollars],
-  ["Required reserves", "totalRequiredReserves", asDollars],
+  ["Loan amount", "totalLoanAmount", wholeDollarText],
+  ["Monthly income", "totalMonthlyIncome", wholeDollarText],
+  ["Monthly liabilities", "totalLiabilitiesMonthlyPayment", wholeDollarText],
+  ["Verified assets", "totalVerifiedAssets", wholeDollarText],
+  ["Required funds", "totalRequiredFunds", wholeDollarText],
+  ["Verified reserves", "totalVerifiedReserves", wholeDollarText],
+  ["Required reserves", "totalRequiredReserves", wholeDollarText],
 ];
 
 function Result({ finding }: { finding: Finding }) {

@@ -1,6 +1,7 @@
 import type { EmploymentIncomeDraft, PriorIncomeYear, RatePeriod } from "@velto/income/qualifying/income-types";
 import { Frame, FrameHeader, FramePanel, FrameTitle } from "@velto/ui/components/frame";
 import { ToggleGroup, ToggleGroupItem } from "@velto/ui/components/toggle-group";
+import { roundToCent } from "@velto/utils/money";
 import { DollarField } from "@/components/inputs/dollar-input";
 import { preloadable } from "@/lib/data/preloadable";
 import { ChoiceField, DateField, FieldGrid, FigureField } from "./calculator-fields";
@@ -27,9 +28,8 @@ type Parts = Record<Part, number>;
 const PART_NAMES = Object.keys(PARTS) as Part[];
 
 /** A half-typed third decimal must not move the sum, and with it the base pay, by a cent. */
-const toCent = (amount: number) => Math.round(amount * 100) / 100;
 /** To the cent: a sum of amounts must not differ from what is written below it. */
-const sumOf = (parts: Parts) => toCent(PART_NAMES.reduce((sum, part) => sum + parts[part], 0));
+const sumOf = (parts: Parts) => roundToCent(PART_NAMES.reduce((sum, part) => sum + parts[part], 0));
 
 const partsOf = (ytd: EmploymentIncomeDraft["ytd"]): Parts => {
   const { overtime, bonus, commission, tips } = ytd;
@@ -38,7 +38,7 @@ const partsOf = (ytd: EmploymentIncomeDraft["ytd"]): Parts => {
 
 /** This year's earnings with one part changed. The base isn't stored: it is the rest of the gross. */
 export function withYearToDate(ytd: EmploymentIncomeDraft["ytd"], part: Part, amount: number) {
-  const parts = { ...partsOf(ytd), [part]: toCent(amount) };
+  const parts = { ...partsOf(ytd), [part]: roundToCent(amount) };
   const { base: _rest, ...stored } = parts;
   return { ...stored, gross: sumOf(parts) };
 }
@@ -176,7 +176,7 @@ const PriorYear = preloadable(function PriorYear({ year, onChange }: PriorYearPr
               value={parts[part]}
               onValueChange={(amount) =>
                 onChange((current) => {
-                  const breakdown = { ...breakdownOf(current), [part]: toCent(amount) };
+                  const breakdown = { ...breakdownOf(current), [part]: roundToCent(amount) };
                   return { ...current, breakdown, gross: sumOf(breakdown) };
                 })
               }

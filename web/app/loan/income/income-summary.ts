@@ -9,6 +9,7 @@ import type {
   SalaryAndHourlyInput,
 } from "@velto/income/types";
 import { calendarDateAt } from "@velto/utils/calendar-date";
+import { roundToCent } from "@velto/utils/money";
 import type { IncomeCalculationWorkspace } from "./income-caches";
 
 export interface IncomeSummary {
@@ -37,7 +38,7 @@ function normalizePayRate({
 
 /** Base pay is what is left of the gross; only the rest is stored. */
 export const baseOf = ({ gross, overtime, bonus, commission, tips }: EmploymentIncomeDraft["ytd"]): number =>
-  Math.max(0, Math.round((gross - overtime - bonus - commission - tips) * 100) / 100);
+  Math.max(0, roundToCent(gross - overtime - bonus - commission - tips));
 
 export const breakdownOf = ({ breakdown, gross }: PriorIncomeYear): NonNullable<PriorIncomeYear["breakdown"]> =>
   breakdown ?? { base: gross, overtime: 0, bonus: 0, commission: 0, tips: 0 };

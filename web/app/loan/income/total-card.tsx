@@ -6,13 +6,8 @@ import {
 } from "@velto/ui/components/collapsible";
 import { CircleInfo16 } from "@velto/ui/components/icons/16px/circle-info";
 import { TriangleExclamation } from "@velto/ui/components/icons/16px/triangle-exclamation";
+import { dollarText } from "@velto/utils/money";
 import type { IncomeSummary } from "./income-summary";
-
-const dollars = new Intl.NumberFormat("en-US", {
-  style: "currency",
-  currency: "USD",
-  currencyDisplay: "narrowSymbol",
-});
 
 const ICONS = {
   error: <TriangleExclamation aria-hidden="true" className="text-destructive" />,
@@ -32,14 +27,12 @@ export function TotalCard({ summary: { rows, messages } }: { summary: IncomeSumm
             {rows.map(({ label, amount }) => (
               <div key={label} className="contents">
                 <dt className="text-muted-foreground">{label}</dt>
-                <dd className="text-right">{dollars.format(amount)}</dd>
+                <dd className="text-right">{dollarText(amount)}</dd>
               </div>
             ))}
             <div className="col-span-full my-1 border-t" />
             <dt className="font-medium">Total Monthly Income</dt>
-            <dd className="text-right font-medium">
-              {dollars.format(rows.reduce((sum, { amount }) => sum + amount, 0))}
-            </dd>
+            <dd className="text-right font-medium">{dollarText(rows.reduce((sum, { amount }) => sum + amount, 0))}</dd>
           </dl>
         ) : (
           <p className="text-muted-foreground">Complete the required inputs to preview qualifying income.</p>

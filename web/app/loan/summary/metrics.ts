@@ -1,6 +1,7 @@
 import type { api } from "@velto/backend/convex/_generated/api";
 import { CREDIT_SCORE_MODEL_LABELS } from "@velto/definitions/loan-definitions";
 import { debtRatio, investorRatio } from "@velto/pricing/investor-ratio";
+import { wholeDollarText } from "@velto/utils/money";
 import type { FunctionReturnType } from "convex/server";
 
 export type PricingSummary = FunctionReturnType<typeof api.loanScenarioPricing.summary>;
@@ -17,9 +18,6 @@ export const summaryItems = {
   cashToClose: "Cash to Close",
 } as const;
 export type SummaryField = keyof typeof summaryItems;
-
-const dollars = new Intl.NumberFormat("en-US", { style: "currency", currency: "USD", maximumFractionDigits: 0 });
-export const wholeDollars = (amount: number): string => dollars.format(amount);
 
 const percent = new Intl.NumberFormat("en-US", { maximumFractionDigits: 2 });
 
@@ -44,7 +42,7 @@ export const metricTexts = ({
       : `${creditScore} ${creditModel ? CREDIT_SCORE_MODEL_LABELS[creditModel] : summaryItems.fico}`,
   hasRate: ratePercent !== null,
   ltv: percentText(ltvPercent === null ? null : investorRatio(ltvPercent), summaryItems.ltv),
-  piti: monthlyPayment === null ? "Pending payment" : `${wholeDollars(monthlyPayment)} PITI`,
+  piti: monthlyPayment === null ? "Pending payment" : `${wholeDollarText(monthlyPayment)} PITI`,
   product: productName ?? "No product",
   rate: ratePercent === null ? "Unselected" : threeDecimals(ratePercent),
 });
@@ -56,10 +54,10 @@ export function ratioText({ usesDscr, dscr, dtiPercent, activeGse }: PricingSumm
 }
 
 export const loanAmountText = (cents: number | undefined): string =>
-  cents === undefined ? "No Loan Amount" : `${wholeDollars(cents / 100)} Loan Amount`;
+  cents === undefined ? "No Loan Amount" : `${wholeDollarText(cents / 100)} Loan Amount`;
 
 export function cashToCloseText(cents: number | null | undefined): string {
   if (cents === null || cents === undefined) return "Cash to close pending";
   if (cents === 0) return "$0 due";
-  return `${wholeDollars(Math.abs(cents) / 100)} ${cents > 0 ? "from" : "to"} Borrower`;
+  return `${wholeDollarText(Math.abs(cents) / 100)} ${cents > 0 ? "from" : "to"} Borrower`;
 }

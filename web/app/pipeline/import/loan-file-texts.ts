@@ -1,11 +1,10 @@
+import { dollarText } from "@velto/utils/money";
 import { formatZipCode } from "@velto/utils/zip-code";
 import { isValid, parseISO } from "date-fns";
 import { formatReadableDate } from "@/app/pipeline/list/dates";
 
-const usd = new Intl.NumberFormat("en-US", { style: "currency", currency: "USD" });
-
 /** What isn't in the file stays absent here, too; the screen says so in one way. */
-export const formatUsd = (amount: number | undefined) => (amount === undefined ? undefined : usd.format(amount));
+export const formatUsd = (amount: number | undefined) => (amount === undefined ? undefined : dollarText(amount));
 
 /** A date that can't be read shows as it stands in the file. */
 export function formatDate(text: string | undefined): string | undefined {

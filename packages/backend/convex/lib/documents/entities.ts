@@ -1,3 +1,4 @@
+import { wholeDollarText } from "@velto/utils/money";
 import { title, splitTitle } from "@velto/utils/title";
 import type { Doc } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
@@ -45,11 +46,6 @@ async function employers(ctx: QueryCtx, loanId: LoanDocument["loanId"]): Promise
   );
 }
 
-const dollars = (amount: number | undefined) =>
-  amount === undefined
-    ? undefined
-    : amount.toLocaleString("en-US", { style: "currency", currency: "USD", maximumFractionDigits: 0 });
-
 const described = (...facts: (string | undefined)[]) => facts.filter(Boolean).join(" · ");
 
 async function accounts(ctx: QueryCtx, loanId: LoanDocument["loanId"]): Promise<Option[]> {
@@ -69,7 +65,7 @@ async function accounts(ctx: QueryCtx, loanId: LoanDocument["loanId"]): Promise<
     description: described(
       title(splitTitle(row.type)),
       row.accountId && `ending in ${row.accountId.slice(-4)}`,
-      dollars(amount),
+      amount === undefined ? undefined : wholeDollarText(amount),
     ),
   });
   return [

@@ -3,13 +3,10 @@ import {
   type LoanHousingCostsUpdate,
   updateLoanHousingCosts,
 } from "@velto/loan/fees/housing-costs";
-import { dollarsToCents } from "@velto/utils/money";
+import { centsToDollars, dollarsToCents } from "@velto/utils/money";
 import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import type { LoanPatch } from "./loanCopies";
-
-/** A yearly amount as the property keeps it, in dollars. */
-const inDollars = (cents: number | null | undefined) => (typeof cents === "number" ? cents / 100 : undefined);
 
 /** Once a loan has a record of its own, nothing else counts: the first one begins with what the property knows. */
 const firstRecord = ({ annualPropertyTaxes, annualHoi }: Doc<"loanProperties">): LoanHousingCosts => ({
@@ -31,8 +28,8 @@ export async function saveHousingCosts(
   if (!property) return;
   const { annualPropertyTaxAmountCents: tax, annualInsuranceAmountCents: insurance } = housingCosts;
   await ctx.db.patch(property._id, {
-    ...(tax !== before?.annualPropertyTaxAmountCents && { annualPropertyTaxes: inDollars(tax) }),
-    ...(insurance !== before?.annualInsuranceAmountCents && { annualHoi: inDollars(insurance) }),
+    ...(tax !== before?.annualPropertyTaxAmountCents && { annualPropertyTaxes: centsToDollars(tax) }),
+    ...(insurance !== before?.annualInsuranceAmountCents && { annualHoi: centsToDollars(insurance) }),
     updatedAt: Date.now(),
   });
 }

@@ -1,3 +1,4 @@
+import { wholeDollarText } from "@velto/utils/money";
 import type { Infer } from "convex/values";
 import type { Doc } from "../../_generated/dataModel";
 import type { vScenarioUpdate } from "../../schema/terms";
@@ -48,8 +49,6 @@ function checkPenalty({ steps, durationMonths }: Extract<Scenario["prepayment"],
   if (!steps.every(({ penaltyPercent }) => isPercent(penaltyPercent))) fail("Enter a penalty between 0 and 100 %.");
 }
 
-const dollars = new Intl.NumberFormat("en-US", { style: "currency", currency: "USD", maximumFractionDigits: 0 });
-
 const USAGES = { PrimaryResidence: "primary residence", SecondHome: "second home", Investment: "investment property" };
 const LIENS: Readonly<Record<string, string>> = { FirstLien: "first lien", SecondLien: "second lien" };
 
@@ -69,7 +68,7 @@ const SHOWN: { [Field in keyof Terms]?: [name: string, show: (terms: Terms) => s
   ],
 };
 
-const inDollars = (cents: number | undefined) => (cents === undefined ? undefined : dollars.format(cents / 100));
+const inDollars = (cents: number | undefined) => (cents === undefined ? undefined : wholeDollarText(cents / 100));
 
 /** Tells the loan's log what changed of a scenario. */
 export async function noteTerms(

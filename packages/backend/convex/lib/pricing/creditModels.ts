@@ -1,6 +1,7 @@
 import { CREDIT_SCORE_MODEL_LABELS, CREDIT_SCORE_MODELS } from "@velto/definitions/loan-definitions";
 import type { InternalProductRate } from "@velto/pricing/internal-products";
 import { priceProduct } from "@velto/pricing/price-products";
+import { roundToCent } from "@velto/utils/money";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { creditModelFact, type CreditScoreModel, qualifyingScore, restsOn } from "./creditScores";
@@ -59,7 +60,7 @@ export async function creditModelsOf(
         Number(b.model === known?.model) - Number(a.model === known?.model),
     );
   const today = priceWith({})?.costAmount;
-  const savings = today === undefined ? 0 : dollars(today - (cheapest?.price?.costAmount ?? today));
+  const savings = today === undefined ? 0 : roundToCent(today - (cheapest?.price?.costAmount ?? today));
   return {
     scenarioId: scenario._id,
     options: priced.map(({ model, score, price }) => ({
@@ -79,7 +80,6 @@ export async function creditModelsOf(
 type Credit = Pick<SourceOfScenario, "qualifyingCreditScore" | "creditScoreModel">;
 
 /** Amounts in dollars, without what is left of a subtraction. */
-const dollars = (amount: number) => Math.round(amount * 100) / 100;
 
 /** What the saved rate costs with another score: same product, term and lock period. */
 async function pricer(

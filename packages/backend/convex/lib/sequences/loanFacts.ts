@@ -1,5 +1,6 @@
 import type { SequenceLoanContext } from "@velto/sequences/sequence-text";
 import { LOAN_STAGE_LABELS } from "@velto/loan/loan-lifecycle";
+import { centsToDollars } from "@velto/utils/money";
 import { parseAnyPhone } from "@velto/utils/phone";
 import type { Doc } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
@@ -24,12 +25,11 @@ const USAGES: Record<string, string> = {
   ...{ PrimaryResidence: "Primary residence", SecondHome: "Second home", Investment: "Investment property" },
 };
 
-const dollars = (cents: number | undefined) => (cents === undefined ? undefined : cents / 100);
 
 function termsOf(scenario: Doc<"loanScenarios"> | null) {
   const { purpose, maturityTermMonths, proposedPropertyUsageType } = scenario ?? {};
   return {
-    "activeLoanSetup.loanAmount": dollars(scenario?.baseLoanAmountCents),
+    "activeLoanSetup.loanAmount": centsToDollars(scenario?.baseLoanAmountCents),
     "activeLoanSetup.loanPurpose": purpose && purpose.kind.charAt(0).toUpperCase() + purpose.kind.slice(1),
     "activeLoanSetup.refinanceType":
       purpose?.kind === "refinance" && purpose.cashOut === "CashOut" ? "Cash-out refinance" : undefined,

@@ -1,6 +1,6 @@
 import { debtRatio, investorRatio } from "@velto/pricing/investor-ratio";
 import { pricingFacts } from "@velto/pricing/pricing-facts";
-import { dollarsToCents } from "@velto/utils/money";
+import { centsToDollars, dollarsToCents } from "@velto/utils/money";
 import type { Doc } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import type { UnderwritingOrder } from "../../partners/underwriting";
@@ -10,9 +10,6 @@ import { scenarioSource } from "../pricing/scenarioSource";
 import { findingsOf } from "./runOptions";
 
 export type Submission = Omit<UnderwritingOrder, "login">;
-
-const inDollars = (cents: number | undefined | null) =>
-  cents === undefined || cents === null ? undefined : cents / 100;
 
 /** What the agency judges, from the same source as every other figure of the scenario. */
 export async function submissionOf(
@@ -38,8 +35,8 @@ export async function submissionOf(
   const { facts, paymentAtRate } = pricingFacts(source);
   const rate = scenario.rate?.noteRatePercent;
   const payment = rate === undefined ? undefined : paymentAtRate(rate)?.total;
-  const income = inDollars(source.monthlyIncomeAmountCents);
-  const loanAmount = inDollars(scenario.baseLoanAmountCents ?? scenario.noteAmountCents);
+  const income = centsToDollars(source.monthlyIncomeAmountCents);
+  const loanAmount = centsToDollars(scenario.baseLoanAmountCents ?? scenario.noteAmountCents);
   // What was paid into another account counts there.
   const ownAssets = assets.filter(({ depositedIntoAssetId }) => !depositedIntoAssetId);
   const verifiedCents = ownAssets.reduce((cents, { amount = 0 }) => cents + dollarsToCents(amount), 0);
@@ -75,9 +72,9 @@ export async function submissionOf(
     loanToValueRatio: ltvPercent,
     totalLoanAmount: loanAmount,
     totalMonthlyIncome: income,
-    totalLiabilitiesMonthlyPayment: inDollars(source.monthlyLiabilityAmountCents),
+    totalLiabilitiesMonthlyPayment: centsToDollars(source.monthlyLiabilityAmountCents),
     totalVerifiedAssets: verifiedCents / 100,
-    totalRequiredFunds: inDollars(requiredCents),
+    totalRequiredFunds: centsToDollars(requiredCents),
     totalVerifiedReserves: requiredCents === undefined ? undefined : Math.max(0, verifiedCents - requiredCents) / 100,
   };
   return { submission, qualification, connection };
