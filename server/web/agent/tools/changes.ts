@@ -1,5 +1,6 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { LOAN_STAGE_LABELS, LOAN_STAGES, LOAN_STATE_LABELS, LOAN_STATES } from "@velto/loan/loan-lifecycle";
+import { loanAmountUpdate } from "@velto/loan/scenarios/loan-amount";
 import type { LoanFailure } from "@velto/pricing/loan-failures";
 import type { ConvexHttpClient } from "convex/browser";
 import * as z from "zod/mini";
@@ -68,13 +69,8 @@ function savings({ loan, people }: Workspace, amountCents: number) {
 }
 
 function loanAmount(workspace: Workspace, cents: number) {
-  const { _id, baseLoanAmountCents = 0, noteAmountCents = baseLoanAmountCents } = scenarioOf(workspace);
-  // What is financed on top of the loan stays on top of it.
-  const financed = Math.max(0, noteAmountCents - baseLoanAmountCents);
-  return write(api.loanScenarios.update, {
-    scenarioId: _id,
-    update: { baseLoanAmountCents: cents, noteAmountCents: cents + financed },
-  });
+  const scenario = scenarioOf(workspace);
+  return write(api.loanScenarios.update, { scenarioId: scenario._id, update: loanAmountUpdate(scenario, cents) });
 }
 
 const listRateOptions = tool({

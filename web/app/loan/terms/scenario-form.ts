@@ -1,5 +1,14 @@
 import type { api } from "@velto/backend/convex/_generated/api";
-import { dollarsToCents } from "@velto/utils/money";
+import {
+  type LoanPurpose,
+  OCCUPANCIES,
+  type Occupancy,
+  occupancyOf,
+  purposeOf,
+  PURPOSES,
+} from "@velto/loan/scenarios/choices";
+import { loanAmountUpdate } from "@velto/loan/scenarios/loan-amount";
+import { centsToDollars, dollarsToCents } from "@velto/utils/money";
 import type { FunctionArgs } from "convex/server";
 import type { LoanScenario } from "@/lib/records/loan-file-records";
 
@@ -7,16 +16,6 @@ export type ScenarioUpdate = FunctionArgs<typeof api.loanScenarios.update>["upda
 
 type Rate = NonNullable<ScenarioUpdate["rate"]>;
 type StepDown = Extract<ScenarioUpdate["prepayment"], { kind: "stepDown" }>;
-
-const OCCUPANCIES = { primary: "PrimaryResidence", secondary: "SecondHome", investment: "Investment" } as const;
-export type Occupancy = keyof typeof OCCUPANCIES;
-
-const PURPOSES = {
-  purchase: { kind: "purchase" },
-  refi: { kind: "refinance", cashOut: "NoCashOut" },
-  refiCashOut: { kind: "refinance", cashOut: "CashOut" },
-} as const;
-export type LoanPurpose = keyof typeof PURPOSES;
 
 /** The balance that a penalty is a share of, as the controls name it and as it is stored. */
 export const bases = {
@@ -59,11 +58,6 @@ export interface ScenarioFormInput {
   lockPeriodDays?: number;
 }
 
-const dollars = (cents: number | undefined) => (cents === undefined ? undefined : cents / 100);
-
-const keyOf = <Key extends string, Value>(map: Record<Key, Value>, value: Value | undefined) =>
-  (Object.keys(map) as Key[]).find((key) => map[key] === value);
-
 /** A stored scenario in the words and units of the controls. */
 export function scenarioForForm<Scenario extends LoanScenario>(scenario: Scenario) {
   const { rate, pricing, prepayment, qualification } = scenario;
@@ -74,24 +68,18 @@ export function scenarioForForm<Scenario extends LoanScenario>(scenario: Scenari
     hasPrepaymentPenalty: prepayment !== undefined && prepayment.kind !== "none",
     interestOnlyMonths: scenario.interestOnlyTermMonths,
     interestRate: rate?.noteRatePercent,
-    lenderCredit: dollars(pricing?.lenderCreditAmountCents),
-    loanAmount: dollars(scenario.baseLoanAmountCents),
+    lenderCredit: centsToDollars(pricing?.lenderCreditAmountCents),
+    loanAmount: centsToDollars(scenario.baseLoanAmountCents),
     lockPeriodDays: pricing?.pricingPeriodDays,
-    occupancy: keyOf<Occupancy, string>(OCCUPANCIES, scenario.proposedPropertyUsageType?.value),
+    occupancy: occupancyOf(scenario),
     prepaymentPenaltyConfig: scheduleOf(penaltyOf(prepayment)),
-    purchasePrice: dollars(scenario.purchasePriceAmountCents),
+    purchasePrice: centsToDollars(scenario.purchasePriceAmountCents),
     qualifyWithPrincipalAndInterest: qualification?.qualifyingPaymentBasis === "fullyAmortizing",
-    refiOrPurchase: purposeOf(scenario.purpose),
+    refiOrPurchase: purposeOf(scenario),
   };
 }
 
 export type ScenarioForm = ReturnType<typeof scenarioForForm>;
-
-function purposeOf(purpose: LoanScenario["purpose"]): LoanPurpose | undefined {
-  if (purpose?.kind === "purchase") return "purchase";
-  if (purpose?.kind === "refinance") return purpose.cashOut === "CashOut" ? "refiCashOut" : "refi";
-  return undefined;
-}
 
 /** A penalty that is switched off keeps its schedule, so that it comes back as it was. */
 function penaltyOf(prepayment: LoanScenario["prepayment"]): StepDown | undefined {
@@ -102,7 +90,9 @@ function scheduleOf(penalty: StepDown | undefined): PenaltySchedule | undefined 
   if (!penalty) return undefined;
   const { steps, principalBalanceBasis } = penalty;
   return {
-    basedOn: keyOf<PenaltyBasis, string>(bases, principalBalanceBasis) ?? "CurrentPrincipalBalance",
+    basedOn:
+      (Object.keys(bases) as PenaltyBasis[]).find((name) => bases[name] === principalBalanceBasis) ??
+      "CurrentPrincipalBalance",
     periods: steps.map(({ throughMonth, penaltyPercent, penaltyType = "hard" }, index) => ({
       numberOfMonths: throughMonth - (steps[index - 1]?.throughMonth ?? 0),
       prepaymentPercent: penaltyPercent,
@@ -123,12 +113,8 @@ function storedSchedule({ basedOn, periods }: PenaltySchedule): StepDown {
 /** What the controls' input changes of a scenario as it is stored now. */
 export function scenarioFormPatch(scenario: LoanScenario, input: ScenarioFormInput): ScenarioUpdate {
   const update: ScenarioUpdate = {};
-  if (input.loanAmount !== undefined) {
-    const { baseLoanAmountCents = 0, noteAmountCents = baseLoanAmountCents } = scenario;
-    update.baseLoanAmountCents = dollarsToCents(input.loanAmount);
-    // What is financed on top of the loan stays on top of it.
-    update.noteAmountCents = update.baseLoanAmountCents + Math.max(0, noteAmountCents - baseLoanAmountCents);
-  }
+  if (input.loanAmount !== undefined)
+    Object.assign(update, loanAmountUpdate(scenario, dollarsToCents(input.loanAmount)));
   if (input.purchasePrice !== undefined) update.purchasePriceAmountCents = dollarsToCents(input.purchasePrice);
   if (input.internalProductId) update.internalProductId = input.internalProductId;
   if (input.occupancy !== undefined)

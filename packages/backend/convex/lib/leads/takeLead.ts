@@ -1,5 +1,6 @@
 import { classificationFor } from "../loan/properties";
 import { externalIdKey, type Lead, placeKey } from "@velto/leads/read-lead";
+import { OCCUPANCIES, PURPOSES } from "@velto/loan/scenarios/choices";
 import { dollarsToCents } from "@velto/utils/money";
 import { ConvexError } from "convex/values";
 import type { Doc, Id } from "../../_generated/dataModel";
@@ -95,13 +96,6 @@ const propertyOf = (home: NonNullable<Lead["property"]>): NewProperty => ({
   ...home,
   ...(home.propertyType && { classification: classificationFor(home.propertyType, undefined) }),
 });
-
-const PURPOSES = {
-  purchase: { kind: "purchase" },
-  refi: { kind: "refinance", cashOut: "NoCashOut" },
-  refiCashOut: { kind: "refinance", cashOut: "CashOut" },
-} as const;
-const OCCUPANCIES = { primary: "PrimaryResidence", secondary: "SecondHome", investment: "Investment" } as const;
 
 /** Only what the lead says: the rest is the usual first scenario. */
 function scenarioOf({ terms, property }: Lead): NewScenario {

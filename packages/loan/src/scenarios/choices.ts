@@ -1,0 +1,27 @@
+import type { ScenarioTerms } from "./types";
+
+// Forms, leads, loan files and prices name purpose and use of a loan by one word each; scenarios keep what it means.
+
+export const PURPOSES = {
+  purchase: { kind: "purchase" },
+  refi: { kind: "refinance", cashOut: "NoCashOut" },
+  refiCashOut: { kind: "refinance", cashOut: "CashOut" },
+} as const;
+export type LoanPurpose = keyof typeof PURPOSES;
+
+export function purposeOf({ purpose }: Pick<ScenarioTerms, "purpose">): LoanPurpose | undefined {
+  if (purpose?.kind === "purchase") return "purchase";
+  if (purpose?.kind === "refinance") return purpose.cashOut === "CashOut" ? "refiCashOut" : "refi";
+  return undefined;
+}
+
+export const OCCUPANCIES = { primary: "PrimaryResidence", secondary: "SecondHome", investment: "Investment" } as const;
+export type Occupancy = keyof typeof OCCUPANCIES;
+
+const WORDS = { PrimaryResidence: "primary", SecondHome: "secondary", Investment: "investment" } as const;
+
+export function occupancyOf({
+  proposedPropertyUsageType: usage,
+}: Pick<ScenarioTerms, "proposedPropertyUsageType">): Occupancy | undefined {
+  return usage ? WORDS[usage.value] : undefined;
+}
