@@ -1,3 +1,4 @@
+import { PROPERTY_TYPES } from "@velto/definitions/loan-definitions";
 import { states } from "@velto/definitions/us-states";
 
 export interface ImportTargetField {
@@ -10,21 +11,6 @@ export interface ImportTargetField {
   /** What an enumerated value may be. */
   options?: readonly string[];
 }
-
-export const PROPERTY_TYPES = [
-  "SingleFamily",
-  "Condominium",
-  "Townhouse",
-  "Cooperative",
-  "TwoToFourUnitProperty",
-  "MultifamilyMoreThanFourUnits",
-  "ManufacturedMobileHome",
-  "CommercialNonResidential",
-  "HomeAndBusinessCombined",
-  "MixedUseResidential",
-  "Farm",
-  "Land",
-] as const;
 
 /** All that a lead can bring along, in the order of screens and files. */
 export const VELTO_FIELDS = [

@@ -1,7 +1,8 @@
+import type { PROPERTY_TYPES } from "@velto/definitions/loan-definitions";
 import type { ClassifiedPropertyType } from "@velto/loan/property/property-classification";
 import { parseAnyPhone } from "@velto/utils/phone";
 import { zipCode5 } from "@velto/utils/zip-code";
-import { type LeadFieldName, type PROPERTY_TYPES, VELTO_FIELDS } from "./import-fields";
+import { type LeadFieldName, VELTO_FIELDS } from "./import-fields";
 import { type CellValue, normalizeTargetValue, stringValue } from "./import-mapping";
 
 /** What a lead says, by the names of its fields. */

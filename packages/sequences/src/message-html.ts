@@ -1,9 +1,8 @@
+import { escapeMarkup } from "@velto/utils/escape-markup";
 import type { MessageNode } from "./message";
 
 // A formatted letter for mail programs. Whoever reads mail as text gets `messageText`.
 
-const ENTITIES: Record<string, string> = { "&": "&amp;", "<": "&lt;", ">": "&gt;", '"': "&quot;" };
-const escape = (text: string) => text.replaceAll(/[&<>"]/g, (character) => ENTITIES[character]!);
 
 const MARKS: Record<string, string> = { bold: "strong", italic: "em", underline: "u", strike: "s", code: "code" };
 
@@ -16,13 +15,13 @@ const isSafe = (address: unknown): address is string =>
   typeof address === "string" && /^(https?:|mailto:|tel:)/i.test(address);
 
 const marked = (html: string, { type, attrs }: NonNullable<MessageNode["marks"]>[number]): string => {
-  if (type === "link") return isSafe(attrs?.href) ? `<a href="${escape(attrs.href)}">${html}</a>` : html;
+  if (type === "link") return isSafe(attrs?.href) ? `<a href="${escapeMarkup(attrs.href)}">${html}</a>` : html;
   const name = Object.hasOwn(MARKS, type) ? MARKS[type] : undefined;
   return name ? `<${name}>${html}</${name}>` : html;
 };
 
 function nodeHtml({ type = "", text = "", marks = [], attrs, content = [] }: MessageNode): string {
-  if (type === "text") return marks.reduce(marked, escape(text).replaceAll("\n", "<br>"));
+  if (type === "text") return marks.reduce(marked, escapeMarkup(text).replaceAll("\n", "<br>"));
   if (type === "hardBreak") return "<br>";
   if (type === "horizontalRule") return "<hr>";
   const inner = content.map(nodeHtml).join("");

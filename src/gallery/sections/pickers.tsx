@@ -29,11 +29,10 @@ import {
   SelectTrigger,
   SelectValue,
 } from "@velto/ui/components/select";
-import { type StateCode, stateNames, states } from "@velto/definitions/us-states";
+import { type StateCode, stateItems, stateNames, states } from "@velto/definitions/us-states";
 import { useState } from "react";
 import type { GallerySection } from "../section";
 
-const STATES = states.map((value) => ({ value, label: stateNames[value] }));
 const PURPOSES = [
   { value: "purchase", label: "Purchase" },
   { value: "rate", label: "Rate & Term" },
@@ -109,12 +108,12 @@ function Pickers() {
         </Listbox>
         <div className="grid grid-cols-2 items-center gap-2">
           {(["xs", "sm", "default", "lg"] as const).map((size) => (
-            <Select key={size} items={STATES}>
+            <Select key={size} items={stateItems}>
               <SelectTrigger size={size} aria-label={`State, ${size}`} aria-invalid={size === "lg" || undefined}>
                 <SelectValue placeholder="State" />
               </SelectTrigger>
               <SelectPopup alignItemWithTrigger={false}>
-                {STATES.map(({ value, label }) => (
+                {stateItems.map(({ value, label }) => (
                   <SelectItem key={value} value={value}>
                     {label}
                   </SelectItem>
@@ -141,7 +140,7 @@ function Pickers() {
         </Popover.Root>
         <div className="flex h-40 flex-col rounded-xl border">
           <AppScrollable className="gap-2 p-4">
-            {STATES.map(({ value, label }) => (
+            {stateItems.map(({ value, label }) => (
               <div key={value}>{label}</div>
             ))}
           </AppScrollable>
@@ -150,12 +149,12 @@ function Pickers() {
       <div className="flex flex-col gap-5">
         <Field>
           <FieldLabel>Property State</FieldLabel>
-          <Combobox items={STATES}>
+          <Combobox items={stateItems}>
             <ComboboxInput placeholder="Search states…" showClear startAddon={<MagnifyingGlass />} />
             <ComboboxPopup>
               <ComboboxEmpty>No results found.</ComboboxEmpty>
               <ComboboxList>
-                {(state: (typeof STATES)[number]) => (
+                {(state: (typeof stateItems)[number]) => (
                   <ComboboxItem key={state.value} value={state}>
                     {state.label}
                   </ComboboxItem>
@@ -188,7 +187,7 @@ function Pickers() {
             </ComboboxList>
           </ComboboxPopup>
         </Combobox>
-        <Combobox items={STATES} disabled>
+        <Combobox items={stateItems} disabled>
           <ComboboxInput placeholder="Disabled" aria-label="Disabled" />
         </Combobox>
       </div>

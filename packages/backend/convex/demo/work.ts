@@ -1,9 +1,9 @@
-import type { Doc, Id } from "../_generated/dataModel";
+import type { Doc } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
-import { formatLoanKey, parseLoanKey, storedLoanNumber } from "@velto/loan/loan-key";
+import { formatLoanKey } from "@velto/loan/loan-key";
 import { teamByIdentifier } from "../lib/organization/teams";
 import { DEFAULT_LIST_DISPLAY_PROPERTIES } from "@velto/loan/views/display";
-import { loanWithNumber } from "./loans";
+import { loanWithKey } from "./loans";
 import type { Member } from "./people";
 
 type View = Doc<"loanViews">;
@@ -76,7 +76,7 @@ export async function addDemoWork(ctx: MutationCtx, member: Member, now: number)
     });
   }
   for (const key of ["LAK-030", "LAK-018", "LAK-001"]) {
-    const loan = await findLoan(ctx, orgId, key);
+    const loan = await loanWithKey(ctx, orgId, key);
     if (!loan) continue;
     await ctx.db.insert("memberFavorites", {
       membershipId,
@@ -89,15 +89,9 @@ export async function addDemoWork(ctx: MutationCtx, member: Member, now: number)
   }
   const viewed = ["LAK-030", "LAK-018", "LAK-009", "RIV-006", "LAK-022", "LAK-012", "RIV-002", "LAK-001"];
   for (const [index, key] of viewed.entries()) {
-    const loan = await findLoan(ctx, orgId, key);
+    const loan = await loanWithKey(ctx, orgId, key);
     if (!loan) continue;
     const viewedAt = now - (index * 47 + 12) * 60_000;
     await ctx.db.insert("recentlyViewedLoans", { membershipId, loanId: loan._id, viewedAt });
   }
-}
-
-async function findLoan(ctx: MutationCtx, orgId: Id<"organizations">, key: string) {
-  const route = parseLoanKey(key);
-  const team = route && (await teamByIdentifier(ctx, orgId, route.teamIdentifier));
-  return team ? loanWithNumber(ctx, team._id, storedLoanNumber(route.loanNumber)) : null;
 }

@@ -1,9 +1,10 @@
 import { vLiabilityType } from "@velto/loan/vocabulary/loan-fields";
+import { escapeMarkup } from "@velto/utils/escape-markup";
 import { type Infer, v } from "convex/values";
 import { choosePartner } from "./choosePartner";
 import { askWithLogin, playLogin } from "./logins";
 import { base64Of, orderGateway, type Orders, vReturnedFile } from "./orderGateway";
-import { escapeMarkup, plainPaper } from "./plainPaper";
+import { plainPaper } from "./plainPaper";
 
 export interface AgencyLogin {
   username: string;

@@ -21,7 +21,3 @@ export async function plainPaper(
   }
   return (await paper.finish()).bytes;
 }
-
-const ESCAPES: Record<string, string> = { "&": "&amp;", "<": "&lt;", ">": "&gt;", '"': "&quot;" };
-
-export const escapeMarkup = (text: string) => text.replaceAll(/[&<>"]/g, (character) => ESCAPES[character] ?? "");

@@ -1,3 +1,4 @@
+import { escapeMarkup } from "@velto/utils/escape-markup";
 import type { PartnerAccess } from "./choosePartner";
 import type { TelephonyPartner } from "./telephony";
 
@@ -22,19 +23,14 @@ export function twilioClient({ address, key }: PartnerAccess) {
 export const callback = (name: string, query: Record<string, string> = {}) =>
   [`${process.env.CONVEX_SITE_URL}/twilio/${name}`, new URLSearchParams(query).toString()].filter(Boolean).join("?");
 
-const escaped = (text: string) =>
-  text.replaceAll("&", "&amp;").replaceAll("<", "&lt;").replaceAll(">", "&gt;").replaceAll('"', "&quot;");
-
 /** One instruction in the company's own markup. */
 export const markup = (name: string, attributes: Record<string, string>, content = "") =>
   `<${name}${Object.entries(attributes)
-    .map(([key, value]) => ` ${key}="${escaped(value)}"`)
+    .map(([key, value]) => ` ${key}="${escapeMarkup(value)}"`)
     .join("")}>${content}</${name}>`;
 
 export const instructions = (...content: string[]) =>
   `<?xml version="1.0" encoding="UTF-8"?><Response>${content.join("")}</Response>`;
-
-export const text = escaped;
 
 /** Calls are conferences named by their record; people in them are named by their label. */
 export function twilio(access: PartnerAccess): TelephonyPartner {
@@ -66,7 +62,7 @@ export function twilio(access: PartnerAccess): TelephonyPartner {
       if (!participantCallSid) throw new Error("Nobody has answered yet.");
       // Who gets instructions of their own leaves the conference, which then ends for the member.
       await post(`Calls/${encodeURIComponent(participantCallSid)}`, {
-        Twiml: instructions(markup("Play", {}, escaped(url)), markup("Hangup", {})),
+        Twiml: instructions(markup("Play", {}, escapeMarkup(url)), markup("Hangup", {})),
       });
       await post(conference(providerCallId), { Status: "completed" });
     },

@@ -1,11 +1,12 @@
 import { LPA_AIM_PROVIDERS } from "@velto/definitions/integrations/lpa";
 import { check } from "@velto/utils/check";
+import { escapeMarkup } from "@velto/utils/escape-markup";
 import { type Infer, v } from "convex/values";
 import { choosePartner } from "./choosePartner";
 import type { AgencyLogin } from "./credit";
 import { askWithLogin, playLogin } from "./logins";
 import { base64Of, orderGateway, type Orders, vReturnedFile } from "./orderGateway";
-import { escapeMarkup, plainPaper } from "./plainPaper";
+import { plainPaper } from "./plainPaper";
 
 export interface UnderwritingOrder {
   provider: "fannie-mae" | "freddie-mac";

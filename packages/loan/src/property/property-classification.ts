@@ -1,3 +1,4 @@
+import { present } from "@velto/utils/present";
 import { type Infer, v } from "convex/values";
 import { literals } from "convex-helpers/validators";
 import { enumChoice } from "../vocabulary/enum-choice";
@@ -157,9 +158,4 @@ function choiceOf<Member extends string>(value: Member | undefined, description:
   if (value === undefined) return undefined;
   if (value === "Other") return present({ value: "Other" as const, description });
   return { value: value as Exclude<Member, "Other"> };
-}
-
-/** Without the keys whose value is absent. */
-function present<Fields extends object>(fields: Fields): Fields {
-  return Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as Fields;
 }

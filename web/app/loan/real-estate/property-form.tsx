@@ -1,5 +1,5 @@
 import type { api } from "@velto/backend/convex/_generated/api";
-import { stateNames, states } from "@velto/definitions/us-states";
+import { stateItems } from "@velto/definitions/us-states";
 import { PROPERTY_TYPE_OPTIONS } from "@velto/loan/property/property-classification";
 import type { Reading } from "@velto/ui/hooks/use-formatted-input";
 import { isYear } from "@velto/utils/calendar-date";
@@ -12,8 +12,6 @@ import { RecordSection } from "../finances/record-inspector";
 import { CountyCombobox } from "./county-combobox";
 import type { Property } from "./property-caches";
 import { useUpdateLoanProperty } from "./use-update-loan-property";
-
-const stateOptions = states.map((value) => ({ value, label: stateNames[value] }));
 
 const occupancyOptions = (["PrimaryResidence", "Investment", "SecondHome", "Other"] as const).map((value) => ({
   value,
@@ -46,7 +44,7 @@ export function PropertyForm({ property }: { property: Property }) {
         <StoredText label="City" value={property.city} onSave={(city) => save({ city })} />
         <EnumCombobox
           label="State"
-          options={stateOptions}
+          options={stateItems}
           value={property.state}
           onValueChange={(state) => void save({ state })}
         />

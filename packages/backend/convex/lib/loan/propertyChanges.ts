@@ -3,6 +3,7 @@ import { stateNames } from "@velto/definitions/us-states";
 import { changesAddress, propertyUpdate } from "@velto/loan/property/property-update";
 import { dollarsToCents } from "@velto/utils/money";
 import { isYear } from "@velto/utils/calendar-date";
+import { present } from "@velto/utils/present";
 import { normalizeZipCode } from "@velto/utils/zip-code";
 import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
@@ -50,7 +51,7 @@ export async function changeProperty(
   const { annualPropertyTaxes, annualHoi, ...rest } = cleanEdit(edit);
   const isSubject = loan.subjectPropertyId === property._id;
   const facts = isSubject ? rest : { ...rest, annualPropertyTaxes, annualHoi };
-  const given = Object.fromEntries(Object.entries(facts).filter(([, value]) => value !== undefined));
+  const given = present(facts);
   const hasMoved = changesAddress(property, given);
   const { _id, _creationTime, ...next } = propertyUpdate(property, stored(given) as Partial<Doc<"loanProperties">>);
   if (hasMoved && !next.county) next.county = countyOf(next);

@@ -1,4 +1,4 @@
-import { dollarsToCents } from "@velto/utils/money";
+import { centsToDollars, dollarsToCents } from "@velto/utils/money";
 import { isCalendarDate } from "@velto/utils/calendar-date";
 
 // What a loan file holds, as the tables hold it. Files come from anybody's system: a code outside the lists, an amount
@@ -24,19 +24,11 @@ export function signedCents(dollars: number | undefined): number | undefined {
   return size && dollars! < 0 ? -size : size;
 }
 
-export function usd(dollars: number | undefined): number | undefined {
-  const amount = cents(dollars);
-  return amount === undefined ? undefined : amount / 100;
-}
+export const usd = (dollars: number | undefined): number | undefined => centsToDollars(cents(dollars));
 
 export const date = (text: string | undefined) => (text && isCalendarDate(text) ? text : undefined);
 
 /** Months of a term, an age or a number of children. */
 export function count(value: number | undefined, largest: number): number | undefined {
   return value !== undefined && Number.isInteger(value) && value >= 0 && value <= largest ? value : undefined;
-}
-
-/** Defaults hold only where the record lacks the member altogether. */
-export function present<Fields extends object>(fields: Fields): Fields {
-  return Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as Fields;
 }

@@ -1,7 +1,8 @@
 import type { Mismo34Loan } from "@velto/mismo/mismo-34-loan";
 import type { Doc } from "../../_generated/dataModel";
 import { mismo } from "@velto/loan/vocabulary/mismo";
-import { date, known, present, signedCents, usd, valuesOf } from "./facts";
+import { present } from "@velto/utils/present";
+import { date, known, signedCents, usd, valuesOf } from "./facts";
 
 type Borrower = Mismo34Loan["borrowers"][number];
 type Income = Borrower["incomes"][number];

@@ -1,10 +1,11 @@
 import type { Mismo34Loan } from "@velto/mismo/mismo-34-loan";
 import type { Doc, Id } from "../../_generated/dataModel";
 import { MILITARY_STATUSES, RESIDENCY_BASIS_TYPES } from "@velto/loan/vocabulary/loan-fields";
+import { present } from "@velto/utils/present";
 import type { NewPerson } from "../loan/loanPeople";
 import type { NewRow } from "../rows";
 import { seal } from "../files/seal";
-import { cents, count, date, known, present } from "./facts";
+import { cents, count, date, known } from "./facts";
 
 type Borrower = Mismo34Loan["borrowers"][number];
 type Owned = "loanId" | "personId" | "updatedAt";

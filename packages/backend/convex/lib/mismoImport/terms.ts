@@ -1,15 +1,11 @@
 import type { Mismo34Loan } from "@velto/mismo/mismo-34-loan";
 import { LIEN_PRIORITY_TYPES } from "@velto/loan/vocabulary/loan-fields";
 import type { HousingCostKey } from "@velto/loan/fees/housing-costs";
+import { OCCUPANCIES, PURPOSES } from "@velto/loan/scenarios/choices";
+import { centsToDollars } from "@velto/utils/money";
+import { present } from "@velto/utils/present";
 import type { NewScenario } from "../loan/createLoan";
-import { cents, count, known, present } from "./facts";
-
-const PURPOSES = {
-  purchase: { kind: "purchase" },
-  refi: { kind: "refinance", cashOut: "NoCashOut" },
-  refiCashOut: { kind: "refinance", cashOut: "CashOut" },
-} as const;
-const OCCUPANCIES = { primary: "PrimaryResidence", secondary: "SecondHome", investment: "Investment" } as const;
+import { cents, count, known } from "./facts";
 
 type Terms = Mismo34Loan["loanSetup"];
 
@@ -78,10 +74,7 @@ const OTHER_COSTS = {
 
 /** The same costs and the remaining ones, as the property keeps them. */
 export function importedPropertyCosts({ loanSetup }: Mismo34Loan) {
-  const yearlyDollars = (type: string) => {
-    const amount = yearlyCost(loanSetup, type);
-    return amount === undefined ? undefined : amount / 100;
-  };
+  const yearlyDollars = (type: string) => centsToDollars(yearlyCost(loanSetup, type));
   const otherCosts = Object.entries(OTHER_COSTS).flatMap(([key, type]) => {
     const amountCents = monthlyCost(loanSetup, type);
     return amountCents ? [[key, { amountCents, frequency: "monthly" as const }] as const] : [];

@@ -1,4 +1,5 @@
 import type { PricingInputs } from "@velto/definitions/pricing-inputs";
+import { present } from "@velto/utils/present";
 import type { Doc } from "../../_generated/dataModel";
 
 export interface LoanRecords {
@@ -29,7 +30,7 @@ export function recordedFacts(records: LoanRecords): PricingInputs {
   const hadCreditEvent = anyYes(declarations.flatMap((given) => CREDIT_EVENTS.map((event) => given?.[event])));
   const current = employments.filter(({ employmentStatusType }) => employmentStatusType === "Current");
   const businesses = current.filter(({ selfEmployedIndicator }) => selfEmployedIndicator);
-  const facts: PricingInputs = {
+  return present({
     firstTimeBuyer: anyYes(declarations.map((given) => given?.borrowerFirstTimeHomebuyerIndicator)),
     noCreditEvent: hadCreditEvent === undefined ? undefined : !hadCreditEvent,
     selfEmployed: current.length === 0 ? undefined : businesses.length > 0,
@@ -37,8 +38,7 @@ export function recordedFacts(records: LoanRecords): PricingInputs {
     financedPropertyCount: propertyCount || undefined,
     // Only refinances of Texan homes can fall under it: elsewhere nobody need be asked.
     texas50a6: purpose?.kind === "purchase" || (state && state !== "tx") ? false : undefined,
-  };
-  return Object.fromEntries(Object.entries(facts).filter(([, value]) => value !== undefined));
+  });
 }
 
 /** Who owns several businesses has the history of the oldest; among the borrowers the newest owner counts. */

@@ -1,4 +1,5 @@
 import { api } from "@velto/backend/convex/_generated/api";
+import { present } from "@velto/utils/present";
 import type { OptimisticLocalStore } from "convex/browser";
 import type { FunctionArgs, FunctionReturnType } from "convex/server";
 import type { OrgConnection } from "../connection-writes";
@@ -12,10 +13,6 @@ type CreditConnection = OrgConnection & { config: Extract<OrgConnection["config"
 
 const isCredit = (row: OrgConnection): row is CreditConnection => row.config.category === "credit";
 
-/** Only what was given: an absent member would clear the shown one. */
-const given = <Fields extends object>(fields: Fields): Partial<Fields> =>
-  Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as Partial<Fields>;
-
 function changed(row: OrgConnection, { kind, enabled, credentialMode, softPullCredentials }: Change): OrgConnection {
   if (!isCredit(row) || row.config.kind !== kind) return row;
   return {
@@ -23,7 +20,7 @@ function changed(row: OrgConnection, { kind, enabled, credentialMode, softPullCr
     status: enabled === undefined ? row.status : enabled ? "healthy" : "disabled",
     config: {
       ...row.config,
-      ...given({ credentialMode, softPullCredentials }),
+      ...present({ credentialMode, softPullCredentials }),
       ...(enabled === false && { defaultProvider: false }),
     },
   };
@@ -33,7 +30,7 @@ function changed(row: OrgConnection, { kind, enabled, credentialMode, softPullCr
 export function showSettings(store: OptimisticLocalStore, change: Change): void {
   const { kind, ...fields } = change;
   const settings = store.getQuery(getSettings, { kind });
-  if (settings) store.setQuery(getSettings, { kind }, { ...settings, ...given(fields) });
+  if (settings) store.setQuery(getSettings, { kind }, { ...settings, ...present(fields) });
   for (const { args, value } of store.getAllQueries(getByKind))
     if (value) store.setQuery(getByKind, args, changed(value, change));
   const rows = store.getQuery(listForOrg, {});
