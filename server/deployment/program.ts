@@ -1,14 +1,9 @@
 import { join } from "node:path";
 import schema from "@velto/backend/convex/schema";
+import { setting } from "../setting";
 import { modules } from "./backend";
 import { startDeployment } from "./deployment";
 import { serveSupervised } from "./supervised";
-
-function setting(name: string): string {
-  const value = process.env[name];
-  if (!value) throw new Error(`${name} is not set.`);
-  return value;
-}
 
 /** The deployment of the program's own functions, with the settings that the start script gives. */
 export async function serve(): Promise<void> {

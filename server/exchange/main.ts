@@ -1,12 +1,7 @@
 import { join } from "node:path";
 import { endWith } from "../end-with";
+import { setting } from "../setting";
 import { startExchange } from "./exchange";
-
-function setting(name: string): string {
-  const value = process.env[name];
-  if (!value) throw new Error(`${name} is not set.`);
-  return value;
-}
 
 const exchange = await startExchange({
   port: Number(new URL(setting("EXCHANGE_URL")).port),

@@ -3,15 +3,10 @@ import type { Account } from "./accounts";
 import type { DemoSize } from "./demo";
 import { startWebService } from "./service";
 import { endWith } from "../end-with";
+import { setting } from "../setting";
 
 /** Long enough for the demo organisation, too short to keep somebody waiting for the large one. */
 const PREPARATION_MS = 15_000;
-
-function setting(name: string): string {
-  const value = process.env[name];
-  if (!value) throw new Error(`${name} is not set.`);
-  return value;
-}
 
 function demoSize(): DemoSize {
   const size = process.env.VELTO_DEMO ?? "demo";
