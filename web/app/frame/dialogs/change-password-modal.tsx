@@ -4,6 +4,7 @@ import { DialogBody, DialogFooter } from "@velto/ui/components/dialog";
 import { toastManager } from "@velto/ui/components/toast";
 import { useState } from "react";
 import { z } from "zod";
+import { DialogForm } from "@/components/form/dialog-form";
 import { useCloseDialog } from "./global-dialog";
 import { authClient } from "@/lib/auth/auth-client";
 import { useAppForm } from "@/components/form/form-hook";
@@ -44,14 +45,7 @@ export function ChangePasswordModal() {
   });
 
   return (
-    <form
-      className="flex min-h-0 flex-col"
-      noValidate
-      onSubmit={(event) => {
-        event.preventDefault();
-        void form.handleSubmit();
-      }}
-    >
+    <DialogForm onSubmit={() => form.handleSubmit()}>
       <DialogBody className="flex flex-col gap-5">
         <form.AppField name="currentPassword">
           {(field) => (
@@ -76,6 +70,6 @@ export function ChangePasswordModal() {
           )}
         </form.Subscribe>
       </DialogFooter>
-    </form>
+    </DialogForm>
   );
 }

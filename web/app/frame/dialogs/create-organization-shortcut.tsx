@@ -13,7 +13,8 @@ import {
   DialogTitle,
 } from "@velto/ui/components/dialog";
 import { toastManager } from "@velto/ui/components/toast";
-import { type FormEvent, useRef, useState } from "react";
+import { useRef, useState } from "react";
+import { DialogForm } from "@/components/form/dialog-form";
 import { useKey } from "@/lib/keys/use-key";
 import { authClient } from "@/lib/auth/auth-client";
 import { companyDomainPattern } from "./company-domain";
@@ -36,8 +37,7 @@ function CreateOrganizationDialog() {
   const submitting = useRef(false);
   useKey("Meta+P", () => setOpen(true), { scope: "window" });
 
-  const submit = async (event: FormEvent) => {
-    event.preventDefault();
+  const submit = async () => {
     if (submitting.current) return;
     const organization = { name: name.trim(), companyDomain: domain.trim().toLowerCase() };
     if (!organization.name || !companyDomainPattern.test(organization.companyDomain)) {
@@ -65,7 +65,7 @@ function CreateOrganizationDialog() {
   return (
     <Dialog open={open} onOpenChange={setOpen}>
       <DialogPopup size="sm">
-        <form className="flex min-h-0 flex-col" noValidate onSubmit={(event) => void submit(event)}>
+        <DialogForm onSubmit={submit}>
           <DialogHeader>
             <DialogTitle>Create Organization</DialogTitle>
             <DialogDescription>
@@ -103,7 +103,7 @@ function CreateOrganizationDialog() {
               {pending ? "Creating…" : "Create Organization"}
             </Button>
           </DialogFooter>
-        </form>
+        </DialogForm>
       </DialogPopup>
     </Dialog>
   );

@@ -10,6 +10,7 @@ import { useMutation } from "convex/react";
 import type { FunctionArgs } from "convex/server";
 import { useRef, useState } from "react";
 import { globalDialog } from "@/app/frame/dialogs/global-dialog";
+import { DialogForm } from "@/components/form/dialog-form";
 import { SegmentedChoice } from "@/components/inputs/segmented-choice";
 import { optimistic } from "@/lib/data/optimistic";
 import { useQuery } from "@/lib/data/queries";
@@ -172,14 +173,7 @@ function PullCreditForm({ loanKey, borrowers, loan, initialValues, initialError,
   };
 
   return (
-    <form
-      className="flex min-h-0 flex-col"
-      noValidate
-      onSubmit={(event) => {
-        event.preventDefault();
-        submit();
-      }}
-    >
+    <DialogForm onSubmit={submit}>
       <DialogBody className="flex flex-col gap-5">
         {options.pending && (
           <EarlierOrder
@@ -264,7 +258,7 @@ function PullCreditForm({ loanKey, borrowers, loan, initialValues, initialError,
           {isReissue ? "Reissue Credit" : "Pull Credit"}
         </Button>
       </DialogFooter>
-    </form>
+    </DialogForm>
   );
 }
 

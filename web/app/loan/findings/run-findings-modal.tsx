@@ -10,6 +10,7 @@ import { useMutation } from "convex/react";
 import type { FunctionArgs } from "convex/server";
 import { useRef, useState } from "react";
 import { globalDialog } from "@/app/frame/dialogs/global-dialog";
+import { DialogForm } from "@/components/form/dialog-form";
 import { SegmentedChoice } from "@/components/inputs/segmented-choice";
 import { optimistic } from "@/lib/data/optimistic";
 import { useFastQuery } from "@/lib/data/queries";
@@ -116,14 +117,7 @@ export function RunFindingsModal({ loanKey, initialValues = FIRST_VALUES, initia
   };
 
   return (
-    <form
-      className="flex min-h-0 flex-col"
-      noValidate
-      onSubmit={(event) => {
-        event.preventDefault();
-        submit();
-      }}
-    >
+    <DialogForm onSubmit={submit}>
       <DialogBody className="flex flex-col gap-5">
         <Field>
           <FieldLabel>Findings Type</FieldLabel>
@@ -200,7 +194,7 @@ export function RunFindingsModal({ loanKey, initialValues = FIRST_VALUES, initia
           Run Findings
         </Button>
       </DialogFooter>
-    </form>
+    </DialogForm>
   );
 }
 

@@ -1,5 +1,6 @@
 import { DialogBody, DialogFooter } from "@velto/ui/components/dialog";
 import { type ReactNode, useEffect, useRef } from "react";
+import { DialogForm } from "@/components/form/dialog-form";
 
 interface WizardStepProps {
   /** The others stay in the page, so that going back finds everything as it was left. */
@@ -20,21 +21,13 @@ export function WizardStep({ isCurrent, onSubmit, footer, children }: WizardStep
     body.current?.querySelector<HTMLElement>("[aria-invalid=true]")?.focus();
   };
   return (
-    <form
-      hidden={!isCurrent}
-      className="flex min-h-0 flex-col"
-      noValidate
-      onSubmit={(event) => {
-        event.preventDefault();
-        void submit();
-      }}
-    >
+    <DialogForm hidden={!isCurrent} onSubmit={submit}>
       <DialogBody>
         <div ref={body} className="flex flex-col gap-5">
           {children}
         </div>
       </DialogBody>
       <DialogFooter>{footer}</DialogFooter>
-    </form>
+    </DialogForm>
   );
 }

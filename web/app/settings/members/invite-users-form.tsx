@@ -4,8 +4,9 @@ import { DialogBody, DialogFooter } from "@velto/ui/components/dialog";
 import { Field, FieldDescription, FieldLabel } from "@velto/ui/components/field";
 import { Refusal } from "@velto/ui/components/refusal";
 import { SelectButton } from "@velto/ui/components/select";
-import { type ClipboardEvent, type FormEvent, type KeyboardEvent, useRef, useState } from "react";
+import { type ClipboardEvent, type KeyboardEvent, useRef, useState } from "react";
 import { globalDialog } from "@/app/frame/dialogs/global-dialog";
+import { DialogForm } from "@/components/form/dialog-form";
 import { OptionPicker } from "@/components/inputs/option-picker";
 import { readEmails, roles } from "./invitation-roles";
 import type { InvitationBatch } from "./member-invitations";
@@ -45,8 +46,7 @@ export function InviteUsersForm({ initial, onSubmit }: InviteUsersFormProps) {
     const pasted = event.clipboardData.getData("text/plain");
     add(text.slice(0, selectionStart ?? text.length) + pasted + text.slice(selectionEnd ?? text.length));
   };
-  const submit = (event: FormEvent) => {
-    event.preventDefault();
+  const submit = () => {
     if (isSubmitted.current) return;
     const { valid, invalid } = readEmails(text);
     const recipients = unique([...emails, ...valid]);
@@ -58,7 +58,7 @@ export function InviteUsersForm({ initial, onSubmit }: InviteUsersFormProps) {
   };
 
   return (
-    <form className="flex min-h-0 flex-col" noValidate onSubmit={submit}>
+    <DialogForm onSubmit={submit}>
       <DialogBody className="flex flex-col gap-5">
         <Field className="w-full">
           <FieldLabel>Email Addresses</FieldLabel>
@@ -127,6 +127,6 @@ export function InviteUsersForm({ initial, onSubmit }: InviteUsersFormProps) {
           Send Invitations
         </Button>
       </DialogFooter>
-    </form>
+    </DialogForm>
   );
 }

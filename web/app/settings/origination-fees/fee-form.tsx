@@ -6,8 +6,9 @@ import { Label } from "@velto/ui/components/label";
 import { Select, SelectItem, SelectPopup, SelectTrigger, SelectValue } from "@velto/ui/components/select";
 import { toastManager } from "@velto/ui/components/toast";
 import { AnimatePresence, MotionConfig, useReducedMotion } from "motion/react";
-import { type FormEvent, useId, useRef, useState } from "react";
+import { useId, useRef, useState } from "react";
 import { useCloseDialog } from "@/app/frame/dialogs/global-dialog";
+import { DialogForm } from "@/components/form/dialog-form";
 import { createConditionDraft, parseConditionDraft } from "../loan-condition/condition-draft";
 import { LoanConditions, RuleConditionRow } from "../loan-condition/condition-row";
 import { LoanNumberInput } from "../loan-condition/loan-number-input";
@@ -59,8 +60,7 @@ export function OriginationFeeForm({ fee, onSave }: OriginationFeeFormProps) {
 
   const insert = (draft: (typeof drafts)[number], index: number) => setDrafts(drafts.toSpliced(index, 0, draft));
 
-  const submit = async (event: FormEvent) => {
-    event.preventDefault();
+  const submit = async () => {
     if (isRunning.current) return;
     const conditions = drafts.flatMap((draft) => parseConditionDraft(draft) ?? []);
     const value = amount.trim() === "" ? Number.NaN : Number(inUnit(amount, unit));
@@ -89,7 +89,7 @@ export function OriginationFeeForm({ fee, onSave }: OriginationFeeFormProps) {
 
   return (
     <MotionConfig transition={{ duration: still ? 0 : 0.24, ease: [0.32, 0.72, 0, 1] }}>
-      <form className="flex min-h-0 flex-col" noValidate onSubmit={(event) => void submit(event)}>
+      <DialogForm onSubmit={submit}>
         <DialogBody>
           <div className="mb-5 grid grid-cols-2 gap-4">
             <div className="flex flex-col gap-2">
@@ -163,7 +163,7 @@ export function OriginationFeeForm({ fee, onSave }: OriginationFeeFormProps) {
             {fee ? "Save Changes" : "Add Fee"}
           </Button>
         </DialogFooter>
-      </form>
+      </DialogForm>
     </MotionConfig>
   );
 }

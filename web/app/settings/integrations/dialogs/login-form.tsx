@@ -1,6 +1,7 @@
 import { DialogBody, DialogFooter } from "@velto/ui/components/dialog";
 import { Refusal } from "@velto/ui/components/refusal";
 import type { ReactNode } from "react";
+import { DialogForm } from "@/components/form/dialog-form";
 
 interface LoginFormProps {
   form: { handleSubmit(): Promise<void> };
@@ -13,20 +14,13 @@ interface LoginFormProps {
 
 /** A form in the dialog: its fields, what was wrong with the last try, and its buttons. */
 export const LoginForm = ({ form, error, footer, children }: LoginFormProps) => (
-  <form
-    className="flex min-h-0 flex-col"
-    noValidate
-    onSubmit={(event) => {
-      event.preventDefault();
-      void form.handleSubmit();
-    }}
-  >
+  <DialogForm onSubmit={() => form.handleSubmit()}>
     <DialogBody className="flex flex-col gap-5">
       {children}
       <Refusal>{error}</Refusal>
     </DialogBody>
     <DialogFooter>{footer}</DialogFooter>
-  </form>
+  </DialogForm>
 );
 
 /** Password managers would fill in the member's own login here. */
