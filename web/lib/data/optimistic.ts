@@ -10,7 +10,7 @@ export function optimistic<Args extends object>(
 ) {
   const ids = new WeakMap<Args, string>();
   return (store: OptimisticLocalStore, args: Args): void => {
-    const id = ids.get(args) ?? `pending-${crypto.randomUUID()}`;
+    const id = ids.get(args) ?? newPendingId();
     ids.set(args, id);
     try {
       update(store, args, id);
@@ -19,3 +19,8 @@ export function optimistic<Args extends object>(
     }
   };
 }
+
+export const newPendingId = (): string => `pending-${crypto.randomUUID()}`;
+
+/** Such a row isn't stored yet: it has no link, and no query may name it. */
+export const isPendingId = (id: string): boolean => id.startsWith("pending-");

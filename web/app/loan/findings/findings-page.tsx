@@ -4,12 +4,12 @@ import { BulletList20 } from "@velto/ui/components/icons/20px/bullet-list";
 import { LoadMore } from "@/components/list/load-more";
 import { DataTable } from "@/components/table/data-table";
 import { useAppTable } from "@/components/table/table-hook";
+import { isPendingId } from "@/lib/data/optimistic";
 import { preloadable } from "@/lib/data/preloadable";
 import { PreloadBoundary } from "@/lib/data/preloads";
 import { useLiveList } from "@/lib/data/use-live-list";
 import { FinancesPage } from "../finances/finances-page";
 import { usePickedRecord } from "../finances/use-picked-record";
-import { isPendingRequestId } from "../pending/pending-requests";
 import { findingsColumns } from "./findings-columns";
 import { firstFindings } from "./first-findings";
 import { useFindings } from "./use-findings";
@@ -49,7 +49,7 @@ function FindingsPageClient({ loanKey }: { loanKey: string }) {
         table={table}
         aria-label="Findings"
         getRowIsActive={({ id }) => id === pickedId}
-        onRowClick={({ id }) => !isPendingRequestId(id) && pick(id)}
+        onRowClick={({ id }) => !isPendingId(id) && pick(id)}
       />
       {list.hasMore && <LoadMore label="Loading findings" canLoad={list.canLoadMore} onLoad={list.loadMore} />}
     </FinancesPage>

@@ -1,7 +1,8 @@
 import type { api } from "@velto/backend/convex/_generated/api";
 import type { Id } from "@velto/backend/convex/_generated/dataModel";
 import type { FunctionReturnType } from "convex/server";
-import { type Finding, newPendingId } from "../pending/pending-requests";
+import { newPendingId } from "@/lib/data/optimistic";
+import type { Finding } from "../pending/pending-requests";
 
 export type RunOptions = FunctionReturnType<typeof api.loanFindings.modalOptions>["dual"];
 type Provider = Finding["provider"];

@@ -51,6 +51,3 @@ export function createPendingRequests<Row extends { _id: string }>() {
 
 export const pendingCreditRequests = createPendingRequests<CreditRequest>();
 export const pendingFindingsRequests = createPendingRequests<Finding>();
-
-export const newPendingId = () => `pending-${crypto.randomUUID()}`;
-export const isPendingRequestId = (id: string): boolean => id.startsWith("pending-");

@@ -22,7 +22,7 @@ import { patchLoan } from "@/lib/records/patch-loan";
 import { useFastQuery } from "@/lib/data/queries";
 import { AddToSequence, type SequenceChoice } from "@/app/sequences/entry/sequence-submenu";
 import { useEnrollLoans } from "@/app/sequences/entry/use-enroll-loans";
-import { isPendingId } from "./row-data";
+import { isPendingId } from "@/lib/data/optimistic";
 import { memberName } from "@/lib/names/member-name";
 import { useMemberNames } from "@/lib/names/use-member-names";
 import { isStaff } from "@/lib/rights/is-staff";

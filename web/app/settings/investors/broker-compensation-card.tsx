@@ -15,6 +15,7 @@ import {
   SettingsCardRowTitle,
   SettingsCardTitle,
 } from "@/components/settings/settings-card";
+import { isPendingId } from "@/lib/data/optimistic";
 import { useFastQuery } from "@/lib/data/queries";
 import { useRights } from "@/lib/rights/use-rights";
 import type { Agreement } from "./compensation-writes";
@@ -99,7 +100,7 @@ function AgreementRow({ agreement, canReplace }: { agreement: Agreement; canRepl
         <Button
           variant="ghost"
           size="sm"
-          disabled={_id.startsWith("pending-")}
+          disabled={isPendingId(_id)}
           onClick={() => openBrokerCompensation({ investorNmlsId, agreement })}
         >
           <Plus /> New Agreement

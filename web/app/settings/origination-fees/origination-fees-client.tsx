@@ -17,6 +17,7 @@ import {
   SettingsCardRowDescription,
   SettingsCardRowTitle,
 } from "@/components/settings/settings-card";
+import { isPendingId } from "@/lib/data/optimistic";
 import { useLiveList } from "@/lib/data/use-live-list";
 import { Show } from "@/lib/rights/show";
 import { useRights } from "@/lib/rights/use-rights";
@@ -74,7 +75,7 @@ export function SettingsOriginationFeesPageClient() {
 function FeeRow({ fee }: { fee: OriginationFee }) {
   const { mayManageCompany } = useRights();
   const update = useUpdateOriginationFee({ title: "Couldn't Save Fee", advice: "Try changing the fee again." });
-  const isPending = fee._id.startsWith("pending");
+  const isPending = isPendingId(fee._id);
   return (
     <SettingsCardRow>
       <SettingsCardRowContent>

@@ -29,6 +29,7 @@ import {
   SettingsCardRowTitle,
   SettingsCardTitle,
 } from "@/components/settings/settings-card";
+import { isPendingId } from "@/lib/data/optimistic";
 import { Link } from "@/lib/navigation/link";
 import { InvestorMark, InvestorProductSelect } from "./investor-product-select";
 import { openInternalProduct } from "./open-internal-product";
@@ -42,7 +43,7 @@ interface InternalProductCardProps {
 export function InternalProductCard({ product, canManage }: InternalProductCardProps) {
   const { name, investorProductIds } = product;
   // What isn't stored yet can't be changed.
-  const manages = canManage && !product._id.startsWith("pending-");
+  const manages = canManage && !isPendingId(product._id);
   return (
     <SettingsCard>
       <SettingsCardHeader>
