@@ -1,19 +1,9 @@
 import { Markdown } from "@velto/ui/components/markdown";
-import type { ReactNode } from "react";
-import { Link } from "@/lib/navigation/link";
+import { guardedLink } from "./guarded-link";
 import type { MessageResponseProps } from "./message-response";
 
-const isSafe = (href: string) => /^(https?:|mailto:)/i.test(href);
-
 /** Strangers write these texts: links leave the program by its own way. */
-const OutsideLink = ({ href, children }: { href: string; children?: ReactNode }) =>
-  isSafe(href) ? (
-    <Link href={href} prefetch={false} className="underline underline-offset-2">
-      {children}
-    </Link>
-  ) : (
-    <span>{children}</span>
-  );
+const OutsideLink = guardedLink((href) => /^(https?:|mailto:)/i.test(href));
 
 export const RenderedMarkdown = ({ children, className }: MessageResponseProps) => (
   <Markdown link={OutsideLink} className={className}>

@@ -2,8 +2,8 @@ import type { TemplateTagField } from "@velto/definitions/template-tags";
 import { toTemplateTagAttrs } from "@velto/definitions/template-tags";
 import { menuItemClassName, menuPopupClassName } from "@velto/ui/components/menu";
 import { cn } from "@velto/ui/lib/cn";
-import { useImperativeHandle, useState } from "react";
 import type { SuggestionListProps } from "../suggestion-list";
+import { useSuggested } from "../use-suggested";
 import { getTemplateTagLabel } from "./template-tag-label";
 
 export type TemplateTagAttributes = ReturnType<typeof toTemplateTagAttrs>;
@@ -14,23 +14,8 @@ export function TemplateTagList({
   command,
   ref,
 }: Omit<SuggestionListProps<TemplateTagField, TemplateTagAttributes>, "editor">) {
-  const [shown, setShown] = useState({ items, index: 0 });
-  if (shown.items !== items) setShown({ items, index: 0 });
-  const { index } = shown;
-  const highlight = (next: number) => setShown({ items, index: next });
   const choose = (field: TemplateTagField) => command(toTemplateTagAttrs(field));
-
-  useImperativeHandle(ref, () => ({
-    onKeyDown({ event }) {
-      const current = items[index];
-      if (!current) return false;
-      if (event.key === "ArrowUp") highlight((index + items.length - 1) % items.length);
-      else if (event.key === "ArrowDown") highlight((index + 1) % items.length);
-      else if (event.key === "Enter") choose(current);
-      else return false;
-      return true;
-    },
-  }));
+  const { index, buttonProps } = useSuggested(items, choose, ref);
 
   return (
     <div className={cn(menuPopupClassName, "flex max-h-72 w-56 flex-col overflow-y-auto")}>
@@ -41,13 +26,8 @@ export function TemplateTagList({
           ref={(button) => {
             if (position === index) button?.scrollIntoView({ block: "nearest" });
           }}
-          type="button"
-          tabIndex={-1}
-          data-highlighted={position === index ? "true" : undefined}
+          {...buttonProps(field, position)}
           className={cn(menuItemClassName, "flex h-auto shrink-0 flex-col items-start gap-0 py-1.5")}
-          onMouseDown={(event) => event.preventDefault()}
-          onPointerMove={() => position !== index && highlight(position)}
-          onClick={() => choose(field)}
         >
           <span className="max-w-full truncate">{getTemplateTagLabel(field)}</span>
           <span className="text-xs text-muted-foreground">{field.group}</span>
