@@ -1,3 +1,4 @@
+import { prefersStillness } from "@velto/ui/lib/prefers-stillness";
 import { type ReactNode, useLayoutEffect, useRef } from "react";
 import { preloadable } from "@/lib/data/preloadable";
 
@@ -25,7 +26,7 @@ function Content({ children }: { children?: ReactNode }) {
   useLayoutEffect(() => {
     const content = ref.current!;
     const area = content.parentElement!;
-    const isStill = matchMedia("(prefers-reduced-motion: reduce)").matches;
+    const isStill = prefersStillness();
     if (!isStill && area.querySelector(":scope > [data-leaving]")) content.animate({ opacity: [0, 1] }, TIMING);
     return () => {
       if (!isStill) showLeaving(content, area);

@@ -1,4 +1,5 @@
 import { useEffect, useRef } from "react";
+import { prefersStillness } from "../lib/prefers-stillness";
 
 type Place = { left: number; top: number };
 
@@ -22,7 +23,7 @@ export function useLayoutAnimation<T extends HTMLElement>() {
     const glide = () => {
       const before = places;
       places = measure();
-      if (matchMedia("(prefers-reduced-motion: reduce)").matches) return;
+      if (prefersStillness()) return;
       for (const [child, now] of places) {
         const then = before.get(child);
         if (!then) {

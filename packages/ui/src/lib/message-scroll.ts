@@ -1,3 +1,4 @@
+import { prefersStillness } from "./prefers-stillness";
 export type ScrollSettings = {
   /** Keeps a transcript that rests at its end there while it grows. */
   autoScroll: boolean;
@@ -23,7 +24,6 @@ const GLIDE_TIME = 350;
 const ITEM = "[data-slot=message-scroller-item]";
 
 const ease = (share: number) => 1 - (1 - share) ** 3;
-const wantsStillness = () => matchMedia("(prefers-reduced-motion: reduce)").matches;
 
 /** Moves the viewport of one transcript: opens it, follows its end and keeps the place of who reads further up. */
 export class MessageScroll {
@@ -167,7 +167,7 @@ export class MessageScroll {
     this.#makeRoom();
     if (this.#follows && this.#settings.autoScroll) {
       const far = this.#end - viewport.scrollTop > GLIDE_FROM;
-      if (appended && !prepended && far && !wantsStillness()) this.#glide("end");
+      if (appended && !prepended && far && !prefersStillness()) this.#glide("end");
     } else if (prepended) return this.#stay();
     this.#remember();
   }
@@ -259,7 +259,7 @@ export class MessageScroll {
     if (!viewport) return;
     this.#stopGliding();
     const target = () => (direction === "end" ? this.#end : 0);
-    if (wantsStillness()) {
+    if (prefersStillness()) {
       this.#jump(target());
       return this.#remember();
     }

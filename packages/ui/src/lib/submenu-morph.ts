@@ -1,4 +1,5 @@
 import { GEOMETRY_ANIMATION, getAnchoredEdges, type MenuPopupSnapshot } from "./get-menu-popup-snapshot";
+import { prefersStillness } from "./prefers-stillness";
 
 /** A slot that changes without drawing anything again. */
 export type Holder<T> = { current: T | null };
@@ -11,8 +12,6 @@ const EASING = "cubic-bezier(0.2, 0, 0, 1)";
 
 /** A card whose place never gets known is shown as it is rather than never. */
 const PATIENCE = 200;
-
-const prefersStillness = () => matchMedia("(prefers-reduced-motion: reduce)").matches;
 
 function showSurface({ surface, motion, capturedAt, scrollLeft, scrollTop }: MenuPopupSnapshot) {
   document.body.append(surface);

@@ -1,3 +1,4 @@
+import { prefersStillness } from "@velto/ui/lib/prefers-stillness";
 const CRUMB_SELECTOR = "[data-slot=breadcrumb-list] [data-slot=breadcrumb-item]";
 const SEPARATOR_SELECTOR = "[data-slot=breadcrumb-separator]";
 const LAYOUT_SELECTOR = `[data-top-bar-item], [data-slot=breadcrumb-item], ${SEPARATOR_SELECTOR}`;
@@ -63,8 +64,7 @@ export function followCrumbs(bar: HTMLElement): () => void {
     stopAnimations();
     const next = measure(bar);
     const count = countCrumbs(next);
-    const still = matchMedia("(prefers-reduced-motion: reduce)").matches;
-    if (hadTrail && count !== crumbs && !still) running = animateChange(layout, next, count > crumbs);
+    if (hadTrail && count !== crumbs && !prefersStillness()) running = animateChange(layout, next, count > crumbs);
     layout = next;
     crumbs = count;
     hadTrail ||= hasTrail();

@@ -1,3 +1,4 @@
+import { prefersStillness } from "@velto/ui/lib/prefers-stillness";
 import { useEffect, useLayoutEffect, useRef } from "react";
 
 const layoutSelector = "[data-sequence-layout-id]";
@@ -19,8 +20,6 @@ export function measureLayout(container: HTMLElement): Place[] {
   });
 }
 
-const isStill = () => matchMedia("(prefers-reduced-motion: reduce)").matches;
-
 /** Lets rows slide to their new places after a step was dropped. `stepOrder` tells when the order has changed. */
 export function useSequenceReorderAnimation(stepOrder: string) {
   const containerRef = useRef<HTMLDivElement>(null);
@@ -33,7 +32,7 @@ export function useSequenceReorderAnimation(stepOrder: string) {
     running.current = [];
   };
   const captureLayout = () => {
-    if (!containerRef.current || isStill()) return;
+    if (!containerRef.current || prefersStillness()) return;
     const places = new Map(measureLayout(containerRef.current).map((place) => [place.id, place]));
     cancelAnimation();
     pending.current = { stepOrder, places };
@@ -43,7 +42,7 @@ export function useSequenceReorderAnimation(stepOrder: string) {
     const before = pending.current;
     if (!before || before.stepOrder === stepOrder || !containerRef.current) return;
     pending.current = undefined;
-    if (isStill()) return;
+    if (prefersStillness()) return;
     for (const { element, id, x, y } of measureLayout(containerRef.current)) {
       const old = before.places.get(id);
       const [dx, dy] = old ? [old.x - x, old.y - y] : [0, 0];
