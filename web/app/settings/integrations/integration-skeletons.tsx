@@ -20,7 +20,7 @@ import {
   SettingsCatalogGroupTitle,
   SettingsCatalogSearch,
 } from "@/components/settings/settings-catalog";
-import { CONTROL_SKELETONS } from "@/components/settings/settings-fields";
+import { CONTROL_SKELETONS, SettingsSkeleton } from "@/components/settings/settings-fields";
 import { SettingsShell, SettingsShellHeader, SettingsShellTitle } from "@/components/settings/settings-shell";
 import { preloadable } from "@/lib/data/preloadable";
 import { useParams } from "@/lib/navigation/router-context";
@@ -35,19 +35,9 @@ import { IntegrationHeading } from "./integration-frame";
 
 export const FANNIE_DESCRIPTION = "Run automated underwriting and pull credit with DO & DU";
 
-/** What is still to come can't be read aloud or used; `status` says it. */
-const Awaited = ({ status, children }: { status: string; children: ReactNode }) => (
-  <>
-    <output className="sr-only">{status}</output>
-    <div aria-hidden="true" aria-busy inert className="flex flex-col gap-8">
-      {children}
-    </div>
-  </>
-);
-
 export const IntegrationsListSkeleton = preloadable(function IntegrationsListSkeleton() {
   return (
-    <Awaited status="Loading integrations…">
+    <SettingsSkeleton status="Loading integrations…">
       <SettingsCatalogSearch label="Search integrations" value="" onValueChange={() => {}} />
       {INTEGRATION_GROUPS.map(({ title, definitions }) => (
         <SettingsCatalogGroup key={title}>
@@ -59,7 +49,7 @@ export const IntegrationsListSkeleton = preloadable(function IntegrationsListSke
           ))}
         </SettingsCatalogGroup>
       ))}
-    </Awaited>
+    </SettingsSkeleton>
   );
 });
 
@@ -89,7 +79,7 @@ export const IntegrationDetailsSkeleton = preloadable(function IntegrationDetail
   const description = definition?.description ?? "Integration description for your organization";
   return (
     <SettingsShell aria-busy>
-      <Awaited status="Loading integration…">
+      <SettingsSkeleton status="Loading integration…">
         <Button variant="link" className="w-fit px-0">
           <ArrowLeft16 /> Integrations
         </Button>
@@ -110,7 +100,7 @@ export const IntegrationDetailsSkeleton = preloadable(function IntegrationDetail
         ) : (
           <ContentRows variant={variant} definition={definition} />
         )}
-      </Awaited>
+      </SettingsSkeleton>
     </SettingsShell>
   );
 });
@@ -122,9 +112,9 @@ interface IntegrationContentSkeletonProps {
 
 /** Its cards alone, below a heading that is there already. */
 export const IntegrationContentSkeleton = (props: IntegrationContentSkeletonProps) => (
-  <Awaited status="Loading integration settings…">
+  <SettingsSkeleton status="Loading integration settings…">
     <ContentRows {...props} />
-  </Awaited>
+  </SettingsSkeleton>
 );
 
 const Card = ({ title, footer, children }: { title: string; footer?: ReactNode; children: ReactNode }) => (

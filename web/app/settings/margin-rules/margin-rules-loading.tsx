@@ -10,12 +10,12 @@ import {
   SettingsCardRowDescription,
   SettingsCardRowTitle,
 } from "@/components/settings/settings-card";
+import { SettingsSkeleton } from "@/components/settings/settings-fields";
 
 export function SettingsMarginRulesLoading() {
   return (
-    <>
-      <output className="sr-only">Loading margin rules…</output>
-      <SettingsCard aria-hidden="true" aria-busy>
+    <SettingsSkeleton status="Loading margin rules…">
+      <SettingsCard>
         <SettingsCardPanel>
           <SettingsCardList>
             {["1", "2", "3", "4"].map((row) => (
@@ -43,6 +43,6 @@ export function SettingsMarginRulesLoading() {
           </Skeleton>
         </SettingsCardFooter>
       </SettingsCard>
-    </>
+    </SettingsSkeleton>
   );
 }
