@@ -6,7 +6,7 @@ import type { FunctionArgs, FunctionReturnType } from "convex/server";
 import { globalDialog } from "@/app/frame/dialogs/global-dialog";
 import { optimistic } from "@/lib/data/optimistic";
 import { useFastQuery } from "@/lib/data/queries";
-import { failureSentence } from "@/lib/data/readable-error";
+import { showFailure } from "@/lib/data/show-failure";
 import { type PendingLoan, showNewLoan } from "@/lib/records/loan-lists";
 import { useRouter } from "@/lib/navigation/router-context";
 import type { LoanDraft } from "./create-loan-form";
@@ -84,21 +84,8 @@ export function useCreateLoan(reopen: (draft: LoanDraft) => void) {
       toastManager.close(failure);
       router.push(`/loans/${encodeURIComponent(identifier)}`);
     } catch (error) {
-      toastManager.add({
-        id: failure,
-        type: "error",
-        title: "Unable to Create Loan",
-        description: failureSentence(error, "Please try again."),
-        // What was typed is gone with the toast.
-        timeout: 0,
-        actionProps: {
-          children: "Retry",
-          onClick: () => {
-            toastManager.close(failure);
-            reopen(draft);
-          },
-        },
-      });
+      const told = { title: "Unable to Create Loan", advice: "Please try again." };
+      showFailure(told, error, { id: failure, run: () => reopen(draft) });
     }
   };
 }

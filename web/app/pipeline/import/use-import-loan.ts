@@ -6,10 +6,10 @@ import { useMutation } from "convex/react";
 import { useRef, useState } from "react";
 import { globalDialog } from "@/app/frame/dialogs/global-dialog";
 import { optimistic } from "@/lib/data/optimistic";
-import { failureSentence } from "@/lib/data/readable-error";
 import { newPendingImport, optimisticallyInsertMismoLoan } from "./insert-mismo-loan";
 import { useRouter } from "@/lib/navigation/router-context";
 import { openMismoImport } from "@/app/pipeline/entry/open-mismo-import";
+import { showFailure } from "@/lib/data/show-failure";
 
 interface LoanImport {
   file: File;
@@ -41,19 +41,10 @@ export function useImportLoan() {
       toastManager.close(failure);
       router.push(`/loans/${encodeURIComponent(identifier)}`);
     } catch (error) {
-      toastManager.add({
+      const told = { title: "Unable to Import Loan", advice: "Unable to import this loan. Try again." };
+      showFailure(told, error, {
         id: failure,
-        type: "error",
-        title: "Unable to Import Loan",
-        description: failureSentence(error, "Unable to import this loan. Try again."),
-        timeout: 0,
-        actionProps: {
-          children: "Retry",
-          onClick: () => {
-            toastManager.close(failure);
-            openMismoImport({ file, initialLeadSourceId: leadSourceId });
-          },
-        },
+        run: () => openMismoImport({ file, initialLeadSourceId: leadSourceId }),
       });
     } finally {
       running.current = false;
