@@ -14,6 +14,7 @@ import {
   selectionOperators,
 } from "@velto/loan/views/filters";
 import { belongsToLoanView, CLOSED_WINDOW, LOAN_LIST_VIEWS } from "@velto/loan/views/views";
+import { dice, type Dice } from "@velto/utils/testing/dice";
 
 const NOW = Date.parse("2026-03-10T15:00:00Z");
 const DAY = 86_400_000;
@@ -21,21 +22,7 @@ const DAY = 86_400_000;
 beforeEach(() => vi.useFakeTimers({ now: NOW }));
 afterEach(() => vi.useRealTimers());
 
-/** The same "random" numbers in every run, so that a failure can be repeated. */
-function seeded(seed: number) {
-  const next = () => {
-    seed = (Math.imul(seed, 1_664_525) + 1_013_904_223) >>> 0;
-    return seed / 2 ** 32;
-  };
-  return {
-    below: (limit: number) => Math.floor(next() * limit),
-    pick: <Item>(items: readonly Item[]): Item => items[Math.floor(next() * items.length)]!,
-    maybe: <Value>(value: Value) => (next() < 0.5 ? value : undefined),
-  };
-}
-type Chance = ReturnType<typeof seeded>;
-
-async function companyWithLoans(chance: Chance, count: number) {
+async function companyWithLoans(chance: Dice, count: number) {
   const backend = startBackend();
   const company = await addOrganization(backend, "coo", { Nora: "admin", Caleb: "loan_officer" });
   const officers = Object.values(company.members);
@@ -71,7 +58,7 @@ async function companyWithLoans(chance: Chance, count: number) {
   return { backend, company, loans, randomPatch };
 }
 
-function randomFilter(chance: Chance, leadSourceId: string, officerId: string): LoanViewFilter {
+function randomFilter(chance: Dice, leadSourceId: string, officerId: string): LoanViewFilter {
   const times = [NOW - 30 * DAY, "2026-02-14", "2026-2-14T12:00"];
   const selections = {
     stage: LOAN_STAGES,
@@ -98,7 +85,7 @@ test(
   "lists hold exactly the loans that pages would keep in them, grouped and in order",
   { timeout: 60_000 },
   async () => {
-    const chance = seeded(7);
+    const chance = dice(7);
     const { backend, company } = await companyWithLoans(chance, 60);
     const nora = company.as("Nora");
     const all = await backend.run((ctx) => ctx.db.query("newLoans").collect());
@@ -143,7 +130,7 @@ test(
 test.each(["asc", "desc"] as const)(
   "a Closed list without a time, %s, reads its 30 days page by page",
   async (direction) => {
-    const { company, backend, loans } = await companyWithLoans(seeded(3), 40);
+    const { company, backend, loans } = await companyWithLoans(dice(3), 40);
     await backend.run(async (ctx) => {
       for (const [index, { _id }] of loans.entries())
         await ctx.db.patch(_id, { state: "completed", stage: "postClosing", closedAt: NOW - (index * 2 - 1) * DAY });
@@ -172,7 +159,7 @@ test.each(["asc", "desc"] as const)(
 );
 
 test("no view is saved that a list couldn't show", async () => {
-  const { company } = await companyWithLoans(seeded(3), 1);
+  const { company } = await companyWithLoans(dice(3), 1);
   const save = (filters: LoanViewFilter[], table?: LoanTableDisplay) =>
     company.as("Nora").mutation(api.views.create, {
       name: "View",
@@ -189,7 +176,7 @@ test("no view is saved that a list couldn't show", async () => {
 });
 
 test("stored counts equal the lists after any changes", async () => {
-  const chance = seeded(11);
+  const chance = dice(11);
   const { backend, company, loans, randomPatch } = await companyWithLoans(chance, 12);
   for (let round = 0; round < 60; round++) {
     const changed = [chance.pick(loans), chance.pick(loans)];

@@ -1,3 +1,4 @@
+import { dice, type Dice } from "@velto/utils/testing/dice";
 import { describe, expect, it } from "vitest";
 import { createActor } from "xstate";
 import {
@@ -10,7 +11,7 @@ import {
 import { conversationMachine } from "./conversation-machine";
 import { isReactionValue } from "./reactions";
 import type { ConversationState, Message, MessageReaction } from "./records";
-import { dice, input, message, person } from "./testing.support";
+import { input, message, person } from "./testing.support";
 
 const start = (state: ConversationState, fields: object = {}) => {
   const { conversation, ...rest } = input();
@@ -285,7 +286,7 @@ const viewOf = ({ conversation, messages, outbox, receipts }: ConversationContex
 
 const STATUSES = ["send", "delivered", "read", "failed", "undelivered"] as const;
 
-function anyMessage({ below, chance, pick }: ReturnType<typeof dice>, at: number): Message {
+function anyMessage({ below, chance, pick }: Dice, at: number): Message {
   const index = below(8);
   const isOwn = index % 2 === 0;
   return message(`m${index}`, {
@@ -304,7 +305,7 @@ function anyMessage({ below, chance, pick }: ReturnType<typeof dice>, at: number
   });
 }
 
-function anyEvent(random: ReturnType<typeof dice>, at: number): ConversationEvent {
+function anyEvent(random: Dice, at: number): ConversationEvent {
   const { below, pick } = random;
   const clientMessageId = `s${below(6)}`;
   const attempt = 1 + below(3);

@@ -1,9 +1,10 @@
+import { dice } from "@velto/utils/testing/dice";
 import { describe, expect, it } from "vitest";
 import { createActor } from "xstate";
 import type { SendRequest } from "./conversation";
 import { type InboxEvent, inboxMachine } from "./inbox-machine";
 import type { ConversationId, Message } from "./records";
-import { dice, input, message, viewer } from "./testing.support";
+import { input, message, viewer } from "./testing.support";
 import { getInboxThread, type ReadState } from "./thread";
 import { selectInbox, selectSelectedConversation } from "./views";
 

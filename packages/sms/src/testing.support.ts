@@ -26,18 +26,3 @@ export const input = (id = "c1", fields: Partial<ConversationInput> = {}): Conve
   participants: [person("nora", id, viewer), person("camila", id)],
   ...fields,
 });
-
-/** Numbers that look random and are the same in each run. */
-export function dice(seed: number) {
-  let state = seed;
-  const next = () => {
-    state = (state * 1_664_525 + 1_013_904_223) % 4_294_967_296;
-    return state / 4_294_967_296;
-  };
-  const below = (limit: number) => Math.floor(next() * limit);
-  return {
-    below,
-    chance: (share: number) => next() < share,
-    pick: <Item>(items: readonly Item[]) => items[below(items.length)]!,
-  };
-}

@@ -1,18 +1,13 @@
-import { QueryClientProvider } from "@tanstack/react-query";
 import { TooltipProvider } from "@velto/ui/components/tooltip";
 import { ToastProvider } from "@velto/ui/components/toast";
 import type { VoiceActions, VoiceClient } from "@velto/voice/client/voice-client";
 import { VoiceProvider } from "@velto/voice/react/voice-provider";
 import { initialVoiceSnapshot, type SnapshotCall, type VoiceSnapshot } from "@velto/voice/state/snapshot";
-import { ConvexProviderWithAuth, type ConvexReactClient } from "convex/react";
 import { type FunctionReference, getFunctionName } from "convex/server";
 import type { ReactNode } from "react";
 import { render } from "vitest-browser-react";
-import { queryClient } from "@/lib/data/query-client";
+import { SignedIn } from "@/testing/signed-in";
 import { openRouter, WithRouter } from "@/testing/with-router";
-
-const signedIn = { isLoading: false, isAuthenticated: true, fetchAccessToken: async () => "token" };
-const useSignedIn = () => signedIn;
 
 export const liveCall = (fields: Partial<SnapshotCall> & { id: string }): SnapshotCall => ({
   direction: "outbound",
@@ -47,29 +42,25 @@ export async function showWithVoice(children: ReactNode, answer: (name: string, 
     dispose: async () => undefined,
   };
   const backend = {
-    setAuth: (_: unknown, onChange: (isAuthenticated: boolean) => void) => onChange(true),
-    clearAuth: () => undefined,
     mutation: async (reference: FunctionReference<"mutation">, args: unknown) => {
       const name = getFunctionName(reference);
       log.push([name, args]);
       return answer(name, args);
     },
-  } as unknown as ConvexReactClient;
+  };
   const createClient = () => client;
   const within = (part: ReactNode) => (
-    <QueryClientProvider client={queryClient}>
-      <ConvexProviderWithAuth client={backend} useAuth={useSignedIn}>
-        <WithRouter router={router}>
-          <ToastProvider>
-            <TooltipProvider>
-              <VoiceProvider sessionKey="nora" createClient={createClient}>
-                {part}
-              </VoiceProvider>
-            </TooltipProvider>
-          </ToastProvider>
-        </WithRouter>
-      </ConvexProviderWithAuth>
-    </QueryClientProvider>
+    <SignedIn backend={backend}>
+      <WithRouter router={router}>
+        <ToastProvider>
+          <TooltipProvider>
+            <VoiceProvider sessionKey="nora" createClient={createClient}>
+              {part}
+            </VoiceProvider>
+          </TooltipProvider>
+        </ToastProvider>
+      </WithRouter>
+    </SignedIn>
   );
   const { router } = openRouter("/calls");
   const screen = await render(within(children));

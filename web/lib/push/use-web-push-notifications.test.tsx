@@ -1,9 +1,8 @@
-import { QueryClientProvider } from "@tanstack/react-query";
 import { api } from "@velto/backend/convex/_generated/api";
-import { ConvexProviderWithAuth, type ConvexReactClient } from "convex/react";
 import { afterEach, expect, test } from "vitest";
 import { render } from "vitest-browser-react";
 import { queryClient, queryOptions } from "@/lib/data/query-client";
+import { SignedIn } from "@/testing/signed-in";
 import { getApplicationServerKey } from "./application-server-key";
 import type { PushPlatform, PushSubscriptionLike } from "./push-platform";
 import { useWebPushNotifications } from "./use-web-push-notifications";
@@ -11,8 +10,6 @@ import { useWebPushNotifications } from "./use-web-push-notifications";
 afterEach(() => queryClient.clear());
 
 const KEY = `B${"A".repeat(85)}E`;
-const signedIn = { isLoading: false, isAuthenticated: true, fetchAccessToken: async () => "token" };
-const useSignedIn = () => signedIn;
 
 interface Situation {
   supported?: boolean;
@@ -61,14 +58,12 @@ async function open({ supported = true, permission = "granted", answer, subscrib
     getRegistration: async () => registration,
     register: async () => registration,
   };
-  const client = {
-    setAuth: (_: unknown, onChange: (isAuthenticated: boolean) => void) => onChange(true),
-    clearAuth: () => undefined,
+  const backend = {
     mutation: async (_: unknown, { subscription: { endpoint } }: { subscription: { endpoint: string } }) => {
       log.push(`register ${endpoint}`);
       if (refused) throw new Error("The server is away.");
     },
-  } as unknown as ConvexReactClient;
+  };
 
   function Screen() {
     const { isDisabled, description, ensureEnabled } = useWebPushNotifications(KEY, platform);
@@ -83,11 +78,9 @@ async function open({ supported = true, permission = "granted", answer, subscrib
     );
   }
   const screen = await render(
-    <QueryClientProvider client={queryClient}>
-      <ConvexProviderWithAuth client={client} useAuth={useSignedIn}>
-        <Screen />
-      </ConvexProviderWithAuth>
-    </QueryClientProvider>,
+    <SignedIn backend={backend}>
+      <Screen />
+    </SignedIn>,
   );
   return {
     log,

@@ -2,6 +2,7 @@ import { api } from "@velto/backend/convex/_generated/api";
 import { addOrganization, startBackend } from "@velto/backend/convex/lib/fixture.support";
 import type { LoanTableDisplay } from "@velto/loan/views/display";
 import { LOAN_SALES_MILESTONES, LOAN_STAGES, LOAN_STATES } from "@velto/loan/loan-lifecycle";
+import { dice } from "@velto/utils/testing/dice";
 import type { FunctionArgs } from "convex/server";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { QueryStore } from "@/testing/query-store";
@@ -24,11 +25,7 @@ const list = (args: Partial<LoanListArguments>): LoanListArguments => ({
 
 /** A company with loans of all kinds, and everything that the window of its admin has read. */
 async function openWindow(seed: number) {
-  let state = seed;
-  const pick = <Item>(items: readonly Item[]): Item => {
-    state = (Math.imul(state, 1_664_525) + 1_013_904_223) >>> 0;
-    return items[Math.floor((state / 2 ** 32) * items.length)]!;
-  };
+  const { pick } = dice(seed);
   const backend = startBackend();
   const company = await addOrganization(backend, "coo", { Nora: "admin", Caleb: "loan_officer" });
   for (let index = 0; index < 12; index++)

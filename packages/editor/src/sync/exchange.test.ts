@@ -4,6 +4,7 @@ import type { Node } from "@tiptap/pm/model";
 import { EditorState, type Transaction } from "@tiptap/pm/state";
 import { api } from "@velto/backend/convex/_generated/api";
 import { addOrganization, startBackend } from "@velto/backend/convex/lib/fixture.support";
+import { dice } from "@velto/utils/testing/dice";
 import { collab, getVersion, sendableSteps } from "prosemirror-collab";
 import { beforeEach, expect, test } from "vitest";
 import { getEditorKit } from "../editor-kit";
@@ -12,14 +13,6 @@ import { _flushPendingSteps, doSync, type SyncClient, type SyncedEditor } from "
 const schema = getSchema(getEditorKit({ enableEmoticons: true }));
 const EMPTY = { type: "doc", content: [{ type: "paragraph" }] };
 const INITIAL = { content: EMPTY, version: 1, needsCreation: true };
-
-/** The same "random" numbers in every run. */
-function seeded(seed: number) {
-  return (limit: number) => {
-    seed = (Math.imul(seed, 1_664_525) + 1_013_904_223) >>> 0;
-    return Math.floor((seed / 2 ** 32) * limit);
-  };
-}
 
 /** An editor without a window. */
 class Writer implements SyncedEditor {
@@ -69,7 +62,7 @@ function change(writer: Writer, random: (limit: number) => number): void {
 }
 
 test("three writers end with the same notes, whatever the order and however often the line breaks", async () => {
-  const random = seeded(7);
+  const random = dice(7).below;
   const writers = [new Writer(), new Writer(), new Writer()];
   // Every seventh answer is lost, half of them after the change was stored.
   const shaky: SyncClient = {

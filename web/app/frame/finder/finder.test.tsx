@@ -1,12 +1,11 @@
-import { QueryClientProvider } from "@tanstack/react-query";
 import { api } from "@velto/backend/convex/_generated/api";
-import { ConvexProviderWithAuth, type ConvexReactClient } from "convex/react";
 import { expect, test } from "vitest";
 import type { ReactNode } from "react";
 import { cleanup, render } from "vitest-browser-react";
 import { page, userEvent } from "vitest/browser";
 import { PreloadBoundary, queryPreload } from "@/lib/data/preloads";
 import { queryClient, queryOptions } from "@/lib/data/query-client";
+import { SignedIn } from "@/testing/signed-in";
 import { openRouter, WithRouter } from "@/testing/with-router";
 import { Finder } from "./finder";
 
@@ -15,10 +14,6 @@ const OWN = [
   [api.teams.getMine, []],
   [api.organizationMemberships.getSelf, { fullName: "Nora Castellan" }],
 ] as const;
-
-const client = { clearAuth: () => {}, setAuth: (_: unknown, onChange: (ok: boolean) => void) => onChange(true) };
-const signedIn = { isLoading: false, isAuthenticated: true, fetchAccessToken: async () => "token" };
-const useSignedIn = () => signedIn;
 
 /** The answer of the loan search, which nobody gives by itself. */
 function answer(searchQuery: string, ...names: string[]) {
@@ -35,13 +30,11 @@ async function openFinder(finders = <Finder />) {
   for (const [query, result] of OWN) queryClient.setQueryData(queryOptions(query, {}).queryKey, result as never);
   const { router } = openRouter("/tasks");
   await render(
-    <QueryClientProvider client={queryClient}>
-      <ConvexProviderWithAuth client={client as unknown as ConvexReactClient} useAuth={useSignedIn}>
-        <PreloadBoundary preloads={OWN.map(([query]) => queryPreload(query, {}))}>
-          <WithRouter router={router}>{finders}</WithRouter>
-        </PreloadBoundary>
-      </ConvexProviderWithAuth>
-    </QueryClientProvider>,
+    <SignedIn>
+      <PreloadBoundary preloads={OWN.map(([query]) => queryPreload(query, {}))}>
+        <WithRouter router={router}>{finders}</WithRouter>
+      </PreloadBoundary>
+    </SignedIn>,
   );
   return () => router.state().location.pathname;
 }

@@ -1,3 +1,4 @@
+import { dice } from "@velto/utils/testing/dice";
 import { expect, it } from "vitest";
 import { render } from "vitest-browser-react";
 import { page, userEvent } from "vitest/browser";
@@ -8,14 +9,6 @@ import { readSelection, readValue } from "./field";
 import { type ComposerValue, getComposerText } from "./value";
 
 const STEPS = 150;
-
-/** The same "random" numbers in every run. */
-function seeded(seed: number) {
-  return (limit: number) => {
-    seed = (Math.imul(seed, 1_664_525) + 1_013_904_223) >>> 0;
-    return Math.floor((seed / 2 ** 32) * limit);
-  };
-}
 
 const PEOPLE = [
   { id: "a", label: "Ann Lee" },
@@ -101,7 +94,7 @@ it("holds exactly what was typed, deleted, pasted and mentioned, also after undo
   const field = box.element() as HTMLElement;
   await userEvent.click(box);
 
-  const random = seeded(20);
+  const random = dice(20).below;
   const model = new Model();
   const press = async (key: string, count = 1) => {
     for (; count > 0; count--) await userEvent.keyboard(key);
