@@ -166,7 +166,7 @@ export const run = memberMutation({
         creditRequestId,
       });
       runFindingsIds.unshift(id);
-      if (!creditRequestId) await submitToAgency(ctx, id);
+      if (!creditRequestId) await askAgency(ctx, id, "submit");
     }
     return { runFindingsIds };
   },
@@ -180,18 +180,15 @@ async function orderMissingCredit(
   // What stood in the way has been acknowledged with the run.
   const choice = orderedProvider(
     { ...(await creditOptions(ctx, loan)), pending: false },
-    {
-      isReissue: false,
-      acknowledges: false,
-    },
+    { isReissue: false, acknowledges: false },
   );
   if ("refusal" in choice) fail(choice.refusal);
   return placeCreditOrder(ctx, { loan, borrowers, providerSlug: choice.provider.slug });
 }
 
-async function submitToAgency(ctx: MutationCtx, id: Id<"ausFindings">): Promise<void> {
+async function askAgency(ctx: MutationCtx, id: Id<"ausFindings">, question: "submit" | "retrieve"): Promise<void> {
   const { delay } = underwritingAgency();
-  await ctx.scheduler.runAfter(delay, internal.loanFindings.submit, { id });
+  await ctx.scheduler.runAfter(delay, internal.loanFindings[question], { id });
   await ctx.scheduler.runAfter(delay + LONGEST_ORDER + 5000, internal.loanFindings.lose, { id });
 }
 
@@ -216,14 +213,12 @@ export const recover = memberMutation({
       ({ status, outcome }) => status === "pending" && outcome === "uncertain",
     );
     if (uncertain.length === 0) fail(finding.status === "pending" ? ORDER_RUNS : "This run has ended already.");
-    const { delay } = underwritingAgency();
+    // Refuses at once where no agency is connected, also while only the credit report is missing.
+    underwritingAgency();
     for (const { _id } of uncertain) await ctx.db.patch(_id, { outcome: "running" });
     const credit = finding.creditRequestId && (await ctx.db.get(finding.creditRequestId));
     if (credit?.status === "pending") return retrieveCreditOrder(ctx, credit._id);
-    for (const { _id: id } of uncertain) {
-      await ctx.scheduler.runAfter(delay, internal.loanFindings.retrieve, { id });
-      await ctx.scheduler.runAfter(delay + LONGEST_ORDER + 5000, internal.loanFindings.lose, { id });
-    }
+    for (const { _id } of uncertain) await askAgency(ctx, _id, "retrieve");
   },
 });
 
@@ -240,7 +235,7 @@ export const creditAnswered = internalMutation({
       if (request.status === "pending") await ctx.db.patch(_id, { outcome: request.outcome });
       else if (request.status === "success") {
         await ctx.db.patch(_id, { outcome: "running" });
-        await submitToAgency(ctx, _id);
+        await askAgency(ctx, _id, "submit");
       } else await ctx.db.patch(_id, { ...FAILED, updatedAt: Date.now(), messages: [NO_CREDIT] });
     }
   },
