@@ -179,9 +179,7 @@ export const organisationTables = {
     purpose: literals("user", "softPull"),
     username: v.string(),
     passwordSealed: v.string(),
-  })
-    .index("by_connectionId_membershipId_purpose", ["connectionId", "membershipId", "purpose"])
-    .index("by_membershipId", ["membershipId"]),
+  }).index("by_connectionId_membershipId_purpose", ["connectionId", "membershipId", "purpose"]),
 
   accountConnections: defineTable({
     orgId: vOrgId,
@@ -226,9 +224,7 @@ export const organisationTables = {
     investorNmlsId: v.string(),
     status: literals("running", "done", "error"),
     error: v.optional(v.string()),
-  })
-    .index("by_orgId", ["orgId"])
-    .index("by_investorNmlsId_status", ["investorNmlsId", "status"]),
+  }).index("by_investorNmlsId_status", ["investorNmlsId", "status"]),
 
   conditionTemplates: defineTable({
     orgId: vOrgId,

@@ -107,8 +107,7 @@ export const voiceTables = {
     sequenceNumber: v.number(),
     legId: v.optional(v.string()),
   })
-    .index("by_voiceCallId_sequenceNumber", ["voiceCallId", "sequenceNumber"])
-    .index("by_voiceCallId_requestId", ["voiceCallId", "requestId"]),
+    .index("by_voiceCallId_sequenceNumber", ["voiceCallId", "sequenceNumber"]),
 
   dialerStates: defineTable({ orgId: vOrgId, membershipId: vMembershipId, enabled: v.boolean() }).index(
     "by_membershipId",
@@ -133,7 +132,6 @@ export const voiceTables = {
     .index("by_orgId_state_dueAt", ["orgId", "state", "dueAt"])
     .index("by_membershipId_state", ["membershipId", "state"])
     .index("by_state_claimedAt", ["state", "claimedAt"])
-    .index("by_voiceCallId", ["voiceCallId"])
     .index("by_stepRunId", ["stepRunId"]),
 
   telephonyNumbers: defineTable({
