@@ -1,6 +1,5 @@
 /** From the quickest to the most thorough. */
 export const REASONING_LEVELS = ["minimal", "low", "medium", "high", "xhigh"] as const;
-export type ReasoningLevel = (typeof REASONING_LEVELS)[number];
 
 /** By provider, and by the provider's own names of its models. */
 export type ProviderConfig = Record<string, { enabled: boolean; models: Record<string, boolean> }>;

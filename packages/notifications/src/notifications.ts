@@ -92,7 +92,6 @@ export const vNotificationSettings = v.object({
   webPush: vNotificationKindSettings,
   sms: vNotificationKindSettings,
 });
-export type NotificationSettings = Infer<typeof vNotificationSettings>;
 
 const appId = v.id("applications");
 /** Names the loan in links where the event knows it. */

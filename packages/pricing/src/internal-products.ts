@@ -22,7 +22,6 @@ export const vInternalProduct = v.object({
   id: v.id("internalProducts"),
   name: v.string(),
 });
-export type InternalProduct = Infer<typeof vInternalProduct>;
 
 /** One priced rate: base price and adjustments in points, and the points required at this rate. */
 export const vInternalProductRate = v.object({

@@ -50,7 +50,6 @@ const plannedFields = {
   wait: vSequenceWait,
 };
 export const vOutboundSequencePlannedStep = v.object(plannedFields);
-export type OutboundSequencePlannedStep = ObjectType<typeof plannedFields>;
 
 export const vSequenceRunStep = v.union(
   v.object({ ...plannedFields, kind: literals("waiting", "notStarted") }),

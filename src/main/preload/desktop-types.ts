@@ -114,7 +114,6 @@ export interface DesktopAuth {
   signOut: () => Promise<void>;
 }
 
-/** "granted", "denied", "restricted" or "unavailable". */
 export type MicrophoneStatus = "granted" | "denied" | "restricted" | "unavailable";
 
 /** The global `desktopAudio` of the hidden audio page. */

@@ -3,7 +3,6 @@ import { arrangePhone, readPastedPhone, readPhone, writePhone } from "./phone-te
 
 type PhoneTextOptions = Pick<FormattedInputOptions<string>, "onValueChange" | "onValueCommitted" | "value">;
 
-/** The text of an input for phone numbers. */
 export const usePhoneText = (options: PhoneTextOptions) =>
   useFormattedInput({
     format: writePhone,

@@ -65,7 +65,6 @@ export const zapierCreateApplicationSchema = z.looseObject({
   orgId: z.string(),
   subjectProperty: z.object(subjectProperty),
 });
-export type ZapierCreateApplication = z.infer<typeof zapierCreateApplicationSchema>;
 
 /**
  * Changes to such an application. An absent field stays absent, except `refiOrPurchase`, which reads "refi": write it
@@ -93,4 +92,3 @@ export const zapierUpdateApplicationSchema = z.object({
     zip: text,
   }),
 });
-export type ZapierUpdateApplication = z.infer<typeof zapierUpdateApplicationSchema>;

@@ -179,7 +179,6 @@ export const programDefinitionSchema = z.object({
   terms: termsSchema,
   issues: z.array(z.string().min(1).max(1000)).max(100),
 });
-export type ProgramDefinition = z.infer<typeof programDefinitionSchema>;
 
 const months = z.int().min(1).max(600);
 
@@ -191,7 +190,6 @@ export const preferencesSchema = z.object({
   hasPrepaymentPenalty: z.boolean(),
   rateType,
 });
-export type PricingPreferences = z.infer<typeof preferencesSchema>;
 
 export const answerSchema = z.discriminatedUnion("type", [
   z.object({ type: z.literal("number"), value: finite }),
@@ -217,4 +215,3 @@ export const programEvaluationSchema = z.object({
   missingInputs: z.array(z.string()),
   reasons: z.array(z.string()),
 });
-export type ProgramEvaluation = z.infer<typeof programEvaluationSchema>;

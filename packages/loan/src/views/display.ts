@@ -100,7 +100,6 @@ export const vLoanViewDisplayOptions = v.object({
   groupBy: literals(...GROUP_BY_VALUES),
   table: v.optional(vLoanTableDisplay),
 });
-export type LoanViewDisplayOptions = Infer<typeof vLoanViewDisplayOptions>;
 
 export const vListDisplayPreferences = v.object({
   hasRow: v.boolean(),

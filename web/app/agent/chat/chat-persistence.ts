@@ -113,5 +113,3 @@ export function createRynChatPersistence(options: PersistenceOptions) {
     },
   };
 }
-
-export type ChatPersistence = ReturnType<typeof createRynChatPersistence>;

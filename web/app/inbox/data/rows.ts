@@ -6,7 +6,6 @@ export type SmsRow = NonNullable<FunctionReturnType<typeof api.sms.get>>;
 export type SmsMessageRow = SmsRow["messages"][number];
 export type SmsViewer = FunctionReturnType<typeof api.sms.viewer>;
 export type EmailThread = NonNullable<FunctionReturnType<typeof api.emailThreads.get>>;
-export type MessagingContact = NonNullable<FunctionReturnType<typeof api.contacts.getMessagingContact>>;
 
 /** The text messages' part of the list. */
 export const smsRows = (items: readonly InboxItem[]): SmsRow[] =>

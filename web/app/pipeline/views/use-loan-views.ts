@@ -10,7 +10,6 @@ function viewScope({ teamIdentifier, workspace }: LoanListScope): ReturnType<typ
   return teamIdentifier === undefined ? "personal" : "team";
 }
 
-/** The saved views that belong to a list. */
 export function useLoanViews(scope: LoanListScope): SavedLoanView[] {
   const views = useFastQuery(api.views.listAvailable, scopeArguments(scope));
   return views.filter((view) => getLoanViewScope(view) === viewScope(scope));
