@@ -4,7 +4,7 @@ import { compileValidator, type Check } from "./validate";
 export type FunctionKind = "query" | "mutation" | "action";
 
 /** What the builders of the `convex` package make of a function. */
-export interface RegisteredFunction {
+interface RegisteredFunction {
   isQuery?: true;
   isMutation?: true;
   isAction?: true;

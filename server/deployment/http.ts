@@ -150,7 +150,7 @@ function bodyOf(request: IncomingMessage): PassThrough {
 }
 
 /** One range is enough for players and PDF viewers; others get the whole file. */
-export function parseRange(header: string | undefined, size: number) {
+function parseRange(header: string | undefined, size: number) {
   const [, first, last] = /^bytes=(\d*)-(\d*)$/.exec(header ?? "") ?? [];
   if (first === undefined || (first === "" && last === "")) return null;
   const start = first === "" ? Math.max(0, size - Number(last)) : Number(first);

@@ -35,7 +35,7 @@ export interface StoredRow {
   value: string;
 }
 
-export interface LoggedChange {
+interface LoggedChange {
   table: number;
   before: Document | undefined;
   after: Document | undefined;

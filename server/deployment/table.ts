@@ -8,7 +8,7 @@ import type { Memory } from "./memory";
 import { SortedIndex } from "./sorted-index";
 import type { Check } from "./validate";
 
-export interface SearchDefinition {
+interface SearchDefinition {
   searchField: string;
   filterFields: string[];
 }

@@ -37,7 +37,7 @@ function readSecret(file: string, database: DatabaseSyncInstance): string {
   return secret;
 }
 
-export function hasTable(database: DatabaseSyncInstance, name: string): boolean {
+function hasTable(database: DatabaseSyncInstance, name: string): boolean {
   return database.prepare("SELECT 1 FROM sqlite_master WHERE type = 'table' AND name = ?").get(name) !== undefined;
 }
 

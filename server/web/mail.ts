@@ -19,7 +19,7 @@ export type Letter = {
 
 export type Mail = (letter: Letter) => Promise<void>;
 
-export type MailOptions = {
+type MailOptions = {
   /** `smtps://USER:PASSWORD@HOST`. Without one, letters stay as files. */
   server?: string | undefined;
   /** Who writes, as in `Velto <mail@company.example>`. */

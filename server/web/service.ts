@@ -30,7 +30,7 @@ import { BROKEN, withReadableRefusal } from "./refusals";
 import { signInPage } from "./sign-in-page";
 import { createTries, type Tries } from "./tries";
 
-export type WebServiceOptions = {
+type WebServiceOptions = {
   dataFolder: string;
   /** Where people reach the service. Without it, a free port of this machine. */
   origin?: string;

@@ -20,7 +20,7 @@ export interface AppState {
   stopping: boolean;
 }
 
-export interface BridgeContext {
+interface BridgeContext {
   platform: Platform;
   config: DesktopConfig;
   services: Services;

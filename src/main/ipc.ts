@@ -7,7 +7,7 @@ import type { Message, Shell } from "./shell/port";
 
 export const WRONG_WINDOW = "This window can't use that Velto feature.";
 
-export interface BridgeOptions {
+interface BridgeOptions {
   shell: Pick<Shell, "handle" | "listen">;
   log: Log;
   roleOf: (message: Message) => Role | null;

@@ -13,7 +13,7 @@ export interface LastWord {
   closingWindow: (page: Page) => Window | undefined;
 }
 
-export interface LastWordOptions {
+interface LastWordOptions {
   log: Log;
   tasks: Tasks;
   /** Asks the page; its answer repeats what it was sent. */

@@ -11,7 +11,7 @@ import type { Platform, Services } from "./make-services";
 import type { Storage } from "./storage";
 import type { FinishQuit } from "./updates";
 
-export interface SessionOptions {
+interface SessionOptions {
   platform: Platform;
   config: DesktopConfig;
   services: Services;

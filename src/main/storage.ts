@@ -21,7 +21,7 @@ const MESSAGES = {
   notLoaded: "Secure storage is not loaded yet.",
 };
 
-export type StorageReason = "KeyUnavailable" | "FileUnreadable" | "FileUnwritable" | "NotLoaded";
+type StorageReason = "KeyUnavailable" | "FileUnreadable" | "FileUnwritable" | "NotLoaded";
 
 export class StorageError extends Error {
   readonly _tag = "StorageError";
@@ -40,7 +40,7 @@ export interface CredentialStore {
   set: (service: string, account: string, text: string) => Promise<void>;
 }
 
-export interface StorageOptions {
+interface StorageOptions {
   file: string;
   service: string;
   keyName: string;

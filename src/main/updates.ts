@@ -21,7 +21,7 @@ export interface UpdateClient {
   quitAndInstall: (silent: boolean, startAgain: boolean) => void;
 }
 
-export interface UpdatesOptions {
+interface UpdatesOptions {
   packaged: boolean;
   client: () => Promise<UpdateClient>;
   log: Log;

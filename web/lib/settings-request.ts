@@ -9,7 +9,7 @@ export async function settingsRequest(options?: RequestInit): Promise<unknown> {
   return response.json();
 }
 
-export type SettingsOperation = "ingestTestLead" | "encryptConnectionSecret" | "testEllieMae";
+type SettingsOperation = "ingestTestLead" | "encryptConnectionSecret" | "testEllieMae";
 
 export const settingsAction = (operation: SettingsOperation, args: unknown[]): Promise<unknown> =>
   settingsRequest({ method: "POST", body: JSON.stringify({ args, operation }) });

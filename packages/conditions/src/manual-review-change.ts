@@ -1,7 +1,7 @@
 import type { ConditionStepData, ConditionTemplateStep, FlatConditionFulfillment } from "./model";
 import { anyApproval, manualReviewAlways, REVIEWER_ROLE_LABELS } from "./review-policy";
 
-export interface ManualReviewWish {
+interface ManualReviewWish {
   routeKey: string;
   /** Who may approve from now on; null takes the review away. */
   roles: readonly string[] | null;
@@ -12,7 +12,7 @@ export interface ManualReviewWish {
   seenRoles?: readonly string[];
 }
 
-export type ManualReviewChange<Step> =
+type ManualReviewChange<Step> =
   | { type: "none" }
   | { type: "refused"; reason: string }
   | { type: "add"; fulfillment: FlatConditionFulfillment; step: ConditionTemplateStep }

@@ -3,7 +3,7 @@ import type { ConditionTemplate, ConditionTemplateStep, FlatConditionFulfillment
 import { prebuiltConditions, type PrebuiltConditionCode } from "./templates";
 
 /** What an organisation keeps of a template, beside its steps. */
-export interface StoredTemplate extends Pick<ConditionTemplate, "name" | "description" | "category" | "subjectType"> {
+interface StoredTemplate extends Pick<ConditionTemplate, "name" | "description" | "category" | "subjectType"> {
   /** Counts the organisation's own versions. */
   version: number;
   origin?: TemplateReference;

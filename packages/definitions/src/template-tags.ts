@@ -103,7 +103,7 @@ export const toTemplateTagAttrs = ({ fallback, format, id, label, path, source }
   ...{ fallback, format, id, label, path, source },
 });
 
-export type TemplateTagValue = string | number | boolean | null | undefined;
+type TemplateTagValue = string | number | boolean | null | undefined;
 
 
 export function formatTemplateTagValue(

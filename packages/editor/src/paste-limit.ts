@@ -2,7 +2,7 @@ import { Extension } from "@tiptap/core";
 import type { Slice } from "@tiptap/pm/model";
 import { Plugin } from "@tiptap/pm/state";
 
-export const MAX_PASTE = 500_000;
+const MAX_PASTE = 500_000;
 
 /** Keeps out what nobody writes by hand, before it becomes a change that could neither be sent nor skipped. */
 export const PasteLimit = Extension.create<{ onRefused: () => void }>({

@@ -1,7 +1,7 @@
 import { Extension } from "@tiptap/core";
 import { Plugin } from "@tiptap/pm/state";
 
-export interface SubmitOptions {
+interface SubmitOptions {
   submitShortcut: "Enter" | "Mod+Enter";
   onSubmit: (message: { text: string }) => void;
 }

@@ -4,7 +4,7 @@ import type { IncomeProgram } from "./qualifying/income-policy";
 import type { EmploymentIncomeDraft, SelfEmploymentIncomeDraft } from "./qualifying/income-types";
 
 /** Income rows of a job that its calculation writes. All others are entered by hand or came with an import. */
-export const CONTROLLED_INCOME_TYPES = [
+const CONTROLLED_INCOME_TYPES = [
   "Base",
   "Bonus",
   "Commissions",

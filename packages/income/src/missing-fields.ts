@@ -2,7 +2,7 @@ import { VARIABLE_TYPES } from "./qualifying/income-types";
 import { monthsElapsedInYear } from "./months";
 import type { HistoricalIncomeInput, OneHundredPercentCommissionInput, SalaryAndHourlyInput } from "./types";
 
-export const INCOME_KEYS = ["base", ...VARIABLE_TYPES] as const;
+const INCOME_KEYS = ["base", ...VARIABLE_TYPES] as const;
 
 const isAmount = (value: number) => Number.isFinite(value) && value >= 0;
 

@@ -61,7 +61,7 @@ export interface UnsupportedIncomeTypeError {
   incomeType: string;
 }
 
-export type IncomeCalcError = InsufficientInputError | UnsupportedIncomeTypeError;
+type IncomeCalcError = InsufficientInputError | UnsupportedIncomeTypeError;
 
 export type IncomeCalcOutcome =
   | { _tag: "Success"; result: IncomeCalcResult }

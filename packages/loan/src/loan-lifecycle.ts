@@ -15,7 +15,7 @@ export const LOAN_STATES = [
 ] as const;
 export const LOAN_SALES_MILESTONES = ["new", "attempted", "contacted", "qualified", "presented", "committed"] as const;
 /** A loan list's status: the stage, or where the file's submission stands while that says more. */
-export const LOAN_PIPELINE_STATUSES = [
+const LOAN_PIPELINE_STATUSES = [
   ...LOAN_STAGES,
   "submitted",
   "resubmitted",

@@ -12,7 +12,7 @@ export interface PredicateDocument {
 export type FieldDescription = Omit<PredicateField, "parse"> & { field: string; operators: Operator[] };
 
 /** One builder for each operator of a field. */
-export type ComparisonBuilders = Partial<Record<Operator, (...operands: (Scalar | Scalar[])[]) => PredicateExpression>>;
+type ComparisonBuilders = Partial<Record<Operator, (...operands: (Scalar | Scalar[])[]) => PredicateExpression>>;
 
 export interface PredicateCatalog {
   definition: CatalogDefinition;

@@ -6,7 +6,7 @@ import { plainRecord } from "./validation-error";
 export type PredicateOutcome = "matched" | "notMatched" | "unknown";
 
 /** A value, null when it is confirmed missing, or the reason why it can't be told. */
-export type PredicateFact = Scalar | null | { state: "unavailable"; reason: string };
+type PredicateFact = Scalar | null | { state: "unavailable"; reason: string };
 
 /** What is known of one record. A field without an entry was not loaded. */
 export interface PredicateFacts {

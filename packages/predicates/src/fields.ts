@@ -1,5 +1,5 @@
 export type Scalar = number | string | boolean;
-export type FieldKind = "number" | "text" | "boolean" | "enum" | "date" | "timestamp";
+type FieldKind = "number" | "text" | "boolean" | "enum" | "date" | "timestamp";
 
 export type Operator =
   | "eq"

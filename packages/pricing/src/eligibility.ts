@@ -4,7 +4,7 @@ import type { FactValue, GuidelineSource, InvestorProduct } from "./types";
 import { evaluateRule, type Evaluation } from "./utils";
 
 /** What one rule says of a loan. */
-export interface RuleOutcome {
+interface RuleOutcome {
   id: string;
   /** Open while facts are missing that decide it. */
   result: "holds" | "fails" | "open";

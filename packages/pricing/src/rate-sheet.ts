@@ -2,7 +2,7 @@ import { RuleError } from "@velto/utils/rule-error";
 import { INVESTOR_PRODUCTS_BY_ID, INVESTORS } from "./investor-products";
 import type { RateOffer } from "./shelf";
 
-export interface RateSheet {
+interface RateSheet {
   investorNmlsId: string;
   /** Milliseconds since the epoch. */
   effectiveAt: number;

@@ -11,7 +11,7 @@ export const waitText = ({ amount, unit }: Wait): string => `${amount} ${amount 
 
 type Outline = Pick<OutboundSequenceStep, "id" | "type" | "wait">;
 
-export interface DayGroup {
+interface DayGroup {
   day: number;
   steps: {
     step: Outline;

@@ -45,7 +45,7 @@ export function tagText(attrs: Record<string, unknown> | undefined, loan: Sequen
 const LINES = new Set(["paragraph", "heading", "listItem", "codeBlock", "blockquote"]);
 
 /** What a passage's instructions say about this loan. */
-export function promptText(node: unknown, loan: SequenceLoanContext): string {
+function promptText(node: unknown, loan: SequenceLoanContext): string {
   if (typeof node !== "object" || node === null) return "";
   const { type = "", text = "", attrs, content = [] } = node as MessageNode;
   if (type === "text") return text;

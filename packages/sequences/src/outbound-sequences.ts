@@ -1,4 +1,4 @@
-import { type Infer, type ObjectType, v } from "convex/values";
+import { type Infer, v } from "convex/values";
 import { literals } from "convex-helpers/validators";
 
 export const vSequenceWait = v.object({ amount: v.number(), unit: literals("minutes", "hours", "days") });
@@ -36,7 +36,7 @@ export const stepIdentity = {
   revision: v.optional(v.number()),
 };
 
-export const vIdentifiedSequenceStep = v.union(
+const vIdentifiedSequenceStep = v.union(
   v.object({ ...dialFields, ...stepIdentity }),
   v.object({ ...emailFields, ...stepIdentity }),
   v.object({ ...smsFields, ...stepIdentity }),
@@ -51,7 +51,7 @@ const plannedFields = {
 };
 export const vOutboundSequencePlannedStep = v.object(plannedFields);
 
-export const vSequenceRunStep = v.union(
+const vSequenceRunStep = v.union(
   v.object({ ...plannedFields, kind: literals("waiting", "notStarted") }),
   v.object({
     kind: literals("running", "success", "failed"),

@@ -1,6 +1,6 @@
 import type { GenericValidator, Infer } from "convex/values";
 
-export interface Mismatch {
+interface Mismatch {
   /** Where the value is wrong, as in `incomes[2].type`; empty for the value as a whole. */
   path: string;
   /** What belongs there. The wrong value itself isn't repeated: it may be a secret. */

@@ -5,7 +5,7 @@ interface PropertyFacts {
   isPud?: boolean | undefined;
 }
 
-export type InferredPropertyType = "Manufactured" | "Condo" | "Co-op" | "Multi-Family" | "PUD" | "SingleFamily";
+type InferredPropertyType = "Manufactured" | "Condo" | "Co-op" | "Multi-Family" | "PUD" | "SingleFamily";
 
 /** How the home is built counts before what it belongs to: a manufactured home in a condominium is no condo. */
 export function inferPropertyType(facts: PropertyFacts): InferredPropertyType {

@@ -37,7 +37,7 @@ export const schema = defineSchema({
 export const stages = ["lead", "application", "processing", "underwriting", "closing", "funded"];
 export const OFFICERS = 50;
 
-export function makeLoan(number: number) {
+function makeLoan(number: number) {
   return {
     number,
     officer: `officer ${number % OFFICERS}`,

@@ -16,7 +16,7 @@ export interface ClientOptions {
   signal: AbortSignal;
 }
 
-export interface ClientRequest {
+interface ClientRequest {
   url: URL;
   method?: string;
   body?: string | undefined;

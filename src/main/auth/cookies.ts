@@ -52,7 +52,7 @@ export function makeCookieJar(storage: Storage): CookieJar {
   };
 }
 
-export function parseCookie(header: string): Cookie & { name: string } {
+function parseCookie(header: string): Cookie & { name: string } {
   const [pair = "", ...attributes] = header.split(";").map((part) => part.trim());
   const mark = pair.indexOf("=");
   const cookie: Cookie & { name: string } = { name: pair.slice(0, mark), value: pair.slice(mark + 1) };

@@ -10,7 +10,7 @@ export const SIGN_OUT_PATH = "/api/auth/sign-out";
 const ITEM = `${DESKTOP_AUTH.storagePrefix}_left-sessions`;
 const RETRY_SECONDS = 60;
 
-export interface LeftSessions {
+interface LeftSessions {
   add: (cookie: string) => void;
   /** Ends them at the web service; completes when none is left. Never fails. */
   end: Effect.Effect<void>;

@@ -40,7 +40,7 @@ export interface Auth {
   start: (onSessionKey: (key: string | null) => Effect.Effect<void>) => Effect.Effect<void, unknown>;
 }
 
-export interface AuthOptions {
+interface AuthOptions {
   shell: Shell;
   config: DesktopConfig;
   storage: Storage;

@@ -6,7 +6,7 @@ import { userForPages } from "./sign-in";
 
 const RETRY_DELAYS_MS = [2000, 5000, 15_000, 30_000, 60_000];
 
-export interface SessionWatch {
+interface SessionWatch {
   store: SessionStore;
   /** A stored session may be waiting behind a service that is down. */
   hasCookie: () => boolean;

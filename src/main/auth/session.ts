@@ -4,7 +4,7 @@ import type { Send } from "./client";
 
 const FIRST_LOOK_MS = 5000;
 
-export interface SessionData {
+interface SessionData {
   user?: DesktopUser | null;
   session?: { id: string; activeOrganizationId?: string | null } | null;
 }

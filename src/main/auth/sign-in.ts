@@ -6,7 +6,7 @@ import type { ClientAnswer, Send } from "./client";
 import { makeHandOff } from "./hand-off";
 import { parseSignInOptions } from "./sign-in-options";
 
-export interface SignInDeps {
+interface SignInDeps {
   webUrl: string;
   send: Send;
   storage: Storage;

@@ -11,7 +11,7 @@ const RESTART_DELAYS_MS = [1000, 3000, 10_000];
 const RESTART_WINDOW_MS = 60_000;
 const ABORTED_LOAD = -3;
 
-export interface AudioSessionOptions {
+interface AudioSessionOptions {
   create: () => AudioWindow;
   publish: Publish;
   log: Log;
@@ -26,7 +26,7 @@ export interface AudioSessionOptions {
 }
 
 /** The audio page that runs now. */
-export interface LiveAudio {
+interface LiveAudio {
   readonly window: Window;
   readonly line: AudioLine;
 }

@@ -9,7 +9,7 @@ import { refusePacket, type Publish } from "./audio-line";
 import { type AudioSession, makeAudioSession } from "./audio-session";
 import type { VoicePacket } from "./voice-packets";
 
-export interface AudioOptions {
+interface AudioOptions {
   create: () => AudioWindow;
   publish: Publish;
   log: Log;

@@ -32,7 +32,7 @@ export interface CallWindows {
   clear: () => void;
 }
 
-export interface CallWindowsOptions {
+interface CallWindowsOptions {
   shell: Shell;
   config: DesktopConfig;
   log: Log;

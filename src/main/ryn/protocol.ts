@@ -19,7 +19,7 @@ const RESPONSE_HEADERS = [
   "x-ryn-stream-version",
 ];
 
-export interface RynOptions {
+interface RynOptions {
   shell: Pick<Shell, "chat" | "fetch" | "pages">;
   webOrigin: string;
   authRequest: (input: unknown) => Effect.Effect<DesktopResponse, unknown>;

@@ -21,7 +21,7 @@ export const STREAM_PARAMETERS: Record<string, (value: string) => boolean> = {
   streamControlVersion: (value) => value === "1",
 };
 
-export interface RynRequest {
+interface RynRequest {
   headers: Headers;
   method: "GET" | "POST";
   preflight: boolean;
@@ -33,7 +33,7 @@ interface PageRequest extends Pick<Request, "url" | "method" | "headers"> {
   initiator: string | undefined;
 }
 
-export interface RynOrigins {
+interface RynOrigins {
   rendererOrigin: string;
   webOrigin: string;
 }

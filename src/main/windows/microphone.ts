@@ -6,7 +6,7 @@ export class MicrophonePermissionError extends Error {
   override readonly name = "MicrophonePermissionError";
 }
 
-export interface MicrophoneOptions {
+interface MicrophoneOptions {
   platform: string;
   status: () => string;
   ask: () => Promise<boolean>;

@@ -7,7 +7,7 @@ import type { Window } from "../shell/port";
 
 const ABORTED_LOAD = -3;
 
-export interface RecoveryOptions {
+interface RecoveryOptions {
   log: Log;
   dialogs: Dialogs;
   tasks: Tasks;

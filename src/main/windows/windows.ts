@@ -15,7 +15,7 @@ import { makeWindowPermissions, type WindowPermissions } from "./window-permissi
 /** A page that never reports its first paint is shown after this time. */
 const REVEAL_AFTER_MS = 5000;
 
-export interface WindowsOptions {
+interface WindowsOptions {
   shell: Shell;
   config: DesktopConfig;
   log: Log;
@@ -26,7 +26,7 @@ export interface WindowsOptions {
 }
 
 /** Runs each time a window gains the focus. */
-export type FocusAction = Effect.Effect<void>;
+type FocusAction = Effect.Effect<void>;
 
 export interface AudioWindow {
   window: Window;

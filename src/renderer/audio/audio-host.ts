@@ -10,7 +10,7 @@ import { makeHandOff } from "./hand-off";
 const LEVELS_MS = 100;
 const END_PATIENCE_MS = 1000;
 
-export interface AudioBridge extends VoiceBridge {
+interface AudioBridge extends VoiceBridge {
   readonly enableMicrophoneAccess: () => Promise<unknown>;
   readonly onShutdown: (handler: () => unknown) => unknown;
 }

@@ -4,7 +4,7 @@ import type { CallState, LiveCall } from "../../main/preload/desktop-types";
 export const isIncoming = ({ direction, status }: LiveCall): boolean => direction === "inbound" && status === "ringing";
 
 /** "0:07", "75:03". */
-export function formatElapsed(milliseconds: number): string {
+function formatElapsed(milliseconds: number): string {
   const seconds = Math.max(0, Math.floor(milliseconds / 1000));
   return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, "0")}`;
 }

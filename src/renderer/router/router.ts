@@ -15,7 +15,7 @@ export type Content =
   | { kind: "failed"; error: unknown }
   | { kind: "not-found" };
 
-export interface DesktopRouterState extends RouterState {
+interface DesktopRouterState extends RouterState {
   content: Content;
 }
 

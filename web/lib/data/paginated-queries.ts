@@ -13,7 +13,7 @@ interface PageRequest extends Arguments {
   numItems: number;
 }
 
-export interface PaginatedResult<Item> {
+interface PaginatedResult<Item> {
   isLoading: boolean;
   /** Reads one page more; does nothing unless the status is "CanLoadMore". */
   loadMore: (numItems: number) => void;

@@ -27,7 +27,7 @@ export function useFastPart<Read extends Query, Part>(
   return useSuspenseQuery<FunctionReturnType<Read>, Error, Part>({ ...useFastOptions(query), select: partOf }).data;
 }
 
-export interface PreloadedSnapshot {
+interface PreloadedSnapshot {
   _argsJSON: JSONValue;
   _name: string;
   _valueJSON: JSONValue;

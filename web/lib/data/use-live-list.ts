@@ -11,7 +11,7 @@ const PAGE_SIZE = 40;
 
 /** Arguments of a paged function without the page. */
 export type ListArguments<Read extends Query> = Omit<FunctionArgs<Read>, "paginationOpts">;
-export type ListRow<Read extends Query> = FunctionReturnType<Read>["page"][number];
+type ListRow<Read extends Query> = FunctionReturnType<Read>["page"][number];
 
 export interface LiveListState<Read extends Query> {
   rows: ListRow<Read>[];

@@ -1,7 +1,7 @@
 import { useState } from "react";
 
 /** `thing` names what is saved where one screen saves several things. */
-export type FollowSave = (save: Promise<unknown>, onFailure: (error: unknown) => void, thing?: string) => void;
+type FollowSave = (save: Promise<unknown>, onFailure: (error: unknown) => void, thing?: string) => void;
 
 export function createNewest(): FollowSave {
   const newest = new Map<string, Promise<unknown>>();

@@ -14,7 +14,7 @@ export interface PushSubscriptionLike {
   unsubscribe: () => Promise<boolean>;
 }
 
-export interface PushRegistration {
+interface PushRegistration {
   pushManager: {
     getSubscription: () => Promise<PushSubscriptionLike | null>;
     subscribe: (options: {

@@ -18,7 +18,7 @@ type Counts = FunctionReturnType<typeof api.loans.counts>;
 export type LoanRow = Omit<Page["page"][number], "identifier"> & { identifier?: string };
 
 /** What decides in which lists a loan stands. */
-export type LoanInList = FilterableLoan & LoanInView & Partial<Pick<LoanRow, "teamId" | "teamIdentifier">>;
+type LoanInList = FilterableLoan & LoanInView & Partial<Pick<LoanRow, "teamId" | "teamIdentifier">>;
 
 type Scope = Pick<LoanListArguments, "teamIdentifier" | "workspace" | "viewId">;
 

@@ -6,7 +6,7 @@ import { listHolds, type LoanRow, updateLoanCounts, updateLoanPages } from "./lo
 import { recordPatcher, within } from "./record-patcher";
 
 type LoanRecord = FunctionReturnType<typeof api.loans.get>;
-export type LoanChange = Partial<Omit<LoanRecord, "_id" | "_creationTime">>;
+type LoanChange = Partial<Omit<LoanRecord, "_id" | "_creationTime">>;
 
 const patchRecord = recordPatcher<LoanRecord>(
   within(api.loans.get),

@@ -45,7 +45,7 @@ function changeRows(rows: unknown[], change: Change): unknown[] {
 }
 
 /** New values of a record's fields, or how to make the new record from the old one; null takes it away. */
-export type RecordChange<Row> = Partial<Row> | ((row: Row) => Row) | null;
+type RecordChange<Row> = Partial<Row> | ((row: Row) => Row) | null;
 
 /** Makes the one function that changes a record in every cached result, for optimistic updates. */
 export function recordPatcher<Row extends { _id: string }>(...places: Place[]) {

@@ -33,7 +33,7 @@ export const plainRole = (role: string): string => role.replace(/^org:/, "");
 const known = new Map<string, Readonly<Record<Right, boolean>>>();
 
 /** The same object for the same role. */
-export function rightsOf(role: string): Readonly<Record<Right, boolean>> {
+function rightsOf(role: string): Readonly<Record<Right, boolean>> {
   const name = plainRole(role);
   const rights =
     known.get(name) ??

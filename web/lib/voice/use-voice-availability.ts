@@ -25,7 +25,7 @@ export function useVoiceAvailability(): VoiceUnavailability | undefined {
 }
 
 /** Some tablets call themselves a desktop; more than one finger gives them away. */
-export const isHandheld = ({ userAgent, maxTouchPoints }: Pick<Navigator, "userAgent" | "maxTouchPoints">): boolean =>
+const isHandheld = ({ userAgent, maxTouchPoints }: Pick<Navigator, "userAgent" | "maxTouchPoints">): boolean =>
   PHONE_OR_TABLET.test(userAgent) || (/Macintosh/i.test(userAgent) && maxTouchPoints > 1);
 
 export const useVoiceEnabled = (): boolean => useVoiceAvailability() === undefined;

@@ -13,7 +13,7 @@ import type { Demo } from "./steps";
 
 type Row = NewRow<"documents">;
 
-export interface DemoDocument {
+interface DemoDocument {
   title: string;
   /** Days since it came. */
   age: number;
@@ -271,7 +271,7 @@ export async function drawDemoDocuments(ctx: ActionCtx, loanKey: string, now: nu
   );
 }
 
-export interface DrawnDocument {
+interface DrawnDocument {
   storageId: Id<"_storage">;
   size: number;
   fields: ReadPart["fields"];

@@ -219,7 +219,7 @@ export function demoTimes(loan: DemoLoan, line: number, now: number) {
 }
 
 /** Between nine and five in Columbus, so many days ago. */
-export function officeTime(now: number, daysAgo: number, line: number): number {
+function officeTime(now: number, daysAgo: number, line: number): number {
   const midnight = Math.floor(now / DAY) * DAY;
   return midnight - daysAgo * DAY + 14 * 3_600_000 + ((line * 37) % 480) * 60_000;
 }

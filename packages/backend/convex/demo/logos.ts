@@ -7,13 +7,13 @@ const COLOR = "#2f6f5e";
 /** A bridge over water, and the same beside the company's name. */
 const BRIDGE = `<path d="M10 40h44M14 40c4-16 32-16 36 0M22 40V29M32 40V27M42 40V29" fill="none" stroke="#fff" stroke-width="3.5" stroke-linecap="round"/><path d="M14 49c4-3 8 3 12 0s8 3 12 0 8 3 12 0" fill="none" stroke="#b9dccf" stroke-width="2.5" stroke-linecap="round"/>`;
 
-export const SQUARE_LOGO = {
+const SQUARE_LOGO = {
   width: 64,
   height: 64,
   svg: `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 64 64" width="64" height="64"><rect width="64" height="64" rx="14" fill="${COLOR}"/>${BRIDGE}</svg>`,
 };
 
-export const TEXT_LOGO = {
+const TEXT_LOGO = {
   width: 320,
   height: 64,
   svg: `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 320 64" width="320" height="64"><rect width="64" height="64" rx="14" fill="${COLOR}"/>${BRIDGE}<text x="78" y="41" font-family="Inter, Helvetica, Arial, sans-serif" font-size="27" font-weight="600" fill="${COLOR}">Tallowbridge</text></svg>`,

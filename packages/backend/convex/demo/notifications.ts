@@ -250,7 +250,7 @@ async function aboutLoan(
 }
 
 /** As many as a member may gather in years. */
-export const MANY_NOTIFICATIONS = 5000;
+const MANY_NOTIFICATIONS = 5000;
 
 export async function addManyNotifications(ctx: MutationCtx, { members, now }: Demo): Promise<void> {
   const nora = members.get("nora");

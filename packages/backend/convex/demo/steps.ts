@@ -42,7 +42,7 @@ export interface Demo {
   now: number;
 }
 
-export interface DemoStep {
+interface DemoStep {
   /** What no transaction can do, such as storing files. `run` gets its result. */
   prepare?: (ctx: ActionCtx, now: number, organizationAuthId: string) => Promise<unknown>;
   /** Runs once for each organisation, in one transaction: at most 16,000 rows. */

@@ -25,7 +25,7 @@ export function midnightIn(timeZone: string, date: string): number {
   return midnight - offsetAt(timeZone, midnight - offsetAt(timeZone, midnight));
 }
 
-export const momentOf = (time: EventTime, timeZone: string): number =>
+const momentOf = (time: EventTime, timeZone: string): number =>
   "date" in time ? midnightIn(timeZone, time.date) : Date.parse(time.date_time);
 
 /** The organisation's contacts among the people of an event. */
@@ -79,7 +79,7 @@ export async function renewNextAppointment(ctx: MutationCtx, loanId: Id<"newLoan
   await unfollowed(ctx).db.patch(loanId, { nextAppointmentAt: next?.startsAt });
 }
 
-export interface ArrivedEvent {
+interface ArrivedEvent {
   event: CalendarEvent;
   /** Of the calendar: says when its all-day events begin. */
   timeZone: string;

@@ -32,7 +32,7 @@ type Answer<Result> = Promise<Awaited<Result>>;
 
 export type MemberQueryCtx = QueryCtx & { caller: Caller };
 export type MemberMutationCtx = MutationCtx & { caller: Caller };
-export type MemberActionCtx = ActionCtx & { caller: Caller };
+type MemberActionCtx = ActionCtx & { caller: Caller };
 
 const mayCall = (caller: Caller, { right, anyRole }: Access) => anyRole === true || hasRight(caller, right);
 

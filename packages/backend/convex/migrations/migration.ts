@@ -7,7 +7,7 @@ import { unfollowed } from "../lib/following";
 export type StoredRow<Table extends TableNames> = Partial<Doc<Table>> & Record<string, unknown>;
 
 /** The fields to change; `undefined` removes one. */
-export type RowPatch<Table extends TableNames> = Partial<WithoutSystemFields<Doc<Table>>> & Record<string, unknown>;
+type RowPatch<Table extends TableNames> = Partial<WithoutSystemFields<Doc<Table>>> & Record<string, unknown>;
 
 type Awaitable<Result> = Result | Promise<Result>;
 

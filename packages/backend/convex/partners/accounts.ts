@@ -14,7 +14,7 @@ export interface SignIn {
 }
 
 /** The gateway that holds members' mail and calendar accounts at other companies. */
-export interface AccountGateway {
+interface AccountGateway {
   /** The page on which the member signs in. What becomes of it is reported to `/accounts`. */
   begin(signIn: SignIn): Promise<string>;
   end(accountId: string): Promise<void>;

@@ -9,7 +9,7 @@ export interface ExportedLoan {
 }
 
 /** The loan origination system that a company keeps its loans in. Fails when it takes no loan. */
-export interface AriveConnection {
+interface AriveConnection {
   /** Gives the loan's number there. */
   exportLoan(loan: ExportedLoan): Promise<string>;
 }

@@ -15,7 +15,7 @@ export interface CalendarEntry {
 }
 
 /** A member's connected calendar. Whoever is invited hears of it from us, not from the calendar. */
-export interface CalendarPartner {
+interface CalendarPartner {
   /** Fails with a sentence for the member when the calendar doesn't take it. */
   add(entry: CalendarEntry): Promise<{ eventId: string; calendarId: string }>;
   /** The calendars of colleagues are played too. */

@@ -51,7 +51,7 @@ export const vCreditReport = v.object({
 export type CreditReport = Infer<typeof vCreditReport>;
 
 /** An administrator's login has the two members of the client as well. */
-export interface TestedLogin extends AgencyLogin {
+interface TestedLogin extends AgencyLogin {
   clientId?: string;
   clientSecret?: string;
 }

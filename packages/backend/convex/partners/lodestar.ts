@@ -3,7 +3,7 @@ import type { AgencyLogin } from "./credit";
 import { askWithLogin, playLogin } from "./logins";
 
 /** Quotes title fees, recording fees and transfer taxes. */
-export interface FeeService {
+interface FeeService {
   /** Fails with a sentence for the member when the login is refused. */
   testLogin(login: AgencyLogin): Promise<void>;
 }

@@ -1,6 +1,6 @@
 import { choosePartner, type PartnerAccess } from "./choosePartner";
 
-export interface TaxedProperty {
+interface TaxedProperty {
   streetAddress: string;
   city: string;
   state: string;
@@ -10,7 +10,7 @@ export interface TaxedProperty {
 }
 
 /** Looks up what a property is taxed with. Fails when the partner can't be reached. */
-export interface PropertyTaxPartner {
+interface PropertyTaxPartner {
   findYearlyTax(property: TaxedProperty): Promise<{ amountCents: number } | "unavailable">;
 }
 

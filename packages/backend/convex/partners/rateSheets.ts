@@ -12,7 +12,7 @@ export interface RateSheetFile {
 }
 
 /** Hands out an investor's newest rate sheet as it was published. Fails when there is none. */
-export interface RateSheetPartner {
+interface RateSheetPartner {
   newestSheet(investorNmlsId: string): Promise<RateSheetFile>;
 }
 

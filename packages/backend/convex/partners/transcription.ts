@@ -1,7 +1,7 @@
 import { choosePartner, type PartnerAccess } from "./choosePartner";
 
 /** Writes down what is said in a recording. Fails when the partner can't be reached. */
-export interface TranscriptionPartner {
+interface TranscriptionPartner {
   writeDown(sound: Blob): Promise<string>;
 }
 

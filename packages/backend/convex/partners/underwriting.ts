@@ -72,7 +72,7 @@ export interface UnderwritingLogin extends AgencyLogin {
   institutionId?: string;
 }
 
-export interface UnderwritingAgency extends Orders<UnderwritingOrder, UnderwritingAnswer> {
+interface UnderwritingAgency extends Orders<UnderwritingOrder, UnderwritingAnswer> {
   /** Fails with a sentence for the member when the agency doesn't know the login. */
   testLogin(provider: UnderwritingOrder["provider"], login: UnderwritingLogin): Promise<void>;
   /** The lenders who sponsor this login, in the agency's order. */

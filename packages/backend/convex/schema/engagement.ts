@@ -27,7 +27,7 @@ const vEventTime = v.union(
 );
 
 /** Field names as the calendar delivers them. An all-day event ends on the day after its last. */
-export const vCalendarEvent = v.object({
+const vCalendarEvent = v.object({
   id: v.string(),
   calendar_id: v.string(),
   title: v.string(),

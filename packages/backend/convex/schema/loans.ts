@@ -12,7 +12,7 @@ export const vLoanPurpose = v.object({
   cashOut: v.optional(literals("CashOut", "NoCashOut")),
 });
 
-export const vHousingCosts = v.object({
+const vHousingCosts = v.object({
   propertyTaxPaymentFrequency: v.optional(v.string()),
   annualPropertyTaxAmountCents: v.optional(v.union(vCents, v.null())),
   propertyTaxInstallments: v.optional(
@@ -23,7 +23,7 @@ export const vHousingCosts = v.object({
   insuranceRenewalDate: v.optional(v.union(v.string(), v.null())),
 });
 
-export const vAcquisition = v.object({
+const vAcquisition = v.object({
   leadSourceId: v.id("leadProviders"),
   externalCampaignIdentifier: v.optional(v.string()),
   externalId: v.optional(v.string()),
@@ -42,7 +42,7 @@ const vPropertyTaxAutomation = v.object({
   result: v.optional(v.object({ result: v.string(), status: v.optional(v.string()) })),
 });
 
-export const loanFields = {
+const loanFields = {
   orgId: vOrgId,
   teamId: v.id("teams"),
   teamIdentifier: v.string(),
@@ -111,7 +111,7 @@ const vActor = v.union(
   v.object({ kind: v.literal("system"), label: v.string() }),
 );
 
-export const vActivityEvent = v.union(
+const vActivityEvent = v.union(
   v.object({ kind: v.literal("imported"), markdown: v.string() }),
   v.object({
     kind: v.literal("fieldsChanged"),
@@ -120,13 +120,13 @@ export const vActivityEvent = v.union(
   v.object({ kind: v.string() }),
 );
 
-export const vActivityEntity = v.union(
+const vActivityEntity = v.union(
   v.object({ kind: v.literal("sms"), messageId: v.id("smsMessages") }),
   v.object({ kind: v.literal("email"), messageId: v.id("emailMessages") }),
   v.object({ kind: v.literal("call"), callId: v.id("phoneCalls") }),
 );
 
-export const activityFields = {
+const activityFields = {
   orgId: vOrgId,
   loanId: vLoanId,
   happenedAt: v.number(),

@@ -11,7 +11,7 @@ export const vCostEntry = v.object({
   frequency: literals("annual", "semiannual", "quarterly", "monthly"),
 });
 
-export const propertyFields = {
+const propertyFields = {
   orgId: vOrgId,
   loanId: vLoanId,
   streetAddress: v.string(),

@@ -19,7 +19,7 @@ export const DOCUMENT_KINDS = [
   "generated_document",
   "loan_estimate",
 ] as const;
-export const FILE_PURPOSES = [
+const FILE_PURPOSES = [
   "squareLogo",
   "textLogo",
   "csvImport",

@@ -8,7 +8,7 @@ export const REDUCED_REFINANCE_ENDORSEMENT_CUTOFF = "2009-05-31";
 /** With an LTV of at most 90 % the premium ends after eleven years. */
 export const FHA_SHORT_DURATION_MONTHS = 132;
 
-export interface FhaMipInput {
+interface FhaMipInput {
   /** Dollars, before any financed upfront premium. */
   baseLoanAmount: number;
   termInMonths: number;
@@ -19,7 +19,7 @@ export interface FhaMipInput {
   priorFhaEndorsementDate?: string;
 }
 
-export interface FhaMip {
+interface FhaMip {
   annualRatePercent: number;
   durationMonths: number;
 }

@@ -13,7 +13,7 @@ export function amortizingPayment(balance: number, annualRate: number, months: n
   return payment;
 }
 
-export interface DscrDebtServiceInput {
+interface DscrDebtServiceInput {
   /** Dollars. */
   loanAmount: number;
   /** Percent a year. */

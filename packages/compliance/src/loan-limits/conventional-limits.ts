@@ -1,7 +1,7 @@
 import { COUNTIES_2026, LIMITS_2026 } from "./counties-2026";
 
 /** State code, county name, then the limits for one to four units in dollars. */
-export type ConventionalLoanLimit = readonly [
+type ConventionalLoanLimit = readonly [
   state: string,
   county: string,
   oneUnit: number,

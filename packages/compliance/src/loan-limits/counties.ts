@@ -1,7 +1,7 @@
 import { CONVENTIONAL_LOAN_LIMITS_2026 } from "./conventional-limits";
 import { loanLimitState } from "./states";
 
-export interface LoanLimitCounty {
+interface LoanLimitCounty {
   /** Five digits, leading zeros included. */
   fips: string;
   /** Upper case with its legal suffix, the form in which properties store their county. */

@@ -10,16 +10,7 @@ export interface CatalogEntry {
   slug: string;
 }
 
-export type CatalogCategory =
-  | "agents"
-  | "aus"
-  | "credit"
-  | "crm"
-  | "feesAndTaxes"
-  | "los"
-  | "pos"
-  | "ppe"
-  | "verifications";
+type CatalogCategory = "agents" | "aus" | "credit" | "crm" | "feesAndTaxes" | "los" | "pos" | "ppe" | "verifications";
 
 const list = (
   category: CatalogCategory,

@@ -21,7 +21,7 @@ export function lpaNumberFault(role: LpaRole, number: string): string | undefine
 
 export const LONGEST_LENDER_BRANCH = 4;
 
-export interface LpaProvider {
+interface LpaProvider {
   /** Names the service in submissions. */
   code: string;
   name: string;

@@ -15,7 +15,7 @@ export interface DocumentField {
   optional?: boolean;
 }
 
-export interface NumberDocumentOption {
+interface NumberDocumentOption {
   key: string;
   label: string;
   description: string;
@@ -25,7 +25,7 @@ export interface NumberDocumentOption {
   defaultValue: number;
 }
 
-export interface SelectDocumentOption {
+interface SelectDocumentOption {
   key: string;
   label: string;
   description: string;

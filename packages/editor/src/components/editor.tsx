@@ -8,7 +8,7 @@ import "./editor.css";
 
 export type StaticOptions = NonNullable<Parameters<typeof renderToReactElement>[0]["options"]>;
 
-export type EditorProps = Omit<UseEditorOptions, "content" | "extensions" | "editorProps" | "element"> & {
+type EditorProps = Omit<UseEditorOptions, "content" | "extensions" | "editorProps" | "element"> & {
   /** The first document. Later changes of it don't reach an open editor. */
   content?: Content;
   extensions: Extensions;

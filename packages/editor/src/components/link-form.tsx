@@ -65,7 +65,7 @@ export function LinkForm({ editor, onClose }: { editor: Editor; onClose: () => v
   );
 }
 
-export interface BubbleMenuLinkProps {
+interface BubbleMenuLinkProps {
   editor: Editor;
   open: boolean;
   onOpenChange: (open: boolean) => void;

@@ -1,5 +1,5 @@
 /** A version; null for a document that isn't stored yet; undefined while nothing is known or nobody is signed in. */
-export type LatestVersion = number | null | undefined;
+type LatestVersion = number | null | undefined;
 
 export interface LatestVersionWatch {
   read: () => LatestVersion;

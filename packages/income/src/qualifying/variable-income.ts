@@ -49,7 +49,7 @@ const variableAmounts = (amount: (type: VariableType) => number): VariableAmount
   tips: amount("tips"),
 });
 
-export interface VariableComponentInput {
+interface VariableComponentInput {
   /** Year-to-date dollars of this type. */
   current: number;
   historyMonths: number;

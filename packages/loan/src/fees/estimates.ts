@@ -1,7 +1,7 @@
 import type { FeeCharge, FeeEstimate } from "./types";
 
 /** What the charges of a closing depend on, as far as it is known. Amounts are whole cents. */
-export interface ClosingTerms {
+interface ClosingTerms {
   baseLoanAmountCents?: number | undefined;
   noteAmountCents?: number | undefined;
   noteRatePercent?: number | undefined;
@@ -31,7 +31,7 @@ const AMOUNTS = {
   },
 } satisfies Record<string, (terms: ClosingTerms) => number | null>;
 
-export type EstimatedCharge = keyof typeof AMOUNTS;
+type EstimatedCharge = keyof typeof AMOUNTS;
 
 const charge = (
   name: string,

@@ -1,7 +1,7 @@
 import { dollarsToCents } from "@velto/utils/money";
 import type { FeeCharge, FeeEstimate } from "./types";
 
-export interface MonthlyHousing {
+interface MonthlyHousing {
   /** Dollars a month. */
   monthlyInsurance: number;
   monthlyTax?: number;

@@ -1,7 +1,7 @@
 import { isCalendarDate } from "@velto/utils/calendar-date";
 import { RuleError } from "@velto/utils/rule-error";
 
-export type CostFrequency = "annual" | "semiannual" | "quarterly" | "monthly";
+type CostFrequency = "annual" | "semiannual" | "quarterly" | "monthly";
 
 /** Months that one payment covers. */
 export const monthsPerPeriod: Record<CostFrequency, number> = { annual: 12, semiannual: 6, quarterly: 3, monthly: 1 };
@@ -34,7 +34,7 @@ export function resolveHousingCosts(costs: HousingCosts = {}, overrides: Housing
   return { ...costs, ...Object.fromEntries(present) };
 }
 
-export interface TaxInstallment {
+interface TaxInstallment {
   id: string;
   amountCents: number;
   dueDate?: string;

@@ -15,7 +15,7 @@ export interface ClosingCostAmounts {
   projectedPayoffsAmountCents: number | null;
 }
 
-export interface ClosingCostSummary extends ClosingCostAmounts {
+interface ClosingCostSummary extends ClosingCostAmounts {
   /** Due from the borrower when positive, to the borrower when negative; null while anything is open. */
   cashToCloseAmountCents: number | null;
   totalLoanCostsAmountCents: number;

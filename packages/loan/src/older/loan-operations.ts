@@ -86,7 +86,7 @@ export const LOAN_OPERATION_FAILURE_DESCRIPTORS = {
   UPLOAD_HASH_FAILED: { retryable: true, severity: "error", title: "Uploaded package could not be read" },
 } as const satisfies Record<string, FailureDescriptor>;
 
-export type LoanOperationFailureCode = keyof typeof LOAN_OPERATION_FAILURE_DESCRIPTORS;
+type LoanOperationFailureCode = keyof typeof LOAN_OPERATION_FAILURE_DESCRIPTORS;
 
 export const vLoanOperationDomain = literals(...LOAN_OPERATION_DOMAINS);
 export const vLoanOperationAction = literals(...LOAN_OPERATION_ACTIONS);

@@ -4,7 +4,7 @@ import { accepts } from "@velto/utils/check";
 
 export const LOAN_SORT_FIELDS = ["updatedAt", "contactSortAt", "closedAt"] as const;
 export const LOAN_GROUP_FIELDS = ["none", "stage", "state", ...LOAN_SORT_FIELDS] as const;
-export type LoanSortField = (typeof LOAN_SORT_FIELDS)[number];
+type LoanSortField = (typeof LOAN_SORT_FIELDS)[number];
 export type LoanGroupField = (typeof LOAN_GROUP_FIELDS)[number];
 
 export const vLoanTableDisplay = v.object({
@@ -49,7 +49,7 @@ export const DISPLAY_PROPERTIES = [
   "Identifier",
   "Number of Times Dialed",
 ] as const;
-export type DisplayProperty = (typeof DISPLAY_PROPERTIES)[number];
+type DisplayProperty = (typeof DISPLAY_PROPERTIES)[number];
 
 export const DEFAULT_LIST_DISPLAY_PROPERTIES: readonly DisplayProperty[] = [
   "Subject Property State",

@@ -114,7 +114,7 @@ function isWithinLimits(filter: LoanFilter): boolean {
 const ISO_TIME = /^(\d{4})-(\d{1,2})-(\d{1,2})(?:[T ](\d{2}:\d{2}(?::\d{2}(?:\.\d+)?)?)(Z|[+-]\d{2}:?\d{2})?)?$/;
 
 /** Milliseconds of a date value, NaN for any other text. A day alone, and a time without zone, are read in UTC. */
-export function filterTime(value: string | number): number {
+function filterTime(value: string | number): number {
   if (typeof value === "number") return value;
   const match = ISO_TIME.exec(value.trim());
   if (!match) return NaN;

@@ -14,7 +14,7 @@ export const isViewName = (name: string): boolean => name.length > 0 && name.len
 /** The Closed list looks back 30 days. */
 export const CLOSED_WINDOW = 2_592_000_000;
 
-export interface LoanViewDefinition {
+interface LoanViewDefinition {
   states: readonly LoanState[];
   stages?: readonly LoanStage[];
   priorities?: readonly number[];

@@ -65,7 +65,7 @@ export const MARITAL_STATUS_TYPES = valuesOf(mismo.MaritalStatusBase);
 export const vMaritalStatus = mismo.MaritalStatusBase;
 
 // --- Borrower ---
-export const BORROWER_TYPES = ["Borrower", "CoBorrower", "CoSigner", "TitleOnly", "NonTitleSpouse", "Other"] as const;
+const BORROWER_TYPES = ["Borrower", "CoBorrower", "CoSigner", "TitleOnly", "NonTitleSpouse", "Other"] as const;
 export const vBorrowerType = literals(...BORROWER_TYPES);
 
 export const MILITARY_STATUSES = [

@@ -6,7 +6,7 @@ import { ENGINE_ENVIRONMENT, ENGINE_SWITCHES } from "../../machine";
 import { isRecord, parseJson } from "../../validation/record";
 import { Connection } from "./connection";
 
-export interface EngineSettings {
+interface EngineSettings {
   program: string;
   dataFolder: string;
   features: string[];

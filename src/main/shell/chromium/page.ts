@@ -24,7 +24,7 @@ const ERRORS: Record<string, number> = {
   ERR_EMPTY_RESPONSE: -324,
 };
 
-export interface PageSettings {
+interface PageSettings {
   kind: Kind;
   addresses: Addresses;
   /** The built bridge script. */

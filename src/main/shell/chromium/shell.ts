@@ -31,7 +31,7 @@ import { Targets } from "./targets";
 import { openWebWindow } from "./web-window";
 import { ChromiumWindow, hiddenFrame, popup, saveDrawing } from "./window";
 
-export interface ChromiumSettings {
+interface ChromiumSettings {
   /** Chromium's or Chrome's program. */
   program: string;
   dataFolder: string;

@@ -40,7 +40,7 @@ import { APP_PARTITION, lookOf } from "./looks";
 import { PAGES_ORIGIN, PAGES_SCHEME, servePages } from "./pages";
 import { ElectronWindow } from "./window";
 
-export interface ElectronSettings {
+interface ElectronSettings {
   /** Folder of the built pages. */
   pages: string;
   /** Address of a development server; a packaged program ignores it. */

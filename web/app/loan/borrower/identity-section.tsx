@@ -29,11 +29,11 @@ const AGES = Array.from({ length: 19 }, (_, age) => age);
 const MOST_DEPENDENTS = 30;
 
 /** The first ones keep what is known of them. */
-export const withCount = (dependents: readonly Dependent[], count: number): Dependent[] =>
+const withCount = (dependents: readonly Dependent[], count: number): Dependent[] =>
   Array.from({ length: count }, (_, index) => dependents[index] ?? {});
 
 /** Ages say nothing of how many there are, unless there are more ages than dependents. */
-export const withAges = (dependents: readonly Dependent[], ages: readonly number[]): Dependent[] =>
+const withAges = (dependents: readonly Dependent[], ages: readonly number[]): Dependent[] =>
   Array.from({ length: Math.max(ages.length, dependents.length) }, (_, index) => {
     const ageYears = ages[index];
     return ageYears === undefined ? {} : { ageYears };

@@ -1,7 +1,7 @@
 import type { api } from "@velto/backend/convex/_generated/api";
 import type { FunctionReturnType } from "convex/server";
 
-export type DerivedCosts = NonNullable<FunctionReturnType<typeof api.loanFees.derived>>;
+type DerivedCosts = NonNullable<FunctionReturnType<typeof api.loanFees.derived>>;
 
 interface CostRow {
   name: string;

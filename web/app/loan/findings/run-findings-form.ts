@@ -6,7 +6,7 @@ import type { Finding } from "../pending/pending-requests";
 
 export type RunOptions = FunctionReturnType<typeof api.loanFindings.modalOptions>["dual"];
 type Provider = Finding["provider"];
-export type FindingsType = Provider | "dual";
+type FindingsType = Provider | "dual";
 
 export interface RunValues {
   type: FindingsType;
@@ -22,8 +22,7 @@ export const findingsTypes = [
 
 export const OPTIONS_KEY = { dual: "dual", "freddie-mac": "lpa", "fannie-mae": "du" } as const;
 
-export const providersOf = (type: FindingsType): Provider[] =>
-  type === "dual" ? ["fannie-mae", "freddie-mac"] : [type];
+const providersOf = (type: FindingsType): Provider[] => (type === "dual" ? ["fannie-mae", "freddie-mac"] : [type]);
 
 /** What the member has to do or to wait for. */
 export function runState(options: RunOptions, values: RunValues) {

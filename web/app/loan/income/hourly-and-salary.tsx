@@ -37,14 +37,14 @@ const partsOf = (ytd: EmploymentIncomeDraft["ytd"]): Parts => {
 };
 
 /** This year's earnings with one part changed. The base isn't stored: it is the rest of the gross. */
-export function withYearToDate(ytd: EmploymentIncomeDraft["ytd"], part: Part, amount: number) {
+function withYearToDate(ytd: EmploymentIncomeDraft["ytd"], part: Part, amount: number) {
   const parts = { ...partsOf(ytd), [part]: roundToCent(amount) };
   const { base: _rest, ...stored } = parts;
   return { ...stored, gross: sumOf(parts) };
 }
 
 /** A W-2 tells the sum alone; a pay stub and an employer's word tell the parts. */
-export function withEvidence(year: PriorIncomeYear, evidenceType: PriorIncomeYear["evidenceType"]): PriorIncomeYear {
+function withEvidence(year: PriorIncomeYear, evidenceType: PriorIncomeYear["evidenceType"]): PriorIncomeYear {
   const breakdown = breakdownOf(year);
   if (evidenceType === "w2") return { evidenceType, gross: sumOf(breakdown), year: year.year };
   return { ...year, evidenceType, breakdown, gross: sumOf(breakdown) };

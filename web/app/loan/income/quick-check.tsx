@@ -5,7 +5,7 @@ import { preloadable } from "@/lib/data/preloadable";
 import type { IncomeCalculationWorkspace } from "./income-caches";
 
 type Amounts = IncomeCalculationWorkspace["calculation"]["quickCheckAmounts"];
-export type AllAmounts = Record<QuickCheckKey, number>;
+type AllAmounts = Record<QuickCheckKey, number>;
 
 const LABELS: Record<QuickCheckKey, string> = {
   Base: "Base",

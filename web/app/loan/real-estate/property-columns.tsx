@@ -6,7 +6,7 @@ import { DollarsCell } from "../finances/dollars";
 import { RecordNameCell } from "../finances/record-name-cell";
 import type { Property } from "./property-caches";
 
-export type PropertyRow = Property & { isSubjectProperty: boolean };
+type PropertyRow = Property & { isSubjectProperty: boolean };
 
 const helper = createAppColumnHelper<PropertyRow>();
 

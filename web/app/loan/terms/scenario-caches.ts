@@ -15,7 +15,7 @@ export type Pricing = FunctionReturnType<typeof api.loanScenarioPricing.get>;
 export type PricingUpdate = FunctionArgs<typeof api.loanScenarioPricing.update>["update"];
 
 /** Whose figures are out of date: all of a loan, or those of one scenario. */
-export type CalculationScope = { loanId: string } | { scenarioId: string };
+type CalculationScope = { loanId: string } | { scenarioId: string };
 
 const isIn = (
   scope: CalculationScope,

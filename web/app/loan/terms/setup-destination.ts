@@ -1,7 +1,7 @@
 import { loanPath } from "../loan-path";
 import type { ProductOption } from "../summary/product-combobox";
 
-export interface SetupDestination {
+interface SetupDestination {
   /** A region of the terms page, or another page of the loan. */
   href: string;
   label: string;

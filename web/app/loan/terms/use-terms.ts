@@ -12,7 +12,7 @@ const ADVICE = {
   amortization: "Couldn’t save these terms. Try again.",
   penalty: "Couldn’t save these terms. Try again.",
 };
-export type TermsRegion = keyof typeof ADVICE;
+type TermsRegion = keyof typeof ADVICE;
 
 export interface Terms {
   scenario: ScenarioForm;

@@ -36,7 +36,7 @@ export interface RenderDay {
   events: ScheduleEvent[];
 }
 
-export interface SpanningEvent extends ScheduleEvent {
+interface SpanningEvent extends ScheduleEvent {
   /** Grid lines: the first day's, and the one after the last day. */
   startColumn: number;
   endColumn: number;

@@ -5,7 +5,7 @@ import type { LoanListArguments } from "@/lib/records/loan-lists";
 import { type LoanListScope, scopeArguments } from "./scope";
 
 /** Loans that a list shows at a time, and adds at its end. */
-export const LOANS_PER_PAGE = 40;
+const LOANS_PER_PAGE = 40;
 
 interface ListOptions {
   view: LoanListView;

@@ -10,7 +10,7 @@ export interface LoanBlock {
 }
 
 /** One line of the list; without a loan it is the heading of its block. */
-export interface LoanLine {
+interface LoanLine {
   key: string;
   block: LoanBlock;
   loan?: LoanRow;

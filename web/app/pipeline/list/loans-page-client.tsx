@@ -9,7 +9,7 @@ import type { LoanListScope } from "./scope";
 import { loanDisplayParser, loanFiltersParser } from "./search-params";
 import { LoansList } from "./loans-list";
 
-export interface LoansPageClientProps extends LoanListScope {
+interface LoansPageClientProps extends LoanListScope {
   view: LoanListView;
   /** Applies while no display is chosen. */
   groupBy: LoanGrouping;

@@ -23,7 +23,7 @@ export function getLoanViewsPath(teamIdentifier?: string, workspace = false): st
 export const getLoanViewHref = (id: string, teamIdentifier?: string, workspace?: boolean): string =>
   `${getLoanViewsPath(teamIdentifier, workspace)}/view/${encodeURIComponent(id)}`;
 
-export interface LoanListContext {
+interface LoanListContext {
   teamIdentifier?: string;
   initialScope?: "organization";
   loanScope?: "organization";

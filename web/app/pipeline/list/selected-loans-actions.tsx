@@ -29,7 +29,7 @@ import { isStaff } from "@/lib/rights/is-staff";
 
 type Member = FunctionReturnType<typeof api.organizationMemberships.list>[number];
 
-export interface SelectedLoansActionsProps {
+interface SelectedLoansActionsProps {
   /** In the order of the list. */
   selectedLoanIds: Id<"newLoans">[];
   /** Nothing can be selected yet. */

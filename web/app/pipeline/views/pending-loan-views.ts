@@ -1,7 +1,7 @@
 import { useEffect, useSyncExternalStore } from "react";
 import type { SavedLoanView } from "./saved-views";
 
-export interface PendingLoanView {
+interface PendingLoanView {
   key: string;
   /** The view as it will be stored. */
   row: Omit<SavedLoanView, "_id">;

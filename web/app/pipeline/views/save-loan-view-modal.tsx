@@ -29,7 +29,7 @@ import { ViewIconPicker } from "./view-icon-picker";
 
 type Team = FunctionReturnType<typeof api.teams.getMine>[number];
 
-export interface SaveLoanViewInput extends Pick<LoanViewDraft, "filters" | "loanScope" | "description"> {
+interface SaveLoanViewInput extends Pick<LoanViewDraft, "filters" | "loanScope" | "description"> {
   view: LoanViewDraft["loanView"];
   display?: LoanTableDisplay;
   /** The team for which the view is made. */

@@ -16,7 +16,7 @@ import { SequenceBuilder, type StepOutline } from "./sequence-builder";
 import { SequenceControls } from "./sequence-controls";
 import { SequenceDescriptionInput, TitleInput } from "./sequence-texts";
 
-export const BackToSequences = () => (
+const BackToSequences = () => (
   <LinkButton
     variant="ghost"
     size="icon-sm"

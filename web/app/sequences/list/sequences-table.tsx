@@ -15,7 +15,7 @@ export interface SequenceTableRow {
   onRetry?: () => void;
 }
 
-export const sequencePath = (id: string) => `/workspace/sequences/${id}`;
+const sequencePath = (id: string) => `/workspace/sequences/${id}`;
 
 function SequenceName({ row: { _id, name, status, onRetry } }: { row: SequenceTableRow }) {
   if (status === "loading") return <Skeleton>{name}</Skeleton>;

@@ -7,7 +7,7 @@ import { membershipOf, type Role } from "../caller";
 // The sign-in service owns people, organisations and memberships. Its rows arrive here as they are now, any number of
 // times; an absent row is gone there. It needn't know the pictures that are kept here.
 
-export interface UserRow {
+interface UserRow {
   email: string;
   name: string;
   image?: string | undefined;
@@ -41,7 +41,7 @@ export async function renameMemberships(ctx: MutationCtx, userId: Id<"users">, f
   for (const { _id } of memberships) await ctx.db.patch(_id, { fullName });
 }
 
-export interface OrganizationRow {
+interface OrganizationRow {
   name: string;
   slug: string;
   logo?: string | undefined;

@@ -10,7 +10,7 @@ import type { NewRow } from "../rows";
 
 const LONGEST_PRODUCT_NAME = 120;
 
-export type ProductInput = Pick<Doc<"internalProducts">, "name" | "investorProductIds" | "enabled">;
+type ProductInput = Pick<Doc<"internalProducts">, "name" | "investorProductIds" | "enabled">;
 
 /** Adds a product, or changes the given one. */
 export async function saveInternalProduct(

@@ -2,7 +2,7 @@ import type { PricingInputs } from "@velto/definitions/pricing-inputs";
 import { present } from "@velto/utils/present";
 import type { Doc } from "../../_generated/dataModel";
 
-export interface LoanRecords {
+interface LoanRecords {
   purpose: Doc<"loanScenarios">["purpose"];
   state: string | undefined;
   declarations: readonly (Doc<"loanPersonDeclarations"> | null)[];

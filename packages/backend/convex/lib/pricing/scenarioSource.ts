@@ -19,7 +19,7 @@ export interface SourceOfScenario extends PaymentSource {
   borrowerCount: number;
 }
 
-export interface PaymentSource extends ScenarioSource {
+interface PaymentSource extends ScenarioSource {
   scenario: Scenario;
   product: Product | null;
   loanType: LoanType;
@@ -113,10 +113,10 @@ function rowsOf<Table extends "loanEmployments" | "loanIncomes" | "loanPropertie
     .collect() as Promise<unknown> as Promise<Doc<Table>[]>;
 }
 
-export type LiabilityInScenario = Doc<"loanLiabilities"> & { isBeingPaidOff: boolean; isExcluded: boolean };
+type LiabilityInScenario = Doc<"loanLiabilities"> & { isBeingPaidOff: boolean; isExcluded: boolean };
 
 /** A loan's debts with what one of its scenarios does about them. */
-export async function liabilitiesIn(
+async function liabilitiesIn(
   ctx: QueryCtx,
   loanId: Id<"newLoans">,
   scenarioId: Id<"loanScenarios">,

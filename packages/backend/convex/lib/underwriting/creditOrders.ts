@@ -88,7 +88,7 @@ export async function creditOptions(ctx: MemberQueryCtx, loan: Doc<"newLoans">):
 
 export const ORDER_RUNS =
   "Your credit report is being prepared. Wait for this request to finish before ordering again.";
-export const ORDER_UNCERTAIN =
+const ORDER_UNCERTAIN =
   "The previous credit request has an uncertain result. Retrieve it before requesting another report.";
 
 interface ProviderChoice {

@@ -76,7 +76,7 @@ const families = {
   yosemite: { group: "Yosemite AUS", programProvider: "conventional", programs: ["jumbo"] },
 } satisfies Record<string, Family>;
 
-export type NewRezFamily = keyof typeof families;
+type NewRezFamily = keyof typeof families;
 
 export const NEWREZ_FAMILIES: Readonly<Record<NewRezFamily, Family>> = families;
 

@@ -1,5 +1,5 @@
 /** A guideline document as received from the investor; the rules cite its `id` and `fileName`. */
-export interface RocketGuidelineDocument {
+interface RocketGuidelineDocument {
   readonly id: string;
   readonly title: string;
   readonly fileName: string;

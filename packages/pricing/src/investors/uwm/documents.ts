@@ -1,5 +1,5 @@
 /** A guideline document as received from the investor; the rules read `id`, `fileName` and `sheets`. */
-export interface UwmGuidelineDocument {
+interface UwmGuidelineDocument {
   readonly id: string;
   readonly fileName: string;
   readonly sha256: string;

@@ -25,7 +25,7 @@ export interface ConditionClause {
   evaluation: { field: boolean; operator: boolean };
 }
 
-export interface ClausePredictions {
+interface ClausePredictions {
   field: Prediction<LoanField>[];
   operator: Prediction<LoanOperator>[];
 }

@@ -4,7 +4,7 @@ import { type ConditionClause, namesOptionsOnly, parseCondition } from "./clause
 import { localPart, type ParsedPart, type PartState, predicted } from "./parts";
 import type { LoanConditionPredictions } from "./predictions";
 
-export interface LoanConditionAction {
+interface LoanConditionAction {
   type: ParsedPart<ActionType>;
   amount: ParsedPart<number>;
   unit: ParsedPart<AmountUnit>;

@@ -33,7 +33,7 @@ export interface ReviewProps {
   onCommentPinSelect: (threadId: string) => void;
 }
 
-export interface DocumentViewerProps extends ReviewProps {
+interface DocumentViewerProps extends ReviewProps {
   documents: ViewerDocument[];
   activeDocumentId?: string;
   onActiveDocumentChange: (id: string) => void;

@@ -1,6 +1,6 @@
 import { ZoomMode } from "@embedpdf/plugin-zoom";
 
-export interface ZoomItem {
+interface ZoomItem {
   label: string;
   value: ZoomMode | number;
 }
