@@ -1,4 +1,5 @@
 import { type StateCode, states } from "@velto/definitions/us-states";
+import { LOCALE } from "@velto/utils/locale";
 import { wholeDollarText } from "@velto/utils/money";
 
 /** What an investor pays for a loan: a share of it and a flat amount, within bounds. */
@@ -34,7 +35,7 @@ export function compensationFault(terms: CompensationTerms): Fault | undefined {
   return undefined;
 }
 
-const percent = new Intl.NumberFormat("en-US", { maximumFractionDigits: 3, useGrouping: false });
+const percent = new Intl.NumberFormat(LOCALE, { maximumFractionDigits: 3, useGrouping: false });
 
 /** "1.25% + $500  $1,000 - $5,000": the share, and after two blanks its bounds. */
 export function formatBrokerCompensation(terms: CompensationTerms): string {

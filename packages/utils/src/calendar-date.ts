@@ -1,3 +1,4 @@
+import { LOCALE } from "./locale";
 import { RuleError } from "./rule-error";
 
 /** The UTC midnight of a YYYY-MM-DD date; NaN for anything else, 30 February included, which engines roll over. */
@@ -18,7 +19,7 @@ const formats = new Map<string, Intl.DateTimeFormat>();
 /** Making one takes a hundred times as long as using it. */
 function dateFormat(timeZone: string): Intl.DateTimeFormat {
   const parts = { year: "numeric", month: "2-digit", day: "2-digit" } as const;
-  const format = formats.get(timeZone) ?? new Intl.DateTimeFormat("en-US", { timeZone, ...parts });
+  const format = formats.get(timeZone) ?? new Intl.DateTimeFormat(LOCALE, { timeZone, ...parts });
   formats.set(timeZone, format);
   return format;
 }

@@ -8,6 +8,7 @@ import { teamByIdentifier } from "../lib/organization/teams";
 import { insertPerson, type NewPerson } from "../lib/loan/loanPeople";
 import { seal } from "../lib/files/seal";
 import { LOAN_STAGE_LABELS, LOAN_STAGES } from "@velto/loan/loan-lifecycle";
+import { LOCALE } from "@velto/utils/locale";
 import { DAY, demoBorrowers, demoHousingCosts, demoProperty, demoScenario, demoTaxNumber, demoTimes } from "./facts";
 import { DEMO_LOANS, type DemoLoan } from "./loanTable";
 import { DEMO_SOURCES, type Member, membersByName, officerOf } from "./people";
@@ -143,7 +144,7 @@ async function tellHistory(
   await tell(passed.length + 2, "changed the terms", "noteRatePercent", `${loan.rate + 0.125}%`, `${loan.rate}%`);
 }
 
-const dollars = (amount: number) => `$${amount.toLocaleString("en-US")}`;
+const dollars = (amount: number) => `$${amount.toLocaleString(LOCALE)}`;
 
 /** The loan that shows everything at once: more people and three scenarios. */
 async function enlarge(ctx: MutationCtx, created: CreatedLoan, loan: DemoLoan, line: number, updatedAt: number) {

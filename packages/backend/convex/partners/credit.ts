@@ -1,5 +1,6 @@
 import { vLiabilityType } from "@velto/loan/vocabulary/loan-fields";
 import { escapeMarkup } from "@velto/utils/escape-markup";
+import { LOCALE } from "@velto/utils/locale";
 import { type Infer, v } from "convex/values";
 import { choosePartner } from "./choosePartner";
 import { askWithLogin, playLogin } from "./logins";
@@ -116,7 +117,7 @@ interface ReportFacts extends Pick<CreditReport, "identifier" | "scores"> {
 /** The report to read, and the one for machines. */
 export async function reportFiles({ names, provider, identifier, scores, tradelines }: ReportFacts) {
   const shown = (score: number | undefined) => String(score ?? "No score");
-  const dollars = (amount: number) => `$${amount.toLocaleString("en-US")}`;
+  const dollars = (amount: number) => `$${amount.toLocaleString(LOCALE)}`;
   const pdf = await plainPaper("Merged Credit Report", [
     ["Borrower", names],
     ["Reference number", identifier],

@@ -1,9 +1,10 @@
+import { LOCALE } from "@velto/utils/locale";
 import { wholeDollarText } from "@velto/utils/money";
 import type { MarginRuleCondition } from "./stored-condition";
 import { operatorLabels, optionLabels } from "./condition-labels";
 import { loanPredicates } from "./loan-predicates";
 
-const plain = new Intl.NumberFormat("en-US");
+const plain = new Intl.NumberFormat(LOCALE);
 
 /** "Loan Amount is greater than $200,000 and Mortgage Type is FHA". */
 export function conditionSummary(conditions: readonly MarginRuleCondition[]): string {

@@ -84,9 +84,9 @@ export function formatDynamicDate(date: Date, locale?: string): string {
   return isNear ? formatRelativeDate(date, locale) : formatShortDate(date, locale);
 }
 
-const clockTime = dateTimeFormat("en-US", { hour: "numeric", minute: "2-digit", hour12: true });
-const weekday = dateTimeFormat("en-US", { weekday: "long" });
-const weekdayAndDate = dateTimeFormat("en-US", { weekday: "short", month: "short", day: "numeric" });
+const clockTime = dateTimeFormat(LOCALE, { hour: "numeric", minute: "2-digit", hour12: true });
+const weekday = dateTimeFormat(LOCALE, { weekday: "long" });
+const weekdayAndDate = dateTimeFormat(LOCALE, { weekday: "short", month: "short", day: "numeric" });
 
 /** Days on the calendar: those of a clock change last 23 or 25 hours. */
 function daysAgo(date: Date): number {

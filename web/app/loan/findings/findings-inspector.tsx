@@ -13,6 +13,7 @@ import { ExclamationCircle } from "@velto/ui/components/icons/16px/exclamation-c
 import { FileText16 } from "@velto/ui/components/icons/16px/file-text";
 import { TriangleExclamation } from "@velto/ui/components/icons/16px/triangle-exclamation";
 import { Timestamp } from "@velto/ui/components/timestamp";
+import { LOCALE } from "@velto/utils/locale";
 import { wholeDollarText } from "@velto/utils/money";
 import { type ReactNode, Suspense } from "react";
 import { TopBar } from "@/app/frame/top-bar/top-bar";
@@ -140,8 +141,8 @@ const ReliefBadge = ({ value = "—" }: { value: string | undefined }) => (
   <Badge color={RELIEF_COLORS[value] ?? "gray"}>{value}</Badge>
 );
 
-const whole = new Intl.NumberFormat("en-US", { maximumFractionDigits: 0 });
-const percent = new Intl.NumberFormat("en-US", { maximumFractionDigits: 2 });
+const whole = new Intl.NumberFormat(LOCALE, { maximumFractionDigits: 0 });
+const percent = new Intl.NumberFormat(LOCALE, { maximumFractionDigits: 2 });
 
 type Qualification = NonNullable<Finding["qualification"]>;
 

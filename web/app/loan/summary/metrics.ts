@@ -1,6 +1,7 @@
 import type { api } from "@velto/backend/convex/_generated/api";
 import { CREDIT_SCORE_MODEL_LABELS } from "@velto/definitions/loan-definitions";
 import { debtRatio, investorRatio } from "@velto/pricing/investor-ratio";
+import { LOCALE } from "@velto/utils/locale";
 import { wholeDollarText } from "@velto/utils/money";
 import type { FunctionReturnType } from "convex/server";
 
@@ -19,7 +20,7 @@ export const summaryItems = {
 } as const;
 export type SummaryField = keyof typeof summaryItems;
 
-const percent = new Intl.NumberFormat("en-US", { maximumFractionDigits: 2 });
+const percent = new Intl.NumberFormat(LOCALE, { maximumFractionDigits: 2 });
 
 export const threeDecimals = (value: number): string => value.toFixed(3);
 

@@ -1,4 +1,5 @@
 import { type LoanFilter, MAXIMUM_FILTERS, parseLoanFilters } from "@velto/loan/views/filters";
+import { LOCALE } from "@velto/utils/locale";
 
 interface FilterFault {
   /** What is wrong, as a sentence. */
@@ -31,5 +32,5 @@ export function findFilterFault(text: string): FilterFault | undefined {
 
 function listed(names: string[]): string {
   const shown = names.length > 3 ? [...names.slice(0, 2), `${names.length - 2} more`] : names;
-  return new Intl.ListFormat("en-US").format(shown);
+  return new Intl.ListFormat(LOCALE).format(shown);
 }

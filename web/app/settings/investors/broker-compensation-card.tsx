@@ -3,6 +3,7 @@ import { formatBrokerCompensation, formatBrokerCompensationScope } from "@velto/
 import { Button } from "@velto/ui/components/button";
 import { Plus } from "@velto/ui/components/icons/16px/plus";
 import { segmentedControlItemVariants, segmentedControlRootClassName } from "@velto/ui/components/segmented-control";
+import { LOCALE } from "@velto/utils/locale";
 import { useDeferredValue, useState } from "react";
 import {
   SettingsCard,
@@ -26,7 +27,7 @@ const VIEWS = [
   { label: "Archived", archived: true },
 ];
 
-const localDate = new Intl.DateTimeFormat("en-US", { month: "numeric", day: "numeric", year: "2-digit" });
+const localDate = new Intl.DateTimeFormat(LOCALE, { month: "numeric", day: "numeric", year: "2-digit" });
 
 export function BrokerCompensationCard({ investorNmlsId }: { investorNmlsId: string }) {
   const { mayManageInvestors } = useRights();

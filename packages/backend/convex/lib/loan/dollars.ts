@@ -1,3 +1,4 @@
+import { LOCALE } from "@velto/utils/locale";
 import { dollarsToCents } from "@velto/utils/money";
 import { fail } from "../errors";
 
@@ -16,4 +17,4 @@ export function storedDollars(amount: number | undefined): number | undefined {
 
 /** How the log tells an amount. */
 export const shownDollars = (amount: number): string =>
-  `$${amount.toLocaleString("en-US", { minimumFractionDigits: Number.isInteger(amount) ? 0 : 2 })}`;
+  `$${amount.toLocaleString(LOCALE, { minimumFractionDigits: Number.isInteger(amount) ? 0 : 2 })}`;

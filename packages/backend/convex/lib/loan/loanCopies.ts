@@ -5,6 +5,7 @@ import type { MutationCtx } from "../../_generated/server";
 import { getPurpose } from "@velto/loan/views/filters";
 import { formatLoanKey } from "@velto/loan/loan-key";
 import { fullNameOf } from "@velto/loan/people/full-name";
+import { LOCALE } from "@velto/utils/locale";
 import { withoutAccents } from "../text";
 
 type Loan = Doc<"newLoans">;
@@ -101,7 +102,7 @@ const PURPOSES = { purchase: "purchase", refinance: "refinance", modification: "
 /** One line beside the borrower's name: "$417,000 purchase in Richmond". */
 function summaryOf(scenario: Doc<"loanScenarios"> | null, property: Doc<"loanProperties"> | null): string | undefined {
   const cents = scenario?.baseLoanAmountCents ?? scenario?.noteAmountCents;
-  const amount = cents ? `$${Math.round(cents / 100).toLocaleString("en-US")}` : undefined;
+  const amount = cents ? `$${Math.round(cents / 100).toLocaleString(LOCALE)}` : undefined;
   const purpose = scenario?.purpose && PURPOSES[scenario.purpose.kind];
   if (!amount && !purpose) return undefined;
   const text = [amount, purpose ?? "loan", property?.city && `in ${property.city}`].filter(Boolean).join(" ");

@@ -1,3 +1,4 @@
+import { LOCALE } from "@velto/utils/locale";
 import type { ExportDates } from "./open-lead-export";
 
 /** A day as it is written here, whatever the time in Greenwich. */
@@ -24,7 +25,7 @@ export const datesOf = ({ startDate, endDate }: { startDate: number; endDate: nu
   endDate: localDate(new Date(endDate)),
 });
 
-const day = new Intl.DateTimeFormat("en-US", { month: "short", day: "numeric", year: "numeric" });
+const day = new Intl.DateTimeFormat(LOCALE, { month: "short", day: "numeric", year: "numeric" });
 
 export const formatDateRange = ({ startDate, endDate }: { startDate: number; endDate: number }): string =>
   `${day.format(startDate)} – ${day.format(endDate)}`;
