@@ -83,8 +83,12 @@ export const listForWeek = memberQuery({
       .filter((row) => "date" in row.event.start || (row.startsAt < endsAt && row.endsAt > startsAt))
       .sort((a, b) => a.startsAt - b.startsAt)
       .map(({ _id: id, event, syncError, ...row }) => ({
-        ...{ id, accepted: isAccepted(event, ctx.caller.user.email), title: event.title, syncError },
-        ...{ startsAt: row.startsAt, endsAt: row.endsAt },
+        id,
+        accepted: isAccepted(event, ctx.caller.user.email),
+        title: event.title,
+        syncError,
+        startsAt: row.startsAt,
+        endsAt: row.endsAt,
         /** Whole days are the same days everywhere: from the first to the one after the last. */
         days: "date" in event.start && "date" in event.end ? { from: event.start.date, to: event.end.date } : undefined,
       }));
@@ -144,13 +148,28 @@ export const create = memberMutation({
     const attendees = people.map(({ email, name }) => ({ email: email.trim(), display_name: name }));
     const time = (at: number) => ({ date_time: new Date(at).toISOString(), type: "datetime" as const });
     const id = await ctx.db.insert("calendarEvents", {
-      ...{ orgId: organization._id, membershipId: membership._id, createdByMembershipId: membership._id },
-      ...{ startsAt, endsAt, creationRequestId: requestId, loanId: loan?._id, appId: application?._id },
-      ...{ contactIds: await contactsAmong(ctx, organization._id, attendees), lastSyncedAt: now, syncState: "pending" },
+      orgId: organization._id,
+      membershipId: membership._id,
+      createdByMembershipId: membership._id,
+      startsAt,
+      endsAt,
+      creationRequestId: requestId,
+      loanId: loan?._id,
+      appId: application?._id,
+      contactIds: await contactsAmong(ctx, organization._id, attendees),
+      lastSyncedAt: now,
+      syncState: "pending",
       event: {
-        ...{ id: `local:${requestId}`, calendar_id: "local", title, start: time(startsAt), end: time(endsAt) },
-        ...{ attendees, organizer: { email: user.email, display_name: membership.fullName } },
-        ...{ is_all_day: false, is_cancelled: false, updated_at: new Date(now).toISOString() },
+        id: `local:${requestId}`,
+        calendar_id: "local",
+        title,
+        start: time(startsAt),
+        end: time(endsAt),
+        attendees,
+        organizer: { email: user.email, display_name: membership.fullName },
+        is_all_day: false,
+        is_cancelled: false,
+        updated_at: new Date(now).toISOString(),
       },
     });
     const row = (await ctx.db.get(id))!;
@@ -160,7 +179,10 @@ export const create = memberMutation({
     if (!loan) return id;
     await renewNextAppointment(ctx, loan._id);
     await recordActivity(ctx, {
-      ...{ loan, actor: byCaller(ctx), actionText: `scheduled "${title}"`, event: { kind: "appointmentScheduled" } },
+      loan,
+      actor: byCaller(ctx),
+      actionText: `scheduled "${title}"`,
+      event: { kind: "appointmentScheduled" },
     });
     await stopOutreachForAppointment(ctx, loan);
     return id;

@@ -84,9 +84,17 @@ export const change = internalMutation({
     const time = (text: string): CalendarEvent["start"] =>
       allDay ? { date: text.slice(0, 10) } : { date_time: new Date(text).toISOString(), type: "datetime" };
     const event: CalendarEvent = {
-      ...{ id: rest.id ?? crypto.randomUUID(), calendar_id: "played", title, start: time(start), end: time(end) },
-      ...{ is_all_day: allDay, is_cancelled: cancelled, location, updated_at: new Date().toISOString() },
-      ...{ organizer: { email: organizer ?? own?.email ?? "" }, attendees: people },
+      id: rest.id ?? crypto.randomUUID(),
+      calendar_id: "played",
+      title,
+      start: time(start),
+      end: time(end),
+      is_all_day: allDay,
+      is_cancelled: cancelled,
+      location,
+      updated_at: new Date().toISOString(),
+      organizer: { email: organizer ?? own?.email ?? "" },
+      attendees: people,
       ...(joinUrl && { conference: { url: joinUrl } }),
     };
     for (const member of members) await receiveEvent(ctx, member, { event, timeZone, markdown });

@@ -7,7 +7,11 @@ import { findOwnRow } from "./lib/rows";
 const FOUND = 20;
 
 const nameAndPhone = ({ _id, phone, fullName, firstName, lastName }: Doc<"contacts">) => ({
-  ...{ _id, phone, fullName, firstName, lastName },
+  _id,
+  phone,
+  fullName,
+  firstName,
+  lastName,
 });
 
 export const search = memberQuery({

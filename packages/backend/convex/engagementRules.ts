@@ -18,8 +18,12 @@ export const getMine = memberQuery({
       stopOnAppointmentScheduled,
     } = (await storedStopRules(ctx, ctx.caller.organization._id)) ?? NO_STOP_RULES;
     return {
-      ...{ stopOnLeadStages, leadStages, stopOnLoanStages, loanStages },
-      ...{ stopOnWithdrawnOrDenied, stopOnAppointmentScheduled },
+      stopOnLeadStages,
+      leadStages,
+      stopOnLoanStages,
+      loanStages,
+      stopOnWithdrawnOrDenied,
+      stopOnAppointmentScheduled,
     };
   },
 });

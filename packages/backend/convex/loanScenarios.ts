@@ -169,7 +169,11 @@ async function choiceOf(ctx: MemberMutationCtx, terms: Scenario, before: Scenari
   const { program, qualification, mortgageInsuranceMonthlyAmountCents, noteAmountCents, setAsideFee } =
     termsWithProduct(terms, own, product.assertions);
   return {
-    ...{ internalProductId: product._id, program, qualification },
-    ...{ mortgageInsuranceMonthlyAmountCents, noteAmountCents, setAsideFee },
+    internalProductId: product._id,
+    program,
+    qualification,
+    mortgageInsuranceMonthlyAmountCents,
+    noteAmountCents,
+    setAsideFee,
   };
 }

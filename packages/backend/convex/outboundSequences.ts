@@ -58,7 +58,8 @@ export const update = memberMutation({
     const texts = [name, change.description];
     if (texts.some((text = "") => text.length > LONGEST.sequenceText)) fail("This text is too long.");
     await ctx.db.patch(sequence._id, {
-      ...{ ...change, ...(name !== undefined && { name: name.trim() }) },
+      ...change,
+      ...(name !== undefined && { name: name.trim() }),
       updatedAt: Date.now(),
     });
   },
@@ -80,7 +81,9 @@ export const enroll = memberMutation({
     const { runId, isNew } = await enrollLoan(ctx, { loan, sequence, requestId });
     if (isNew)
       await recordActivity(ctx, {
-        ...{ loan, actor: byCaller(ctx), actionText: `started the sequence ${sequence.name}` },
+        loan,
+        actor: byCaller(ctx),
+        actionText: `started the sequence ${sequence.name}`,
         event: { kind: "sequenceStarted" },
       });
     return { runId };

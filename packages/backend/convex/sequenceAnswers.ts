@@ -17,8 +17,11 @@ import { languageModel } from "./partners/languageModel";
 const vAnswer = {
   runId: v.id("sequenceRuns"),
   answer: v.object({
-    ...{ contactId: v.optional(v.id("contacts")), from: v.string(), medium: literals("sms", "email") },
-    ...{ text: v.string(), subject: v.optional(v.string()) },
+    contactId: v.optional(v.id("contacts")),
+    from: v.string(),
+    medium: literals("sms", "email"),
+    text: v.string(),
+    subject: v.optional(v.string()),
   }),
 };
 

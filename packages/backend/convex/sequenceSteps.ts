@@ -69,7 +69,8 @@ export const modelRules = internalQuery({
 /** Has the open passages of a message written. What can't be written is left to its fallback. */
 export const write = internalAction({
   args: {
-    ...{ ...vStep, orgId: v.id("organizations") },
+    ...vStep,
+    orgId: v.id("organizations"),
     generations: v.array(v.object({ id: v.string(), input: v.any() })),
   },
   handler: async (ctx, { runId, stepId, orgId, generations }): Promise<null> => {

@@ -96,7 +96,9 @@ export const answer = internalMutation({
         return;
       case "email":
         await ctx.runMutation(internal.smsSandbox.mail, {
-          ...{ from: sender.email || "somebody@example.com", to, subject: "Following up on your text" },
+          from: sender.email || "somebody@example.com",
+          to,
+          subject: "Following up on your text",
           message: "Hello,\n\nI thought it easier to answer by e-mail. When would be a good time to talk?",
         });
         return;
@@ -155,10 +157,16 @@ export const write = internalAction({
     const number: string = to ?? (await ctx.runMutation(internal.smsSandbox.firstNumber, {}));
     const file = photo ? samplePhoto() : null;
     const media = file && {
-      ...{ storageId: await ctx.storage.store(file), contentType: file.type, size: file.size, filename: "photo.png" },
+      storageId: await ctx.storage.store(file),
+      contentType: file.type,
+      size: file.size,
+      filename: "photo.png",
     };
     await ctx.runMutation(internal.smsDelivery.receiveSms, {
-      ...{ ...text, to: number, externalId: crypto.randomUUID(), media: media ? [media] : [] },
+      ...text,
+      to: number,
+      externalId: crypto.randomUUID(),
+      media: media ? [media] : [],
     });
     return null;
   },

@@ -149,8 +149,16 @@ export const sendReply = memberMutation({
         ? { smsMessageId: await textBack(ctx, { ...reply, to: address, body: text }) }
         : { emailMessageId: await sendLetter(ctx, { ...reply, contact, subject: await subjectOf(ctx, task), text }) };
     await ctx.db.insert("taskMessages", {
-      ...{ taskId: task._id, direction: "outbound", medium, status: "sending", text, timestamp: now, requestId },
-      ...{ senderId: owner._id, senderName: owner.fullName, ...carrier },
+      taskId: task._id,
+      direction: "outbound",
+      medium,
+      status: "sending",
+      text,
+      timestamp: now,
+      requestId,
+      senderId: owner._id,
+      senderName: owner.fullName,
+      ...carrier,
     });
     await ctx.db.patch(task._id, { lastMessagePreview: previewOf(text), updatedAt: now });
   },

@@ -22,7 +22,14 @@ const field = (
   keywords: readonly string[],
   own: Partial<Pick<TemplateTagField, "path" | "format">> = {},
 ): TemplateTagField => ({
-  ...{ id, label, group, path: id, format: "text", fallback: "", source: "appWithRelations", keywords },
+  id,
+  label,
+  group,
+  path: id,
+  format: "text",
+  fallback: "",
+  source: "appWithRelations",
+  keywords,
   ...own,
 });
 
@@ -100,11 +107,15 @@ export const getTemplateTagField = (id: string): TemplateTagField | undefined =>
 
 /** What a tag in a rich text carries of its field. */
 export const toTemplateTagAttrs = ({ fallback, format, id, label, path, source }: TemplateTagField) => ({
-  ...{ fallback, format, id, label, path, source },
+  fallback,
+  format,
+  id,
+  label,
+  path,
+  source,
 });
 
 type TemplateTagValue = string | number | boolean | null | undefined;
-
 
 export function formatTemplateTagValue(
   value: TemplateTagValue,

@@ -3,12 +3,18 @@ import type { MessageNode } from "./message";
 
 // A formatted letter for mail programs. Whoever reads mail as text gets `messageText`.
 
-
 const MARKS: Record<string, string> = { bold: "strong", italic: "em", underline: "u", strike: "s", code: "code" };
 
 const BLOCKS: Record<string, string> = {
-  ...{ paragraph: "p", blockquote: "blockquote", bulletList: "ul", orderedList: "ol", listItem: "li" },
-  ...{ taskList: "ul", taskItem: "li", codeBlock: "pre", detailsSummary: "p" },
+  paragraph: "p",
+  blockquote: "blockquote",
+  bulletList: "ul",
+  orderedList: "ol",
+  listItem: "li",
+  taskList: "ul",
+  taskItem: "li",
+  codeBlock: "pre",
+  detailsSummary: "p",
 };
 
 const isSafe = (address: unknown): address is string =>

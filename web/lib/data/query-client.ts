@@ -18,7 +18,10 @@ notifyManager.setScheduler(queueMicrotask);
 export const queryClient = new QueryClient({
   defaultOptions: {
     queries: {
-      ...{ queryFn: convexQueries.queryFn, retry: false, staleTime: Infinity, networkMode: "always" },
+      queryFn: convexQueries.queryFn,
+      retry: false,
+      staleTime: Infinity,
+      networkMode: "always",
       structuralSharing: keepKnown,
     },
   },

@@ -25,7 +25,10 @@ export async function approveModels(ctx: MutationCtx, { orgId }: Demo): Promise<
 export async function addDemoAutomation(ctx: MutationCtx, { orgId }: Demo): Promise<void> {
   if (await storedAutomation(ctx, orgId)) return;
   await ctx.db.insert("automationSettings", {
-    ...{ ...NO_AUTOMATION, orgId, propertyTaxEnabled: true, propertyTaxTrigger: "valid_address" },
+    ...NO_AUTOMATION,
+    orgId,
+    propertyTaxEnabled: true,
+    propertyTaxTrigger: "valid_address",
     sequenceReplyHandlingEnabled: true,
   });
 }

@@ -53,8 +53,12 @@ export async function addDemoConnections(ctx: MutationCtx, { orgId, members }: D
   const caleb = members.get("caleb");
   if (caleb)
     await ctx.db.insert("creditCredentials", {
-      ...{ orgId, connectionId, membershipId: caleb._id, purpose: "user" },
-      ...{ username: "caleb.ostrander", passwordSealed: password() },
+      orgId,
+      connectionId,
+      membershipId: caleb._id,
+      purpose: "user",
+      username: "caleb.ostrander",
+      passwordSealed: password(),
     });
 }
 
@@ -74,7 +78,10 @@ export async function addDemoAccounts(ctx: MutationCtx, { orgId, members, now }:
     .first();
   if (other)
     await connect(ctx, other._id, {
-      ...{ category: "credit", kind: "advantage-credit-bureau", accountId: "osprey-hollow" },
-      ...{ passwordEncrypted: seal("tallow-and-wick", other._id), defaultProvider: true },
+      category: "credit",
+      kind: "advantage-credit-bureau",
+      accountId: "osprey-hollow",
+      passwordEncrypted: seal("tallow-and-wick", other._id),
+      defaultProvider: true,
     });
 }

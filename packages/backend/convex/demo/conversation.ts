@@ -237,17 +237,26 @@ async function addTexts(ctx: MutationCtx, talk: Talk): Promise<void> {
   if (known) return;
   const begin = now - DIALOGS.length * DAY;
   const conversationId = await ctx.db.insert("smsConversations", {
-    ...{ orgId: loan.orgId, ownerMembershipId: officer._id, recipientKey, loanId: loan._id },
-    ...{ state: "active", createdAt: begin, updatedAt: now },
+    orgId: loan.orgId,
+    ownerMembershipId: officer._id,
+    recipientKey,
+    loanId: loan._id,
+    state: "active",
+    createdAt: begin,
+    updatedAt: now,
   });
   const join = (participant: Pick<Doc<"smsParticipants">, "name" | "email" | "phoneNumber" | "entity">) =>
     ctx.db.insert("smsParticipants", {
       ...participant,
-      ...{ conversationId, createdAt: begin, phone: participant.phoneNumber },
+      conversationId,
+      createdAt: begin,
+      phone: participant.phoneNumber,
     });
   const joinPerson = ({ fullName, email = "", mobilePhone, contactId }: Doc<"loanPeople">) =>
     join({
-      ...{ name: fullName ?? "", email, phoneNumber: mobilePhone! },
+      name: fullName ?? "",
+      email,
+      phoneNumber: mobilePhone!,
       entity: contactId ? { kind: "contact", contactId } : { kind: "phone" },
     });
   const own = await ctx.db
@@ -256,7 +265,9 @@ async function addTexts(ctx: MutationCtx, talk: Talk): Promise<void> {
     .first();
   const participants: Record<Speaker, Id<"smsParticipants">> = {
     officer: await join({
-      ...{ name: officer.fullName, email: "", phoneNumber: own?.number ?? "" },
+      name: officer.fullName,
+      email: "",
+      phoneNumber: own?.number ?? "",
       entity: { kind: "membership", membershipId: officer._id },
     }),
     primary: await joinPerson(primary),
@@ -270,8 +281,14 @@ async function addTexts(ctx: MutationCtx, talk: Talk): Promise<void> {
     for (const [speaker, body] of dialog) {
       at += (7 + ((position * 5 + index * 3) % 11)) * MINUTE;
       const messageId = await ctx.db.insert("smsMessages", {
-        ...{ conversationId, participantId: participants[speaker], index, createdAt: at, updatedAt: at },
-        ...{ body, attachments: [], deliveryStatus: "read" },
+        conversationId,
+        participantId: participants[speaker],
+        index,
+        createdAt: at,
+        updatedAt: at,
+        body,
+        attachments: [],
+        deliveryStatus: "read",
       });
       await recordActivity(ctx, {
         ...tell(talk, speaker),
@@ -318,8 +335,12 @@ async function addMails(ctx: MutationCtx, talk: Talk): Promise<void> {
   }));
   const { timestamp, ...latestMessage } = mails.at(-1)!;
   const threadId = await ctx.db.insert("emailThreads", {
-    ...{ orgId: loan.orgId, loanId: loan._id, contactId: person.contactId },
-    ...{ subject: "Your home loan: first steps", timestamp, latestMessage },
+    orgId: loan.orgId,
+    loanId: loan._id,
+    contactId: person.contactId,
+    subject: "Your home loan: first steps",
+    timestamp,
+    latestMessage,
   });
   for (const [index, mail] of mails.entries()) {
     const messageId = await ctx.db.insert("emailMessages", { threadId, ...mail });

@@ -104,7 +104,11 @@ export async function addDemoFindings(ctx: MutationCtx, { orgId, members, now }:
 type Row = Omit<Doc<"ausFindings">, "_id" | "_creationTime">;
 
 const openRun = ({ orgId, loanId, scenarioId, provider, orderedByMembershipId }: Row) => ({
-  ...{ orgId, loanId, scenarioId, provider, orderedByMembershipId },
+  orgId,
+  loanId,
+  scenarioId,
+  provider,
+  orderedByMembershipId,
   status: "pending" as const,
   outcome: "uncertain" as const,
   messages: [],

@@ -74,33 +74,47 @@ const TALKS: readonly DemoTalk[] = [
   { loanKey: "LAK-012", lines: [...BEGINNING, ...LATER.slice(0, 4)], ago: DAY + 2 * HOUR },
   { loanKey: "LAK-031", lines: BEGINNING, ago: 2 * DAY },
   {
-    ...{ loanKey: "LAK-018", ago: 25 * MINUTE, unread: 1 },
+    loanKey: "LAK-018",
+    ago: 25 * MINUTE,
+    unread: 1,
     lines: [...BEGINNING, ["borrower", "Hi Nora, the seller accepted our offer! What happens next?"]],
   },
   { loanKey: "LAK-001", lines: BEGINNING.slice(0, 2), ago: 5 * HOUR },
   {
-    ...{ loanKey: "LAK-022", lines: [...BEGINNING, LATER[1]!], ago: 9 * HOUR },
+    loanKey: "LAK-022",
+    lines: [...BEGINNING, LATER[1]!],
+    ago: 9 * HOUR,
     finish: endAs({ submissionState: "failed", submitError: "The telephone company refused the message." }),
   },
   {
-    ...{ loanKey: "LAK-009", lines: BEGINNING, ago: 30 * HOUR },
+    loanKey: "LAK-009",
+    lines: BEGINNING,
+    ago: 30 * HOUR,
     finish: (ctx, _conversation, item) => ctx.db.patch(item, { markedUnread: true, isUnread: true }),
   },
   {
-    ...{ loanKey: "LAK-005", lines: [], ago: 4 * DAY },
+    loanKey: "LAK-005",
+    lines: [],
+    ago: 4 * DAY,
     finish: (ctx, { _id }) =>
       ctx.db.patch(_id, { state: "initializing", setupError: "This number can't receive text messages." }),
   },
   {
-    ...{ loanKey: "LAK-013", lines: BEGINNING.slice(0, 1), ago: 5 * DAY },
+    loanKey: "LAK-013",
+    lines: BEGINNING.slice(0, 1),
+    ago: 5 * DAY,
     finish: endAs({ submissionState: "accepted", deliveryStatus: "undelivered" }),
   },
   {
-    ...{ loanKey: "LAK-019", lines: [], ago: 6 * DAY },
+    loanKey: "LAK-019",
+    lines: [],
+    ago: 6 * DAY,
     finish: (ctx, { _id }) => ctx.db.patch(_id, { state: "initializing" }),
   },
   {
-    ...{ loanKey: "LAK-024", lines: [...BEGINNING.slice(0, 1), ["borrower", "STOP"]], ago: 8 * DAY },
+    loanKey: "LAK-024",
+    lines: [...BEGINNING.slice(0, 1), ["borrower", "STOP"]],
+    ago: 8 * DAY,
     finish: async (ctx, { _id }) => {
       for (const { entity } of await participantsOf(ctx, _id))
         if (entity.kind === "contact") await ctx.db.patch(entity.contactId, { optOutText: "STOP" });
@@ -162,9 +176,16 @@ async function listOlder(ctx: MutationCtx, { owner, number }: Scene, photos: Dem
       .order("desc")
       .take(12);
     await ctx.db.insert("inboxItems", {
-      ...{ orgId, membershipId, kind: "message", conversationId: conversation._id, archived: false },
-      ...{ activityAt: conversation.activityAt ?? conversation.createdAt, isUnread: false, markedUnread: false },
-      ...{ searchText: searchTextOf(participants, latest[0]?.body), unreadCount: 0 },
+      orgId,
+      membershipId,
+      kind: "message",
+      conversationId: conversation._id,
+      archived: false,
+      activityAt: conversation.activityAt ?? conversation.createdAt,
+      isUnread: false,
+      markedUnread: false,
+      searchText: searchTextOf(participants, latest[0]?.body),
+      unreadCount: 0,
     });
     const pictured = latest.filter(({ body = "" }) => PICTURED.includes(body));
     for (const [index, message] of pictured.entries()) {
@@ -215,8 +236,11 @@ export async function addDemoInbox(
     const conversation = await talkWith(ctx, scene, person.mobilePhone!, talk, loan._id);
     if (loanKey !== "LAK-001") continue;
     await ctx.db.insert("smsDrafts", {
-      ...{ conversationId: conversation._id, membershipId: owner._id, updatedAt: now - 4 * HOUR },
-      ...{ body: "Here is what the letter has to look like:", attachments: [await photoOf(ctx, owner, photos[0]!)] },
+      conversationId: conversation._id,
+      membershipId: owner._id,
+      updatedAt: now - 4 * HOUR,
+      body: "Here is what the letter has to look like:",
+      attachments: [await photoOf(ctx, owner, photos[0]!)],
     });
   }
   const stranger = [["borrower", "Hi, is this the number for home loans? A friend gave it to me."]] as const;
@@ -306,16 +330,22 @@ async function addMails(ctx: MutationCtx, { owner, now }: Scene): Promise<void> 
       : { name: "", address: `desk${index}@titleoffice.example` };
     const timestamp = new Date(now - (index + 0.3) * 1.2 * DAY).toISOString();
     const mail = {
-      ...{ direction: "inbound" as const, from: writer, to: [own] },
+      direction: "inbound" as const,
+      from: writer,
+      to: [own],
       message: QUESTIONS[index % QUESTIONS.length]!,
     };
     const threadId = await ctx.db.insert("emailThreads", {
-      ...{ orgId, subject: SUBJECTS[index % SUBJECTS.length]!, timestamp, latestMessage: mail },
+      orgId,
+      subject: SUBJECTS[index % SUBJECTS.length]!,
+      timestamp,
+      latestMessage: mail,
       ...(hasContact && { contactId: person.contactId, loanId: loan!._id }),
     });
     await ctx.db.insert("emailMessages", { threadId, timestamp, ...mail });
     await listThread(ctx, (await ctx.db.get(threadId))!, owner, null, {
-      ...{ readThrough: index < 3 ? undefined : timestamp, archived: index > THREADS - 3 },
+      readThrough: index < 3 ? undefined : timestamp,
+      archived: index > THREADS - 3,
     });
   }
 }
@@ -329,15 +359,25 @@ export async function addLongConversation(ctx: MutationCtx, { members, now }: De
   if (!number) return;
   const begin = now - LONG_TALK * 5 * HOUR;
   const conversation = await createConversation(ctx, {
-    ...{ owner, number, recipients: ["+16145550178"], state: "active", at: begin },
+    owner,
+    number,
+    recipients: ["+16145550178"],
+    state: "active",
+    at: begin,
   });
   const [officer, borrower] = await participantsOf(ctx, conversation._id);
   for (let index = 0; index < LONG_TALK - 1; index++) {
     const at = begin + index * 5 * HOUR;
     const [, body] = LATER[index % LATER.length]!;
     await ctx.db.insert("smsMessages", {
-      ...{ conversationId: conversation._id, participantId: (index % 2 ? officer : borrower)!._id, index, body },
-      ...{ attachments: [], deliveryStatus: "read", createdAt: at, updatedAt: at },
+      conversationId: conversation._id,
+      participantId: (index % 2 ? officer : borrower)!._id,
+      index,
+      body,
+      attachments: [],
+      deliveryStatus: "read",
+      createdAt: at,
+      updatedAt: at,
     });
   }
   const latest = { participantId: officer!._id, body: "Talk to you tomorrow.", attachments: [] };

@@ -23,7 +23,6 @@ const EMPLOYERS = [
   ["Pinecrest Garden Supply", "Store Manager"],
 ] as const;
 
-
 const roundedUp = (amount: number) => Math.ceil(amount * 100) / 100;
 
 /** Months of the year up to a date, the last one in part. */
@@ -70,7 +69,11 @@ function draftOf({ income, job, startDate, today }: Work): Draft {
           nonRecurringLoss: 0,
           homeOffice: 0,
         },
-        ...{ guaranteedPayments: 0, officerCompensation: 0, distributions: 0, mealsAndTravel: 0, shortTermDebt: 0 },
+        guaranteedPayments: 0,
+        officerCompensation: 0,
+        distributions: 0,
+        mealsAndTravel: 0,
+        shortTermDebt: 0,
       })),
     };
   const commission = job === "V" ? Math.round(income * VARIABLE_SHARE) : 0;
@@ -78,7 +81,9 @@ function draftOf({ income, job, startDate, today }: Work): Draft {
   const none = { overtime: 0, bonus: 0, tips: 0 };
   const elapsed = monthsOf(today);
   return {
-    ...{ kind: "employment", payType: job === "H" ? "hourly" : "salary", employerStartDate: startDate },
+    kind: "employment",
+    payType: job === "H" ? "hourly" : "salary",
+    employerStartDate: startDate,
     ...(job === "H"
       ? { payRate: roundToCent((base * 12) / 2080), ratePeriod: "hourly" }
       : { payRate: base, ratePeriod: "monthly" }),
@@ -88,7 +93,9 @@ function draftOf({ income, job, startDate, today }: Work): Draft {
     priorYears: years.map((year) =>
       commission > 0
         ? {
-            ...{ year, evidenceType: "wvoe", gross: income * 12 },
+            year,
+            evidenceType: "wvoe",
+            gross: income * 12,
             breakdown: { ...none, base: base * 12, commission: commission * 12 },
           }
         : { year, evidenceType: "w2", gross: income * 12 },
@@ -113,7 +120,9 @@ async function addJob(ctx: MutationCtx, { loan, personId }: Owner, work: Work, e
     {
       employerName: isBusiness ? "Own Business" : job === "M" ? "United States Army" : employerName,
       positionDescription: isBusiness ? "Owner" : job === "M" ? "Sergeant" : positionDescription,
-      ...{ startDate, employmentStatusType: "Current", selfEmployedIndicator: isBusiness },
+      startDate,
+      employmentStatusType: "Current",
+      selfEmployedIndicator: isBusiness,
     },
     isBusiness ? { SelfEmploymentIncome: income } : { Base: income - commission, Commissions: commission },
   );
@@ -144,7 +153,10 @@ async function addPension(ctx: MutationCtx, { loan, personId }: Owner, income: n
     ["SocialSecurity", security],
   ] as const)
     await ctx.db.insert("loanIncomes", {
-      ...{ ...owner, incomeType: { value }, monthlyAmountCents: amount * 100, source: { kind: "other" } },
+      ...owner,
+      incomeType: { value },
+      monthlyAmountCents: amount * 100,
+      source: { kind: "other" },
     });
 }
 
@@ -213,12 +225,18 @@ async function addAnswers(
     ...(livesThere && { homeownerPastThreeYearsType: owned ? "Yes" : "No" }),
     ...(livesThere && owned && { priorPropertyUsageType: "PrimaryResidence", priorPropertyTitleType: "Sole" }),
     ...(purpose === "P" && { specialBorrowerSellerRelationshipIndicator: false }),
-    ...{ undisclosedBorrowedFundsIndicator: false, undisclosedMortgageApplicationIndicator: false },
-    ...{ undisclosedCreditApplicationIndicator: false, propertyProposedCleanEnergyLienIndicator: false },
-    ...{ undisclosedComakerOfNoteIndicator: false, outstandingJudgmentsIndicator: false },
-    ...{ presentlyDelinquentIndicator: false, partyToLawsuitIndicator: false },
-    ...{ priorPropertyDeedInLieuConveyedIndicator: false, priorPropertyShortSaleCompletedIndicator: false },
-    ...{ priorPropertyForeclosureCompletedIndicator: false, bankruptcyIndicator: line % 17 === 0 },
+    undisclosedBorrowedFundsIndicator: false,
+    undisclosedMortgageApplicationIndicator: false,
+    undisclosedCreditApplicationIndicator: false,
+    propertyProposedCleanEnergyLienIndicator: false,
+    undisclosedComakerOfNoteIndicator: false,
+    outstandingJudgmentsIndicator: false,
+    presentlyDelinquentIndicator: false,
+    partyToLawsuitIndicator: false,
+    priorPropertyDeedInLieuConveyedIndicator: false,
+    priorPropertyShortSaleCompletedIndicator: false,
+    priorPropertyForeclosureCompletedIndicator: false,
+    bankruptcyIndicator: line % 17 === 0,
     ...(line % 17 === 0 && { bankruptcyChapters: [{ value: "ChapterThirteen" }] }),
     borrowerFirstTimeHomebuyerIndicator: !owned,
   });

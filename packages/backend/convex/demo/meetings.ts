@@ -34,7 +34,11 @@ const UPCOMING: readonly DemoMeeting[] = [
   { title: "Pipeline Review", day: 1, hour: 9.5, minutes: 45, colleagues: ["caleb", "imani"], fields: JOIN },
   { title: "Time with Camila Ortuzar", day: 1, hour: 14, loanKey: "LAK-030" },
   {
-    ...{ title: "Application Call", day: 2, hour: 11, minutes: 60, loanKey: "LAK-027" },
+    title: "Application Call",
+    day: 2,
+    hour: 11,
+    minutes: 60,
+    loanKey: "LAK-027",
     fields: { location: "https://meet.example.com/nakagawara" },
   },
   {
@@ -47,7 +51,10 @@ const UPCOMING: readonly DemoMeeting[] = [
   { title: "Rate Lock Deadline", day: 3, days: 1 },
   { title: "Time with Marcus Bellweather", day: 3, hour: 16, loanKey: "LAK-001", fields: { is_cancelled: true } },
   {
-    ...{ title: "Closing Walkthrough", day: 4, hour: 10, loanKey: "LAK-035" },
+    title: "Closing Walkthrough",
+    day: 4,
+    hour: 10,
+    loanKey: "LAK-035",
     syncError: "Your calendar didn't take the appointment.",
   },
   { title: "Mortgage Summit", day: 6, days: 3, fields: { location: "Convention Center, Cleveland" } },
@@ -57,24 +64,31 @@ const UPCOMING: readonly DemoMeeting[] = [
 
 const PAST: readonly Omit<DemoMeeting, "day">[] = [
   {
-    ...{ title: "First Call", loanKey: "LAK-018" },
+    title: "First Call",
+    loanKey: "LAK-018",
     markdown:
       "## What we agreed\n\n- Anders sends the two latest **pay stubs** by Friday\n- Rate lock once the appraisal is in\n\n> He'd rather be called after four.",
   },
   { title: "Pipeline Review", minutes: 45, colleagues: ["caleb", "imani"], fields: JOIN },
   {
-    ...{ title: "Document Check", loanKey: "LAK-022" },
+    title: "Document Check",
+    loanKey: "LAK-022",
     markdown: "Still missing:\n\n- [x] W-2 of last year\n- [ ] Homeowner's insurance\n- [ ] Gift letter",
   },
   { title: "Coffee with the Title Office", fields: { location: "Fennel & Rye, Columbus" } },
   {
-    ...{ title: "Terms Review", minutes: 45, loanKey: "LAK-030", fields: JOIN },
+    title: "Terms Review",
+    minutes: 45,
+    loanKey: "LAK-030",
+    fields: JOIN,
     markdown:
       "Camila and Mateo compared three offers.\n\n1. 30 years, no points\n2. 30 years with one point\n3. 20 years\n\nThey lean towards the **20 years**. See [the comparison](https://example.com/comparison).",
   },
   { title: "Time with José Almendariz", loanKey: "LAK-009" },
   {
-    ...{ title: "Closing Debrief", loanKey: "LAK-003", colleagues: ["imani"] },
+    title: "Closing Debrief",
+    loanKey: "LAK-003",
+    colleagues: ["imani"],
     markdown: "Closed on time :) Next check-in in *six months*.",
   },
   { title: "Team Training", minutes: 90, colleagues: ["caleb", "imani", "hannah"] },
@@ -130,10 +144,14 @@ async function addMeeting(
   const date = (at: number) => ({ date: dateText(new Date(at + HOUR * 12)) });
   const time = (at: number) => ({ date_time: new Date(at).toISOString(), type: "datetime" as const });
   const event: CalendarEvent = {
-    ...{ id: `demo-${Math.round(start)}-${title}`, calendar_id: user?.email ?? "", title },
+    id: `demo-${Math.round(start)}-${title}`,
+    calendar_id: user?.email ?? "",
+    title,
     start: days ? date(start) : time(start),
     end: days ? date(start + days * DAY) : time(start + minutes * MINUTE),
-    ...{ is_all_day: days !== undefined, is_cancelled: false, updated_at: new Date(now).toISOString() },
+    is_all_day: days !== undefined,
+    is_cancelled: false,
+    updated_at: new Date(now).toISOString(),
     organizer: { email: user?.email ?? "", display_name: owner.fullName },
     attendees: [
       ...borrowers.map(({ email, fullName }) => ({ email: email!, display_name: fullName })),

@@ -22,7 +22,8 @@ interface Notice {
 }
 
 const notice = (hoursAgo: number, kind: NotificationKind, loanKey?: string, more?: Partial<Notice>): Notice => ({
-  ...{ kind, hoursAgo },
+  kind,
+  hoursAgo,
   ...(loanKey && { loanKey }),
   ...more,
 });
@@ -144,7 +145,8 @@ async function tell(
     .first();
   const at = Math.round(now - hoursAgo * HOUR);
   await ctx.db.patch(row!._id, {
-    ...{ lastEventAt: at, updatedAt: at },
+    lastEventAt: at,
+    updatedAt: at,
     ...(state !== "unread" && { readAt: at + HOUR / 3 }),
     ...(state === "archived" && { archived: true as const }),
   });
@@ -241,7 +243,9 @@ async function aboutLoan(
       return told({ kind, ...about, status: index % 2 ? "breached" : "approaching", deadlineAt: Date.now() + DAY });
     case "loanOperationalFailure":
       return told({
-        ...{ kind, ...about, code: "LOAN_ESTIMATE_GENERATION_FAILED" },
+        kind,
+        ...about,
+        code: "LOAN_ESTIMATE_GENERATION_FAILED",
         message: "The Loan Estimate couldn't be made. Check the fees.",
       });
     default:
@@ -261,10 +265,16 @@ export async function addManyNotifications(ctx: MutationCtx, { members, now }: D
   for (let index = MANY_NOTIFICATIONS; index > 0; index--) {
     const at = now - 12 * DAY - index * 4 * HOUR;
     await ctx.db.insert("notificationEvents", {
-      ...{ orgId: nora.orgId, membershipId: nora._id, count: 1, inApp: true, loanUrl: "/loans/LAK-030" },
+      orgId: nora.orgId,
+      membershipId: nora._id,
+      count: 1,
+      inApp: true,
+      loanUrl: "/loans/LAK-030",
       kind: "pricingApproval",
       payload: { kind: "pricingApproval", appId, status: "decided", ...key },
-      ...{ lastEventAt: at, updatedAt: at, ...(index % 5 && { readAt: at + HOUR }) },
+      lastEventAt: at,
+      updatedAt: at,
+      ...(index % 5 && { readAt: at + HOUR }),
     });
   }
 }

@@ -39,7 +39,9 @@ export async function addDemoPhones(ctx: MutationCtx, { organization, orgId, mem
     phoneNumber: FIRST_NUMBER,
     registrations: Object.fromEntries(registered),
     steps: Object.entries(work).map(([id, name]) => ({
-      ...{ id, name, status: "success" as const },
+      id,
+      name,
+      status: "success" as const,
       ...(id === "rent" && { details: [{ label: "Phone Number", value: FIRST_NUMBER }] }),
     })),
     numbers: [],

@@ -145,7 +145,10 @@ const RUNS: readonly DemoRun[] = [
   },
   // The other team's.
   ...["RIV-002", "RIV-003", "RIV-004"].map((loanKey, index) => ({
-    ...{ loanKey, sequence: "Application Nudge", done: 3, daysAgo: 11 + index },
+    loanKey,
+    sequence: "Application Nudge",
+    done: 3,
+    daysAgo: 11 + index,
   })),
 ];
 
@@ -171,8 +174,10 @@ export async function addDemoSequences(ctx: MutationCtx, { orgId, now }: Demo): 
     const sequence = sequences.get(index % 3 ? "New Lead Follow-Up" : "Application Nudge")!;
     const loanKey = `LAK-${String(index).padStart(3, "0")}`;
     await addRun(ctx, { orgId, now }, sequence, {
-      ...{ loanKey, sequence: sequence.name },
-      ...{ done: sequence.plan.length, daysAgo: 30 + index },
+      loanKey,
+      sequence: sequence.name,
+      done: sequence.plan.length,
+      daysAgo: 30 + index,
     });
   }
   for (const run of RUNS.toReversed()) await addRun(ctx, { orgId, now }, sequences.get(run.sequence)!, run);
@@ -192,7 +197,14 @@ async function addRun(
   const status = end?.status ?? (isDone ? "completed" : "running");
   const lastAt = (dueTimes[done - 1] ?? startedAt) + HOUR / 6;
   const runId = await ctx.db.insert("sequenceRuns", {
-    ...{ orgId, sequenceId, sequenceName, loanId: loan._id, plannedSteps: plan, nextIndex: done, startedAt, status },
+    orgId,
+    sequenceId,
+    sequenceName,
+    loanId: loan._id,
+    plannedSteps: plan,
+    nextIndex: done,
+    startedAt,
+    status,
     loanLabel: `${formatLoanKey(loan)} ${loan.borrowerName}`.trim(),
     requestId: crypto.randomUUID(),
     finishedAt: status === "running" ? undefined : lastAt,
@@ -208,7 +220,13 @@ async function addRun(
     const at = dueTimes[index]!;
     const failed = end?.status === "failed";
     await ctx.db.insert("outboundSequenceStepRuns", {
-      ...{ runId, stepId, revision, type, wait: waited, startedAt: at, completedAt: at + 4000 },
+      runId,
+      stepId,
+      revision,
+      type,
+      wait: waited,
+      startedAt: at,
+      completedAt: at + 4000,
       ...(failed
         ? { kind: "failed" as const, error: "The number can't be reached." }
         : { kind: "success" as const, acceptedAt: at + 2000 }),

@@ -26,27 +26,33 @@ interface DemoAnswer {
 
 const OPEN: readonly DemoAnswer[] = [
   {
-    ...{ loanKey: "LAK-024", ago: 3 * DAY },
+    loanKey: "LAK-024",
+    ago: 3 * DAY,
     asked: "Thanks for asking about a home loan! When is a good time to talk?",
     text: "Please don't text me any more, I've found somebody else.",
   },
   {
-    ...{ loanKey: "LAK-009", ago: 26 * HOUR, subject: "Your application" },
+    loanKey: "LAK-009",
+    ago: 26 * HOUR,
+    subject: "Your application",
     asked: "Your application is saved. Two pages are left.",
     text: "Hi Nora,\n\nthe page about my second job asks for a start date. Is the year enough?\n\nThanks,\nJosé",
   },
   {
-    ...{ loanKey: "LAK-018", ago: 5 * HOUR },
+    loanKey: "LAK-018",
+    ago: 5 * HOUR,
     asked: "You're nearly done with your application. Shall we finish it together?",
     text: "That would help. I'm free tomorrow between 9 and 11.",
   },
   {
-    ...{ loanKey: "LAK-005", ago: 2 * HOUR },
+    loanKey: "LAK-005",
+    ago: 2 * HOUR,
     asked: "Do you have any questions so far?",
     text: "Yes! How much would we need to put down on a 420k house?",
   },
   {
-    ...{ loanKey: "LAK-001", ago: 35 * MINUTE },
+    loanKey: "LAK-001",
+    ago: 35 * MINUTE,
     asked: "Thanks for asking about a home loan! When is a good time to talk?",
     text: "Hi Nora, any time after four works. Should I have my pay stubs ready?",
   },
@@ -123,8 +129,12 @@ async function lastRun(ctx: MutationCtx, loan: Doc<"newLoans">, at: number): Pro
   if (!other) return null;
   const { _id, _creationTime, ...run } = other;
   const id = await ctx.db.insert("sequenceRuns", {
-    ...{ ...run, loanId: loan._id, loanLabel: `${formatLoanKey(loan)} ${loan.borrowerName}`.trim() },
-    ...{ requestId: crypto.randomUUID(), startedAt: at - 10 * DAY, finishedAt: at - DAY },
+    ...run,
+    loanId: loan._id,
+    loanLabel: `${formatLoanKey(loan)} ${loan.borrowerName}`.trim(),
+    requestId: crypto.randomUUID(),
+    startedAt: at - 10 * DAY,
+    finishedAt: at - DAY,
   });
   return ctx.db.get(id);
 }
@@ -146,7 +156,12 @@ async function addAnswer(ctx: MutationCtx, { orgId, now }: Demo, answer: DemoAns
   const officer = loan.assignedLoanOfficerId && (await ctx.db.get(loan.assignedLoanOfficerId));
   const doneAt = at + 25 * MINUTE;
   await ctx.db.insert("taskMessages", {
-    ...{ taskId, direction: "outbound", medium, status: "sent", text: done, timestamp: doneAt },
+    taskId,
+    direction: "outbound",
+    medium,
+    status: "sent",
+    text: done,
+    timestamp: doneAt,
     ...(officer && { senderId: officer._id, senderName: officer.fullName }),
   });
   const lastMessagePreview = previewOf(done);
@@ -177,9 +192,20 @@ async function addMissedCall(
   if (!loan || !own || !person?.mobilePhone) return;
   const from = person.mobilePhone;
   const id = await ctx.db.insert("phoneCalls", {
-    ...{ orgId, membershipId, loanId: loan._id, direction: "inbound", from, to: own.number, externalNumber: from },
-    ...{ displayName: person.fullName, status: "completed", recordings: [], startedAt: at - 40_000, endedAt: at },
-    ...{ terminalStatus: voicemail.voicemailKey ? "voicemail" : "missed", ...voicemail },
+    orgId,
+    membershipId,
+    loanId: loan._id,
+    direction: "inbound",
+    from,
+    to: own.number,
+    externalNumber: from,
+    displayName: person.fullName,
+    status: "completed",
+    recordings: [],
+    startedAt: at - 40_000,
+    endedAt: at,
+    terminalStatus: voicemail.voicemailKey ? "voicemail" : "missed",
+    ...voicemail,
   });
   await addCallBackTask(ctx, (await ctx.db.get(id))!, loan);
 }

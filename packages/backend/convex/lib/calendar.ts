@@ -10,8 +10,14 @@ type EventTime = CalendarEvent["start"];
 /** How far a time zone is ahead of UTC at a moment, in milliseconds. */
 function offsetAt(timeZone: string, at: number): number {
   const parts = new Intl.DateTimeFormat(LOCALE, {
-    ...{ timeZone, hourCycle: "h23", year: "numeric", month: "numeric", day: "numeric" },
-    ...{ hour: "numeric", minute: "numeric", second: "numeric" },
+    timeZone,
+    hourCycle: "h23",
+    year: "numeric",
+    month: "numeric",
+    day: "numeric",
+    hour: "numeric",
+    minute: "numeric",
+    second: "numeric",
   }).formatToParts(at);
   const part = (name: Intl.DateTimeFormatPartTypes) => Number(parts.find(({ type }) => type === name)?.value);
   const [hour, minute, second] = [part("hour"), part("minute"), part("second")];
@@ -54,8 +60,10 @@ export async function meetingRecord(ctx: QueryCtx, row: Doc<"calendarEvents">) {
       contact
         ? [
             {
-              ...{ email: contact.email ?? "", fullName: contact.fullName },
-              ...{ firstName: contact.firstName, lastName: contact.lastName },
+              email: contact.email ?? "",
+              fullName: contact.fullName,
+              firstName: contact.firstName,
+              lastName: contact.lastName,
             },
           ]
         : [],
@@ -97,9 +105,12 @@ export async function receiveEvent(
     .withIndex("by_membershipId_eventId", (q) => q.eq("membershipId", membershipId).eq("event.id", event.id))
     .first();
   const changes = {
-    ...{ event, startsAt: momentOf(event.start, timeZone), endsAt: momentOf(event.end, timeZone) },
+    event,
+    startsAt: momentOf(event.start, timeZone),
+    endsAt: momentOf(event.end, timeZone),
     contactIds: await contactsAmong(ctx, orgId, [event.organizer, ...(event.attendees ?? [])]),
-    ...{ lastSyncedAt: Date.now(), markdown: markdown ?? known?.markdown },
+    lastSyncedAt: Date.now(),
+    markdown: markdown ?? known?.markdown,
   };
   if (known) await ctx.db.patch(known._id, changes);
   else await ctx.db.insert("calendarEvents", { orgId, membershipId, ...changes });

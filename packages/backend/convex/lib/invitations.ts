@@ -14,7 +14,11 @@ interface Appointment {
 function calendarFile({ row: { _id, startsAt, endsAt, event }, organizer }: Appointment): string {
   const calendar = ical({ method: ICalCalendarMethod.REQUEST, prodId: "//Velto//Appointments//EN" });
   calendar.createEvent({
-    ...{ id: _id, start: new Date(startsAt), end: new Date(endsAt), summary: event.title, organizer },
+    id: _id,
+    start: new Date(startsAt),
+    end: new Date(endsAt),
+    summary: event.title,
+    organizer,
     attendees: (event.attendees ?? []).map(({ email, display_name: name }) => ({ email, name, rsvp: true })),
   });
   return calendar.toString();
@@ -23,7 +27,12 @@ function calendarFile({ row: { _id, startsAt, endsAt, event }, organizer }: Appo
 /** When it is, on the clock of whoever invites. */
 function timeText({ row: { startsAt, endsAt }, timeZone }: Appointment): string {
   return new Intl.DateTimeFormat(LOCALE, {
-    ...{ timeZone, weekday: "long", month: "long", day: "numeric", hour: "numeric", minute: "2-digit" },
+    timeZone,
+    weekday: "long",
+    month: "long",
+    day: "numeric",
+    hour: "numeric",
+    minute: "2-digit",
     timeZoneName: "short",
   }).formatRange(startsAt, endsAt);
 }
@@ -35,7 +44,10 @@ export async function invite(ctx: MutationCtx, appointment: Appointment): Promis
   const { title, attendees = [] } = row.event;
   for (const [index, { email }] of attendees.entries()) {
     await sendMail(ctx, {
-      ...{ messageId: `appointment-${row._id}-${index}`, to: email, replyTo: organizer.email, calendar },
+      messageId: `appointment-${row._id}-${index}`,
+      to: email,
+      replyTo: organizer.email,
+      calendar,
       subject: `Invitation: ${title}`,
       text: [
         `${organizer.name} invites you to an appointment.`,

@@ -81,13 +81,19 @@ export async function addReplyTask(
   const taskId =
     known?._id ??
     (await insertTask(ctx, run, {
-      ...{ ...news, contactId: contact?._id, contactName: nameOf(contact, from) },
+      ...news,
+      contactId: contact?._id,
+      contactName: nameOf(contact, from),
       source: { kind: "sequence_reply", medium: reply.medium },
     }));
   if (known) await ctx.db.patch(taskId, news);
   else for (const message of said) await addSaid(ctx, taskId, message);
   await ctx.db.insert("taskMessages", {
-    ...{ taskId, direction: "inbound", status: "received", timestamp: at, senderName: nameOf(contact, from) },
+    taskId,
+    direction: "inbound",
+    status: "received",
+    timestamp: at,
+    senderName: nameOf(contact, from),
     ...reply,
   });
   return taskId;
@@ -95,7 +101,10 @@ export async function addReplyTask(
 
 const addSaid = (ctx: MutationCtx, taskId: Id<"tasks">, { at, direction = "outbound", ...message }: Said) =>
   ctx.db.insert("taskMessages", {
-    ...{ taskId, direction, status: direction === "inbound" ? "received" : "sent", timestamp: at },
+    taskId,
+    direction,
+    status: direction === "inbound" ? "received" : "sent",
+    timestamp: at,
     ...message,
   });
 
@@ -130,14 +139,19 @@ export async function addCallBackTask(
   const { voicemailKey, transcription } = call;
   const news = {
     lastMessagePreview: previewOf(transcription || (voicemailKey ? "Left a voicemail." : "Missed call.")),
-    ...{ lastInboundAt: at, updatedAt: at, ...(voicemailKey && { voicemailKey }) },
+    lastInboundAt: at,
+    updatedAt: at,
+    ...(voicemailKey && { voicemailKey }),
   };
   const known = await openTaskOf(ctx, run, "voice_follow_up", contact?._id);
   if (known) return ctx.db.patch(known._id, news);
   await insertTask(ctx, run, {
-    ...{ ...news, contactId: contact?._id, contactName: nameOf(contact, call.displayName ?? call.from) },
+    ...news,
+    contactId: contact?._id,
+    contactName: nameOf(contact, call.displayName ?? call.from),
     // Whoever was called knows of the call and holds its recording.
-    ...{ assigneeId: call.membershipId, source: { kind: "voice_follow_up", phone: call.from } },
+    assigneeId: call.membershipId,
+    source: { kind: "voice_follow_up", phone: call.from },
   });
 }
 
@@ -190,7 +204,9 @@ export async function replyWays(ctx: CallerCtx, { contactId, source }: Task) {
     contact,
     to: { sms, email },
     offer: {
-      ...{ replyChannels, canReply, cannotReplyReason: noText ?? undefined },
+      replyChannels,
+      canReply,
+      cannotReplyReason: noText ?? undefined,
       smsFrom: number ? (parseAnyPhone(number.number)?.formatted ?? number.number) : undefined,
       emailFrom: ctx.caller.user.email,
     },
@@ -207,8 +223,11 @@ export async function taskRecord(ctx: CallerCtx, task: Task) {
     replyWays(ctx, task),
   ]);
   return {
-    ...{ ...rest, ...offer, hasVoicemail: voicemailKey !== undefined },
-    ...{ assigneeName: assignee?.fullName, contactName: nameOf(contact, rest.contactName) },
+    ...rest,
+    ...offer,
+    hasVoicemail: voicemailKey !== undefined,
+    assigneeName: assignee?.fullName,
+    contactName: nameOf(contact, rest.contactName),
     /** The colleague who completed it, perhaps while the caller was at it. */
     completedByName: colleague?.fullName,
   };

@@ -30,7 +30,10 @@ const client = ({ address, key }: PartnerAccess): CalendarPartner => ({
       method: "POST",
       headers: { "content-type": "application/json", authorization: `Bearer ${key}`, "idempotency-key": entry.id },
       body: JSON.stringify({
-        ...{ ...entry, start: new Date(startsAt).toISOString(), end: new Date(endsAt).toISOString(), notify: false },
+        ...entry,
+        start: new Date(startsAt).toISOString(),
+        end: new Date(endsAt).toISOString(),
+        notify: false,
       }),
       signal: AbortSignal.timeout(LONGEST_ANSWER),
     });

@@ -59,7 +59,8 @@ const client = (access: PartnerAccess): PhoneNumbersPartner => {
         available_phone_numbers: { phone_number: string; locality: string | null; region: string | null }[];
       }>(`AvailablePhoneNumbers/US/${kind}.json?${query.toString()}`);
       return found.map(({ phone_number: phoneNumber, locality, region }) => ({
-        ...{ phoneNumber, numberType: type },
+        phoneNumber,
+        numberType: type,
         ...(locality && { locality }),
         ...(region && { region }),
       }));

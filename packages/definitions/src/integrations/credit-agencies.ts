@@ -60,7 +60,11 @@ const DIRECT_CODE = "4";
 
 export const CREDIT_PROVIDERS: readonly CreditAgency[] = ROWS.map(
   ([title, sponsor, fannieMaeCode, freddieMacCode]) => ({
-    ...{ fannieMaeCode, freddieMacCode, hasDirectIntegration: fannieMaeCode === DIRECT_CODE, sponsor, title },
+    fannieMaeCode,
+    freddieMacCode,
+    hasDirectIntegration: fannieMaeCode === DIRECT_CODE,
+    sponsor,
+    title,
   }),
 );
 

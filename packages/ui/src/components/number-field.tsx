@@ -43,7 +43,13 @@ export function NumberField({
   const ownId = useId();
   const fieldId = id ?? ownId;
   const { root, text, refusal, refusalId } = useNumberText({
-    ...{ value, defaultValue, onValueChange, onValueCommitted, onRefusalChange, isPercentage, isNeeded },
+    value,
+    defaultValue,
+    onValueChange,
+    onValueCommitted,
+    onRefusalChange,
+    isPercentage,
+    isNeeded,
     ...props,
   });
   return (

@@ -138,7 +138,13 @@ export function NumberInput({
   const horizontal = variant === "horizontal";
   const spaced = !horizontal && !noMargin;
   const { root, text, refusal, refusalId } = useNumberText({
-    ...{ value, defaultValue, onValueChange, onValueCommitted, onRefusalChange, isPercentage, isNeeded },
+    value,
+    defaultValue,
+    onValueChange,
+    onValueCommitted,
+    onRefusalChange,
+    isPercentage,
+    isNeeded,
     ...props,
   });
   return (

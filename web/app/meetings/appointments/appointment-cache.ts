@@ -44,13 +44,27 @@ function showMeeting(
   if (!member) return;
   const time = (at: number) => ({ date_time: new Date(at).toISOString(), type: "datetime" as const });
   const item: Meeting = {
-    ...{ _id, _creationTime: now, lastSyncedAt: now, appId, contactIds: [], contacts: [], markdown: undefined },
-    ...{ createdByMembershipId: member._id, creationRequestId: requestId, orgId: member.orgId },
+    _id,
+    _creationTime: now,
+    lastSyncedAt: now,
+    appId,
+    contactIds: [],
+    contacts: [],
+    markdown: undefined,
+    createdByMembershipId: member._id,
+    creationRequestId: requestId,
+    orgId: member.orgId,
     loanId: loanId as Meeting["loanId"],
     event: {
       attendees: participants.map(({ email, name }) => ({ email, display_name: name })),
-      ...{ id: `local:${requestId}`, calendar_id: "local", title, start: time(startsAt), end: time(endsAt) },
-      ...{ is_all_day: false, is_cancelled: false, updated_at: new Date(now).toISOString() },
+      id: `local:${requestId}`,
+      calendar_id: "local",
+      title,
+      start: time(startsAt),
+      end: time(endsAt),
+      is_all_day: false,
+      is_cancelled: false,
+      updated_at: new Date(now).toISOString(),
       organizer: { display_name: member.fullName, email: member.user.email },
     },
   };
@@ -69,7 +83,10 @@ function showMeeting(
     // Named even where it is missing: a searched list has all other arguments too.
     const argsToMatch = { ...list, searchQuery: undefined };
     insertAtPosition({
-      ...{ paginatedQuery: api.calendarEvents.listMine, argsToMatch, localQueryStore: store, item },
+      paginatedQuery: api.calendarEvents.listMine,
+      argsToMatch,
+      localQueryStore: store,
+      item,
       sortOrder: isPast ? "desc" : "asc",
       sortKeyFromItem: ({ event: { start } }) => ("date" in start ? start.date : start.date_time),
     });

@@ -26,7 +26,10 @@ export async function bookAppointment(booking: Booking): Promise<void> {
       void bookAppointment(booking);
     };
     toastManager.add({
-      ...{ id: toastId, type: "error", timeout: 0, title: "Couldn't schedule appointment" },
+      id: toastId,
+      type: "error",
+      timeout: 0,
+      title: "Couldn't schedule appointment",
       description: error instanceof BackendError ? `${error.message} ${KEPT}` : KEPT,
       actionProps: { children: "Retry", onClick: retry },
     });

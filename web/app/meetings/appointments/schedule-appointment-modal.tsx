@@ -17,8 +17,12 @@ export function ScheduleAppointmentModal({ loanId, borrower }: ScheduleAppointme
   const save = ({ startDate, endDate, participants: people, requestId, title }: AppointmentDraft) => {
     globalDialog.close();
     void bookAppointment({
-      ...{ loanId, participants: people, requestId, title: title.trim() },
-      ...{ startsAt: startDate.getTime(), endsAt: endDate.getTime() },
+      loanId,
+      participants: people,
+      requestId,
+      title: title.trim(),
+      startsAt: startDate.getTime(),
+      endsAt: endDate.getTime(),
       timeZone: Intl.DateTimeFormat().resolvedOptions().timeZone,
     });
   };

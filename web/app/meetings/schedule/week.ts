@@ -62,7 +62,8 @@ export function getDaysForRender({ selectedDate, events }: { selectedDate: Date;
     : `${format(first, "LLL")} - ${format(last, "LLL")} ${format(first, "y")}`;
   return {
     days: dates.map((date): RenderDay => ({
-      ...{ date, label: format(date, "E d") },
+      date,
+      label: format(date, "E d"),
       events: timed.filter((event) => touches(event, date)),
     })),
     monthLabel,

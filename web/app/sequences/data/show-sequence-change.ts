@@ -17,7 +17,12 @@ function changedRows({ _id: sequenceId, orgId, steps: rows }: Sequence, change: 
     const row = known.get(step.id);
     if (row) return { ...row, step, ...(change.type === "moveStep" && { position: index }) };
     return {
-      ...{ _creationTime: now, updatedAt: now, orgId, sequenceId, revision: 1, step },
+      _creationTime: now,
+      updatedAt: now,
+      orgId,
+      sequenceId,
+      revision: 1,
+      step,
       // Until it is stored it has no id but that of its step.
       _id: step.id as Row["_id"],
       position: Math.max(-1, ...rows.map(({ position }) => position)) + 1,

@@ -13,7 +13,9 @@ function subjectOf(change: SequenceChange): string {
 /** Sends the edits of one sequence, each by itself and at once. */
 export function useChangeSequence(sequenceId: string): (change: SequenceChange) => Promise<void> {
   const save = useSave(api.outboundSequences.change, {
-    ...{ title: "Couldn't Save Sequence", advice: "Your change can be retried.", show: showSequenceChange },
+    title: "Couldn't Save Sequence",
+    advice: "Your change can be retried.",
+    show: showSequenceChange,
     retry: ({ change }) => subjectOf(change),
   });
   return async (change) => {

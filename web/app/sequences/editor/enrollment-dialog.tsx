@@ -30,7 +30,8 @@ interface ChosenLoan {
 /** Chooses a loan for a sequence. It closes at once: the runs show what becomes of it. */
 export const openEnrollLoan = (onEnroll: (loan: ChosenLoan) => void) =>
   globalDialog.openWithPayload({
-    ...{ title: "Enroll Loan", size: "sm" },
+    title: "Enroll Loan",
+    size: "sm",
     content: <EnrollmentForm onEnroll={onEnroll} />,
   });
 

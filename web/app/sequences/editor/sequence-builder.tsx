@@ -16,8 +16,13 @@ const sensors = [
   PointerSensor.configure({ activationConstraints: [new PointerActivationConstraints.Distance({ value: 5 })] }),
   KeyboardSensor.configure({
     keyboardCodes: {
-      ...{ start: ["Space"], end: ["Space", "Enter"], cancel: ["Escape"] },
-      ...{ up: ["ArrowUp"], down: ["ArrowDown"], left: [], right: [] },
+      start: ["Space"],
+      end: ["Space", "Enter"],
+      cancel: ["Escape"],
+      up: ["ArrowUp"],
+      down: ["ArrowDown"],
+      left: [],
+      right: [],
     },
   }),
 ];

@@ -82,7 +82,8 @@ function MoreSequences({ canLoad, onLoad }: { canLoad: boolean; onLoad: () => vo
     if (!canLoad) return;
     const root = end.current!.closest("[role=menu]");
     const observer = new IntersectionObserver((entries) => entries.some((entry) => entry.isIntersecting) && load(), {
-      ...{ root, rootMargin: "0px 0px 100px" },
+      root,
+      rootMargin: "0px 0px 100px",
     });
     observer.observe(end.current!);
     return () => observer.disconnect();

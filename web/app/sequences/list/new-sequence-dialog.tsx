@@ -8,7 +8,8 @@ import { globalDialog } from "@/app/frame/dialogs/global-dialog";
 
 export const openNewSequence = (onCreate: (name: string) => void) =>
   globalDialog.openWithPayload({
-    ...{ title: "New Sequence", size: "sm" },
+    title: "New Sequence",
+    size: "sm",
     content: <NewSequenceForm onCreate={onCreate} />,
   });
 

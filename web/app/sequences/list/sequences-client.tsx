@@ -30,7 +30,9 @@ function useCreateSequence(): Create {
 
 const pendingRows = (pending: PendingSequence[], onRetry: Create): SequenceTableRow[] =>
   pending.map(({ key, name, orgId, failed }) => ({
-    ...{ _id: key, name, status: failed ? "failed" : "creating" },
+    _id: key,
+    name,
+    status: failed ? "failed" : "creating",
     onRetry: () => onRetry(key, name, orgId),
   }));
 

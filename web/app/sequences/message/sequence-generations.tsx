@@ -17,8 +17,12 @@ const createTextCache = () =>
   new QueryClient({
     defaultOptions: {
       queries: {
-        ...{ staleTime: Infinity, gcTime: KEPT, retry: false, retryOnMount: false },
-        ...{ refetchOnReconnect: false, refetchOnWindowFocus: false },
+        staleTime: Infinity,
+        gcTime: KEPT,
+        retry: false,
+        retryOnMount: false,
+        refetchOnReconnect: false,
+        refetchOnWindowFocus: false,
       },
     },
   });

@@ -10,10 +10,16 @@ import { RunStatus } from "./run-list";
 import { StopRunDialog } from "./stop-run-dialog";
 
 const stepLabels: Record<NonNullable<SequenceRunStep["type"]>, string> = {
-  ...{ dial: "Dial", email: "Email", sms: "Text Message" },
+  dial: "Dial",
+  email: "Email",
+  sms: "Text Message",
 };
 const outcomeLabels: Record<SequenceRunStep["kind"], string> = {
-  ...{ failed: "Failed", notStarted: "Not Started", running: "Running", success: "Success", waiting: "Waiting" },
+  failed: "Failed",
+  notStarted: "Not Started",
+  running: "Running",
+  success: "Success",
+  waiting: "Waiting",
 };
 
 /** One loan's way through the sequence, as it goes on. */

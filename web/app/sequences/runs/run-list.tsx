@@ -10,7 +10,10 @@ import { RunItem } from "./run-item";
 type Status = FunctionReturnType<typeof api.outboundSequences.listRuns>["page"][number]["status"];
 
 const runLabels: Record<Status, string> = {
-  ...{ completed: "Completed", exited: "Exited", failed: "Failed", running: "Running" },
+  completed: "Completed",
+  exited: "Exited",
+  failed: "Failed",
+  running: "Running",
 };
 
 export const RunStatus = ({ status }: { status: Status }) => (

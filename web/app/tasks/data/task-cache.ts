@@ -59,8 +59,14 @@ export function showReply(
   const now = Date.now();
   updateTaskCache(store, taskId, { lastMessagePreview: previewOf(text), updatedAt: now });
   const message = {
-    ...{ _id: `pending:${requestId}`, _creationTime: now, direction: "outbound", medium },
-    ...{ senderName: "You", status: "sending", text, timestamp: now },
+    _id: `pending:${requestId}`,
+    _creationTime: now,
+    direction: "outbound",
+    medium,
+    senderName: "You",
+    status: "sending",
+    text,
+    timestamp: now,
   } as TaskMessage;
   for (const { args, value } of store.getAllQueries(api.tasks.history)) {
     if (!value || args.taskId !== taskId || args.paginationOpts.cursor !== null) continue;

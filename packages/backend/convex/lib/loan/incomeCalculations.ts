@@ -47,7 +47,11 @@ export async function renewIncomes(ctx: MutationCtx, loan: Doc<"newLoans">, empl
   const { orgId, loanId, personId, _id: employmentId } = employment;
   for (const { type, monthlyAmountCents } of added)
     await ctx.db.insert("loanIncomes", {
-      ...{ orgId, loanId, personId, monthlyAmountCents, updatedAt },
+      orgId,
+      loanId,
+      personId,
+      monthlyAmountCents,
+      updatedAt,
       incomeType: { value: type },
       source: { kind: "employment", employmentId },
     });

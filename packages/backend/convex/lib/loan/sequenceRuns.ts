@@ -72,8 +72,13 @@ export async function endRun(
 ): Promise<void> {
   const finishedAt = Date.now();
   await ctx.db.patch(run._id, {
-    ...{ status, finishedAt, ...(status === "exited" ? { exitReason: reason } : { error: reason }) },
-    ...{ paused: false, resumable: false, pausedAt: undefined, nextDueAt: undefined },
+    status,
+    finishedAt,
+    ...(status === "exited" ? { exitReason: reason } : { error: reason }),
+    paused: false,
+    resumable: false,
+    pausedAt: undefined,
+    nextDueAt: undefined,
   });
   for (const stepRun of await stepRunsOf(ctx, run._id)) {
     if (stepRun.kind !== "running") continue;

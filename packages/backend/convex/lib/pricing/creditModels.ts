@@ -64,7 +64,9 @@ export async function creditModelsOf(
   return {
     scenarioId: scenario._id,
     options: priced.map(({ model, score, price }) => ({
-      ...{ model, label: CREDIT_SCORE_MODEL_LABELS[model], score },
+      model,
+      label: CREDIT_SCORE_MODEL_LABELS[model],
+      score,
       points: price?.costPoints ?? null,
     })),
     recommendedModel: cheapest?.model ?? null,

@@ -90,7 +90,8 @@ export async function followAnswer(ctx: MutationCtx, loanId: Id<"newLoans">, ans
   await ctx.db.patch(run._id, { answeredAt: Date.now() });
   const { contact, ...rest } = answer;
   await ctx.scheduler.runAfter(0, internal.sequenceAnswers.write, {
-    ...{ runId: run._id, answer: { ...rest, ...(contact && { contactId: contact._id }) } },
+    runId: run._id,
+    answer: { ...rest, ...(contact && { contactId: contact._id }) },
   });
 }
 
@@ -115,11 +116,17 @@ export async function handOverTo(ctx: MutationCtx, run: Run, answer: Answer, sai
   await notify(ctx, {
     membershipIds: loan.assignedLoanOfficerId ? [loan.assignedLoanOfficerId] : [],
     payload: {
-      ...{ kind: "smsHandoff", appId: await applicationFor(ctx, loan), activityId, sequenceRunId: run._id },
-      ...{ borrowerName: loan.borrowerName, reason: "The borrower answered." },
-      ...{ loanNumber: Number(loan.loanNumber), teamIdentifier: loan.teamIdentifier },
+      kind: "smsHandoff",
+      appId: await applicationFor(ctx, loan),
+      activityId,
+      sequenceRunId: run._id,
+      borrowerName: loan.borrowerName,
+      reason: "The borrower answered.",
+      loanNumber: Number(loan.loanNumber),
+      teamIdentifier: loan.teamIdentifier,
     },
-    ...{ subjectId: run._id, loan },
+    subjectId: run._id,
+    loan,
   });
 }
 
@@ -135,7 +142,9 @@ export async function endRunsFor(ctx: MutationCtx, { _id: contactId }: Doc<"cont
     for (const run of await runningRunsOf(ctx, loanId)) {
       await endRun(ctx, run, "Borrower opted out");
       await recordActivity(ctx, {
-        ...{ loan, actor: { kind: "system", label: run.sequenceName }, event: { kind: "sequenceEnded" } },
+        loan,
+        actor: { kind: "system", label: run.sequenceName },
+        event: { kind: "sequenceEnded" },
         actionText: "ended, because the borrower opted out",
       });
     }

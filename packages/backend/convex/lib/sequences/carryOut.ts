@@ -69,7 +69,13 @@ export async function carryOut(ctx: MutationCtx, runId: Id<"sequenceRuns">, writ
 async function beginStep(ctx: MutationCtx, runId: Id<"sequenceRuns">, planned: Planned): Promise<StepRun> {
   const { stepId, revision, type, wait } = planned;
   const id = await ctx.db.insert("outboundSequenceStepRuns", {
-    ...{ runId, stepId, revision, type, wait, kind: "running", startedAt: Date.now() },
+    runId,
+    stepId,
+    revision,
+    type,
+    wait,
+    kind: "running",
+    startedAt: Date.now(),
   });
   return (await ctx.db.get(id))!;
 }
@@ -132,8 +138,14 @@ async function execute(
   if (step.type === "dial") {
     if (!primary.mobilePhone) fail("The borrower has no phone number.");
     await ctx.db.insert("pendingDials", {
-      ...{ orgId: loan.orgId, loanId: loan._id, runId: run._id, stepRunId: stepRun._id, state: "queued" },
-      ...{ dueAt: Date.now(), displayName: primary.fullName, voicemailInstruction: step.voicemailInstruction },
+      orgId: loan.orgId,
+      loanId: loan._id,
+      runId: run._id,
+      stepRunId: stepRun._id,
+      state: "queued",
+      dueAt: Date.now(),
+      displayName: primary.fullName,
+      voicemailInstruction: step.voicemailInstruction,
     });
     return {};
   }
@@ -141,7 +153,9 @@ async function execute(
   if (!officer || officer.isRemoved) fail("The loan has no loan officer.");
   const facts = await loanFacts(ctx, loan, officer);
   const { content, generations } = findGenerations(parseMessage(step.body), {
-    ...{ channel: step.type, loan: facts, ...(step.type === "email" && { subject: step.subject }) },
+    channel: step.type,
+    loan: facts,
+    ...(step.type === "email" && { subject: step.subject }),
   });
   if (generations.length > 0 && !written) {
     await askWriter(ctx, run, stepRun, generations);
@@ -156,7 +170,10 @@ async function execute(
 
 const askWriter = (ctx: MutationCtx, run: Run, { stepId }: StepRun, generations: Generation[]) =>
   ctx.scheduler.runAfter(0, internal.sequenceSteps.write, {
-    ...{ runId: run._id, stepId, orgId: run.orgId, generations },
+    runId: run._id,
+    stepId,
+    orgId: run.orgId,
+    generations,
   });
 
 interface Words {

@@ -36,13 +36,26 @@ export async function enrollLoan(
   const nextDueAt = startedAt + waitOf(first.step);
   const paused = loan.state === "paused";
   const runId = await ctx.db.insert("sequenceRuns", {
-    ...{ orgId: loan.orgId, sequenceId: sequence._id, sequenceName: sequence.name, loanId: loan._id, requestId },
+    orgId: loan.orgId,
+    sequenceId: sequence._id,
+    sequenceName: sequence.name,
+    loanId: loan._id,
+    requestId,
     loanLabel,
-    ...{ startedAt, status: "running", paused, resumable: false, ...(paused && { pausedAt: startedAt }) },
+    startedAt,
+    status: "running",
+    paused,
+    resumable: false,
+    ...(paused && { pausedAt: startedAt }),
     plannedSteps: rows.map(({ _id: stepId, revision, step }) => ({
-      ...{ stepId, revision, type: step.type, wait: step.wait, step },
+      stepId,
+      revision,
+      type: step.type,
+      wait: step.wait,
+      step,
     })),
-    ...{ nextIndex: 0, nextDueAt },
+    nextIndex: 0,
+    nextDueAt,
   });
   if (!paused) await wakeSoon(ctx, runId, nextDueAt);
   return { runId, isNew: true };

@@ -18,13 +18,16 @@ export async function borrowersOf(ctx: QueryCtx, loan: Loan): Promise<{ primary?
 }
 
 const named = (group: string, { firstName, lastName, fullName }: Person) => ({
-  ...{ [`${group}.firstName`]: firstName, [`${group}.lastName`]: lastName, [`${group}.fullName`]: fullName },
+  [`${group}.firstName`]: firstName,
+  [`${group}.lastName`]: lastName,
+  [`${group}.fullName`]: fullName,
 });
 
 const USAGES: Record<string, string> = {
-  ...{ PrimaryResidence: "Primary residence", SecondHome: "Second home", Investment: "Investment property" },
+  PrimaryResidence: "Primary residence",
+  SecondHome: "Second home",
+  Investment: "Investment property",
 };
-
 
 function termsOf(scenario: Doc<"loanScenarios"> | null) {
   const { purpose, maturityTermMonths, proposedPropertyUsageType } = scenario ?? {};
