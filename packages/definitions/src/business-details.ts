@@ -18,29 +18,40 @@ export const LARGEST_COUNT = 10_000_000;
 /** Characters that the form's fields take. */
 export const BUSINESS_LENGTHS = { text: 200, stockExchange: 30, stockTicker: 20, callerName: 15, zip: 10 } as const;
 
-const text = z.string().trim().min(1).max(BUSINESS_LENGTHS.text);
-const count = z.int().min(1).max(LARGEST_COUNT);
+const { text: LONGEST_TEXT } = BUSINESS_LENGTHS;
+
+// The sentences stand above the whole form, so that each names its field.
+const text = (what: string) =>
+  z
+    .string()
+    .trim()
+    .min(1, `Enter the ${what}`)
+    .max(LONGEST_TEXT, `Use up to ${LONGEST_TEXT} characters for the ${what}`);
+const count = (what: string) => {
+  const message = `Enter the number of ${what}`;
+  return z.int(message).min(1, message).max(LARGEST_COUNT, message);
+};
 
 export const businessDetailsSchema = z
   .object({
-    businessName: text,
+    businessName: text("legal business name"),
     businessType: z.enum(businessTypes),
     callerName: z
       .string()
       .trim()
       .regex(/^[A-Za-z][A-Za-z0-9., ]{0,14}$/, "Use 1–15 characters, starting with a letter"),
-    city: text,
+    city: text("city"),
     companyType: z.enum(companyTypes),
-    dailyCallVolume: count,
+    dailyCallVolume: count("daily calls"),
     ein: z
       .string()
       .transform((typed) => typed.replace(/\D/g, ""))
       .pipe(z.string().regex(/^\d{9}$/, "Enter a nine-digit EIN")),
-    email: z.email(),
-    employeeCount: count,
-    firstName: text,
+    email: z.email("Enter a business email, such as name@company.com"),
+    employeeCount: count("employees"),
+    firstName: text("first name"),
     jobPosition: z.enum(jobPositions),
-    lastName: text,
+    lastName: text("last name"),
     phone: z.string().regex(/^\+1[2-9]\d{9}$/, "Use +1 followed by your ten-digit number"),
     postalCode: z
       .string()
@@ -52,10 +63,10 @@ export const businessDetailsSchema = z
       .regex(/^[A-Z]{2}$/, "Use a two-letter US state code"),
     stockExchange: z.string().trim().max(BUSINESS_LENGTHS.stockExchange),
     stockTicker: z.string().trim().max(BUSINESS_LENGTHS.stockTicker),
-    street: text,
+    street: text("street address"),
     streetSecondary: z.string().trim().max(BUSINESS_LENGTHS.text),
-    title: text,
-    website: z.url().startsWith("https://", "Use an HTTPS website"),
+    title: text("job title"),
+    website: z.url("Enter the address of the website").startsWith("https://", "Use an HTTPS website"),
   })
   // Told together with faults of other fields, not only once these are mended.
   .check(

@@ -54,7 +54,9 @@ test.each([
     { companyType: "public" as const, stockExchange: "  ", stockTicker: "OSP" },
     "Public companies need a stock exchange and ticker",
   ],
-  [{ employeeCount: 0, companyType: "public" as const }, expect.stringContaining("Too small") as string],
+  [{ employeeCount: 0, companyType: "public" as const }, "Enter the number of employees"],
+  [{ city: " " }, "Enter the city"],
+  [{ website: "https://osprey hollow" }, "Enter the address of the website"],
 ])("details with %j are refused: %s", (change, message) => {
   expect(businessDetailsSchema.safeParse({ ...DETAILS, ...change }).error?.issues[0]?.message).toEqual(message);
 });
