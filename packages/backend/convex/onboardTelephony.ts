@@ -127,12 +127,13 @@ export const submitInput = memberMutation({
   },
 });
 
-/** Corrected details go to the company once more, as changes of what is registered. */
+const TELLS_OF_BUSINESS = new Set(["business", "callerName", "brand"]);
+
+/** Corrected details go to the company once more, as changes of what is registered, and so does what was refused. */
 function outdated(registrations: Run["registrations"]): Run["registrations"] {
-  const again = ["business", "callerName", "brand"].flatMap((name) => {
-    const registered = registrations[name];
-    return registered ? [[name, { sid: registered.sid, status: OUTDATED }] as const] : [];
-  });
+  const again = Object.entries(registrations)
+    .filter(([name, { status }]) => TELLS_OF_BUSINESS.has(name) || status === "FAILED")
+    .map(([name, { sid }]) => [name, { sid, status: OUTDATED }] as const);
   return { ...registrations, ...Object.fromEntries(again) };
 }
 
@@ -156,12 +157,14 @@ export const replay = memberMutation({
   handler: async (ctx, { telephonyConfigId, workflowId }) => {
     const run = await currentRun(ctx, telephonyConfigId, workflowId);
     if (!mayReplay(run) || !registrationsPartner().isPlayed) fail("Only test registrations can be replayed.");
-    const number = run.numberId && (await ctx.db.get(run.numberId));
-    if (number) {
-      await ctx.db.delete(number._id);
-      if (number.providerId) {
-        await ctx.scheduler.runAfter(0, internal.numberSetUp.giveBack, { providerId: number.providerId });
-      }
+    const numbers = await ctx.db
+      .query("telephonyNumbers")
+      .withIndex("by_orgId_assignment_type", (q) => q.eq("orgId", run.orgId))
+      .collect();
+    for (const { _id, providerId } of numbers) {
+      if (providerId === undefined) continue;
+      await ctx.db.delete(_id);
+      await ctx.scheduler.runAfter(0, internal.numberSetUp.giveBack, { providerId });
     }
     await ctx.db.patch(run._id, { status: "canceled", pendingInput: null, work: undefined, reviewAt: undefined });
     const config = (await ctx.db.get(run.telephonyConfigId))!;

@@ -6,8 +6,8 @@ import type { Doc } from "./_generated/dataModel";
 import type { ActionCtx } from "./_generated/server";
 import { findNumbers } from "./lib/calls/findNumbers";
 import { numberOf } from "./lib/calls/numberPools";
-import { goOn, scheduleWork, setUpNumbers, UNTIL_REVIEWED } from "./lib/calls/onboarding";
-import { isInReview, nextOf, type Work } from "./lib/calls/onboardingPlan";
+import { askForCorrection, goOn, scheduleWork, setUpNumbers } from "./lib/calls/onboarding";
+import { isInReview, nextOf, untilReviewed, type Work } from "./lib/calls/onboardingPlan";
 import { rentNumber } from "./lib/calls/rentNumber";
 import { internalAction, internalMutation } from "./lib/functions";
 import { TAKEN } from "./numberSetUp";
@@ -104,7 +104,7 @@ async function outcomeOf(ctx: ActionCtx, { run, work, providerId, isForChooser }
   const partner = registrationsPartner();
   const what = work === "review" ? "brand" : work;
   const request = requestFor(run, what, providerId);
-  const state = await (work === "review" ? partner.review(what, request) : partner.register(what, request));
+  const state = await (work === "review" ? partner.review("brand", request) : partner.register(what, request));
   const registration = { what, state };
   if (work !== "review" || state.status === "APPROVED") return { state: "done", registration };
   if (state.status === "PENDING") return { state: "waiting", registration };
@@ -176,8 +176,7 @@ async function askAnew(ctx: Parameters<typeof goOn>[0], { _id: runId, answers, w
     await ctx.db.patch(runId, { answers: { ...answers, choice: undefined, areaCode } });
     return goOn(ctx, runId);
   }
-  const pendingInput = { kind: "business" as const, eventName: `business:${crypto.randomUUID()}`, correction: true };
-  await ctx.db.patch(runId, { status: "failed", pendingInput });
+  await askForCorrection(ctx, runId);
 }
 
 /** Carriers look at campaigns for days after all is handed in. */
@@ -206,7 +205,7 @@ export const takeWaiting = internalMutation({
       .query("onboardingRuns")
       .withIndex("by_reviewAt", (q) => q.gt("reviewAt", 0).lte("reviewAt", now))
       .take(20);
-    for (const { _id } of due) await ctx.db.patch(_id, { reviewAt: now + UNTIL_REVIEWED });
+    for (const { _id, mode } of due) await ctx.db.patch(_id, { reviewAt: now + untilReviewed(mode) });
     return due;
   },
 });
@@ -219,5 +218,7 @@ export const keepReview = internalMutation({
     const registrations = { ...run.registrations, [what]: state };
     await ctx.db.patch(runId, { registrations, ...(!isInReview(registrations) && { reviewAt: undefined }) });
     if (state.status === "APPROVED") await setUpNumbers(ctx, run.orgId);
+    // While a correction is under way, the end of it looks at all refusals.
+    if (state.status === "FAILED" && run.status === "completed") await askForCorrection(ctx, runId);
   },
 });

@@ -125,7 +125,8 @@ const CITIES: Record<string, [locality: string, region: string]> = {
   "804": ["Richmond", "VA"],
 };
 const HOME = "614";
-const NOBODY = "000";
+/** Area codes without a number. The set-up takes none that begins with 0. */
+const EMPTY = ["000", "999"];
 
 const orderOf = (phoneNumber: string, owner: string) => `${owner}:${phoneNumber}`;
 
@@ -133,7 +134,7 @@ const orderOf = (phoneNumber: string, owner: string) => `${owner}:${phoneNumber}
 const standIn: PhoneNumbersPartner = {
   async find(digits, type) {
     const area = type === "tollFree" ? "800" : digits.slice(0, 3).padEnd(3, "0");
-    if (digits && area === NOBODY) return [];
+    if (digits && EMPTY.includes(area)) return [];
     const code = digits || type === "tollFree" ? area : HOME;
     const [locality, region] = (type === "local" && CITIES[code]) || [];
     return Array.from({ length: Number(FOUND_AT_ONCE) }, (_, index) => ({

@@ -7,6 +7,7 @@ import { CompanyRefusal, twilioAccount } from "./twilioAccount";
 /** In the order in which they build on each other. Members text under the first campaign, the program under the second. */
 export const REGISTRATIONS = ["business", "callerName", "calls", "brand", "campaign", "automationCampaign"] as const;
 export type Registration = (typeof REGISTRATIONS)[number];
+type Reviewed = "brand" | "campaign" | "automationCampaign";
 
 export interface RegistrationIssue {
   code?: number;
@@ -39,7 +40,7 @@ export interface RegistrationsPartner {
   /** Registers it, or brings what there is up to date with corrected details. */
   register(what: Registration, request: RegistrationRequest): Promise<RegistrationState>;
   /** How far the review has come. */
-  review(what: Registration, request: RegistrationRequest): Promise<RegistrationState>;
+  review(what: Reviewed, request: RegistrationRequest): Promise<RegistrationState>;
   /** Nothing is charged, and the registrations reach nobody. */
   isPlayed?: boolean;
 }
@@ -75,6 +76,9 @@ const CONSENT =
   "People enter their number on the company's website or application and agree to be texted about their loan. Consent is never shared.";
 
 type Campaign = keyof typeof PURPOSES;
+
+const CAMPAIGN_LABELS = { campaign: "Campaign", automationCampaign: "Automation campaign" };
+const REFUSED = "The campaign was refused.";
 
 interface Bundle {
   collection: "CustomerProfiles" | "TrustProducts";
@@ -260,24 +264,28 @@ const client = (access: PartnerAccess): RegistrationsPartner => {
   }
 
   interface RegisteredCampaign {
+    sid: string;
     campaign_status: string;
     errors?: { error_code?: number; error_description?: string }[];
   }
 
   const campaignsOf = (sid: string) => `Services/${encodeURIComponent(sid)}/Compliance/Usa2p`;
 
-  async function reviewCampaign({ messaging }: Account, sid: string): Promise<RegistrationState | null> {
+  async function findCampaign({ messaging }: Account, sid: string): Promise<RegisteredCampaign | undefined> {
     const { compliance } = await messaging.get<{ compliance: RegisteredCampaign[] }>(campaignsOf(sid));
-    const campaign = compliance[0];
-    if (!campaign) return null;
-    if (campaign.campaign_status === "VERIFIED") return { sid, status: "APPROVED" };
-    if (campaign.campaign_status !== "FAILED") return { sid, status: "PENDING" };
+    return compliance[0];
+  }
+
+  function stateOfCampaign(what: Campaign, sid: string, campaign: RegisteredCampaign | undefined): RegistrationState {
+    if (campaign?.campaign_status === "VERIFIED") return { sid, status: "APPROVED" };
+    if (campaign?.campaign_status !== "FAILED") return { sid, status: "PENDING" };
+    const label = CAMPAIGN_LABELS[what];
     const issues = (campaign.errors ?? []).map(({ error_code: code, error_description: message }) => ({
       ...(code && { code }),
-      label: "Campaign",
-      message: message ?? "The campaign was refused.",
+      label,
+      message: message ?? REFUSED,
     }));
-    return { sid, status: "FAILED", issues };
+    return { sid, status: "FAILED", issues: issues.length > 0 ? issues : [{ label, message: REFUSED }] };
   }
 
   async function registerCampaign(
@@ -295,18 +303,24 @@ const client = (access: PartnerAccess): RegistrationsPartner => {
         FriendlyName: id,
         InboundRequestUrl: callback("incoming-text"),
       }));
-    const registered = await reviewCampaign(account, sid);
-    if (registered) return registered;
+    const registered = await findCampaign(account, sid);
+    if (registered && registered.campaign_status !== "FAILED") return stateOfCampaign(what, sid, registered);
     const { usecase, description, samples } = PURPOSES[what];
-    await messaging.post(campaignsOf(sid), {
-      BrandRegistrationSid: known.brand ?? "",
+    const texts = {
       Description: `${business.businessName}: ${description}`,
       MessageFlow: `${CONSENT} ${business.website}`,
       MessageSamples: samples,
-      UsAppToPersonUsecase: usecase,
       HasEmbeddedLinks: "true",
       HasEmbeddedPhone: "true",
-    });
+    };
+    // A refused campaign is changed and looked at again, as a refused brand is.
+    if (registered) {
+      const changed = { ...texts, AgeGated: "false", DirectLending: "true" };
+      await messaging.post(`${campaignsOf(sid)}/${encodeURIComponent(registered.sid)}`, changed);
+    } else {
+      const added = { ...texts, BrandRegistrationSid: known.brand ?? "", UsAppToPersonUsecase: usecase };
+      await messaging.post(campaignsOf(sid), added);
+    }
     return { sid, status: "PENDING" };
   }
 
@@ -334,7 +348,7 @@ const client = (access: PartnerAccess): RegistrationsPartner => {
       if (what === "brand") {
         return stateOfBrand(await account.messaging.get<Brand>(`a2p/BrandRegistrations/${encodeURIComponent(sid)}`));
       }
-      return (await reviewCampaign(account, sid)) ?? { sid, status: "PENDING" };
+      return stateOfCampaign(what, sid, await findCampaign(account, sid));
     },
   };
 };
@@ -347,7 +361,15 @@ const PAID: Partial<Record<Registration, string>> = {
 
 const says = ({ business }: RegistrationRequest, word: string) => business.businessName.toLowerCase().includes(word);
 
-/** Words in the business name lead to what can go wrong: "correction" and "fail". */
+const PLAYED_ISSUES = {
+  correction: [
+    { code: 30795, label: "EIN", message: "The number doesn't belong to this legal business name." },
+    { label: "Website", message: "The page doesn't show the business name." },
+  ],
+  carrier: [{ code: 30896, label: "Campaign", message: "The website doesn't ask people for their consent to texts." }],
+};
+
+/** Words in the business name lead to what can go wrong: "correction", "carrier" and "fail". */
 const standIn: RegistrationsPartner = {
   isPlayed: true,
   async register(what, request) {
@@ -356,19 +378,14 @@ const standIn: RegistrationsPartner = {
     }
     const item = PAID[what];
     if (item) await exchangeCommand({ type: "order", id: request.id, item });
-    return { sid: `played-${request.id}`, status: what === "brand" ? "PENDING" : "APPROVED" };
+    const isReviewed = what === "brand" || (what === "campaign" && says(request, "carrier"));
+    return { sid: `played-${request.id}`, status: isReviewed ? "PENDING" : "APPROVED" };
   },
   async review(what, request) {
     const sid = request.known[what] ?? "";
-    if (what !== "brand" || !says(request, "correction") || request.corrections > 0) return { sid, status: "APPROVED" };
-    return {
-      sid,
-      status: "FAILED",
-      issues: [
-        { code: 30795, label: "EIN", message: "The number doesn't belong to this legal business name." },
-        { label: "Website", message: "The page doesn't show the business name." },
-      ],
-    };
+    const word = what === "brand" ? "correction" : "carrier";
+    if (!says(request, word) || request.corrections > 0) return { sid, status: "APPROVED" };
+    return { sid, status: "FAILED", issues: PLAYED_ISSUES[word] };
   },
 };
 

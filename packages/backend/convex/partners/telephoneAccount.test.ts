@@ -68,7 +68,7 @@ test("a number is rented once for its owner, and not at all when others have it"
   expect(made("/IncomingPhoneNumbers")[0]!["voice_url"]).toMatch(/\/twilio\/arrive$/);
 });
 
-test("whoever registers again changes what is there; a refused brand is handed in again", async () => {
+test("whoever registers again changes what is there; a refused brand and campaign are handed in again", async () => {
   const { trust, messaging } = { trust: "trusthub.company.example/v1", messaging: "messaging.company.example/v1" };
   const own = { sid: "BU1", policy_sid: "RN6433641899984f951173ef1738c3bdd0", status: "twilio-approved" };
   rows.set(`${trust}/CustomerProfiles`, [own]);
@@ -101,5 +101,14 @@ test("whoever registers again changes what is there; a refused brand is handed i
   const forCampaign = { ...corrected, id: "run:campaign", known: { business, brand } };
   const { sid: service } = await partner.register("campaign", forCampaign);
   expect((await partner.register("campaign", forCampaign)).sid).toBe(service);
-  expect(rows.get(`${messaging}/Services/${service}/Compliance/Usa2p`)).toHaveLength(1);
+  const campaigns = rows.get(`${messaging}/Services/${service}/Compliance/Usa2p`)!;
+  Object.assign(campaigns[0]!, { campaign_status: "FAILED" });
+  const known = { business, brand, campaign: service };
+  expect(await partner.review("campaign", { ...forCampaign, known })).toMatchObject({
+    status: "FAILED",
+    issues: [{ label: "Campaign" }],
+  });
+  const renamed = { ...forCampaign, business: { ...forCampaign.business, businessName: "Osprey Hollow Inc" } };
+  expect(await partner.register("campaign", renamed)).toEqual({ sid: service, status: "PENDING" });
+  expect(campaigns.map(({ description }) => description)).toEqual([expect.stringContaining("Osprey Hollow Inc")]);
 });

@@ -5,7 +5,7 @@ import type { MutationCtx } from "../../_generated/server";
 import { registrationsPartner } from "../../partners/registrations";
 import type { Caller } from "../caller";
 import { scheduleSetUp } from "./numberPools";
-import { isInReview, nextOf, quoteFor, type Work, WORK } from "./onboardingPlan";
+import { isInReview, isRefused, nextOf, quoteFor, untilReviewed, type Work, WORK } from "./onboardingPlan";
 
 type Run = Doc<"onboardingRuns">;
 
@@ -44,12 +44,17 @@ export async function scheduleWork(
   await ctx.scheduler.runAfter(pause + LONGEST_STEP, internal.onboardingSteps.followUp, { runId, due });
 }
 
-export const UNTIL_REVIEWED = 60 * 60_000;
-
 async function complete(ctx: MutationCtx, run: Run): Promise<void> {
-  const reviewAt = isInReview(run.registrations) ? Date.now() + UNTIL_REVIEWED : undefined;
+  const reviewAt = isInReview(run.registrations) ? Date.now() + untilReviewed(run.mode) : undefined;
   await ctx.db.patch(run._id, { status: "completed", pendingInput: null, work: undefined, reviewAt });
   await setUpNumbers(ctx, run.orgId);
+  if (isRefused(run.registrations)) await askForCorrection(ctx, run._id);
+}
+
+/** The business couldn't be verified, or its texts were refused: what is wrong shows above the details. */
+export async function askForCorrection(ctx: MutationCtx, runId: Id<"onboardingRuns">): Promise<void> {
+  const pendingInput = { kind: "business" as const, eventName: `business:${crypto.randomUUID()}`, correction: true };
+  await ctx.db.patch(runId, { status: "failed", pendingInput });
 }
 
 /** Numbers that waited for a campaign may text now. */

@@ -62,3 +62,9 @@ export function nextOf({ answers = {}, registrations, numberId, mode }: Run): Ne
 /** Whether carriers still look at one of the campaigns. */
 export const isInReview = ({ campaign, automationCampaign }: Run["registrations"]): boolean =>
   [campaign, automationCampaign].some((registered) => registered?.status === "PENDING");
+
+export const isRefused = (registrations: Run["registrations"]): boolean =>
+  Object.values(registrations).some(({ status }) => status === "FAILED");
+
+/** How long to wait before the carriers are asked again. Played ones are quick. */
+export const untilReviewed = (mode: Run["mode"]): number => (mode === "mock" ? 1 : 60) * 60_000;
