@@ -17,3 +17,6 @@ export const editedBusiness = (business: BusinessDetails): BusinessDetails => ({
   region: business.region.toUpperCase(),
   website: websiteAddress(business.website),
 });
+
+export const changesOf = (known: BusinessDetails, next: BusinessDetails): Partial<BusinessDetails> =>
+  Object.fromEntries(Object.entries(next).filter(([name, value]) => value !== known[name as keyof BusinessDetails]));

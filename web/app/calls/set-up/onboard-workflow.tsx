@@ -8,12 +8,11 @@ import { parseAnyPhone } from "@velto/utils/phone";
 import { useMutation } from "convex/react";
 import { useEffect, useRef, useState } from "react";
 import { useQuery } from "@/lib/data/queries";
-import { editedBusiness } from "./business-texts";
 import { Progress } from "./progress-line";
 import { RequestItem } from "./request-item";
 import { StepItem } from "./step-item";
 import { type OnboardingStatus, visibleSteps } from "./step-texts";
-import { type Failure, type OnboardingInput, useOneAction, useSubmitInput } from "./use-onboarding";
+import { type Failure, type OnboardingInput, useOneAction, useSubmitInput, useTypedBusiness } from "./use-onboarding";
 
 interface WorkflowIds {
   workflowId: string;
@@ -44,8 +43,7 @@ function FailureLine({ failure }: { failure: Failure | null }) {
 }
 
 function PhoneOnboardView({ result, ...ids }: WorkflowIds & { result: OnboardingStatus }) {
-  // What is typed stays: a later correction goes on from it.
-  const [business, setBusiness] = useState(() => editedBusiness(result.business));
+  const { business, change, forget } = useTypedBusiness(ids.workflowId, result.business);
   const [areaCode, setAreaCode] = useState(() => result.business.phone.slice(2, 5));
   const { pending, failure, setFailure, run } = useOneAction();
   const submitInput = useSubmitInput();
@@ -56,7 +54,11 @@ function PhoneOnboardView({ result, ...ids }: WorkflowIds & { result: Onboarding
   const send = (input: OnboardingInput) => {
     if (!request) return;
     const { eventName } = request;
-    void run(() => submitInput({ ...ids, eventName, input }), "Could not save this step. Please try again.");
+    const submit = async () => {
+      await submitInput({ ...ids, eventName, input });
+      if (input.kind === "business") forget();
+    };
+    void run(submit, "Could not save this step. Please try again.");
   };
   const sendBusiness = () => {
     const parsed = businessDetailsSchema.safeParse(business);
@@ -100,7 +102,7 @@ function PhoneOnboardView({ result, ...ids }: WorkflowIds & { result: Onboarding
         {request && (
           <RequestItem
             {...{ request, result, business, areaCode, pending, send }}
-            onBusinessChange={setBusiness}
+            onBusinessChange={change}
             onBusinessSubmit={sendBusiness}
             onAreaCodeChange={setAreaCode}
           />

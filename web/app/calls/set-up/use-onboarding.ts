@@ -1,9 +1,11 @@
 import { api } from "@velto/backend/convex/_generated/api";
+import type { BusinessDetails } from "@velto/definitions/business-details";
 import { useMutation } from "convex/react";
 import type { FunctionArgs } from "convex/server";
 import { useState } from "react";
 import { optimistic } from "@/lib/data/optimistic";
 import { failureSentence } from "@/lib/data/readable-error";
+import { changesOf, editedBusiness } from "./business-texts";
 
 type Submit = FunctionArgs<typeof api.onboardTelephony.submitInput>;
 export type OnboardingInput = Submit["input"];
@@ -18,6 +20,27 @@ const showAnswer = optimistic<Submit>((store, { telephonyConfigId, workflowId, e
 });
 
 export const useSubmitInput = () => useMutation(api.onboardTelephony.submitInput).withOptimisticUpdate(showAnswer);
+
+/** By set-up. Kept while the program runs, and never stored: the company's tax number is among it. */
+const unsent = new Map<string, Partial<BusinessDetails>>();
+
+/**
+ * The stored details with what is typed and not sent yet, which stays when somebody leaves the page to look something up.
+ * What isn't typed follows the colleagues who work on the same set-up.
+ */
+export function useTypedBusiness(workflowId: string, stored: BusinessDetails) {
+  const [typed, setTyped] = useState(unsent.get(workflowId));
+  const business = { ...editedBusiness(stored), ...typed };
+  const keep = (next: Partial<BusinessDetails>) => {
+    unsent.set(workflowId, next);
+    setTyped(next);
+  };
+  return {
+    business,
+    change: (next: BusinessDetails) => keep({ ...unsent.get(workflowId), ...changesOf(business, next) }),
+    forget: () => keep({}),
+  };
+}
 
 /** What went wrong. Another failure is another object, also with the same words. */
 export interface Failure {
