@@ -108,7 +108,9 @@ export const settingsRoutes: FeatureRoutes = {
       "SettingsOriginationFeesPage",
     ),
     settingsPage("people", () => import("./people/people-page"), "SettingsPeoplePage"),
-    settingsPage("phone-numbers", () => import("./phone-numbers/phone-numbers-page"), "SettingsPhoneNumbersPage"),
+    settingsPage("phone-numbers", () => import("./phone-numbers/phone-numbers-page"), "SettingsPhoneNumbersPage", {
+      loading: screen(() => import("./phone-numbers/phone-numbers-page"), "PhoneNumbersPageLoading"),
+    }),
     {
       path: "/settings/pre-approval-letter",
       component: screen(() => import("./pre-approval-letter/pre-approval-letter-page"), "PreApprovalLetterPage"),
