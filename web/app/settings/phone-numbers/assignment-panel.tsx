@@ -15,7 +15,7 @@ import {
 
 export function AssignmentPanel({ number }: { number: TelephonyNumber }) {
   const members = useQuery(api.telephonyNumbers.members, {});
-  const [member, setMember] = useState<NumberMember | null>(null);
+  const [chosen, setChosen] = useState<NumberMember["_id"] | null>(null);
   const assignNumber = useSave(api.telephonyNumbers.assign, {
     title: "Unable to Assign Number",
     advice: "Try Again.",
@@ -26,13 +26,15 @@ export function AssignmentPanel({ number }: { number: TelephonyNumber }) {
     globalDialog.close();
   };
   const available = members?.filter(({ assignedNumberId: id }) => id === undefined || id === number._id) ?? [];
+  // A colleague may have given them another number since.
+  const member = available.find(({ _id }) => _id === chosen) ?? null;
   return (
     <>
       <DialogBody>
         <MemberPicker
           members={available}
           value={member}
-          onChange={setMember}
+          onChange={({ _id }) => setChosen(_id)}
           description={members ? undefined : "Loading People…"}
         />
       </DialogBody>

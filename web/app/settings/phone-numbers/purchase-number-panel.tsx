@@ -60,11 +60,13 @@ const EVERYONE_HAS_ONE = "Everyone already has a number. Reassign a number or ad
 
 export function PurchaseNumberPanel({ onPurchase, type }: PurchaseNumberPanelProps) {
   const members = useQuery(api.telephonyNumbers.members, {});
-  const [member, setMember] = useState<NumberMember | null>(null);
+  const [chosen, setChosen] = useState<NumberMember["_id"] | null>(null);
   const [numberType, setNumberType] = useState<NumberType>("local");
   const [text, setText] = useState("");
   const { search, reset, run } = useNumberSearch();
   const available = members?.filter(({ assignedNumber }) => assignedNumber === undefined) ?? [];
+  // A colleague may have given them a number since.
+  const member = available.find(({ _id }) => _id === chosen) ?? null;
   const assignment: NumberAssignment | null =
     type === "system" ? { type } : member && { type, membershipId: member._id };
   return (
@@ -74,7 +76,7 @@ export function PurchaseNumberPanel({ onPurchase, type }: PurchaseNumberPanelPro
           <MemberPicker
             members={available}
             value={member}
-            onChange={setMember}
+            onChange={({ _id }) => setChosen(_id)}
             description={members && available.length === 0 ? EVERYONE_HAS_ONE : undefined}
           />
         )}
