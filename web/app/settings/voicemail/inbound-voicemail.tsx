@@ -83,6 +83,8 @@ export function InboundVoicemail() {
             <SpeechInput
               size="icon"
               variant="outline"
+              // A second refusal is told as well.
+              onClickCapture={() => setError(null)}
               onBlobCreated={(recording) => void save({ recording })}
               onRecordingError={setError}
             />

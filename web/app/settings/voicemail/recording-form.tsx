@@ -50,6 +50,7 @@ export function RecordingForm({ onSubmit }: { onSubmit: (name: string, recording
               type="button"
               size="icon"
               variant="outline"
+              onClickCapture={() => setError(null)}
               onBlobCreated={change}
               onRecordingError={setError}
             />
