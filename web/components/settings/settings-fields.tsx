@@ -100,7 +100,7 @@ export const SettingsFieldsSkeleton = preloadable(function SettingsFieldsSkeleto
         {fields.map((field) => (
           <SettingsCardRow key={field} className="flex-col items-start gap-2">
             <span className="text-sm/4 font-medium">{field}</span>
-            <Skeleton className="h-7 w-full" />
+            <Skeleton className="h-6 w-full" />
           </SettingsCardRow>
         ))}
       </SettingsFields>
