@@ -64,7 +64,9 @@ export const messagingTables = {
       v.object({ kind: v.literal("contact"), contactId: v.id("contacts") }),
       v.object({ kind: v.literal("membership"), membershipId: vMembershipId }),
     ),
-  }).index("by_conversationId", ["conversationId"]),
+  })
+    .index("by_conversationId", ["conversationId"])
+    .index("by_phoneNumber", ["phoneNumber"]),
 
   smsMessages: defineTable({
     conversationId: v.id("smsConversations"),
