@@ -1,7 +1,7 @@
 import type { MutationCtx } from "../_generated/server";
 import { agentOptionsOf } from "../lib/organization/agentOptions";
 import { NO_AUTOMATION, storedAutomation } from "../lib/organization/automation";
-import type { Demo } from "./steps";
+import type { Demo } from "./people";
 
 /** The agent is on. Of two providers one is approved: the one that answers in the sandbox. */
 export async function approveModels(ctx: MutationCtx, { orgId }: Demo): Promise<void> {

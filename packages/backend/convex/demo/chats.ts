@@ -9,8 +9,7 @@ import { type DemoCall, type DemoChat, DEMO_CHATS, type DemoTurn, DRAFT } from "
 import { DAY } from "./facts";
 import { DEMO_LOANS } from "./loanTable";
 import { loanWithKey } from "./loans";
-import type { Member } from "./people";
-import type { Demo } from "./steps";
+import type { Demo, Member } from "./people";
 
 const SECOND = 1000;
 

@@ -1,6 +1,6 @@
 import type { MutationCtx } from "../_generated/server";
 import { insertConditionTemplate } from "../lib/organization/conditionTemplates";
-import type { Demo } from "./steps";
+import type { Demo } from "./people";
 
 /** What the company proves in its own way: two letters that hold a loan back at different stages, and two proofs. */
 export async function addDemoConditions(ctx: MutationCtx, { orgId }: Demo): Promise<void> {

@@ -2,7 +2,7 @@ import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import { connectionOfKind, saveConnection } from "../lib/connections/connections";
 import { seal } from "../lib/files/seal";
-import type { Demo } from "./steps";
+import type { Demo } from "./people";
 
 type Config = Doc<"orgConnections">["config"];
 

@@ -4,8 +4,7 @@ import { recordActivity } from "../lib/loan/activity";
 import { peopleOf } from "../lib/loan/loanPeople";
 import { DAY } from "./facts";
 import { loanWithKey } from "./loans";
-import type { Member } from "./people";
-import type { Demo } from "./steps";
+import type { Demo, Member } from "./people";
 
 const MINUTE = 60_000;
 

@@ -9,7 +9,7 @@ import { DAY, demoBorrowers } from "./facts";
 import { debtsFor, monthsOf } from "./finances";
 import { DEMO_LOANS, type DemoLoan } from "./loanTable";
 import { loanWithKey } from "./loans";
-import type { Demo } from "./steps";
+import type { Demo } from "./people";
 
 /** Two people who are still looking around have allowed a glance that leaves no mark. */
 const SOFT_PULLS = new Set(["LAK-013", "LAK-024"]);

@@ -9,7 +9,7 @@ import { SAMPLE_FACTS } from "../partners/sampleReader";
 import { DAY, demoBorrowers } from "./facts";
 import { loanWithKey } from "./loans";
 import { DEMO_LOANS } from "./loanTable";
-import type { Demo } from "./steps";
+import type { Demo } from "./people";
 
 type Row = NewRow<"documents">;
 

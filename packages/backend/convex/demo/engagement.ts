@@ -1,6 +1,6 @@
 import type { MutationCtx } from "../_generated/server";
 import { storedStopRules } from "../lib/engagement/stopRules";
-import type { Demo } from "./steps";
+import type { Demo } from "./people";
 
 /** Outreach ends for those who have decided. */
 export async function addDemoStopRules(ctx: MutationCtx, { orgId }: Demo): Promise<void> {

@@ -6,7 +6,7 @@ import { peopleOf } from "../lib/loan/loanPeople";
 import { closingCosts } from "../lib/pricing/closingCosts";
 import { DEMO_LOANS, type DemoLoan } from "./loanTable";
 import { loanWithKey } from "./loans";
-import type { Demo } from "./steps";
+import type { Demo } from "./people";
 
 type Asset = Pick<Doc<"loanAssets">, "holderName" | "type" | "amount">;
 type Debt = Omit<

@@ -10,7 +10,7 @@ import { playedAnswer, type UnderwritingAnswer } from "../partners/underwriting"
 import { DAY } from "./facts";
 import { DEMO_LOANS } from "./loanTable";
 import { loanWithKey } from "./loans";
-import type { Demo } from "./steps";
+import type { Demo } from "./people";
 
 const FULL = "LAK-030";
 const UNRESOLVED = "RIV-005";

@@ -16,8 +16,7 @@ import { samplePhoto } from "../partners/samplePhoto";
 import { PICTURED } from "./conversation";
 import { DAY } from "./facts";
 import { loanWithKey } from "./loans";
-import type { Member } from "./people";
-import type { Demo } from "./steps";
+import type { Demo, Member } from "./people";
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;

@@ -7,7 +7,7 @@ import { renewIncomes } from "../lib/loan/incomeCalculations";
 import { peopleOf } from "../lib/loan/loanPeople";
 import { DEMO_LOANS, type DemoLoan, type Job } from "./loanTable";
 import { loanWithKey } from "./loans";
-import type { Demo } from "./steps";
+import type { Demo } from "./people";
 
 type Calculation = Doc<"loanIncomeCalculations">;
 type Draft = Calculation["draft"];

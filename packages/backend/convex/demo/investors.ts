@@ -4,7 +4,7 @@ import type { InvestorKey } from "@velto/pricing/types";
 import type { ActionCtx, MutationCtx } from "../_generated/server";
 import { plainPaper } from "../partners/plainPaper";
 import { DAY } from "./facts";
-import type { Demo } from "./steps";
+import type { Demo } from "./people";
 
 const LONGEST_LINE = 56;
 

@@ -2,7 +2,7 @@ import { internal } from "../_generated/api";
 import type { MutationCtx } from "../_generated/server";
 import { leadSourceBySlug } from "../lib/organization/leadSources";
 import { DAY } from "./facts";
-import type { Demo } from "./steps";
+import type { Demo } from "./people";
 
 /** What writes to new leads by itself, and lists of leads that somebody asked for. */
 export async function addDemoLeads(ctx: MutationCtx, { orgId, now }: Demo): Promise<void> {

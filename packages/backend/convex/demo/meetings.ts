@@ -5,8 +5,7 @@ import { type CalendarEvent, receiveEvent, renewNextAppointment } from "../lib/c
 import { peopleOf } from "../lib/loan/loanPeople";
 import { DAY } from "./facts";
 import { loanWithKey } from "./loans";
-import type { Member } from "./people";
-import type { Demo } from "./steps";
+import type { Demo, Member } from "./people";
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;

@@ -1,7 +1,7 @@
 import type { MutationCtx } from "../_generated/server";
 import { insertSnapshot, notesOf } from "../lib/loan/notes";
 import { loanWithKey } from "./loans";
-import type { Demo } from "./steps";
+import type { Demo } from "./people";
 
 type Content = { type: string; attrs?: object; text?: string; marks?: { type: string }[]; content?: Content[] };
 

@@ -6,8 +6,7 @@ import { notify } from "../lib/notifications/notify";
 import { keepSound, spokenWav } from "./calls";
 import { DAY } from "./facts";
 import { loanWithKey } from "./loans";
-import type { Member } from "./people";
-import type { Demo } from "./steps";
+import type { Demo, Member } from "./people";
 
 const HOUR = 3_600_000;
 type Payload = Doc<"notificationEvents">["payload"];

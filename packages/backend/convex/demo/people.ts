@@ -5,6 +5,16 @@ import type { DemoLoan } from "./loanTable";
 
 export type Member = Doc<"organizationMemberships">;
 
+/** What the data of each feature is made for. */
+export interface Demo {
+  organization: Doc<"organizations">;
+  orgId: Id<"organizations">;
+  /** By the local part of their address: "nora" is the one whose work the screens show. */
+  members: Map<string, Member>;
+  /** All times are counted from here. */
+  now: number;
+}
+
 /** By the local part of their addresses; the accounts come from the sign-in service. */
 const OFFICERS: Record<DemoLoan["officer"], string> = {
   NC: "nora",

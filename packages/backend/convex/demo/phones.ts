@@ -2,7 +2,7 @@ import type { MutationCtx } from "../_generated/server";
 import { knownBusiness } from "../lib/calls/onboarding";
 import { quoteFor, WORK } from "../lib/calls/onboardingPlan";
 import { REGISTRATIONS } from "../partners/registrations";
-import type { Demo } from "./steps";
+import type { Demo } from "./people";
 
 const FIRST_NUMBER = "+16145550100";
 /** Rented this morning: its campaign is still to come. */

@@ -5,8 +5,7 @@ import { insertLeadSource } from "../lib/organization/leadSources";
 import { DAY, demoBorrowers, demoProperty, demoScenario } from "./facts";
 import { DEMO_LOANS } from "./loanTable";
 import { loanWithKey } from "./loans";
-import { type Member, WEBSITE } from "./people";
-import type { Demo } from "./steps";
+import { type Demo, type Member, WEBSITE } from "./people";
 
 /** A small company beside the main one, so that the organisation switcher leads somewhere. */
 export async function furnishSecondOrganization(

@@ -6,7 +6,7 @@ import type { OutboundSequenceStep } from "@velto/sequences/outbound-sequences";
 import { waitOf } from "../lib/loan/sequenceRuns";
 import { DAY } from "./facts";
 import { loanWithKey } from "./loans";
-import type { Demo } from "./steps";
+import type { Demo } from "./people";
 
 const HOUR = 3_600_000;
 

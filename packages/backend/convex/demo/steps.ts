@@ -1,4 +1,3 @@
-import type { Doc, Id } from "../_generated/dataModel";
 import type { ActionCtx, MutationCtx } from "../_generated/server";
 import { insertLeadSource, leadSourceBySlug } from "../lib/organization/leadSources";
 import { addLargeBatch, arrangeLargeTeams, LARGE_BATCH, LARGE_LOANS } from "./large";
@@ -24,7 +23,7 @@ import { addDemoCompensation, addGuidelines, drawGuidelines } from "./investors"
 import { addDemoMeetings } from "./meetings";
 import { addDemoNotes } from "./notes";
 import { addDemoNotifications, addManyNotifications, storeMessages } from "./notifications";
-import { type Member, WEBSITE } from "./people";
+import { type Demo, type Member, WEBSITE } from "./people";
 import { chooseLoanSystem, furnishSecondOrganization } from "./secondOrganization";
 import { addDemoSequences } from "./sequences";
 import { furnishOrganization } from "./setting";
@@ -32,15 +31,6 @@ import { addDemoTasks, storeMessage } from "./tasks";
 import { addDemoWork } from "./work";
 
 export type DemoSize = "demo" | "large" | "empty";
-
-export interface Demo {
-  organization: Doc<"organizations">;
-  orgId: Id<"organizations">;
-  /** By the local part of their address: "nora" is the one whose work the screens show. */
-  members: Map<string, Member>;
-  /** All times are counted from here. */
-  now: number;
-}
 
 interface DemoStep {
   /** What no transaction can do, such as storing files. `run` gets its result. */

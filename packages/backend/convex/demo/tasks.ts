@@ -6,8 +6,7 @@ import { addCallBackTask, addReplyTask, previewOf } from "../lib/tasks";
 import { keepSound, spokenWav } from "./calls";
 import { DAY } from "./facts";
 import { loanWithKey } from "./loans";
-import type { Member } from "./people";
-import type { Demo } from "./steps";
+import type { Demo, Member } from "./people";
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;

@@ -1,9 +1,14 @@
 import { roundToCent } from "@velto/utils/money";
 import { exceeds, finiteOrZero, shortfall } from "./amounts";
-import type { QualifyingIncomeInput } from "./calculate-qualifying-income";
 import { getHistoryMonths, getMonthsElapsed } from "./income-dates";
 import { resolveIncomePolicy } from "./income-policy";
-import { type EmploymentIncomeDraft, type QualifyingIncomeResult, VARIABLE_TYPES, withoutIncome } from "./income-types";
+import {
+  type EmploymentIncomeDraft,
+  type QualifyingIncomeInput,
+  type QualifyingIncomeResult,
+  VARIABLE_TYPES,
+  withoutIncome,
+} from "./income-types";
 import { calculateVariableComponent, expectedAnnualBase, getPriorVariableAmounts } from "./variable-income";
 
 interface BaseIncome {

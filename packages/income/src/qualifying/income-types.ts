@@ -1,4 +1,4 @@
-import type { IncomePolicy } from "./income-policy";
+import type { IncomePolicy, IncomeProgram } from "./income-policy";
 
 export const VARIABLE_TYPES = ["overtime", "bonus", "commission", "tips"] as const;
 export type VariableType = (typeof VARIABLE_TYPES)[number];
@@ -57,6 +57,14 @@ export interface SelfEmploymentIncomeDraft {
   businessStartDate: string;
   ownershipStartDate: string;
   taxYears: SelfEmploymentTaxYear[];
+}
+
+export interface QualifyingIncomeInput<Draft = EmploymentIncomeDraft | SelfEmploymentIncomeDraft> {
+  applicationDate?: string;
+  /** YYYY-MM-DD. */
+  asOfDate: string;
+  draft: Draft;
+  program: IncomeProgram;
 }
 
 export interface QualifyingIncomeResult extends IncomePolicy {

@@ -1,10 +1,10 @@
 import { roundToCent } from "@velto/utils/money";
 import { exceeds, isBelow, shortfall } from "./amounts";
-import type { QualifyingIncomeInput } from "./calculate-qualifying-income";
 import { getHistoryMonths } from "./income-dates";
 import { type IncomeProgram, resolveIncomePolicy } from "./income-policy";
 import {
   type BusinessTaxForm,
+  type QualifyingIncomeInput,
   type QualifyingIncomeResult,
   type SelfEmploymentIncomeDraft,
   type SelfEmploymentTaxYear,
