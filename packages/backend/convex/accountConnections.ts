@@ -86,7 +86,8 @@ export const report = internalMutation({
     const id = findId(ctx, "accountConnections", accountId);
     const account = id && (await ctx.db.get(id));
     if (!account) return;
-    if (status === "DENIED") return endAttempt(ctx, account);
+    // The sign-in page stays open in the browser: nobody is to lose an account there that works by now.
+    if (status === "DENIED") return account.status === "CONNECTING" ? endAttempt(ctx, account) : undefined;
     const address = username?.trim() || account.username;
     await ctx.db.patch(account._id, { status, username: address, attempt: undefined, updatedAt: Date.now() });
   },

@@ -196,6 +196,7 @@ test("an account is connected, renewed and given up as its member signs in", asy
   expect((await answer(url.replace(/signature=./, "signature=x"), "Allow")).status).toBe(403);
   const response = await answer(url, "Allow");
   expect([response.status, response.headers.get("location")]).toEqual([303, PAGE]);
+  await answer(url, "Deny");
   expect(await list()).toEqual([["GOOGLE_OAUTH", "OK", true]]);
 
   await answer((await connect("OUTLOOK")).url, "Deny");
