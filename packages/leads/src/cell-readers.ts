@@ -1,4 +1,4 @@
-import { isCalendarDate } from "@velto/utils/calendar-date";
+import { addCalendarDays, isCalendarDate } from "@velto/utils/calendar-date";
 
 /** Dollar signs and blanks don't count, and commas only where they part thousands: "3,50" is nobody's 350. */
 const NUMBER = /^-?(?:\d+|\d{1,3}(?:,\d{3})+)?(?:\.\d+)?$/;
@@ -37,9 +37,13 @@ const DATES: readonly [RegExp, (parts: string[]) => [year: string, month: number
   ],
 ];
 
+/** Spreadsheets count days from here, and save the count where a column isn't formatted as dates. */
+const FIRST_DAY = "1899-12-30";
+
 /** A date of birth as YYYY-MM-DD, from its own parts: no time zone moves it. Nothing for what is no date. */
 export function readDate(value: string): string {
   const text = value.trim().replace(/\s+/g, " ");
+  if (/^[1-4]\d{4}$/.test(text)) return addCalendarDays(FIRST_DAY, Number(text));
   for (const [pattern, partsOf] of DATES) {
     const found = pattern.exec(text);
     if (!found) continue;

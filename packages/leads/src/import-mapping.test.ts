@@ -56,6 +56,7 @@ test.each<[name: string, cells: string[], transforms: MappingTransform[], result
   ["primaryBorrower.dob", ["1980-01-05T00:00:00Z"], [], "1980-01-05"],
   ["primaryBorrower.dob", ["2/30/1980"], [], ""],
   ["primaryBorrower.dob", ["198015"], [], ""],
+  ["primaryBorrower.dob", ["31048"], [], "1985-01-01"],
 ])("%s of %j with %j is %j", (name, cells, transforms, result) => {
   expect(mapped(name, cells, ...transforms)).toBe(result);
 });

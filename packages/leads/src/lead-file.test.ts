@@ -16,6 +16,11 @@ test.each<[what: string, bytes: Uint8Array, file: { columnNames: string[]; rows:
   ["a spreadsheet's Unicode text", utf16("Name\tCity\r\nJosé\tPeña, NM\r\n"), JOSE],
   ["a line that names the separator", utf8("sep=|\nName|City\nJosé|Peña, NM"), JOSE],
   [
+    "more commas than semicolons between cells",
+    utf8(`Name;Notes${"\nPeña, José;tall, kind, late".repeat(3)}`),
+    { columnNames: ["Name", "Notes"], rows: Array(3).fill(["Peña, José", "tall, kind, late"]) },
+  ],
+  [
     "titles above",
     utf8('Leads of May,,\n\n"From Acme, 2026",,\nName,City,Zip\nJosé,Peña,1\nAda,,2'),
     {
@@ -80,6 +85,7 @@ test.each([
   // The comma has shifted the row by one.
   ["Name,City\nJosé,Peña, NM", "The CSV has invalid rows. Check the file & upload it again."],
   ['Name,City\n"José,Peña\nAda,Columbus', "The CSV has invalid rows. Check the file & upload it again."],
+  ["PK\u0003\u0004\u0014\0\nxl/workbook.xml", "The CSV has invalid rows. Check the file & upload it again."],
 ])("refuses %j", (text, sentence) => {
   expect(() => readLeadFile(utf8(text))).toThrow(sentence);
 });

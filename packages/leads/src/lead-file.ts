@@ -18,6 +18,8 @@ const EMPTY = "The CSV is empty. Choose a file with leads.";
 /** Reads what spreadsheets and lead companies call CSV. Fails with a sentence for the member. */
 export function readLeadFile(bytes: Uint8Array): LeadFile {
   const { text, separator } = withoutHint(decodeCsv(bytes).replace(/\r\n?/g, "\n"));
+  // A workbook that somebody has renamed. No text holds this letter.
+  if (text.includes("\0")) throw new RuleError(INVALID);
   const { data, errors } = Papa.parse<string[]>(text, {
     delimiter: separator ?? separatorOf(text),
     newline: "\n",
@@ -65,7 +67,10 @@ function withoutHint(text: string): { text: string; separator?: string } {
 const SAMPLE_LINES = 50;
 const SAMPLE_CHARACTERS = 200_000;
 
-/** What parts most lines into equally many cells, and into more than others do: names and places hold commas as well. */
+/**
+ * What parts most lines into equally many cells, and into more than others do: names and places hold commas as well, and
+ * notes semicolons. These rarely stand in the header too.
+ */
 function separatorOf(text: string): string {
   const start = text.slice(0, SAMPLE_CHARACTERS);
   const scores = [",", ";", "\t", "|"].map((separator) => {
@@ -78,7 +83,8 @@ function separatorOf(text: string): string {
     const widths = data.map((cells) => cells.length);
     const usual = quantile(widths, 0.5);
     const share = widths.filter((width) => width === usual).length / Math.max(widths.length, 1);
-    return { separator, score: usual > 1 ? share * (1 - 1 / usual) : 0 };
+    const partsHeader = (widths[0] ?? 0) >= usual;
+    return { separator, score: usual > 1 ? share * (1 - 1 / usual) + Number(partsHeader) : 0 };
   });
   return scores.reduce((best, each) => (each.score > best.score ? each : best)).separator;
 }

@@ -29,6 +29,13 @@ test("takes every phone of a lead, since each line may have another one", () => 
   expect(fields.map(({ sourceColumns }) => sourceColumns)).toEqual([["Cell", "Phone", "Phone_1"]]);
 });
 
+test.each([
+  ["360", ["Term"]],
+  ["30", undefined],
+])("takes a term of %s for months, or leaves it to the member", (Term, columns) => {
+  expect(matchColumns(["Term"], [{ Term }]).fields[0]?.sourceColumns).toEqual(columns);
+});
+
 test("covers numbers and people before a model outside reads the samples", () => {
   expect(maskedRecords(COLUMNS, RECORDS)[0]).toEqual({
     "Lead ID": "A-00",

@@ -70,6 +70,8 @@ const isState: Test = (cell) => {
   return states.some((code) => code === text || stateNames[code].toLowerCase() === text);
 };
 const isNumber: Test = (cell) => readNumber(cell) !== undefined;
+/** A term of 15 or 30 counts years. */
+const isMonths: Test = (cell) => (readNumber(cell) ?? 0) >= 60;
 
 /** What the cells of a column must look like; a name alone misleads: "State" may hold "Open". */
 const TESTS: Partial<Record<LeadFieldName, Test>> = {
@@ -79,6 +81,7 @@ const TESTS: Partial<Record<LeadFieldName, Test>> = {
   "subjectProperty.estimatedValue": isNumber,
   "app.leadProviderCost": isNumber,
   "loanSetup.loanAmount": isNumber,
+  "loanSetup.termInMonths": isMonths,
 };
 /** These are known by their looks, whatever stands above them. */
 const BY_VALUE: readonly LeadFieldName[] = ["primaryBorrower.email", "primaryBorrower.phone", "subjectProperty.state"];
