@@ -34,6 +34,7 @@ export class LeadFileReader {
   readonly #worker = new Worker(new URL("./lead-file.worker.ts", import.meta.url), { type: "module" });
   readonly #waiting = new Map<number, (answer: LeadFileAnswer) => void>();
   #last = 0;
+  #isClosed = false;
 
   constructor() {
     this.#worker.addEventListener("message", ({ data }: MessageEvent<LeadFileAnswer>) => this.#settle(data));
@@ -45,6 +46,11 @@ export class LeadFileReader {
   #settle(answer: LeadFileAnswer): void {
     this.#waiting.get(answer.id)?.(answer);
     this.#waiting.delete(answer.id);
+    this.#endIfIdle();
+  }
+
+  #endIfIdle(): void {
+    if (this.#isClosed && this.#waiting.size === 0) this.#worker.terminate();
   }
 
   async #ask<Result>(question: LeadFileQuestion): Promise<Result> {
@@ -61,5 +67,10 @@ export class LeadFileReader {
   officers = (column: string) => this.#ask<string[]>({ kind: "officers", column });
   count = (mapping: FileMapping) => this.#ask<number>({ kind: "count", mapping });
   write = (mapping: FileMapping, campaign: string) => this.#ask<Blob>({ kind: "write", mapping, campaign });
-  close = () => this.#worker.terminate();
+
+  /** What was asked before is still answered: leads that are being written are imported without the dialog, too. */
+  close(): void {
+    this.#isClosed = true;
+    this.#endIfIdle();
+  }
 }

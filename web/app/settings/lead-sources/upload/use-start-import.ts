@@ -5,6 +5,7 @@ import { LOCALE } from "@velto/utils/locale";
 import { toastManager } from "@velto/ui/components/toast";
 import { useMutation } from "convex/react";
 import { useEffect, useRef, useState } from "react";
+import { holdPage } from "@/lib/data/hand-over";
 import { failureSentence } from "@/lib/data/readable-error";
 import { UploadRefused, useFileStorage } from "@/lib/data/use-file-storage";
 import { followImport } from "./follow-import";
@@ -43,6 +44,7 @@ export function useStartImport(reader: LeadFileReader, onStarted: (csvImportId: 
   const start = async ({ mapping, campaign, readyCount, ...order }: ImportOrder): Promise<void> => {
     if (isRunning.current) return;
     isRunning.current = true;
+    const release = holdPage(() => true);
     setIsStarting(true);
     setError(undefined);
     try {
@@ -58,9 +60,12 @@ export function useStartImport(reader: LeadFileReader, onStarted: (csvImportId: 
       if (isOpen.current) onStarted(csvImportId);
       else followImport(csvImportId);
     } catch (failure) {
-      setError(sentenceOf(failure));
+      const description = sentenceOf(failure);
+      if (isOpen.current) setError(description);
+      else toastManager.add({ type: "error", title: "Couldn't Import Leads", description });
     }
     isRunning.current = false;
+    release();
     setIsStarting(false);
   };
   return { start, isStarting, error };
