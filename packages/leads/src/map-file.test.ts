@@ -5,7 +5,7 @@ import { countReady, officerValues, previewValue, writeReadyLeads } from "./map-
 import { matchColumns } from "./match-columns";
 
 const TEXT = `Name,Email,Phone,Occupancy,Officer,Campaign
-José Álvarez,jose@example.com,614-555-0123,Non-Owner Occupied, ann ,May
+José Álvarez,jose@example.com,614-555-0123 x9,Non-Owner Occupied, ann ,May
 Ada Thornquist,ada@example.com,,Rental,Ann,May
 Ruth Castro,ruth@example.com,n/a,,Ann,
 Liam Peña,liam@example.com,614-555-0124,,,May`;
@@ -32,15 +32,15 @@ test("counts and writes the leads that have a name, both contacts and a matched 
   expect(countReady(file, { ...mapping, mappings: withoutEmail })).toBe(0);
 
   const header =
-    "primaryBorrower.firstName,primaryBorrower.lastName,primaryBorrower.email,primaryBorrower.phone,app.leadProviderCampaign,loanSetup.occupancy,app.assignedLoanOfficerId,original.line,original.loanSetup.occupancy";
+    "primaryBorrower.firstName,primaryBorrower.lastName,primaryBorrower.email,primaryBorrower.phone,app.leadProviderCampaign,loanSetup.occupancy,app.assignedLoanOfficerId,original.line,original.primaryBorrower.phone,original.loanSetup.occupancy";
   expect(writeReadyLeads(file, mapping, "Spring").split("\r\n")).toEqual([
     header,
-    "José,Álvarez,jose@example.com,+16145550123,Spring,primary,m2,2,Non-Owner Occupied",
-    "Ruth,Castro,ruth@example.com,n/a,Spring,,m1,4,",
+    "José,Álvarez,jose@example.com,+16145550123,Spring,primary,m2,2,614-555-0123 x9,Non-Owner Occupied",
+    "Ruth,Castro,ruth@example.com,n/a,Spring,,m1,4,,",
   ]);
   const withoutCampaign = mappings.filter(({ field }) => field.name !== "app.leadProviderCampaign");
   const written = writeReadyLeads(file, { ...mapping, mappings: withoutCampaign }, "Spring");
-  expect(written.split("\r\n")[1]).toMatch(/,m2,Spring,2,Non-Owner Occupied$/);
+  expect(written.split("\r\n")[1]).toMatch(/,m2,Spring,2,614-555-0123 x9,Non-Owner Occupied$/);
 });
 
 test("shows what the file says beside a word of ours", () => {

@@ -61,11 +61,15 @@ export function countReady(file: LeadFile, mapping: FileMapping): number {
   return count;
 }
 
-/** What the file says where the value doesn't: "Non-Owner Occupied" has become "primary", "about 300k" no amount. */
+/**
+ * What the file says where the value doesn't: "Non-Owner Occupied" has become "primary", "about 300k" no amount, and a
+ * phone number has lost its extension.
+ */
 function replacedWords({ field, sourceColumns }: ImportFieldMapping, row: CsvRow, value: string): string {
   const words = sourceColumns.map((column) => (row[column] ?? "").trim()).find((text) => text !== "") ?? "";
   const isReplaced = value === "" || (field.kind === "enum" && words.toLowerCase() !== value.toLowerCase());
-  return isReplaced ? words : "";
+  const hasExtension = field.name === "primaryBorrower.phone" && /\d\s*x|ext/i.test(words);
+  return isReplaced || hasExtension ? words : "";
 }
 
 /** The file that is imported: the complete leads, each value in its final form, then where it stood and the words it replaced. */
