@@ -127,7 +127,7 @@ function CreditReports({ integration: { kind, title }, settings, isEditable }: C
           </>
         ) : (
           <>
-            <SettingsField label="Credentials" disabled={!isEditable}>
+            <SettingsField label="Credentials">
               <div className="w-52">
                 <Listbox
                   disabled={!isEditable}
