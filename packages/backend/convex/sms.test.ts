@@ -168,7 +168,7 @@ test("whoever asked for no texts is named to those who write to several, and kee
 });
 
 test("people are called in the inbox as in their loans", async () => {
-  const { company, nora, start, row, receive } = await open();
+  const { backend, company, nora, start, row, receive } = await open();
   const stranger = "+16145550177";
   await receive(stranger, "Is this the number for home loans?");
   const borrower = { borrowerPairId: "1", isPrimary: true };
@@ -190,7 +190,14 @@ test("people are called in the inbox as in their loans", async () => {
   const { _id: loanId } = await company.addLoan({ people });
   const id = await nora.mutation(api.sms.create, { recipients: ["+18045550102"], loanId });
   expect((await row(id)).participants[1]).toMatchObject({ name: "Eli Thornquist" });
-  expect(await start(stranger)).toBe((found.page[0]!.row as { conversation: { _id: string } }).conversation._id);
+  const written = await start(stranger);
+  expect(written).toBe((found.page[0]!.row as { conversation: { _id: string } }).conversation._id);
+  // It was somebody else's number after all.
+  await backend.run(async (ctx) => {
+    const contacts = await ctx.db.query("contacts").collect();
+    await ctx.db.patch(contacts.find(({ phone }) => phone === stranger)!._id, { phone: "+16145550179" });
+  });
+  expect((await row(written)).participants[1]).toMatchObject({ name: "", entity: { kind: "phone" } });
 });
 
 test("a text to somebody who left reaches whoever works the sender's loan", async () => {

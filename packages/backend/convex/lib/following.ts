@@ -35,7 +35,8 @@ async function follow(ctx: MutationCtx, changes: Map<Id<Followed>, Change>): Pro
       continue;
     }
     const after = await ctx.db.get(id);
-    if (table === "contacts" && after) await renewContact(ctx, after as Doc<"contacts">);
+    if (table === "contacts" && after)
+      await renewContact(ctx, after as Doc<"contacts">, before as Doc<"contacts"> | null);
     const isTold = table === "loanPeople" || table === "loanProperties";
     const isRenamed = isTold && changesKeysOfLoan(before as Related | null, after as Related | null);
     for (const row of [before, after]) {
@@ -75,10 +76,10 @@ async function storeRenewed(ctx: MutationCtx, loan: Doc<"newLoans">, before: Doc
   return renewed;
 }
 
-async function renewContact(ctx: MutationCtx, contact: Doc<"contacts">): Promise<void> {
+async function renewContact(ctx: MutationCtx, contact: Doc<"contacts">, before: Doc<"contacts"> | null): Promise<void> {
   const searchText = contactSearchText(contact);
   if (contact.searchText !== searchText) await ctx.db.patch(contact._id, { searchText });
-  await followContact(ctx, contact);
+  await followContact(ctx, contact, before);
 }
 
 class Follower {

@@ -140,25 +140,49 @@ export const searchTextOf = (participants: readonly Participant[], latest = "") 
     .join(" ")
     .toLowerCase();
 
-/** People are called in their conversations as in their loans, also those who wrote before they had one. */
-export async function followContact(ctx: MutationCtx, contact: Doc<"contacts">): Promise<void> {
-  const { _id: contactId, orgId, phone, fullName: name = "", email = "" } = contact;
+/**
+ * People are called in their conversations as in their loans. Who wrote before we knew them is called so only for as long as
+ * the number is theirs: it may have been noted for somebody else by mistake.
+ */
+export async function followContact(
+  ctx: MutationCtx,
+  contact: Doc<"contacts">,
+  before: Doc<"contacts"> | null,
+): Promise<void> {
+  const { _id: contactId, phone, fullName: name = "", email = "" } = contact;
+  const isTheirs = ({ entity }: Participant) => entity.kind === "contact" && entity.contactId === contactId;
+  if (before?.phone && before.phone !== phone) {
+    const known = (await participantsAt(ctx, before.phone)).filter((one) => isTheirs(one) && one.wasUnknown);
+    for (const one of known) await rename(ctx, contact, one, { name: "", email: "", entity: { kind: "phone" } });
+  }
   if (!phone || !name) return;
-  const participants = await ctx.db
+  for (const one of await participantsAt(ctx, phone)) {
+    const isUnknown = one.entity.kind === "phone";
+    if (!isUnknown && !(isTheirs(one) && (one.name !== name || one.email !== email))) continue;
+    const wasUnknown = isUnknown || one.wasUnknown;
+    await rename(ctx, contact, one, { name, email, entity: { kind: "contact", contactId }, wasUnknown });
+  }
+}
+
+const participantsAt = (ctx: QueryCtx, phone: string): Promise<Participant[]> =>
+  ctx.db
     .query("smsParticipants")
     .withIndex("by_phoneNumber", (q) => q.eq("phoneNumber", phone))
     .collect();
-  for (const { _id, entity, conversationId, ...known } of participants) {
-    const isTheirs = entity.kind === "phone" || (entity.kind === "contact" && entity.contactId === contactId);
-    const isCurrent = entity.kind === "contact" && known.name === name && known.email === email;
-    const conversation = isTheirs && !isCurrent && (await ctx.db.get(conversationId));
-    if (!conversation || conversation.orgId !== orgId) continue;
-    await ctx.db.patch(_id, { name, email, entity: { kind: "contact", contactId } });
-    const latest = await messagesOf(ctx, conversationId).first();
-    const searchText = searchTextOf(await participantsOf(ctx, conversationId), latest?.body);
-    await ctx.db.patch(conversationId, { searchText });
-    for (const item of await itemsOf(ctx, conversationId)) await ctx.db.patch(item._id, { searchText });
-  }
+
+async function rename(
+  ctx: MutationCtx,
+  { orgId }: Doc<"contacts">,
+  { _id, conversationId }: Participant,
+  fields: Pick<Participant, "name" | "email" | "entity" | "wasUnknown">,
+): Promise<void> {
+  const conversation = await ctx.db.get(conversationId);
+  if (conversation?.orgId !== orgId) return;
+  await ctx.db.patch(_id, fields);
+  const latest = await messagesOf(ctx, conversationId).first();
+  const searchText = searchTextOf(await participantsOf(ctx, conversationId), latest?.body);
+  await ctx.db.patch(conversationId, { searchText });
+  for (const item of await itemsOf(ctx, conversationId)) await ctx.db.patch(item._id, { searchText });
 }
 
 export const recipientKeyOf = (recipients: readonly string[]) => recipients.toSorted().join(",");
