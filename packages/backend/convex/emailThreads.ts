@@ -27,10 +27,10 @@ export const listMessages = memberQuery({
       .withIndex("by_threadId_timestamp", (q) => q.eq("threadId", found.thread._id))
       .order("desc")
       .paginate(paginationOpts);
-    return {
-      ...result,
-      page: result.page.map(({ _id, from, to, timestamp, message }) => ({ _id, from, to, timestamp, message })),
-    };
+    const page = result.page.map(({ _id, from, to, timestamp, message, submissionState }) => ({
+      ...{ _id, from, to, timestamp, message, submissionState },
+    }));
+    return { ...result, page };
   },
 });
 
