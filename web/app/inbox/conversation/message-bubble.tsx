@@ -32,7 +32,11 @@ export function MessageBubble({ message, timeLabel, onReact }: MessageBubbleProp
     <div className={cn("group/row relative flex w-full flex-col gap-1", isFromViewer ? "items-end" : "items-start")}>
       {attachments.length > 0 && (
         <AttachmentGroup
-          className={cn("max-w-4/5", attachments.some((media, place) => hasReaction(partOf(media, place))) && "pt-3")}
+          className={cn(
+            // What scrolls is cut off at its edges: there must be room for reactions and the focus.
+            "-mx-2 -my-0.5 max-w-4/5 scroll-px-2 px-2 py-0.5",
+            attachments.some((media, place) => hasReaction(partOf(media, place))) && "pt-3",
+          )}
         >
           {attachments.map((media, place) => (
             <div key={media.externalId} className={cn("relative", react && "me-8")}>
