@@ -1,4 +1,6 @@
 import { isCalendarDate } from "@velto/utils/calendar-date";
+import { dollarsToCents } from "@velto/utils/money";
+import { present } from "@velto/utils/present";
 import { RuleError } from "@velto/utils/rule-error";
 
 type CostFrequency = "annual" | "semiannual" | "quarterly" | "monthly";
@@ -59,6 +61,23 @@ export interface LoanHousingCostsUpdate {
   taxInstallment?: { id: string; amountCents?: number; dueDate?: string | null; create?: boolean };
   removeTaxInstallmentId?: string;
 }
+
+interface PropertyCosts {
+  annualPropertyTaxes?: number | null;
+  annualHoi?: number | null;
+}
+
+const inCents = (dollars: number | null | undefined) => (dollars === null ? null : dollarsToCents(dollars));
+
+/** The property keeps its yearly taxes and insurance in dollars, the loan in cents. */
+export const costsOfProperty = ({
+  annualPropertyTaxes,
+  annualHoi,
+}: PropertyCosts): Pick<LoanHousingCosts, "annualPropertyTaxAmountCents" | "annualInsuranceAmountCents"> =>
+  present({
+    annualPropertyTaxAmountCents: inCents(annualPropertyTaxes),
+    annualInsuranceAmountCents: inCents(annualHoi),
+  });
 
 const MAXIMUM_INSTALLMENTS = 24;
 

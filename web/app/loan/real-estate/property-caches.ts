@@ -1,6 +1,6 @@
 import { api } from "@velto/backend/convex/_generated/api";
+import { costsOfProperty } from "@velto/loan/fees/housing-costs";
 import { propertyUpdate } from "@velto/loan/property/property-update";
-import { dollarsToCents } from "@velto/utils/money";
 import type { OptimisticLocalStore } from "convex/browser";
 import type { FunctionArgs } from "convex/server";
 import { type LoanProperty, patchProperty } from "@/lib/records/loan-file-records";
@@ -22,8 +22,6 @@ const loanAbout = (store: OptimisticLocalStore, propertyId: string): string | un
     ({ value }) => value?.subjectPropertyId === propertyId,
   )?.value?._id;
 
-const inCents = (dollars: number | null) => (dollars === null ? null : dollarsToCents(dollars));
-
 /** Shows an edit of a property wherever it stands. Taxes and insurance of the subject property are the loan's own. */
 export function updateLoanPropertyCaches(store: OptimisticLocalStore, { id, update }: Edit): void {
   const loanId = loanAbout(store, id);
@@ -32,11 +30,7 @@ export function updateLoanPropertyCaches(store: OptimisticLocalStore, { id, upda
   patchProperty(store, id, (property) => propertyUpdate(property, (loanId ? facts : update) as object));
   if (!loanId) return;
   const view = hasCosts ? escrowView(store, loanId) : undefined;
-  if (view)
-    showHousingCosts(store, view, {
-      ...(annualPropertyTaxes !== undefined && { annualPropertyTaxAmountCents: inCents(annualPropertyTaxes) }),
-      ...(annualHoi !== undefined && { annualInsuranceAmountCents: inCents(annualHoi) }),
-    });
+  if (view) showHousingCosts(store, view, costsOfProperty({ annualPropertyTaxes, annualHoi }));
   if (Object.keys(update).some((field) => !FACTS.includes(field))) updateLoanCalculationCaches(store, { loanId });
 }
 

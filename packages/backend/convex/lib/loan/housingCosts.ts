@@ -1,18 +1,8 @@
-import {
-  type LoanHousingCosts,
-  type LoanHousingCostsUpdate,
-  updateLoanHousingCosts,
-} from "@velto/loan/fees/housing-costs";
-import { centsToDollars, dollarsToCents } from "@velto/utils/money";
+import { costsOfProperty, type LoanHousingCostsUpdate, updateLoanHousingCosts } from "@velto/loan/fees/housing-costs";
+import { centsToDollars } from "@velto/utils/money";
 import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import type { LoanPatch } from "./loanCopies";
-
-/** Once a loan has a record of its own, nothing else counts: the first one begins with what the property knows. */
-const firstRecord = ({ annualPropertyTaxes, annualHoi }: Doc<"loanProperties">): LoanHousingCosts => ({
-  ...(annualPropertyTaxes !== undefined && { annualPropertyTaxAmountCents: dollarsToCents(annualPropertyTaxes) }),
-  ...(annualHoi !== undefined && { annualInsuranceAmountCents: dollarsToCents(annualHoi) }),
-});
 
 /** The only way to change taxes and insurance: the loan keeps them in cents, its subject property in dollars. */
 export async function saveHousingCosts(
@@ -22,7 +12,8 @@ export async function saveHousingCosts(
   patch: LoanPatch = {},
 ): Promise<void> {
   const property = loan.subjectPropertyId ? await ctx.db.get(loan.subjectPropertyId) : null;
-  const before = loan.housingCosts ?? (property ? firstRecord(property) : undefined);
+  // Once a loan has a record of its own, nothing else counts: the first one begins with what the property knows.
+  const before = loan.housingCosts ?? (property ? costsOfProperty(property) : undefined);
   const housingCosts = updateLoanHousingCosts(before, update);
   await ctx.db.patch(loan._id, { ...patch, housingCosts });
   if (!property) return;

@@ -1,7 +1,7 @@
 import { normalizeCounty, resolveLoanLimitCounty } from "@velto/compliance/loan-limits/counties";
 import { stateNames } from "@velto/definitions/us-states";
+import { costsOfProperty } from "@velto/loan/fees/housing-costs";
 import { changesAddress, propertyUpdate } from "@velto/loan/property/property-update";
-import { dollarsToCents } from "@velto/utils/money";
 import { isYear } from "@velto/utils/calendar-date";
 import { present } from "@velto/utils/present";
 import { normalizeZipCode } from "@velto/utils/zip-code";
@@ -66,13 +66,8 @@ export async function changeProperty(
     });
   if (hasMoved) await followAddress(ctx, loan, next);
   if (annualPropertyTaxes === undefined && annualHoi === undefined) return;
-  await saveHousingCosts(ctx, loan, {
-    ...(annualPropertyTaxes !== undefined && { annualPropertyTaxAmountCents: inCents(annualPropertyTaxes) }),
-    ...(annualHoi !== undefined && { annualInsuranceAmountCents: inCents(annualHoi) }),
-  });
+  await saveHousingCosts(ctx, loan, costsOfProperty({ annualPropertyTaxes, annualHoi }));
 }
-
-const inCents = (dollars: number | null) => (dollars === null ? null : dollarsToCents(dollars));
 
 /** Only independent cities tell their county by name; a town may be called like a county somewhere else in its state. */
 function countyOf({ state, city }: { state: string; city: string }): string | undefined {
