@@ -2,6 +2,7 @@ import { api } from "@velto/backend/convex/_generated/api";
 import { LOAN_STAGE_LABELS, LOAN_STAGES, LOAN_STATE_LABELS, LOAN_STATES } from "@velto/loan/loan-lifecycle";
 import { loanAmountUpdate } from "@velto/loan/scenarios/loan-amount";
 import type { LoanFailure } from "@velto/pricing/loan-failures";
+import { suggestedSavings } from "@velto/pricing/suggested-savings";
 import type { ConvexHttpClient } from "convex/browser";
 import * as z from "zod/mini";
 import { dollars, loanKey, readLoan, scenarioOf, type Workspace } from "./loans";
@@ -58,13 +59,7 @@ function savings({ loan, people }: Workspace, amountCents: number) {
   return write(api.loanAssets.insert, {
     loanId: loan._id,
     borrowerIds: [owner._id],
-    asset: {
-      accountId: `suggested-${crypto.randomUUID()}`,
-      amount: amountCents / 100,
-      holderName: "Savings Account",
-      isVerified: false,
-      type: "SavingsAccount",
-    },
+    asset: suggestedSavings(amountCents, crypto.randomUUID()),
   });
 }
 
