@@ -7,7 +7,7 @@ import type { Styled } from "../../lib/create-part";
 import { ScrollArea } from "../fade-scroll-area";
 import { ComposerToken } from "./composer-token";
 import { useComposerEditorContext } from "./context";
-import { readTokenElement } from "./field";
+import { focusAtEnd, readTokenElement } from "./field";
 import { useComposerSuggestionsContext } from "./suggestions";
 import { useComposerInputLayout } from "./use-composer-input-layout";
 import type { ComposerTokenPart } from "./value";
@@ -48,7 +48,9 @@ export function ComposerInput({
 
   const focused = useRef<HTMLElement>(null);
   useEffect(() => {
-    if (autoFocus && !disabled && !readOnly) focused.current?.focus({ preventScroll: true });
+    // Whoever writes in another composer goes on there.
+    const isWriting = document.activeElement?.matches("[data-slot=composer-input]");
+    if (autoFocus && !disabled && !readOnly && !isWriting && focused.current) focusAtEnd(focused.current);
   }, [autoFocus, disabled, readOnly]);
 
   const own = {

@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { afterEach, expect, it, vi } from "vitest";
-import { render } from "vitest-browser-react";
+import { cleanup, render } from "vitest-browser-react";
 import { cdp, page, userEvent } from "vitest/browser";
 import { Composer, type ComposerProps } from "./composer";
 import { ComposerActionGroup, ComposerActions, ComposerSubmit } from "./composer-actions";
@@ -203,6 +203,22 @@ it("moves its actions below the text when that needs a second line, and back", a
   await expect.poll(() => [isTall(), below()]).toEqual([true, true]);
   await type("{Backspace}");
   await expect.poll(() => [isTall(), below()]).toEqual([false, false]);
+});
+
+it("goes on behind a draft that it opens with, and one that comes into the empty field", async () => {
+  const { latest, text, type } = await open();
+  latest.setValue([{ type: "text", text: "Back" }]);
+  await expect.element(page.getByRole("textbox")).toHaveTextContent("Back");
+  await type("!");
+  expect(text()).toBe("Back!");
+  await cleanup();
+  await render(
+    <Composer defaultValue={[{ type: "text", text: "Draft" }]}>
+      <ComposerInput aria-label="Message" />
+    </Composer>,
+  );
+  await type("!");
+  await expect.element(page.getByRole("textbox")).toHaveTextContent("Draft!");
 });
 
 it("belongs to the form around it: its text is sent under its name and goes with a reset", async () => {

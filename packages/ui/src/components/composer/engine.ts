@@ -111,8 +111,14 @@ export class ComposerEngine {
     }
     if (!equalValue(readValue(field), expected)) {
       const selection = readSelection(field);
+      const [before, end] = [readValue(field), expected].map((value) => getComposerText(value).length) as [
+        number,
+        number,
+      ];
+      // Behind the old text it is behind the new one too: a draft that comes into the empty field is written on.
+      const isAtEnd = selection !== null && Math.max(selection.anchor, selection.focus) === before;
       writeValue(field, expected);
-      restoreSelection(field, selection);
+      restoreSelection(field, isAtEnd ? { anchor: end, focus: end } : selection);
       this.#clearQuery();
     } else if (query && (!this.#editable || !options.triggers.some(({ character }) => character === query.character))) {
       this.#clearQuery();

@@ -256,3 +256,12 @@ export function restoreSelection(field: HTMLElement, selection: ComposerSelectio
   const [from, to] = [placeAt(field, anchor), placeAt(field, focus)];
   document.getSelection()?.setBaseAndExtent(from.node, from.offset, to.node, to.offset);
 }
+
+/** Focuses the field. Browsers put the caret before what is written already; whoever goes on writing wants it behind. */
+export function focusAtEnd(field: HTMLElement): void {
+  const hadCaret = selectionIn(field) !== undefined;
+  field.focus({ preventScroll: true });
+  if (hadCaret || isTextarea(field)) return;
+  const end = getComposerText(readValue(field)).length;
+  restoreSelection(field, { anchor: end, focus: end });
+}
