@@ -86,6 +86,7 @@ test("a change waits for consent, and a hasty second press isn't a second answer
   await say("Choose 6.25");
   const approve = page.getByRole("button", { name: "Approve" });
   const options = [{ id: "yes", label: "Approve" }];
+  const compaction = { ...turn, sessionId: "s", stepIndex: 0, modelId: "", sequence: 1 };
   for (const toolCallId of ["c1", "c2"]) {
     const calls = [{ toolCallId, toolName: "select_loan_rate", input: { loanKey: "LAK-030" } }];
     const request = { requestId: toolCallId, prompt: `Set ${toolCallId}?`, options, display: "approval" };
@@ -94,12 +95,14 @@ test("a change waits for consent, and a hasty second press isn't a second answer
       { type: "actions.requested", data: { ...turn, messageId: "t", calls } },
       { type: "input.requested", data: { ...turn, toolCallId, request } },
     );
-    await expect.element(page.getByText("Awaiting approval to select rate for LAK-030")).toBeVisible();
+    await expect.element(page.getByText(`Set ${toolCallId}?`)).toBeVisible();
     await userEvent.dblClick(approve);
     await expect.element(approve).toBeDisabled();
     const response = { requestId: toolCallId, optionId: "yes" };
     service.tell({ type: "input.answered", data: { ...turn, toolCallId, response } });
     await expect.element(approve).not.toBeInTheDocument();
+    // The next one is asked below a notice.
+    service.tell({ type: "compaction.completed", data: compaction });
   }
   // The message, and one answer each.
   expect(service.asked.filter((each) => each === "POST /s")).toHaveLength(3);

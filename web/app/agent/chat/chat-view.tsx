@@ -59,6 +59,10 @@ function Transcript() {
 
   if (messages.length === 0) return <NoMessages />;
   const isBusy = chat.status === "submitted" || chat.status === "streaming";
+  const isActive = ({ metadata }: AgentChatMessage) =>
+    chat.conversation.turns[metadata?.turnId ?? ""]?.status === "active";
+  // A notice may follow the reply that still asks.
+  const asking = messages.findLast((message) => message.role === "assistant" && isActive(message));
   const rows = rowsOf(current);
   return (
     <MessageScrollerProvider autoScroll scrollPreviousItemPeek={64} defaultScrollPosition="last-anchor">
@@ -80,10 +84,10 @@ function Transcript() {
                   {message && index >= drawnFrom && (
                     <MessageRow message={message} isLast={isLast} status={turn?.status} times={times.get(turnId)} />
                   )}
-                  {isLast && message?.role !== "system" && (
-                    <div className={message ? "grid gap-3 pt-4" : "grid gap-3"}>
-                      <ThinkingIndicator active={isWorking} message={message} />
-                      {isWorking && message && <OpenRequests message={message} />}
+                  {isLast && (
+                    <div className={message ? "grid gap-3 pt-4 empty:hidden" : "grid gap-3"}>
+                      {message?.role !== "system" && <ThinkingIndicator active={isWorking} message={message} />}
+                      {asking && <OpenRequests message={asking} />}
                     </div>
                   )}
                 </MessageScrollerItem>
@@ -161,7 +165,11 @@ function UserMessage({ text, sentAt }: { text: string; sentAt: string | undefine
   const edit = ({ currentTarget }: MouseEvent<HTMLElement>) => {
     setComposerValue(chatComposerValue(text));
     const view = currentTarget.closest("[data-slot=chat-view]");
-    view?.querySelector<HTMLElement>("[data-slot=composer-input]")?.focus();
+    const field = view?.querySelector<HTMLElement>("[data-slot=composer-input]");
+    if (!field) return;
+    field.focus();
+    // All of it gives way, and the caret stands behind the new text.
+    document.getSelection()?.selectAllChildren(field);
   };
   const copy = () => void navigator.clipboard.writeText(chatDisplayText(text)).catch(() => undefined);
   return (
