@@ -7,7 +7,7 @@ const typed = [{ type: "text", text: "Hi" }] as const;
 const at = (state: RouterDraft) => [state.segment, state.draft?._id, state.typed?.length ?? 0];
 
 test("the draft stays while it becomes a chat, and goes for any other", () => {
-  const writing: RouterDraft = { segment: null, draft: chat("a"), typed };
+  const writing: RouterDraft = { segment: null, draft: chat("a"), typed, hasBegun: true };
   // Its first message: no draft is left, then its own address.
   const sent = followRoute(writing, null, undefined);
   expect(sent).toBe(writing);
@@ -21,4 +21,14 @@ test("the draft stays while it becomes a chat, and goes for any other", () => {
 test("what was typed while the draft was being made stays in it", () => {
   const early: RouterDraft = { segment: null, draft: chat("pending"), typed };
   expect(at(followRoute(early, null, chat("a")))).toEqual([null, "a", 1]);
+});
+
+test("a draft that another computer has begun makes room for the next one, with what was typed here", () => {
+  const writing: RouterDraft = { segment: null, draft: chat("a"), typed };
+  const without = followRoute(writing, null, undefined);
+  expect(at(without)).toEqual([null, undefined, 1]);
+  expect(at(followRoute(without, null, chat("pending")))).toEqual([null, "pending", 1]);
+  // It couldn't be made: asked again, it would fail again.
+  const failed: RouterDraft = { segment: null, draft: chat("pending"), typed };
+  expect(followRoute(failed, null, undefined)).toBe(failed);
 });

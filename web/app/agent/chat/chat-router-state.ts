@@ -1,4 +1,4 @@
-import { type ChatDoc, PENDING_CHAT } from "./chat-context";
+import { type ChatDoc, isStored } from "./chat-context";
 import type { ComposerValue } from "@velto/ui/composer/value";
 
 export interface RouterDraft {
@@ -8,6 +8,8 @@ export interface RouterDraft {
   draft: ChatDoc | undefined;
   /** What was typed since the page opened. */
   typed: ComposerValue | undefined;
+  /** Its first message was sent here. */
+  hasBegun?: boolean;
 }
 
 /** Keeps the draft alive when its first message leads to its own address, and lets go of it for any other chat. */
@@ -16,8 +18,8 @@ export function followRoute(state: RouterDraft, segment: string | null, pending:
     if (segment === null) return { segment, draft: pending, typed: undefined };
     return segment === state.draft?._id ? { ...state, segment } : { segment, draft: undefined, typed: undefined };
   }
-  const isReplaced = segment === null && pending !== undefined && pending._id !== state.draft?._id;
-  if (!isReplaced) return state;
-  // What was typed while the draft was being made belongs to it.
-  return { ...state, draft: pending, typed: state.draft?._id === PENDING_CHAT ? state.typed : undefined };
+  if (segment !== null || state.hasBegun) return state;
+  // The member's other computer may have begun this chat. What was typed here is for the next one.
+  const isGone = pending ? pending._id !== state.draft?._id : isStored(state.draft?._id);
+  return isGone ? { ...state, draft: pending } : state;
 }

@@ -46,7 +46,12 @@ export function ChatRouter({ children }: { children?: ReactNode }) {
       savedEvents={undefined}
     >
       {children}
-      <ChatView />
+      <ChatView
+        onChatStarted={(chatId) => {
+          setKnown((current) => ({ ...current, hasBegun: true }));
+          router.push(`/chat/${chatId}`);
+        }}
+      />
     </AgentChatProvider>
   );
 }
