@@ -45,10 +45,13 @@ test("a burst leaves as soon as it is large, and the rest after a moment", async
 test("the session is stored at once the first time, then with what else changed", async () => {
   const one = queue();
   one.chat.sessionChanged({ id: 1 });
+  expect(one.chat.isBusy()).toBe(true);
   await vi.advanceTimersByTimeAsync(0);
   expect(one.written).toEqual(['undefined-undefined {"id":1}']);
   one.chat.sessionChanged({ id: 1 });
   add(one, 2);
+  // An answer that still comes in holds no window open.
+  expect(one.chat.isBusy()).toBe(false);
   one.chat.finish({ id: 1 });
   one.chat.finish({ id: 1 });
   await vi.advanceTimersByTimeAsync(1000);

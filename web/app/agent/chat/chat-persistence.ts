@@ -85,8 +85,11 @@ export function createRynChatPersistence(options: PersistenceOptions) {
       else closeSoon();
     },
     flush: () => close(false),
-    /** Something is still to be written, and can be. */
-    isBusy: () => !hasFailed && (pending.length > 0 || isSessionChanged || batches.length > 0),
+    /**
+     * The session is still to be written, and can be. Events alone hold nobody back: the agent tells them again from the
+     * last one that is stored, and while it speaks there is always another.
+     */
+    isBusy: () => !hasFailed && (isSessionChanged || batches.some((batch) => batch.sessionJson !== undefined)),
     /** A turn has ended. */
     finish(session?: unknown): void {
       if (session !== undefined) {
