@@ -237,6 +237,21 @@ test("a model that makes no sense is told so, and one that never ends is stopped
   expect(silent.at(-1)!.data).toMatchObject({ message: "The AI model gave no answer. Try again." });
 });
 
+test("a change that is refused half-way says what was changed before", async () => {
+  const heard = await connectModel(
+    call("update_loan", '{"loanKey":"LAK-030","stage":"processing","status":"completed"}'),
+    { content: "I see." },
+  );
+  const sessionId = await open();
+  await say(sessionId, "Complete LAK-030");
+  const { requestId } = requestIn(await until(sessionId, "input.requested"));
+  await post(`/${sessionId}`, { response: { requestId, optionId: "approve" } });
+  await until(sessionId, "turn.completed");
+  expect(heard.at(-1)!.messages.at(-1)!.content).toBe(
+    '{"error":"Only a loan in post-closing can be completed. Already changed: Stage: Processing."}',
+  );
+});
+
 test("work ends when the member stops it, or has failed when the service did", async () => {
   await connectModel(null);
   const sessionId = await open();

@@ -82,10 +82,16 @@ export async function settleRequest(
 ): Promise<Result> {
   if (!plan) return succeeded({ answer });
   if (optionId !== APPROVE) return { told: { denied: true }, heard: { error: "The member denied this." } };
+  const done: string[] = [];
   try {
-    await carryOut(plan, backend());
+    for (const write of plan.writes) {
+      await carryOut(write, backend());
+      if (write.told) done.push(write.told);
+    }
     return succeeded(plan.result);
   } catch (error) {
-    return failed(error);
+    return failed(
+      done.length === 0 ? error : new ToolError(`${sentenceOf(error)} Already changed: ${done.join(", ")}.`),
+    );
   }
 }

@@ -144,7 +144,7 @@ const updateLoan = tool({
     const told = changes.map(([what]) => what);
     const plan: Plan = {
       prompt: `Change ${key}? ${told.join(", ")}.`,
-      writes: changes.map(([, change]) => change),
+      writes: changes.map(([what, change]) => ({ ...change, told: what })),
       result: { loanKey: key, changed: told },
     };
     return { plan };

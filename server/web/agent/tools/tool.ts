@@ -9,11 +9,18 @@ export interface ToolContext {
   signal: AbortSignal;
 }
 
+interface Write {
+  name: string;
+  args: Record<string, unknown>;
+  /** What it changes, where there are several: each is stored by itself, and a later one may be refused. */
+  told?: string;
+}
+
 /** A change, worked out to the last argument before the member is asked. */
 export interface Plan {
   /** Says all of it. */
   prompt: string;
-  writes: { name: string; args: Record<string, unknown> }[];
+  writes: Write[];
   /** What the model hears when it is done. */
   result: Record<string, unknown>;
 }
@@ -58,13 +65,13 @@ export function tool<Shape extends z.core.$ZodShape>({ name, description, input,
   };
 }
 
-type Write = FunctionReference<"mutation">;
+type Mutation = FunctionReference<"mutation">;
 
-export const write = <Function extends Write>(reference: Function, args: FunctionArgs<Function>) => ({
+export const write = <Function extends Mutation>(reference: Function, args: FunctionArgs<Function>): Write => ({
   name: getFunctionName(reference),
   args: args as Record<string, unknown>,
 });
 
-export async function carryOut({ writes }: Plan, backend: ConvexHttpClient): Promise<void> {
-  for (const { name, args } of writes) await backend.mutation(makeFunctionReference<"mutation">(name), args);
+export async function carryOut({ name, args }: Write, backend: ConvexHttpClient): Promise<void> {
+  await backend.mutation(makeFunctionReference<"mutation">(name), args);
 }
