@@ -35,6 +35,7 @@ test.each<[string, Partial<ModelRules> | null, string | undefined, string | unde
 
 test("only the sandbox has a stand-in, and settings that can't be read are refused", () => {
   expect(connectedModels({})).toEqual([]);
+  expect(approvedModel([], open).refusal?.message).toBe("Ask your administrator to configure an AI provider.");
   expect(connectedModels({ SANDBOX: "1" }).map(({ id }) => id)).toEqual(["velto/rules"]);
   expect(() => connectedModels({ AGENT_MODELS: '[{"id":"large"}]' })).toThrow("AGENT_MODELS must be a list");
 });

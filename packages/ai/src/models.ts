@@ -76,6 +76,7 @@ function namesOf(id: string): Pick<Model, "provider" | "name"> {
 const REFUSALS = {
   off: { code: "agent_disabled", message: "The agent is off for your organization." },
   noModel: { code: "no_model", message: "Ask your administrator to approve an AI model." },
+  notConnected: { code: "no_model", message: "Ask your administrator to configure an AI provider." },
 } as const;
 export type ModelRefusal = (typeof REFUSALS)[keyof typeof REFUSALS];
 
@@ -86,6 +87,7 @@ export function approvedModel(
   wanted?: string,
 ): { model: Model; refusal?: never } | { model?: never; refusal: ModelRefusal } {
   if (!rules?.enabled) return { refusal: REFUSALS.off };
+  if (models.length === 0) return { refusal: REFUSALS.notConnected };
   const approved = models.filter((each) => isApproved(each, rules));
   const model = approved.find(({ id }) => id === wanted) ?? approved[0];
   return model ? { model } : { refusal: REFUSALS.noModel };
