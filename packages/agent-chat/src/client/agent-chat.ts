@@ -113,6 +113,8 @@ export class AgentChat<Data> {
     } catch (error) {
       this.#apply({ type: "message.withdrawn", data: { clientMessageId } });
       this.#options.onError?.(error as Error);
+      // Another computer of the member keeps the agent busy: what goes on there is to be seen here too.
+      if (error instanceof AgentRequestError && error.status === 409) this.#follow();
       throw error;
     } finally {
       this.#sending -= 1;
