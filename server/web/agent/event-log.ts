@@ -18,12 +18,17 @@ export class EventLog {
   readonly #sessionId: string;
   readonly #store: SessionStore;
   readonly #listeners = new Set<() => void>();
+  /** Told once. */
+  readonly #waiting: (() => void)[] = [];
   /** Those since the session was read, beginning at `#first`. */
   readonly #recent: AgentChatEvent[] = [];
   readonly #first: number;
   #fresh: Fresh[] = [];
   #state: StoredState | undefined;
   #writing: Promise<void> | undefined;
+  /** Writes that were begun, and those that are done. */
+  #begun = 0;
+  #done = 0;
   /** Once something is lost, nothing may follow it. */
   #failure: Error | undefined;
 
@@ -57,9 +62,13 @@ export class EventLog {
     this.#write();
   }
 
-  /** Settles when all that was added is stored; fails when the backend stays away. */
+  /**
+   * Settles when all that was added is stored, whatever has come in since: an answer may go on for minutes. Fails when the
+   * backend stays away.
+   */
   async stored(): Promise<void> {
-    while (this.#writing) await this.#writing;
+    const last = this.#begun + (this.#fresh.length > 0 || this.#state ? 1 : 0);
+    while (this.#done < last && !this.#failure) await new Promise<void>((hear) => this.#waiting.push(hear));
     if (this.#failure) throw this.#failure;
   }
 
@@ -91,7 +100,7 @@ export class EventLog {
   }
 
   #tell(): void {
-    for (const hear of [...this.#listeners]) hear();
+    for (const hear of [...this.#listeners, ...this.#waiting.splice(0)]) hear();
   }
 
   async #writeAll(): Promise<void> {
@@ -101,7 +110,9 @@ export class EventLog {
       const state = this.#state;
       this.#fresh = [];
       this.#state = undefined;
+      this.#begun += 1;
       await this.#insist({ from, events, state });
+      this.#done += 1;
       this.#recent.push(...events);
       this.#tell();
       if (events.every(({ type }) => type.endsWith("delta"))) await wait(PACE);
