@@ -1,9 +1,8 @@
-import { getMessageLength, LONGEST_MESSAGE } from "@velto/agent-chat/events";
-import { LOCALE } from "@velto/utils/locale";
 import { type Context, Hono } from "hono";
 import * as z from "zod/mini";
 import type { Auth } from "../auth";
 import type { Backend } from "../backend";
+import { readText } from "./calls";
 import { backendAs, chooseModel, visitorReader, type Wishes } from "./member";
 import { AgentRefusal } from "./refusal";
 import { sentenceOf } from "./sentence";
@@ -87,13 +86,6 @@ const wishesOf = ({ req }: Context): Wishes => ({
   modelId: req.header("x-velto-ryn-model-id"),
   reasoning: req.header("x-velto-ryn-reasoning"),
 });
-
-function readText(text: string): string {
-  if (!text.trim()) throw new AgentRefusal(400, "empty", "Write a message first.");
-  if (getMessageLength(text) > LONGEST_MESSAGE)
-    throw new AgentRefusal(400, "too_long", `Use at most ${LONGEST_MESSAGE.toLocaleString(LOCALE)} characters.`);
-  return text;
-}
 
 const definedOnly = <Row extends object>(row: Row) =>
   Object.fromEntries(Object.entries(row).filter(([, value]) => value !== undefined)) as {

@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import type { AgentInputRequest, AgentInputResponse } from "@velto/agent-chat/events";
 import { getMessageLength, LONGEST_MESSAGE } from "@velto/agent-chat/events";
 import type { ModelCall } from "@velto/ai/model";
+import { LOCALE } from "@velto/utils/locale";
 import type { ConvexHttpClient } from "convex/browser";
 import { AgentRefusal } from "./refusal";
 import { sentenceOf } from "./sentence";
@@ -68,10 +69,16 @@ const question = ({ prompt, options }: Question): AgentInputRequest => ({
 export function answerTo({ request }: OpenRequest, { optionId, text = "" }: AgentInputResponse): string {
   const option = request.options?.find(({ id }) => id === optionId);
   if (option) return option.label;
-  const words = text.trim();
-  const isFit = request.allowFreeform && words && getMessageLength(words) <= LONGEST_MESSAGE && optionId === undefined;
-  if (!isFit) throw new AgentRefusal(400, "invalid_answer", "Choose one of the answers.");
-  return words;
+  if (!request.allowFreeform || optionId !== undefined)
+    throw new AgentRefusal(400, "invalid_answer", "Choose one of the answers.");
+  return readText(text).trim();
+}
+
+export function readText(text: string): string {
+  if (!text.trim()) throw new AgentRefusal(400, "empty", "Write a message first.");
+  if (getMessageLength(text) > LONGEST_MESSAGE)
+    throw new AgentRefusal(400, "too_long", `Use at most ${LONGEST_MESSAGE.toLocaleString(LOCALE)} characters.`);
+  return text;
 }
 
 /** Runs exactly what was shown when the member was asked. */

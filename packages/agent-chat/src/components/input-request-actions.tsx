@@ -7,7 +7,8 @@ import type { AgentToolPart } from "../messages";
 export interface InputRequestActionsProps {
   /** It may be answered now. */
   canRespond: boolean;
-  onInputResponses: (responses: AgentInputResponse[]) => void;
+  /** False once an answer didn't arrive: typed words come back. */
+  onInputResponses: (responses: AgentInputResponse[]) => Promise<boolean> | void;
   part: AgentToolPart;
 }
 
@@ -50,17 +51,22 @@ export function InputRequestActions({ canRespond, onInputResponses, part }: Inpu
 
 const takesText = ({ allowFreeform, display }: AgentInputRequest) => allowFreeform === true || display === "text";
 
-function TextReply({ canRespond, onReply }: { canRespond: boolean; onReply: (text: string) => void }) {
+interface TextReplyProps {
+  canRespond: boolean;
+  onReply: (text: string) => ReturnType<InputRequestActionsProps["onInputResponses"]>;
+}
+
+function TextReply({ canRespond, onReply }: TextReplyProps) {
   const [text, setText] = useState("");
-  const reply = () => {
+  const reply = async () => {
     if (!text.trim()) return;
-    onReply(text.trim());
     setText("");
+    if ((await onReply(text.trim())) === false) setText(text);
   };
   const handleKey = (event: KeyboardEvent) => {
     if (event.key !== "Enter" || event.nativeEvent.isComposing) return;
     event.preventDefault();
-    reply();
+    void reply();
   };
   return (
     <div className="flex gap-2">
@@ -74,7 +80,7 @@ function TextReply({ canRespond, onReply }: { canRespond: boolean; onReply: (tex
         onValueChange={setText}
         onKeyDown={handleKey}
       />
-      <Button size="sm" variant="outline" disabled={!canRespond || !text.trim()} onClick={reply}>
+      <Button size="sm" variant="outline" disabled={!canRespond || !text.trim()} onClick={() => void reply()}>
         Reply
       </Button>
     </div>

@@ -206,15 +206,11 @@ function OpenRequest({ part }: { part: AgentToolPart }) {
   const { chat } = useAgentChat();
   // It stays until the agent confirms the answer; a second one would be refused.
   const [isAnswered, setIsAnswered] = useState(false);
-  const answer = async (response: AgentInputResponse) => {
+  const answer = async (responses: AgentInputResponse[]) => {
     setIsAnswered(true);
-    if (!(await chat.respond(response))) setIsAnswered(false);
+    const hasArrived = (await Promise.all(responses.map(chat.respond))).every(Boolean);
+    setIsAnswered(hasArrived);
+    return hasArrived;
   };
-  return (
-    <InputRequestActions
-      part={part}
-      canRespond={!isAnswered}
-      onInputResponses={(responses) => responses.forEach((response) => void answer(response))}
-    />
-  );
+  return <InputRequestActions part={part} canRespond={!isAnswered} onInputResponses={answer} />;
 }
