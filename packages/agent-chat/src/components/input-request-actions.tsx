@@ -35,7 +35,7 @@ export function InputRequestActions({ canRespond, onInputResponses, part }: Inpu
               size="sm"
               variant={style === "danger" ? "destructive-outline" : plain}
               disabled={!canRespond}
-              onClick={() => onInputResponses([{ optionId: id, requestId }])}
+              onClick={() => void onInputResponses([{ optionId: id, requestId }])}
             >
               {label}
             </Button>

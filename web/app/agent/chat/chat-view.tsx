@@ -159,13 +159,16 @@ const MessageRow = memo(function MessageRow({ message, isLast, status, times }: 
   }
 });
 
+/** Where the next message is written, for something in the transcript. */
+const fieldBelow = (element: Element | null) =>
+  element?.closest("[data-slot=chat-view]")?.querySelector<HTMLElement>("[data-slot=composer-input]");
+
 function UserMessage({ text, sentAt }: { text: string; sentAt: string | undefined }) {
   const { setComposerValue } = useAgentChat();
   const [now] = useState(() => new Date());
   const edit = ({ currentTarget }: MouseEvent<HTMLElement>) => {
     setComposerValue(chatComposerValue(text));
-    const view = currentTarget.closest("[data-slot=chat-view]");
-    const field = view?.querySelector<HTMLElement>("[data-slot=composer-input]");
+    const field = fieldBelow(currentTarget);
     if (!field) return;
     field.focus();
     // All of it gives way, and the caret stands behind the new text.
@@ -207,9 +210,12 @@ function OpenRequest({ part }: { part: AgentToolPart }) {
   // It stays until the agent confirms the answer; a second one would be refused.
   const [isAnswered, setIsAnswered] = useState(false);
   const answer = async (responses: AgentInputResponse[]) => {
+    const field = fieldBelow(document.activeElement);
     setIsAnswered(true);
     const hasArrived = (await Promise.all(responses.map(chat.respond))).every(Boolean);
     setIsAnswered(hasArrived);
+    // The controls go, and with them the focus.
+    if (hasArrived && document.activeElement === document.body) field?.focus();
     return hasArrived;
   };
   return <InputRequestActions part={part} canRespond={!isAnswered} onInputResponses={answer} />;
