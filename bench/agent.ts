@@ -4,7 +4,8 @@ import { json } from "node:stream/consumers";
 import { setTimeout as wait } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import { Program } from "../e2e/program";
-import { atMost, clickUntil } from "./lib/windows";
+import { atMost, type Figure, median } from "./lib/figures";
+import { clickUntil } from "./lib/windows";
 
 const WORDS = 150;
 const PACE = 40;
@@ -44,8 +45,6 @@ async function startModel() {
   const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
   return { address, left, close: () => server.close() };
 }
-
-const middle = (values: number[]): number => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)]!;
 
 async function say(page: Page, text: string): Promise<void> {
   await page.locator(FIELD).click();
@@ -96,10 +95,10 @@ async function measureKeys(page: Page): Promise<number> {
   );
   await page.waitForTimeout(200);
   for (let key = 0; key < KEYS; key++) await page.keyboard.press("x", { delay: 25 });
-  return middle(await times);
+  return median(await times);
 }
 
-export async function run(): Promise<{ name: string; value: string; goal?: string; ok?: boolean }[]> {
+export async function run(): Promise<Figure[]> {
   const model = await startModel();
   // The one that the demo organisation has approved.
   process.env.AGENT_MODELS = JSON.stringify([{ id: "velto/rules", address: model.address, retainsNothing: true }]);
@@ -130,7 +129,7 @@ export async function run(): Promise<{ name: string; value: string; goal?: strin
       openings.push(await clickUntil(page, page.locator(`a[href="${href}"]`).first(), shown));
     }
     return [
-      atMost("a word from the model to the screen", middle(delays), 50),
+      atMost("a word from the model to the screen", median(delays), 50),
       atMost("a letter typed while an answer comes in", key, 8),
       atMost(`opening a chat of ${TURNS * STEPS * 4} events`, Math.min(...openings), 200),
     ];

@@ -1,8 +1,9 @@
 import { withBuiltPage } from "./lib/built-page";
+import { type Figure } from "./lib/figures";
 import { keyCost } from "./lib/windows";
 
 /** Typing in the middle of 10,000 characters with 50 tokens. */
-export async function run(): Promise<{ name: string; value: string; goal?: string; ok?: boolean }[]> {
+export async function run(): Promise<Figure[]> {
   const cost = await withBuiltPage("composer", async (page) => {
     const field = page.getByRole("textbox", { name: "Message" });
     await field.evaluate((element) => getSelection()?.collapse(element.childNodes[50]!, 100));

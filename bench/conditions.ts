@@ -1,9 +1,10 @@
 import { withBuiltPage } from "./lib/built-page";
-import { atMost, best, metric } from "./lib/windows";
+import { atMost, best, type Figure } from "./lib/figures";
+import { metric } from "./lib/windows";
 import type {} from "./pages/conditions";
 
 /** A condition of 200 steps in 50 routes, opened, moved and zoomed in a real window. */
-export const run = (): Promise<{ name: string; value: string; goal?: string; ok?: boolean }[]> =>
+export const run = (): Promise<Figure[]> =>
   withBuiltPage("conditions", async (page) => {
     await page.waitForFunction(() => "conditionsPage" in window);
     const session = await page.context().newCDPSession(page);

@@ -8,6 +8,7 @@ import { convexTest } from "convex-test";
 import { WebSocket } from "ws";
 import { startApart, type Apart } from "../server/deployment/testing/apart";
 import { loans, OFFICERS, schema, stages } from "../server/deployment/testing/loans";
+import { atMost, type Figure } from "./lib/figures";
 
 // The bench starts itself once more as the server, so that the server's memory can be told apart.
 if (process.argv[2] === "serve") await import("../server/deployment/testing/child");
@@ -17,13 +18,6 @@ const WRITES = 1_000;
 const JOBS = 5_000;
 const MESSAGES = 300_000;
 const api = anyApi.loans!;
-
-interface Result {
-  name: string;
-  value: string;
-  goal?: string;
-  ok?: boolean;
-}
 
 const watched = Array.from({ length: 199 }, (_, index) => index * 47);
 
@@ -43,7 +37,7 @@ function page(args: object) {
   return { ...args, paginationOpts: { cursor: null, numItems: 20 } };
 }
 
-export async function run(): Promise<Result[]> {
+export async function run(): Promise<Figure[]> {
   const folder = mkdtempSync(join(tmpdir(), "velto-bench-"));
   const program = import.meta.filename;
   const first = await startApart(program, folder);
@@ -65,12 +59,12 @@ export async function run(): Promise<Result[]> {
     const median = delays[delays.length >> 1]!;
     const slow = delays[Math.floor(delays.length * 0.99)]!;
     return [
-      result("Change until live queries show it, median", median, 8, "ms"),
-      result("Change until live queries show it, 99 %", slow, 25, "ms"),
+      atMost("Change until live queries show it, median", median, 8, { digits: 1 }),
+      atMost("Change until live queries show it, 99 %", slow, 25, { digits: 1 }),
       { name: "Live update against 300 queries run anew", ...ratio(anew / median, 100) },
-      result("Start with 10,000 loans", ready, 1000, "ms"),
-      result("Memory after the run", memory, 400, "MB"),
-      result(`Longest wait of a small query, ${JOBS.toLocaleString("en-US")} jobs due at once`, jobs, 100, "ms"),
+      atMost("Start with 10,000 loans", ready, 1000),
+      atMost("Memory after the run", memory, 400, { unit: "MB" }),
+      atMost(`Longest wait of a small query, ${JOBS.toLocaleString("en-US")} jobs due at once`, jobs, 100),
       ...(await measureMessages(program)),
     ];
   } finally {
@@ -110,7 +104,7 @@ async function measureJobs(url: string): Promise<number> {
 }
 
 /** A large table that somebody needs right after the start, while another one works with small ones. */
-async function measureMessages(program: string): Promise<Result[]> {
+async function measureMessages(program: string): Promise<Figure[]> {
   const folder = mkdtempSync(join(tmpdir(), "velto-bench-"));
   try {
     const first = await startApart(program, folder);
@@ -132,16 +126,12 @@ async function measureMessages(program: string): Promise<Result[]> {
     const count = MESSAGES.toLocaleString("en-US");
     return [
       { name: `${count} messages are there after`, value: `${(there / 1000).toFixed(1)} s` },
-      result("Longest wait of a small query meanwhile", wait, 250, "ms"),
-      result(`Memory with ${count} messages of 2 kB, all read`, memory, 600, "MB"),
+      atMost("Longest wait of a small query meanwhile", wait, 250),
+      atMost(`Memory with ${count} messages of 2 kB, all read`, memory, 600, { unit: "MB" }),
     ];
   } finally {
     rmSync(folder, { recursive: true });
   }
-}
-
-function result(name: string, value: number, limit: number, unit: string): Result {
-  return { name, value: `${value.toFixed(1)} ${unit}`, goal: `≤ ${limit} ${unit}`, ok: value <= limit };
 }
 
 function ratio(value: number, least: number) {

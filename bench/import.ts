@@ -8,7 +8,8 @@ import { OFFICER_COLUMN } from "@velto/leads/import-fields";
 import { writeCsv } from "@velto/leads/write-csv";
 import { Program } from "../e2e/program";
 import { startApart } from "../server/deployment/testing/apart";
-import { atMost, metric } from "./lib/windows";
+import { atMost, type Figure } from "./lib/figures";
+import { metric } from "./lib/windows";
 
 const LEADS = 5000;
 const LINES = 100_000;
@@ -121,6 +122,6 @@ async function measureReading() {
   }
 }
 
-export async function run(): Promise<{ name: string; value: string; goal?: string; ok?: boolean }[]> {
+export async function run(): Promise<Figure[]> {
   return [...(await measureReading()), ...(await measureImport())];
 }

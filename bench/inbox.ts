@@ -1,13 +1,12 @@
 import type { Page } from "playwright-core";
 import { Program } from "../e2e/program";
-import { atMost, best, clickUntil } from "./lib/windows";
+import { atMost, best, type Figure, whileScrolling } from "./lib/figures";
+import { clickUntil, keyCost, watchWork } from "./lib/windows";
 
 const WRITER = "+16145550178";
 const LOADED = 1000;
-const KEYS = 40;
 const TEXTS = 10;
 /** What something costs the page's own thread: scripts, styles and layout. */
-const WORK = ["ScriptDuration", "RecalcStyleDuration", "LayoutDuration"];
 
 const rowOf = (page: Page, name: string) =>
   page.getByRole("group", { name: "Conversations" }).getByRole("link").filter({ hasText: name }).first();
@@ -39,7 +38,7 @@ const longestFrame = (page: Page, step: number) =>
   }, step);
 
 /** A conversation of 5,000 messages, a thousand of them loaded, in the program's real window. */
-export async function run(): Promise<{ name: string; value: string; goal?: string; ok?: boolean }[]> {
+export async function run(): Promise<Figure[]> {
   const program = new Program();
   try {
     await program.start("--demo", "large");
@@ -59,18 +58,9 @@ export async function run(): Promise<{ name: string; value: string; goal?: strin
     const loaded = () => page.evaluate(`${BUBBLES}.length`) as Promise<number>;
     while ((await loaded()) < LOADED) await page.getByRole("button", { name: "Load Earlier Messages" }).click();
 
-    const session = await page.context().newCDPSession(page);
-    await session.send("Performance.enable", { timeDomain: "threadTicks" });
-    const work = async () => {
-      const { metrics } = await session.send("Performance.getMetrics");
-      return metrics.filter(({ name }) => WORK.includes(name)).reduce((sum, { value }) => sum + value * 1000, 0);
-    };
+    const work = await watchWork(page);
     await page.getByRole("textbox", { name: "Text message" }).click();
-    const letter = await best(async () => {
-      const before = await work();
-      for (let key = 0; key < KEYS; key++) await page.keyboard.press("x");
-      return ((await work()) - before) / KEYS;
-    });
+    const letter = await keyCost(page);
     const arrival = await best(async (round) => {
       const before = await work();
       for (let text = 0; text < TEXTS; text++) {
@@ -86,13 +76,7 @@ export async function run(): Promise<{ name: string; value: string; goal?: strin
       atMost("a conversation of 5,000 messages after a click", opening, 150),
       atMost("a typed letter", letter, 8),
       atMost("an arriving message", arrival, 8),
-      {
-        name: "scrolling: longest frame",
-        value: `${scrolling.toFixed(0)} ms`,
-        goal: `32 ms; at rest ${resting.toFixed(0)} ms`,
-        // On a busy machine even a page at rest misses frames.
-        ok: scrolling <= Math.max(32, 2 * resting),
-      },
+      whileScrolling(scrolling, resting, 32),
     ];
   } finally {
     await program.remove();

@@ -1,6 +1,7 @@
 import type { Page } from "playwright-core";
 import { Program } from "../e2e/program";
-import { atMost, best, clickUntil } from "./lib/windows";
+import { atMost, best, type Figure } from "./lib/figures";
+import { clickUntil } from "./lib/windows";
 
 const FRAME = `document.querySelector("#preview-frame")?.contentDocument`;
 const TEXT = "introduction:body";
@@ -56,7 +57,7 @@ async function measureDownload(page: Page): Promise<number> {
 }
 
 /** The designer of the pre-approval letter in a real window. */
-export async function run(): Promise<{ name: string; value: string; goal?: string; ok?: boolean }[]> {
+export async function run(): Promise<Figure[]> {
   const program = new Program();
   try {
     await program.start();

@@ -1,6 +1,7 @@
 import type { Page } from "playwright-core";
 import { Program } from "../e2e/program";
-import { atMost, best, clickUntil } from "./lib/windows";
+import { atMost, best, type Figure } from "./lib/figures";
+import { clickUntil } from "./lib/windows";
 
 /** From the click on a loan of the list until its name, pickers and activity can be read. */
 async function measureOpening(page: Page): Promise<number> {
@@ -52,7 +53,7 @@ async function measureColleague(here: Page, there: Page): Promise<number> {
 }
 
 /** One loan of an organisation with 10,000, in the program's real windows. */
-export async function run(): Promise<{ name: string; value: string; goal?: string; ok?: boolean }[]> {
+export async function run(): Promise<Figure[]> {
   const first = new Program();
   let second: Program | undefined;
   try {

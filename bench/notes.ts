@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import { Program } from "../e2e/program";
+import { atMost, type Figure } from "./lib/figures";
 import { keyCost } from "./lib/windows";
 
 const RUNS = 7;
@@ -87,15 +88,8 @@ async function measureOpening(page: Page, loanKey: string): Promise<number> {
   return Math.min(...times);
 }
 
-const figure = (name: string, value: number, goal: number, digits = 0) => ({
-  name,
-  value: `${value.toFixed(digits)} ms`,
-  goal: `${goal} ms`,
-  ok: value <= goal,
-});
-
 /** Two members in one loan's notes, then a very long text in them. */
-export async function run(): Promise<{ name: string; value: string; goal?: string; ok?: boolean }[]> {
+export async function run(): Promise<Figure[]> {
   const program = new Program();
   await program.start();
   const colleague = await program.colleague();
@@ -109,9 +103,9 @@ export async function run(): Promise<{ name: string; value: string; goal?: strin
     const key = await measureKey(here);
     const opening = await measureOpening(here, "LAK-001");
     return [
-      figure("a letter until it stands in the other window", letter, 100),
-      figure(`a key in notes of ${PAGES} pages`, key, 8, 1),
-      figure(`opening notes of ${PAGES} pages`, opening, 300),
+      atMost("a letter until it stands in the other window", letter, 100),
+      atMost(`a key in notes of ${PAGES} pages`, key, 8, { digits: 1 }),
+      atMost(`opening notes of ${PAGES} pages`, opening, 300),
     ];
   } finally {
     await colleague.remove();

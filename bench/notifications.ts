@@ -1,6 +1,7 @@
 import type { Page } from "playwright-core";
 import { Program } from "../e2e/program";
-import { atMost, best, clickUntil } from "./lib/windows";
+import { atMost, best, type Figure } from "./lib/figures";
+import { clickUntil } from "./lib/windows";
 
 const BELL = `document.querySelector("button[aria-label=Notifications]")`;
 const bellOf = (page: Page) => page.getByRole("button", { name: "Notifications", exact: true });
@@ -36,7 +37,7 @@ async function measureEvent(program: Program, page: Page, condition: string): Pr
 }
 
 /** A member with 5,000 notifications, a thousand of them unread, in the program's real windows. */
-export async function run(): Promise<{ name: string; value: string; goal?: string; ok?: boolean }[]> {
+export async function run(): Promise<Figure[]> {
   const program = new Program();
   try {
     await program.start("--demo", "large");

@@ -1,24 +1,11 @@
 import { withBuiltPage } from "./lib/built-page";
+import { atMost, best, type Figure } from "./lib/figures";
 import type {} from "./pages/pdf";
 
 const RUNS = 5;
 
-/** Other programs on the machine only ever add to a figure. */
-async function best(measure: () => Promise<number>): Promise<number> {
-  const values: number[] = [];
-  for (let run = 0; run < RUNS; run++) values.push(await measure());
-  return Math.min(...values);
-}
-
-const figure = (name: string, value: number, most: number, unit = "ms") => ({
-  name,
-  value: `${value.toFixed(0)} ${unit}`,
-  goal: `at most ${most} ${unit}`,
-  ok: value <= most,
-});
-
 /** The general viewer with a text of 300 pages. */
-export async function run(): Promise<{ name: string; value: string; goal?: string; ok?: boolean }[]> {
+export async function run(): Promise<Figure[]> {
   return withBuiltPage("pdf", async (page) => {
     const start = await best(async () => {
       await page.reload();
@@ -28,10 +15,12 @@ export async function run(): Promise<{ name: string; value: string; goal?: strin
     const turns: { milliseconds: number; moved: number }[] = [];
     for (let run = 0; run < RUNS; run++) turns.push(await page.evaluate(() => window.pdfPage.turn()));
     return [
-      figure("page 1, the engine's start included", start, 900),
-      figure("page 1 in an open viewer", another, 500),
-      figure("a page is turned within a frame", Math.min(...turns.map(({ milliseconds }) => milliseconds)), 16),
-      figure("how far the page being read moved by it", Math.max(...turns.map(({ moved }) => moved)), 1, "px"),
+      atMost("page 1, the engine's start included", start, 900),
+      atMost("page 1 in an open viewer", another, 500),
+      atMost("a page is turned within a frame", Math.min(...turns.map(({ milliseconds }) => milliseconds)), 16),
+      atMost("how far the page being read moved by it", Math.max(...turns.map(({ moved }) => moved)), 1, {
+        unit: "px",
+      }),
     ];
   });
 }

@@ -1,6 +1,7 @@
 import type { Page } from "playwright-core";
 import { Program } from "../e2e/program";
-import { atMost, best, clickUntil } from "./lib/windows";
+import { atMost, best, type Figure } from "./lib/figures";
+import { clickUntil } from "./lib/windows";
 
 const SCROLL_SECONDS = 3;
 
@@ -96,7 +97,7 @@ async function measureColleague(here: Page, there: Page): Promise<number> {
 }
 
 /** The loan lists of an organisation with 10,000 loans, in the program's real windows. */
-export async function run(): Promise<{ name: string; value: string; goal?: string; ok?: boolean }[]> {
+export async function run(): Promise<Figure[]> {
   const first = new Program();
   let second: Program | undefined;
   try {

@@ -5,6 +5,7 @@ import { productOptions } from "@velto/pricing/product-options";
 import type { Shelf, ShelfProduct } from "@velto/pricing/shelf";
 import type { Page } from "playwright-core";
 import { Program } from "../e2e/program";
+import { atMost } from "./lib/figures";
 
 const RUNS = 51;
 
@@ -92,13 +93,6 @@ async function measureAmount(page: Page): Promise<number> {
   return Math.min(...times);
 }
 
-const atMost = (name: string, value: number, limit: number) => ({
-  name,
-  value: `${value.toFixed(1)} ms`,
-  goal: `≤ ${limit} ms`,
-  ok: value <= limit,
-});
-
 /** What stands between a question on the phone and its answer. */
 export async function run() {
   const facts = median(() => pricingFacts(source));
@@ -115,8 +109,8 @@ export async function run() {
     await page.waitForFunction(`${RATE} && !${RATE}.disabled`);
     const amount = await measureAmount(page);
     return [
-      atMost("facts of one scenario", facts, 1),
-      atMost("12 products of 36 investor products at 21 rates", options, 25),
+      atMost("facts of one scenario", facts, 1, { digits: 1 }),
+      atMost("12 products of 36 investor products at 21 rates", options, 25, { digits: 1 }),
       atMost("a new amount until summary, rates and products follow", amount, 100),
     ];
   } finally {

@@ -4,7 +4,7 @@ import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import type { Page } from "playwright-core";
 import { Program } from "../e2e/program";
-import { atMost, best } from "./lib/windows";
+import { atMost, best } from "./lib/figures";
 
 const UWM = INVESTORS.uwm.nmlsId;
 const LOCK_DAYS = [15, 30, 45, 60];

@@ -7,7 +7,8 @@ import { api, internal } from "@velto/backend/convex/_generated/api";
 import { parseLoanKey } from "@velto/loan/loan-key";
 import { type Apart, startApart } from "../server/deployment/testing/apart";
 import { Program } from "../e2e/program";
-import { atMost, keyCost } from "./lib/windows";
+import { atMost, type Figure } from "./lib/figures";
+import { keyCost } from "./lib/windows";
 
 const LOANS = 5000;
 const HOUR = 3_600_000;
@@ -112,7 +113,7 @@ async function measureDue() {
   }
 }
 
-export async function run(): Promise<{ name: string; value: string; goal?: string; ok?: boolean }[]> {
+export async function run(): Promise<Figure[]> {
   const key = await measureKey();
   const typing = {
     name: "a letter in the message of a step",

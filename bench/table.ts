@@ -1,5 +1,6 @@
 import type { CDPSession, Page } from "playwright-core";
 import { withBuiltPage } from "./lib/built-page";
+import { atMost, best, type Figure, whileScrolling } from "./lib/figures";
 import { metric } from "./lib/windows";
 import type {} from "./pages/table";
 
@@ -12,18 +13,11 @@ async function memory(session: CDPSession) {
   return metric(session, "JSHeapUsedSize");
 }
 
-/** Other programs on the machine only ever add to a figure, so the best of several short runs is the table's own. */
-async function best(measure: () => Promise<number>) {
-  const values: number[] = [];
-  for (let run = 0; run < RUNS; run++) values.push(await measure());
-  return Math.min(...values);
-}
-
 async function measure(page: Page, session: CDPSession) {
   await page.waitForFunction(() => window.tablePage?.drawnRows() > 0);
   const scroll = (seconds: number, step: number) =>
     page.evaluate((options) => window.tablePage.scroll(...options), [seconds * 1000, step] as const);
-  const longestFrame = (step: number) => best(async () => Math.max(...(await scroll(SECONDS / RUNS, step))));
+  const longestFrame = (step: number) => best(async () => Math.max(...(await scroll(SECONDS / RUNS, step))), RUNS);
 
   // The first way through the list makes its cells.
   await scroll(SECONDS, 1100);
@@ -33,13 +27,13 @@ async function measure(page: Page, session: CDPSession) {
     const start = await metric(session, "TaskDuration");
     const frames = await scroll(SECONDS / RUNS, 90);
     return (((await metric(session, "TaskDuration")) - start) * 1000) / frames.length;
-  });
+  }, RUNS);
   const filter = await best(async () => {
     await page.evaluate(() => window.tablePage.filter(undefined));
     return page.evaluate(() =>
       window.tablePage.filter({ id: "stage", columnId: "stage", operator: "equals", values: ["Closing"] }),
     );
-  });
+  }, RUNS);
   await page.evaluate(() => window.tablePage.filter(undefined));
   const before = await memory(session);
   await scroll(SECONDS, 1100);
@@ -47,15 +41,9 @@ async function measure(page: Page, session: CDPSession) {
   const drawn = await page.evaluate(() => window.tablePage.drawnRows());
   return [
     { name: "rows in the page, of 10,000", value: String(drawn), goal: "under 60", ok: drawn < 60 },
-    {
-      name: "scrolling: longest frame",
-      value: `${scrolling.toFixed(0)} ms`,
-      goal: `32 ms; at rest ${resting.toFixed(0)} ms`,
-      // On a busy machine even a page at rest misses frames.
-      ok: scrolling <= Math.max(32, 2 * resting),
-    },
-    { name: "scrolling: processor time of a frame", value: `${work.toFixed(1)} ms`, goal: "16 ms", ok: work <= 16 },
-    { name: "new filter until drawn", value: `${filter.toFixed(0)} ms`, goal: "100 ms", ok: filter <= 100 },
+    whileScrolling(scrolling, resting, 32),
+    atMost("scrolling: processor time of a frame", work, 16, { digits: 1 }),
+    atMost("new filter until drawn", filter, 100),
     {
       name: `memory after ${SECONDS} s of scrolling, against before`,
       value: `${growth.toFixed(2)} ×`,
@@ -66,7 +54,7 @@ async function measure(page: Page, session: CDPSession) {
 }
 
 /** 10,000 loans in twelve columns, scrolled and filtered in a real window. */
-export const run = (): Promise<{ name: string; value: string; goal?: string; ok?: boolean }[]> =>
+export const run = (): Promise<Figure[]> =>
   withBuiltPage("table", async (page) => {
     const session = await page.context().newCDPSession(page);
     await session.send("Performance.enable", { timeDomain: "threadTicks" });

@@ -1,6 +1,7 @@
 import { startExchange } from "../server/exchange/exchange";
 import { KEY, playBackend, tokenFor } from "../server/exchange/testing";
 import { withBuiltPage } from "./lib/built-page";
+import { type Figure } from "./lib/figures";
 import type {} from "./pages/voice";
 
 const CALLS = 5;
@@ -10,7 +11,7 @@ const PACKETS = 100;
 const SWITCHES = ["--autoplay-policy=no-user-gesture-required", "--allow-loopback-in-peer-connection"];
 
 /** A call between two devices over the exchange of this machine. */
-export async function run(): Promise<{ name: string; value: string; goal?: string; ok?: boolean }[]> {
+export async function run(): Promise<Figure[]> {
   const backend = await playBackend(({ report, to }) => {
     if (report === "callStarted") return { from: "+16145550101", to };
     if (report === "callArrived") return { voiceCallId: "in", membershipId: "caleb", greetingUrl: null };

@@ -3,6 +3,7 @@ import { join, resolve } from "node:path";
 import { gzipSync } from "node:zlib";
 import type { Page } from "playwright-core";
 import { Program } from "../e2e/program";
+import { type Figure } from "./lib/figures";
 
 const pages = resolve(import.meta.dirname, "../renderer");
 const MOST_SCRIPT_KB = 350;
@@ -10,7 +11,7 @@ const MOST_RETURN_MS = 50;
 const RETURNS = 30;
 
 /** The workspace page: what its first screen loads, and how screens open from the sidebar. */
-export async function run(): Promise<{ name: string; value: string; goal?: string; ok?: boolean }[]> {
+export async function run(): Promise<Figure[]> {
   const size = firstScript();
   const program = new Program();
   try {

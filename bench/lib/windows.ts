@@ -1,13 +1,5 @@
 import type { CDPSession, Page } from "playwright-core";
-
-const RUNS = 5;
-
-/** Other programs on the machine only ever add to a figure, so the best of several runs is the screen's own. */
-export async function best(measure: (run: number) => Promise<number>): Promise<number> {
-  const values: number[] = [];
-  for (let run = 0; run < RUNS; run++) values.push(await measure(run));
-  return Math.min(...values);
-}
+import { best } from "./figures";
 
 /** Milliseconds from a click until the list shows what it should. `shown` is an expression over the page. */
 export async function clickUntil(page: Page, target: ReturnType<Page["locator"]>, shown: string): Promise<number> {
@@ -35,29 +27,26 @@ export async function metric(session: CDPSession, name: string): Promise<number>
   return metrics.find((entry) => entry.name === name)!.value;
 }
 
-/** What a key costs the page's own thread, whatever else the machine does: scripts, styles and layout. */
 const WORK = ["ScriptDuration", "RecalcStyleDuration", "LayoutDuration"];
+
+/** Milliseconds that scripts, styles and layout have cost the page's own thread, whatever else the machine does. */
+export async function watchWork(page: Page): Promise<() => Promise<number>> {
+  const session = await page.context().newCDPSession(page);
+  await session.send("Performance.enable", { timeDomain: "threadTicks" });
+  return async () => {
+    const { metrics } = await session.send("Performance.getMetrics");
+    return metrics.filter(({ name }) => WORK.includes(name)).reduce((sum, { value }) => sum + value * 1000, 0);
+  };
+}
+
 const KEYS = 40;
 
 /** Milliseconds of work for each letter that is typed where the caret stands. */
 export async function keyCost(page: Page): Promise<number> {
-  const session = await page.context().newCDPSession(page);
-  await session.send("Performance.enable", { timeDomain: "threadTicks" });
-  const work = async () => {
-    const { metrics } = await session.send("Performance.getMetrics");
-    return metrics.filter(({ name }) => WORK.includes(name)).reduce((sum, { value }) => sum + value * 1000, 0);
-  };
+  const work = await watchWork(page);
   return best(async () => {
     const before = await work();
     for (let key = 0; key < KEYS; key++) await page.keyboard.press("x");
     return ((await work()) - before) / KEYS;
   });
 }
-
-/** A figure that must not exceed its limit. */
-export const atMost = (name: string, value: number, limit: number) => ({
-  name,
-  value: `${value.toFixed(0)} ms`,
-  goal: `≤ ${limit} ms`,
-  ok: value <= limit,
-});
