@@ -3,6 +3,13 @@ export function withoutAccents(text: string): string {
   return text.replaceAll("ł", "l").replaceAll("Ł", "L").normalize("NFD").replace(/\p{M}/gu, "");
 }
 
+/** Texts in which words are looked for in small letters, "jose" for "José" too. */
+export function searchTextFrom(texts: readonly (string | undefined)[]): string {
+  const text = texts.filter(Boolean).join(" ").toLowerCase();
+  const plain = withoutAccents(text);
+  return plain === text ? text : `${text} ${plain}`;
+}
+
 /** Pieces of at most `length` units that join to the same text; one at least. Characters stay whole. */
 export function cutText(text: string, length: number): string[] {
   const pieces: string[] = [];

@@ -5,6 +5,7 @@ import type { Caller } from "../caller";
 import { fail } from "../errors";
 import { fileByKey, fileUrl } from "../files/files";
 import { findId, type NewRow } from "../rows";
+import { searchTextFrom } from "../text";
 import { disabledReason, refusalOf, textNumber } from "./senders";
 
 export type Conversation = Doc<"smsConversations">;
@@ -130,15 +131,12 @@ export const listedRecord = (ctx: CallerCtx, conversation: Conversation, item: I
 
 /** A conversation is found by its people and by what was said last. */
 export const searchTextOf = (participants: readonly Participant[], latest = "") =>
-  [
+  searchTextFrom([
     ...participants
       .filter(isRecipient)
       .flatMap(({ name, email, phoneNumber }) => [name, email, phoneNumber, parseAnyPhone(phoneNumber)?.formatted]),
     latest,
-  ]
-    .filter(Boolean)
-    .join(" ")
-    .toLowerCase();
+  ]);
 
 /**
  * People are called in their conversations as in their loans. Who wrote before we knew them is called so only for as long as

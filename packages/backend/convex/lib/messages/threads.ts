@@ -2,6 +2,7 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import type { Caller } from "../caller";
 import { findId, type NewRow } from "../rows";
+import { searchTextFrom } from "../text";
 import type { Item } from "./conversations";
 
 type Thread = Doc<"emailThreads">;
@@ -95,7 +96,7 @@ export async function listThread(
   const entry = {
     ...{ activityAt: Date.parse(thread.timestamp), archived, markedUnread, readThrough },
     ...{ isUnread, unreadCount: isUnread ? 1 : 0 },
-    searchText: [thread.subject, ...people, message].join(" ").toLowerCase(),
+    searchText: searchTextFrom([thread.subject, ...people, message]),
   };
   if (item) await ctx.db.patch(item._id, entry);
   else await ctx.db.insert("inboxItems", { ...entry, orgId, membershipId, kind: "email", threadId: thread._id });
