@@ -15,12 +15,14 @@ export interface InboxRowContent {
   at: number;
   unread: boolean;
   selected: boolean;
+  /** Whose initials stand beside it. */
+  person?: string;
   /** In place of initials. */
   icon?: ReactElement;
   href: string;
 }
 
-export function InboxRow({ id, title, preview, at, unread, selected, icon, href }: InboxRowContent) {
+export function InboxRow({ id, title, preview, at, unread, selected, person = title, icon, href }: InboxRowContent) {
   return (
     <Item
       size="sm"
@@ -30,7 +32,7 @@ export function InboxRow({ id, title, preview, at, unread, selected, icon, href 
     >
       <ItemMedia className="pt-0.5">
         <Avatar size="default" color={icon ? "gray" : colorOf(id)}>
-          <AvatarFallback icon={icon}>{getInitials(title)}</AvatarFallback>
+          <AvatarFallback icon={icon}>{getInitials(person)}</AvatarFallback>
         </Avatar>
       </ItemMedia>
       <ItemContent className="min-w-0 gap-0">

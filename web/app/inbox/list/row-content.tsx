@@ -26,13 +26,14 @@ export function rowContent(
     };
   }
   const recipients = row.participants.filter(({ entity }) => entity.kind !== "membership");
-  const isNamed = recipients.some(({ name }) => name !== "" && !parseAnyPhone(name));
+  const named = recipients.find(({ name }) => name !== "" && !parseAnyPhone(name));
   return {
     ...{ id: row.conversation._id, title: recipients.map(recipientLabel).join(", "), preview: previewOf(row, known) },
     ...{
       at: item.activityAt,
       unread: row.isUnread,
-      icon: isNamed ? undefined : <BubbleTextSix16 className="size-3/5" />,
+      person: named?.name,
+      icon: named ? undefined : <BubbleTextSix16 className="size-3/5" />,
     },
   };
 }
