@@ -153,7 +153,10 @@ test("whoever asked for no texts is named to those who write to several, and kee
   await expect(send(id, "Hello")).rejects.toThrow(sentence);
   await expect(nora.mutation(api.sms.create, { recipients: [ADA, "+16145550178"] })).rejects.toThrow(sentence);
   const person = await backend.run(async (ctx) => (await ctx.db.query("loanPeople").first())!);
-  await nora.mutation(api.loanPeople.update, { personId: person._id, update: { mobilePhone: "+18045550199" } });
+  for (const mobilePhone of ["804555", "8045550", "804-555-0199"])
+    await nora.mutation(api.loanPeople.update, { personId: person._id, update: { mobilePhone } });
+  const refusing = await backend.run((ctx) => ctx.db.query("contacts").collect());
+  expect(refusing.map(({ phone }) => phone)).toEqual(["+18045550199", ADA]);
   await expect(nora.mutation(api.sms.create, { recipients: [ADA] })).rejects.toThrow("opted out");
   // Two others who share the number from now on.
   const people = ["Ben", "Eva"].map((firstName) => ({

@@ -162,7 +162,8 @@ export async function followWithContact(ctx: MutationCtx, person: Person): Promi
   await ctx.db.patch(contact._id, { ...fields, searchText: contactSearchText(fields) });
   // Who asked for no texts at the earlier number gets none there, whomever it belongs to from now on.
   const { orgId, phone, optOutText } = contact;
-  if (phone && optOutText && phone !== fields.phone && !(await optedOut(ctx, orgId, phone))) {
+  const isLeft = phone !== fields.phone && parseAnyPhone(phone)?.e164 === phone;
+  if (phone && isLeft && optOutText && !(await optedOut(ctx, orgId, phone))) {
     await ctx.db.insert("contacts", { orgId, phone, optOutText, searchText: "" });
   }
 }
