@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import type { Rect, WindowOptions } from "../port";
 import type { Session } from "./connection";
-import type { Target, Targets } from "./targets";
+import type { Targets } from "./targets";
 
 const FILES = {
   "manifest.json": JSON.stringify({
@@ -17,6 +17,8 @@ const FILES = {
   "hidden.html": "<!doctype html><title>Velto</title>",
 };
 const BINDING = "__tell";
+/** Keeps a helper that breaks down again and again from taking the machine. */
+const REPLACE_MS = 500;
 
 /** The worker takes commands before its interfaces are there, and even before its timers. */
 const IS_READY =
@@ -38,7 +40,7 @@ interface Display {
 export class Helper {
   readonly #folder: string;
   readonly #targets: Targets;
-  readonly #worker: Promise<Target>;
+  #worker: Promise<Session> | null = null;
   #id = "";
   #hidden: Promise<Session> | null = null;
   area: Rect = { x: 0, y: 0, width: 1280, height: 800 };
@@ -47,7 +49,6 @@ export class Helper {
   constructor(targets: Targets, dataFolder: string) {
     this.#targets = targets;
     this.#folder = join(dataFolder, "helper");
-    this.#worker = targets.helper("/worker.js");
   }
 
   get origin(): string {
@@ -57,13 +58,28 @@ export class Helper {
   async start(browser: Session): Promise<void> {
     mkdirSync(this.#folder, { recursive: true });
     for (const [name, text] of Object.entries(FILES)) writeFileSync(join(this.#folder, name), text);
+    await (this.#worker = this.#load(browser));
+  }
+
+  async #load(browser: Session): Promise<Session> {
+    const arrived = this.#targets.helper("/worker.js");
     const { id } = await browser.send("Extensions.loadUnpacked", { path: this.#folder });
     this.#id = id;
-    const { session } = await this.#worker;
+    const { session, closed } = await arrived;
+    void closed.then(() => this.#replace(browser));
     session.on("Runtime.bindingCalled", ({ payload }) => this.#told(payload));
     await Promise.all([session.send("Runtime.enable"), session.send("Runtime.addBinding", { name: BINDING })]);
-    while (!(await this.run<boolean>(IS_READY))) await delay(5);
-    this.#setArea(await this.run<Display[]>(PREPARE));
+    while (!(await evaluate<boolean>(session, IS_READY))) await delay(5);
+    this.#setArea(await evaluate<Display[]>(session, PREPARE));
+    return session;
+  }
+
+  /** Its process has ended, and with it the hidden document. Without another one, no window would open any more. */
+  #replace(browser: Session): void {
+    this.#hidden = null;
+    this.#worker = delay(REPLACE_MS).then(() => this.#load(browser));
+    // It ends with the engine as well: then nobody needs another one.
+    this.#worker.then(() => this.setMenu(this.#menu)).catch(() => {});
   }
 
   /** In the middle of the screen when no position is given, and never larger than it. */
@@ -106,11 +122,7 @@ export class Helper {
   }
 
   async run<T = void>(expression: string): Promise<T> {
-    const { session } = await this.#worker;
-    const answer = await session.send("Runtime.evaluate", { expression, awaitPromise: true, returnByValue: true });
-    if (answer.exceptionDetails)
-      throw new Error(answer.exceptionDetails.exception?.description ?? answer.exceptionDetails.text);
-    return answer.result.value as T;
+    return evaluate<T>((await this.#worker)!, expression);
   }
 
   #told(what: string): void {
@@ -125,4 +137,11 @@ export class Helper {
     const area = (displays.find((each) => each.isPrimary) ?? displays[0])?.workArea;
     if (area) this.area = { x: area.left, y: area.top, width: area.width, height: area.height };
   }
+}
+
+async function evaluate<T>(session: Session, expression: string): Promise<T> {
+  const answer = await session.send("Runtime.evaluate", { expression, awaitPromise: true, returnByValue: true });
+  if (answer.exceptionDetails)
+    throw new Error(answer.exceptionDetails.exception?.description ?? answer.exceptionDetails.text);
+  return answer.result.value as T;
 }

@@ -53,7 +53,16 @@ export class Targets {
   }
   /** A new frame of the hidden document. Frames arrive before they have an address, but in order. */
   frame(open: () => Promise<unknown>): Promise<Target> {
-    return this.#expect((arrived) => this.#frames.push(arrived), open);
+    let place: (target: Target) => void;
+    return this.#expect(
+      (arrived) => this.#frames.push((place = arrived)),
+      () =>
+        open().catch((error: unknown) => {
+          // The next frame is somebody else's.
+          this.#frames.splice(this.#frames.indexOf(place), 1);
+          throw error;
+        }),
+    );
   }
   #expect(enter: (arrived: (target: Target) => void) => void, open: () => Promise<unknown>): Promise<Target> {
     return new Promise((resolve, reject) => {

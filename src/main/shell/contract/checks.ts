@@ -7,6 +7,8 @@ import type { Kind, Page, Shell, Window } from "../port";
 export interface Hand {
   close(page: Page): Promise<void>;
   crash(page: Page): Promise<void>;
+  /** Takes a hidden page away, together with what kept it. */
+  lose(page: Page): Promise<void>;
 }
 export interface Stage {
   shell: Shell;
@@ -140,6 +142,14 @@ export const checks: Record<string, Check> = {
     assert.equal(window.page.gone(), false);
     assert.equal(await run(shell, window, "return 'alive'"), "alive");
     window.destroy();
+  },
+
+  "opens windows also after what kept the hidden ones broke down": async ({ shell, hand }) => {
+    const window = await openPage(shell, "audio");
+    const closed = new Promise<void>((resolve) => window.on("closed", resolve));
+    await hand.lose(window.page);
+    await closed;
+    for (const next of await Promise.all([openPage(shell, "audio"), openPage(shell, "call")])) next.destroy();
   },
 
   "asks before a reload takes what isn't saved": async ({ shell }) => {

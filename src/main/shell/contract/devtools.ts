@@ -1,6 +1,19 @@
 import { once } from "node:events";
 import { WebSocket } from "ws";
 
+interface Listed {
+  id: string;
+  type: string;
+  url: string;
+  webSocketDebuggerUrl: string;
+}
+
+/** The first document or worker that fits. */
+export async function find(address: string, fits: (url: URL, type: string) => boolean): Promise<Listed | undefined> {
+  const list = await fetch(`${address}/json/list`);
+  return ((await list.json()) as Listed[]).find(({ type, url }) => fits(new URL(url), type));
+}
+
 /** One command to the first window that fits, over the debugging port; null while there is no such window. */
 export async function command(
   address: string,
@@ -8,9 +21,7 @@ export async function command(
   method: string,
   params: object = {},
 ): Promise<{ result?: { value?: unknown } } | null> {
-  const list = await fetch(`${address}/json/list`);
-  const targets = (await list.json()) as { type: string; url: string; webSocketDebuggerUrl: string }[];
-  const target = targets.find(({ type, url }) => type === "page" && fits(new URL(url)));
+  const target = await find(address, (url, type) => type.endsWith("page") && fits(url));
   if (!target) return null;
   const socket = new WebSocket(target.webSocketDebuggerUrl, { maxPayload: 0 });
   await once(socket, "open");

@@ -32,7 +32,7 @@ function startAgain(argument: string): Promise<number | null> {
 }
 
 async function inChromium(): Promise<{ shell: Shell; hand: Hand }> {
-  const [{ ChromiumShell }, { command }] = await Promise.all([import("../chromium/shell"), import("./devtools")]);
+  const [{ ChromiumShell }, { command, find }] = await Promise.all([import("../chromium/shell"), import("./devtools")]);
   const bridge = join(folder, "bridge.cjs");
   const chromium = new ChromiumShell({
     program: process.env.CHROMIUM ?? "chromium",
@@ -43,13 +43,25 @@ async function inChromium(): Promise<{ shell: Shell; hand: Hand }> {
     log: () => {},
     switches: ["--use-fake-device-for-media-stream", `--log-net-log=${join(folder, "network.json")}`],
   });
-  const send = async (page: Page, method: string): Promise<void> => {
+  const send = async (fits: (url: URL) => boolean, method: string): Promise<void> => {
+    await command(chromium.debugAddress() ?? "", fits, method);
+  };
+  const isAt = (page: Page) => {
     const { search } = new URL(page.url());
-    await command(chromium.debugAddress() ?? "", (url) => url.search === search, method);
+    return (url: URL) => url.search === search;
   };
   return {
     shell: chromium,
-    hand: { close: (page) => send(page, "Page.close"), crash: (page) => send(page, "Page.crash") },
+    hand: {
+      close: (page) => send(isAt(page), "Page.close"),
+      crash: (page) => send(isAt(page), "Page.crash"),
+      async lose() {
+        const worker = () => find(chromium.debugAddress() ?? "", ({ pathname }) => pathname === "/worker.js");
+        const broken = await worker();
+        await send(({ pathname }) => pathname === "/hidden.html", "Page.crash");
+        for (let next = broken; !next || next.id === broken?.id;) next = await worker();
+      },
+    },
   };
 }
 
@@ -73,6 +85,7 @@ async function inElectron(): Promise<{ shell: Shell; hand: Hand }> {
     hand: {
       close: async (page) => windowOf(page)?.close(),
       crash: async (page) => windowOf(page)?.webContents.forcefullyCrashRenderer(),
+      lose: async (page) => windowOf(page)?.destroy(),
     },
   };
 }
