@@ -14,6 +14,14 @@ import { DatabaseSync, type DatabaseSyncInstance } from "@photostructure/sqlite"
 
 export type Store = { database: DatabaseSyncInstance; secret: string };
 
+/** The accounts can't be used as they are; the message tells the person at the machine what to do. */
+export class AccountsError extends Error {
+  override name = "AccountsError";
+}
+
+// SQLite's names for a damaged file and for one that is none of its own.
+const DAMAGED: readonly unknown[] = ["SQLITE_CORRUPT", "SQLITE_NOTADB"];
+
 /** The folder holds password hashes and keys: its owner alone may read it. */
 export function openStore(folder: string): Store {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
@@ -21,8 +29,28 @@ export function openStore(folder: string): Store {
   const file = join(folder, "accounts.sqlite");
   closeSync(openSync(file, "a", 0o600));
   const database = new DatabaseSync(file);
-  database.exec("PRAGMA journal_mode = WAL; PRAGMA busy_timeout = 5000; PRAGMA foreign_keys = ON;");
-  return { database, secret: readSecret(join(folder, "secret"), database) };
+  try {
+    database.exec("PRAGMA journal_mode = WAL; PRAGMA busy_timeout = 5000; PRAGMA foreign_keys = ON;");
+    return { database, secret: readSecret(join(folder, "secret"), database) };
+  } catch (error) {
+    database.close();
+    if (!DAMAGED.includes((error as { sqliteCodeName?: string }).sqliteCodeName)) throw error;
+    const advice = "Restore the data folder from a copy, or move it away to start afresh.";
+    throw new AccountsError(`The accounts in ${file} are damaged and were left as they are. ${advice}`, {
+      cause: error,
+    });
+  }
+}
+
+/** Leaves all accounts in one file, which else may hold next to nothing: a log beside it is easily left out of a copy. */
+export function closeStore({ database }: Store): void {
+  try {
+    database.exec("PRAGMA wal_checkpoint(TRUNCATE)");
+  } catch (error) {
+    // On a full disk they stay in the log, and the next start finds them there.
+    console.error("The accounts couldn't be tidied up at the end.", error);
+  }
+  database.close();
 }
 
 function readSecret(file: string, database: DatabaseSyncInstance): string {

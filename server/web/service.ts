@@ -10,7 +10,7 @@ import { apiEndpoints } from "./api";
 import { isOpenAuthPath } from "./auth-paths";
 import { ADDRESS_HEADER, createAuth, type Auth } from "./auth";
 import { connectBackend } from "./backend";
-import { openStore, outsideTransactions, type Store } from "./database";
+import { closeStore, openStore, outsideTransactions, type Store } from "./database";
 import {
   createDemoAccounts,
   createDemoData,
@@ -133,15 +133,15 @@ async function firstAccounts(auth: Auth, { database }: Store, size: DemoSize): P
   }
 }
 
-async function close(server: Server, mirror: Mirror, { database }: Store): Promise<void> {
+async function close(server: Server, mirror: Mirror, store: Store): Promise<void> {
   const closed = new Promise((resolve) => server.close(resolve));
   server.closeIdleConnections();
   const cut = setTimeout(() => server.closeAllConnections(), 2_000);
   await closed;
   clearTimeout(cut);
   await mirror.close();
-  await outsideTransactions(database);
-  database.close();
+  await outsideTransactions(store.database);
+  closeStore(store);
 }
 
 type Services = {
