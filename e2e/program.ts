@@ -64,8 +64,11 @@ export class Program {
 
   /** Resolves with all that was printed until the windows can be reached. */
   async #run(args: string[], env: NodeJS.ProcessEnv): Promise<string> {
-    const child = spawn(process.execPath, args, { cwd: root, env, stdio: ["ignore", "pipe", "pipe"] });
-    this.#process = child;
+    this.#process = spawn(process.execPath, args, { cwd: root, env, stdio: ["ignore", "pipe", "pipe"] });
+    return this.#reachWindows(this.#process);
+  }
+
+  async #reachWindows(child: ChildProcess): Promise<string> {
     let output = "";
     const address = await new Promise<string>((reached, failed) => {
       const read = (chunk: Buffer) => {
@@ -73,8 +76,8 @@ export class Program {
         const found = /reach them at (http:\S+?)\.\s/.exec(output);
         if (found) reached(found[1]!);
       };
-      child.stdout.on("data", read);
-      child.stderr.on("data", read);
+      child.stdout!.on("data", read);
+      child.stderr!.on("data", read);
       child.once("exit", (code) => failed(new Error(`The program ended with ${code}:\n${output}`)));
     });
     const { chromium } = await load("playwright-core");
@@ -113,8 +116,15 @@ export class Program {
     if (!answer.ok) throw new Error(await answer.text());
   }
 
+  /** Ends the desktop program as a crash would, and finds the windows of the next one. */
+  async crash(): Promise<void> {
+    const reached = this.#reachWindows(this.#process!);
+    this.kill("main");
+    await reached;
+  }
+
   /** Ends a service as a crash would. */
-  kill(service: "deployment" | "web"): void {
+  kill(service: "deployment" | "web" | "main"): void {
     const list = execFileSync("ps", ["-eo", "pid=,ppid=,args="]).toString();
     const children = [...list.matchAll(/^\s*(\d+)\s+(\d+)\s+(.*)$/gm)].filter(
       ([, , parent]) => Number(parent) === this.#process?.pid,

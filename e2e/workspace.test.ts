@@ -42,7 +42,7 @@ test("a second start hands over to the running program, and leaves the build tha
   }
 }, 60_000);
 
-test("services that break down come back, and what was typed stays", async () => {
+test("programs that break down come back, and what was typed stays", async () => {
   const workspace = await program.window("index.html");
   await workspace.getByRole("button", { name: "Create Loan" }).first().click();
   const name = workspace.getByLabel("First Name");
@@ -58,6 +58,10 @@ test("services that break down come back, and what was typed stays", async () =>
     .toBe("there");
   expect(await name.inputValue()).toBe("Wilhelmina");
   await workspace.keyboard.press("Escape");
+
+  await program.crash();
+  const again = await program.window("index.html");
+  await again.getByText("Marcus Bellweather").first().waitFor();
 }, 60_000);
 
 test("another organisation shows without one row of the last one", async () => {

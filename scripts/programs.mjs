@@ -89,9 +89,12 @@ export async function startPrograms({ prepare, demo, screenshots, links = [] }) 
   const children = new Map();
   const served = new Set();
   const mayRestart = makeRestarts();
+  let tellStopped;
+  const stopped = new Promise((tell) => (tellStopped = tell));
   const stop = () =>
     (stopping ??= (async () => {
       for (const child of [...children.values()].toReversed()) await end(child);
+      tellStopped();
     })());
   for (const signal of signals) process.on(signal, () => void stop());
 
@@ -105,8 +108,10 @@ export async function startPrograms({ prepare, demo, screenshots, links = [] }) 
     });
     void ended(child).then(async (code) => {
       if (children.get(name) !== child) return;
+      // Quitting the desktop program ends all of them. Links that it was started with have been followed.
+      const isWished = name === "main" && code === 0;
       // What never served has said why, and would fail again.
-      if (!stopping && name !== "main" && served.has(name) && (await mayRestart(name))) return launch(name, env, args);
+      if (!stopping && !isWished && served.has(name) && (await mayRestart(name))) return launch(name, env);
       if (!stopping) process.exitCode = code;
       return stop();
     });
@@ -119,7 +124,7 @@ export async function startPrograms({ prepare, demo, screenshots, links = [] }) 
   if (stopping) return stopping;
   const desktop = launch("main", { ...base, ...addresses }, links);
   return {
-    stopped: ended(children.get("main")).then(stop),
+    stopped,
     /** Runs the services' newest build; open windows find them again by themselves. */
     restartServices: async () => {
       await desktop;

@@ -1,12 +1,17 @@
 import { setTimeout as pause } from "node:timers/promises";
 
-const names = { deployment: "The backend", web: "The sign-in service", exchange: "The telephone exchange" };
+const names = {
+  deployment: "The backend",
+  web: "The sign-in service",
+  exchange: "The telephone exchange",
+  main: "The desktop program",
+};
 const MOST = 3;
 const MINUTE = 60_000;
 
 /**
- * Whether a service that ended unasked may begin again. Open windows find it by themselves and keep what was typed; one
- * that ends again and again has a fault that no restart mends.
+ * Whether a program that ended unasked may begin again. Open windows find a service by themselves and keep what was typed;
+ * one that ends again and again has a fault that no restart mends.
  */
 export function makeRestarts(say = console.error) {
   const ends = new Map();

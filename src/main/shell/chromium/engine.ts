@@ -45,7 +45,8 @@ export class Engine {
   readonly connection: Connection;
   readonly #process: ChildProcess;
   readonly #settings: EngineSettings;
-  readonly exited: Promise<void>;
+  /** Tells whether it broke down: closed by its user or by us, it ends by itself. */
+  readonly exited: Promise<boolean>;
 
   constructor(settings: EngineSettings) {
     this.#settings = settings;
@@ -61,8 +62,8 @@ export class Engine {
     const [, , , output, input] = this.#process.stdio;
     this.connection = new Connection(output as Writable, input as Readable);
     this.exited = new Promise((resolve) => {
-      this.#process.once("exit", () => resolve());
-      this.#process.once("error", () => resolve());
+      this.#process.once("exit", (_code, signal) => resolve(signal !== null));
+      this.#process.once("error", () => resolve(false));
     });
     void this.exited.then(() => this.connection.close());
   }

@@ -79,6 +79,7 @@ export class ChromiumShell extends Emitter<AppEvents> implements Shell {
   #engine: Engine | null = null;
   #running: Running | null = null;
   #exiting = false;
+  #isBroken = false;
 
   constructor(settings: ChromiumSettings) {
     super();
@@ -129,7 +130,7 @@ export class ChromiumShell extends Emitter<AppEvents> implements Shell {
     for (const signal of ["SIGINT", "SIGTERM", "SIGHUP", "disconnect"]) process.on(signal, () => this.#quit());
     if (process.getuid?.() === 0) log("Running as root, so the windows do without the engine's own sandbox.");
     const engine = this.#launch();
-    void engine.exited.then(() => this.#engineEnded());
+    void engine.exited.then((isBroken) => this.#engineEnded(isBroken));
     const { browser } = engine.connection;
     const targets = new Targets(engine.connection);
     const helper = new Helper(targets, dataFolder);
@@ -159,7 +160,7 @@ export class ChromiumShell extends Emitter<AppEvents> implements Shell {
   exit(code: number): void {
     if (this.#exiting) return;
     this.#exiting = true;
-    void (this.#engine?.close() ?? Promise.resolve()).finally(() => process.exit(code));
+    void (this.#engine?.close() ?? Promise.resolve()).finally(() => process.exit(code || Number(this.#isBroken)));
   }
   fetch(url: URL, request: NetworkRequest): Promise<Response> {
     return fetchAsSystem(url, request);
@@ -279,9 +280,10 @@ export class ChromiumShell extends Emitter<AppEvents> implements Shell {
     if (this.has("quit-request")) this.emit("quit-request");
     else this.exit(0);
   }
-  /** Nothing of ours can be seen any more; what is left is to end in order. */
-  #engineEnded(): void {
+  /** Nothing of ours can be seen any more; what is left is to end in order. Who started us learns whether it was wished. */
+  #engineEnded(isBroken: boolean): void {
     if (this.#exiting) return;
+    this.#isBroken = isBroken;
     for (const window of [...this.#windows]) window.gone();
     if (!this.#running) return;
     this.#settings.log("The window system ended.");
