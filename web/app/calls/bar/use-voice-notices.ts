@@ -20,12 +20,18 @@ export function useVoiceNotices(status: Status): void {
 
 function useIssueNotice({ recovery, step }: Status): void {
   const issue = useVoiceState(({ latestIssue }) => latestIssue);
+  const { clearIssue } = useVoice();
   const recover = useEffectEvent(() => step?.run());
+  // Calls outlive the page: what was told must not come back with the next one, as if it had just happened.
+  const forget = useEffectEvent((told: typeof issue) => {
+    if (told === issue) void clearIssue();
+  });
   const label = step?.label;
   useEffect(() => {
     if (!issue) return toastManager.close(ISSUE);
     const actionProps = label ? { children: label, onClick: () => recover() } : undefined;
-    toastManager.add({ id: ISSUE, type: "error", ...getVoiceIssueMessage(issue), actionProps });
+    const onClose = () => forget(issue);
+    toastManager.add({ id: ISSUE, type: "error", ...getVoiceIssueMessage(issue), actionProps, onClose });
   }, [issue, recovery, label]);
 }
 
