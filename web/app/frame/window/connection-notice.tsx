@@ -1,0 +1,37 @@
+import { toastManager } from "@velto/ui/components/toast";
+import { useEffect } from "react";
+import { convex } from "@/lib/data/backend-client";
+
+const ID = "connection";
+const LOOK_EVERY = 2000;
+/** Looks without an answer. A service that starts anew takes some seconds, of which nobody has to hear. */
+const PATIENCE = 5;
+
+/** Says that changes wait: on the screen they look as if they were stored. */
+export function ConnectionNotice() {
+  useEffect(() => {
+    let silence = 0;
+    let oldest: number | undefined;
+    const look = () => {
+      const { isWebSocketConnected, inflightActions, timeOfOldestInflightRequest } = convex.connectionState();
+      const before = oldest;
+      // Actions may take their time.
+      oldest = inflightActions > 0 ? undefined : timeOfOldestInflightRequest?.getTime();
+      if (!isWebSocketConnected || (oldest !== undefined && oldest === before)) {
+        silence += 1;
+        if (silence !== PATIENCE) return;
+        const description = "Velto keeps what you change and saves it once it is connected again.";
+        toastManager.add({ id: ID, type: "error", title: "No Connection", description, timeout: 0 });
+      } else {
+        if (silence >= PATIENCE) toastManager.close(ID);
+        silence = 0;
+      }
+    };
+    const timer = setInterval(look, LOOK_EVERY);
+    return () => {
+      clearInterval(timer);
+      toastManager.close(ID);
+    };
+  }, []);
+  return null;
+}
