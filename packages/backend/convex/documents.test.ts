@@ -201,3 +201,30 @@ test("review threads: one comment once, anchored on the file that is there", asy
   await nora.mutation(api.documentReviewThreads.reanchor, { ...thread, entryId, anchor: moved });
   expect((await list()).threads).toMatchObject([{ stale: false, thread: { anchor: { y: 0.5 } } }]);
 });
+
+test("a review ends when its reviewer has commented and nothing is open", async () => {
+  const file = await openFile();
+  const [caleb, pia] = [file.company.as("Caleb"), file.company.as("Pia")];
+  await file.deliver("review bank.pdf");
+  await file.run();
+  const { entryId } = await openEntry(file, "Bank Statement");
+  const waits = async () => (await file.entries(caleb)).some((entry) => entry.needsMyReview);
+  const list = () => caleb.query(api.documentReviewThreads.listForEntry, { ...route, entryId });
+  const comment = async (member: typeof caleb, y: number) => {
+    const anchor = { pageNumber: 1, x: 0.5, y, renditionKey: (await list()).currentRenditionKey ?? "" };
+    await member.mutation(api.documentReviewThreads.create, { ...route, entryId, anchor, body: "Checked." });
+    return (await list()).threads.at(-1)!.thread._id;
+  };
+  const resolve = (member: typeof caleb, threadId: string, resolved = true) =>
+    member.mutation(api.documentReviewThreads.setResolved, { ...route, threadId, resolved });
+
+  await resolve(pia, await comment(pia, 0.1));
+  expect(await waits()).toBe(true);
+  const [open, own] = [await comment(pia, 0.2), await comment(caleb, 0.3)];
+  await resolve(caleb, own);
+  expect(await waits()).toBe(true);
+  await resolve(pia, open);
+  expect(await waits()).toBe(false);
+  await resolve(caleb, own, false);
+  expect(await waits()).toBe(true);
+});

@@ -21,12 +21,13 @@ const SHARED = ["title", "updatedAt", "stage", "searchText", "kind"] as const;
 const pick = <Row extends object, Key extends keyof Row>(row: Row, keys: readonly Key[]) =>
   Object.fromEntries(keys.filter((key) => row[key] !== undefined).map((key) => [key, row[key]])) as Pick<Row, Key>;
 
-/** An entry as its kind has it. */
+/** An entry as its kind has it. Nobody has to match or review what doesn't matter. */
 function entryOf(document: LoanDocument, titles: Map<Id<"documents">, string>, reader: Id<"organizationMemberships">) {
   const shared = {
     ...pick(document, SHARED),
     entryId: document._id as string,
-    needsMyReview: document.stage === "needs_review" && document.reviewerMembershipId === reader,
+    needsMyReview:
+      document.stage === "needs_review" && document.reviewerMembershipId === reader && !document.notRelevant,
     sourceTitle: document.sourceDocumentId && titles.get(document.sourceDocumentId),
   };
   const { kind, collection = "other", signingStatus, signedCount = 0, totalCount = 0 } = document;
@@ -37,7 +38,6 @@ function entryOf(document: LoanDocument, titles: Map<Id<"documents">, string>, r
         kind,
         collections: document.collections ?? [],
         documentCode: document.documentCode,
-        // Nobody has to match what doesn't matter.
         unmatched: document.unmatched === true && !document.notRelevant,
         notRelevant: document.notRelevant ?? false,
         logicalDocumentId: document._id,
