@@ -84,6 +84,9 @@ test.each<[string, unknown[][]]>([
       ["loan.mortgageType", "eq", "fha"],
     ],
   ],
+  ["charge the borrower a point when fico under 700", [[FICO, "lt", 700]]],
+  // No field tells what is jumbo: without that condition the rule would reach every loan.
+  ["add a point for jumbo loans when fico under 700", undefined as never],
   ["", undefined as never],
 ])("%s", (text, conditions) => {
   expect(read(text)).toEqual(conditions);
@@ -131,6 +134,7 @@ describe("action", () => {
     ["add 0.25 points and $500 when fico under 620", null],
     ["add 0.25 or 0.5 points", null],
     ["improve pricing by 0.25 points", null],
+    ["increase the rate by 0.25 points when fico under 620", null],
     ["don't add a point", null],
     ["don’t add a point when fico under 620", null],
     ["add 1/4 point when fico under 620", { type: "worsen", amount: 0.25, unit: "points" }],

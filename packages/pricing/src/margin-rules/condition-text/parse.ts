@@ -96,12 +96,15 @@ function readAction(reading: RuleActionReading, predictions?: LoanConditionPredi
   };
 }
 
-const PREPOSITIONS = /\b(?:for|on|to|only|all|any|every|each)\b/gi;
+const PREPOSITIONS = /\b(?:for|on|to|only|all|any|every|each|the|these|their)\b/gi;
+/** "Jumbo loans", "self-employed borrowers": also a kind that no field knows leaves the others out. */
+const SOME_LOANS = /\S\s+(?:loans?|borrowers?|buyers?)\b/i;
 
 /** "Add a point for FHA loans when …" names a condition before the "when" too. */
 function restrictionOf({ conditionText, rest }: RuleActionReading): { id: string; text: string }[] {
   const text = rest.replaceAll(PREPOSITIONS, " ").replaceAll(/\s+/g, " ").trim();
-  return conditionText && parseCondition("", text).field.value ? [{ id: "condition_action", text }] : [];
+  const restricts = parseCondition("", text).field.value !== null || SOME_LOANS.test(text);
+  return conditionText && restricts ? [{ id: "condition_action", text }] : [];
 }
 
 const AND = /\band\b|&&/gi;
