@@ -44,7 +44,8 @@ function useDesktopRouter(): Router {
   return router;
 }
 
-function useRouterState(): RouterState {
+/** Another object with each arrival, also at the address that was open already. */
+export function useRouterState(): RouterState {
   const router = useDesktopRouter();
   return useSyncExternalStore(router.subscribe, router.state);
 }

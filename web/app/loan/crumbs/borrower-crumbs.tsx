@@ -2,6 +2,7 @@ import { api } from "@velto/backend/convex/_generated/api";
 import { Avatar, AvatarFallback } from "@velto/ui/components/avatar";
 import { BreadcrumbItem, BreadcrumbPage, BreadcrumbSeparator } from "@velto/ui/components/breadcrumb";
 import { type ReactNode, Suspense } from "react";
+import { PartBoundary } from "@/app/frame/part-boundary";
 import { preloadable } from "@/lib/data/preloadable";
 import { useFastQuery } from "@/lib/data/queries";
 import { getInitials } from "@/lib/names/initials";
@@ -12,6 +13,9 @@ interface BorrowerCrumbsProps {
   children?: ReactNode;
 }
 
+/** Of somebody who has been removed, the loan's own crumbs stay. */
+const NOTHING = <></>;
+
 /** Whose page is open, also on the pages of that person's employers. */
 export const BorrowerCrumbsLayout = preloadable(function BorrowerCrumbsLayout({
   params: { loanKey, borrowerId },
@@ -19,9 +23,11 @@ export const BorrowerCrumbsLayout = preloadable(function BorrowerCrumbsLayout({
 }: BorrowerCrumbsProps) {
   return (
     <>
-      <Suspense>
-        <BorrowerCrumb loanKey={loanKey} personId={borrowerId} />
-      </Suspense>
+      <PartBoundary otherwise={NOTHING}>
+        <Suspense>
+          <BorrowerCrumb loanKey={loanKey} personId={borrowerId} />
+        </Suspense>
+      </PartBoundary>
       {children}
     </>
   );

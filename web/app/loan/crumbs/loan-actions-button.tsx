@@ -36,6 +36,19 @@ export function LoanActionsButton({ loanKey }: { loanKey: string }) {
   const { loan, people, primaryPerson } = useFastQuery(api.loans.workspace, { loanKey });
   const lead = useFastQuery(api.rawLeadPayloads.getForLoan, { loanKey });
   const letter = useRef<LetterDraft>({ prompt: "", chosen: primaryPerson ? [primaryPerson._id] : [] });
+  const requestLetter = () => {
+    const borrowers = people.filter(({ borrower }) => borrower);
+    const { prompt, chosen } = letter.current;
+    openRequestLetter({
+      loanId: loan._id,
+      borrowers,
+      // Who has been removed since can't be unchecked any more.
+      draft: { prompt, chosen: chosen.filter((id) => borrowers.some(({ _id }) => _id === id)) },
+      onDraft: (draft) => {
+        letter.current = draft;
+      },
+    });
+  };
   const sequences = useFastQuery(api.outboundSequences.list, FIRST_SEQUENCES).page;
   const enroll = useSave(api.outboundSequences.enroll, { title: "Couldn’t Enroll Loan" });
   const enrollIn = async (sequenceId: string) => {
@@ -62,7 +75,7 @@ export function LoanActionsButton({ loanKey }: { loanKey: string }) {
               onClick={() =>
                 openScheduleAppointment({
                   loanId: loan._id,
-                  borrower: { email: primaryPerson?.email ?? "", name: primaryPerson?.fullName ?? "Borrower" },
+                  borrower: { email: primaryPerson?.email ?? "", name: primaryPerson?.fullName || "Borrower" },
                 })
               }
             >
@@ -77,18 +90,7 @@ export function LoanActionsButton({ loanKey }: { loanKey: string }) {
               <QuestionMark16 />
               <MenuLabel>Declarations…</MenuLabel>
             </MenuItem>
-            <MenuItem
-              onClick={() =>
-                openRequestLetter({
-                  loanId: loan._id,
-                  borrowers: people.filter(({ borrower }) => borrower),
-                  draft: letter.current,
-                  onDraft: (draft) => {
-                    letter.current = draft;
-                  },
-                })
-              }
-            >
+            <MenuItem onClick={requestLetter}>
               <QuestionMark16 />
               <MenuLabel>Request Letter of Explanation…</MenuLabel>
             </MenuItem>

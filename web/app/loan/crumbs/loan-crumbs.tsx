@@ -51,12 +51,14 @@ export const LoanCrumbsLayout = preloadable(function LoanCrumbsLayout({
           queryPreload(api.outboundSequences.list, FIRST_SEQUENCES),
         ]}
       >
-        <Suspense key={`star ${loanKey}`} fallback={<FavoriteLoanButtonSkeleton />}>
-          <FavoriteLoanButton loanKey={loanKey} />
-        </Suspense>
-        <Suspense key={loanKey} fallback={<LoanActionsButtonSkeleton />}>
-          <LoanActionsButton loanKey={loanKey} />
-        </Suspense>
+        <PartBoundary otherwise={NOTHING}>
+          <Suspense key={`star ${loanKey}`} fallback={<FavoriteLoanButtonSkeleton />}>
+            <FavoriteLoanButton loanKey={loanKey} />
+          </Suspense>
+          <Suspense key={loanKey} fallback={<LoanActionsButtonSkeleton />}>
+            <LoanActionsButton loanKey={loanKey} />
+          </Suspense>
+        </PartBoundary>
       </PreloadBoundary>
       <PreloadBoundary
         preloads={[
