@@ -6,6 +6,9 @@ import type { RefObject } from "react";
 const TYPED_INTO =
   "input:not([type=checkbox], [type=radio]), textarea, select, [contenteditable]:not([contenteditable=false]), [role=menu], [role=listbox], [aria-haspopup=listbox]";
 
+export const isTypedInto = (target: EventTarget | null): boolean =>
+  target instanceof Element && target.closest(TYPED_INTO) !== null;
+
 interface KeyOptions {
   /**
    * A key of the page leaves text fields and open menus alone: for letters. One of the window works there too: for keys
@@ -34,7 +37,7 @@ export function useKey(
     key,
     (event) => {
       if (event.defaultPrevented || isBehindDialog()) return;
-      if (scope === "page" && event.target instanceof Element && event.target.closest(TYPED_INTO)) return;
+      if (scope === "page" && isTypedInto(event.target)) return;
       if (control && answeringControl(key) !== control.current) return;
       event.preventDefault();
       run(event);

@@ -10,13 +10,20 @@ test("two keys open a screen, but not while someone types or hesitates", async (
   await render(
     <WithRouter router={router}>
       <input aria-label="Note" />
+      <div role="listbox" aria-label="Type" tabIndex={0}>
+        Gift of Cash
+      </div>
       <Navigator />
     </WithRouter>,
   );
   const choice = page.getByText("My Loans");
 
-  await userEvent.type(page.getByLabelText("Note"), "gi");
-  expect(path()).toBe("/tasks");
+  // "Gift of Cash" is looked for by its first letters too.
+  for (const name of ["Note", "Type"]) {
+    await userEvent.click(page.getByLabelText(name));
+    await userEvent.keyboard("gi");
+    expect(path()).toBe("/tasks");
+  }
   (document.activeElement as HTMLElement).blur();
 
   await userEvent.keyboard("g");
