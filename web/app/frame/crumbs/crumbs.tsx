@@ -19,8 +19,9 @@ const LOAN_KEY = /^[A-Z\d]+-\d+$/;
 export function Crumbs({ page }: { page?: string }) {
   const segments = usePathname().split("/").filter(Boolean);
   const { mayAdminister } = useRights();
-  /** Teams have no common page, and the workspace's pages are for administrators. */
-  const isOpen = (href: string) => href !== "/teams" && (mayAdminister || !href.startsWith("/workspace"));
+  /** All teams or loans have no page of their own, and the workspace's pages are for administrators. */
+  const isOpen = (href: string) =>
+    href !== "/teams" && href !== "/loans" && (mayAdminister || !href.startsWith("/workspace"));
   return (
     <Breadcrumb>
       <BreadcrumbList>
