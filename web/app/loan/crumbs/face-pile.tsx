@@ -21,7 +21,8 @@ export function FacePile({ loanKey }: { loanKey: string }) {
     <TipProvider delay={0}>
       <ul
         aria-label="On this loan now"
-        className="group/faces ms-auto hidden shrink-0 flex-row-reverse items-center md:flex"
+        // However many there are, they leave the badges their room: the faces lie closer over one another.
+        className="group/faces ms-auto hidden max-w-32 shrink-0 flex-row-reverse items-center transition-[max-width] duration-300 hover:max-w-64 motion-reduce:transition-none md:flex"
       >
         {faces.map(({ userId, name: known, image }) => {
           const member = members.find(({ _id }) => _id === userId);
@@ -31,10 +32,10 @@ export function FacePile({ loanKey }: { loanKey: string }) {
           return (
             <li
               key={userId}
-              className="-ms-2 transition-[margin,translate,opacity,scale,filter] duration-300 group-hover/faces:ms-1 last:ms-0 hover:-translate-y-0.5 starting:scale-90 starting:opacity-0 starting:blur-sm motion-reduce:transition-none"
+              className="relative -ms-2 flex min-w-0 justify-end transition-[margin,translate,opacity,scale,filter] duration-300 group-hover/faces:ms-1 first:shrink-0 last:ms-0 last:shrink-0 hover:z-10 hover:-translate-y-0.5 starting:scale-90 starting:opacity-0 starting:blur-sm motion-reduce:transition-none"
             >
               <Tip>
-                <TipTrigger aria-label={name} className="block rounded-full">
+                <TipTrigger aria-label={name} className="block shrink-0 rounded-full">
                   <Avatar color={colorOf(userId)} className="size-7 ring-2 ring-background md:size-8">
                     <AvatarImage src={member?.user.image ?? image} />
                     <AvatarFallback>{getInitials(fullName)}</AvatarFallback>

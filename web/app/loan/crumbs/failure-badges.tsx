@@ -2,10 +2,11 @@ import { api } from "@velto/backend/convex/_generated/api";
 import { Badge, BadgeButton } from "@velto/ui/components/badge";
 import { GlidingPopover, GlidingPopoverPopup } from "@velto/ui/components/gliding-popover";
 import { Checkmark } from "@velto/ui/components/icons/16px/checkmark";
+import { handOverFocus } from "@velto/ui/lib/hand-over-focus";
 import { showWhole } from "@velto/ui/lib/show-whole";
 import { AnimatePresence, MotionConfig } from "motion/react";
 import * as motion from "motion/react-client";
-import { type ReactNode, useState } from "react";
+import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
 import { useFastQuery } from "@/lib/data/queries";
 import { CreditScoreModelAlert } from "./credit-score-model-alert";
 import { FailureDetails, type LoanFailure } from "./failure-details";
@@ -74,14 +75,26 @@ export function FailureBadges({ loanKey }: { loanKey: string }) {
   );
 }
 
-const MovingBadge = ({ children }: { children: ReactNode }) => (
-  <motion.div
-    layout="position"
-    className="flex shrink-0"
-    initial={{ opacity: 0, x: "25%", scale: 0.97, filter: "blur(10px)" }}
-    animate={{ opacity: 1, x: 0, scale: 1, filter: "blur(0px)" }}
-    exit={{ opacity: 0, y: "50%", scale: 0.97, filter: "blur(10px)" }}
-  >
-    {children}
-  </motion.div>
-);
+function MovingBadge({ children }: { children: ReactNode }) {
+  const place = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    const badge = place.current!;
+    // A suggestion that was applied gives the focus back to its badge, which is about to go.
+    return () => {
+      const strip = badge.parentElement;
+      handOverFocus(badge, ...(strip?.querySelectorAll("button") ?? []), strip?.previousElementSibling);
+    };
+  }, []);
+  return (
+    <motion.div
+      ref={place}
+      layout="position"
+      className="flex shrink-0"
+      initial={{ opacity: 0, x: "25%", scale: 0.97, filter: "blur(10px)" }}
+      animate={{ opacity: 1, x: 0, scale: 1, filter: "blur(0px)" }}
+      exit={{ opacity: 0, y: "50%", scale: 0.97, filter: "blur(10px)" }}
+    >
+      {children}
+    </motion.div>
+  );
+}
