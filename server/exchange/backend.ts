@@ -7,7 +7,7 @@ type Ask<Name extends ReportName> = ExchangeReports[Name]["ask"];
 type Answer<Name extends ReportName> = ExchangeReports[Name]["answer"];
 
 export interface Backend {
-  /** Fails with the backend's own sentence, or when it can't be reached. */
+  /** Fails with the backend's own sentence as `Refused`, or when it can't be reached. */
   ask<Name extends ReportName>(name: Name, ask: Ask<Name>): Promise<Answer<Name>>;
   /** Is told in its order, once the backend can hear it. */
   tell<Name extends ReportName>(name: Name, ask: Ask<Name>): void;
@@ -17,7 +17,8 @@ export interface Backend {
   settled(): Promise<void>;
 }
 
-class Refused extends Error {}
+/** The backend has heard it, and won't. After any other failure nobody knows whether it did. */
+export class Refused extends Error {}
 
 export function connectBackend(url: string, key: string, isStopping: () => boolean): Backend {
   const post = async (path: string, contentType: string, body: string | Buffer<ArrayBuffer>): Promise<unknown> => {

@@ -12,8 +12,10 @@ afterEach(async () => {
 });
 
 /** Caleb has a number of the organisation; every other number is outside. */
-const answers = ({ report, to }: Told) => {
+const answers = ({ report, to }: Told, thought: Promise<unknown>) => {
   if (report === "callStarted" && to === "nobody") return { error: "Nobody has this number." };
+  if (report === "callStarted" && to === "unheard") throw new Error("It ends before it can answer.");
+  if (report === "callStarted" && to === "slow") return thought.then(() => ({ from: "+16145550101", to }));
   if (report === "callStarted") return { from: "+16145550101", to };
   if (report === "callArrived" && to === "+16145550199") return { error: "Numbers can't be looked up." };
   if (report === "callArrived" && to === "+16145550102") {
@@ -23,7 +25,9 @@ const answers = ({ report, to }: Told) => {
 };
 
 async function open() {
-  const backend = await playBackend(answers);
+  let letGo = () => undefined as void;
+  const thought = new Promise<void>((resolve) => (letGo = resolve));
+  const backend = await playBackend((told) => answers(told, thought));
   const exchange = await startExchange({ port: 0, key: KEY, backendUrl: backend.url });
   endings.push(backend.close, () => exchange.close());
   const phone = async (member: string, legs?: string[]) => {
@@ -42,7 +46,7 @@ async function open() {
     ).status;
   const changes = (voiceCallId: string) =>
     backend.told.filter((told) => told.voiceCallId === voiceCallId && told.speaking === undefined);
-  return { exchange, phone, command, changes };
+  return { exchange, phone, command, changes, letGo };
 }
 
 /** Nora calls Caleb, who answers. */
@@ -113,6 +117,15 @@ test("an invited colleague hears both, and leaves without ending the call", asyn
   await expect.poll(() => [nora.hears(ALL), caleb.hears(ALL)]).toEqual([[CALEB], [NORA]]);
 });
 
+test("a guest who couldn't even be rung doesn't keep the call open", async () => {
+  const { nora, caleb, command } = await talk();
+  const target = { phoneNumber: "+16145550199" };
+  const invitation = { type: "invite", voiceCallId: "out", label: "invite:1", from: "+16145550101", target } as const;
+  expect(await command(invitation)).toBe(409);
+  caleb.say({ type: "hangUp", leg: "c" });
+  await nora.next("ended");
+});
+
 test("a broken line keeps its call and takes it up again, but not for somebody else", async () => {
   const { nora, caleb, phone } = await talk();
   await expect.poll(() => caleb.hears(ALL)).toEqual([NORA]);
@@ -138,18 +151,27 @@ test("what a device asks wrongly ends nobody else's call", async () => {
   expect(nora.heard.filter(({ type }) => type === "ended")).toEqual([]);
 });
 
-test("a call that can't be put through has ended for the backend too", async () => {
-  const { phone, changes } = await open();
+test.each(["+16145550199", "unheard"])(
+  "a call to %s that isn't put through has ended for the backend too",
+  async (to) => {
+    const { phone, changes } = await open();
+    const nora = await phone("nora");
+    void nora.speak("n", NORA, (offer) => ({ type: "connect", leg: "n", offer, to, voiceCallId: "out" }));
+    expect((await nora.next("ended")).error).toBeDefined();
+    await expect.poll(() => changes("out").at(-1)?.report).toBe("callEnded");
+  },
+);
+
+test("who hangs up while the backend still thinks has rung nobody", async () => {
+  const { phone, changes, letGo } = await open();
   const nora = await phone("nora");
-  await nora.speak("n", NORA, (offer) => ({
-    type: "connect",
-    leg: "n",
-    offer,
-    to: "+16145550199",
-    voiceCallId: "out",
-  }));
-  expect((await nora.next("ended")).error).toMatchObject({ message: "Numbers can't be looked up." });
-  await expect.poll(() => changes("out").at(-1)?.report).toBe("callEnded");
+  const to = "slow";
+  void nora.speak("n", NORA, (offer) => ({ type: "connect", leg: "n", offer, to, voiceCallId: "out" }));
+  await expect.poll(() => changes("out").length).toBe(1);
+  nora.say({ type: "hangUp", leg: "n" });
+  await nora.next("ended");
+  letGo();
+  await expect.poll(() => changes("out").slice(1)).toMatchObject([{ report: "callEnded", terminalStatus: "canceled" }]);
 });
 
 test("takes wishes only from the backend", async () => {

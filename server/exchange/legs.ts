@@ -29,11 +29,21 @@ export function makeLegs() {
 
   return {
     end,
-    /** Nothing comes back when the device has hung up meanwhile, or asks with what nobody can read. */
-    open: async (line: Line, id: string, offer: string): Promise<ConnectedLeg | undefined> => {
+    /**
+     * Waits for the permission, if one is needed. Nothing comes back when the device has hung up meanwhile, or asks with
+     * what nobody can read.
+     */
+    open: async (
+      line: Line,
+      id: string,
+      offer: string,
+      permission?: Promise<unknown>,
+    ): Promise<ConnectedLeg | undefined> => {
       if (legs.has(id)) return undefined;
       const leg: MemberLeg = { id, membershipId: line.membershipId, line, onGone: () => undefined };
       legs.set(id, leg);
+      await permission;
+      if (legs.get(id) !== leg) return undefined;
       const sound = await openLeg(offer).catch(() => undefined);
       const isOpen = legs.get(id) === leg;
       if (!sound || !isOpen) {

@@ -1,6 +1,6 @@
 import { type DeviceMessage, EXCHANGE_CODES } from "@velto/voice/exchange/protocol";
 import type { ExchangeCommand, TerminalStatus } from "@velto/voice/exchange/reports";
-import type { Backend } from "./backend";
+import { type Backend, Refused } from "./backend";
 import { Conference, type Participant } from "./conference";
 import { type ConnectedLeg, makeLegs } from "./legs";
 import type { Line, LineEvents } from "./line";
@@ -94,8 +94,8 @@ export class Switchboard implements LineEvents {
   private async place(line: Line, { leg: id, offer, to, voiceCallId }: Message<"connect">): Promise<void> {
     const { membershipId } = line;
     try {
-      const dialled = await this.backend.ask("callStarted", { voiceCallId, membershipId, to, at: Date.now() });
-      const leg = await this.legs.open(line, id, offer);
+      const started = this.backend.ask("callStarted", { voiceCallId, membershipId, to, at: Date.now() });
+      const [dialled, leg] = await Promise.all([started, this.legs.open(line, id, offer, started)]);
       if (!leg) {
         return this.backend.tell("callEnded", { voiceCallId, terminalStatus: "canceled", at: Date.now() });
       }
@@ -108,6 +108,9 @@ export class Switchboard implements LineEvents {
       const refusal = error instanceof Error ? error.message : "The call was refused.";
       line.send({ type: "ended", leg: id, error: { code: EXCHANGE_CODES.refused, message: refusal } });
       this.hangUp(line, id);
+      // It may have begun there all the same, and would ring for ever.
+      const ended = { voiceCallId, membershipId, terminalStatus: "failed" as const, at: Date.now() };
+      if (!(error instanceof Refused)) this.backend.tell("callEnded", ended);
     }
   }
 
@@ -180,7 +183,13 @@ export class Switchboard implements LineEvents {
   }
 
   private async invite(conference: Conference, { label, target, from }: Command<"invite">): Promise<void> {
-    if ("phoneNumber" in target) return this.dial(conference, label, { from, to: target.phoneNumber });
+    if ("phoneNumber" in target) {
+      return this.dial(conference, label, { from, to: target.phoneNumber }).catch((error: unknown) => {
+        // Somebody who never comes would keep the call open after all others have left.
+        conference.leave(label, "failed");
+        throw error;
+      });
+    }
     const unanswered = (why: "declined" | "ignored") =>
       conference.leave(label, "no_answer", why === "declined" ? "Declined" : REASONS.no_answer);
     this.ringMember(conference, label, target.membershipId, { from, to: from }, unanswered);

@@ -159,10 +159,16 @@ export const voicemailStarted = internalMutation({
 const vTerminalStatus = literals("completed", "busy", "no_answer", "failed", "canceled", "missed", "voicemail");
 
 export const callEnded = internalMutation({
-  args: { voiceCallId: v.string(), terminalStatus: vTerminalStatus, at: v.number() },
-  handler: async (ctx, { voiceCallId, terminalStatus, at }) => {
+  args: {
+    voiceCallId: v.string(),
+    terminalStatus: vTerminalStatus,
+    at: v.number(),
+    membershipId: v.optional(v.string()),
+  },
+  handler: async (ctx, { voiceCallId, terminalStatus, at, membershipId }) => {
     const call = await findCall(ctx, voiceCallId);
-    if (call && call.status !== "completed") await endCall(ctx, call, terminalStatus, at);
+    const isOwn = membershipId === undefined || call?.membershipId === membershipId;
+    if (call && isOwn && call.status !== "completed") await endCall(ctx, call, terminalStatus, at);
   },
 });
 

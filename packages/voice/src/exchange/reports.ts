@@ -41,7 +41,16 @@ export interface ExchangeReports {
   voicemailStarted: { ask: { voiceCallId: string; at: number }; answer: null };
   /** Whatever was live before is over. */
   companyStarted: { ask: { at: number }; answer: null };
-  callEnded: { ask: { voiceCallId: string; terminalStatus: TerminalStatus; at: number }; answer: null };
+  callEnded: {
+    ask: {
+      voiceCallId: string;
+      terminalStatus: TerminalStatus;
+      at: number;
+      /** Given when only a device has named the call: it must be this member's own. */
+      membershipId?: string;
+    };
+    answer: null;
+  };
 }
 
 export type ReportName = keyof ExchangeReports;
