@@ -44,6 +44,11 @@ test("one panel serves all calls but those that ring, and goes with its call", a
   await expect.element(panel).toHaveAccessibleName("Ruth");
   await userEvent.click(trigger("Ruth"));
   expect(log).toEqual([["setActiveCall", "2"]]);
+
+  log.length = 0;
+  // The next call's button stands there by the second click.
+  await userEvent.dblClick(page.getByRole("button", { name: "End call with Ruth" }));
+  expect(log).toEqual([["hangup", "2"]]);
   become({ calls: { 1: camila } });
   await expect.element(panel).not.toBeInTheDocument();
 });

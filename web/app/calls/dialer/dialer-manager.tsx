@@ -8,6 +8,7 @@ import { Loader } from "@velto/ui/components/loader";
 import { TextShimmer } from "@velto/ui/components/text-shimmer";
 import { Tooltip, TooltipContent, TooltipTrigger } from "@velto/ui/components/tooltip";
 import { useInterval } from "@velto/ui/hooks/use-interval";
+import { firstClick } from "@velto/ui/lib/first-click";
 import { useMutation } from "convex/react";
 import { useEffect, useEffectEvent, useRef } from "react";
 import { useFastQuery, useQuery } from "@/lib/data/queries";
@@ -45,13 +46,13 @@ function DialerRow({ view, task }: { view: DialerView; task: DialerState["curren
     case "claiming":
       return <Asking title="Claiming next lead…" ask={() => claimNext()} />;
     case "paused":
-      return <DialerButton icon={<Play16 />} title="Start Dialer" onClick={() => setEnabled(true)} />;
+      return <DialerButton icon={<Play16 />} title="Start Dialer" onClick={firstClick(() => setEnabled(true))} />;
     case "waiting":
       return (
         <DialerButton
           icon={<Pause16 />}
           title={<TextShimmer>Waiting for leads…</TextShimmer>}
-          onClick={() => setEnabled(false)}
+          onClick={firstClick(() => setEnabled(false))}
         />
       );
     case "working_will_auto_advance":
@@ -119,7 +120,7 @@ function Working({ loanId, isLast, onClick }: WorkingProps) {
             title={name ?? "Loading…"}
             description={<TextShimmer>{isLast ? "Pausing when done" : "Calling…"}</TextShimmer>}
             action={isLast ? <Play16 aria-hidden="true" /> : <Stop16 aria-hidden="true" />}
-            onClick={onClick}
+            onClick={firstClick(onClick)}
           />
         }
       />

@@ -3,6 +3,7 @@ import { Button } from "@velto/ui/components/button";
 import { Telephone16 } from "@velto/ui/components/icons/16px/telephone16";
 import { TipTrigger } from "@velto/ui/components/tip";
 import { toastManager } from "@velto/ui/components/toast";
+import { firstClick } from "@velto/ui/lib/first-click";
 import { parseAnyPhone } from "@velto/utils/phone";
 import { useVoice, useVoiceState } from "@velto/voice/react/use-voice";
 import { useMutation } from "convex/react";
@@ -51,7 +52,7 @@ export function NewLoanCallButton({ loanKey }: { loanKey: string }) {
         aria-label={current ? "End call with primary borrower" : "Call primary borrower"}
         aria-busy={current?.status === "creating"}
         disabled={!current && (!number || !isReady)}
-        onClick={press}
+        onClick={firstClick(press)}
       >
         <Telephone16 className={current && "text-destructive"} />
       </Button>
