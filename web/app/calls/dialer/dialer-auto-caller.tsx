@@ -70,9 +70,10 @@ export function DialerAutoCaller({ enabled, task }: DialerAutoCallerProps) {
 
   const nextId = isResting || task.startRequestId || task._id === settledId ? undefined : task._id;
   const isFree = isReady && !isCalling;
+  // Looks again once a start is over: the next lead may have come meanwhile.
   useEffect(() => {
     if (nextId && isFree) void place(nextId);
-  }, [nextId, isFree]);
+  }, [nextId, isFree, settledId]);
 
   useLateFailures(reservation, task?._id, failStart);
   return null;
