@@ -6,10 +6,12 @@ interface LoadMoreProps {
   label: string;
   canLoad: boolean;
   onLoad: () => void;
+  /** How many pixels below the visible part of the list count as near. */
+  reach?: number;
 }
 
 /** Stands at the end of a list and asks for more as soon as that comes near. */
-export function LoadMore({ label, canLoad, onLoad }: LoadMoreProps) {
+export function LoadMore({ label, canLoad, onLoad, reach = 300 }: LoadMoreProps) {
   const end = useRef<HTMLOutputElement>(null);
   const load = useEffectEvent(onLoad);
   // A new observer after each page: rows that went into a closed group leave the end in view, and only a change of that
@@ -21,11 +23,11 @@ export function LoadMore({ label, canLoad, onLoad }: LoadMoreProps) {
       (entries) => {
         if (entries.some((entry) => entry.isIntersecting)) load();
       },
-      { root, rootMargin: "0px 0px 300px" },
+      { root, rootMargin: `0px 0px ${reach}px` },
     );
     observer.observe(end.current!);
     return () => observer.disconnect();
-  }, [canLoad]);
+  }, [canLoad, reach]);
   return (
     // Out of view its animation would keep the whole window busy.
     <output

@@ -26,7 +26,9 @@ export function CallsList({ results, isLoading, hasNextPage, onLoadMore, selecte
       <VirtualList rows={results} keyOf={({ _id }) => _id} rowHeight={60}>
         {(call) => <CallRow call={call} isSelected={call._id === selectedCallId} onSelect={onSelect} />}
       </VirtualList>
-      {(hasNextPage || isLoading) && <LoadMore label="Loading calls" canLoad={hasNextPage} onLoad={onLoadMore} />}
+      {(hasNextPage || isLoading) && (
+        <LoadMore label="Loading calls" canLoad={hasNextPage} onLoad={onLoadMore} reach={400} />
+      )}
     </div>
   );
 }
@@ -77,7 +79,7 @@ function CallRow({ call, isSelected, onSelect }: CallRowProps) {
             {formatMessageTimestamp(call.startedAt ?? call._creationTime)}
           </span>
         </ItemTitle>
-        <ItemDescription className="line-clamp-1 tabular-nums">{description}</ItemDescription>
+        <ItemDescription className="line-clamp-1 break-all tabular-nums">{description}</ItemDescription>
       </ItemContent>
     </Item>
   );
