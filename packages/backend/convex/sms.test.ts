@@ -239,6 +239,21 @@ test("a text that still waits doesn't go to somebody who has just opted out", as
   expect((await row(id)).messages[0]?.submitError).toBe("This contact has opted out of text messages.");
 });
 
+test("a text that still waits isn't sent once its sender has no number", async () => {
+  const { backend, settle, start, send, row } = await open();
+  const id = await start(ADA);
+  vi.stubEnv("SANDBOX_DELAY", "");
+  await send(id, "Are you there?");
+  await backend.run(async (ctx) => {
+    for (const { _id } of await ctx.db.query("telephonyNumbers").collect()) {
+      await ctx.db.patch(_id, { assignment: { type: "system" } });
+    }
+  });
+  await settle();
+  const { submissionState, submitError } = (await row(id)).messages[0]!;
+  expect([submissionState, submitError]).toEqual(["failed", "Assign a personal number to start messaging."]);
+});
+
 test("a draft is replaced only by who knows it, and cleared by the text that it became", async () => {
   const { nora, start, send, row } = await open();
   const conversationId = await start(ADA);

@@ -8,7 +8,7 @@ import { internalAction, internalMutation, internalQuery } from "./lib/functions
 import { isRecipient, participantsOf } from "./lib/messages/conversations";
 import { deliveriesOf, type Outcome, recordOutcomes, scheduleHandOver, tellSequence } from "./lib/messages/handOver";
 import { receiveText } from "./lib/messages/receive";
-import { OPTED_OUT, optedOut, textNumber } from "./lib/messages/senders";
+import { disabledReason, OPTED_OUT, optedOut, textNumber } from "./lib/messages/senders";
 import { messagesPartner, type OutgoingText } from "./partners/messages";
 
 // Texts on their way between us and the telephone company. A text is handed over once: an answer that got lost is asked for,
@@ -96,15 +96,19 @@ async function openTexts(ctx: QueryCtx, message: Doc<"smsMessages">, at: number)
     }));
 }
 
-/** Somebody may have asked for no more texts since this one was written. */
-async function leaveOutRefusing(ctx: MutationCtx, message: Doc<"smsMessages">, texts: OutgoingText[]) {
-  const { orgId } = (await ctx.db.get(message.conversationId))!;
-  const refusals = await Promise.all(texts.map(({ to }) => optedOut(ctx, orgId, to)));
-  const outcomes = texts
-    .filter((_, place) => refusals[place])
-    .map(({ participantId }): Outcome => {
-      return { participantId: participantId as Id<"smsParticipants">, status: "failed", reason: OPTED_OUT };
-    });
+/** Since the text was written its sender may have lost the number, and somebody may have asked for no more texts. */
+async function leaveOutRefused(ctx: MutationCtx, message: Doc<"smsMessages">, texts: OutgoingText[]) {
+  const { orgId, ownerMembershipId } = (await ctx.db.get(message.conversationId))!;
+  const missing = disabledReason(await textNumber(ctx, ownerMembershipId));
+  const refusalOf = async ({ to }: OutgoingText) => {
+    if (missing) return `${missing}.`;
+    return (await optedOut(ctx, orgId, to)) ? OPTED_OUT : undefined;
+  };
+  const refusals = await Promise.all(texts.map(refusalOf));
+  const outcomes = texts.flatMap(({ participantId }, place): Outcome[] => {
+    const reason = refusals[place];
+    return reason ? [{ participantId: participantId as Id<"smsParticipants">, status: "failed", reason }] : [];
+  });
   if (outcomes.length > 0) await recordOutcomes(ctx, message, outcomes);
   return texts.filter((_, place) => !refusals[place]);
 }
@@ -117,7 +121,7 @@ export const begin = internalMutation({
     if (message?.submissionState !== "queued") return [];
     const updatedAt = Math.max(Date.now(), message.updatedAt + 1);
     await ctx.db.patch(message._id, { submissionState: "dispatching", updatedAt });
-    return leaveOutRefusing(ctx, message, await openTexts(ctx, message, job.at));
+    return leaveOutRefused(ctx, message, await openTexts(ctx, message, job.at));
   },
 });
 
