@@ -11,7 +11,7 @@ import { message } from "./playback";
 import { makeRings } from "./rings";
 import { Room } from "./room";
 import { decodeWav } from "./sound/wav";
-import type { Frame } from "./sound/frame";
+import { FRAME_MS, type Frame } from "./sound/frame";
 import { voicemailBox } from "./voicemail";
 
 const RING_MS = 25_000;
@@ -30,6 +30,8 @@ interface Arrival {
   readonly to: string;
   readonly caller: Party;
   readonly onAnswer: (about?: { answeredBy: "machine_start" }) => void;
+  /** Nobody answers: how long the greeting is that the caller hears now. */
+  readonly onGreeting?: (ms: number) => void;
   readonly onEnd: () => void;
   /** Goes to the recording at once. */
   readonly voicemail?: boolean;
@@ -213,10 +215,10 @@ export class Switchboard implements LineEvents {
   private async callIn({ from, to, voicemail }: Command<"callIn">): Promise<void> {
     const caller = person(from);
     let line: FarEnd | null = null;
-    const onAnswer: Arrival["onAnswer"] = (about) => {
-      if (about) setTimeout(() => line?.hangUp(), MESSAGE_MS + RING_MS / 5);
-    };
-    line = await this.receive({ from, to, caller, voicemail, onAnswer, onEnd: () => undefined });
+    // Whoever hears a greeting speaks after it.
+    const onGreeting = (ms: number) => void setTimeout(() => line?.hangUp(), ms + MESSAGE_MS + RING_MS / 5);
+    const nothing = () => undefined;
+    line = await this.receive({ from, to, caller, voicemail, onAnswer: nothing, onGreeting, onEnd: nothing });
     if (!line) throw new Error("Nobody has this number.");
     // Who soon hangs up when called doesn't wait long for an answer either.
     const { hangsUpAfterMs } = behaviourOf(from);
@@ -274,7 +276,7 @@ export class Switchboard implements LineEvents {
   }
 
   /** Nothing for a number that is none of ours. */
-  private async receive({ from, to, caller, voicemail, onAnswer, onEnd }: Arrival): Promise<FarEnd | null> {
+  private async receive({ from, to, caller, voicemail, onAnswer, onGreeting, onEnd }: Arrival): Promise<FarEnd | null> {
     const arrived = await this.backend.ask("callArrived", { from, to, at: Date.now() });
     if (!arrived) return null;
     const conference = this.begin(arrived.voiceCallId, "callee");
@@ -282,7 +284,7 @@ export class Switchboard implements LineEvents {
     conference.join("caller", caller);
     const unanswered = () => {
       onAnswer({ answeredBy: "machine_start" });
-      void this.takeMessage(conference, arrived.greetingUrl);
+      void this.takeMessage(conference, arrived.greetingUrl, onGreeting);
     };
     if (voicemail) unanswered();
     else this.ringMember(conference, "callee", arrived.membershipId, { from, to }, unanswered, onAnswer);
@@ -315,10 +317,15 @@ export class Switchboard implements LineEvents {
     );
   }
 
-  private async takeMessage(conference: Conference, greetingUrl: string | null): Promise<void> {
+  private async takeMessage(
+    conference: Conference,
+    greetingUrl: string | null,
+    onGreeting?: (ms: number) => void,
+  ): Promise<void> {
     conference.take("callee");
     this.backend.tell("voicemailStarted", { voiceCallId: conference.id, at: Date.now() });
     const greeting = greetingUrl ? await fetchSound(greetingUrl).catch(() => []) : [];
+    onGreeting?.(greeting.length * FRAME_MS);
     const box = voicemailBox(greeting, () => conference.end("voicemail"));
     conference.takeMessage(box);
   }
