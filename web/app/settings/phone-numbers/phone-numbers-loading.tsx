@@ -4,8 +4,6 @@ import {
   SettingsCardList,
   SettingsCardPanel,
   SettingsCardRow,
-  SettingsCardRowActions,
-  SettingsCardRowContent,
   SettingsCardRowDescription,
   SettingsCardRowTitle,
 } from "@/components/settings/settings-card";
@@ -18,22 +16,21 @@ export const PhoneNumbersListLoading = preloadable(function PhoneNumbersListLoad
       <div aria-busy aria-hidden="true">
         {["1", "2", "3"].map((row) => (
           <SettingsCardRow key={row}>
-            <SettingsCardRowContent>
+            <div>
               <SettingsCardRowTitle>
-                <Skeleton>(614) 555-0150</Skeleton>
+                {/* Lower than their lines, so that they stay apart. */}
+                <Skeleton className="leading-4">(614) 555-0150</Skeleton>
               </SettingsCardRowTitle>
               <SettingsCardRowDescription>
-                <Skeleton>Somebody of the team</Skeleton>
+                <Skeleton className="leading-3">Somebody of the team</Skeleton>
               </SettingsCardRowDescription>
               <SettingsCardRowDescription>
-                <Skeleton>SMS Ready · Voice Ready</Skeleton>
+                <Skeleton className="leading-3">SMS Ready · Voice Ready</Skeleton>
               </SettingsCardRowDescription>
-              <SettingsCardRowActions>
-                <Skeleton>
-                  <span className="h-7 w-20" />
-                </Skeleton>
-              </SettingsCardRowActions>
-            </SettingsCardRowContent>
+            </div>
+            <Skeleton>
+              <span className="h-7 w-20" />
+            </Skeleton>
           </SettingsCardRow>
         ))}
       </div>

@@ -1,5 +1,6 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { Skeleton } from "@velto/ui/components/block-skeleton";
+import { cn } from "@velto/ui/lib/cn";
 import { Suspense } from "react";
 import {
   SettingsCard,
@@ -15,8 +16,8 @@ import { PreloadBoundary, queryPreload } from "@/lib/data/preloads";
 import { InboundVoicemail } from "./inbound-voicemail";
 import { OutboundVoicemails } from "./outbound-voicemails";
 
-const LoadingBlock = ({ label }: { label: string }) => (
-  <output aria-label={label} className="flex p-3.5">
+const LoadingBlock = ({ label, className }: { label: string; className?: string }) => (
+  <output aria-label={label} className={cn("flex", className)}>
     <Skeleton className="h-40 w-full rounded-xl" />
   </output>
 );
@@ -37,7 +38,7 @@ export const VoicemailPage = preloadable(function VoicemailPage() {
           </SettingsCardHeader>
           <SettingsCardPanel>
             <SettingsCardList>
-              <Suspense fallback={<LoadingBlock label="Loading Inbound Voicemail" />}>
+              <Suspense fallback={<LoadingBlock label="Loading Inbound Voicemail" className="p-3.5" />}>
                 <InboundVoicemail />
               </Suspense>
             </SettingsCardList>
