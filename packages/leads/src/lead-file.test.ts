@@ -17,8 +17,8 @@ test.each<[what: string, bytes: Uint8Array, file: { columnNames: string[]; rows:
   ["a line that names the separator", utf8("sep=|\nName|City\nJosé|Peña, NM"), JOSE],
   [
     "more commas than semicolons between cells",
-    utf8(`Name;Notes${"\nPeña, José;tall, kind, late".repeat(3)}`),
-    { columnNames: ["Name", "Notes"], rows: Array(3).fill(["Peña, José", "tall, kind, late"]) },
+    utf8(`Leads, May 2026\nName;Prices${"\nPeña, José;1,5, 2,5".repeat(5)}`),
+    { columnNames: ["Name", "Prices"], rows: Array(5).fill(["Peña, José", "1,5, 2,5"]) },
   ],
   [
     "titles above",

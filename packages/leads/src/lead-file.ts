@@ -68,8 +68,8 @@ const SAMPLE_LINES = 50;
 const SAMPLE_CHARACTERS = 200_000;
 
 /**
- * What parts most lines into equally many cells, and into more than others do: names and places hold commas as well, and
- * notes semicolons. These rarely stand in the header too.
+ * What parts most lines into equally many cells, and into more than others do. Names, places and notes hold separators as
+ * well, but with these a lead, full of numbers, would stand where the header is.
  */
 function separatorOf(text: string): string {
   const start = text.slice(0, SAMPLE_CHARACTERS);
@@ -83,8 +83,8 @@ function separatorOf(text: string): string {
     const widths = data.map((cells) => cells.length);
     const usual = quantile(widths, 0.5);
     const share = widths.filter((width) => width === usual).length / Math.max(widths.length, 1);
-    const partsHeader = (widths[0] ?? 0) >= usual;
-    return { separator, score: usual > 1 ? share * (1 - 1 / usual) + Number(partsHeader) : 0 };
+    const hasHeader = !/[\d@]/.test(data[headerIndex(data)]?.join() ?? "");
+    return { separator, score: usual > 1 ? share * (1 - 1 / usual) + Number(hasHeader) : 0 };
   });
   return scores.reduce((best, each) => (each.score > best.score ? each : best)).separator;
 }
