@@ -119,3 +119,18 @@ test("a turn that failed says why, and the next message begins another one", asy
   await expect.element(page.getByText("Again", { exact: true })).toBeVisible();
   await expect.element(page.getByRole("button", { name: "Stop" })).toBeVisible();
 });
+
+test("a message that didn't leave comes back, and what was typed since stays", async () => {
+  await openDraft();
+  let lose: (error: Error) => void = () => undefined;
+  const lost = new Promise<Response>((_, fail) => (lose = fail));
+  const away = new TypeError("The network is away.");
+  service.next.push(Response.json({ sessionId: "s" }), lost, away);
+  await say("One");
+  await expect.element(page.getByText("One", { exact: true })).toBeVisible();
+  await userEvent.keyboard("Two");
+  lose(away);
+  await expect.poll(() => (field.element() as HTMLElement).innerText).toBe("One\nTwo");
+  await userEvent.keyboard("!");
+  expect((field.element() as HTMLElement).innerText).toBe("One\nTwo!");
+});

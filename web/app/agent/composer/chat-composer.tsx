@@ -164,9 +164,11 @@ function useSending(onChatStarted: ((chatId: string) => void) | undefined) {
     try {
       await chat.send(text);
     } catch {
-      // What was typed meanwhile stays.
-      setComposerValue((current) => (current.length === 0 ? value : current));
-      setUnsent((current) => current || text);
+      // What was typed meanwhile stays, below it.
+      setComposerValue((current) =>
+        current.length === 0 ? value : [...value, { type: "text", text: "\n" }, ...current],
+      );
+      setUnsent((current) => (current ? `${text}\n${current}` : text));
     } finally {
       sending.current = false;
     }
