@@ -81,7 +81,7 @@ const WebLink = ({ href, children }: { href: string; children?: ReactNode }) => 
 );
 
 // A wide table scrolls: its words stay whole.
-const CELL = "min-w-16 border-b px-3 py-2 text-left align-top wrap-break-word first:pl-0 last:pr-0";
+const CELL = "min-w-20 border-b px-3 py-2 text-left align-top wrap-break-word first:pl-0 last:pr-0";
 
 const PARTS = {
   // An address could carry what the text knows to somebody else.
