@@ -84,6 +84,7 @@ test("a turn may be over before the page hears that its message has arrived", as
   let confirm: (answer: Response) => void = () => undefined;
   service.next.push(new Promise((resolve) => (confirm = resolve)));
   const sending = page.chat.send("Again");
+  const stopping = page.chat.stop();
   const next = { turnId: "t2" };
   service.tell(
     { type: "turn.started", data: next },
@@ -91,8 +92,11 @@ test("a turn may be over before the page hears that its message has arrived", as
     { type: "turn.completed", data: next },
   );
   await expect.poll(() => texts(page).at(-1)).toBe("Yes");
+  // To stop it before it has arrived would stop nothing.
+  expect(service.asked).not.toContain("POST /s/cancel");
   confirm(Response.json(next));
-  await sending;
+  await Promise.all([sending, stopping]);
+  expect(service.asked).toContain("POST /s/cancel");
   expect(page.chat.getState().status).toBe("ready");
   service.endStream();
   page.leave();

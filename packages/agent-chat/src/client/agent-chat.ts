@@ -56,6 +56,7 @@ export class AgentChat<Data> {
   /** Began by a message of this page, and not heard of yet. */
   #awaited: string | undefined;
   #opening: Promise<AgentSession> | undefined;
+  #delivery: Promise<string> | undefined;
 
   constructor(options: AgentChatOptions<Data>) {
     this.#options = options;
@@ -107,7 +108,8 @@ export class AgentChat<Data> {
     this.#sending += 1;
     this.#apply({ type: "message.submitted", data: { clientMessageId, text } });
     try {
-      const turnId = await this.#deliver(text, clientMessageId);
+      this.#delivery = this.#deliver(text, clientMessageId);
+      const turnId = await this.#delivery;
       // A stream that is still open may have told of the turn before.
       if (!this.#state.conversation.turns[turnId]) this.#awaited = turnId;
     } catch (error) {
@@ -139,6 +141,8 @@ export class AgentChat<Data> {
   };
 
   readonly stop = async (): Promise<void> => {
+    // There is nothing to stop before the agent has the message.
+    await this.#delivery?.catch(() => undefined);
     const { session } = this.#state;
     if (!session) return;
     await this.#client.sessions
