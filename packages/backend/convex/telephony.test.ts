@@ -104,8 +104,13 @@ test("a call finds the member behind the number, and tells of itself when nobody
   expect(notices.map(({ payload }) => payload)).toMatchObject([
     { kind: "missedCall", callId: voiceCallId, from: BORROWER, displayName: "Ada Thornquist" },
   ]);
-  const page = await company.as("Caleb").query(api.voiceCalls.list, { paginationOpts: { cursor: null, numItems: 5 } });
-  expect(page.page).toMatchObject([{ direction: "inbound", terminalStatus: "missed", externalNumber: BORROWER }]);
+  const list = async () =>
+    (await company.as("Caleb").query(api.voiceCalls.list, { paginationOpts: { cursor: null, numItems: 5 } })).page;
+  expect(await list()).toMatchObject([{ direction: "inbound", terminalStatus: "missed", externalNumber: BORROWER }]);
+  const stranger = "+16145550177";
+  await backend.mutation(internal.telephony.callArrived, { from: stranger, to: CALEB, at: 40 });
+  await company.addLoan({ people: [{ firstName: "Ben", lastName: "Ortiz", mobilePhone: stranger }] });
+  expect((await list())[0]).toMatchObject({ displayName: "Ben Ortiz" });
 
   await backend.run((ctx) => ctx.db.patch(members.Caleb!, { isRemoved: true }));
   expect(await arrive(CALEB), "whoever works the caller's loan").toMatchObject({ membershipId: members.Nora });

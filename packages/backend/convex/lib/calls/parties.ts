@@ -55,6 +55,14 @@ export async function partyAt(ctx: QueryCtx, orgId: Id<"organizations">, number:
   return { ...(contact.fullName && { displayName: contact.fullName }), ...(loan && { loan }) };
 }
 
+/** Who called before anybody knew them may be known by now. */
+export async function nameOfCall(
+  ctx: QueryCtx,
+  { orgId, displayName, externalNumber }: Doc<"phoneCalls">,
+): Promise<string | undefined> {
+  return displayName || !externalNumber ? displayName : (await partyAt(ctx, orgId, externalNumber)).displayName;
+}
+
 /**
  * Who gets the calls and texts to one of the organisation's numbers: its holder, else whoever works the loan of the other
  * side, else an administrator. People who left get none, and nothing is lost until their number is given to somebody.
