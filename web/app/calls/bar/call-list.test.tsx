@@ -43,7 +43,14 @@ test("one panel serves all calls but those that ring, and goes with its call", a
   await userEvent.hover(trigger("Ruth"));
   await expect.element(panel).toHaveAccessibleName("Ruth");
   await userEvent.click(trigger("Ruth"));
-  expect(log).toEqual([["setActiveCall", "2"]]);
+  // Back again before the first switch shows.
+  await userEvent.click(trigger("Camila"));
+  expect(log).toEqual([
+    ["setActiveCall", "2"],
+    ["setActiveCall", "1"],
+  ]);
+  await userEvent.hover(trigger("Ruth"));
+  await expect.element(panel).toHaveAccessibleName("Ruth");
 
   log.length = 0;
   // The next call's button stands there by the second click.

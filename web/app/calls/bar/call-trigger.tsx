@@ -25,8 +25,9 @@ export function CallTrigger({ call, popover, id }: CallTriggerProps) {
   const { name, status, orbState, info, isIncoming } = useCallDetails(call);
 
   const open = () => {
+    // What seems to be the active call is asked for too: another switch may be under way, and the last click counts.
     if (isIncoming) window.dispatchEvent(new CustomEvent(SHOW_CALL, { detail: call.id }));
-    else if (!isActive) void setActiveCall(call.id);
+    else void setActiveCall(call.id);
   };
   const endLabel = isIncoming ? "Decline Call" : "End Call";
   return (
