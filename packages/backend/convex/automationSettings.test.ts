@@ -88,7 +88,7 @@ test("calls are written down while they run and afterwards, each where it is wan
   const voiceCallId = await backend.run((ctx) =>
     ctx.db.insert("phoneCalls", {
       ...{ orgId: company.orgId, membershipId: company.members.Nora!, direction: "outbound", from: "+1", to: "+2" },
-      ...{ status: "connected", recordings: [] },
+      ...{ status: "connected", connectedAt: 1, recordings: [] },
     }),
   );
   const say = (text: string) => backend.mutation(internal.transcripts.heard, { voiceCallId, label: "callee", text });
@@ -107,7 +107,9 @@ test("calls are written down while they run and afterwards, each where it is wan
   await say("It's me.");
   await say("Ada.");
   await keep("two");
-  expect(await text()).toBe("It's me.\nAda.");
+  await backend.mutation(internal.telephony.callEnded, { voiceCallId, terminalStatus: "completed", at: 2 });
+  await say("Bye.");
+  expect(await text(), "with the words that came late").toBe("It's me.\nAda.\nBye.");
 
   await update({ realtimeTranscriptionEnabled: false, postCallTranscriptionEnabled: true });
   vi.stubEnv("TRANSCRIPTION_ADDRESS", "https://speech.example/transcriptions");
