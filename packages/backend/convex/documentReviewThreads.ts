@@ -106,6 +106,7 @@ export const create = memberMutation({
       createdBy: author,
     });
     await ctx.db.insert("documentReviewComments", { threadId, authorMembershipId: author, body });
+    await renewReview(ctx, document._id);
   },
 });
 
@@ -128,6 +129,7 @@ export const reply = memberMutation({
     const author = ctx.caller.membership._id;
     if (isRepeat(await commentsOf(ctx, thread._id).order("desc").first(), author, body)) return;
     await ctx.db.insert("documentReviewComments", { threadId: thread._id, authorMembershipId: author, body });
+    await renewReview(ctx, thread.documentId);
   },
 });
 
@@ -154,7 +156,8 @@ async function renewReview(ctx: MutationCtx, documentId: Id<"documents">): Promi
   const isOver =
     threads.every(({ status }) => status === "resolved") &&
     comments.flat().some(({ authorMembershipId }) => authorMembershipId === reviewer);
-  await ctx.db.patch(documentId, { stage: isOver ? "ready" : "needs_review" });
+  const stage = isOver ? "ready" : "needs_review";
+  if (document.stage !== stage) await ctx.db.patch(documentId, { stage });
 }
 
 export const setResolved = memberMutation({

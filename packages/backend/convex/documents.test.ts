@@ -218,8 +218,11 @@ test("a review ends when its reviewer has commented and nothing is open", async 
   const resolve = (member: typeof caleb, threadId: string, resolved = true) =>
     member.mutation(api.documentReviewThreads.setResolved, { ...route, threadId, resolved });
 
-  await resolve(pia, await comment(pia, 0.1));
+  const first = await comment(pia, 0.1);
+  await resolve(pia, first);
   expect(await waits()).toBe(true);
+  await caleb.mutation(api.documentReviewThreads.reply, { ...route, threadId: first, body: "Right." });
+  expect(await waits()).toBe(false);
   const [open, own] = [await comment(pia, 0.2), await comment(caleb, 0.3)];
   await resolve(caleb, own);
   expect(await waits()).toBe(true);
