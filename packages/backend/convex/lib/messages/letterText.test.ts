@@ -4,9 +4,9 @@ import { letterText } from "./letterText";
 test.each([
   ["Rates < 6 % and\n  > 5 % &amp; more", "Rates < 6 % and\n  > 5 % &amp; more"],
   ['<div dir="ltr">Hi&nbsp;Nora,<div><br></div><div>see you\n at 5.</div></div>', "Hi Nora,\n\nsee you at 5."],
-  ["<p>One</p>\n<p>Two&#8217;s &lt;b&gt; &#x1F600;</p>", "One\n\nTwo’s <b> 😀"],
+  ["<p>One</p>\n<p>Two&#8217;s &lt;b&gt; &#x1F600;&#xD83D;</p>", "One\n\nTwo’s <b> 😀"],
   [
-    "<!DOCTYPE html><html><head><style>p > a { color: red }</style></head><!--[if mso]><p>Old</p><![endif]--><body>Kept<script>alert('<p>')</script><img src='https://track.example/1'></body></html>",
+    "<!DOCTYPE html><html><head><style>p > a { color: red }</style><!--[if mso]><p>Old</p><![endif]--><body>Kept<script>alert('<p>')</script><img src='https://track.example/1'></body></html>",
     "Kept",
   ],
   ["<table><tr><td>Rate</td><td>6.25 %</td></tr><tr><td>Fee</td></tr></table>", "Rate 6.25 %\nFee"],

@@ -1,7 +1,8 @@
 const MARKUP = /<(html|body|div|p|br|span|table)\b[^<>]*>/i;
 const TAG = /(<!--|-->|<[!/]?[a-z[][^<>]*>)/i;
 
-const UNSEEN = new Set(["head", "style", "script", "title"]);
+// Not the head itself: a letter may leave it open, and all that follows would be lost.
+const UNSEEN = new Set(["style", "script", "title"]);
 const BLOCK = /^\/?(address|blockquote|div|dl|dt|h\d|hr|li|ol|pre|section|table|tr|ul)$/;
 const BLANKS: Record<string, string | undefined> = { br: "\n", "/p": "\f\n", p: "\f", td: " ", th: " " };
 
@@ -40,5 +41,7 @@ export function letterText(message: string): string {
     .replaceAll(/ ?\n ?/g, "\n")
     .replaceAll(/\n{3,}/g, "\n\n")
     .replaceAll(/&(#x?[\da-f]+|\w+);/gi, signOf)
+    // Half a sign can't be stored.
+    .replaceAll(/\p{Surrogate}/gu, "")
     .trim();
 }
