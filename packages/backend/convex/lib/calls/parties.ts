@@ -34,33 +34,43 @@ interface Party {
   loan?: Doc<"newLoans">;
 }
 
-/** Who is behind a number: a colleague, or a contact with the loan it was last heard of on. */
-export async function partyAt(ctx: QueryCtx, orgId: Id<"organizations">, number: string): Promise<Party> {
+/** A colleague, or a contact. */
+async function personAt(
+  ctx: QueryCtx,
+  orgId: Id<"organizations">,
+  number: string,
+): Promise<{ displayName?: string; contactId?: Id<"contacts"> }> {
   const own = await numberRow(ctx, number);
   if (own?.orgId === orgId && own.assignment.type === "personal") {
-    const colleague = await ctx.db.get(own.assignment.membershipId);
-    return { ...(colleague?.fullName && { displayName: colleague.fullName }) };
+    return { displayName: (await ctx.db.get(own.assignment.membershipId))?.fullName };
   }
   const contact = await ctx.db
     .query("contacts")
     .withIndex("by_orgId_phone", (q) => q.eq("orgId", orgId).eq("phone", number))
     .first();
-  if (!contact) return {};
-  const person = await ctx.db
-    .query("loanPeople")
-    .withIndex("by_contactId", (q) => q.eq("contactId", contact._id))
-    .order("desc")
-    .first();
-  const loan = person && (await ctx.db.get(person.loanId));
-  return { ...(contact.fullName && { displayName: contact.fullName }), ...(loan && { loan }) };
+  return { displayName: contact?.fullName, contactId: contact?._id };
 }
 
-/** Who called before anybody knew them may be known by now. */
+/** Who is behind a number: a colleague, or a contact with the loan it was last heard of on. */
+export async function partyAt(ctx: QueryCtx, orgId: Id<"organizations">, number: string): Promise<Party> {
+  const { displayName, contactId } = await personAt(ctx, orgId, number);
+  const person =
+    contactId &&
+    (await ctx.db
+      .query("loanPeople")
+      .withIndex("by_contactId", (q) => q.eq("contactId", contactId))
+      .order("desc")
+      .first());
+  const loan = person && (await ctx.db.get(person.loanId));
+  return { ...(displayName && { displayName }), ...(loan && { loan }) };
+}
+
+/** Who called before anybody knew them may be known by now. Lists ask for it: it reads no loan, which changes all day. */
 export async function nameOfCall(
   ctx: QueryCtx,
   { orgId, displayName, externalNumber }: Doc<"phoneCalls">,
 ): Promise<string | undefined> {
-  return displayName || !externalNumber ? displayName : (await partyAt(ctx, orgId, externalNumber)).displayName;
+  return displayName || !externalNumber ? displayName : (await personAt(ctx, orgId, externalNumber)).displayName;
 }
 
 /**

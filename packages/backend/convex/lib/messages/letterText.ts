@@ -35,13 +35,15 @@ export function letterText(message: string): string {
     else if (name) text += BLANKS[name] ?? (BLOCK.test(name) ? "\f" : "");
     else text += piece.replaceAll(/\s+/g, " ");
   }
-  return text
-    .replaceAll(/ +/g, " ")
-    .replaceAll(/ ?\f[ \f]*/g, "\n")
-    .replaceAll(/ ?\n ?/g, "\n")
-    .replaceAll(/\n{3,}/g, "\n\n")
-    .replaceAll(/&(#x?[\da-f]+|\w+);/gi, signOf)
-    // Half a sign can't be stored.
-    .replaceAll(/\p{Surrogate}/gu, "")
-    .trim();
+  return (
+    text
+      .replaceAll(/ +/g, " ")
+      .replaceAll(/ ?\f[ \f]*/g, "\n")
+      .replaceAll(/ ?\n ?/g, "\n")
+      .replaceAll(/\n{3,}/g, "\n\n")
+      .replaceAll(/&(#x?[\da-f]+|\w+);/gi, signOf)
+      // Half a sign can't be stored.
+      .replaceAll(/\p{Surrogate}/gu, "")
+      .trim()
+  );
 }
