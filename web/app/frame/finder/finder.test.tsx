@@ -58,6 +58,9 @@ test("after a choice the keys belong to the window again, not to the closed find
   expect(path()).toBe("/calls");
   await userEvent.keyboard("/");
   await expect.element(field).toHaveFocus();
+  // While it closes, too.
+  await userEvent.keyboard("ab{Escape}/c");
+  await expect.element(field).toHaveValue("c");
 });
 
 test("Enter during the search opens what it finds, and leaves the text where it finds nothing", async () => {

@@ -5,7 +5,7 @@ import { MagnifyingGlass } from "@velto/ui/components/icons/16px/magnifying-glas
 import { Kbd } from "@velto/ui/components/kbd";
 import { Loader } from "@velto/ui/components/loader";
 import { cn } from "@velto/ui/lib/cn";
-import { type ComponentProps, useEffect, useId, useRef, useState } from "react";
+import { type ComponentProps, type KeyboardEvent, useEffect, useId, useRef, useState } from "react";
 import { useKey } from "@/lib/keys/use-key";
 import { useRouter } from "@/lib/navigation/router-context";
 import type { FinderItem } from "./finder-items";
@@ -45,6 +45,14 @@ export function Finder({ hasField = true }: { hasField?: boolean }) {
   const search = (next: string) => {
     setText(next);
     reset();
+  };
+  const press = (event: KeyboardEvent) => {
+    if (open) return handleKey(event);
+    // It still folds up, and has the focus: who has changed their mind needn't wait.
+    if (event.key !== "/") return;
+    event.preventDefault();
+    search("");
+    setOpen(true);
   };
   const idOf = ({ href }: FinderItem) => `${listId}${href}`;
   const next = open ? highlighted?.href : undefined;
@@ -117,7 +125,7 @@ export function Finder({ hasField = true }: { hasField?: boolean }) {
                 className="min-w-0 flex-1 bg-transparent outline-none"
                 value={text}
                 onChange={({ target }) => search(target.value)}
-                onKeyDown={handleKey}
+                onKeyDown={press}
               />
               <Kbd>Esc</Kbd>
             </div>
