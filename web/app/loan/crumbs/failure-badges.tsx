@@ -6,7 +6,7 @@ import { handOverFocus } from "@velto/ui/lib/hand-over-focus";
 import { showWhole } from "@velto/ui/lib/show-whole";
 import { AnimatePresence, MotionConfig } from "motion/react";
 import * as motion from "motion/react-client";
-import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
+import { type ReactNode, useRef, useState } from "react";
 import { useFastQuery } from "@/lib/data/queries";
 import { CreditScoreModelAlert } from "./credit-score-model-alert";
 import { FailureDetails, type LoanFailure } from "./failure-details";
@@ -19,9 +19,16 @@ export function FailureBadges({ loanKey }: { loanKey: string }) {
   const { failures, hasPiw } = useFastQuery(api.loanAlerts.get, { loanKey });
   const [popover] = useState(() => GlidingPopover.createHandle<LoanFailure>());
   const { apply, applyingId } = useApplySuggestion(loanKey);
+  const strip = useRef<HTMLDivElement>(null);
+  /** The badge goes with what was wrong, and can't take the focus back from its panel. */
+  const leaveBadge = (failureId: string) => {
+    const others = strip.current!.querySelectorAll(`button:not([id="failure-${failureId}"])`);
+    handOverFocus(document.activeElement!, ...others, strip.current!.previousElementSibling);
+  };
   return (
     <MotionConfig reducedMotion="user">
       <div
+        ref={strip}
         className="-my-1 flex min-w-0 flex-1 [scrollbar-width:none] empty:hidden tight-bar:order-last tight-bar:basis-full items-center gap-1.5 overflow-x-auto scroll-pe-4 py-1 pe-4 [mask-image:linear-gradient(to_left,transparent,black_1rem)]"
         onFocus={showWhole}
       >
@@ -62,6 +69,7 @@ export function FailureBadges({ loanKey }: { loanKey: string }) {
                 loanKey={loanKey}
                 applyingId={applyingId}
                 onApply={(suggestion) => {
+                  leaveBadge(payload.id);
                   popover.close();
                   void apply(suggestion);
                 }}
@@ -75,26 +83,14 @@ export function FailureBadges({ loanKey }: { loanKey: string }) {
   );
 }
 
-function MovingBadge({ children }: { children: ReactNode }) {
-  const place = useRef<HTMLDivElement>(null);
-  useLayoutEffect(() => {
-    const badge = place.current!;
-    // A suggestion that was applied gives the focus back to its badge, which is about to go.
-    return () => {
-      const strip = badge.parentElement;
-      handOverFocus(badge, ...(strip?.querySelectorAll("button") ?? []), strip?.previousElementSibling);
-    };
-  }, []);
-  return (
-    <motion.div
-      ref={place}
-      layout="position"
-      className="flex shrink-0"
-      initial={{ opacity: 0, x: "25%", scale: 0.97, filter: "blur(10px)" }}
-      animate={{ opacity: 1, x: 0, scale: 1, filter: "blur(0px)" }}
-      exit={{ opacity: 0, y: "50%", scale: 0.97, filter: "blur(10px)" }}
-    >
-      {children}
-    </motion.div>
-  );
-}
+const MovingBadge = ({ children }: { children: ReactNode }) => (
+  <motion.div
+    layout="position"
+    className="flex shrink-0"
+    initial={{ opacity: 0, x: "25%", scale: 0.97, filter: "blur(10px)" }}
+    animate={{ opacity: 1, x: 0, scale: 1, filter: "blur(0px)" }}
+    exit={{ opacity: 0, y: "50%", scale: 0.97, filter: "blur(10px)" }}
+  >
+    {children}
+  </motion.div>
+);
