@@ -46,9 +46,10 @@ export const heard = internalMutation({
 async function speakerOn(ctx: QueryCtx, call: Doc<"phoneCalls">, label: string): Promise<string | undefined> {
   const participant = await participantByLabel(ctx, call._id, label);
   if (participant) return participant.displayName || participant.phoneNumber;
-  // Nobody stands on a call that is over.
-  const isOwner = label === (call.direction === "outbound" ? "caller" : "callee");
-  return isOwner ? (await ctx.db.get(call.membershipId))?.fullName : call.displayName || call.externalNumber;
+  // Nobody stands on a call that is over: it knows its two sides, and no longer who was invited.
+  const [own, other] = call.direction === "outbound" ? ["caller", "callee"] : ["callee", "caller"];
+  if (label === own) return (await ctx.db.get(call.membershipId))?.fullName;
+  return label === other ? call.displayName || call.externalNumber : undefined;
 }
 
 const vRecording = { voiceCallId: v.id("phoneCalls"), key: v.string() };
