@@ -84,7 +84,7 @@ async function open(steps: OutboundSequenceStep[]) {
       return all.toSorted((a, b) => a.at - b.at).map(({ what, at }) => [Math.floor((at - NOW) / unit), what]);
     });
   const run = async (runId: string) => (await nora.query(api.outboundSequences.getRun, { runId }))!;
-  return { backend, nora, loanId, sequenceId, settle, poll, enroll, pass, sent, run };
+  return { backend, company, nora, loanId, sequenceId, settle, poll, enroll, pass, sent, run };
 }
 
 test("a year of a sequence sends everything once and on its day", async () => {
@@ -143,7 +143,7 @@ test.each<[string, (at: Awaited<ReturnType<typeof open>>, runId: string) => Prom
   [
     "the borrower says stop",
     ({ backend }) =>
-      backend.mutation(internal.smsDelivery.receiveSms, { from: ADA, to: NORA, body: "Stop", externalId: "1" }),
+      backend.mutation(internal.smsDelivery.receiveSms, { from: ADA, to: NORA, body: "Stop.", externalId: "1" }),
     { status: "exited", exitReason: "Borrower opted out" },
   ],
   [
@@ -242,6 +242,23 @@ test("who answers the last message of a sequence is heard, and goes on in the sa
   // Once somebody has taken care of it, the two of them talk in the inbox.
   await nora.mutation(api.tasks.setCompleted, { taskId: task!._id, completed: true });
   expect(await tasksAfter("Thank you")).toEqual([]);
+});
+
+test("who comes back with another loan answers the sequence of that one", async () => {
+  const { backend, company, nora, sequenceId, enroll, settle, pass, sent, run } = await open([
+    text("silence 1", after(0, "minutes")),
+    text("silence 2", after(1, "hours")),
+  ]);
+  await enroll();
+  await pass(2 * HOUR, 30 * MINUTE);
+  const { _id: loanId } = await company.addLoan({ officer: "Nora" });
+  const { runId } = await nora.mutation(api.outboundSequences.enroll, { loanId, requestId: "again", sequenceId });
+  await settle();
+  await backend.mutation(internal.smsDelivery.receiveSms, { from: ADA, to: NORA, body: "Who?", externalId: "1" });
+  await pass(2 * HOUR, 30 * MINUTE);
+  const own = (await sent(HOUR)).filter(([, what]) => String(what).startsWith("silence"));
+  expect(own.map(([, what]) => what)).toEqual(["silence 1", "silence 2", "silence 1"]);
+  expect(await run(runId)).toMatchObject({ status: "running", steps: [{}, { kind: "waiting" }] });
 });
 
 test("the agent answers a borrower once, then the officer is asked", async () => {

@@ -3,6 +3,8 @@ import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 import type { Caller } from "./caller";
 import { canOpenLoan } from "./loan/loanAccess";
+import { withOwnLoans } from "./loan/loanPeople";
+import { runsOf } from "./loan/sequenceRuns";
 import { findByRecipients } from "./messages/conversations";
 import { disabledReason, OPTED_OUT, optedOut, textNumber } from "./messages/senders";
 import { findOwnRow } from "./rows";
@@ -125,17 +127,14 @@ export async function addCallBackTask(
   { _id: loanId }: Doc<"newLoans">,
 ): Promise<void> {
   const at = call.endedAt ?? Date.now();
-  const runs = await ctx.db
-    .query("sequenceRuns")
-    .withIndex("by_loanId_status", (q) => q.eq("loanId", loanId))
-    .collect();
-  const live = runs.filter(({ status, finishedAt = at }) => status === "running" || at - finishedAt <= RECENT);
-  const run = live.toSorted((a, b) => b.startedAt - a.startedAt)[0];
-  if (!run) return;
   const contact = await ctx.db
     .query("contacts")
     .withIndex("by_orgId_phone", (q) => q.eq("orgId", call.orgId).eq("phone", call.from))
     .first();
+  const runs = await runsOf(ctx, await withOwnLoans(ctx, loanId, contact));
+  const live = runs.filter(({ status, finishedAt = at }) => status === "running" || at - finishedAt <= RECENT);
+  const run = live.toSorted((a, b) => b.startedAt - a.startedAt)[0];
+  if (!run) return;
   const { voicemailKey, transcription } = call;
   const news = {
     lastMessagePreview: previewOf(transcription || (voicemailKey ? "Left a voicemail." : "Missed call.")),

@@ -15,6 +15,20 @@ export function peopleOf(ctx: QueryCtx, loanId: Id<"newLoans">): Promise<Doc<"lo
     .collect();
 }
 
+/** The loans on which a contact is the primary borrower: what is written for a loan goes to that one. */
+export async function ownLoansOf(ctx: QueryCtx, contactId: Id<"contacts">): Promise<Id<"newLoans">[]> {
+  const people = await ctx.db
+    .query("loanPeople")
+    .withIndex("by_contactId", (q) => q.eq("contactId", contactId))
+    .collect();
+  return people.filter(({ borrower }) => borrower?.isPrimary).map(({ loanId }) => loanId);
+}
+
+/** A loan with all others of the same borrower. */
+export const withOwnLoans = async (ctx: QueryCtx, loanId: Id<"newLoans">, contact: Doc<"contacts"> | null) => [
+  ...new Set([loanId, ...(contact ? await ownLoansOf(ctx, contact._id) : [])]),
+];
+
 /** A person with the answers given so far, but never the Social Security number. */
 export async function personRecord(ctx: QueryCtx, person: Doc<"loanPeople">) {
   const [declarations, demographics] = await Promise.all([

@@ -20,6 +20,17 @@ export const runningRunsOf = (ctx: QueryCtx, loanId: Id<"newLoans">) =>
     .withIndex("by_loanId_status", (q) => q.eq("loanId", loanId).eq("status", "running"))
     .collect();
 
+/** All runs of some loans, the ended ones too. */
+export async function runsOf(ctx: QueryCtx, loanIds: readonly Id<"newLoans">[]): Promise<Run[]> {
+  const runs = loanIds.map((loanId) =>
+    ctx.db
+      .query("sequenceRuns")
+      .withIndex("by_loanId_status", (q) => q.eq("loanId", loanId))
+      .collect(),
+  );
+  return (await Promise.all(runs)).flat();
+}
+
 export const runSummary = ({ _id, loanLabel, startedAt, status, exitReason, finishedAt }: Run) => ({
   runId: _id,
   loanLabel,

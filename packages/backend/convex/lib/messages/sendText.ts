@@ -119,6 +119,8 @@ export async function sendText(ctx: MutationCtx, text: TextToSend): Promise<Doc<
   });
   // A conversation that isn't ready hands over what waits in it once it is.
   if (conversation.state !== "initializing") await scheduleHandOver(ctx, message);
-  await noteText(ctx, conversation, message, text.actor ?? { kind: "member", membershipId: owner._id });
+  // Who comes back with another loan has one conversation for both.
+  const about = { ...conversation, loanId: loanId ?? conversation.loanId };
+  await noteText(ctx, about, message, text.actor ?? { kind: "member", membershipId: owner._id });
   return message;
 }

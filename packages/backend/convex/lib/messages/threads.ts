@@ -72,7 +72,8 @@ export async function addLetter(
     (await ctx.db.insert("emailThreads", {
       ...{ orgId: owner.orgId, subject, timestamp, latestMessage: letter, contactId: contact?._id, loanId },
     }));
-  await ctx.db.patch(threadId, { timestamp, latestMessage: letter });
+  // A contact may have got a loan since.
+  await ctx.db.patch(threadId, { timestamp, latestMessage: letter, loanId: known?.thread.loanId ?? loanId });
   const messageId = await ctx.db.insert("emailMessages", { threadId, timestamp, ...letter, ...sending });
   const thread = (await ctx.db.get(threadId))!;
   // What we write by ourselves doesn't bring back what its owner is done with.

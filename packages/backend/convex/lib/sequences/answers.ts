@@ -3,7 +3,8 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { recordActivity } from "../loan/activity";
 import { applicationFor } from "../loan/applications";
-import { endRun, type Run, runningRunsOf, stepRunsOf } from "../loan/sequenceRuns";
+import { ownLoansOf, withOwnLoans } from "../loan/loanPeople";
+import { endRun, type Run, runningRunsOf, runsOf, stepRunsOf } from "../loan/sequenceRuns";
 import { notify } from "../notifications/notify";
 import { automationOf } from "../organization/automation";
 import { addReplyTask, RECENT, replyTasksOf } from "../tasks";
@@ -41,10 +42,12 @@ export async function saidBy(ctx: QueryCtx, { _id: runId, answeredAt, agentAnswe
 }
 
 /** The run that wrote to the borrower last, with what it wrote. */
-async function answeredRun(ctx: QueryCtx, loanId: Id<"newLoans">): Promise<{ run: Run; said: Said } | undefined> {
-  const runs = await Promise.all(
-    (await runningRunsOf(ctx, loanId)).map(async (run) => ({ run, said: await saidBy(ctx, run) })),
-  );
+async function answeredRun(
+  ctx: QueryCtx,
+  loanIds: readonly Id<"newLoans">[],
+): Promise<{ run: Run; said: Said } | undefined> {
+  const running = await Promise.all(loanIds.map((loanId) => runningRunsOf(ctx, loanId)));
+  const runs = await Promise.all(running.flat().map(async (run) => ({ run, said: await saidBy(ctx, run) })));
   const written = runs.filter(({ said }) => said.length > 0);
   return written.toSorted((a, b) => b.said.at(-1)!.at - a.said.at(-1)!.at)[0];
 }
@@ -55,14 +58,10 @@ async function answeredRun(ctx: QueryCtx, loanId: Id<"newLoans">): Promise<{ run
  */
 async function endedRun(
   ctx: QueryCtx,
-  loanId: Id<"newLoans">,
+  loanIds: readonly Id<"newLoans">[],
   contact: Answer["contact"],
 ): Promise<{ run: Run; said: Said } | undefined> {
-  const all = await ctx.db
-    .query("sequenceRuns")
-    .withIndex("by_loanId_status", (q) => q.eq("loanId", loanId))
-    .collect();
-  const ended = all
+  const ended = (await runsOf(ctx, loanIds))
     .filter(({ status }) => status !== "running")
     .toSorted((a, b) => (b.finishedAt ?? 0) - (a.finishedAt ?? 0));
   const tasks = await Promise.all(ended.map(({ _id }) => replyTasksOf(ctx, _id)));
@@ -83,7 +82,9 @@ async function mayAgentAnswer(ctx: QueryCtx, { orgId, status, answeredAt, paused
 
 /** A borrower has answered what a sequence wrote. The agent may write back once; then it is up to the officer. */
 export async function followAnswer(ctx: MutationCtx, loanId: Id<"newLoans">, answer: Answer): Promise<void> {
-  const answered = (await answeredRun(ctx, loanId)) ?? (await endedRun(ctx, loanId, answer.contact));
+  // Who comes back with another loan still has the conversation of the first.
+  const loanIds = await withOwnLoans(ctx, loanId, answer.contact);
+  const answered = (await answeredRun(ctx, loanIds)) ?? (await endedRun(ctx, loanIds, answer.contact));
   if (!answered) return;
   const { run, said } = answered;
   if (!(await mayAgentAnswer(ctx, run))) return handOverTo(ctx, run, answer, said);
@@ -132,12 +133,8 @@ export async function handOverTo(ctx: MutationCtx, run: Run, answer: Answer, sai
 
 /** Whoever wants no more texts hears nothing more from a sequence at all. */
 export async function endRunsFor(ctx: MutationCtx, { _id: contactId }: Doc<"contacts">): Promise<void> {
-  const people = await ctx.db
-    .query("loanPeople")
-    .withIndex("by_contactId", (q) => q.eq("contactId", contactId))
-    .collect();
-  for (const { loanId, borrower } of people) {
-    const loan = borrower?.isPrimary && (await ctx.db.get(loanId));
+  for (const loanId of await ownLoansOf(ctx, contactId)) {
+    const loan = await ctx.db.get(loanId);
     if (!loan) continue;
     for (const run of await runningRunsOf(ctx, loanId)) {
       await endRun(ctx, run, "Borrower opted out");
