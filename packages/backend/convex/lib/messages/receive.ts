@@ -22,7 +22,8 @@ const START_WORDS = new Set(["start", "unstop"]);
 
 /** One word from a phone is enough to hear no more from us, and one to hear from us again. */
 async function followCommand(ctx: MutationCtx, orgId: Id<"organizations">, from: string, body = ""): Promise<boolean> {
-  const word = body.trim().toLowerCase();
+  // Phones end a sentence by themselves, and some people copy the quotes.
+  const word = body.toLowerCase().replaceAll(/[\p{P}\s]/gu, "");
   if (!STOP_WORDS.has(word) && !START_WORDS.has(word)) return false;
   const contacts = await ctx.db
     .query("contacts")
