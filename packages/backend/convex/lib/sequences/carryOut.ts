@@ -98,7 +98,8 @@ async function attempt<Result>(task: () => Promise<Result>): Promise<Result | Ou
 export async function skipStep(ctx: MutationCtx, runId: Id<"sequenceRuns">): Promise<void> {
   const run = await ctx.db.get(runId);
   const planned = run?.plannedSteps[run.nextIndex];
-  if (run?.status !== "running" || !planned) return;
+  // A timer may have carried it out meanwhile.
+  if (run?.status !== "running" || run.paused || !planned || (run.nextDueAt ?? Infinity) > Date.now()) return;
   const begun = (await stepRunsOf(ctx, runId)).find(({ stepId }) => stepId === planned.stepId);
   const { _id } = begun ?? (await beginStep(ctx, runId, planned));
   await ctx.db.patch(_id, { kind: "failed", error: "Something went wrong.", completedAt: Date.now() });
