@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { api, internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
+import { partyAt } from "./lib/calls/parties";
 import { addOrganization, startBackend } from "./lib/fixture.support";
 
 const NORA = "+16145550101";
@@ -201,6 +202,22 @@ test("people are called in the inbox as in their loans", async () => {
     await ctx.db.patch(contacts.find(({ phone }) => phone === stranger)!._id, { phone: "+16145550179" });
   });
   expect((await row(written)).participants[1]).toMatchObject({ name: "", entity: { kind: "phone" } });
+});
+
+test("whose number asked for no texts before anybody knew it is known once they have a loan", async () => {
+  const { backend, company, nora, receive } = await open();
+  const stranger = "+16145550177";
+  await receive(stranger, "STOP");
+  const borrower = { borrowerPairId: "1", isPrimary: true };
+  const { _id: loanId } = await company.addLoan({ people: [{ firstName: "Ben", lastName: "Ortiz", borrower }] });
+  const ben = await backend.run(async (ctx) => (await ctx.db.query("loanPeople").order("desc").first())!);
+  await nora.mutation(api.loanPeople.update, { personId: ben._id, update: { mobilePhone: stranger } });
+  const found = await nora.query(api.inbox.list, { search: "ben", paginationOpts: { cursor: null, numItems: 5 } });
+  expect(found.page).toMatchObject([{ row: { canSend: false, participants: [{}, { name: "Ben Ortiz" }] } }]);
+  expect(await backend.run((ctx) => partyAt(ctx, company.orgId, stranger))).toMatchObject({
+    displayName: "Ben Ortiz",
+    loan: { _id: loanId },
+  });
 });
 
 test("a text to somebody who left reaches whoever works the sender's loan", async () => {

@@ -2,6 +2,7 @@ import { parseAnyPhone } from "@velto/utils/phone";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 import type { Caller } from "./caller";
+import { contactAt } from "./calls/parties";
 import { canOpenLoan } from "./loan/loanAccess";
 import { withOwnLoans } from "./loan/loanPeople";
 import { runsOf } from "./loan/sequenceRuns";
@@ -127,10 +128,7 @@ export async function addCallBackTask(
   { _id: loanId }: Doc<"newLoans">,
 ): Promise<void> {
   const at = call.endedAt ?? Date.now();
-  const contact = await ctx.db
-    .query("contacts")
-    .withIndex("by_orgId_phone", (q) => q.eq("orgId", call.orgId).eq("phone", call.from))
-    .first();
+  const contact = await contactAt(ctx, call.orgId, call.from);
   const runs = await runsOf(ctx, await withOwnLoans(ctx, loanId, contact));
   const live = runs.filter(({ status, finishedAt = at }) => status === "running" || at - finishedAt <= RECENT);
   const run = live.toSorted((a, b) => b.startedAt - a.startedAt)[0];

@@ -34,6 +34,21 @@ interface Party {
   loan?: Doc<"newLoans">;
 }
 
+/** Several may share a number, and some rows only keep its wish for no texts: people with a name come first. */
+export async function contactAt(
+  ctx: QueryCtx,
+  orgId: Id<"organizations">,
+  phone: string,
+  preferred?: Id<"contacts">,
+): Promise<Doc<"contacts"> | null> {
+  const contacts = await ctx.db
+    .query("contacts")
+    .withIndex("by_orgId_phone", (q) => q.eq("orgId", orgId).eq("phone", phone))
+    .collect();
+  const named = contacts.find(({ _id }) => _id === preferred) ?? contacts.find(({ fullName }) => fullName);
+  return named ?? contacts[0] ?? null;
+}
+
 /** A colleague, or a contact. */
 async function personAt(
   ctx: QueryCtx,
@@ -44,10 +59,7 @@ async function personAt(
   if (own?.orgId === orgId && own.assignment.type === "personal") {
     return { displayName: (await ctx.db.get(own.assignment.membershipId))?.fullName };
   }
-  const contact = await ctx.db
-    .query("contacts")
-    .withIndex("by_orgId_phone", (q) => q.eq("orgId", orgId).eq("phone", number))
-    .first();
+  const contact = await contactAt(ctx, orgId, number);
   return { displayName: contact?.fullName, contactId: contact?._id };
 }
 

@@ -2,6 +2,7 @@ import { parseAnyPhone } from "@velto/utils/phone";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import type { Caller } from "../caller";
+import { contactAt } from "../calls/parties";
 import { fail } from "../errors";
 import { fileByKey, fileUrl } from "../files/files";
 import { findId, type NewRow } from "../rows";
@@ -155,7 +156,8 @@ export async function followContact(
   }
   if (!phone || !name) return;
   for (const one of await participantsAt(ctx, phone)) {
-    const isUnknown = one.entity.kind === "phone";
+    // A row without a name only keeps the number's wish for no texts.
+    const isUnknown = one.entity.kind === "phone" || (one.entity.kind === "contact" && !one.name);
     if (!isUnknown && !(isTheirs(one) && (one.name !== name || one.email !== email))) continue;
     const wasUnknown = isUnknown || one.wasUnknown;
     await rename(ctx, contact, one, { name, email, entity: { kind: "contact", contactId }, wasUnknown });
@@ -229,12 +231,8 @@ export async function createConversation(
   });
   const loan = loanId && (await ctx.db.get(loanId));
   for (const phoneNumber of recipients) {
-    const contacts = await ctx.db
-      .query("contacts")
-      .withIndex("by_orgId_phone", (q) => q.eq("orgId", orgId).eq("phone", phoneNumber))
-      .collect();
     // Couples may share a number: the loan says whom it is about.
-    const contact = contacts.find(({ _id }) => _id === loan?.primaryContactId) ?? contacts[0];
+    const contact = await contactAt(ctx, orgId, phoneNumber, loan?.primaryContactId);
     await join({
       ...{ name: contact?.fullName ?? "", email: contact?.email ?? "", phoneNumber },
       entity: contact ? { kind: "contact", contactId: contact._id } : { kind: "phone" },
