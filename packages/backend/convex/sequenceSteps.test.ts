@@ -261,6 +261,20 @@ test("who comes back with another loan answers the sequence of that one", async 
   expect(await run(runId)).toMatchObject({ status: "running", steps: [{}, { kind: "waiting" }] });
 });
 
+test("who answers the officer's own text doesn't answer the sequence before it", async () => {
+  const { backend, nora, enroll, settle } = await open([text("silence 1", after(0, "minutes"))]);
+  await enroll();
+  await settle();
+  vi.setSystemTime(Date.now() + HOUR);
+  const conversationId = await nora.mutation(api.sms.create, { recipients: [ADA] });
+  const own = { clientMessageId: "1", attempt: 1, body: "silence 2", attachments: [], preserveDraft: true };
+  await nora.mutation(api.sms.send, { conversationId, ...own });
+  await settle();
+  await backend.mutation(internal.smsDelivery.receiveSms, { from: ADA, to: NORA, body: "Sure", externalId: "1" });
+  const tasks = await nora.query(api.tasks.list, { status: "open", paginationOpts: { cursor: null, numItems: 9 } });
+  expect(tasks.page).toEqual([]);
+});
+
 test("the agent answers a borrower once, then the officer is asked", async () => {
   const { backend, nora, enroll, settle, run, sent } = await open([
     text("silence 1", after(0, "minutes")),

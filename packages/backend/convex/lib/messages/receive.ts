@@ -6,7 +6,14 @@ import { peopleOf } from "../loan/loanPeople";
 import { notify } from "../notifications/notify";
 import { endRunsFor, followAnswer } from "../sequences/answers";
 import { cutText } from "../text";
-import { addMessage, createConversation, findByRecipients, isRecipient, participantsOf } from "./conversations";
+import {
+  addMessage,
+  createConversation,
+  findByRecipients,
+  isRecipient,
+  messagesOf,
+  participantsOf,
+} from "./conversations";
 
 export interface ArrivedText {
   from: string;
@@ -97,7 +104,11 @@ export async function receiveText(ctx: MutationCtx, text: ArrivedText): Promise<
   await writeIntoLog(ctx, loan, message, sender);
   if (isCommand) return;
   const contact = sender.entity.kind === "contact" ? await ctx.db.get(sender.entity.contactId) : null;
-  await followAnswer(ctx, loan._id, { contact, from, medium: "sms", text: body || "Sent a file." });
+  const before = await messagesOf(ctx, conversation._id)
+    .filter((q) => q.neq(q.field("participantId"), sender._id))
+    .first();
+  const answer = { contact, from, medium: "sms" as const, text: body || "Sent a file." };
+  await followAnswer(ctx, loan._id, answer, before?.createdAt);
 }
 
 async function writeIntoLog(

@@ -54,12 +54,13 @@ async function answeredRun(
 
 /**
  * The run that is over and that the borrower still answers: one whose task is open, or the last one, when nobody has
- * answered its last message yet. That is the message that most people answer.
+ * answered its last message yet. That is the message that most people answer, unless somebody has written by hand since.
  */
 async function endedRun(
   ctx: QueryCtx,
   loanIds: readonly Id<"newLoans">[],
   contact: Answer["contact"],
+  writtenAt: number,
 ): Promise<{ run: Run; said: Said } | undefined> {
   const ended = (await runsOf(ctx, loanIds))
     .filter(({ status }) => status !== "running")
@@ -72,7 +73,8 @@ async function endedRun(
   if (last?.status !== "completed" || Date.now() - (last.finishedAt ?? 0) > RECENT) return undefined;
   const said = await saidBy(ctx, last);
   const answeredAt = Math.max(0, ...tasks[0]!.map(({ lastInboundAt = 0 }) => lastInboundAt));
-  return (said.at(-1)?.at ?? 0) > answeredAt ? { run: last, said } : undefined;
+  const saidAt = said.at(-1)?.at ?? 0;
+  return saidAt > answeredAt && saidAt >= writtenAt ? { run: last, said } : undefined;
 }
 
 async function mayAgentAnswer(ctx: QueryCtx, { orgId, status, answeredAt, paused }: Run): Promise<boolean> {
@@ -80,11 +82,19 @@ async function mayAgentAnswer(ctx: QueryCtx, { orgId, status, answeredAt, paused
   return status === "running" && !paused && answeredAt === undefined && sequenceReplyHandlingEnabled;
 }
 
-/** A borrower has answered what a sequence wrote. The agent may write back once; then it is up to the officer. */
-export async function followAnswer(ctx: MutationCtx, loanId: Id<"newLoans">, answer: Answer): Promise<void> {
+/**
+ * A borrower has answered what a sequence wrote. The agent may write back once; then it is up to the officer. `writtenAt` is
+ * when the message before was written, by whomever.
+ */
+export async function followAnswer(
+  ctx: MutationCtx,
+  loanId: Id<"newLoans">,
+  answer: Answer,
+  writtenAt = 0,
+): Promise<void> {
   // Who comes back with another loan still has the conversation of the first.
   const loanIds = await withOwnLoans(ctx, loanId, answer.contact);
-  const answered = (await answeredRun(ctx, loanIds)) ?? (await endedRun(ctx, loanIds, answer.contact));
+  const answered = (await answeredRun(ctx, loanIds)) ?? (await endedRun(ctx, loanIds, answer.contact, writtenAt));
   if (!answered) return;
   const { run, said } = answered;
   if (!(await mayAgentAnswer(ctx, run))) return handOverTo(ctx, run, answer, said);
