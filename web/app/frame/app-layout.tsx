@@ -13,7 +13,6 @@ import { AppWorkspace } from "@/app/frame/window/app-workspace";
 import { BottomBar } from "@/app/frame/window/bottom-bar";
 import { FullScreenLoader } from "@/app/frame/window/full-screen-loader";
 import { GlobalDialog } from "@/app/frame/dialogs/global-dialog";
-import { ConnectionNotice } from "@/app/frame/window/connection-notice";
 import { NotificationBadge } from "@/app/frame/window/notification-badge";
 import { SidebarProvider } from "@/app/frame/sidebars/sidebar-provider";
 import { CreateOrganizationShortcut } from "@/app/frame/dialogs/create-organization-shortcut";
@@ -42,53 +41,50 @@ interface AppLayoutProps {
 /** The frame around every screen; it stays while screens change. */
 export const AppLayout = preloadable(function AppLayout({ preloads, children }: AppLayoutProps) {
   return (
-    <>
-      <ConnectionNotice />
-      <Suspense fallback={<FullScreenLoader />}>
-        <PreloadBoundary preloads={preloads}>
-          <MemberHabits>
-            <NotificationBadge />
-            <PushMessages />
-            <Suspense>
-              <RecentLoanTracker />
-            </Suspense>
-            <NewVoiceProvider>
-              <div data-slot="desktop-shell" className="bg-shell flex h-dvh flex-col overflow-clip">
-                <SidebarProvider
-                  data-1p-ignore=""
-                  defaultOpen={readCookie(SIDEBAR_COOKIE_NAME) !== "false"}
-                  style={WIDTHS}
-                  className="grid min-h-0 flex-1 grid-cols-[auto_minmax(0,1fr)] grid-rows-[auto_minmax(0,1fr)] gap-0"
-                >
-                  <TooltipProvider>
-                    <Rail />
-                    <div className="flex min-h-0 min-w-0 flex-col pr-2">
-                      <AppWorkspace>{children}</AppWorkspace>
-                      <div data-slot="app-footer" className="dark text-foreground shrink-0">
-                        <Suspense>
-                          <BottomBar />
-                        </Suspense>
-                      </div>
+    <Suspense fallback={<FullScreenLoader />}>
+      <PreloadBoundary preloads={preloads}>
+        <MemberHabits>
+          <NotificationBadge />
+          <PushMessages />
+          <Suspense>
+            <RecentLoanTracker />
+          </Suspense>
+          <NewVoiceProvider>
+            <div data-slot="desktop-shell" className="bg-shell flex h-dvh flex-col overflow-clip">
+              <SidebarProvider
+                data-1p-ignore=""
+                defaultOpen={readCookie(SIDEBAR_COOKIE_NAME) !== "false"}
+                style={WIDTHS}
+                className="grid min-h-0 flex-1 grid-cols-[auto_minmax(0,1fr)] grid-rows-[auto_minmax(0,1fr)] gap-0"
+              >
+                <TooltipProvider>
+                  <Rail />
+                  <div className="flex min-h-0 min-w-0 flex-col pr-2">
+                    <AppWorkspace>{children}</AppWorkspace>
+                    <div data-slot="app-footer" className="dark text-foreground shrink-0">
+                      <Suspense>
+                        <BottomBar />
+                      </Suspense>
                     </div>
-                  </TooltipProvider>
-                  <Suspense>
-                    <Finder hasField={false} />
-                  </Suspense>
-                  <Suspense>
-                    <Navigator />
-                  </Suspense>
-                  <GlobalDialog />
-                  <CreateOrganizationShortcut />
-                  <Suspense>
-                    <LpaTestLoanShortcut />
-                  </Suspense>
-                </SidebarProvider>
-              </div>
-            </NewVoiceProvider>
-          </MemberHabits>
-        </PreloadBoundary>
-      </Suspense>
-    </>
+                  </div>
+                </TooltipProvider>
+                <Suspense>
+                  <Finder hasField={false} />
+                </Suspense>
+                <Suspense>
+                  <Navigator />
+                </Suspense>
+                <GlobalDialog />
+                <CreateOrganizationShortcut />
+                <Suspense>
+                  <LpaTestLoanShortcut />
+                </Suspense>
+              </SidebarProvider>
+            </div>
+          </NewVoiceProvider>
+        </MemberHabits>
+      </PreloadBoundary>
+    </Suspense>
   );
 });
 
