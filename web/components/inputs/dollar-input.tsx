@@ -5,7 +5,7 @@ import { TypedNumber } from "./typed-number";
 
 const CENTS = { minimumFractionDigits: 2, maximumFractionDigits: 2 } as const;
 
-type Change = (dollars: number) => void;
+type Change<Result = void> = (dollars: number) => Result;
 
 export interface DollarInputProps extends Pick<NumberInputProps, "className" | "disabled" | "readOnly"> {
   /** For screen readers; `DollarField` shows it too. */
@@ -15,15 +15,12 @@ export interface DollarInputProps extends Pick<NumberInputProps, "className" | "
   ignoresEmpty?: boolean;
   /** Told at each keystroke; an emptied field is 0. */
   onValueChange?: Change;
-  /** Told once, when the field is left or Enter pressed. For what is stored. */
-  onValueCommitted?: Change;
+  /** Told once, when the field is left or Enter pressed. For what is stored: promises whether it was. */
+  onValueCommitted?: Change<Promise<boolean>>;
 }
 
-const amount = (change: Change | undefined, ignoresEmpty: boolean) =>
-  change &&
-  ((dollars: number | null) => {
-    if (dollars !== null || !ignoresEmpty) change(dollars ?? 0);
-  });
+const amount = <Result,>(change: Change<Result> | undefined, ignoresEmpty: boolean) =>
+  change && ((dollars: number | null) => (dollars === null && ignoresEmpty ? undefined : change(dollars ?? 0)));
 
 const fieldProps = ({
   value,

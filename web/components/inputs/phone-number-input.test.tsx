@@ -19,7 +19,12 @@ function Phone({ initial }: { initial: string }) {
     setValue(next);
   };
   return (
-    <PhoneNumberInput aria-label="Phone" value={value} onChange={take} onValueCommitted={(next) => stored.push(next)} />
+    <PhoneNumberInput
+      aria-label="Phone"
+      value={value}
+      onChange={take}
+      onValueCommitted={(next) => void stored.push(next)}
+    />
   );
 }
 
@@ -71,7 +76,7 @@ it("stores no part of a number, but a whole one also when the screen closes unde
 
 it("gives way to a colleague's number, but not to the old one that comes back when saving failed", async () => {
   const inputWith = (value: string) => (
-    <PhoneNumberInput value={value} onValueCommitted={(next) => stored.push(next)} />
+    <PhoneNumberInput value={value} onValueCommitted={(next) => void stored.push(next)} />
   );
   const screen = await render(inputWith("+12165550123"));
   const input = page.getByRole("textbox");

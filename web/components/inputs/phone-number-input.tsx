@@ -12,8 +12,11 @@ export type PhoneNumberInputProps = Omit<
   value?: string | null;
   /** Told at each keystroke: a whole number in its storing form, else the text; nothing once the field is empty. */
   onChange?: (value: string | undefined) => void;
-  /** Told once, when the edit ends: a whole number in its storing form, or nothing. For what is stored. */
-  onValueCommitted?: (value: string | undefined) => void;
+  /**
+   * Told once, when the edit ends: a whole number in its storing form, or nothing. For what is stored; may promise
+   * whether it was.
+   */
+  onValueCommitted?: (value: string | undefined) => Promise<boolean> | void;
 };
 
 /** A phone number that stands outside a form. A stored text that is no number is shown as it is. */

@@ -18,22 +18,18 @@ export function ContactSection({ person, save }: { person: FullPerson; save: Sav
           onSave={(email) => save({ update: { email } })}
           {...NOT_OWN}
         />
-        <Phone
-          label="Phone"
-          value={person.mobilePhone}
-          onSave={(mobilePhone) => void save({ update: { mobilePhone } })}
-        />
+        <Phone label="Phone" value={person.mobilePhone} onSave={(mobilePhone) => save({ update: { mobilePhone } })} />
       </FormRow>
       <FormRow>
         <FurtherPhone
           label="Home Phone"
           value={person.homePhone}
-          onSave={(homePhone) => void save({ update: { homePhone } })}
+          onSave={(homePhone) => save({ update: { homePhone } })}
         />
         <FurtherPhone
           label="Work Phone"
           value={person.workPhone}
-          onSave={(workPhone) => void save({ update: { workPhone } })}
+          onSave={(workPhone) => save({ update: { workPhone } })}
         />
       </FormRow>
     </FormSection>
@@ -43,7 +39,8 @@ export function ContactSection({ person, save }: { person: FullPerson; save: Sav
 interface PhoneProps {
   label: string;
   value: string | undefined;
-  onSave: (phone: string) => void;
+  /** Tells whether the number was stored. */
+  onSave: (phone: string) => Promise<boolean>;
   onOpen?: () => void;
   onEmptied?: () => void;
   isNew?: boolean;
@@ -62,9 +59,7 @@ function Phone({ label, value = "", onSave, onOpen, onEmptied, isNew = false }: 
         onInput={({ currentTarget }) => {
           if (!currentTarget.value) onEmptied?.();
         }}
-        onValueCommitted={(phone = "") => {
-          if (phone !== value) onSave(phone);
-        }}
+        onValueCommitted={async (phone = "") => phone === value || onSave(phone)}
       />
     </Field>
   );
@@ -97,7 +92,7 @@ function FurtherPhone({ label, value, onSave }: PhoneProps) {
       onOpen={() => setEdit("open")}
       onEmptied={() => {
         setEdit("emptied");
-        if (value) onSave("");
+        if (value) void onSave("");
       }}
     />
   );

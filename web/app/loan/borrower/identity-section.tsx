@@ -110,7 +110,7 @@ export function IdentitySection({ person, save }: { person: FullPerson; save: Sa
           max={MOST_DEPENDENTS}
           format={{ maximumFractionDigits: 0 }}
           value={dependents.length}
-          onValueCommitted={(count) => void save({ update: { dependents: withCount(dependents, count ?? 0) } })}
+          onValueCommitted={(count) => save({ update: { dependents: withCount(dependents, count ?? 0) } })}
         />
       </FormRow>
       {dependents.length > 0 && (

@@ -113,9 +113,11 @@ function OtherIncomePanel({ income }: { income: LoanIncome }) {
         readOnly={isPending}
         className="w-28"
         value={monthlyAmountCents === undefined ? undefined : monthlyAmountCents / 100}
-        onValueCommitted={(dollars) => {
+        onValueCommitted={async (dollars) => {
           const cents = dollarsToCents(dollars);
-          if (cents !== monthlyAmountCents) void update({ id, update: { monthlyAmountCents: cents } });
+          return (
+            cents === monthlyAmountCents || (await update({ id, update: { monthlyAmountCents: cents } })) !== undefined
+          );
         }}
       />
       <Button

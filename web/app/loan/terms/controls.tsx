@@ -69,11 +69,15 @@ interface NumberControlProps extends Omit<NumberFieldProps, "value" | "onValueCo
 /** A stored number. What is refused gives way to it again. */
 export function NumberControl({ label, value, onCommit, isLabelHidden, ...props }: NumberControlProps) {
   const [refusals, setRefusals] = useState(0);
-  const commit = async (next: number | null) => {
-    if ((await onCommit?.(next)) === false) setRefusals((count) => count + 1);
+  const commit = (next: number | null) => {
+    const saving = onCommit?.(next);
+    void saving?.then((isStored) => {
+      if (!isStored) setRefusals((count) => count + 1);
+    });
+    return saving;
   };
   return (
-    <NumberField key={refusals} {...props} value={value ?? null} onValueCommitted={(next) => void commit(next)}>
+    <NumberField key={refusals} {...props} value={value ?? null} onValueCommitted={commit}>
       <NumberFieldScrubArea label={label} className={cn(isLabelHidden && "sr-only")} />
       <NumberFieldGroup>
         <NumberFieldDecrement aria-label={`Decrease ${label}`} />
