@@ -4,6 +4,7 @@ import { SELECT_ON_ENTRY } from "@velto/ui/lib/select-on-entry";
 import { dollarsToCents } from "@velto/utils/money";
 import { NumericFormat } from "react-number-format";
 import { DatePicker } from "@/components/inputs/date-picker";
+import { LocalInput } from "@/components/inputs/local-input";
 import type { EscrowView } from "./escrow-caches";
 import { type EscrowUpdate, useEscrowInput } from "./use-save-escrow";
 
@@ -64,11 +65,12 @@ const LONGEST_PROVIDER = 200;
 export function EscrowProviderInput({ view, value, updateOf }: EscrowInputProps<string>) {
   const [text, change] = useEscrowInput(view, value, updateOf);
   return (
-    <Input
+    // The blank after a word isn't stored, and must not vanish while somebody types on.
+    <LocalInput
       aria-label="Insurance Provider"
       placeholder="Provider Name"
       maxLength={LONGEST_PROVIDER}
-      value={text}
+      initialValue={text}
       onValueChange={change}
     />
   );
