@@ -3,6 +3,7 @@ import { Button } from "@velto/ui/components/button";
 import { Loader } from "@velto/ui/components/loader";
 import { PlusLarge } from "@velto/ui/components/icons/20px/plus-large";
 import { cn } from "@velto/ui/lib/cn";
+import { handOverFocus } from "@velto/ui/lib/hand-over-focus";
 import {
   SettingsCard,
   SettingsCardFooter,
@@ -76,6 +77,14 @@ export function PropertyTaxes({ view, loanKey }: PropertyTaxesProps) {
   );
 }
 
+/** The installment beside it gets the focus, or what adds a new one. */
+function leaveInstallment(button: HTMLElement) {
+  const taxes = button.closest("fieldset");
+  const buttons = [...(taxes?.querySelectorAll("button[aria-label^=Remove]") ?? [])];
+  const own = buttons.indexOf(button);
+  handOverFocus(button, buttons[own + 1], buttons[own - 1], taxes?.nextElementSibling?.querySelector("button"));
+}
+
 function TaxRows({ view, save }: { view: EscrowView; save: (update: EscrowUpdate) => void }) {
   const {
     annualPropertyTaxAmountCents,
@@ -120,7 +129,10 @@ function TaxRows({ view, save }: { view: EscrowView; save: (update: EscrowUpdate
             variant="ghost"
             size="sm"
             aria-label={`Remove Installment ${index + 1}`}
-            onClick={() => save({ removeTaxInstallmentId: id })}
+            onClick={({ currentTarget }) => {
+              leaveInstallment(currentTarget);
+              save({ removeTaxInstallmentId: id });
+            }}
           >
             Remove
           </Button>
