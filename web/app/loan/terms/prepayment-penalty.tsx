@@ -80,6 +80,9 @@ const typeItems = [
   { label: "Hard", value: "hard" },
 ] as const;
 
+/** A period has both numbers: the stored one comes back. */
+const restoreEmptied = (value: number | null) => (value === null ? Promise.resolve(false) : undefined);
+
 interface PeriodProps {
   period: PenaltyPeriod;
   isFirst: boolean;
@@ -118,6 +121,7 @@ function Period({ period, isFirst, onChange }: PeriodProps) {
         min={1}
         value={period.numberOfMonths}
         onValueChange={changeNumber("numberOfMonths")}
+        onCommit={restoreEmptied}
       />
       <NumberControl
         label="Prepayment Percent"
@@ -127,6 +131,7 @@ function Period({ period, isFirst, onChange }: PeriodProps) {
         format={{ minimumFractionDigits: 3 }}
         value={period.prepaymentPercent}
         onValueChange={changeNumber("prepaymentPercent")}
+        onCommit={restoreEmptied}
       />
     </div>
   );
