@@ -1,5 +1,4 @@
-import type { TemplateTagField } from "@velto/definitions/template-tags";
-import { toTemplateTagAttrs } from "@velto/definitions/template-tags";
+import { type TemplateTagField, toTemplateTagAttrs } from "@velto/definitions/template-tags";
 import { menuItemClassName, menuPopupClassName } from "@velto/ui/components/menu";
 import { cn } from "@velto/ui/lib/cn";
 import type { SuggestionListProps } from "../suggestion-list";
