@@ -9,6 +9,7 @@ import { fail } from "./lib/errors";
 import { fileUrl } from "./lib/files/files";
 import { internalAction, internalMutation, internalQuery, memberMutation, memberQuery } from "./lib/functions";
 import { recordActivity } from "./lib/loan/activity";
+import { followProgram } from "./lib/loan/incomeCalculations";
 import { loanByKey } from "./lib/loan/loanAccess";
 import { activeScenarioOf } from "./lib/loan/scenarioAccess";
 import { onePage } from "./lib/paging";
@@ -399,6 +400,9 @@ async function followRun(ctx: MutationCtx, finding: Finding): Promise<void> {
   const own = run.find(({ provider }) => AGENCY[provider] === present);
   if (run.length > 1 && own && own.status !== "error") return;
   const activeGse = AGENCY[judged.provider];
-  if (activeGse !== present)
-    await ctx.db.patch(scenario._id, { qualification: { ...scenario.qualification, activeGse } });
+  const loan = await ctx.db.get(scenario.loanId);
+  if (loan && activeGse !== present)
+    await followProgram(ctx, loan, () =>
+      ctx.db.patch(scenario._id, { qualification: { ...scenario.qualification, activeGse } }),
+    );
 }

@@ -65,3 +65,30 @@ test("two jobs, a shop with a loss and a pension add up to the cent", async () =
   await nora.mutation(api.loanIncomes.remove, { id });
   expect(await income()).toBe(420_001);
 });
+
+test("another agency counts the same pay by its own rules at once", async () => {
+  const { nora, owner, addJob, income } = await openPerson();
+  const employmentId = await addJob(false);
+  const { calculation } = await nora.query(api.loanIncomeCalculations.getForEmployment, { ...owner, employmentId });
+  if (calculation.draft.kind !== "employment") throw new Error("A job has a pay calculation.");
+  const pay = { bonus: 0, commission: 0, tips: 0 };
+  const draft = {
+    ...calculation.draft,
+    payRate: 5000,
+    payPeriodEndDate: "2026-06-30",
+    ytd: { ...pay, overtime: 6000, gross: 36_000 },
+    priorYears: [
+      {
+        ...{ year: 2025, evidenceType: "wvoe" as const, gross: 84_000 },
+        breakdown: { ...pay, base: 60_000, overtime: 24_000 },
+      },
+    ],
+  };
+  await nora.mutation(api.loanIncomeCalculations.update, { employmentId, update: { draft } });
+  await nora.mutation(api.loanIncomeCalculations.update, { employmentId, update: { editorMode: "calculator" } });
+  expect(await income()).toBe(500_000);
+  const [scenario] = await nora.query(api.loanScenarios.list, { loanKey: owner.loanKey });
+  const update = { qualification: { ...scenario!.qualification, activeGse: "lpa" as const } };
+  await nora.mutation(api.loanScenarios.update, { scenarioId: scenario!._id, update });
+  expect(await income()).toBe(600_000);
+});

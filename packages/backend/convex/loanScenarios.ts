@@ -6,6 +6,7 @@ import { fail } from "./lib/errors";
 import { memberMutation, memberQuery, type MemberMutationCtx } from "./lib/functions";
 import { byCaller, recordActivity } from "./lib/loan/activity";
 import { FIRST_SCENARIO } from "./lib/loan/createLoan";
+import { followProgram } from "./lib/loan/incomeCalculations";
 import { loanByKey } from "./lib/loan/loanAccess";
 import { activeScenarioOf, scenarioById } from "./lib/loan/scenarioAccess";
 import { checkTerms, noteTerms, type ScenarioUpdate } from "./lib/loan/scenarioChanges";
@@ -88,7 +89,7 @@ export const activate = memberMutation({
   handler: async (ctx, { scenarioId }) => {
     const { scenario, loan } = await scenarioById(ctx, scenarioId);
     if (loan.activeScenarioId === scenario._id) return;
-    await ctx.db.patch(loan._id, { activeScenarioId: scenario._id });
+    await followProgram(ctx, loan, () => ctx.db.patch(loan._id, { activeScenarioId: scenario._id }));
     await recordActivity(ctx, {
       loan,
       actor: byCaller(ctx),
@@ -105,7 +106,7 @@ export const update = memberMutation({
     const { scenario, loan } = await scenarioById(ctx, scenarioId);
     const change = await changeOf(ctx, loan, scenario, given);
     checkTerms({ ...scenario, ...change });
-    await ctx.db.patch(scenario._id, { ...change, updatedAt: Date.now() });
+    await followProgram(ctx, loan, () => ctx.db.patch(scenario._id, { ...change, updatedAt: Date.now() }));
     await noteTerms(ctx, loan, scenario, change);
   },
 });

@@ -23,14 +23,16 @@ async function incomeProgram(ctx: QueryCtx, loan: Doc<"newLoans">): Promise<Inco
   return (provider === "conventional" && scenario.qualification?.activeGse) || null;
 }
 
+const storedCalculation = (ctx: QueryCtx, { _id }: Employment) =>
+  ctx.db
+    .query("loanIncomeCalculations")
+    .withIndex("by_employmentId", (q) => q.eq("employmentId", _id))
+    .first();
+
 /** What a job's income is worked out from. */
 export async function calculationOf(ctx: QueryCtx, loan: Doc<"newLoans">, employment: Employment) {
-  const calculation = await ctx.db
-    .query("loanIncomeCalculations")
-    .withIndex("by_employmentId", (q) => q.eq("employmentId", employment._id))
-    .first();
   return {
-    calculation: calculation ?? fail("This employment has no income calculation."),
+    calculation: (await storedCalculation(ctx, employment)) ?? fail("This employment has no income calculation."),
     program: await incomeProgram(ctx, loan),
     applicationDate: loan.applicationDate,
   };
@@ -55,4 +57,24 @@ export async function renewIncomes(ctx: MutationCtx, loan: Doc<"newLoans">, empl
       incomeType: { value: type },
       source: { kind: "employment", employmentId },
     });
+}
+
+/** Around a write that may bring the loan another program: its rules count the same pay otherwise. */
+export async function followProgram(
+  ctx: MutationCtx,
+  loan: Doc<"newLoans">,
+  write: () => Promise<unknown>,
+): Promise<void> {
+  const before = await incomeProgram(ctx, loan);
+  await write();
+  const current = (await ctx.db.get(loan._id)) ?? loan;
+  if ((await incomeProgram(ctx, current)) === before) return;
+  const employments = await ctx.db
+    .query("loanEmployments")
+    .withIndex("by_loanId", (q) => q.eq("loanId", loan._id))
+    .collect();
+  for (const employment of employments) {
+    const calculation = await storedCalculation(ctx, employment);
+    if (calculation?.editorMode === "calculator") await renewIncomes(ctx, current, employment);
+  }
 }
