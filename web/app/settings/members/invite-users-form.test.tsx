@@ -33,6 +33,10 @@ test("a pasted list becomes addresses, and what is none stays to be mended", asy
   await field().fill("avery@example.com");
   await userEvent.keyboard("{Enter}");
   await expect.element(field()).toHaveValue("");
+  await field().fill("rowan");
+  (field().element() as HTMLInputElement).select();
+  paste("rowan@example.com");
+  await expect.element(field()).toHaveValue("");
   // With nothing typed Enter sends, and only once.
   await userEvent.keyboard("quinn@example.com{Tab}");
   await userEvent.click(field());

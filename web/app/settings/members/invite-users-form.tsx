@@ -83,7 +83,7 @@ export function InviteUsersForm({ initial, onSubmit }: InviteUsersFormProps) {
               <ComboboxChipsInput
                 // oxlint-disable-next-line jsx-a11y/no-autofocus -- a dialog begins at its first field
                 autoFocus
-                type="email"
+                // An input of type "email" wouldn't tell what is selected in it.
                 inputMode="email"
                 autoComplete="off"
                 autoCapitalize="none"
