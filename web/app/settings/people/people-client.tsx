@@ -5,6 +5,7 @@ import { InputGroup, InputGroupAddon, InputGroupInput } from "@velto/ui/componen
 import { ItemGroup } from "@velto/ui/components/item";
 import { Listbox, ListboxOption } from "@velto/ui/components/listbox";
 import { toastManager } from "@velto/ui/components/toast";
+import { firstClick } from "@velto/ui/lib/first-click";
 import { useState, useTransition } from "react";
 import { authClient } from "@/lib/auth/auth-client";
 import { useFastQuery } from "@/lib/data/queries";
@@ -115,7 +116,7 @@ function MemberRow({ member, onRemoved }: MemberRowProps) {
           ))}
         </Listbox>
       </div>
-      <Button variant="ghost" size="sm" disabled={isRunning} onClick={deactivate}>
+      <Button variant="ghost" size="sm" disabled={isRunning} onClick={firstClick(deactivate)}>
         Deactivate Member
       </Button>
     </MemberItem>
