@@ -27,3 +27,7 @@ export function useUnsent<Value>(subject: string, empty: Value) {
   };
   return [value, setValue] as const;
 }
+
+/** What somebody went on writing while the text was on its way. */
+export const withoutSent = (sent: string) => (current: string) =>
+  current.startsWith(sent) ? current.slice(sent.length) : current;

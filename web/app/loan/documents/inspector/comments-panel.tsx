@@ -5,7 +5,7 @@ import { Textarea } from "@velto/ui/components/textarea";
 import { Toggle } from "@velto/ui/components/toggle";
 import { cn } from "@velto/ui/lib/cn";
 import { useMutation } from "convex/react";
-import { useUnsent } from "@/lib/data/unsent";
+import { useUnsent, withoutSent } from "@/lib/data/unsent";
 import type { ReviewAnchor, ReviewThreadItem } from "../records";
 import { CommentThread } from "./comment-thread";
 import type { Review } from "./use-review";
@@ -78,7 +78,7 @@ function NewComment({
     review.runAction("create-comment", async () => {
       const { pageNumber, x, y } = anchor;
       await create({ ...review.route, entryId, anchor: { pageNumber, x, y, renditionKey }, body: text });
-      setText("");
+      setText(withoutSent(text));
       review.endPicking();
     });
   return (
