@@ -138,6 +138,10 @@ export const settingsRoutes: FeatureRoutes = {
       "/settings/integrations/:slug",
       screen(() => import("./integrations/integration-crumbs"), "IntegrationCrumbs"),
     ),
+    crumbs(
+      "/settings/investors/:nmlsId",
+      screen(() => import("./investors/investor-crumbs"), "InvestorCrumbs"),
+    ),
     crumbs("/settings/conditions/velto-library", undefined, pathCrumbs),
     crumbs(
       "/settings/conditions/:conditionTemplateId",
