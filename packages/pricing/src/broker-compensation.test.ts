@@ -1,6 +1,6 @@
 import { states } from "@velto/definitions/us-states";
 import { expect, test } from "vitest";
-import { compensationFault, formatBrokerCompensation, formatBrokerCompensationScope } from "./broker-compensation";
+import { compensationFaults, formatBrokerCompensation, formatBrokerCompensationScope } from "./broker-compensation";
 
 const terms = {
   compensation: 1.25,
@@ -32,13 +32,11 @@ test("the scope names team, states and purpose", () => {
 });
 
 test.each([
-  [{}, undefined],
-  [{ maximumCompensation: 0 }, undefined],
-  [{ maximumCompensation: 500 }, "maximumCompensation"],
-  [{ compensation: -1 }, "compensation"],
-  [{ additionalCompensation: Number.NaN }, "additionalCompensation"],
-  [{ states: {} }, "states"],
-  [{ applyForPurchase: false }, "applyForRefinance"],
-])("%o is refused at %s", (changed, field) => {
-  expect(compensationFault({ ...terms, ...changed })?.field).toBe(field);
+  [{}, []],
+  [{ maximumCompensation: 0 }, []],
+  [{ maximumCompensation: 500, applyForPurchase: false }, ["maximumCompensation", "applyForRefinance"]],
+  [{ compensation: -1 }, ["compensation"]],
+  [{ additionalCompensation: Number.NaN, states: {} }, ["additionalCompensation", "states"]],
+])("%o is refused at %j", (changed, fields) => {
+  expect(compensationFaults({ ...terms, ...changed }).map(({ field }) => field)).toEqual(fields);
 });

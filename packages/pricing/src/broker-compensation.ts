@@ -18,21 +18,23 @@ export const coveredStates = (terms: Pick<CompensationTerms, "states">): StateCo
 
 type Fault = { field: keyof CompensationTerms; message: string };
 
-/** The first thing that keeps an agreement from being stored. */
-export function compensationFault(terms: CompensationTerms): Fault | undefined {
+const AMOUNTS = ["compensation", "minimumCompensation", "maximumCompensation", "additionalCompensation"] as const;
+
+/** All that keeps an agreement from being stored. */
+export function compensationFaults(terms: CompensationTerms): Fault[] {
   const { minimumCompensation: minimum = 0, maximumCompensation: maximum = 0 } = terms;
-  const amounts = ["compensation", "minimumCompensation", "maximumCompensation", "additionalCompensation"] as const;
-  const wrong = amounts.find((field) => !((terms[field] ?? 0) >= 0 && Number.isFinite(terms[field] ?? 0)));
-  if (wrong) return { field: wrong, message: "Enter an amount of zero or more." };
-  if (coveredStates(terms).length === 0) return { field: "states", message: "Select at least 1 state." };
-  if (maximum !== 0 && maximum < minimum)
-    return {
+  const faults = AMOUNTS.filter((field) => !((terms[field] ?? 0) >= 0 && Number.isFinite(terms[field] ?? 0))).map(
+    (field): Fault => ({ field, message: "Enter an amount of zero or more." }),
+  );
+  if (coveredStates(terms).length === 0) faults.push({ field: "states", message: "Select at least 1 state." });
+  if (maximum > 0 && maximum < minimum)
+    faults.push({
       field: "maximumCompensation",
       message: "Enter a maximum at least as large as the minimum, or 0 for no maximum.",
-    };
+    });
   if (!terms.applyForPurchase && !terms.applyForRefinance)
-    return { field: "applyForRefinance", message: "Select purchase loans, refinance loans, or both." };
-  return undefined;
+    faults.push({ field: "applyForRefinance", message: "Select purchase loans, refinance loans, or both." });
+  return faults;
 }
 
 const percent = new Intl.NumberFormat(LOCALE, { maximumFractionDigits: 3, useGrouping: false });
