@@ -84,7 +84,7 @@ function wordsOf(value: unknown): string {
 }
 
 /** What holds no words is empty. */
-const shown = (value: unknown) => (typeof value === "object" ? wordsOf(value) || null : value);
+const shown = (value: unknown) => (typeof value === "object" || value === "" ? wordsOf(value) || null : value);
 
 /** Fields are stored under the names that functions use; people read words. */
 const changeRow = ({ path, before, after }: { path: string[]; before?: unknown; after?: unknown }) => ({

@@ -85,3 +85,18 @@ test("a value that is put back leaves nothing in the log", async () => {
   const log = await nora.query(api.loanActivities.list, { loanKey, paginationOpts: { cursor: null, numItems: 20 } });
   expect(JSON.stringify(log.page)).not.toContain("Last Name");
 });
+
+test.each([
+  [{ dependents: [{ ageYears: 5 }, {}] }, "2 (5)"],
+  [{ mobilePhone: "+18045550199" }, "(804) 555-0199"],
+  [
+    { mailingAddress: { city: "Salem", postalCode: "97301", stateCode: "or", addressLine1: "1 Elm St" } },
+    "1 Elm St, Salem, OR 97301",
+  ],
+  [{ lastName: "" }, null],
+])("the log tells %j as people say it", async (update, after) => {
+  const { nora, loanKey, people } = await openLoan();
+  await nora.mutation(api.loanPeople.update, { personId: (await people())[0]!._id, update });
+  const log = await nora.query(api.loanActivities.list, { loanKey, paginationOpts: { cursor: null, numItems: 1 } });
+  expect(log.page[0]!.event).toMatchObject({ changes: [{ after }] });
+});

@@ -1,4 +1,5 @@
 import { fullNameOf } from "@velto/loan/people/full-name";
+import { parseAnyPhone } from "@velto/utils/phone";
 import { type Infer, v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
 import { seal, unseal } from "./lib/files/seal";
@@ -169,6 +170,29 @@ async function saveDemographics(ctx: MemberMutationCtx, { _id, loanId }: Person,
   else await ctx.db.insert("loanPersonDemographics", { loanId, personId: _id, ...fields });
 }
 
+const phoneText = (phone: string) => parseAnyPhone(phone)?.formatted ?? phone;
+
+/** How the log tells what is stored in a form of its own. */
+const TOLD: { [Field in keyof Person]?: (value: NonNullable<Person[Field]>) => string } = {
+  mobilePhone: phoneText,
+  homePhone: phoneText,
+  workPhone: phoneText,
+  dependents: (dependents) => {
+    const ages = dependents.flatMap(({ ageYears }) => ageYears ?? []);
+    return `${dependents.length}${ages.length > 0 ? ` (${ages.join(", ")})` : ""}`;
+  },
+  mailingAddress: ({ addressLine1, addressLine2, unitIdentifier, city, stateCode, postalCode }) => {
+    const region = [stateCode?.toUpperCase(), postalCode].filter(Boolean).join(" ");
+    return [addressLine1, addressLine2, unitIdentifier, city, region].filter(Boolean).join(", ");
+  },
+};
+
+function told(field: string, person: Partial<Person>): unknown {
+  const value = person[field as keyof Person];
+  const tell = TOLD[field as keyof Person] as ((value: unknown) => string) | undefined;
+  return value === undefined || !tell ? value : tell(value);
+}
+
 /** The log says that a Social Security number changed, never which one it is. */
 async function noteChanges(
   ctx: MemberMutationCtx,
@@ -187,7 +211,7 @@ async function noteChanges(
       changes: fields.map((field) =>
         field === "taxpayerIdentifier"
           ? { path: ["Social Security number"], after: "changed" }
-          : { path: [field], before: person[field as keyof Person], after: edit[field as keyof typeof edit] },
+          : { path: [field], before: told(field, person), after: told(field, edit as Partial<Person>) },
       ),
     },
     mergeKey: `person ${person._id} ${fields.join(" ")}`,
