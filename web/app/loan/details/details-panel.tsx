@@ -192,9 +192,9 @@ function DetailsPanelFields() {
             city={property?.city ?? ""}
             state={property?.state ?? ""}
             zip={property?.zip ?? ""}
-            onSave={(update) => {
-              if (property) void updateProperty({ id: property._id, update });
-            }}
+            onSave={async (update) =>
+              property !== null && (await updateProperty({ id: property._id, update })) !== undefined
+            }
           />
         ),
         // Another primary borrower brings other text into the forms.
