@@ -34,8 +34,7 @@ export function CancelRunDialog({ run, onClose }: CancelRunDialogProps) {
       onClose();
       toastManager.add({ type: "success", title: "Sequence Run Canceled" });
     } catch (error) {
-      const sentence = failureSentence(error);
-      const description = sentence ? `${sentence} ${RETRY}` : RETRY;
+      const description = `${failureSentence(error, "")} ${RETRY}`.trim();
       toastManager.add({ type: "error", title: "Unable to Cancel Sequence Run", description });
     }
     setIsCanceling(false);
