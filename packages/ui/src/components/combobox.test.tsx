@@ -53,6 +53,10 @@ it("takes the first match on Enter and keeps the choice on Escape", async () => 
 
   await page.getByRole("button", { name: "Remove" }).first().click();
   expect(chips()).toEqual(["Ravi Subramaniam"]);
+  // The second half of a double click, which meets the chip that has moved up.
+  const next = document.querySelector("[data-slot=combobox-chip-remove]")!;
+  next.dispatchEvent(new MouseEvent("click", { bubbles: true, detail: 2 }));
+  await expect.poll(chips).toEqual(["Ravi Subramaniam"]);
 });
 
 it("can be searched again once something is chosen", async () => {

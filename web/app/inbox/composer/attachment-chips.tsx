@@ -9,6 +9,7 @@ import {
 } from "@velto/ui/components/attachment";
 import { Cross } from "@velto/ui/components/icons/16px/cross";
 import { Paperclip16 } from "@velto/ui/components/icons/16px/paperclip";
+import { firstClick } from "@velto/ui/lib/first-click";
 import { Image } from "@/components/layout/image";
 
 export interface ComposerFile {
@@ -43,7 +44,11 @@ export function AttachmentChips({ files, disabled, onRemove }: AttachmentChipsPr
             <AttachmentTitle>{file.filename}</AttachmentTitle>
           </AttachmentContent>
           <AttachmentActions>
-            <AttachmentAction aria-label={`Remove ${file.filename}`} disabled={disabled} onClick={() => onRemove(file)}>
+            <AttachmentAction
+              aria-label={`Remove ${file.filename}`}
+              disabled={disabled}
+              onClick={firstClick(() => onRemove(file))}
+            >
               <Cross />
             </AttachmentAction>
           </AttachmentActions>
