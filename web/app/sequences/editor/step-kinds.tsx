@@ -16,7 +16,11 @@ interface StepKind {
 
 export const STEP_KINDS: Record<Kind, StepKind> = {
   dial: { label: "Dial Lead", icon: <Telephone16 />, indicatorIcon: <Phone className="fill-current" /> },
-  email: { label: "Send Email", icon: <EmailOne16 />, indicatorIcon: <Mail className="fill-current/50" /> },
+  email: {
+    label: "Send Email",
+    icon: <EmailOne16 aria-hidden="true" />,
+    indicatorIcon: <Mail className="fill-current/50" />,
+  },
   sms: { label: "Send a Text", icon: <BubbleTextSix16 />, indicatorIcon: <MessageCircle className="fill-current" /> },
 };
 
