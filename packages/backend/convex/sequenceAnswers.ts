@@ -65,8 +65,9 @@ export const settle = internalMutation({
     const loan = run && (await ctx.db.get(run.loanId));
     if (!run || !loan || run.status === "exited") return;
     const contact = contactId ? await ctx.db.get(contactId) : null;
-    // It has come to its end while the answer was being written.
-    if (run.status !== "running") return handOverTo(ctx, run, { ...answer, contact });
+    // It has come to its end while the answer was being written, or the officer was asked already: people write twice.
+    if (run.status !== "running" || run.paused)
+      return handOverTo(ctx, run, { ...answer, contact, at: run.answeredAt ?? Date.now() });
     const owner = loan.assignedLoanOfficerId && (await ctx.db.get(loan.assignedLoanOfficerId));
     const common = {
       loanId: loan._id,

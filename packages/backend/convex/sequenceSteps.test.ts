@@ -304,6 +304,50 @@ test("the agent answers a borrower once, then the officer is asked", async () =>
   expect(entries.filter(({ event }) => event.kind === "sequencePaused")).toHaveLength(1);
 });
 
+test("a waiting sequence asks the officer once for each message that is answered", async () => {
+  const { backend, nora, enroll, settle, pass } = await open([
+    text("silence 1", after(0, "minutes")),
+    text("silence 2", after(1, "hours")),
+    text("silence 3", after(1, "hours")),
+  ]);
+  const runId = await enroll();
+  await settle();
+  const tasksAfter = async (body: string) => {
+    vi.setSystemTime(Date.now() + MINUTE);
+    await backend.mutation(internal.smsDelivery.receiveSms, { from: ADA, to: NORA, body, externalId: body });
+    const tasks = await nora.query(api.tasks.list, { status: "open", paginationOpts: { cursor: null, numItems: 9 } });
+    return tasks.page.map(({ _id }) => _id);
+  };
+  const [taskId] = await tasksAfter("Who?");
+  await nora.mutation(api.tasks.setCompleted, { taskId: taskId!, completed: true });
+  expect(await tasksAfter("Ah, thanks")).toEqual([]);
+  await nora.mutation(api.outboundSequences.resumeRun, { runId });
+  await pass(90 * MINUTE, 30 * MINUTE);
+  expect(await tasksAfter("Yes")).toHaveLength(1);
+});
+
+test("who writes twice before the agent has answered is left to the officer, with all words", async () => {
+  const { backend, nora, enroll, settle, sent } = await open([
+    text("silence 1", after(0, "minutes")),
+    text("silence 2", after(1, "days")),
+  ]);
+  await approveModel(backend);
+  await enroll();
+  await settle();
+  for (const body of ["Yes", "After five"]) {
+    vi.setSystemTime(Date.now() + 1000);
+    await backend.mutation(internal.smsDelivery.receiveSms, { from: ADA, to: NORA, body, externalId: body });
+  }
+  await settle();
+  const said = ["silence 1", "Yes", "After five"];
+  expect((await sent(DAY)).map(([, what]) => what)).toEqual(said);
+  const paginationOpts = { cursor: null, numItems: 9 };
+  const [task] = (await nora.query(api.tasks.list, { status: "open", paginationOpts })).page;
+  expect(task!.lastMessagePreview).toBe("After five");
+  const { page } = await nora.query(api.tasks.history, { taskId: task!._id, paginationOpts });
+  expect(page.map(({ text: words }) => words).toReversed()).toEqual(said);
+});
+
 test("a passage is written when its text goes out, and three that nobody can write end the run", async () => {
   const wait = after(1, "hours");
   const { backend, enroll, pass, sent, run } = await open([

@@ -89,8 +89,9 @@ export async function addReplyTask(
       contactName: nameOf(contact, from),
       source: { kind: "sequence_reply", medium: reply.medium },
     }));
-  if (known) await ctx.db.patch(taskId, news);
-  else for (const message of said) await addSaid(ctx, taskId, message);
+  const isLatest = at >= (known?.lastInboundAt ?? 0);
+  if (known && isLatest) await ctx.db.patch(taskId, news);
+  if (!known) for (const message of said) await addSaid(ctx, taskId, message);
   await ctx.db.insert("taskMessages", {
     taskId,
     direction: "inbound",

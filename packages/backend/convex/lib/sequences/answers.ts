@@ -17,6 +17,8 @@ export interface Answer {
   medium: "sms" | "email";
   text: string;
   subject?: string;
+  /** When it came, if that wasn't just now. */
+  at?: number;
 }
 
 type Said = NonNullable<Parameters<typeof addReplyTask>[3]>;
@@ -77,6 +79,13 @@ async function endedRun(
   return saidAt > answeredAt && saidAt >= writtenAt ? { run: last, said } : undefined;
 }
 
+/** Somebody has dealt with what was answered to a run's last message: since then the two of them talk in the inbox. */
+async function isTakenCareOf(ctx: QueryCtx, { run, said }: { run: Run; said: Said }): Promise<boolean> {
+  const tasks = await replyTasksOf(ctx, run._id);
+  const answeredAt = Math.max(0, ...tasks.map(({ lastInboundAt = 0 }) => lastInboundAt));
+  return tasks.every(({ status }) => status === "completed") && answeredAt >= (said.at(-1)?.at ?? 0);
+}
+
 async function mayAgentAnswer(ctx: QueryCtx, { orgId, status, answeredAt, paused }: Run): Promise<boolean> {
   const { sequenceReplyHandlingEnabled } = await automationOf(ctx, orgId);
   return status === "running" && !paused && answeredAt === undefined && sequenceReplyHandlingEnabled;
@@ -97,6 +106,7 @@ export async function followAnswer(
   const answered = (await answeredRun(ctx, loanIds)) ?? (await endedRun(ctx, loanIds, answer.contact, writtenAt));
   if (!answered) return;
   const { run, said } = answered;
+  if (run.paused && (await isTakenCareOf(ctx, answered))) return;
   if (!(await mayAgentAnswer(ctx, run))) return handOverTo(ctx, run, answer, said);
   await ctx.db.patch(run._id, { answeredAt: Date.now() });
   const { contact, ...rest } = answer;
