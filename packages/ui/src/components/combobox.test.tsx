@@ -14,6 +14,7 @@ import {
   ComboboxTrigger,
   ComboboxValue,
 } from "./combobox";
+import { Field, FieldLabel } from "./field";
 
 const PEOPLE = ["Dana Whitfield", "Cole Whitfield", "Ravi Subramaniam"];
 
@@ -120,19 +121,22 @@ it("picks the first match with Enter also when matches come late", async () => {
 it.each(["{Enter}", "{Escape}"])("goes on to the next field with a Tab right after %s", async (key) => {
   await render(
     <>
-      <Combobox items={PEOPLE}>
-        <ComboboxTrigger>Choose</ComboboxTrigger>
-        <ComboboxPopup>
-          <ComboboxInput autoFocus aria-label="Search people" showTrigger={false} />
-          <ComboboxList>
-            {(person: string) => (
-              <ComboboxItem key={person} value={person}>
-                {person}
-              </ComboboxItem>
-            )}
-          </ComboboxList>
-        </ComboboxPopup>
-      </Combobox>
+      <Field>
+        <FieldLabel>Person</FieldLabel>
+        <Combobox items={PEOPLE}>
+          <ComboboxTrigger>Choose</ComboboxTrigger>
+          <ComboboxPopup>
+            <ComboboxInput autoFocus aria-label="Search people" showTrigger={false} />
+            <ComboboxList>
+              {(person: string) => (
+                <ComboboxItem key={person} value={person}>
+                  {person}
+                </ComboboxItem>
+              )}
+            </ComboboxList>
+          </ComboboxPopup>
+        </Combobox>
+      </Field>
       <input aria-label="Next" />
     </>,
   );

@@ -128,6 +128,8 @@ export function ComboboxInput({
           startAddon && "ps-8.5",
           (showTrigger || showClear) && "pe-8",
         )}
+        // In the list of a labelled field it has a name of its own.
+        {...(props["aria-label"] && { "aria-labelledby": undefined })}
         {...mergeProps<typeof ComboboxPrimitive.Input>(SELECT_ON_ENTRY, props)}
       />
       {showTrigger && (
