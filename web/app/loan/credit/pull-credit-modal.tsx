@@ -129,7 +129,9 @@ interface PullCreditFormProps {
 }
 
 function PullCreditForm({ loanKey, borrowers, loan, initialValues, initialError, ...live }: PullCreditFormProps) {
-  const [values, setValues] = useState(initialValues);
+  const [given, setValues] = useState(initialValues);
+  // Somebody may take a borrower off the loan meanwhile.
+  const values = { ...given, borrowerIds: given.borrowerIds.filter((id) => borrowers.some(({ _id }) => _id === id)) };
   const [sentWith, setSentWith] = useState<CreditOptions>();
   // On its way out the dialog doesn't speak of its own order.
   const options = sentWith ?? live.options;
