@@ -1,6 +1,7 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { Button } from "@velto/ui/components/button";
 import { Frame, FramePanel, FrameTitle } from "@velto/ui/components/frame";
+import { useIsMounted } from "@velto/ui/hooks/use-is-mounted";
 import { useMutation } from "convex/react";
 import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { useRouter } from "@/lib/navigation/router-context";
@@ -11,11 +12,12 @@ export function ProvisionalCreator({ loanKey }: { loanKey: string }) {
   const router = useRouter();
   const createFirst = useMutation(api.loanScenarios.createFirst);
   const [hasFailed, setHasFailed] = useState(false);
+  const isShown = useIsMounted();
   const create = async () => {
     setHasFailed(false);
     try {
       const scenarioId = await createFirst({ loanKey });
-      router.replace(loanPath(loanKey, "terms", scenarioId));
+      if (isShown.current) router.replace(loanPath(loanKey, "terms", scenarioId));
     } catch {
       setHasFailed(true);
     }
