@@ -12,6 +12,7 @@ import { Select, SelectItem, SelectPopup, SelectTrigger, SelectValue } from "@ve
 import { cn } from "@velto/ui/lib/cn";
 import { createPart } from "@velto/ui/lib/create-part";
 import { type ReactNode, useState } from "react";
+import { useHeldFocus } from "./use-held-focus";
 
 export const WHOLE_DOLLARS = { style: "currency", currency: "USD", maximumFractionDigits: 0 } as const;
 export const DOLLARS = { style: "currency", currency: "USD" } as const;
@@ -69,15 +70,18 @@ interface NumberControlProps extends Omit<NumberFieldProps, "value" | "onValueCo
 /** A stored number. What is refused gives way to it again. */
 export function NumberControl({ label, value, onCommit, isLabelHidden, ...props }: NumberControlProps) {
   const [refusals, setRefusals] = useState(0);
+  const { place, hold } = useHeldFocus(refusals);
   const commit = (next: number | null) => {
     const saving = onCommit?.(next);
     void saving?.then((isStored) => {
-      if (!isStored) setRefusals((count) => count + 1);
+      if (isStored) return;
+      hold();
+      setRefusals((count) => count + 1);
     });
     return saving;
   };
   return (
-    <NumberField key={refusals} {...props} value={value ?? null} onValueCommitted={commit}>
+    <NumberField key={refusals} ref={place} {...props} value={value ?? null} onValueCommitted={commit}>
       <NumberFieldScrubArea label={label} className={cn(isLabelHidden && "sr-only")} />
       <NumberFieldGroup>
         <NumberFieldDecrement aria-label={`Decrease ${label}`} />
