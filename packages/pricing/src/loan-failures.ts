@@ -24,6 +24,8 @@ export interface LoanFailure {
   title: string;
   result: {
     severity: "error" | "warning" | "info";
+    /** Words for badges of their own, where the title alone would say too little. */
+    badgeLabels?: string[];
     message: string;
     /** How it was worked out. */
     calculation?: { label: string; value: string; total: boolean }[];

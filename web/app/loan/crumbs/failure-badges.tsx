@@ -8,6 +8,7 @@ import { AnimatePresence, MotionConfig } from "motion/react";
 import * as motion from "motion/react-client";
 import { type ReactNode, useRef, useState } from "react";
 import { useFastQuery } from "@/lib/data/queries";
+import { badgesOf } from "./badges-of-failures";
 import { CreditScoreModelAlert } from "./credit-score-model-alert";
 import { FailureDetails, type LoanFailure } from "./failure-details";
 import { useApplySuggestion } from "./use-apply-suggestion";
@@ -22,7 +23,7 @@ export function FailureBadges({ loanKey }: { loanKey: string }) {
   const strip = useRef<HTMLDivElement>(null);
   /** The badge goes with what was wrong, and can't take the focus back from its panel. */
   const leaveBadge = (failureId: string) => {
-    const others = strip.current!.querySelectorAll(`button:not([id="failure-${failureId}"])`);
+    const others = strip.current!.querySelectorAll(`button:not([data-failure="${failureId}"])`);
     handOverFocus(document.activeElement!, ...others, strip.current!.previousElementSibling);
   };
   return (
@@ -42,22 +43,21 @@ export function FailureBadges({ loanKey }: { loanKey: string }) {
               </Badge>
             </MovingBadge>
           )}
-          {failures
-            .filter(({ result }) => result.severity !== "info")
-            .map((failure) => (
-              <MovingBadge key={failure.id}>
-                <GlidingPopover.Trigger
-                  handle={popover}
-                  id={`failure-${failure.id}`}
-                  payload={failure}
-                  openOnHover
-                  delay={0}
-                  render={<BadgeButton color={COLORS[failure.result.severity]} className="whitespace-nowrap" />}
-                >
-                  {failure.title}
-                </GlidingPopover.Trigger>
-              </MovingBadge>
-            ))}
+          {badgesOf(failures).map(({ id, label, failure }) => (
+            <MovingBadge key={id}>
+              <GlidingPopover.Trigger
+                handle={popover}
+                id={`failure-${id}`}
+                data-failure={failure.id}
+                payload={failure}
+                openOnHover
+                delay={0}
+                render={<BadgeButton color={COLORS[failure.result.severity]} className="whitespace-nowrap" />}
+              >
+                {label}
+              </GlidingPopover.Trigger>
+            </MovingBadge>
+          ))}
         </AnimatePresence>
       </div>
       <GlidingPopover.Root handle={popover}>
