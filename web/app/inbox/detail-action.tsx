@@ -1,5 +1,6 @@
 import { Button } from "@velto/ui/components/button";
 import { Tip, TipPopup, TipTrigger } from "@velto/ui/components/tip";
+import { firstClick } from "@velto/ui/lib/first-click";
 import type { ReactElement } from "react";
 
 interface DetailActionProps {
@@ -15,7 +16,15 @@ export function DetailAction({ label, icon, onClick, render }: DetailActionProps
   return (
     <Tip>
       <TipTrigger
-        render={<Button variant="ghost" size="icon-sm" aria-label={label} onClick={onClick} render={render} />}
+        render={
+          <Button
+            variant="ghost"
+            size="icon-sm"
+            aria-label={label}
+            onClick={onClick && firstClick(onClick)}
+            render={render}
+          />
+        }
       >
         {icon}
       </TipTrigger>
