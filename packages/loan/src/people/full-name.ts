@@ -6,5 +6,6 @@ export interface NameParts {
 }
 
 export function fullNameOf({ firstName, middleName, lastName, suffixName }: NameParts): string {
-  return [firstName, middleName, lastName, suffixName].filter(Boolean).join(" ");
+  const parts = [firstName, middleName, lastName, suffixName].map((part) => part?.trim());
+  return parts.filter(Boolean).join(" ");
 }

@@ -1,11 +1,11 @@
 import { type StateCode, states } from "@velto/definitions/us-states";
 import { z } from "zod";
 
-const text = (message: string) => z.string().min(1, message);
+const text = (message: string) => z.string().trim().min(1, message);
 
 export const borrowerSchema = z.object({
   firstName: text("Enter the borrower’s first name."),
-  middleInitial: z.string(),
+  middleInitial: z.string().trim(),
   lastName: text("Enter the borrower’s last name."),
   email: z.email("Enter a valid email address."),
   phone: text("Enter the borrower’s phone number."),
@@ -14,7 +14,7 @@ export const borrowerSchema = z.object({
 export const propertySchema = z.object({
   streetAddress: text("Enter the street address."),
   city: text("Enter the city."),
-  county: z.string(),
+  county: z.string().trim(),
   state: z.enum(states),
   zip: text("Enter the ZIP code."),
 });

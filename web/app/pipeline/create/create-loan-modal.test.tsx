@@ -51,10 +51,11 @@ test("a refused loan leaves the lists again and gives back what was typed", asyn
   );
 
   openCreateLoan();
+  await type("First Name", "  ");
   await press("Enter Property Address");
   await expect.element(page.getByText("Enter the borrower’s first name.")).toBeVisible();
   await type("First Name", "Ada");
-  await type("Last Name", "Thornquist");
+  await type("Last Name", " Thornquist ");
   await type("Email", "ada@example.com");
   await type("Phone", "2165550177");
   await press("Enter Property Address");

@@ -9,21 +9,17 @@ import { useFastQuery } from "@/lib/data/queries";
 import { showFailure } from "@/lib/data/show-failure";
 import { type PendingLoan, showNewLoan } from "@/lib/records/loan-lists";
 import { useRouter } from "@/lib/navigation/router-context";
-import type { LoanDraft } from "./create-loan-form";
+import { borrowerSchema, type LoanDraft, propertySchema } from "./create-loan-form";
 
 type NewLoan = FunctionArgs<typeof api.loans.create>;
 
+/** Without the blanks around what was typed. */
 function newLoan({ borrower, property, source }: LoanDraft): NewLoan {
-  const { firstName, lastName, email, middleInitial, phone } = borrower;
-  const countyName = property.county.trim();
+  const { firstName, lastName, email, middleInitial, phone } = borrowerSchema.parse(borrower);
+  const { streetAddress, city, zip, state, county } = propertySchema.parse(property);
   return {
-    address: {
-      addressLine1: property.streetAddress,
-      city: property.city,
-      postalCode: property.zip,
-      stateCode: property.state,
-    },
-    ...(countyName && { countyName }),
+    address: { addressLine1: streetAddress, city, postalCode: zip, stateCode: state },
+    ...(county && { countyName: county }),
     leadSourceId: source.leadProviderId as Id<"leadProviders">,
     person: { email, firstName, lastName, ...(middleInitial && { middleName: middleInitial }), mobilePhone: phone },
   };
