@@ -80,10 +80,10 @@ test("the log names each member for their own change of a field", async () => {
 test("a value that is put back leaves nothing in the log", async () => {
   const { nora, loanKey, people } = await openLoan();
   const personId = (await people())[0]!._id;
-  for (const lastName of ["Thorn", "Thornquist"])
-    await nora.mutation(api.loanPeople.update, { personId, update: { lastName } });
+  const edits = [{ lastName: "Thorn" }, { lastName: "Thornquist" }, { homePhone: "+18045550199" }, { homePhone: "" }];
+  for (const update of edits) await nora.mutation(api.loanPeople.update, { personId, update });
   const log = await nora.query(api.loanActivities.list, { loanKey, paginationOpts: { cursor: null, numItems: 20 } });
-  expect(JSON.stringify(log.page)).not.toContain("Last Name");
+  expect(JSON.stringify(log.page)).not.toMatch(/Last Name|Home Phone/);
 });
 
 test.each([

@@ -178,6 +178,7 @@ const TOLD: { [Field in keyof Person]?: (value: NonNullable<Person[Field]>) => s
   homePhone: phoneText,
   workPhone: phoneText,
   dependents: (dependents) => {
+    if (dependents.length === 0) return "";
     const ages = dependents.flatMap(({ ageYears }) => ageYears ?? []);
     return `${dependents.length}${ages.length > 0 ? ` (${ages.join(", ")})` : ""}`;
   },

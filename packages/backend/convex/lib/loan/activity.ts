@@ -55,6 +55,9 @@ function latestWithKey(ctx: MutationCtx, loanId: Id<"newLoans">, mergeKey: strin
 const isSameActor = (one: Activity["actor"], other: Activity["actor"]): boolean =>
   one.kind === "member" && other.kind === "member" ? one.membershipId === other.membershipId : one.kind === other.kind;
 
+/** An emptied field is as it was before anybody filled it in. */
+const valueText = (value: unknown) => JSON.stringify(value === "" || value === null ? undefined : value);
+
 /** The first value before, the last value after; nothing when all is as it was. */
 function mergedEvent(earlier: Activity["event"], later: Activity["event"]): Activity["event"] | undefined {
   if (!("changes" in earlier) || !("changes" in later) || later.changes.length === 0) return later;
@@ -63,6 +66,6 @@ function mergedEvent(earlier: Activity["event"], later: Activity["event"]): Acti
     const key = change.path.join(".");
     return before.has(key) ? { ...change, before: before.get(key) } : change;
   });
-  const changes = merged.filter((change) => JSON.stringify(change.before) !== JSON.stringify(change.after));
+  const changes = merged.filter((change) => valueText(change.before) !== valueText(change.after));
   return changes.length > 0 ? { kind: "fieldsChanged", changes } : undefined;
 }
