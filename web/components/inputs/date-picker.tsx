@@ -45,6 +45,9 @@ export function DatePicker({ label, value, isLive = false, onValueChange, onValu
           aria-describedby={refusal && refusalId}
           className="[&_input::-webkit-calendar-picker-indicator]:hidden"
           {...inputProps}
+          // No date here is the member's own.
+          autoComplete="off"
+          data-1p-ignore="true"
           onClick={(event) => event.stopPropagation()}
         />
         <InputGroupAddon align="inline-end">

@@ -80,6 +80,7 @@ function Control({
       )}
       <NumberFieldPrimitive.Input
         ref={ref}
+        data-1p-ignore="true"
         render={
           <InputGroupInput nativeInput className={cn("[&_input]:font-mono [&_input]:tabular-nums", ALIGN[textAlign])} />
         }
