@@ -76,3 +76,9 @@ test("who wants no more texts in the middle of one can be sent it as a letter", 
   await expect.element(screen.getByText(cannotReplyReason)).toBeVisible();
   await expect.element(screen.getByLabelText("Email Reply")).toHaveValue("Shall we say four?");
 });
+
+test("a double click completes a task and doesn't reopen it", async () => {
+  const { screen, sent } = await show(["stored"]);
+  await userEvent.dblClick(screen.getByRole("button", { name: "Complete" }));
+  expect(sent).toEqual([{ taskId: "t1", completed: true }]);
+});
