@@ -10,31 +10,48 @@ import {
   MenuRoot,
   MenuTrigger,
 } from "@velto/ui/components/menu";
+import { useRef } from "react";
 import type { NotificationRow } from "../data/notification-caches";
 import { useNotificationActions } from "./use-notification-actions";
 
 /** One menu for all rows: thirty of them would keep the list from opening at once. */
 const menu = createMenuHandle<NotificationRow>();
+const TRIGGER = "notification-menu-trigger";
 
 export function NotificationMenuTrigger({ notification }: { notification: NotificationRow }) {
   return (
     <MenuTrigger
       handle={menu}
       payload={notification}
-      render={<Button variant="ghost" size="icon-sm" aria-label="More actions" />}
+      render={<Button data-slot={TRIGGER} variant="ghost" size="icon-sm" aria-label="More actions" />}
     >
       <CentralDotsHorizontal16 />
     </MenuTrigger>
   );
 }
 
+const triggers = () => [...document.querySelectorAll<HTMLElement>(`[data-slot="${TRIGGER}"]`)];
+
 export function NotificationMenu({ onError }: { onError: (message: string) => void }) {
+  const opened = useRef({ trigger: document.body, place: 0 });
+  /** What was done may have taken its row away: the next one has come to its place. */
+  const returnFocus = () => {
+    const { trigger, place } = opened.current;
+    return trigger.isConnected || (triggers().at(place) ?? triggers().at(-1) ?? true);
+  };
   return (
-    <MenuRoot handle={menu}>
+    <MenuRoot
+      handle={menu}
+      onOpenChange={(isOpen, { trigger }) => {
+        if (isOpen && trigger instanceof HTMLElement) opened.current = { trigger, place: triggers().indexOf(trigger) };
+      }}
+    >
       {({ payload }) => (
         <MenuPortal>
           <MenuPositioner align="end">
-            <MenuPopup>{payload && <Actions notification={payload} onError={onError} />}</MenuPopup>
+            <MenuPopup finalFocus={returnFocus}>
+              {payload && <Actions notification={payload} onError={onError} />}
+            </MenuPopup>
           </MenuPositioner>
         </MenuPortal>
       )}
