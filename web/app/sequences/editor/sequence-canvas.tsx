@@ -4,6 +4,7 @@ import { Button } from "@velto/ui/components/button";
 import { ArrowLeft16 } from "@velto/ui/components/icons/16px/arrow-left";
 import { LinkButton } from "@velto/ui/components/link-button";
 import { Tabs, TabsList, TabsPanel, TabsTab } from "@velto/ui/components/tabs";
+import { handOverFocus } from "@velto/ui/lib/hand-over-focus";
 import { type ReactNode, useState } from "react";
 import { useFastQuery } from "@/lib/data/queries";
 import { Link } from "@/lib/navigation/link";
@@ -34,6 +35,13 @@ export const SequenceHeader = ({ children, action }: { children: ReactNode; acti
     {action}
   </div>
 );
+
+/** The controls go with the chosen step: the keyboard goes on in the column. */
+const leaveControls = (place: string) =>
+  handOverFocus(
+    document.activeElement!,
+    document.querySelector(`[data-sequence-layout-id="${CSS.escape(place)}"] button`),
+  );
 
 export function SequenceCanvas() {
   const sequence = useFastQuery(api.outboundSequences.get) ?? notFound();
@@ -86,8 +94,12 @@ export function SequenceCanvas() {
           orgId={orgId}
           step={steps.find(({ id }) => id === selectedId)}
           onChange={(change) => void changeSequence(change)}
-          onClose={() => select(undefined)}
+          onClose={() => {
+            leaveControls(`step:${selectedId}`);
+            select(undefined);
+          }}
           onDelete={(stepId) => {
+            leaveControls("add");
             select(undefined);
             return changeSequence({ type: "removeStep", stepId });
           }}
