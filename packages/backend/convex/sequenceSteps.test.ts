@@ -217,8 +217,11 @@ const approveModel = (backend: Awaited<ReturnType<typeof open>>["backend"]) =>
     });
   });
 
-test("a run that reached nobody has failed", async () => {
-  const { enroll, settle, run } = await open([text("", after(0, "minutes"), { prompt: "fail" })]);
+test.each([
+  text("", after(0, "minutes"), { prompt: "fail" }),
+  letter("Hi {{primaryBorrower.firstName}}", after(0, "minutes")),
+])("a run that reached nobody has failed", async (step) => {
+  const { enroll, settle, run } = await open([step]);
   const runId = await enroll();
   await settle();
   expect(await run(runId)).toMatchObject({ status: "failed", error: "None of the steps could be carried out." });

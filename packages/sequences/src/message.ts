@@ -167,13 +167,17 @@ function blockText(node: MessageNode, gap: string): string {
   return type === "blockquote" ? indented(inner, "> ", "> ") : inner;
 }
 
+/** Somebody may have typed a tag by hand. Its braces mean nothing to a borrower. */
+export function refuseOpenTags(text: string): void {
+  if (hasUnresolvedSmsTemplate(text)) throw new RuleError("A field of the message isn't filled in.");
+}
+
 /** A filled message as it is sent. */
 export function messageText(content: MessageNode, channel: Channel): string {
   const text = blockText(content, channel === "email" ? "\n\n" : "\n")
     .replaceAll(/\n{3,}/g, "\n\n")
     .trim();
   if (!text) throw new RuleError("The message has no text.");
-  // Somebody may have typed a tag by hand. Its braces mean nothing to a borrower.
-  if (hasUnresolvedSmsTemplate(text)) throw new RuleError("A field of the message isn't filled in.");
+  refuseOpenTags(text);
   return text;
 }

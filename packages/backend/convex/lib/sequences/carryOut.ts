@@ -6,6 +6,7 @@ import {
   type Generation,
   messageText,
   parseMessage,
+  refuseOpenTags,
 } from "@velto/sequences/message";
 import { messageHtml } from "@velto/sequences/message-html";
 import type { OutboundSequenceStep } from "@velto/sequences/outbound-sequences";
@@ -150,6 +151,7 @@ async function execute(
     });
     return {};
   }
+  if (step.type === "email") refuseOpenTags(step.subject);
   const officer = loan.assignedLoanOfficerId && (await ctx.db.get(loan.assignedLoanOfficerId));
   if (!officer || officer.isRemoved) fail("The loan has no loan officer.");
   const facts = await loanFacts(ctx, loan, officer);
