@@ -1,5 +1,6 @@
 import { Input } from "@velto/ui/components/input";
 import { Select, SelectItem, SelectPopup, SelectTrigger, SelectValue } from "@velto/ui/components/select";
+import { pastedNumbers } from "@velto/ui/lib/pasted-numbers";
 import { SELECT_ON_ENTRY } from "@velto/ui/lib/select-on-entry";
 import { dollarsToCents } from "@velto/utils/money";
 import { NumericFormat } from "react-number-format";
@@ -55,6 +56,7 @@ export function EscrowAmountInput({
       onValueChange={(next, { source }) => {
         if (source === "event") change(next.value);
       }}
+      {...pastedNumbers({ min: 0 })}
       {...SELECT_ON_ENTRY}
     />
   );

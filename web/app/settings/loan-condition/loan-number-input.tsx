@@ -1,4 +1,5 @@
 import { Input, type InputProps } from "@velto/ui/components/input";
+import { pastedNumbers } from "@velto/ui/lib/pasted-numbers";
 import { SELECT_ON_ENTRY } from "@velto/ui/lib/select-on-entry";
 import { NumberFormatBase, type NumberFormatValues, NumericFormat, type SourceInfo } from "react-number-format";
 
@@ -59,6 +60,7 @@ export function LoanNumberInput({
   return (
     <NumericFormat
       {...shared}
+      {...pastedNumbers({ isPercentage: unit === "percent", min: allowNegative ? undefined : 0 })}
       {...SELECT_ON_ENTRY}
       valueIsNumericString
       inputMode="decimal"
