@@ -1,11 +1,13 @@
 import { literals } from "convex-helpers/validators";
 import { type Infer, v } from "convex/values";
+import type { Doc } from "./_generated/dataModel";
 import { fail } from "./lib/errors";
 import { memberMutation, memberQuery } from "./lib/functions";
 import { byCaller, recordActivity } from "./lib/loan/activity";
 import { calculationOf, renewIncomes } from "./lib/loan/incomeCalculations";
 import { loanById, loanByKey } from "./lib/loan/loanAccess";
 import { personOn } from "./lib/loan/personOn";
+import { mergeChange } from "./lib/mergeChange";
 import { findOwnRow, ownRow } from "./lib/rows";
 import { vIncomeDraft } from "./schema/incomeDrafts";
 import { vUsd } from "./schema/shared";
@@ -32,24 +34,28 @@ const vAmounts = v.object({
   SelfEmploymentIncome: vUsd,
 });
 
+const vEdit = v.union(
+  v.object({ editorMode: literals("quick_check", "calculator") }),
+  v.object({ draft: vIncomeDraft }),
+  v.object({ quickCheckAmounts: vAmounts }),
+);
+
 /** Sent with each keystroke in a calculator. */
 export const update = memberMutation({
   right: "staff",
   args: {
     employmentId: v.id("loanEmployments"),
-    update: v.union(
-      v.object({ editorMode: literals("quick_check", "calculator") }),
-      v.object({ draft: vIncomeDraft }),
-      v.object({ quickCheckAmounts: vAmounts }),
-    ),
+    update: vEdit,
+    /** The same as the page held it before. */
+    shown: v.optional(vEdit),
   },
-  handler: async (ctx, { employmentId, update: edit }) => {
+  handler: async (ctx, { employmentId, update: edit, shown }) => {
     const employment = await ownRow(ctx, "loanEmployments", employmentId);
     const loan = await loanById(ctx, employment.loanId);
     if ("quickCheckAmounts" in edit) checkNumbers(edit.quickCheckAmounts, 0);
     if ("draft" in edit) checkDraft(edit.draft);
     const { calculation } = await calculationOf(ctx, loan, employment);
-    await ctx.db.patch(calculation._id, { ...edit, updatedAt: Date.now() });
+    await ctx.db.patch(calculation._id, { ...besideOthers(calculation, edit, shown), updatedAt: Date.now() });
     await renewIncomes(ctx, loan, employment);
     await recordActivity(ctx, {
       loan,
@@ -60,6 +66,17 @@ export const update = memberMutation({
     });
   },
 });
+
+function besideOthers(
+  { draft, quickCheckAmounts }: Doc<"loanIncomeCalculations">,
+  edit: Infer<typeof vEdit>,
+  shown: Infer<typeof vEdit> | undefined,
+): Partial<Doc<"loanIncomeCalculations">> {
+  if (shown && "quickCheckAmounts" in shown && "quickCheckAmounts" in edit)
+    return { quickCheckAmounts: mergeChange(quickCheckAmounts, shown.quickCheckAmounts, edit.quickCheckAmounts) };
+  if (shown && "draft" in shown && "draft" in edit) return { draft: mergeChange(draft, shown.draft, edit.draft) };
+  return edit;
+}
 
 /** Amounts that anybody earns in a year, with room. */
 const GREATEST = 1e11;

@@ -92,3 +92,17 @@ test("another agency counts the same pay by its own rules at once", async () => 
   await nora.mutation(api.loanScenarios.update, { scenarioId: scenario!._id, update });
   expect(await income()).toBe(600_000);
 });
+
+test("two members who change one job at once both keep their amounts", async () => {
+  const { nora, addJob, income } = await openPerson();
+  const employmentId = await addJob(false);
+  const save = (amounts: Partial<typeof NONE>) =>
+    nora.mutation(api.loanIncomeCalculations.update, {
+      employmentId,
+      update: { quickCheckAmounts: { ...NONE, ...amounts } },
+      shown: { quickCheckAmounts: NONE },
+    });
+  await save({ Base: 5000 });
+  await save({ Overtime: 300 });
+  expect(await income()).toBe(530_000);
+});

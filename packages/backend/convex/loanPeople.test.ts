@@ -100,3 +100,23 @@ test.each([
   const log = await nora.query(api.loanActivities.list, { loanKey, paginationOpts: { cursor: null, numItems: 1 } });
   expect(log.page[0]!.event).toMatchObject({ changes: [{ after }] });
 });
+
+test("two members who change one address at once both keep their lines", async () => {
+  const { nora, loanKey, people } = await openLoan();
+  const personId = (await people())[0]!._id;
+  const known = { addressLine1: "1 Elm St", city: "Salem" };
+  await nora.mutation(api.loanPeople.update, { personId, update: { mailingAddress: known } });
+  await nora.mutation(api.loanPeople.upsertResidence, {
+    personId,
+    residence: { residencyType: "Current", address: known },
+  });
+  for (const changed of [{ city: "Bend" }, { postalCode: "97701" }]) {
+    const address = { ...known, ...changed };
+    await nora.mutation(api.loanPeople.update, { personId, update: { mailingAddress: address }, shownAddress: known });
+    const residence = { residencyType: "Current" as const, address };
+    await nora.mutation(api.loanPeople.upsertResidence, { personId, residence, shownAddress: known });
+  }
+  const both = { addressLine1: "1 Elm St", city: "Bend", postalCode: "97701" };
+  const person = await nora.query(api.loanPeople.get, { loanKey, personId });
+  expect([person.mailingAddress, person.residences[0]!.address]).toEqual([both, both]);
+});

@@ -15,8 +15,10 @@ import {
   storedPhone,
 } from "./lib/loan/loanPeople";
 import { personOn } from "./lib/loan/personOn";
+import { mergeChange } from "./lib/mergeChange";
 import { ownRow } from "./lib/rows";
 import { declarationFields, personFields, residenceFields } from "./schema/people";
+import { vAddress } from "./schema/shared";
 
 type Person = Doc<"loanPeople">;
 
@@ -117,9 +119,14 @@ export const update = memberMutation({
     declarations: v.optional(v.object(declarationFields)),
     demographics: v.optional(v.record(v.string(), v.any())),
     resetMailingAddress: v.optional(v.boolean()),
+    /** The mailing address as the page held it before. */
+    shownAddress: v.optional(vAddress),
   },
-  handler: async (ctx, { personId, update: edit, declarations, demographics, resetMailingAddress }) => {
+  handler: async (ctx, { personId, update: given, declarations, demographics, resetMailingAddress, shownAddress }) => {
     const { person, loan } = await ownPerson(ctx, personId);
+    const edit = { ...given };
+    if (shownAddress && edit.mailingAddress && person.mailingAddress)
+      edit.mailingAddress = mergeChange(person.mailingAddress, shownAddress, edit.mailingAddress);
     const { _id, _creationTime, ...before } = person;
     const next = { ...before, ...storedEdit(edit, person.orgId), updatedAt: Date.now() };
     if (resetMailingAddress) next.mailingAddress = undefined;
@@ -225,14 +232,18 @@ export const upsertResidence = memberMutation({
     personId: v.id("loanPeople"),
     residenceId: v.optional(v.string()),
     residence: v.object({ ...residenceFields, residencyType: v.literal("Current") }),
+    /** Its address as the page held it before. */
+    shownAddress: v.optional(vAddress),
   },
-  handler: async (ctx, { personId, residenceId, residence }) => {
+  handler: async (ctx, { personId, residenceId, residence, shownAddress }) => {
     const { person, loan } = await ownPerson(ctx, personId);
     const residences = await residencesOf(ctx, personId);
     // Two letters typed quickly into an empty address arrive before the page knows the first one's row.
     const stored =
       residences.find(({ _id }) => _id === residenceId) ?? residences.find((each) => each.residencyType === "Current");
-    const fields = { ...residence, loanId: loan._id, personId, updatedAt: Date.now() };
+    const address =
+      stored && shownAddress ? mergeChange(stored.address, shownAddress, residence.address) : residence.address;
+    const fields = { ...residence, address, loanId: loan._id, personId, updatedAt: Date.now() };
     if (stored) await ctx.db.replace(stored._id, fields);
     else await ctx.db.insert("loanPersonResidences", fields);
     await recordActivity(ctx, {

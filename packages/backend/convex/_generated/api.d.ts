@@ -142,6 +142,7 @@ import type * as lib_loan_scenarioChanges from "../lib/loan/scenarioChanges.js";
 import type * as lib_loan_scenarios from "../lib/loan/scenarios.js";
 import type * as lib_loan_sequenceRuns from "../lib/loan/sequenceRuns.js";
 import type * as lib_loan_views from "../lib/loan/views.js";
+import type * as lib_mergeChange from "../lib/mergeChange.js";
 import type * as lib_messages_conversations from "../lib/messages/conversations.js";
 import type * as lib_messages_handOver from "../lib/messages/handOver.js";
 import type * as lib_messages_inboxList from "../lib/messages/inboxList.js";
@@ -468,6 +469,7 @@ declare const fullApi: ApiFromModules<{
   "lib/loan/scenarios": typeof lib_loan_scenarios;
   "lib/loan/sequenceRuns": typeof lib_loan_sequenceRuns;
   "lib/loan/views": typeof lib_loan_views;
+  "lib/mergeChange": typeof lib_mergeChange;
   "lib/messages/conversations": typeof lib_messages_conversations;
   "lib/messages/handOver": typeof lib_messages_handOver;
   "lib/messages/inboxList": typeof lib_messages_inboxList;

@@ -103,6 +103,7 @@ export function ResidenceSections({ person, route, save }: ResidenceSectionsProp
       await upsertResidence({
         personId,
         residence: { ...kept, residencyType: "Current", address: { ...residence?.address, ...changed } },
+        shownAddress: residence?.address ?? {},
         ...(residence && residence._id !== PENDING_RESIDENCE && { residenceId: residence._id }),
       });
       return true;
@@ -138,7 +139,10 @@ export function ResidenceSections({ person, route, save }: ResidenceSectionsProp
         <FormSection title="Mailing Address">
           <LoanPersonAddressFields
             address={mailingAddress}
-            onChange={(changed) => save({ update: { mailingAddress: { ...newest().mailingAddress, ...changed } } })}
+            onChange={(changed) => {
+              const shownAddress = newest().mailingAddress ?? {};
+              return save({ update: { mailingAddress: { ...shownAddress, ...changed } }, shownAddress });
+            }}
           />
         </FormSection>
       )}

@@ -12,7 +12,7 @@ import { loanPath } from "../loan-path";
 import { HourlyAndSalary } from "./hourly-and-salary";
 import { type IncomeCalculationWorkspace, optimisticallyUpdateIncomeCalculation } from "./income-caches";
 import { getIncomeSummary } from "./income-summary";
-import { QuickCheck } from "./quick-check";
+import { allAmounts, QuickCheck } from "./quick-check";
 import { SelfEmployment } from "./self-employment";
 import { TotalCard } from "./total-card";
 
@@ -36,7 +36,8 @@ export function EmployerPageClient({ loanKey, personId, employmentId }: Employer
     advice: "Try editing the amount again.",
     show: optimisticallyUpdateIncomeCalculation,
   });
-  const save = (changed: IncomeCalculationUpdate) => void update({ employmentId: employment._id, update: changed });
+  const save = (changed: IncomeCalculationUpdate, shown?: IncomeCalculationUpdate) =>
+    void update({ employmentId: employment._id, update: changed, shown });
   /** Two letters may come before the next drawing; each builds on the one before. */
   const newest = (): Calculation =>
     (cachedResult(api.loanIncomeCalculations.getForEmployment, route) ?? workspace).calculation;
@@ -51,7 +52,10 @@ export function EmployerPageClient({ loanKey, personId, employmentId }: Employer
         <QuickCheck
           amounts={quickCheckAmounts}
           isSelfEmployed={isSelfEmployed}
-          onChange={(change) => save({ quickCheckAmounts: change(newest().quickCheckAmounts) })}
+          onChange={(change) => {
+            const current = allAmounts(newest().quickCheckAmounts);
+            save({ quickCheckAmounts: change(current) }, { quickCheckAmounts: current });
+          }}
         />
       );
     if (draft.kind === "self_employment")
@@ -60,7 +64,7 @@ export function EmployerPageClient({ loanKey, personId, employmentId }: Employer
           draft={draft}
           onChange={(change) => {
             const current = newest().draft;
-            if (current.kind === "self_employment") save({ draft: change(current) });
+            if (current.kind === "self_employment") save({ draft: change(current) }, { draft: current });
           }}
         />
       );
@@ -69,7 +73,7 @@ export function EmployerPageClient({ loanKey, personId, employmentId }: Employer
         draft={draft}
         onChange={(change) => {
           const current = newest().draft;
-          if (current.kind === "employment") save({ draft: change(current) });
+          if (current.kind === "employment") save({ draft: change(current) }, { draft: current });
         }}
       />
     );

@@ -21,10 +21,10 @@ interface QuickCheckProps {
   amounts: Amounts;
   isSelfEmployed: boolean;
   /** Gives one amount; the others are as they were. */
-  onChange: (change: (amounts: Amounts) => AllAmounts) => void;
+  onChange: (change: (amounts: AllAmounts) => AllAmounts) => void;
 }
 
-const allOf = (amounts: Amounts) =>
+export const allAmounts = (amounts: Amounts) =>
   Object.fromEntries(QUICK_CHECK_KEYS.map((key) => [key, amounts[key] ?? 0])) as AllAmounts;
 
 /** Monthly amounts as somebody tells them. */
@@ -42,7 +42,7 @@ export const QuickCheck = preloadable(function QuickCheck({ amounts, isSelfEmplo
             key={key}
             label={LABELS[key]}
             value={amounts[key] || undefined}
-            onValueChange={(amount) => onChange((current) => ({ ...allOf(current), [key]: amount }))}
+            onValueChange={(amount) => onChange((current) => ({ ...current, [key]: amount }))}
           />
         ))}
       </FramePanel>
