@@ -123,17 +123,13 @@ async function insertTask(
 }
 
 /** A borrower called while a sequence was after them, or shortly after it, and found nobody: somebody should call back. */
-export async function addCallBackTask(
-  ctx: MutationCtx,
-  call: Doc<"phoneCalls">,
-  { _id: loanId }: Doc<"newLoans">,
-): Promise<void> {
+export async function addCallBackTask(ctx: MutationCtx, call: Doc<"phoneCalls">, loan: Doc<"newLoans">): Promise<void> {
   const at = call.endedAt ?? Date.now();
-  const contact = await contactAt(ctx, call.orgId, call.from);
-  const runs = await runsOf(ctx, await withOwnLoans(ctx, loanId, contact));
+  const runs = await runsOf(ctx, await withOwnLoans(ctx, loan, call.from));
   const live = runs.filter(({ status, finishedAt = at }) => status === "running" || at - finishedAt <= RECENT);
   const run = live.toSorted((a, b) => b.startedAt - a.startedAt)[0];
   if (!run) return;
+  const contact = await contactAt(ctx, call.orgId, call.from);
   const { voicemailKey, transcription } = call;
   const news = {
     lastMessagePreview: previewOf(transcription || (voicemailKey ? "Left a voicemail." : "Missed call.")),

@@ -24,10 +24,17 @@ export async function ownLoansOf(ctx: QueryCtx, contactId: Id<"contacts">): Prom
   return people.filter(({ borrower }) => borrower?.isPrimary).map(({ loanId }) => loanId);
 }
 
-/** A loan with all others of the same borrower. */
-export const withOwnLoans = async (ctx: QueryCtx, loanId: Id<"newLoans">, contact: Doc<"contacts"> | null) => [
-  ...new Set([loanId, ...(contact ? await ownLoansOf(ctx, contact._id) : [])]),
-];
+/** A loan with all others whose borrower has this number or address. */
+export async function withOwnLoans(
+  ctx: QueryCtx,
+  { _id, orgId }: Pick<Doc<"newLoans">, "_id" | "orgId">,
+  from: string,
+): Promise<Id<"newLoans">[]> {
+  const by = from.includes("@") ? { email: from.toLowerCase() } : { phone: from };
+  const contacts = await findContacts(ctx, orgId, by);
+  const others = await Promise.all(contacts.map((contact) => ownLoansOf(ctx, contact._id)));
+  return [...new Set([_id, ...others.flat()])];
+}
 
 /** A person with the answers given so far, but never the Social Security number. */
 export async function personRecord(ctx: QueryCtx, person: Doc<"loanPeople">) {
@@ -109,7 +116,7 @@ function definedOnly<Row extends object>(row: Row): Partial<Row> {
 }
 
 async function findContacts(
-  ctx: MutationCtx,
+  ctx: QueryCtx,
   orgId: Id<"organizations">,
   by: { email: string } | { phone: string },
 ): Promise<Doc<"contacts">[]> {

@@ -108,7 +108,7 @@ export async function receiveText(ctx: MutationCtx, text: ArrivedText): Promise<
     .filter((q) => q.neq(q.field("participantId"), sender._id))
     .first();
   const answer = { contact, from, medium: "sms" as const, text: body || "Sent a file." };
-  await followAnswer(ctx, loan._id, answer, before?.createdAt);
+  await followAnswer(ctx, loan, answer, before?.createdAt);
 }
 
 async function writeIntoLog(

@@ -46,5 +46,5 @@ export async function receiveMail(ctx: MutationCtx, { owner, to, from, subject, 
     event: { kind: "messaged" },
     entities: [{ kind: "email", messageId: row._id }],
   });
-  await followAnswer(ctx, loan._id, { contact, from, medium: "email", text: message, subject });
+  await followAnswer(ctx, loan, { contact, from, medium: "email", text: message, subject });
 }

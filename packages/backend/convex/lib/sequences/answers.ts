@@ -97,12 +97,12 @@ async function mayAgentAnswer(ctx: QueryCtx, { orgId, status, answeredAt, paused
  */
 export async function followAnswer(
   ctx: MutationCtx,
-  loanId: Id<"newLoans">,
+  loan: Doc<"newLoans">,
   answer: Answer,
   writtenAt = 0,
 ): Promise<void> {
   // Who comes back with another loan still has the conversation of the first.
-  const loanIds = await withOwnLoans(ctx, loanId, answer.contact);
+  const loanIds = await withOwnLoans(ctx, loan, answer.from);
   const answered = (await answeredRun(ctx, loanIds)) ?? (await endedRun(ctx, loanIds, answer.contact, writtenAt));
   if (!answered) return;
   const { run, said } = answered;
