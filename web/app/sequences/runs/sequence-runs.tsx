@@ -1,5 +1,6 @@
 import { AppScrollable } from "@velto/ui/components/app-scrollable";
-import { Suspense } from "react";
+import { handOverFocus } from "@velto/ui/lib/hand-over-focus";
+import { Suspense, useRef } from "react";
 import type { Enroll, EnrollmentAttempt } from "../data/use-enrollments";
 import { EnrollmentAttempts } from "./enrollment-attempts";
 import { RunBoundary } from "./run-boundary";
@@ -16,8 +17,13 @@ interface SequenceRunsProps {
 
 /** The loans that go or went through a sequence, and one of them in detail. */
 export function SequenceRuns({ sequenceId, attempts, enroll, selectedRunId, onSelectRun }: SequenceRunsProps) {
+  const grid = useRef<HTMLDivElement>(null);
+  const close = () => {
+    handOverFocus(document.activeElement!, grid.current!.querySelector("[aria-pressed=true]"));
+    onSelectRun(undefined);
+  };
   return (
-    <div className="grid min-h-0 flex-1 max-lg:grid-rows-2 lg:grid-cols-2">
+    <div ref={grid} className="grid min-h-0 flex-1 max-lg:grid-rows-2 lg:grid-cols-2">
       <AppScrollable className="gap-4 p-5">
         <EnrollmentAttempts {...{ attempts, enroll, onSelectRun }} />
         <RunBoundary label="Couldn't Load Runs">
@@ -30,7 +36,7 @@ export function SequenceRuns({ sequenceId, attempts, enroll, selectedRunId, onSe
         {selectedRunId ? (
           <RunBoundary key={selectedRunId} label="Couldn't Load Run">
             <Suspense fallback={<SequenceRunsLoading />}>
-              <RunDetail runId={selectedRunId} onClose={() => onSelectRun(undefined)} />
+              <RunDetail runId={selectedRunId} onClose={close} />
             </Suspense>
           </RunBoundary>
         ) : (

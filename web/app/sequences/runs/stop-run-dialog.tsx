@@ -1,7 +1,7 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { Alert, AlertActions, AlertClose, AlertDescription, AlertTitle } from "@velto/ui/components/alert";
 import { Button } from "@velto/ui/components/button";
-import { useState } from "react";
+import { useRef, useState } from "react";
 import { useSave } from "@/lib/data/use-save";
 import { showStoppedRun } from "../entry/show-stopped-run";
 
@@ -9,6 +9,9 @@ import { showStoppedRun } from "../entry/show-stopped-run";
 export function StopRunDialog({ runId, status }: { runId: string; status: string }) {
   const [isAsking, setIsAsking] = useState(false);
   const [error, setError] = useState<string>();
+  const button = useRef<HTMLButtonElement>(null);
+  /** Once the run has ended the button is gone: the one after it is at hand. */
+  const next = useRef<HTMLElement | null>(null);
   const stop = useSave(api.outboundSequences.stopRun, {
     show: (store) => showStoppedRun(store, runId),
     onFailure: setError,
@@ -22,17 +25,18 @@ export function StopRunDialog({ runId, status }: { runId: string; status: string
         </p>
       )}
       {status === "running" && (
-        <Button variant="outline" size="sm" onClick={() => setIsAsking(true)}>
+        <Button ref={button} variant="outline" size="sm" onClick={() => setIsAsking(true)}>
           Stop Run
         </Button>
       )}
-      <Alert size="sm" open={isAsking} onOpenChange={setIsAsking}>
+      <Alert size="sm" open={isAsking} onOpenChange={setIsAsking} finalFocus={() => button.current ?? next.current}>
         <AlertTitle>Stop Run?</AlertTitle>
         <AlertDescription>Already-started calls and messages can finish.</AlertDescription>
         <AlertActions>
           <Button
             variant="destructive"
             onClick={() => {
+              next.current = button.current?.nextElementSibling as HTMLElement | null;
               setError(undefined);
               setIsAsking(false);
               void stop({ runId });
