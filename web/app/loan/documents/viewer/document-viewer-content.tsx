@@ -1,6 +1,7 @@
 import { ignore } from "@embedpdf/models";
 import { useDocumentManagerCapability, useOpenDocuments } from "@embedpdf/plugin-document-manager/react";
-import { useEffect } from "react";
+import { useHistoryCapability } from "@embedpdf/plugin-history/react";
+import { useEffect, useReducer, useRef } from "react";
 import type { ReviewProps, ViewerDocument } from "./document-viewer";
 import { LoadedDocumentViewerContent } from "./loaded-document";
 import { DocumentErrorState, DocumentLoadingState } from "./viewer-states";
@@ -8,19 +9,33 @@ import { DocumentErrorState, DocumentLoadingState } from "./viewer-states";
 /** Opens and closes files in the kit as the tabs have them. */
 function useDocumentsInStep(documents: ViewerDocument[], activeDocumentId: string | undefined) {
   const { provides: manager } = useDocumentManagerCapability();
+  const { provides: histories } = useHistoryCapability();
+  /** Address by id of all files but those that are being closed: these stay in the kit for another moment. */
+  const addresses = useRef(new Map<string, string>());
+  const [closed, countClosed] = useReducer((count: number) => count + 1, 0);
   useEffect(() => {
     if (!manager) return;
-    const listed = new Set(documents.filter(({ url }) => url).map(({ id }) => id));
-    for (const { id } of manager.getOpenDocuments())
-      if (!listed.has(id)) manager.closeDocument(id).wait(ignore, ignore);
+    const listed = new Map(documents.map(({ id, url }) => [id, url]));
+    for (const { id, status } of manager.getOpenDocuments()) {
+      const url = listed.get(id);
+      const address = addresses.current.get(id);
+      // A newer file takes the place of the one on screen, unless that would take away what was drawn on it.
+      const isDrawnOn = () =>
+        status === "loaded" && histories?.forDocument(id).getHistoryState().global.canUndo === true;
+      if (!address || address === url || (url && isDrawnOn())) continue;
+      addresses.current.delete(id);
+      // The same document may be open again by then.
+      manager.closeDocument(id).wait(countClosed, ignore);
+    }
     for (const { id, name, url } of documents) {
       if (!url || manager.isDocumentOpen(id)) continue;
+      addresses.current.set(id, url);
       manager
         .openDocumentUrl({ documentId: id, name, url, autoActivate: id === activeDocumentId })
         .wait(ignore, ignore);
     }
     if (activeDocumentId && manager.isDocumentOpen(activeDocumentId)) manager.setActiveDocument(activeDocumentId);
-  }, [manager, documents, activeDocumentId]);
+  }, [manager, histories, documents, activeDocumentId, closed]);
 }
 
 export function DocumentViewerContent({
