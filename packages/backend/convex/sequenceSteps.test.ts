@@ -2,6 +2,7 @@ import { emptySequenceMessage, type OutboundSequenceStep } from "@velto/sequence
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { api, internal } from "./_generated/api";
 import { endDial } from "./lib/calls/dials";
+import { receiveMail } from "./lib/messages/receiveMail";
 import { addOrganization, startBackend } from "./lib/fixture.support";
 
 const MINUTE = 60_000;
@@ -305,6 +306,33 @@ test("the agent answers a borrower once, then the officer is asked", async () =>
   await backend.mutation(internal.smsDelivery.receiveSms, { from: ADA, to: NORA, body: "Hello?", externalId: "2" });
   const entries = await backend.run((ctx) => ctx.db.query("activities").collect());
   expect(entries.filter(({ event }) => event.kind === "sequencePaused")).toHaveLength(1);
+});
+
+test("letters about a loan go where its own borrower gets them, and answers from there are heard", async () => {
+  const { backend, company, nora, sequenceId, settle, run } = await open([
+    letter("Your loan", after(0, "minutes")),
+    text("silence 2", after(1, "days")),
+  ]);
+  // Leo has his mother's phone.
+  const leo = { firstName: "Leo", lastName: "Thornquist", email: "leo@example.com", mobilePhone: ADA };
+  const people = [{ ...leo, borrower: { borrowerPairId: "1", isPrimary: true } }];
+  const { _id: loanId } = await company.addLoan({ officer: "Nora", people });
+  const { runId } = await nora.mutation(api.outboundSequences.enroll, { loanId, requestId: "leo", sequenceId });
+  await settle();
+  const letters = await backend.run((ctx) => ctx.db.query("emailMessages").collect());
+  expect(letters.map(({ to }) => to)).toEqual([[{ name: "Leo Thornquist", address: "leo@example.com" }]]);
+  await backend.run(async (ctx) => {
+    const owner = (await ctx.db.get(company.members.Nora!))!;
+    await receiveMail(ctx, { owner, to: "", from: "Leo@example.com", subject: "Re: Your loan", message: "Yes" });
+  });
+  const [task] = (await nora.query(api.tasks.list, { status: "open", paginationOpts: { cursor: null, numItems: 9 } }))
+    .page;
+  expect(task).toMatchObject({ loanId, lastMessagePreview: "Yes" });
+  expect((await backend.run((ctx) => ctx.db.get(runId)))!.paused).toBe(true);
+  await nora.mutation(api.tasks.sendReply, { taskId: task!._id, medium: "email", requestId: "r", text: "Good" });
+  const answer = (await backend.run((ctx) => ctx.db.query("emailMessages").collect())).at(-1);
+  expect(answer!.to[0]!.address).toBe("leo@example.com");
+  expect(await run(runId)).toMatchObject({ status: "running" });
 });
 
 test("a waiting sequence asks the officer once for each message that is answered", async () => {

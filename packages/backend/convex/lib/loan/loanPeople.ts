@@ -64,6 +64,8 @@ export function storedPhone(text: string | undefined): string | undefined {
   return text ? (parseAnyPhone(text)?.e164 ?? text) : text;
 }
 
+const differs = (one = "", other = "") => one !== "" && other !== "" && one.toLowerCase() !== other.toLowerCase();
+
 /** More people than share one address or number. */
 const SHARED = 10;
 
@@ -90,7 +92,10 @@ async function contactFor(
   };
   // Texts find their contact by its number, and so does the wish to get none: a new number is a contact of its own.
   const isFree = (contact: Doc<"contacts">) =>
-    !others.includes(contact._id) && (!phone || !contact.phone || contact.phone === phone);
+    !others.includes(contact._id) && (!phone || !contact.phone || contact.phone === phone) && !isAnother(contact);
+  // Families share a phone: the letters of one are not for the other.
+  const isAnother = (contact: Doc<"contacts">) =>
+    differs(contact.email, email) && differs(contact.firstName, person.firstName);
   const found = [
     ...(email ? await findContacts(ctx, orgId, { email }) : []),
     ...(phone ? await findContacts(ctx, orgId, { phone }) : []),
