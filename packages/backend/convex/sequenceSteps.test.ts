@@ -308,22 +308,24 @@ test("the agent answers a borrower once, then the officer is asked", async () =>
   expect(entries.filter(({ event }) => event.kind === "sequencePaused")).toHaveLength(1);
 });
 
-test("letters about a loan go where its own borrower gets them, and answers from there are heard", async () => {
+test.each([
+  ["her son", "Leo"],
+  ["the borrower, with a new address,", "Ada"],
+])("letters about a later loan go to %s, and answers from there are heard", async (_name, firstName) => {
   const { backend, company, nora, sequenceId, settle, run } = await open([
     letter("Your loan", after(0, "minutes")),
     text("silence 2", after(1, "days")),
   ]);
-  // Leo has his mother's phone.
-  const leo = { firstName: "Leo", lastName: "Thornquist", email: "leo@example.com", mobilePhone: ADA };
-  const people = [{ ...leo, borrower: { borrowerPairId: "1", isPrimary: true } }];
+  const person = { firstName, lastName: "Thornquist", email: "later@example.com", mobilePhone: ADA };
+  const people = [{ ...person, borrower: { borrowerPairId: "1", isPrimary: true } }];
   const { _id: loanId } = await company.addLoan({ officer: "Nora", people });
-  const { runId } = await nora.mutation(api.outboundSequences.enroll, { loanId, requestId: "leo", sequenceId });
+  const { runId } = await nora.mutation(api.outboundSequences.enroll, { loanId, requestId: "later", sequenceId });
   await settle();
   const letters = await backend.run((ctx) => ctx.db.query("emailMessages").collect());
-  expect(letters.map(({ to }) => to)).toEqual([[{ name: "Leo Thornquist", address: "leo@example.com" }]]);
+  expect(letters.map(({ to }) => to)).toEqual([[{ name: `${firstName} Thornquist`, address: "later@example.com" }]]);
   await backend.run(async (ctx) => {
     const owner = (await ctx.db.get(company.members.Nora!))!;
-    await receiveMail(ctx, { owner, to: "", from: "Leo@example.com", subject: "Re: Your loan", message: "Yes" });
+    await receiveMail(ctx, { owner, to: "", from: "Later@example.com", subject: "Re: Your loan", message: "Yes" });
   });
   const [task] = (await nora.query(api.tasks.list, { status: "open", paginationOpts: { cursor: null, numItems: 9 } }))
     .page;
@@ -331,7 +333,7 @@ test("letters about a loan go where its own borrower gets them, and answers from
   expect((await backend.run((ctx) => ctx.db.get(runId)))!.paused).toBe(true);
   await nora.mutation(api.tasks.sendReply, { taskId: task!._id, medium: "email", requestId: "r", text: "Good" });
   const answer = (await backend.run((ctx) => ctx.db.query("emailMessages").collect())).at(-1);
-  expect(answer!.to[0]!.address).toBe("leo@example.com");
+  expect(answer!.to[0]!.address).toBe("later@example.com");
   expect(await run(runId)).toMatchObject({ status: "running" });
 });
 

@@ -5,9 +5,11 @@ import type { MutationCtx, QueryCtx } from "../../_generated/server";
 type Loan = Doc<"newLoans">;
 type Person = Pick<Doc<"loanPeople">, "email" | "mobilePhone">;
 
+export const mailKey = (address: string): string => `mail:${address.trim().toLowerCase()}`;
+
 export function personKeys({ email, mobilePhone }: Person): { email?: string; phone?: string } {
   return {
-    ...(email?.trim() && { email: `mail:${email.trim().toLowerCase()}` }),
+    ...(email?.trim() && { email: mailKey(email) }),
     ...(mobilePhone && { phone: `phone:${mobilePhone}` }),
   };
 }

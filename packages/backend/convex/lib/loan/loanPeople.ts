@@ -24,16 +24,27 @@ export async function ownLoansOf(ctx: QueryCtx, contactId: Id<"contacts">): Prom
   return people.filter(({ borrower }) => borrower?.isPrimary).map(({ loanId }) => loanId);
 }
 
-/** A loan with all others whose borrower has this number or address. */
+/** A loan with all others of a borrower, and of who shares their number or address. */
 export async function withOwnLoans(
   ctx: QueryCtx,
   { _id, orgId }: Pick<Doc<"newLoans">, "_id" | "orgId">,
   from: string,
+  known: Doc<"contacts"> | null,
 ): Promise<Id<"newLoans">[]> {
   const by = from.includes("@") ? { email: from.toLowerCase() } : { phone: from };
-  const contacts = await findContacts(ctx, orgId, by);
+  const contacts = [...(known ? [known] : []), ...(await findContacts(ctx, orgId, by))];
   const others = await Promise.all(contacts.map((contact) => ownLoansOf(ctx, contact._id)));
   return [...new Set([_id, ...others.flat()])];
+}
+
+/** Where somebody gets letters about a loan: for a later one they may have given another address. */
+export async function letterAddress(
+  ctx: QueryCtx,
+  contact: Doc<"contacts">,
+  loanId: Id<"newLoans"> | undefined,
+): Promise<string | undefined> {
+  const people = loanId ? await peopleOf(ctx, loanId) : [];
+  return people.find(({ contactId }) => contactId === contact._id)?.email?.trim() || contact.email;
 }
 
 /** A person with the answers given so far, but never the Social Security number. */

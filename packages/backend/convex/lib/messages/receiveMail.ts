@@ -1,6 +1,8 @@
-import type { Doc } from "../../_generated/dataModel";
-import type { MutationCtx } from "../../_generated/server";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import { loansWithKey, mailKey } from "../leads/leadKeys";
 import { recordActivity } from "../loan/activity";
+import { peopleOf } from "../loan/loanPeople";
 import { followAnswer } from "../sequences/answers";
 import { letterText } from "./letterText";
 import { addLetter } from "./threads";
@@ -15,14 +17,26 @@ export interface ArrivedMail {
   message: string;
 }
 
+/** Who came back with another address is known by the first one, and the new one stands on their later loan. */
+async function contactAtAddress(ctx: QueryCtx, orgId: Id<"organizations">, address: string) {
+  const contact = await ctx.db
+    .query("contacts")
+    .withIndex("by_orgId_email", (q) => q.eq("orgId", orgId).eq("email", address))
+    .first();
+  if (contact) return contact;
+  for (const loanId of await loansWithKey(ctx, orgId, mailKey(address))) {
+    const people = await peopleOf(ctx, loanId);
+    const person = people.find(({ email }) => email?.trim().toLowerCase() === address);
+    if (person) return ctx.db.get(person.contactId);
+  }
+  return null;
+}
+
 /** A letter joins the thread of its sender and subject, or begins one. */
 export async function receiveMail(ctx: MutationCtx, { owner, to, from, subject, ...mail }: ArrivedMail): Promise<void> {
   const { orgId } = owner;
   const message = letterText(mail.message);
-  const contact = await ctx.db
-    .query("contacts")
-    .withIndex("by_orgId_email", (q) => q.eq("orgId", orgId).eq("email", from.toLowerCase()))
-    .first();
+  const contact = await contactAtAddress(ctx, orgId, from.toLowerCase());
   const person =
     contact &&
     (await ctx.db

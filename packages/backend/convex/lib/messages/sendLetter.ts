@@ -3,7 +3,8 @@ import type { MutationCtx } from "../../_generated/server";
 import { mailAddressOf } from "../connections/accounts";
 import { fail } from "../errors";
 import { recordActivity } from "../loan/activity";
-import { sendMail } from "./sendMail";
+import { letterAddress } from "../loan/loanPeople";
+import { isMailAddress, sendMail } from "./sendMail";
 import { addLetter } from "./threads";
 
 interface LetterToSend {
@@ -30,8 +31,8 @@ export async function sendLetter(ctx: MutationCtx, letter: LetterToSend): Promis
     .first();
   if (sent) return sent._id;
   const address = await mailAddressOf(ctx, owner);
-  const to = contact.email;
-  if (!address || !to) fail("This contact has no e-mail address.");
+  const to = await letterAddress(ctx, contact, loanId);
+  if (!address || !to || !isMailAddress(to)) fail("This contact has no e-mail address.");
   const { message } = await addLetter(ctx, {
     ...{ owner, contact, loanId, subject, sending: { clientMessageId, submissionState: "sending" } },
     letter: {

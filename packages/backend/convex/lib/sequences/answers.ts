@@ -102,7 +102,7 @@ export async function followAnswer(
   writtenAt = 0,
 ): Promise<void> {
   // Who comes back with another loan still has the conversation of the first.
-  const loanIds = await withOwnLoans(ctx, loan, answer.from);
+  const loanIds = await withOwnLoans(ctx, loan, answer.from, answer.contact);
   const answered = (await answeredRun(ctx, loanIds)) ?? (await endedRun(ctx, loanIds, answer.contact, writtenAt));
   if (!answered) return;
   const { run, said } = answered;

@@ -19,7 +19,6 @@ import { NO_STOP_RULES, reasonToStop, storedStopRules } from "../engagement/stop
 import { fail } from "../errors";
 import { closeRun, endRun, type Run, type StepRun, stepRunsOf, waitOf, wakeSoon } from "../loan/sequenceRuns";
 import { sendLetter } from "../messages/sendLetter";
-import { isMailAddress } from "../messages/sendMail";
 import { sendText } from "../messages/sendText";
 import { holdRun } from "./holdRuns";
 import { nextOpening } from "./executionWindow";
@@ -200,8 +199,7 @@ async function send(
     const { _id: messageId } = await sendText(ctx, { ...common, to: primary.mobilePhone, body, actor });
     return { messageId };
   }
-  const contact = await ctx.db.get(primary.contactId);
-  if (!contact?.email || !isMailAddress(contact.email)) fail("The borrower has no e-mail address.");
+  const contact = (await ctx.db.get(primary.contactId)) ?? fail("The borrower has no e-mail address.");
   const subject = "subject" in step ? step.subject : "";
   return { letterId: await sendLetter(ctx, { ...common, contact, subject, text: body, html, actor }) };
 }
