@@ -62,6 +62,8 @@ export function useHistory(): Pick<RouterState, "canGoBack" | "canGoForward"> {
 }
 
 export interface Navigation {
+  /** Where the member is by now: an answer that comes late must not take them away from another page. */
+  pathname: () => string;
   push: (href: string) => void;
   replace: (href: string) => void;
   back: () => void;
@@ -79,6 +81,7 @@ export function useRouter(): Navigation {
       else router.navigate(routeLocation(href, router.state().location), { replace });
     };
     return {
+      pathname: () => router.state().location.pathname,
       push: (href) => go(href, false),
       replace: (href) => go(href, true),
       back: router.back,

@@ -13,6 +13,8 @@ import { borrowerSchema, type LoanDraft, propertySchema } from "./create-loan-fo
 
 type NewLoan = FunctionArgs<typeof api.loans.create>;
 
+const MY_LOANS = "/my-loans";
+
 /** Without the blanks around what was typed. */
 function newLoan({ borrower, property, source }: LoanDraft): NewLoan {
   const { firstName, lastName, email, middleInitial, phone } = borrowerSchema.parse(borrower);
@@ -54,8 +56,8 @@ interface Setting {
 }
 
 /**
- * Makes the loan without keeping the member waiting: My Loans shows it at once, and it opens when the backend has it. A
- * refused one hands the typed text back to `reopen`.
+ * Makes the loan without keeping the member waiting: My Loans shows it at once, and it opens when the backend has it,
+ * unless they have gone on to another page. A refused one hands the typed text back to `reopen`.
  */
 export function useCreateLoan(reopen: (draft: LoanDraft) => void) {
   const member = useFastQuery(api.organizationMemberships.getSelf, {});
@@ -73,12 +75,14 @@ export function useCreateLoan(reopen: (draft: LoanDraft) => void) {
       }),
     )(newLoan(draft));
     globalDialog.close();
-    router.push("/my-loans");
+    // The answer may come before My Loans is there.
+    const pages = [router.pathname(), MY_LOANS];
+    router.push(MY_LOANS);
     try {
       const { identifier } = await creating;
       // Its "Retry" would make the same loan a second time.
       toastManager.close(failure);
-      router.push(`/loans/${encodeURIComponent(identifier)}`);
+      if (pages.includes(router.pathname())) router.push(`/loans/${encodeURIComponent(identifier)}`);
     } catch (error) {
       const told = { title: "Unable to Create Loan", advice: "Please try again." };
       showFailure(told, error, { id: failure, run: () => reopen(draft) });

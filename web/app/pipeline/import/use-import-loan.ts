@@ -18,7 +18,7 @@ interface LoanImport {
   leadSourceId: Id<"leadProviders">;
 }
 
-/** Sends the file and lets the member go on; the loan opens when it is stored. */
+/** Sends the file and lets the member go on; the loan opens when it is stored, unless they have left the page. */
 export function useImportLoan() {
   const [isImporting, setIsImporting] = useState(false);
   const running = useRef(false);
@@ -32,6 +32,7 @@ export function useImportLoan() {
     setIsImporting(true);
     globalDialog.close();
     const pending = newPendingImport();
+    const page = router.pathname();
     const failure = `import-failure ${file.name} ${file.size} ${file.lastModified}`;
     try {
       const { identifier } = await send.withOptimisticUpdate(
@@ -39,7 +40,7 @@ export function useImportLoan() {
       )({ leadProviderId: leadSourceId, xml });
       // Its "Retry" would store the same loan a second time.
       toastManager.close(failure);
-      router.push(`/loans/${encodeURIComponent(identifier)}`);
+      if (router.pathname() === page) router.push(`/loans/${encodeURIComponent(identifier)}`);
     } catch (error) {
       const told = { title: "Unable to Import Loan", advice: "Unable to import this loan. Try again." };
       showFailure(told, error, {
