@@ -18,7 +18,7 @@ interface LoanStanding {
 
 /** What lists sort and group by, which follows from where a loan stands. */
 export const derivedStanding = (loan: LoanStanding) => ({
-  pipelineStatus: loan.submissionStatus ?? haltedStatus(loan) ?? loan.stage,
+  pipelineStatus: haltedStatus(loan) ?? loan.submissionStatus ?? loan.stage,
   qualifiedPriority: loan.salesMilestone && QUALIFIED_PRIORITIES[loan.salesMilestone],
   contactSortAt: loan.lastContactedAt ?? loan.updatedAt,
 });
