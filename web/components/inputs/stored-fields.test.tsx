@@ -33,6 +33,15 @@ it("saves nothing that nobody typed, and shows what colleagues store meanwhile",
   expect(saves).toEqual([]);
 });
 
+it("replaces what a colleague stores between the press into a field and the first digit", async () => {
+  const { saves, live, balance } = await setUp();
+  await balance.click();
+  await live("Harborlight", 250);
+  await expect.element(balance).toHaveValue("$250.00");
+  await userEvent.keyboard("300{Tab}");
+  expect(saves.map(({ value }) => value)).toEqual([300]);
+});
+
 it("keeps a refused text, and follows the record again once it is stored", async () => {
   const { saves, live, holder, balance } = await setUp();
   await holder.fill("");

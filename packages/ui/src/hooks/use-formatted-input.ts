@@ -9,6 +9,7 @@ import {
   useState,
 } from "react";
 import { arrangeTyped } from "../lib/arrange-typed";
+import { useKeptSelection } from "./use-kept-selection";
 
 /** What a text means, or the sentence that says what to type instead. */
 export type Reading<Value> =
@@ -81,7 +82,11 @@ export function useFormattedInput<Value>(options: FormattedInputOptions<Value>) 
   const currentOf = (known: Draft<Value> | undefined) => (known ? known.told : value);
   const textOf = (known: Draft<Value> | undefined) => (known ? known.text : format(value));
 
+  const text = textOf(draft);
+  const { onSelect, release } = useKeptSelection(text);
+
   const change = (next: Draft<Value>) => {
+    release();
     const previous = latest.current;
     latest.current = next;
     setDraft(next);
@@ -142,7 +147,8 @@ export function useFormattedInput<Value>(options: FormattedInputOptions<Value>) 
     refusal: draft?.refusal,
     setValue,
     inputProps: {
-      value: textOf(draft),
+      value: text,
+      onSelect,
       onChange: ({ currentTarget: input, nativeEvent }: ChangeEvent<HTMLInputElement>) => {
         const previous = textOf(latest.current);
         if (options.arrange) arrangeTyped(input, previous, nativeEvent, options.arrange, options.accepts);

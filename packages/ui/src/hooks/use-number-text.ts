@@ -30,7 +30,15 @@ export type NumberTextOptions = RootProps & {
 
 type TextProps = Pick<
   ComponentProps<typeof NumberField.Input>,
-  "aria-describedby" | "aria-invalid" | "onBlur" | "onChange" | "onKeyDown" | "onPaste" | "value"
+  | "aria-describedby"
+  | "aria-invalid"
+  | "onBlur"
+  | "onChange"
+  | "onInput"
+  | "onKeyDown"
+  | "onPaste"
+  | "onSelect"
+  | "value"
 >;
 
 /** The primitive steps and scrubs; what is typed into it is read here. */
