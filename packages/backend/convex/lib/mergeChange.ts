@@ -1,9 +1,12 @@
+import { present } from "@velto/utils/present";
+
 /**
- * What is stored, with what somebody changed of the fields that they saw. Two members may edit one record at once, or one
- * of them without a connection: what the other has changed since stays.
+ * What is stored, with what somebody changed or emptied of the fields that they saw. Two members may edit one record at
+ * once, or one of them without a connection: what the other has changed since stays.
  */
 export function mergeChange<Fields extends object>(stored: Fields, shown: Fields, next: Fields): Fields {
-  const isChanged = ([field, value]: [string, unknown]) =>
-    JSON.stringify(value) !== JSON.stringify(shown[field as keyof Fields]);
-  return { ...stored, ...Object.fromEntries(Object.entries(next).filter(isChanged)) };
+  // An emptied field may be missing from what comes.
+  const names = Object.keys({ ...shown, ...next }) as (keyof Fields)[];
+  const changed = names.filter((name) => JSON.stringify(next[name]) !== JSON.stringify(shown[name]));
+  return present({ ...stored, ...Object.fromEntries(changed.map((name) => [name, next[name]])) });
 }
