@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { render } from "vitest-browser-react";
 import { page, userEvent } from "vitest/browser";
+import { roles } from "./invitation-roles";
 import { InviteUsersForm } from "./invite-users-form";
 import type { InvitationBatch } from "./member-invitations";
 
@@ -45,6 +46,19 @@ test("a pasted list becomes addresses, and what is none stays to be mended", asy
   expect(onSubmit.mock.calls).toEqual([
     [{ emails, role: { label: "Loan Officer", value: "loan_officer" }, resend: false }],
   ]);
+});
+
+test("one press sends, also what is still being typed", async () => {
+  const onSubmit = vi.fn<(batch: InvitationBatch) => void>();
+  const batch = { emails: ["rowan@example.com"], role: roles[0], resend: false };
+  await render(
+    <div style={{ width: 300 }}>
+      <InviteUsersForm initial={batch} onSubmit={onSubmit} />
+    </div>,
+  );
+  await field().fill("avery@example.com");
+  await userEvent.click(page.getByRole("button", { name: "Send Invitations" }));
+  expect(onSubmit).toHaveBeenCalledWith({ ...batch, emails: ["rowan@example.com", "avery@example.com"] });
 });
 
 test("another try goes to the same people in the same role", async () => {

@@ -123,7 +123,12 @@ export function InviteUsersForm({ initial, onSubmit }: InviteUsersFormProps) {
         <Button variant="ghost" onClick={() => globalDialog.close()}>
           Cancel
         </Button>
-        <Button type="submit" disabled={emails.length === 0 && text.trim() === ""}>
+        <Button
+          type="submit"
+          disabled={emails.length === 0 && text.trim() === ""}
+          // Left by this press, the input would take its text as an address, and the button give way under the pointer.
+          onMouseDown={(event) => event.preventDefault()}
+        >
           Send Invitations
         </Button>
       </DialogFooter>
