@@ -54,8 +54,6 @@ export const settingsRoutes: FeatureRoutes = {
     redirect("/settings", "/settings/preferences"),
     redirect("/settings/automation", "/settings/ai#automation"),
     redirect("/settings/broker-compensation", "/settings/investors"),
-    // Colleagues are named in teams, notes and activities. They have no pages of their own.
-    redirect("/members/:membershipId", "/settings/members"),
     settingsPage("agent", () => import("./agent/agent-page"), "SettingsAgentPage", {
       loading: screen(() => import("./agent/agent-page"), "AgentLoading"),
     }),

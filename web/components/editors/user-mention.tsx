@@ -1,27 +1,17 @@
 import { mergeAttributes } from "@tiptap/core";
 import { type NodeViewProps, NodeViewWrapper, ReactNodeViewRenderer } from "@tiptap/react";
-import { api } from "@velto/backend/convex/_generated/api";
 import { Mention } from "@velto/editor/mention";
 import { preloadable } from "@/lib/data/preloadable";
-import { cachedResult } from "@/lib/data/query-client";
-import { memberName } from "@/lib/names/member-name";
-import { isStaff } from "@/lib/rights/is-staff";
 import { renderSuggestions } from "./suggestion-list";
 import { UserMentionBadge } from "./user-mention-badge";
 import { userMentionBadgeClassName } from "./user-mention-colors";
 import { type MentionItem, UserMentionList } from "./user-mention-list";
 
-/** As many as stand below the text without scrolling. */
-const MOST = 8;
-
-/** Colleagues with a name, first or last, that begins as typed. The frame of every screen keeps the list live. */
-const colleagues = (typed: string): MentionItem[] =>
-  (cachedResult(api.organizationMemberships.list, {}) ?? [])
-    .filter(isStaff)
-    .map((member) => ({ id: member._id, name: memberName(member) || member.user.email, imageUrl: member.user.image }))
-    .filter(({ name }) => ` ${name}`.toLowerCase().includes(` ${typed.toLowerCase()}`))
-    .toSorted((a, b) => a.name.localeCompare(b.name))
-    .slice(0, MOST);
+const SAMPLES: MentionItem[] = [
+  { id: "1", name: "Avery Lindqvist" },
+  { id: "2", name: "Noor Castellan" },
+  { id: "3", name: "Theo Marchetti" },
+];
 
 export const UserMentionView = preloadable(function UserMentionView({ node }: Pick<NodeViewProps, "node">) {
   return (
@@ -43,7 +33,8 @@ export const UserMention = Mention.extend({ addNodeView: () => ReactNodeViewRend
     {
       decorationClass: `${userMentionBadgeClassName} box-decoration-clone`,
       decorationEmptyClass: "after:content-['\\00a0']",
-      items: ({ query }) => colleagues(query),
+      initialItems: SAMPLES,
+      items: () => SAMPLES,
       render: renderSuggestions(UserMentionList),
     },
   ],

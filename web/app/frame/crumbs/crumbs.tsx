@@ -10,7 +10,6 @@ import { splitTitle, title } from "@velto/utils/title";
 import { Fragment } from "react";
 import { Link } from "@/lib/navigation/link";
 import { usePathname } from "@/lib/navigation/router-context";
-import { useRights } from "@/lib/rights/use-rights";
 
 /** "LAK-001" is a name, not words. */
 const LOAN_KEY = /^[A-Z\d]+-\d+$/;
@@ -18,10 +17,6 @@ const LOAN_KEY = /^[A-Z\d]+-\d+$/;
 /** The trail that the path itself tells; `page` names a record whose address holds no words. */
 export function Crumbs({ page }: { page?: string }) {
   const segments = usePathname().split("/").filter(Boolean);
-  const { mayAdminister } = useRights();
-  /** All teams or loans have no page of their own, and the workspace's pages are for administrators. */
-  const isOpen = (href: string) =>
-    href !== "/teams" && href !== "/loans" && (mayAdminister || !href.startsWith("/workspace"));
   return (
     <Breadcrumb>
       <BreadcrumbList>
@@ -35,10 +30,8 @@ export function Crumbs({ page }: { page?: string }) {
               <BreadcrumbItem>
                 {index === segments.length - 1 ? (
                   <BreadcrumbPage>{page ?? text}</BreadcrumbPage>
-                ) : isOpen(href) ? (
-                  <BreadcrumbLink render={<Link href={href} />}>{text}</BreadcrumbLink>
                 ) : (
-                  text
+                  <BreadcrumbLink render={<Link href={href} />}>{text}</BreadcrumbLink>
                 )}
               </BreadcrumbItem>
             </Fragment>

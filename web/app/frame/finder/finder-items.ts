@@ -19,15 +19,8 @@ export interface FinderItem {
   media: { type: "icon"; icon?: Icon } | { type: "avatar"; color: AppColor; initials: string };
 }
 
-interface FinderReader {
-  companyName: string;
-  userName: string;
-  /** Sequences are for administrators. */
-  mayAdminister: boolean;
-}
-
 /** Screens that the finder always offers. */
-export function getFinderItems({ companyName, userName, mayAdminister }: FinderReader): FinderItem[] {
+export function getFinderItems({ companyName, userName }: { companyName: string; userName: string }): FinderItem[] {
   const screen = (owner: string, label: string, href: string, icon: Icon): FinderItem => ({
     label,
     description: `${owner} / ${label}`,
@@ -39,7 +32,7 @@ export function getFinderItems({ companyName, userName, mayAdminister }: FinderR
     screen(userName, "Calls", "/calls", Telephone16),
     screen(userName, "Inbox", "/inbox", InboxTray16),
     screen(userName, "My Loans", "/my-loans", FocusSquare16),
-    ...(mayAdminister ? [screen(companyName, "Sequences", "/sequences", Flow16)] : []),
+    screen(companyName, "Sequences", "/sequences", Flow16),
   ];
 }
 

@@ -12,7 +12,7 @@ import { Finder } from "./finder";
 const OWN = [
   [api.memberFavorites.listMine, []],
   [api.teams.getMine, []],
-  [api.organizationMemberships.getSelf, { fullName: "Nora Castellan", role: "org:loan_officer" }],
+  [api.organizationMemberships.getSelf, { fullName: "Nora Castellan" }],
 ] as const;
 
 /** The answer of the loan search, which nobody gives by itself. */
@@ -47,8 +47,6 @@ test("after a choice the keys belong to the window again, not to the closed find
   await userEvent.keyboard("/");
   await expect.element(field).toHaveFocus();
   await expect.element(chosen).toHaveTextContent("Messages");
-  // Their page is for administrators.
-  await expect.element(page.getByText("Sequences", { exact: true })).not.toBeInTheDocument();
   await userEvent.keyboard("{ArrowDown}{Enter}");
   await expect.element(field).not.toBeInTheDocument();
   expect(path()).toBe("/calls");

@@ -5,7 +5,6 @@ import { usePaginatedQuery } from "@/lib/data/paginated-queries";
 import { useFastQuery } from "@/lib/data/queries";
 import { memberName } from "@/lib/names/member-name";
 import { useMemberNames } from "@/lib/names/use-member-names";
-import { useRights } from "@/lib/rights/use-rights";
 import { favoriteItems, getFinderItems, loanItem, teamItem } from "./finder-items";
 
 const FIRST_LOANS = 5;
@@ -20,12 +19,11 @@ export function useFinderItems(text: string) {
   const teams = useFastQuery(api.teams.getMine);
   const self = useFastQuery(api.organizationMemberships.getSelf);
   const userName = useMemberNames()(self._id, memberName(self));
-  const { mayAdminister } = useRights();
   const companyName = authClient.useActiveOrganization().data?.name || "Workspace";
   const { contains } = Combobox.useFilter();
 
   const local = [
-    ...getFinderItems({ companyName, userName, mayAdminister }),
+    ...getFinderItems({ companyName, userName }),
     ...favorites.flatMap(favoriteItems),
     ...teams.map((team) => teamItem(team, companyName)),
   ];

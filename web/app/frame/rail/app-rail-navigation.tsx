@@ -9,8 +9,7 @@ import { RailButton } from "./rail-button";
 
 interface RailEntry {
   label: string;
-  /** Missing while its page is still to come. */
-  href?: string;
+  href: string;
   icon: ComponentType<{ className?: string }>;
   /** First part of the paths that it stands for; home stands for all others. */
   section?: string;
@@ -32,27 +31,13 @@ const SETTINGS: RailEntry = {
 const ENTRIES: readonly RailEntry[] = [
   { label: "Home", href: "/my-loans", icon: House },
   { label: "Chats", href: "/chat", section: "chat", icon: CursorAi16 },
-  { label: "Reporting", icon: ChartColumnBig },
+  { label: "Reporting", href: "/reporting", section: "reporting", icon: ChartColumnBig },
 ];
 
 const SECTIONS = [...ENTRIES, SETTINGS].map(({ section }) => section);
 
 function RailLink({ entry: { label, href, section, icon: Glyph, tooltip = label } }: { entry: RailEntry }) {
   const current = usePathname().split("/")[1];
-  if (!href)
-    return (
-      <SidebarMenuItem>
-        <RailButton
-          tooltip={tooltip}
-          aria-label={label}
-          aria-disabled="true"
-          // Pointing at it still tells its name.
-          className="aria-disabled:pointer-events-auto aria-disabled:bg-transparent! aria-disabled:text-muted-foreground!"
-        >
-          <Glyph />
-        </RailButton>
-      </SidebarMenuItem>
-    );
   const isActive = section === (SECTIONS.includes(current) ? current : undefined);
   return (
     <SidebarMenuItem>
@@ -72,7 +57,7 @@ export function AppRailNavigation() {
   return (
     <SidebarMenu className="gap-2">
       {ENTRIES.map((entry) => (
-        <RailLink key={entry.label} entry={entry} />
+        <RailLink key={entry.href} entry={entry} />
       ))}
     </SidebarMenu>
   );

@@ -37,14 +37,3 @@ export function SidebarLink({ href, label, icon, isActive, activePath = href, ch
     </SidebarMenuItem>
   );
 }
-
-/** An entry whose page is still to come. */
-export const SidebarLater = ({ label, icon, children }: Pick<SidebarLinkProps, "label" | "icon" | "children">) => (
-  <SidebarMenuItem>
-    <SidebarMenuButton disabled>
-      {icon}
-      <span>{label}</span>
-    </SidebarMenuButton>
-    {children}
-  </SidebarMenuItem>
-);

@@ -106,8 +106,8 @@ export const items: readonly NavNode[] = [
     label: "Features",
     items: [
       page("ai", "AI & Agents", BrainCircuit, { keywords: "Automation Property Tax Transcription" }),
-      page("trusted-calling", "Trusted Calling", PhoneOutgoing, LATER),
-      page("messaging", "Messaging", MessagesSquare, LATER),
+      page("trusted-calling", "Trusted Calling", PhoneOutgoing),
+      page("messaging", "Messaging", MessagesSquare),
       page("borrower-portal", "Borrower Portal", Globe, LATER),
       page("pre-approval-letter", "Pre-Approval Letter", FileCheck2),
       page("automated-compliance", "Compliance", Scale, LATER),

@@ -1,11 +1,11 @@
 import { ChevronRightSmall16 } from "@velto/ui/components/icons/16px/chevron-right-small";
 import { Pin16 } from "@velto/ui/components/icons/16px/pin";
 import { PinFill16 } from "@velto/ui/components/icons/16px/pin-fill";
-import { SidebarMenuAction, SidebarMenuBadge } from "@velto/ui/components/sidebar";
+import { SidebarMenuAction, SidebarMenuBadge, SidebarMenuButton, SidebarMenuItem } from "@velto/ui/components/sidebar";
 import { useMemo } from "react";
 import { useRights } from "@/lib/rights/use-rights";
 import { displayedNodes, type NavLink, type NavNode } from "./settings-navigation";
-import { SidebarLater, SidebarLink } from "@/app/frame/sidebars/sidebar-link";
+import { SidebarLink } from "@/app/frame/sidebars/sidebar-link";
 import { SidebarSection } from "@/app/frame/sidebars/sidebar-section";
 import { useSettingsNavigation } from "./use-settings-navigation";
 
@@ -88,9 +88,13 @@ function SettingsLink({ item, navigation }: NavItemProps<NavLink>) {
   );
   if (unimplemented)
     return (
-      <SidebarLater label={label} icon={<Glyph />}>
+      <SidebarMenuItem>
+        <SidebarMenuButton disabled>
+          <Glyph />
+          <span>{label}</span>
+        </SidebarMenuButton>
         {atEnd}
-      </SidebarLater>
+      </SidebarMenuItem>
     );
   return (
     <SidebarLink href={href} label={label} icon={<Glyph />} activePath={activePath}>
