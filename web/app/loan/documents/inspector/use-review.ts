@@ -60,6 +60,8 @@ export function useReview({ loanKey, document, list, runAction, showComments }: 
     togglePicking: () => {
       setIsPicking(!isPicking);
       setSpot(null);
+      // Else the next comment would take an old thread away from its place.
+      setThreadToMove(null);
     },
     clearSpot: () => setSpot(null),
     endPicking: () => {
