@@ -15,6 +15,14 @@ interface CancelRunDialogProps {
   onClose: () => void;
 }
 
+export const cancelButtonId = (runId: string): string => `cancel-run-${runId}`;
+
+/** The button goes with its run. */
+const returnFocus = (runId = "") =>
+  document.getElementById(cancelButtonId(runId)) ??
+  document.querySelector<HTMLElement>("[aria-label='Toggle sequence runs']") ??
+  true;
+
 const RETRY = "Try canceling this run again.";
 const showStopped = optimistic<{ runId: string }>((store, { runId }) => showStoppedRun(store, runId));
 
@@ -43,6 +51,7 @@ export function CancelRunDialog({ run, onClose }: CancelRunDialogProps) {
     <Alert
       size="sm"
       noClose
+      finalFocus={() => returnFocus(shown?.runId)}
       open={run !== undefined}
       onOpenChange={(open) => {
         if (!open && !isCanceling) onClose();

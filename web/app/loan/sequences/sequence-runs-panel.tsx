@@ -18,7 +18,7 @@ import { LoadMore } from "@/components/list/load-more";
 import { preloadable } from "@/lib/data/preloadable";
 import { useLiveList } from "@/lib/data/use-live-list";
 import { useSave } from "@/lib/data/use-save";
-import { CancelRunDialog } from "./cancel-run-dialog";
+import { cancelButtonId, CancelRunDialog } from "./cancel-run-dialog";
 
 export type LoanRun = FunctionReturnType<typeof api.outboundSequences.listRunsForLoan>["page"][number];
 
@@ -59,6 +59,8 @@ export function SequenceRunsPanel({ loanKey }: { loanKey: string }) {
     setResuming(runId);
     const result = await resumeRun({ runId });
     setResuming(undefined);
+    // "Resume" is gone by then.
+    if (document.activeElement === document.body) document.getElementById(cancelButtonId(runId))?.focus();
     if (result?.resumed) toastManager.add({ type: "success", title: "Sequence Run Resumed" });
   };
   const running = rows.filter(({ status }) => status === "running");
@@ -96,6 +98,7 @@ export function SequenceRunsPanel({ loanKey }: { loanKey: string }) {
               </Button>
             )}
             <Button
+              id={cancelButtonId(run.runId)}
               variant="ghost"
               size="xs"
               aria-label={`Cancel ${run.sequenceName} sequence run`}
