@@ -7,12 +7,17 @@ import { fail } from "./lib/errors";
 import { internalMutation, memberMutation, memberQuery, type MemberMutationCtx } from "./lib/functions";
 import { peopleOf } from "./lib/loan/loanPeople";
 
-/** Dials are queued when they fall due, so the oldest queued one is always the next. */
-const nextDial = ({ db }: QueryCtx, orgId: Id<"organizations">) =>
-  db
+/** Dials are queued when they fall due, so the oldest queued one is always the next, unless its sequence waits. */
+async function nextDial({ db }: QueryCtx, orgId: Id<"organizations">): Promise<Doc<"pendingDials"> | null> {
+  const queued = db
     .query("pendingDials")
-    .withIndex("by_orgId_state_dueAt", (q) => q.eq("orgId", orgId).eq("state", "queued"))
-    .first();
+    .withIndex("by_orgId_state_dueAt", (q) => q.eq("orgId", orgId).eq("state", "queued"));
+  for await (const dial of queued) {
+    const run = dial.runId && (await db.get(dial.runId));
+    if (!run?.paused) return dial;
+  }
+  return null;
+}
 
 export const getDialerState = memberQuery({
   right: "staff",

@@ -163,7 +163,7 @@ test.each<[string, (at: Awaited<ReturnType<typeof open>>, runId: string) => Prom
     ({ backend, loanId }) => backend.run((ctx) => ctx.db.patch(loanId, { state: "paused" })),
     { status: "running" },
   ],
-])("nothing more is sent once %s", async (_name, happen, expected) => {
+])("nobody is written to or called once %s", async (_name, happen, expected) => {
   const place = await open([
     text("silence 1", after(0, "minutes")),
     call("2", after(0, "minutes")),
@@ -178,6 +178,7 @@ test.each<[string, (at: Awaited<ReturnType<typeof open>>, runId: string) => Prom
   expect(own).toEqual([[0, "silence 1"]]);
   const now = await run(runId);
   expect(now).toMatchObject(expected);
+  await nora.mutation(api.dialer.claimNext, {});
   const dial = await backend.run((ctx) => ctx.db.query("pendingDials").first());
   expect(dial?.state).toBe(now.status === "exited" ? "ended" : "queued");
   const tasks = await nora.query(api.tasks.list, { status: "open", paginationOpts: { cursor: null, numItems: 9 } });
