@@ -305,6 +305,14 @@ test("files are taken and given by signed addresses only, also in parts", async 
   expect(await client.query(api.fileUrl!, { id })).toBeNull();
 });
 
+test("functions find their settings while the deployment runs, and nobody after it", async () => {
+  const other = await startDeployment({ env: { GREETING: "Hello" }, modules: { notes }, schema });
+  expect(process.env).toMatchObject({ GREETING: "Hello", CONVEX_SITE_URL: other.url });
+  await other.close();
+  expect(process.env["GREETING"]).toBeUndefined();
+  expect(process.env["CONVEX_SITE_URL"]).toBe(deployment.url);
+});
+
 test("the functions' own routes answer on the same port", async () => {
   const answer = await fetch(`${deployment.url}/notes/a%20b`, { method: "POST", body: "body" });
   expect([answer.status, answer.headers.get("x-made"), await answer.text()]).toEqual([

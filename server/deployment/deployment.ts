@@ -82,7 +82,7 @@ export async function startDeployment(options: DeploymentOptions): Promise<Deplo
   const runtime = new Runtime({ store, log, functions, seal, files, note: options.note }, limits);
   const gate = new Gate(options.auth, options.adminKey);
   await installSyscalls();
-  Object.assign(process.env, secrets.functions, options.env);
+  const takeBack = [lendSettings({ ...secrets.functions, ...options.env })];
   await upgrade(runtime, store, log).catch(async (error) => {
     await runtime.close();
     throw error;
@@ -105,7 +105,7 @@ export async function startDeployment(options: DeploymentOptions): Promise<Deplo
   });
   const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
   files.origin = url;
-  Object.assign(process.env, { CONVEX_CLOUD_URL: url, CONVEX_SITE_URL: url });
+  takeBack.push(lendSettings({ CONVEX_CLOUD_URL: url, CONVEX_SITE_URL: url }));
   files.removeOrphans((id) => store.get(id) !== undefined);
   const scheduler = await Scheduler.start(runtime);
   store.loadAhead();
@@ -118,8 +118,22 @@ export async function startDeployment(options: DeploymentOptions): Promise<Deplo
       server.closeAllConnections();
       await new Promise((resolve) => server.close(resolve));
       await runtime.close();
+      for (const restore of takeBack) restore();
       if (options.dataFolder === undefined) rmSync(folder, { recursive: true, force: true });
     },
+  };
+}
+
+/** Puts settings where functions look for them, until the deployment ends. */
+function lendSettings(settings: Record<string, string>): () => void {
+  const before = Object.keys(settings).map((name) => [name, process.env[name]] as const);
+  Object.assign(process.env, settings);
+  return () => {
+    for (const [name, value] of before) {
+      if (process.env[name] !== settings[name]) continue;
+      if (value === undefined) delete process.env[name];
+      else process.env[name] = value;
+    }
   };
 }
 
