@@ -121,3 +121,14 @@ test("a simulated score, a chosen rate and an answer show at once", async () => 
   await nora.mutation(api.loanScenarioPricing.answer, answer);
   expect(shown().pricing.answers).toEqual((await read()).pricing.answers);
 });
+
+test("another pricing period takes the rates of the old one away", async () => {
+  const { scenarioId, store, shown } = await openTerms();
+  const before = shown().pricing;
+  updatePricingInputCaches(store, { scenarioId, update: { pricingPeriodDays: 90 } });
+  expect(shown().pricing).toMatchObject({
+    pricingPeriodDays: 90,
+    market: { rates: [], unavailableReasons: ["Updating pricing."] },
+    workingOffer: before.workingOffer,
+  });
+});

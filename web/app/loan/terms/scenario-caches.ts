@@ -154,7 +154,8 @@ export function updatePricingInputCaches(
   );
   patchScenario(store, scenarioId, (row) => pricingUpdate(row, update));
   patchPricing(store, scenarioId, ({ market }) => ({
-    ...(typeof pricingPeriodDays === "number" && { pricingPeriodDays }),
+    // A rate chosen now would be stored with what it cost for the old period.
+    ...(typeof pricingPeriodDays === "number" && { pricingPeriodDays, market: PENDING_MARKET }),
     ...(noteRatePercent !== undefined && {
       workingOffer: market.rates.find(({ ratePercent }) => ratePercent === noteRatePercent) ?? null,
     }),
