@@ -347,6 +347,7 @@ test("funding a loan stamps its time once, and only a funded loan can be complet
   expect(await loan()).toMatchObject({ closedAt: funded?.closedAt, pipelineStatus: "onHold" });
   const toJordan = { loanIds: [loanId], toMembershipId: company.members.Jordan! };
   await expect(nora.mutation(api.loans.reassign, toJordan)).rejects.toThrow("can't take on loans");
+  await nora.mutation(api.loans.reassign, { loanIds: [loanId], toMembershipId: company.members.Nora! });
   const activities = await backend.run((ctx) => ctx.db.query("activities").collect());
   expect(activities.map((activity) => activity.actionText)).toEqual([
     "created the loan",

@@ -362,6 +362,8 @@ async function officerFor(ctx: MemberMutationCtx, id: Id<"organizationMembership
 }
 
 async function assignOfficer(ctx: MemberMutationCtx, loan: Doc<"newLoans">, officer: Doc<"organizationMemberships">) {
+  // Among many loans some may be the officer's already: their log tells of no change.
+  if (loan.assignedLoanOfficerId === officer._id) return;
   const before = loan.assignedLoanOfficerId && (await ctx.db.get(loan.assignedLoanOfficerId));
   await changeLoan(
     ctx,
