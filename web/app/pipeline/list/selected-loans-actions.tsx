@@ -56,7 +56,6 @@ export function SelectedLoansActions({
     show: (store, { loanIds: ids, toMembershipId }) => patchLoan(store, ids, { assignedLoanOfficerId: toMembershipId }),
   });
   const enrollLoans = useEnrollLoans();
-  if (selectedLoanIds.length === 0 && !isPending) return null;
 
   // Loans that are still being created have no id that the backend knows.
   const loanIds = selectedLoanIds.filter((id) => !isPendingId(id));
@@ -84,7 +83,7 @@ export function SelectedLoansActions({
       <div className="pointer-events-auto flex items-center gap-1 rounded-full bg-popover p-1 shadow-lg ring-1 ring-foreground/10">
         <MenuRoot>
           <MenuTrigger
-            disabled={disabled || isPending}
+            disabled={disabled || isPending || loanIds.length === 0}
             render={<Button variant="ghost" size="lg" loading={isPending} className="rounded-full tabular-nums" />}
           >
             {isPending ? "Updating Loans…" : `${selectedLoanIds.length} Selected`}
