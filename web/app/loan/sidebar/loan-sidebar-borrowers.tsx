@@ -6,7 +6,6 @@ import { Trash } from "@velto/ui/components/icons/16px/trash";
 import { SidebarMenuAction, SidebarMenuButton, SidebarMenuItem } from "@velto/ui/components/sidebar";
 import { Skeleton } from "@velto/ui/components/skeleton";
 import { toastManager } from "@velto/ui/components/toast";
-import { useIsMounted } from "@velto/ui/hooks/use-is-mounted";
 import { useMutation } from "convex/react";
 import { Suspense, useState } from "react";
 import { SidebarBranch } from "@/app/frame/sidebars/sidebar-branch";
@@ -118,14 +117,15 @@ function useAddBorrower(loanKey: string) {
   const [pending, setPending] = useState<readonly string[]>([]);
   const insert = useMutation(api.loanPeople.insert);
   const router = useRouter();
-  const isShown = useIsMounted();
   const add = async () => {
     const key = crypto.randomUUID();
     setPending((keys) => [...keys, key]);
+    // The answer may come before the loan's first page is there.
+    const pages = [router.pathname(), loanPath(loanKey)];
     router.push(loanPath(loanKey));
     try {
       const { personId } = await insert({ loanKey, person: { firstName: "New", lastName: "Borrower" } });
-      if (isShown.current) router.push(loanPath(loanKey, "borrowers", personId));
+      if (pages.includes(router.pathname())) router.push(loanPath(loanKey, "borrowers", personId));
     } catch {
       toastManager.add({
         type: "error",
