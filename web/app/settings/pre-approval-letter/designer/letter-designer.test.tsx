@@ -63,6 +63,23 @@ test("a field in the text takes the room of its value, shown or not", async () =
   expect(widths()).toEqual(before);
 });
 
+test("the list of fields stays open when the button is let go", async () => {
+  await openDesigner();
+  await edit("title:body");
+  const list = sheet().querySelector('[aria-label="Insert field"]')!;
+  const send = (type: string) => {
+    const options = { bubbles: true, cancelable: true, detail: 1, pointerType: "mouse" };
+    list.dispatchEvent(new PointerEvent(type, options));
+  };
+  send("pointerdown");
+  send("mousedown");
+  await expect.poll(() => list.ariaExpanded).toBe("true");
+  send("mouseup");
+  send("click");
+  await new Promise(requestAnimationFrame);
+  expect(list.ariaExpanded).toBe("true");
+});
+
 test("Delete removes the selected block once, and nothing from a text field or the preview", async () => {
   await openDesigner();
   await userEvent.click(page.getByRole("tab", { name: "Layers" }));

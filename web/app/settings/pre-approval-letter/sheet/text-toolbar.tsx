@@ -94,7 +94,15 @@ export function TextToolbar({ editor, container, onFinish }: TextToolbarProps) {
       ))}
       <Separator orientation="vertical" className="mx-0.5 h-5 self-center" />
       <Select items={FIELD_ITEMS} value={null} onValueChange={insertField}>
-        <SelectTrigger size="sm" aria-label="Insert field" className="w-28! min-w-0!">
+        <SelectTrigger
+          size="sm"
+          aria-label="Insert field"
+          className="w-28! min-w-0!"
+          onClick={(event) => {
+            // The page builder keeps the beginning of a press to itself. Its end alone would close the list again.
+            if (event.detail > 0) event.preventBaseUIHandler();
+          }}
+        >
           <SelectValue placeholder="Insert field" />
         </SelectTrigger>
         <SelectPopup alignItemWithTrigger={false} portalProps={portalProps}>
