@@ -46,10 +46,11 @@ function CreateLpaTestLoanModal({ cases, initialCase = cases[0] }: CreateLpaTest
     if (!testCase || creating.current) return;
     creating.current = true;
     globalDialog.close();
+    const page = router.pathname();
     const toast = toastManager.add({ type: "loading", title: "Creating Test Loan", timeout: 0 });
     try {
       const { identifier } = await create({ caseKey: testCase.key });
-      router.push(`/loans/${identifier}`);
+      if (router.pathname() === page) router.push(`/loans/${identifier}`);
     } catch (error) {
       toastManager.add({
         type: "error",

@@ -35,9 +35,10 @@ export function useCreateLeadSource(returnForm: (values: LeadSourceValues) => vo
   return async (values: LeadSourceValues): Promise<void> => {
     const { name, slug, color } = values;
     typed.current.set(slug, values);
+    const page = router.pathname();
     const result = await create({ color, name: name.trim(), slug });
     // The function gives nothing, so that null is a success.
-    if (result !== undefined) router.push(`/settings/lead-sources/${slug}`);
+    if (result !== undefined && router.pathname() === page) router.push(`/settings/lead-sources/${slug}`);
   };
 }
 
