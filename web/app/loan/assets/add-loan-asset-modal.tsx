@@ -10,7 +10,7 @@ import { applyLoanAssetInsert } from "./asset-caches";
 import { openAddAsset } from "./open-add-asset";
 
 const assetSchema = z.object({
-  holderName: z.string().min(1, "Enter who holds the asset."),
+  holderName: z.string().trim().min(1, "Enter who holds the asset."),
   accountId: z.string(),
   amount: z.number("Enter the balance.").min(0, "Enter an amount of zero or more."),
 });

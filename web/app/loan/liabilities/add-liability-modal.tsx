@@ -12,7 +12,7 @@ const wholeDollars = (missing: string) =>
   z.number(missing).min(0, "Enter an amount of zero or more.").int("Enter whole dollars.");
 
 const liabilitySchema = z.object({
-  holderName: z.string().min(1, "Enter the creditor."),
+  holderName: z.string().trim().min(1, "Enter the creditor."),
   accountId: z.string(),
   balance: wholeDollars("Enter the balance."),
   monthlyPayment: wholeDollars("Enter the monthly payment."),

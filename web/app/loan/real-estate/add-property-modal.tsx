@@ -10,9 +10,9 @@ import { openAddProperty } from "./open-property-dialogs";
 import { showNewProperty } from "./property-caches";
 
 const propertySchema = z.object({
-  streetAddress: z.string().min(1, "Enter the street address."),
-  city: z.string().min(1, "Enter the city."),
-  zip: z.string().min(1, "Enter the ZIP code."),
+  streetAddress: z.string().trim().min(1, "Enter the street address."),
+  city: z.string().trim().min(1, "Enter the city."),
+  zip: z.string().trim().min(1, "Enter the ZIP code."),
   estimatedValue: z.number("Enter the estimated value.").min(0, "Enter an amount of zero or more."),
 });
 
