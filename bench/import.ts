@@ -48,7 +48,9 @@ async function startImport(client: ConvexHttpClient): Promise<string> {
   await fetch(url, { method: "PUT", headers: { "content-type": "text/csv" }, body });
   await client.mutation(api.csvImports.syncMetadata, { key });
   return client.mutation(api.csvImports.createMappedCsvImport, {
-    ...{ csvStorageKey: key, leadProviderSlug: source!.slug, skipSequenceEnrollment: true },
+    csvStorageKey: key,
+    leadProviderSlug: source!.slug,
+    skipSequenceEnrollment: true,
   });
 }
 

@@ -3,8 +3,16 @@ import type { Message } from "@velto/sms/records";
 
 const message = (index: number) =>
   ({
-    ...{ id: `m${index}`, conversationId: "c", participantId: "camila", index, createdAt: index, updatedAt: index },
-    ...{ attachments: [], deliveryStatus: "read", body: "Uploading it now.", attempt: 1 },
+    id: `m${index}`,
+    conversationId: "c",
+    participantId: "camila",
+    index,
+    createdAt: index,
+    updatedAt: index,
+    attachments: [],
+    deliveryStatus: "read",
+    body: "Uploading it now.",
+    attempt: 1,
   }) as unknown as Message;
 
 const best = (run: () => void) => {

@@ -72,7 +72,8 @@ async function longestWait(client: ConvexHttpClient, sequenceId: string) {
 /** The runs are carried on in the order in which they fall due: the newest one is the last. */
 async function isDone(client: ConvexHttpClient, sequenceId: string): Promise<boolean> {
   const { page } = await client.query(api.outboundSequences.listRuns, {
-    ...{ sequenceId, paginationOpts: { cursor: null, numItems: 1 } },
+    sequenceId,
+    paginationOpts: { cursor: null, numItems: 1 },
   });
   return page[0]?.status === "completed";
 }

@@ -53,7 +53,10 @@ export const begin = internalMutation({
     const id =
       known?._id ??
       (await ctx.db.insert("accountConnections", {
-        ...{ orgId: caller.organization._id, membershipId, accountType, username: caller.user.email },
+        orgId: caller.organization._id,
+        membershipId,
+        accountType,
+        username: caller.user.email,
         ...changes,
       }));
     const end = { accountId: id, attemptId: attempt.id };

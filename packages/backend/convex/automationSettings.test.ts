@@ -26,8 +26,13 @@ test("two administrators approve different things at once, and both hold", async
   const { company, nora } = await open();
   const caleb = company.as("Caleb");
   const first: FunctionArgs<typeof api.agentOptions.create> = {
-    ...{ enabled: false, zeroDataRetentionEnabled: true, providerAllowlistEnabled: false, modelAllowlistEnabled: true },
-    ...{ defaultReasoningLevel: "medium", maxReasoningLevel: "xhigh", providerConfig: {} },
+    enabled: false,
+    zeroDataRetentionEnabled: true,
+    providerAllowlistEnabled: false,
+    modelAllowlistEnabled: true,
+    defaultReasoningLevel: "medium",
+    maxReasoningLevel: "xhigh",
+    providerConfig: {},
   };
   expect(await nora.query(api.agentOptions.getMine, {})).toBeNull();
   const bold = { ...first, enabled: true } as never;
@@ -87,8 +92,14 @@ test("calls are written down while they run and afterwards, each where it is wan
   const { backend, company, nora, settle } = await open();
   const voiceCallId = await backend.run((ctx) =>
     ctx.db.insert("phoneCalls", {
-      ...{ orgId: company.orgId, membershipId: company.members.Nora!, direction: "outbound", from: "+1", to: "+2" },
-      ...{ status: "connected", connectedAt: 1, recordings: [] },
+      orgId: company.orgId,
+      membershipId: company.members.Nora!,
+      direction: "outbound",
+      from: "+1",
+      to: "+2",
+      status: "connected",
+      connectedAt: 1,
+      recordings: [],
     }),
   );
   const say = (text: string) => backend.mutation(internal.transcripts.heard, { voiceCallId, label: "callee", text });
@@ -133,8 +144,13 @@ test("the words of a voicemail reach the notice that was there before them", asy
   const membershipId = company.members.Nora!;
   const voiceCallId = await backend.run((ctx) =>
     ctx.db.insert("phoneCalls", {
-      ...{ orgId: company.orgId, membershipId, direction: "inbound", from: "+1", to: "+2" },
-      ...{ status: "voicemail", recordings: [] },
+      orgId: company.orgId,
+      membershipId,
+      direction: "inbound",
+      from: "+1",
+      to: "+2",
+      status: "voicemail",
+      recordings: [],
     }),
   );
   const storageId = await backend.run((ctx) => ctx.storage.store(new Blob(["sound"])));

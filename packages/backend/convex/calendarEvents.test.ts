@@ -20,13 +20,22 @@ async function open() {
   const nora = company.as("Nora");
   await backend.run((ctx) =>
     ctx.db.insert("accountConnections", {
-      ...{ orgId: company.orgId, membershipId: company.members["Nora"]!, accountType: "GOOGLE_OAUTH", status: "OK" },
-      ...{ username: "nora@mail.example", updatedAt: 0 },
+      orgId: company.orgId,
+      membershipId: company.members["Nora"]!,
+      accountType: "GOOGLE_OAUTH",
+      status: "OK",
+      username: "nora@mail.example",
+      updatedAt: 0,
     }),
   );
   const booking = {
-    ...{ startsAt: NOW + DAY, endsAt: NOW + DAY + HOUR / 2, timeZone: "America/New_York", title: "Time with Ada" },
-    ...{ participants: [{ email: "Ada@example.com", name: "Ada Thornquist" }], requestId: "r1", loanId },
+    startsAt: NOW + DAY,
+    endsAt: NOW + DAY + HOUR / 2,
+    timeZone: "America/New_York",
+    title: "Time with Ada",
+    participants: [{ email: "Ada@example.com", name: "Ada Thornquist" }],
+    requestId: "r1",
+    loanId,
   };
   const book = (fields: Partial<typeof booking> = {}) =>
     nora.mutation(api.calendarEvents.create, { ...booking, ...fields });
@@ -38,7 +47,9 @@ async function open() {
   ) => {
     const paginationOpts = { cursor: null, numItems: 20 };
     const { page } = await member.query(api.calendarEvents.listMine, {
-      ...{ nowDate: NOW, tab: "upcoming", paginationOpts },
+      nowDate: NOW,
+      tab: "upcoming",
+      paginationOpts,
       ...args,
     });
     return page.map(({ event }) => event.title);
@@ -74,7 +85,9 @@ test("an appointment is booked once, its people are invited, and calendars get i
   );
   expect(file.filter((line) => line.startsWith("ATTENDEE"))).toHaveLength(2);
   expect(await nora.query(api.calendarEvents.get, { id })).toMatchObject({
-    ...{ syncState: "pending", loanId, contacts: [{ email: "ada@example.com", fullName: "Ada Thornquist" }] },
+    syncState: "pending",
+    loanId,
+    contacts: [{ email: "ada@example.com", fullName: "Ada Thornquist" }],
   });
   expect(await nextAppointment()).toBe(NOW + DAY);
   expect(await list(company.as("Caleb"))).toEqual([]);
@@ -104,13 +117,15 @@ test("an appointment stands even where no calendar takes it", async () => {
   const refused = await book({ title: "Fail" });
   await settle();
   expect(await nora.query(api.calendarEvents.get, { id: refused })).toMatchObject({
-    ...{ syncState: "failed", syncError: "Your calendar didn't take the appointment." },
+    syncState: "failed",
+    syncError: "Your calendar didn't take the appointment.",
   });
   vi.stubEnv("SANDBOX", "");
   const lonely = await book({ requestId: "r2" });
   await settle();
   expect(await nora.query(api.calendarEvents.get, { id: lonely })).toMatchObject({
-    ...{ syncState: "failed", syncError: "No calendar is connected." },
+    syncState: "failed",
+    syncError: "No calendar is connected.",
   });
   await backend.run(async (ctx) => {
     for (const { _id } of await ctx.db.query("accountConnections").collect())
@@ -131,7 +146,8 @@ test("meetings are found by their time, and by title, people and place", async (
         start: new Date(NOW + hours * HOUR).toISOString(),
         end: new Date(NOW + (hours + 1) * HOUR).toISOString(),
       },
-      ...{ organizer: "nora@example.com", ...fields },
+      organizer: "nora@example.com",
+      ...fields,
     });
   await arrive("Later", 30, { location: "Richmond office" });
   await arrive("Now", 0, { id: "now", attendees: ["ada@example.com"] });

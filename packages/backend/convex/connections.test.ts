@@ -49,7 +49,8 @@ test("secrets are stored sealed, stay in the backend, and open for their organiz
   expect(unseal(sealed.passwordEncrypted, company.orgId)).toBe("typed password");
   expect(await nora.query(api.orgConnections.listForOrg, {})).toMatchObject([{ _id: id, config: empty }]);
   const stolen = other.as("Priya").mutation(api.orgConnections.insert, {
-    ...{ config: { ...config, ...sealed }, status: "healthy" as const },
+    config: { ...config, ...sealed },
+    status: "healthy" as const,
   });
   await expect(stolen).rejects.toThrow("This secret can't be read.");
 });
@@ -161,7 +162,9 @@ test("of two administrators who take over the older account, one reads what has 
   const { backend, company, nora } = await open();
   const id = await backend.run((ctx) =>
     ctx.db.insert("orgConnections", {
-      ...{ orgId: company.orgId, status: "healthy", updatedAt: 0 },
+      orgId: company.orgId,
+      status: "healthy",
+      updatedAt: 0,
       config: { category: "credit", kind: "advantage-credit-bureau", accountId: "lender", passwordEncrypted: "sealed" },
     }),
   );
@@ -171,7 +174,10 @@ test("of two administrators who take over the older account, one reads what has 
   await expect(move("sharperlending")).rejects.toThrow("This account is used via MeridianLink already.");
   const kind = "advantage-credit-bureau-meridianlink";
   expect(await nora.query(api.creditCredentials.getSettings, { kind })).toMatchObject({
-    ...{ connectionId: id, enabled: true, credentialMode: "organization", organization: { username: "lender" } },
+    connectionId: id,
+    enabled: true,
+    credentialMode: "organization",
+    organization: { username: "lender" },
   });
 });
 

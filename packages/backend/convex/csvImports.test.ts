@@ -52,7 +52,11 @@ test("a file becomes loans: each lead once, with its officer, who is told once",
   expect(await one.as("Nora").mutation(api.csvImports.createMappedCsvImport, start)).toBe(csvImportId);
   await finish(backend);
   expect(await statusOf(one, csvImportId)).toEqual({
-    ...{ status: "complete", totalRowCount: 31, processedRowCount: 31, importedRowCount: 30, duplicateRowCount: 1 },
+    status: "complete",
+    totalRowCount: 31,
+    processedRowCount: 31,
+    importedRowCount: 30,
+    duplicateRowCount: 1,
   });
   const { loans, told, payload, files } = await backend.run(async ({ db }) => ({
     loans: await db.query("newLoans").collect(),
@@ -61,8 +65,11 @@ test("a file becomes loans: each lead once, with its officer, who is told once",
     files: await db.query("files").collect(),
   }));
   expect(loans[0]).toMatchObject({
-    ...{ borrowerName: "José Number 0", salesMilestone: "contacted", campaignId: "Spring" },
-    ...{ assignedLoanOfficerId: one.members.Caleb, leadSourceId: one.leadSourceId },
+    borrowerName: "José Number 0",
+    salesMilestone: "contacted",
+    campaignId: "Spring",
+    assignedLoanOfficerId: one.members.Caleb,
+    leadSourceId: one.leadSourceId,
   });
   expect(told.map(({ membershipId, count }) => [membershipId, count])).toEqual([
     [one.members.Caleb, 15],
@@ -110,7 +117,9 @@ test("leads that can't be stored are named, and a retry takes these alone", asyn
   const { csvImportId } = await startImport(one, [...rows, leads([one.members.Priya!], 26)[25]!]);
   await finish(backend);
   expect(await statusOf(one, csvImportId)).toMatchObject({
-    ...{ status: "error", processedRowCount: 26, importedRowCount: 23 },
+    status: "error",
+    processedRowCount: 26,
+    importedRowCount: 23,
     error:
       "3 leads couldn't be imported: row 12 (loan officer not found), row 13 (email missing), row 37 (Priya is no longer a member).",
   });
@@ -118,7 +127,9 @@ test("leads that can't be stored are named, and a retry takes these alone", asyn
   await one.as("Nora").mutation(api.csvImports.resumeMappedCsvImport, { csvImportId });
   await finish(backend);
   expect(await statusOf(one, csvImportId)).toMatchObject({
-    ...{ status: "error", processedRowCount: 26, importedRowCount: 24 },
+    status: "error",
+    processedRowCount: 26,
+    importedRowCount: 24,
     error: "2 leads couldn't be imported: row 12 (loan officer not found), row 13 (email missing).",
   });
   vi.advanceTimersByTime(8 * 24 * 3_600_000);
@@ -136,7 +147,11 @@ test("new leads enter the active sequences unless the member says otherwise", as
     const outboundSequenceId = await db.insert("outboundSequences", fields);
     const step = { id: "s", type: "dial" as const, wait: { unit: "days" as const, amount: 1 } };
     await db.insert("outboundSequenceSteps", {
-      ...{ orgId: one.orgId, sequenceId: outboundSequenceId, position: 0, revision: 1, updatedAt: 0 },
+      orgId: one.orgId,
+      sequenceId: outboundSequenceId,
+      position: 0,
+      revision: 1,
+      updatedAt: 0,
       step,
     });
     const starts = { orgId: one.orgId, startsOn: "leadCreated" as const, outboundSequenceId };

@@ -35,8 +35,16 @@ export const createMappedCsvImport = memberMutation({
     if (known) return known._id;
     await ctx.db.patch(file._id, { state: "used" });
     const id = await ctx.db.insert("csvImports", {
-      ...{ orgId, leadProviderId: source._id, createdBy: ctx.caller.membership._id, storageKey: file.key },
-      ...{ skipSequenceEnrollment, status: "pending", nextRow: 0, attempt: 1, lastStepAt: Date.now(), officers: [] },
+      orgId,
+      leadProviderId: source._id,
+      createdBy: ctx.caller.membership._id,
+      storageKey: file.key,
+      skipSequenceEnrollment,
+      status: "pending",
+      nextRow: 0,
+      attempt: 1,
+      lastStepAt: Date.now(),
+      officers: [],
     });
     await continueImport(ctx, id);
     return id;
@@ -64,7 +72,10 @@ export const resumeMappedCsvImport = memberMutation({
     if (found.status !== "error") fail("This import isn't waiting to be retried.");
     await takeFile(ctx, found.storageKey, "csvImport");
     await ctx.db.patch(found._id, {
-      ...{ status: "pending", error: undefined, attempt: found.attempt + 1, lastStepAt: Date.now() },
+      status: "pending",
+      error: undefined,
+      attempt: found.attempt + 1,
+      lastStepAt: Date.now(),
       processedRowCount: found.nextRow - (found.failedRowCount ?? 0),
     });
     await continueImport(ctx, found._id);

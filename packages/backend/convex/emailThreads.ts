@@ -28,7 +28,12 @@ export const listMessages = memberQuery({
       .order("desc")
       .paginate(paginationOpts);
     const page = result.page.map(({ _id, from, to, timestamp, message, submissionState }) => ({
-      ...{ _id, from, to, timestamp, message, submissionState },
+      _id,
+      from,
+      to,
+      timestamp,
+      message,
+      submissionState,
     }));
     return { ...result, page };
   },
@@ -43,7 +48,11 @@ export const updateInboxState = memberMutation({
     const readThrough = read === true ? thread.timestamp : item.readThrough;
     const isUnread = isThreadUnread(thread, markedUnread, readThrough);
     await ctx.db.patch(item._id, {
-      ...{ archived: archived ?? item.archived, markedUnread, readThrough, isUnread, unreadCount: isUnread ? 1 : 0 },
+      archived: archived ?? item.archived,
+      markedUnread,
+      readThrough,
+      isUnread,
+      unreadCount: isUnread ? 1 : 0,
     });
     return null;
   },

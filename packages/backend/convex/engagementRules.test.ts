@@ -21,8 +21,18 @@ async function runUnder(rules: Rules, before: Loan, after: Loan | "appointment")
     await ctx.db.patch(loanId, before);
     const sequenceId = await ctx.db.insert("outboundSequences", { orgId: company.orgId, name: "New", updatedAt: 0 });
     const runId = await ctx.db.insert("sequenceRuns", {
-      ...{ orgId: company.orgId, sequenceId, sequenceName: "New", loanId, loanLabel: "", requestId: "r" },
-      ...{ startedAt: 0, status: "running", paused: false, resumable: false, plannedSteps: [], nextIndex: 0 },
+      orgId: company.orgId,
+      sequenceId,
+      sequenceName: "New",
+      loanId,
+      loanLabel: "",
+      requestId: "r",
+      startedAt: 0,
+      status: "running",
+      paused: false,
+      resumable: false,
+      plannedSteps: [],
+      nextIndex: 0,
     });
     if (after === "appointment") await stopOutreachForAppointment(ctx, (await ctx.db.get(loanId))!);
     else await ctx.db.patch(loanId, after);

@@ -22,7 +22,12 @@ export const getUnreadCount = memberQuery({
 });
 
 const entryOf = ({ _id, _creationTime, activityAt, archived, isUnread, searchText }: Item) => ({
-  ...{ _id, _creationTime, activityAt, archived, isUnread, searchText },
+  _id,
+  _creationTime,
+  activityAt,
+  archived,
+  isUnread,
+  searchText,
 });
 
 /** Conversations and e-mail threads in one list. */

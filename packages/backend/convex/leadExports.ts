@@ -38,7 +38,12 @@ export const create = memberMutation({
     if (orgId !== source.orgId) fail("You work in another organization now. Open the lead source again.");
     if (!(startDate <= endDate)) fail("Choose an end date after the start date.");
     const leadExportId = await ctx.db.insert("leadExports", {
-      ...{ orgId, leadProviderId, startDate, endDate, status: "pending", rowCount: 0 },
+      orgId,
+      leadProviderId,
+      startDate,
+      endDate,
+      status: "pending",
+      rowCount: 0,
     });
     await ctx.scheduler.runAfter(0, internal.leadExports.run, { leadExportId });
     await ctx.scheduler.runAfter(LONGEST_EXPORT, internal.leadExports.giveUp, { leadExportId });
@@ -58,7 +63,13 @@ export const listRecent = memberQuery({
       .order("desc")
       .take(SHOWN);
     return rows.map(({ _id, _creationTime, startDate, endDate, status, errorText, rowCount }) => ({
-      ...{ _id, _creationTime, startDate, endDate, status, errorText, rowCount },
+      _id,
+      _creationTime,
+      startDate,
+      endDate,
+      status,
+      errorText,
+      rowCount,
     }));
   },
 });
@@ -141,8 +152,14 @@ export const settle = internalMutation({
     if (!source) return ctx.storage.delete(storageId);
     const key = crypto.randomUUID();
     await ctx.db.insert("files", {
-      ...{ key, orgId: source.orgId, purpose: "leadExport", storageId, size, state: "used" },
-      ...{ contentType: "text/csv", fileName: `${source.slug}-leads.csv` },
+      key,
+      orgId: source.orgId,
+      purpose: "leadExport",
+      storageId,
+      size,
+      state: "used",
+      contentType: "text/csv",
+      fileName: `${source.slug}-leads.csv`,
     });
     await ctx.db.patch(leadExportId, { status: "done", storageKey: key, rowCount });
   },

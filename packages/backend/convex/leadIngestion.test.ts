@@ -7,7 +7,9 @@ afterEach(() => void vi.useRealTimers());
 
 const lead = (number: number, more: object = {}) => ({
   primaryBorrower: {
-    ...{ firstName: "José", lastName: `Number ${number}`, email: `lead${number}@example.com` },
+    firstName: "José",
+    lastName: `Number ${number}`,
+    email: `lead${number}@example.com`,
     phone: `(614) 555-${1000 + number}`,
   },
   ...more,
@@ -16,12 +18,16 @@ const lead = (number: number, more: object = {}) => ({
 async function start() {
   const backend = startBackend();
   const company = await addOrganization(backend, "one", {
-    ...{ Nora: "manager", Caleb: "loan_officer", Priya: "loan_officer" },
+    Nora: "manager",
+    Caleb: "loan_officer",
+    Priya: "loan_officer",
   });
   await backend.run(async ({ db }) => {
     for (const name of ["Nora", "Caleb", "Priya"])
       await db.insert("teamMembers", {
-        ...{ orgId: company.orgId, teamId: company.team._id, membershipId: company.members[name]! },
+        orgId: company.orgId,
+        teamId: company.team._id,
+        membershipId: company.members[name]!,
       });
   });
   const address = { orgId: company.orgId, slug: "website" };
@@ -105,7 +111,10 @@ test("an export holds what the source sent, of the range alone", async () => {
   await post(lead(2));
   const day = new Date("2026-07-01T00:00:00Z").getTime();
   await nora.mutation(api.leadExports.create, {
-    ...{ orgId: company.orgId, leadProviderId: company.leadSourceId, startDate: day, endDate: day + 86_399_999 },
+    orgId: company.orgId,
+    leadProviderId: company.leadSourceId,
+    startDate: day,
+    endDate: day + 86_399_999,
   });
   vi.advanceTimersByTime(1000);
   await backend.finishInProgressScheduledFunctions();

@@ -61,7 +61,8 @@ const refuse = (status: number, error: string) => Response.json({ error }, { sta
 export const receive = httpAction(async (ctx, request) => {
   const [orgId = "", slug = ""] = new URL(request.url).pathname.split("/").slice(2);
   const admission = await ctx.runQuery(internal.leadIngestion.admit, {
-    ...{ orgId, slug },
+    orgId,
+    slug,
     keyHash: keyHash(request.headers.get(KEY_HEADER) ?? ""),
   });
   if (admission === "unknown") return refuse(404, "There is no such lead source.");
@@ -71,7 +72,9 @@ export const receive = httpAction(async (ctx, request) => {
   const payload = await new Blob(chunks).text();
   if (!isObject(payload)) return refuse(400, "Send one lead as a JSON object.");
   const received: Received = await ctx.runMutation(internal.leadIngestion.take, {
-    ...{ orgId, slug, payload: payload.trim() },
+    orgId,
+    slug,
+    payload: payload.trim(),
   });
   switch (received.outcome) {
     case "tooMany":

@@ -19,7 +19,9 @@ async function openPerson() {
   const addJob = (selfEmployedIndicator: boolean, employmentStatusType: "Current" | "Previous" = "Current") =>
     backend.run((ctx) =>
       createEmployment(ctx, { _id: loan._id, orgId: company.team.orgId }, personId, {
-        ...{ startDate: "2020-01-01", employmentStatusType, selfEmployedIndicator },
+        startDate: "2020-01-01",
+        employmentStatusType,
+        selfEmployedIndicator,
       }),
     );
   const income = async () =>
@@ -42,7 +44,10 @@ test("two jobs, a shop with a loss and a pension add up to the cent", async () =
   });
   if (calculation.draft.kind !== "self_employment") throw new Error("A shop has a business calculation.");
   const taxYears = calculation.draft.taxYears.map((year) => ({
-    ...{ ...year, months: 12, ownershipPercent: 100, netProfitOrOrdinaryIncome: -12_000 },
+    ...year,
+    months: 12,
+    ownershipPercent: 100,
+    netProfitOrOrdinaryIncome: -12_000,
   }));
   await save({ employmentId: shop, update: { draft: { ...calculation.draft, taxYears } } });
   await save({ employmentId: shop, update: { editorMode: "calculator" } });
@@ -79,7 +84,9 @@ test("another agency counts the same pay by its own rules at once", async () => 
     ytd: { ...pay, overtime: 6000, gross: 36_000 },
     priorYears: [
       {
-        ...{ year: 2025, evidenceType: "wvoe" as const, gross: 84_000 },
+        year: 2025,
+        evidenceType: "wvoe" as const,
+        gross: 84_000,
         breakdown: { ...pay, base: 60_000, overtime: 24_000 },
       },
     ],

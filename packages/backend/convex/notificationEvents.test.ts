@@ -81,8 +81,13 @@ test("the database lists and counts by the same rule as the page", async () => {
   const loan = await company.addLoan();
   await backend.run(async (ctx) => {
     const callId = await ctx.db.insert("phoneCalls", {
-      ...{ orgId: company.orgId, membershipId: company.members.Nora!, direction: "inbound", from: "+1", to: "+2" },
-      ...{ recordings: [], startedAt: 0 },
+      orgId: company.orgId,
+      membershipId: company.members.Nora!,
+      direction: "inbound",
+      from: "+1",
+      to: "+2",
+      recordings: [],
+      startedAt: 0,
     });
     const appId = await ctx.db.insert("applications", { orgId: company.orgId, loanId: loan._id });
     for (const kind of NOTIFICATION_KINDS)
@@ -92,8 +97,13 @@ test("the database lists and counts by the same rule as the page", async () => {
             ? { kind, callId, from: "+1", ...(kind === "voicemail" && { recordingKey: "", transcription: "My RATE" }) }
             : { kind: "activationFailure", appId, error: kind };
         await ctx.db.insert("notificationEvents", {
-          ...{ orgId: company.orgId, membershipId: company.members[number === 7 ? "Caleb" : "Nora"]!, kind, count: 1 },
-          ...{ payload: payload as Doc<"notificationEvents">["payload"], updatedAt: 0, lastEventAt: number },
+          orgId: company.orgId,
+          membershipId: company.members[number === 7 ? "Caleb" : "Nora"]!,
+          kind,
+          count: 1,
+          payload: payload as Doc<"notificationEvents">["payload"],
+          updatedAt: 0,
+          lastEventAt: number,
           inApp: number !== 6,
           ...(number & 1 && { readAt: 1 }),
           ...(number & 2 && { archived: true as const }),

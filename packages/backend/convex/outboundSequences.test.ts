@@ -31,13 +31,29 @@ async function startRun() {
       );
     const planned = { revision: 1, type: step.type, wait: step.wait, step };
     const id = await ctx.db.insert("sequenceRuns", {
-      ...{ orgId, sequenceId, sequenceName: "Nudge", loanId, loanLabel: "COO-001", requestId: "r", startedAt: NOW },
-      ...{ status: "running", paused: false, resumable: false, nextIndex: 2, nextDueAt: NOW + HOUR },
+      orgId,
+      sequenceId,
+      sequenceName: "Nudge",
+      loanId,
+      loanLabel: "COO-001",
+      requestId: "r",
+      startedAt: NOW,
+      status: "running",
+      paused: false,
+      resumable: false,
+      nextIndex: 2,
+      nextDueAt: NOW + HOUR,
       plannedSteps: stepIds.map((stepId) => ({ ...planned, stepId })),
     });
     for (const [index, kind] of (["success", "running"] as const).entries())
       await ctx.db.insert("outboundSequenceStepRuns", {
-        ...{ runId: id, stepId: stepIds[index]!, kind, startedAt: NOW, revision: 1, type: "dial", wait: step.wait },
+        runId: id,
+        stepId: stepIds[index]!,
+        kind,
+        startedAt: NOW,
+        revision: 1,
+        type: "dial",
+        wait: step.wait,
       });
     return id;
   });

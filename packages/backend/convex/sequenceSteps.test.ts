@@ -37,7 +37,11 @@ const paragraph = (words: string, ...others: object[]) => ({
 });
 const call = (id: string, wait: Wait): OutboundSequenceStep => ({ id, type: "dial", wait });
 const letter = (subject: string, wait: Wait): OutboundSequenceStep => ({
-  ...{ id: subject, type: "email", wait, subject, body: JSON.stringify(paragraph("Silence is golden.")) },
+  id: subject,
+  type: "email",
+  wait,
+  subject,
+  body: JSON.stringify(paragraph("Silence is golden.")),
 });
 
 async function open(steps: OutboundSequenceStep[]) {
@@ -51,8 +55,13 @@ async function open(steps: OutboundSequenceStep[]) {
     await nora.mutation(api.outboundSequences.change, { sequenceId, change: { type: "addStep", step } });
   await backend.run((ctx) =>
     ctx.db.insert("telephonyNumbers", {
-      ...{ orgId, number: NORA, assignment: { type: "personal", membershipId: members.Nora! } },
-      ...{ enabled: true, smsReady: true, voiceReady: true, numberType: "local" },
+      orgId,
+      number: NORA,
+      assignment: { type: "personal", membershipId: members.Nora! },
+      enabled: true,
+      smsReady: true,
+      voiceReady: true,
+      numberType: "local",
     }),
   );
   const settle = () => backend.finishAllScheduledFunctions(() => vi.runAllTimers());
@@ -101,13 +110,11 @@ test("a year of a sequence sends everything once and on its day", async () => {
   await settle();
   await pass(366 * DAY, DAY);
   const expected = [
-    ...[
-      [0, "silence 1"],
-      [30, "letter"],
-      [90, "silence 2"],
-      [180, "call"],
-      [360, "silence 3"],
-    ],
+    [0, "silence 1"],
+    [30, "letter"],
+    [90, "silence 2"],
+    [180, "call"],
+    [360, "silence 3"],
   ];
   expect(await sent(DAY)).toEqual(expected);
   expect(await run(runId)).toMatchObject({
@@ -210,12 +217,22 @@ const approveModel = (backend: Awaited<ReturnType<typeof open>>["backend"]) =>
   backend.run(async (ctx) => {
     const { _id: orgId } = (await ctx.db.query("organizations").first())!;
     await ctx.db.insert("agentOptions", {
-      ...{ orgId, enabled: true, zeroDataRetentionEnabled: false, providerAllowlistEnabled: false },
-      ...{ modelAllowlistEnabled: false, defaultReasoningLevel: "low", maxReasoningLevel: "low", providerConfig: {} },
+      orgId,
+      enabled: true,
+      zeroDataRetentionEnabled: false,
+      providerAllowlistEnabled: false,
+      modelAllowlistEnabled: false,
+      defaultReasoningLevel: "low",
+      maxReasoningLevel: "low",
+      providerConfig: {},
     });
     await ctx.db.insert("automationSettings", {
-      ...{ orgId, realtimeTranscriptionEnabled: false, postCallTranscriptionEnabled: false, propertyTaxEnabled: false },
-      ...{ sequenceReplyHandlingEnabled: true, propertyTaxTrigger: "valid_address" },
+      orgId,
+      realtimeTranscriptionEnabled: false,
+      postCallTranscriptionEnabled: false,
+      propertyTaxEnabled: false,
+      sequenceReplyHandlingEnabled: true,
+      propertyTaxTrigger: "valid_address",
     });
   });
 

@@ -22,8 +22,13 @@ async function open() {
   const { orgId, members } = company;
   await backend.run((ctx) =>
     ctx.db.insert("telephonyNumbers", {
-      ...{ orgId, number: NORA, assignment: { type: "personal", membershipId: members.Nora! } },
-      ...{ enabled: true, smsReady: true, voiceReady: true, numberType: "local" },
+      orgId,
+      number: NORA,
+      assignment: { type: "personal", membershipId: members.Nora! },
+      enabled: true,
+      smsReady: true,
+      voiceReady: true,
+      numberType: "local",
     }),
   );
   const { _id: loanId } = await company.addLoan({ officer: "Nora" });
@@ -161,13 +166,15 @@ test("whoever asked for no texts is named to those who write to several, and kee
   await expect(nora.mutation(api.sms.create, { recipients: [ADA] })).rejects.toThrow("opted out");
   // Two others who share the number from now on.
   const people = ["Ben", "Eva"].map((firstName) => ({
-    ...{ firstName, mobilePhone: ADA },
+    firstName,
+    mobilePhone: ADA,
     borrower: { borrowerPairId: "1", isPrimary: firstName === "Ben" },
   }));
   await company.addLoan({ people });
   const eva = await backend.run(async (ctx) => (await ctx.db.query("loanPeople").order("desc").first())!);
   expect(await nora.query(api.contacts.getMessagingContact, { contactId: eva.contactId })).toMatchObject({
-    ...{ firstName: "Eva", optOutText: "STOP" },
+    firstName: "Eva",
+    optOutText: "STOP",
   });
 });
 
@@ -188,7 +195,9 @@ test("people are called in the inbox as in their loans", async () => {
   ]);
   // A couple with one telephone: the loan says who is meant.
   const people = ["Ada", "Eli"].map((firstName) => ({
-    ...{ firstName, lastName: "Thornquist", mobilePhone: "+18045550102" },
+    firstName,
+    lastName: "Thornquist",
+    mobilePhone: "+18045550102",
     borrower: { borrowerPairId: "1", isPrimary: firstName === "Eli" },
   }));
   const { _id: loanId } = await company.addLoan({ people });

@@ -231,8 +231,14 @@ export const send = memberMutation({
       ? undefined
       : await clearDraft(ctx, item, args.expectedDraftUpdatedAt);
     const message = await addMessage(ctx, conversation, {
-      ...{ participantId: sender._id, body, attachments, clientMessageId, attempt, clearedDraftUpdatedAt },
-      ...{ deliveryStatus: "send", submissionState: "queued" },
+      participantId: sender._id,
+      body,
+      attachments,
+      clientMessageId,
+      attempt,
+      clearedDraftUpdatedAt,
+      deliveryStatus: "send",
+      submissionState: "queued",
     });
     await readByAnswering(ctx, ctx.caller.membership._id, message);
     await scheduleHandOver(ctx, message);

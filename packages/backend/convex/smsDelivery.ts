@@ -88,7 +88,11 @@ async function openTexts(ctx: QueryCtx, message: Doc<"smsMessages">, at: number)
   return participants
     .filter((one) => isRecipient(one) && !reached.has(one._id))
     .map(({ _id: participantId, phoneNumber: to }) => ({
-      ...{ messageId: message._id, participantId, from: number?.number ?? "", to, body: message.body ?? "" },
+      messageId: message._id,
+      participantId,
+      from: number?.number ?? "",
+      to,
+      body: message.body ?? "",
       mediaUrls: owner
         ? message.attachments.map(({ storageId }) => shortFileUrl({ membership: owner }, storageId))
         : [],

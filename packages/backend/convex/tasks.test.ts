@@ -24,19 +24,30 @@ async function open({ optOutText, ...person }: Borrower = {}, run: { finishedAt?
   const { orgId, members } = company;
   const borrower = { firstName: "Ada", lastName: "Thornquist", borrower: { borrowerPairId: "1", isPrimary: true } };
   const { _id: loanId } = await company.addLoan({
-    ...{ officer: "Nora", people: [{ ...borrower, email: "ada@example.com", mobilePhone: "+18045550101", ...person }] },
+    officer: "Nora",
+    people: [{ ...borrower, email: "ada@example.com", mobilePhone: "+18045550101", ...person }],
   });
   const runId = await backend.run(async (ctx) => {
     const assignment = { type: "personal" as const, membershipId: members.Nora! };
     const ready = { enabled: true, smsReady: true, voiceReady: true, numberType: "local" as const };
-    await ctx.db.insert("telephonyNumbers", { ...{ orgId, number: NORA, assignment }, ...ready });
+    await ctx.db.insert("telephonyNumbers", { orgId, number: NORA, assignment, ...ready });
     const contact = await ctx.db.query("contacts").first();
     await ctx.db.patch(contact!._id, { optOutText });
     const sequenceId = await ctx.db.insert("outboundSequences", { orgId, name: "Nudge", updatedAt: NOW });
     return ctx.db.insert("sequenceRuns", {
-      ...{ orgId, sequenceId, sequenceName: "Nudge", loanId, loanLabel: "ONE-001", requestId: "r", startedAt: 0 },
-      ...{ status: run.finishedAt === undefined ? "running" : "completed", paused: false, resumable: false },
-      ...{ plannedSteps: [], nextIndex: 0, ...run },
+      orgId,
+      sequenceId,
+      sequenceName: "Nudge",
+      loanId,
+      loanLabel: "ONE-001",
+      requestId: "r",
+      startedAt: 0,
+      status: run.finishedAt === undefined ? "running" : "completed",
+      paused: false,
+      resumable: false,
+      plannedSteps: [],
+      nextIndex: 0,
+      ...run,
     });
   });
   const answer = (text: string, medium: "sms" | "email" = "sms") =>
@@ -71,9 +82,17 @@ test("answers to a sequence become one task, and what is written back arrives on
   expect(await answer("Hello?")).toBe(taskId);
   expect(await list()).toMatchObject([
     {
-      ...{ _id: taskId, contactName: "Ada Thornquist", assigneeName: "Nora", sequenceName: "Nudge" },
-      ...{ lastMessagePreview: "Hello?", lastInboundAt: NOW + 60_000, hasVoicemail: false },
-      ...{ canReply: true, replyChannels: ["sms", "email"], smsFrom: "(614) 555-0101", emailFrom: "nora@example.com" },
+      _id: taskId,
+      contactName: "Ada Thornquist",
+      assigneeName: "Nora",
+      sequenceName: "Nudge",
+      lastMessagePreview: "Hello?",
+      lastInboundAt: NOW + 60_000,
+      hasVoicemail: false,
+      canReply: true,
+      replyChannels: ["sms", "email"],
+      smsFrom: "(614) 555-0101",
+      emailFrom: "nora@example.com",
     },
   ]);
   const reply = { taskId, medium: "sms" as const, requestId: "r1", text: "  It's Nora. " };
@@ -93,7 +112,9 @@ test("answers to a sequence become one task, and what is written back arrives on
   expect(await list("completed")).toMatchObject([{ lastMessagePreview: "It's Nora.", completedAt: NOW + 60_000 }]);
   // Somebody else who works the loan sees the task and who completed it, another officer doesn't.
   expect(await company.as("Priya").query(api.tasks.get, { taskId })).toMatchObject({
-    ...{ replyChannels: ["email"], emailFrom: "priya@example.com", completedByName: "Nora" },
+    replyChannels: ["email"],
+    emailFrom: "priya@example.com",
+    completedByName: "Nora",
   });
   expect(await company.as("Caleb").query(api.tasks.get, { taskId })).toBeNull();
   await expect(company.as("Caleb").mutation(api.tasks.sendReply, { ...reply, requestId: "r2" })).rejects.toThrow(
@@ -164,7 +185,9 @@ test.each<[string, Borrower, object, string]>([
 test("whoever calls during a sequence, or shortly after it, is called back", async () => {
   const call = async ({ backend }: Awaited<ReturnType<typeof open>>, voicemailKey?: string) => {
     const { voiceCallId } = (await backend.mutation(internal.telephony.callArrived, {
-      ...{ from: "+18045550101", to: NORA, at: NOW },
+      from: "+18045550101",
+      to: NORA,
+      at: NOW,
     }))!;
     await backend.run((ctx) => ctx.db.patch(voiceCallId as Id<"phoneCalls">, { voicemailKey }));
     const terminalStatus = voicemailKey ? "voicemail" : "missed";
@@ -180,7 +203,9 @@ test("whoever calls during a sequence, or shortly after it, is called back", asy
   const [task, ...others] = await during.list();
   expect(others).toEqual([]);
   expect(task).toMatchObject({
-    ...{ contactName: "Ada Thornquist", lastMessagePreview: "Missed call.", hasVoicemail: true },
+    contactName: "Ada Thornquist",
+    lastMessagePreview: "Missed call.",
+    hasVoicemail: true,
     source: { kind: "voice_follow_up", phone: "+18045550101" },
   });
   const id = await during.nora.mutation(api.tasks.startCallback, { taskId: task!._id });

@@ -97,8 +97,16 @@ test("a number moves between members and pools, and texts again once it has join
     const approved = { sid: "service", status: "APPROVED" };
     const { EMPTY_BUSINESS } = await import("./lib/calls/onboarding");
     await ctx.db.insert("onboardingRuns", {
-      ...{ orgId, telephonyConfigId, workflowId: "done", status: "completed", mode: "mock", pendingInput: null },
-      ...{ steps: [], numbers: [], quote: null, business: EMPTY_BUSINESS },
+      orgId,
+      telephonyConfigId,
+      workflowId: "done",
+      status: "completed",
+      mode: "mock",
+      pendingInput: null,
+      steps: [],
+      numbers: [],
+      quote: null,
+      business: EMPTY_BUSINESS,
       registrations: { campaign: approved, automationCampaign: approved },
     });
   });

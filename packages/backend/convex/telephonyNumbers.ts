@@ -70,7 +70,9 @@ export const members = memberQuery({
       current.map(async ({ _id, fullName, userId }) => {
         const [user, number] = await Promise.all([ctx.db.get(userId), numberOf(ctx, _id)]);
         return {
-          ...{ _id, fullName, email: user?.email ?? "" },
+          _id,
+          fullName,
+          email: user?.email ?? "",
           ...(number && { assignedNumber: number.number, assignedNumberId: number._id }),
         };
       }),

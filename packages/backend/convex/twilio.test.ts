@@ -63,11 +63,16 @@ test("a signed call to our number joins a conference and rings its holder; unsig
   await nora.mutation(api.automationSettings.update, { update });
   const [, id = ""] = /<Start><Transcription [^>]*voiceCallId=(\w+)/.exec(await (await post("arrive", fields)).text())!;
   await backend.mutation(internal.telephony.participantChanged, {
-    ...{ voiceCallId: id, label: "callee", at: 1, status: "connected" },
+    voiceCallId: id,
+    label: "callee",
+    at: 1,
+    status: "connected",
   });
   const say = (Track: string, transcript: string) =>
     post(`words?voiceCallId=${id}`, {
-      ...{ Track, TranscriptionEvent: "transcription-content", TranscriptionData: JSON.stringify({ transcript }) },
+      Track,
+      TranscriptionEvent: "transcription-content",
+      TranscriptionData: JSON.stringify({ transcript }),
     });
   await say("outbound_track", "Hello, this is Nora.");
   await say("inbound_track", "Hi!");

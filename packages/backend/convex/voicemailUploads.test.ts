@@ -30,7 +30,12 @@ test("a recording of a member's own becomes the greeting that callers hear, or o
   const number = "+16145550101";
   await backend.run((ctx) =>
     ctx.db.insert("telephonyNumbers", {
-      ...{ orgId, number, enabled: true, smsReady: true, voiceReady: true, numberType: "local" },
+      orgId,
+      number,
+      enabled: true,
+      smsReady: true,
+      voiceReady: true,
+      numberType: "local",
       assignment: { type: "personal", membershipId: members.Nora! },
     }),
   );

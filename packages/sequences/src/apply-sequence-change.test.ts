@@ -9,7 +9,10 @@ const text: OutboundSequenceStep = { id: "text", type: "sms", wait, body: "T", l
 const steps = [call, letter, text];
 
 const move = (stepId: string, placement: "before" | "after", targetStepId: string): SequenceChange => ({
-  ...{ type: "moveStep", stepId, placement, targetStepId },
+  type: "moveStep",
+  stepId,
+  placement,
+  targetStepId,
 });
 
 test.each<[string, SequenceChange, OutboundSequenceStep[]]>([

@@ -6,13 +6,16 @@ import { fillMessage, findGenerations, type MessageNode, messageText, parseMessa
 const loan = { "primaryBorrower.firstName": "Camila", "activeLoanSetup.loanAmount": 425_000 };
 const text = (words: string): MessageNode => ({ type: "text", text: words });
 const tag = (id: string, fallback = ""): MessageNode => ({
-  ...{ type: "templateTag", attrs: { ...toTemplateTagAttrs(getTemplateTagField(id)!), fallback } },
+  type: "templateTag",
+  attrs: { ...toTemplateTagAttrs(getTemplateTagField(id)!), fallback },
 });
 const passage = (id: string, prompt = "", fallback = ""): MessageNode => ({
-  ...{ type: "generation", attrs: { id, prompt: doc([text(prompt)]), fallback } },
+  type: "generation",
+  attrs: { id, prompt: doc([text(prompt)]), fallback },
 });
 const doc = (...paragraphs: MessageNode[][]): MessageNode => ({
-  ...{ type: "doc", content: paragraphs.map((content) => ({ type: "paragraph", content })) },
+  type: "doc",
+  content: paragraphs.map((content) => ({ type: "paragraph", content })),
 });
 const write = (content: MessageNode, texts: Record<string, string> = {}) =>
   messageText(fillMessage(content, { loan, texts: new Map(Object.entries(texts)) }), "sms");
@@ -66,14 +69,18 @@ test("asks for each passage with the words around it, and for none without instr
     {
       id: "a",
       input: {
-        ...{ channel: "sms", loanContext: loan, prompt: "First" },
+        channel: "sms",
+        loanContext: loan,
+        prompt: "First",
         message: { before: "Hi ", after: "[[generated text]][[generated text]]\nBye" },
       },
     },
     {
       id: "preview-generation:1",
       input: {
-        ...{ channel: "sms", loanContext: loan, prompt: "Second" },
+        channel: "sms",
+        loanContext: loan,
+        prompt: "Second",
         message: { before: "Hi [[generated text]]", after: "[[generated text]]\nBye" },
       },
     },

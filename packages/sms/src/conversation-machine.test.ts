@@ -198,7 +198,11 @@ class Plain {
             body: event.body,
             attachments: [],
           },
-          ...{ createdAt: event.at, updatedAt: event.at, attempt: 1, status: "sending", error: null },
+          createdAt: event.at,
+          updatedAt: event.at,
+          attempt: 1,
+          status: "sending",
+          error: null,
         });
         return;
       }
@@ -281,7 +285,11 @@ class Plain {
 }
 
 const viewOf = ({ conversation, messages, outbox, receipts }: ConversationContext) => ({
-  ...{ state: conversation.state, updatedAt: conversation.updatedAt, messages, outbox, receipts: [...receipts] },
+  state: conversation.state,
+  updatedAt: conversation.updatedAt,
+  messages,
+  outbox,
+  receipts: [...receipts],
 });
 
 const STATUSES = ["send", "delivered", "read", "failed", "undelivered"] as const;
@@ -290,8 +298,12 @@ function anyMessage({ below, chance, pick }: Dice, at: number): Message {
   const index = below(8);
   const isOwn = index % 2 === 0;
   return message(`m${index}`, {
-    ...{ index, updatedAt: at - below(12), deliveryStatus: pick(STATUSES), attempt: chance(0.2) ? 2 : undefined },
-    ...{ participantId: (isOwn ? "nora" : "camila") as never, clientMessageId: isOwn ? `s${below(6)}` : undefined },
+    index,
+    updatedAt: at - below(12),
+    deliveryStatus: pick(STATUSES),
+    attempt: chance(0.2) ? 2 : undefined,
+    participantId: (isOwn ? "nora" : "camila") as never,
+    clientMessageId: isOwn ? `s${below(6)}` : undefined,
     ...(chance(0.4) && {
       reactions: [
         {
@@ -343,7 +355,8 @@ function anyEvent(random: Dice, at: number): ConversationEvent {
       reaction: pick(["like", "-like", "love", "wow"]),
     }),
     () => ({
-      ...{ type: "conversation.synced", at },
+      type: "conversation.synced",
+      at,
       conversation: { ...input().conversation, state: pick(states), updatedAt: at - below(20) },
     }),
   ])();

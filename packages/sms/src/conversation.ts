@@ -328,8 +328,15 @@ export const removeParticipant: Rule<"participant.remove"> = (context, { partici
 export const enqueueMessage: Rule<"message.send"> = (context, event) => {
   const { clientMessageId, senderId: participantId, body, attachments = [], at } = event;
   const message: OutgoingMessage = {
-    ...{ clientMessageId, participantId, body, attachments: [...attachments] },
-    ...{ createdAt: at, updatedAt: at, attempt: 1, status: "sending", error: null },
+    clientMessageId,
+    participantId,
+    body,
+    attachments: [...attachments],
+    createdAt: at,
+    updatedAt: at,
+    attempt: 1,
+    status: "sending",
+    error: null,
   };
   return change(context, {
     outbox: [...context.outbox, message],
@@ -350,7 +357,10 @@ const changeOutgoing = (
 
 export const retryMessage: Rule<"message.retry"> = (context, { clientMessageId, at }) =>
   changeOutgoing(context, clientMessageId, ({ attempt }) => ({
-    ...{ status: "sending", attempt: attempt + 1, updatedAt: at, error: null },
+    status: "sending",
+    attempt: attempt + 1,
+    updatedAt: at,
+    error: null,
   }));
 
 export const rejectMessage: Rule<"message.rejected"> = (context, { clientMessageId, at, error }) =>

@@ -18,7 +18,9 @@ function open(conversations = [input()], isViewing = true) {
   actor.on("message.sendRequested", (request) => requests.push(request));
   actor.start();
   return {
-    ...{ actor, reads, requests },
+    actor,
+    reads,
+    requests,
     send: (event: object) => actor.send({ conversationId: c1, at: 100, ...event } as InboxEvent),
     thread: (id = c1) => getInboxThread(actor.getSnapshot().context, id)!,
   };

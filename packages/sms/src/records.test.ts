@@ -53,7 +53,12 @@ it("counts the parts of a message in whole numbers", () => {
 it("reads a conversation that the provider doesn't know yet", () => {
   const conversation = { _id: "c1", orgId: "o1", state: "initializing", createdAt: 1, updatedAt: 1, providerId: "" };
   expect(smsConversation(conversation)).toEqual({
-    ...{ id: "c1", orgId: "o1", state: "initializing", createdAt: 1, updatedAt: 1, providerId: undefined },
+    id: "c1",
+    orgId: "o1",
+    state: "initializing",
+    createdAt: 1,
+    updatedAt: 1,
+    providerId: undefined,
   });
   expect(() => smsConversation({ ...conversation, state: "paused" } as never)).toThrow("invalid_value");
 });

@@ -58,6 +58,7 @@ it("lists conversations by what happened last, and finds them by name, number an
   actor.send({ type: "draft.change", conversationId: "c1" as never, draft: { body: "Thanks", attachments: [] } });
   actor.send({ type: "draft.send", conversationId: "c1" as never, clientMessageId: "s", at: 50 });
   expect(selectInbox(actor.getSnapshot()).conversations[0]).toMatchObject({
-    ...{ preview: { kind: "outbox", message: { body: "Thanks", isFromViewer: true } }, pendingCount: 1 },
+    preview: { kind: "outbox", message: { body: "Thanks", isFromViewer: true } },
+    pendingCount: 1,
   });
 });

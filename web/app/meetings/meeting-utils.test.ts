@@ -8,8 +8,15 @@ const person = { email: "nora@example.com" };
 const eventFrom = (start: string, end: string): Meeting["event"] => {
   const time = (text: string) => (text.length === 10 ? { date: text } : { date_time: text, type: "datetime" as const });
   return {
-    ...{ id: "1", calendar_id: "1", title: "", updated_at: "", organizer: person, is_cancelled: false },
-    ...{ start: time(start), end: time(end), is_all_day: start.length === 10 },
+    id: "1",
+    calendar_id: "1",
+    title: "",
+    updated_at: "",
+    organizer: person,
+    is_cancelled: false,
+    start: time(start),
+    end: time(end),
+    is_all_day: start.length === 10,
   };
 };
 

@@ -58,8 +58,13 @@ test.each<AgentOptionsUpdate>([
 ])("the agent's options are shown as they will be stored: %j", async (update) => {
   const nora = (await addOrganization(startBackend(), "coo", { Nora: "admin" })).as("Nora");
   await nora.mutation(api.agentOptions.create, {
-    ...{ enabled: false, zeroDataRetentionEnabled: true, providerAllowlistEnabled: false, modelAllowlistEnabled: true },
-    ...{ defaultReasoningLevel: "medium", maxReasoningLevel: "xhigh", providerConfig: {} },
+    enabled: false,
+    zeroDataRetentionEnabled: true,
+    providerAllowlistEnabled: false,
+    modelAllowlistEnabled: true,
+    defaultReasoningLevel: "medium",
+    maxReasoningLevel: "xhigh",
+    providerConfig: {},
   });
   const read = () => nora.query(api.agentOptions.getMine, {});
   const store = new QueryStore().add(api.agentOptions.getMine, {}, await read());

@@ -89,7 +89,11 @@ const known = (rows: LoanRow[], before: LoanRow[]) =>
   rows
     .filter((row) => before.some(({ _id }) => _id === row._id))
     .map(({ _id, stage, state, pipelineStatus, closedAt, contactSortAt, assignedLoanOfficer, leadSource }) => ({
-      ...{ _id, stage, state, pipelineStatus, leadSource },
+      _id,
+      stage,
+      state,
+      pipelineStatus,
+      leadSource,
       // The backend keeps its own times apart by a millisecond.
       closed: closedAt && Math.floor(closedAt / 1000),
       activity: Math.floor(contactSortAt / 1000),

@@ -65,11 +65,18 @@ export function MessageComposer({
   const takesFiles = () => !disabled && !isRunning.current && !isUploading;
 
   const editor = useEditor({
-    ...{ extensions, content, immediatelyRender: false, autofocus: disabled ? false : "end", editable: !disabled },
+    extensions,
+    content,
+    immediatelyRender: false,
+    autofocus: disabled ? false : "end",
+    editable: !disabled,
     shouldRerenderOnTransaction: true,
     editorProps: {
       attributes: {
-        ...{ role: "textbox", "aria-multiline": "true", "aria-label": label, "data-unstyled": "" },
+        role: "textbox",
+        "aria-multiline": "true",
+        "aria-label": label,
+        "data-unstyled": "",
         class: "rich-text min-h-16 max-h-48 w-full overflow-y-auto px-3 py-2.5 whitespace-pre-wrap outline-none",
       },
       handleKeyDown: (_view, event) => {

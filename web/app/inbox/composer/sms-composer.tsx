@@ -52,7 +52,10 @@ export function SmsComposer({
       <MessageComposer
         attachments={{
           files: draft.attachments.map(({ storageId, filename, contentType, url }) => ({
-            ...{ id: storageId, filename, mediaType: contentType, url: url ?? "" },
+            id: storageId,
+            filename,
+            mediaType: contentType,
+            url: url ?? "",
           })),
           isUploading: uploading,
           error: uploadError,

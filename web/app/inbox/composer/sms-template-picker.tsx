@@ -58,7 +58,9 @@ export function SmsTemplatePicker({ editor, disabled, hasContactAssociation, ...
     .map(({ id, label, group }): Item => {
       const isContact = !hasLoan && group === "Borrower";
       return {
-        ...{ id, text: `{{${id}}}`, group: isContact ? "Contact" : group },
+        id,
+        text: `{{${id}}}`,
+        group: isContact ? "Contact" : group,
         label: isContact ? label.replace(/^Borrower /, "") : label,
       };
     });

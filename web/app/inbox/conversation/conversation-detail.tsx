@@ -113,7 +113,8 @@ export function ConversationDetail({
           onClick={() =>
             onChangeRecipients(
               others.map(({ entity, name, phoneNumber }) => ({
-                ...{ name, phoneNumber },
+                name,
+                phoneNumber,
                 ...(entity.kind === "contact" && { contactId: entity.contactId }),
               })),
             )

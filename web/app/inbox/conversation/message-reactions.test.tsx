@@ -6,13 +6,26 @@ import { MessageThread } from "./message-thread";
 
 const AT = new Date(2026, 5, 1, 12).getTime();
 const reaction = (name: string, isFromViewer = false, count = 1) => ({
-  ...{ reaction: name, emoji: name, count, isFromViewer, partIndex: 0 },
+  reaction: name,
+  emoji: name,
+  count,
+  isFromViewer,
+  partIndex: 0,
   names: isFromViewer ? ["You"] : ["Camila"],
 });
 const message = (id: string, more: object) =>
   ({
-    ...{ id, participantId: id, createdAt: AT, updatedAt: AT, index: 0, attachments: [], reactions: [], body: id },
-    ...{ deliveryStatus: "read", isFromViewer: false, sender: { name: "Camila" } },
+    id,
+    participantId: id,
+    createdAt: AT,
+    updatedAt: AT,
+    index: 0,
+    attachments: [],
+    reactions: [],
+    body: id,
+    deliveryStatus: "read",
+    isFromViewer: false,
+    sender: { name: "Camila" },
     ...more,
   }) as unknown as StoredMessageView;
 

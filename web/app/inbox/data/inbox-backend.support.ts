@@ -10,8 +10,13 @@ export async function openBackend() {
   const { orgId, members, as } = await addOrganization(backend, "one", { Nora: "admin" });
   await backend.run((ctx) =>
     ctx.db.insert("telephonyNumbers", {
-      ...{ orgId, number: NUMBER, assignment: { type: "personal", membershipId: members.Nora! } },
-      ...{ enabled: true, smsReady: true, voiceReady: true, numberType: "local" },
+      orgId,
+      number: NUMBER,
+      assignment: { type: "personal", membershipId: members.Nora! },
+      enabled: true,
+      smsReady: true,
+      voiceReady: true,
+      numberType: "local",
     }),
   );
   const nora = as("Nora");

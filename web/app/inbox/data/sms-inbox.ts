@@ -14,7 +14,12 @@ const SAVE_AFTER = 400;
 /** As drafts and sends hand files to the backend, which makes their addresses itself. */
 export const storedAttachments = (attachments: readonly MessageMedia[]) =>
   attachments.map(({ contentType, externalId, filename, partIndex, size, storageId }) => ({
-    ...{ contentType, externalId, filename, partIndex, size, storageId },
+    contentType,
+    externalId,
+    filename,
+    partIndex,
+    size,
+    storageId,
   }));
 
 export interface SmsInboxInputs {
@@ -245,7 +250,9 @@ export class SmsInbox {
     const unsent = [...queue.unsent.values()];
     const files = [attachments, ...unsent.map((message) => message.attachments)].find(({ length }) => length > 0) ?? [];
     const { saved, draft } = await this.#backend.saveDraft({
-      ...{ conversationId, attachments: storedAttachments(files), expectedUpdatedAt: queue.version },
+      conversationId,
+      attachments: storedAttachments(files),
+      expectedUpdatedAt: queue.version,
       body: joinTexts([...unsent.map((message) => message.body), body]),
     });
     queue.rise(draft.updatedAt);
@@ -319,8 +326,13 @@ export class SmsInbox {
         }
         const submission = queue.submissions.get(clientMessageId);
         const stored = await this.#backend.send({
-          ...{ conversationId, clientMessageId, attempt, body, attachments: storedAttachments(attachments) },
-          ...{ expectedDraftUpdatedAt: submission?.version, preserveDraft: isRetry && !submission },
+          conversationId,
+          clientMessageId,
+          attempt,
+          body,
+          attachments: storedAttachments(attachments),
+          expectedDraftUpdatedAt: submission?.version,
+          preserveDraft: isRetry && !submission,
         });
         tell({ type: "message.accepted", message: smsMessage(stored) });
         this.#confirm(conversationId, queue, { ...stored, clientMessageId });

@@ -21,7 +21,13 @@ export function useSmsMutations() {
   const syncRead = useMutation(api.sms.syncRead);
   return useMemo(
     () => ({
-      ...{ create, send, retry, retrySetup, saveDraft, generateUploadUrl, registerAttachment },
+      create,
+      send,
+      retry,
+      retrySetup,
+      saveDraft,
+      generateUploadUrl,
+      registerAttachment,
       setArchived: setArchived.withOptimisticUpdate(showArchived),
       syncRead: syncRead.withOptimisticUpdate(showRead),
     }),

@@ -21,14 +21,20 @@ export function rowContent(
   if (kind === "email") {
     const { from, message } = row.latestMessage;
     return {
-      ...{ id: row._id, title: row.subject || "No Subject", preview: `${from.name || from.address}: ${message}` },
-      ...{ at: item.activityAt, unread: item.isUnread, icon: <EmailOne16 className="size-3/5" /> },
+      id: row._id,
+      title: row.subject || "No Subject",
+      preview: `${from.name || from.address}: ${message}`,
+      at: item.activityAt,
+      unread: item.isUnread,
+      icon: <EmailOne16 className="size-3/5" />,
     };
   }
   const recipients = row.participants.filter(({ entity }) => entity.kind !== "membership");
   const named = recipients.find(({ name }) => name !== "" && !parseAnyPhone(name));
   return {
-    ...{ id: row.conversation._id, title: recipients.map(recipientLabel).join(", "), preview: previewOf(row, known) },
+    id: row.conversation._id,
+    title: recipients.map(recipientLabel).join(", "),
+    preview: previewOf(row, known),
     ...{
       at: item.activityAt,
       unread: row.isUnread,

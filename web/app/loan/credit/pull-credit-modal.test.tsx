@@ -14,7 +14,10 @@ test("credit is ordered neither by picking a borrower nor by the press that wait
   const setPending = (pending: boolean) =>
     queryClient.setQueryData(queryOptions(api.loanCreditRequests.options, loan).queryKey, {
       providers: [{ slug: "meridianlink" }],
-      ...{ pending, uncertain: false, canRecover: false, canAcknowledge: false },
+      pending,
+      uncertain: false,
+      canRecover: false,
+      canAcknowledge: false,
     });
   setPending(false);
   const orderCredit = vi.fn();

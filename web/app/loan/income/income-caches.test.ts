@@ -28,8 +28,13 @@ test("income shows at once as the backend will store it", async () => {
   const none = { Base: 0, Overtime: 0, Bonus: 0, Commissions: 0, Tips: 0, Other: 0, SelfEmploymentIncome: 0 };
   const noVariablePay = { overtime: 0, bonus: 0, commission: 0, tips: 0 };
   const draft = {
-    ...{ kind: "employment" as const, payType: "salary", payRate: 5000, ratePeriod: "monthly" as const },
-    ...{ payPeriodEndDate: "", employerStartDate: "2019-01-01", priorYears: [] },
+    kind: "employment" as const,
+    payType: "salary",
+    payRate: 5000,
+    ratePeriod: "monthly" as const,
+    payPeriodEndDate: "",
+    employerStartDate: "2019-01-01",
+    priorYears: [],
     ytd: { ...noVariablePay, gross: 0 },
   };
   const employmentId = await backend.run(async (ctx) => {

@@ -17,8 +17,13 @@ test("an appointment shows in each list, week and loan as the backend will have 
   const nora = company.as("Nora");
   const loanKey = `${company.team.identifier}-1`;
   const book = (day: number, title: string) => ({
-    ...{ startsAt: NOW + day * DAY, endsAt: NOW + day * DAY + HOUR, title, requestId: title, loanId },
-    ...{ timeZone: "UTC", participants: [{ email: "ada@example.com", name: "Ada" }] },
+    startsAt: NOW + day * DAY,
+    endsAt: NOW + day * DAY + HOUR,
+    title,
+    requestId: title,
+    loanId,
+    timeZone: "UTC",
+    participants: [{ email: "ada@example.com", name: "Ada" }],
   });
   for (const [day, title] of [
     [2, "Second"],
@@ -29,7 +34,10 @@ test("an appointment shows in each list, week and loan as the backend will have 
 
   const lists = (["upcoming", "past"] as const).flatMap((tab) =>
     [{}, { searchQuery: "Second" }].map((search) => ({
-      ...{ tab, ...search, nowDate: NOW, paginationOpts: { cursor: null, numItems: 20 } },
+      tab,
+      ...search,
+      nowDate: NOW,
+      paginationOpts: { cursor: null, numItems: 20 },
     })),
   );
   const weeks = [0, 3, 7].map((day) => ({ startsAt: NOW + (day - 7) * DAY, endsAt: NOW + day * DAY }));

@@ -7,7 +7,12 @@ import { bookAppointment } from "./book-appointment";
 type Toast = Parameters<typeof toastManager.add>[0];
 
 const booking = {
-  ...{ startsAt: 1, endsAt: 2, timeZone: "UTC", title: "Time with Ada", participants: [], requestId: "r1" },
+  startsAt: 1,
+  endsAt: 2,
+  timeZone: "UTC",
+  title: "Time with Ada",
+  participants: [],
+  requestId: "r1",
 };
 
 let toasts: Toast[];
@@ -57,7 +62,8 @@ test.each([
   [
     { syncState: "failed", syncError: "No calendar is connected." },
     {
-      ...{ type: "error", title: "Appointment saved; calendar sync needs attention" },
+      type: "error",
+      title: "Appointment saved; calendar sync needs attention",
       description: "No calendar is connected.",
     },
   ],

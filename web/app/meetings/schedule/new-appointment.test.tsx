@@ -11,8 +11,11 @@ test("people are added by address, and Enter books once, never while somebody is
   let current!: AppointmentDraft;
   function Form() {
     const [draft, setDraft] = useState<AppointmentDraft>({
-      ...{ startDate: new Date(2027, 0, 4, 14), endDate: new Date(2027, 0, 4, 14, 30), requestId: "r1" },
-      ...{ title: "", participants: [{ email: "Camila@example.com", name: "Camila" }] },
+      startDate: new Date(2027, 0, 4, 14),
+      endDate: new Date(2027, 0, 4, 14, 30),
+      requestId: "r1",
+      title: "",
+      participants: [{ email: "Camila@example.com", name: "Camila" }],
     });
     current = draft;
     return (

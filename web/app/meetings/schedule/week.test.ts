@@ -13,7 +13,11 @@ beforeEach(() => void vi.stubEnv("TZ", "America/New_York"));
 afterEach(() => void vi.unstubAllEnvs());
 
 const event = (start: string, end: string, id = start): ScheduleEvent => ({
-  ...{ id, accepted: true, label: id, start: new Date(start), end: new Date(end) },
+  id,
+  accepted: true,
+  label: id,
+  start: new Date(start),
+  end: new Date(end),
 });
 const day = (text: string) => new Date(`${text}T00:00`);
 

@@ -32,8 +32,14 @@ async function openWindow() {
           ? ({ kind: "missedCall", callId, from: `+1 ${number}` } as const)
           : ({ kind: "activationFailure", appId, error: `Failure ${number}` } as const);
       await ctx.db.insert("notificationEvents", {
-        ...{ orgId, membershipId: company.members.Nora!, kind: payload.kind, payload, count: 1, inApp: true },
-        ...{ lastEventAt: number, updatedAt: number },
+        orgId,
+        membershipId: company.members.Nora!,
+        kind: payload.kind,
+        payload,
+        count: 1,
+        inApp: true,
+        lastEventAt: number,
+        updatedAt: number,
       });
     }
   });
@@ -98,8 +104,14 @@ test.each([true, false])("all are read at once, with calls: %s", async (includeP
 test("a row joins a list of several pages once, on the page that reaches over its time", () => {
   const row = (lastEventAt: number, readAt?: number) =>
     ({
-      ...{ _id: `n${lastEventAt}`, _creationTime: 0, inApp: true, kind: "missedCall", count: 1, lastEventAt },
-      ...{ payload: { kind: "missedCall", from: "+1", callId: "c" }, ...(readAt && { readAt }) },
+      _id: `n${lastEventAt}`,
+      _creationTime: 0,
+      inApp: true,
+      kind: "missedCall",
+      count: 1,
+      lastEventAt,
+      payload: { kind: "missedCall", from: "+1", callId: "c" },
+      ...(readAt && { readAt }),
     }) as unknown as NotificationRow;
   const page = (cursor: string | null): ListArguments => ({
     unreadOnly: true,

@@ -13,7 +13,12 @@ afterEach(() => {
 
 const { list, get, getUnreadCount, getPlaybackUrl } = api.notificationEvents;
 const row = (id: string, more: object) => ({
-  ...{ _id: id, _creationTime: 0, kind: "activationFailure", count: 1, inApp: true, lastEventAt: Date.now() },
+  _id: id,
+  _creationTime: 0,
+  kind: "activationFailure",
+  count: 1,
+  inApp: true,
+  lastEventAt: Date.now(),
   payload: { kind: "activationFailure", appId: "a", error: `Failure ${id}` },
   ...more,
 });

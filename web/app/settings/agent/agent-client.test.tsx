@@ -38,7 +38,10 @@ async function open(options: Partial<AgentOptions> | null, role = "org:admin") {
 }
 
 const options = {
-  ...{ enabled: true, zeroDataRetentionEnabled: true, providerAllowlistEnabled: false, modelAllowlistEnabled: true },
+  enabled: true,
+  zeroDataRetentionEnabled: true,
+  providerAllowlistEnabled: false,
+  modelAllowlistEnabled: true,
   providerConfig: { birch: { enabled: false, models: { large: true } } },
 };
 

@@ -80,7 +80,9 @@ function CreditLoginRow({ login }: { login: CreditLogin }) {
   const open = () =>
     openCreditCredentials({
       title: isSoft ? `${title} Soft Pull` : title,
-      ...{ connectionId, purpose, username: username ?? "" },
+      connectionId,
+      purpose,
+      username: username ?? "",
     });
   const missing = isSoft ? "Add your soft pull username & password." : "Add your credit provider username & password.";
   return (

@@ -27,7 +27,11 @@ export interface CatalogDefinition extends Definition {
 export type IntegrationDefinition = ConnectionDefinition | VerificationDefinition | CatalogDefinition;
 
 const connection = (kind: string, title: string, description: string, domain: string): ConnectionDefinition => ({
-  ...{ kind, title, description, domain, setup: "dialog" },
+  kind,
+  title,
+  description,
+  domain,
+  setup: "dialog",
 });
 
 export const INTEGRATIONS = {
@@ -39,17 +43,23 @@ export const INTEGRATIONS = {
 };
 
 export const catalogDefinitionBase = ({ displayName, description, domain }: CatalogEntry) => ({
-  ...{ title: displayName, description, domain },
+  title: displayName,
+  description,
+  domain,
 });
 
 const CREDIT_INTEGRATIONS: readonly CatalogDefinition[] = INTEGRATION_CATALOG.credit.map((entry) => ({
   ...catalogDefinitionBase(entry),
-  ...{ category: "credit", kind: entry.slug, setup: "page" },
+  category: "credit",
+  kind: entry.slug,
+  setup: "page",
 }));
 
 const LODESTAR_INTEGRATION: CatalogDefinition = {
   ...catalogDefinitionBase(INTEGRATION_CATALOG.feesAndTaxes[0]!),
-  ...{ category: "feesAndTaxes", kind: "lodestar", setup: "page" },
+  category: "feesAndTaxes",
+  kind: "lodestar",
+  setup: "page",
 };
 
 const VERIFICATION_INTEGRATIONS: readonly VerificationDefinition[] = LPA_AIM_PROVIDERS.map(
@@ -58,7 +68,10 @@ const VERIFICATION_INTEGRATIONS: readonly VerificationDefinition[] = LPA_AIM_PRO
     description:
       INTEGRATION_CATALOG.verifications.find((entry) => entry.slug === slug)?.description ??
       "Verify assets and income for LPA",
-    ...{ domain, kind: slug, setup: "page", verification: true },
+    domain,
+    kind: slug,
+    setup: "page",
+    verification: true,
   }),
 );
 

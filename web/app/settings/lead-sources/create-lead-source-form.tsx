@@ -35,7 +35,9 @@ function ColorDot({ color }: { color: AppColor }) {
 /** A channel of leads, from a company that many know or another one. */
 export function CreateLeadSourceForm({ onDone, initialValues, initialMode = "preset" }: CreateLeadSourceFormProps) {
   const [values, setValues] = useState<LeadSourceValues>({
-    ...{ name: "", slug: "", color: "blue" },
+    name: "",
+    slug: "",
+    color: "blue",
     ...initialValues,
     mode: initialMode,
   });

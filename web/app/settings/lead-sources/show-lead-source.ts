@@ -12,8 +12,15 @@ export function showNewSource(store: OptimisticLocalStore, source: NewSource): v
   const now = Date.now();
   const row = {
     ...source,
-    ...{ _id: crypto.randomUUID(), _creationTime: now, updatedAt: now, orgId: "" },
-    ...{ count: 0, loanCount: 0, percent: 100, requireApiKey: false, saveLongFormData: false },
+    _id: crypto.randomUUID(),
+    _creationTime: now,
+    updatedAt: now,
+    orgId: "",
+    count: 0,
+    loanCount: 0,
+    percent: 100,
+    requireApiKey: false,
+    saveLongFormData: false,
   } as unknown as (typeof list)[number];
   store.setQuery(api.leadProviders.list, {}, [row, ...list]);
 }

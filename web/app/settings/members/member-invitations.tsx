@@ -32,7 +32,9 @@ export function MemberInvitations() {
 async function invite(organizationId: string, email: string, { role, resend }: InvitationBatch): Promise<Invitation> {
   try {
     const { error } = await authClient.organization.inviteMember({
-      ...{ email, organizationId, role: role.value },
+      email,
+      organizationId,
+      role: role.value,
       ...(resend && { resend }),
     });
     if (!error) return { email, role, status: "sent" };

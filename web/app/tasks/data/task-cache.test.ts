@@ -31,7 +31,8 @@ async function openWindow() {
           sequenceName: "Nudge",
           updatedAt,
         },
-        ...{ lastMessagePreview: "Hello?", source: { kind: "sequence_reply", medium: "email" } },
+        lastMessagePreview: "Hello?",
+        source: { kind: "sequence_reply", medium: "email" },
       });
     return [await add(members.Nora, 1), await add(members.Nora, 2), await add(members.Caleb, 3)] as const;
   });

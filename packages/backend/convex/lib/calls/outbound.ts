@@ -15,7 +15,12 @@ export async function insertOutboundCall(ctx: MemberMutationCtx, callee: Callee)
   const from = await personalNumber(ctx, ctx.caller.membership._id);
   if (!from) fail("You have no phone number for calls yet. Ask an administrator to assign one.");
   return ctx.db.insert("phoneCalls", {
-    ...{ orgId: ctx.caller.organization._id, membershipId: ctx.caller.membership._id, direction: "outbound", from },
-    ...{ ...callee, externalNumber: callee.to || undefined, recordings: [] },
+    orgId: ctx.caller.organization._id,
+    membershipId: ctx.caller.membership._id,
+    direction: "outbound",
+    from,
+    ...callee,
+    externalNumber: callee.to || undefined,
+    recordings: [],
   });
 }

@@ -11,7 +11,10 @@ export function lpaEnvironment() {
   if (!username && !password) return null;
   const isComplete = Boolean(username && password);
   return {
-    ...{ username, password, sellerNumber, tpoNumber },
+    username,
+    password,
+    sellerNumber,
+    tpoNumber,
     sellerReady: isComplete && Boolean(sellerNumber),
     tpoReady: isComplete && Boolean(tpoNumber),
   };

@@ -57,7 +57,8 @@ export async function lpaConfig(
     category: "aus",
     kind: "freddie-mac",
     role,
-    ...{ username: typed.username.trim(), tpoNumber: typed.tpoNumber.trim() },
+    username: typed.username.trim(),
+    tpoNumber: typed.tpoNumber.trim(),
     lenderBranch: typed.lenderBranch?.trim() || undefined,
     // Sellers submit for themselves.
     sponsoringLenderKey: role === "LoanSeller" ? undefined : typed.sponsoringLenderKey || undefined,

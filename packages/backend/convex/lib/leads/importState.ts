@@ -34,7 +34,10 @@ async function importRow(
   const read = readLead(row as LeadValues);
   if ("fault" in read) return { reason: read.fault };
   const taken = await takeLead(ctx, {
-    ...{ source, lead: read.lead, payload: JSON.stringify(nested(row)), officerId: officer._id },
+    source,
+    lead: read.lead,
+    payload: JSON.stringify(nested(row)),
+    officerId: officer._id,
     actor: { kind: "member", membershipId: csvImport.createdBy },
     skipSequences: csvImport.skipSequenceEnrollment,
     tellNobody: true,
@@ -97,10 +100,15 @@ export async function finishImport(ctx: MutationCtx, csvImport: Import): Promise
     await notify(ctx, {
       membershipIds: [membershipId],
       payload: {
-        ...{ kind: "newLead", loanId, state: loan.subjectPropertyState ?? "" },
-        ...{ teamIdentifier: loan.teamIdentifier, loanNumber: loan.loanNumber },
+        kind: "newLead",
+        loanId,
+        state: loan.subjectPropertyState ?? "",
+        teamIdentifier: loan.teamIdentifier,
+        loanNumber: loan.loanNumber,
       },
-      ...{ subjectId: _id, loan, count },
+      subjectId: _id,
+      loan,
+      count,
     });
   }
   // A retry tells of its own leads alone.

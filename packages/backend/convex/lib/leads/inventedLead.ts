@@ -11,7 +11,9 @@ export function inventedLead(now: number) {
   const number = String(now).slice(-7);
   return {
     primaryBorrower: {
-      ...{ firstName, lastName, email: `test.${number}@example.com` },
+      firstName,
+      lastName,
+      email: `test.${number}@example.com`,
       phone: `+1614555${String(110 + (now % 80)).padStart(4, "0")}`,
     },
     subjectProperty: { streetAddress, city, state: "oh", zip, estimatedValue: 410_000 },

@@ -29,7 +29,10 @@ export async function receiveLead(ctx: MutationCtx, source: Doc<"leadProviders">
   }
   const officerId = await nextOfficer(ctx, source, intake.lastOfficerId);
   const { outcome } = await takeLead(ctx, {
-    ...{ source, lead: read.lead, payload, officerId },
+    source,
+    lead: read.lead,
+    payload,
+    officerId,
     actor: { kind: "system", label: source.name },
   });
   if (outcome === "accepted") await ctx.db.patch(intake._id, { lastOfficerId: officerId });
@@ -48,8 +51,11 @@ async function countedIntake(ctx: MutationCtx, source: Doc<"leadProviders">): Pr
     .unique();
   if (!intake) {
     const id = await ctx.db.insert("leadIntakes", {
-      ...{ orgId: source.orgId, leadProviderId: source._id, count: 0 },
-      ...{ minute, countInMinute: 1 },
+      orgId: source.orgId,
+      leadProviderId: source._id,
+      count: 0,
+      minute,
+      countInMinute: 1,
     });
     return ctx.db.get(id);
   }

@@ -217,16 +217,27 @@ export async function createConversation(
 ): Promise<Conversation> {
   const { orgId } = owner;
   const conversationId = await ctx.db.insert("smsConversations", {
-    ...{ orgId, ownerMembershipId: owner._id, recipientKey: recipientKeyOf(recipients), state, loanId },
-    ...{ createdAt: at, updatedAt: at, activityAt: at, nextIndex: 0 },
+    orgId,
+    ownerMembershipId: owner._id,
+    recipientKey: recipientKeyOf(recipients),
+    state,
+    loanId,
+    createdAt: at,
+    updatedAt: at,
+    activityAt: at,
+    nextIndex: 0,
   });
   const join = (participant: Pick<NewRow<"smsParticipants">, "name" | "email" | "phoneNumber" | "entity">) =>
     ctx.db.insert("smsParticipants", {
       ...participant,
-      ...{ conversationId, createdAt: at, phone: participant.phoneNumber },
+      conversationId,
+      createdAt: at,
+      phone: participant.phoneNumber,
     });
   await join({
-    ...{ name: owner.fullName, email: "", phoneNumber: number },
+    name: owner.fullName,
+    email: "",
+    phoneNumber: number,
     entity: { kind: "membership", membershipId: owner._id },
   });
   const loan = loanId && (await ctx.db.get(loanId));
@@ -234,13 +245,22 @@ export async function createConversation(
     // Couples may share a number: the loan says whom it is about.
     const contact = await contactAt(ctx, orgId, phoneNumber, loan?.primaryContactId);
     await join({
-      ...{ name: contact?.fullName ?? "", email: contact?.email ?? "", phoneNumber },
+      name: contact?.fullName ?? "",
+      email: contact?.email ?? "",
+      phoneNumber,
       entity: contact ? { kind: "contact", contactId: contact._id } : { kind: "phone" },
     });
   }
   await ctx.db.insert("inboxItems", {
-    ...{ orgId, membershipId: owner._id, kind: "message", conversationId, activityAt: at, archived: false },
-    ...{ isUnread: false, markedUnread: false, unreadCount: 0 },
+    orgId,
+    membershipId: owner._id,
+    kind: "message",
+    conversationId,
+    activityAt: at,
+    archived: false,
+    isUnread: false,
+    markedUnread: false,
+    unreadCount: 0,
     searchText: searchTextOf(await participantsOf(ctx, conversationId)),
   });
   return (await ctx.db.get(conversationId))!;
@@ -258,14 +278,20 @@ export async function addMessage(
   const { _id: conversationId, nextIndex: index = 0 } = conversation;
   const messageId = await ctx.db.insert("smsMessages", {
     ...message,
-    ...{ conversationId, index, createdAt: at, updatedAt: at },
+    conversationId,
+    index,
+    createdAt: at,
+    updatedAt: at,
   });
   const participants = await participantsOf(ctx, conversationId);
   const sender = participants.find(({ _id }) => _id === message.participantId);
   const isReceived = sender !== undefined && isRecipient(sender);
   const searchText = searchTextOf(participants, message.body);
   await ctx.db.patch(conversationId, {
-    ...{ nextIndex: index + 1, activityAt: at, updatedAt: at, searchText },
+    nextIndex: index + 1,
+    activityAt: at,
+    updatedAt: at,
+    searchText,
     ...(conversation.state === "inactive" && { state: "active" as const }),
     // Whoever writes again isn't done with.
     ...(isReceived && { archived: false }),
@@ -273,7 +299,10 @@ export async function addMessage(
   for (const item of await itemsOf(ctx, conversationId)) {
     const unreadCount = item.unreadCount + (isReceived ? 1 : 0);
     await ctx.db.patch(item._id, {
-      ...{ activityAt: at, searchText, unreadCount, isUnread: item.markedUnread || unreadCount > 0 },
+      activityAt: at,
+      searchText,
+      unreadCount,
+      isUnread: item.markedUnread || unreadCount > 0,
       ...(isReceived && { archived: false }),
     });
   }
@@ -301,8 +330,11 @@ export async function mergeRead(ctx: MutationCtx, item: Item, read: Read): Promi
     .collect();
   const unreadCount = later.filter(({ participantId }) => others.has(participantId)).length;
   await ctx.db.patch(item._id, {
-    ...{ markedUnread, unreadCount, isUnread: markedUnread || unreadCount > 0 },
-    ...{ throughIndex: through, readUpdatedAt: Math.max(readUpdatedAt, read.updatedAt) },
+    markedUnread,
+    unreadCount,
+    isUnread: markedUnread || unreadCount > 0,
+    throughIndex: through,
+    readUpdatedAt: Math.max(readUpdatedAt, read.updatedAt),
   });
 }
 

@@ -29,8 +29,12 @@ export async function scheduleHandOver(ctx: MutationCtx, { _id: messageId, attem
 export async function submitAgain(ctx: MutationCtx, message: Message, attempt: number): Promise<Message> {
   const reached = deliveriesOf(message).filter(({ status }) => status !== "failed");
   await ctx.db.patch(message._id, {
-    ...{ attempt, submissionState: "queued", submitError: undefined, deliveryStatus: "send" },
-    ...{ updatedAt: Math.max(Date.now(), message.updatedAt + 1), ...partsOf(reached) },
+    attempt,
+    submissionState: "queued",
+    submitError: undefined,
+    deliveryStatus: "send",
+    updatedAt: Math.max(Date.now(), message.updatedAt + 1),
+    ...partsOf(reached),
   });
   const next = (await ctx.db.get(message._id))!;
   await scheduleHandOver(ctx, next);

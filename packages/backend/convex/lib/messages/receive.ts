@@ -74,7 +74,12 @@ export async function receiveText(ctx: MutationCtx, text: ArrivedText): Promise<
     (named?.ownerMembershipId === owner._id ? named : null) ??
     (await findByRecipients(ctx, owner._id, [from])) ??
     (await createConversation(ctx, {
-      ...{ owner, number: to, recipients: [from], loanId: party.loan?._id, state: "active", at: Date.now() },
+      owner,
+      number: to,
+      recipients: [from],
+      loanId: party.loan?._id,
+      state: "active",
+      at: Date.now(),
     }));
   const sender = (await participantsOf(ctx, conversation._id)).find(
     (one) => isRecipient(one) && one.phoneNumber === from,
@@ -88,12 +93,19 @@ export async function receiveText(ctx: MutationCtx, text: ArrivedText): Promise<
     attachments.push({ contentType, externalId: key, filename, size, storageId: key });
   }
   const message = await addMessage(ctx, conversation, {
-    ...{ participantId: sender._id, body, attachments, externalId, deliveryStatus: "delivered" },
+    participantId: sender._id,
+    body,
+    attachments,
+    externalId,
+    deliveryStatus: "delivered",
   });
   await notify(ctx, {
     membershipIds: [owner._id],
     payload: {
-      ...{ kind: "newSms", conversationId: conversation._id, messageId: message._id, senderPhone: from },
+      kind: "newSms",
+      conversationId: conversation._id,
+      messageId: message._id,
+      senderPhone: from,
       ...(body && { preview: cutText(body, PREVIEW)[0] }),
       ...(sender.name && { senderName: sender.name }),
     },

@@ -45,9 +45,14 @@ export async function receiveMail(ctx: MutationCtx, { owner, to, from, subject, 
       .order("desc")
       .first());
   const { thread, message: row } = await addLetter(ctx, {
-    ...{ owner, contact, loanId: person?.loanId, subject },
+    owner,
+    contact,
+    loanId: person?.loanId,
+    subject,
     letter: {
-      ...{ direction: "inbound", from: { name: contact?.fullName ?? "", address: from }, message },
+      direction: "inbound",
+      from: { name: contact?.fullName ?? "", address: from },
+      message,
       to: [{ name: owner.fullName, address: to }],
     },
   });

@@ -9,7 +9,11 @@ import type { ArrivedText } from "./receive";
 type Fields = Record<string, string>;
 
 const STATES: Record<string, "send" | "delivered" | "read" | "undelivered" | undefined> = {
-  ...{ sent: "send", delivered: "delivered", read: "read", undelivered: "undelivered", failed: "undelivered" },
+  sent: "send",
+  delivered: "delivered",
+  read: "read",
+  undelivered: "undelivered",
+  failed: "undelivered",
 };
 
 export async function followText(ctx: ActionCtx, fields: Fields): Promise<void> {

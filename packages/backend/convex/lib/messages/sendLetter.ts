@@ -34,9 +34,15 @@ export async function sendLetter(ctx: MutationCtx, letter: LetterToSend): Promis
   const to = await letterAddress(ctx, contact, loanId);
   if (!address || !to || !isMailAddress(to)) fail("This contact has no e-mail address.");
   const { message } = await addLetter(ctx, {
-    ...{ owner, contact, loanId, subject, sending: { clientMessageId, submissionState: "sending" } },
+    owner,
+    contact,
+    loanId,
+    subject,
+    sending: { clientMessageId, submissionState: "sending" },
     letter: {
-      ...{ direction: "outbound", message: text, from: { name: owner.fullName, address } },
+      direction: "outbound",
+      message: text,
+      from: { name: owner.fullName, address },
       to: [{ name: contact.fullName ?? "", address: to }],
     },
   });
@@ -45,8 +51,10 @@ export async function sendLetter(ctx: MutationCtx, letter: LetterToSend): Promis
   if (loan) {
     await ctx.db.patch(loan._id, { lastContactedAt: Date.now() });
     await recordActivity(ctx, {
-      ...{ loan, actor: letter.actor ?? { kind: "member", membershipId: owner._id } },
-      ...{ actionText: `e-mailed ${contact.firstName || contact.fullName || to}`, event: { kind: "messaged" } },
+      loan,
+      actor: letter.actor ?? { kind: "member", membershipId: owner._id },
+      actionText: `e-mailed ${contact.firstName || contact.fullName || to}`,
+      event: { kind: "messaged" },
       entities: [{ kind: "email", messageId: message._id }],
     });
   }

@@ -47,7 +47,12 @@ export async function openConversation(
   }
   const { delay } = messagesPartner();
   const conversation = await createConversation(ctx, {
-    ...{ owner, number: number.number, recipients, loanId, state: "initializing", at: Date.now() },
+    owner,
+    number: number.number,
+    recipients,
+    loanId,
+    state: "initializing",
+    at: Date.now(),
   });
   await ctx.scheduler.runAfter(delay, internal.smsDelivery.setUp, { conversationId: conversation._id });
   return conversation;
@@ -76,8 +81,11 @@ export async function noteText(
   if (!loan) return;
   await ctx.db.patch(loan._id, { lastContactedAt: message.createdAt });
   await recordActivity(ctx, {
-    ...{ loan, actor, actionText: `texted ${namesOf(await participantsOf(ctx, conversation._id))}` },
-    ...{ event: { kind: "messaged" }, entities: [{ kind: "sms", messageId: message._id }] },
+    loan,
+    actor,
+    actionText: `texted ${namesOf(await participantsOf(ctx, conversation._id))}`,
+    event: { kind: "messaged" },
+    entities: [{ kind: "sms", messageId: message._id }],
   });
 }
 
@@ -114,8 +122,13 @@ export async function sendText(ctx: MutationCtx, text: TextToSend): Promise<Doc<
   const sender = (await participantsOf(ctx, conversation._id)).find((one) => !isRecipient(one));
   if (!sender) fail("This conversation no longer exists.");
   const message = await addMessage(ctx, conversation, {
-    ...{ participantId: sender._id, body, attachments: [], clientMessageId, attempt: 1 },
-    ...{ deliveryStatus: "send", submissionState: "queued" },
+    participantId: sender._id,
+    body,
+    attachments: [],
+    clientMessageId,
+    attempt: 1,
+    deliveryStatus: "send",
+    submissionState: "queued",
   });
   // A conversation that isn't ready hands over what waits in it once it is.
   if (conversation.state !== "initializing") await scheduleHandOver(ctx, message);

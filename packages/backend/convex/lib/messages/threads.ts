@@ -9,7 +9,9 @@ type Thread = Doc<"emailThreads">;
 
 export const threadRecord = (thread: Thread, { archived, markedUnread, readThrough }: Item) => ({
   ...thread,
-  ...{ archived, markedUnread, readThrough },
+  archived,
+  markedUnread,
+  readThrough,
 });
 
 /** Marked so, or somebody has written since it was read. */
@@ -70,7 +72,12 @@ export async function addLetter(
   const threadId =
     known?.thread._id ??
     (await ctx.db.insert("emailThreads", {
-      ...{ orgId: owner.orgId, subject, timestamp, latestMessage: letter, contactId: contact?._id, loanId },
+      orgId: owner.orgId,
+      subject,
+      timestamp,
+      latestMessage: letter,
+      contactId: contact?._id,
+      loanId,
     }));
   // A contact may have got a loan since.
   await ctx.db.patch(threadId, { timestamp, latestMessage: letter, loanId: known?.thread.loanId ?? loanId });
@@ -95,8 +102,12 @@ export async function listThread(
   const { archived = false, markedUnread = item?.markedUnread ?? false, readThrough = item?.readThrough } = state;
   const isUnread = isThreadUnread(thread, markedUnread, readThrough);
   const entry = {
-    ...{ activityAt: Date.parse(thread.timestamp), archived, markedUnread, readThrough },
-    ...{ isUnread, unreadCount: isUnread ? 1 : 0 },
+    activityAt: Date.parse(thread.timestamp),
+    archived,
+    markedUnread,
+    readThrough,
+    isUnread,
+    unreadCount: isUnread ? 1 : 0,
     searchText: searchTextFrom([thread.subject, ...people, message]),
   };
   if (item) await ctx.db.patch(item._id, entry);

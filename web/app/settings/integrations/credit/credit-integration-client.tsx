@@ -90,7 +90,9 @@ function CreditReports({ integration: { kind, title }, settings, isEditable }: C
     if (connectionId)
       openCreditCredentials({
         title: `${title} Org-Level Credentials`,
-        ...{ connectionId, purpose: "organization", username: organization?.username },
+        connectionId,
+        purpose: "organization",
+        username: organization?.username,
       });
   };
   return (
@@ -193,7 +195,10 @@ function AdminCredentials({ integration: { kind, title }, settings, isEditable }
       openCreditCredentials({
         title: `${title} Admin Credentials`,
         description: "Connect using your Client ID, Client Secret, Username & Password.",
-        ...{ connectionId, purpose: "admin", username: admin?.username, clientId: admin?.clientId },
+        connectionId,
+        purpose: "admin",
+        username: admin?.username,
+        clientId: admin?.clientId,
       });
   };
   const description = !adminAvailable

@@ -61,7 +61,9 @@ test("the older account is shown on its new page as it will be stored", async ()
   const { backend, company, nora, read, open } = await openAgency();
   const id = await backend.run((ctx) =>
     ctx.db.insert("orgConnections", {
-      ...{ orgId: company.orgId, status: "healthy", updatedAt: 0 },
+      orgId: company.orgId,
+      status: "healthy",
+      updatedAt: 0,
       config: { category: "credit", kind: "advantage-credit-bureau", accountId: "coo", passwordEncrypted: "sealed" },
     }),
   );

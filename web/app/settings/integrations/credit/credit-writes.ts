@@ -74,7 +74,10 @@ export function showMoved(
       { kind },
       {
         ...settings,
-        ...{ connectionId: id, enabled: moved.status === "healthy", credentialMode, softPullCredentials },
+        connectionId: id,
+        enabled: moved.status === "healthy",
+        credentialMode,
+        softPullCredentials,
         organization: accountId ? { username: accountId } : null,
       },
     );

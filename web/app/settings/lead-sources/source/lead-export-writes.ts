@@ -18,7 +18,10 @@ export function useStartExport(source: LeadSource): (dates: ExportDates) => void
         returnLeadExport(source, datesOf(request));
       };
       toastManager.add({
-        ...{ id, type: "error", title: "Couldn't Start Export", description },
+        id,
+        type: "error",
+        title: "Couldn't Start Export",
+        description,
         actionProps: { children: "Retry", onClick: retry },
       });
     },

@@ -24,7 +24,10 @@ export function followImport(csvImportId: string): void {
       status.status === "complete"
         ? { id: csvImportId, type: "success", title: "Leads Imported", description: counts }
         : {
-            ...{ id: csvImportId, type: "error", title: "Couldn't Import All Leads", timeout: 0 },
+            id: csvImportId,
+            type: "error",
+            title: "Couldn't Import All Leads",
+            timeout: 0,
             description: error ?? "The import failed.",
             actionProps: { children: "Retry", onClick: () => void resume(csvImportId) },
           },
