@@ -1,41 +1,44 @@
 import { ignore } from "@embedpdf/models";
 import { useDocumentManagerCapability, useOpenDocuments } from "@embedpdf/plugin-document-manager/react";
 import { useHistoryCapability } from "@embedpdf/plugin-history/react";
-import { useEffect, useReducer, useRef } from "react";
+import { useEffect, useRef } from "react";
 import type { ReviewProps, ViewerDocument } from "./document-viewer";
 import { LoadedDocumentViewerContent } from "./loaded-document";
 import { DocumentErrorState, DocumentLoadingState } from "./viewer-states";
+
+/** A file's name in the kit. One that is closed stays there for another moment, so each opening has a name of its own. */
+const nameInKit = (id: string, opening: number) => `${id}#${opening}`;
+const isFileOf = (name: string, id: string) => name.startsWith(`${id}#`);
 
 /** Opens and closes files in the kit as the tabs have them. */
 function useDocumentsInStep(documents: ViewerDocument[], activeDocumentId: string | undefined) {
   const { provides: manager } = useDocumentManagerCapability();
   const { provides: histories } = useHistoryCapability();
-  /** Address by id of all files but those that are being closed: these stay in the kit for another moment. */
-  const addresses = useRef(new Map<string, string>());
-  const [closed, countClosed] = useReducer((count: number) => count + 1, 0);
+  const files = useRef(new Map<string, { name: string; url: string }>());
+  const openings = useRef(0);
   useEffect(() => {
     if (!manager) return;
     const listed = new Map(documents.map(({ id, url }) => [id, url]));
-    for (const { id, status } of manager.getOpenDocuments()) {
+    const isDrawnOn = (name: string) =>
+      manager.getDocumentState(name)?.status === "loaded" &&
+      histories?.forDocument(name).getHistoryState().global.canUndo === true;
+    for (const [id, file] of files.current) {
       const url = listed.get(id);
-      const address = addresses.current.get(id);
       // A newer file takes the place of the one on screen, unless that would take away what was drawn on it.
-      const isDrawnOn = () =>
-        status === "loaded" && histories?.forDocument(id).getHistoryState().global.canUndo === true;
-      if (!address || address === url || (url && isDrawnOn())) continue;
-      addresses.current.delete(id);
-      // The same document may be open again by then.
-      manager.closeDocument(id).wait(countClosed, ignore);
+      if (url === file.url || (url && isDrawnOn(file.name))) continue;
+      files.current.delete(id);
+      manager.closeDocument(file.name).wait(ignore, ignore);
     }
     for (const { id, name, url } of documents) {
-      if (!url || manager.isDocumentOpen(id)) continue;
-      addresses.current.set(id, url);
-      manager
-        .openDocumentUrl({ documentId: id, name, url, autoActivate: id === activeDocumentId })
-        .wait(ignore, ignore);
+      if (!url || files.current.has(id)) continue;
+      openings.current += 1;
+      const documentId = nameInKit(id, openings.current);
+      files.current.set(id, { name: documentId, url });
+      manager.openDocumentUrl({ documentId, name, url, autoActivate: id === activeDocumentId }).wait(ignore, ignore);
     }
-    if (activeDocumentId && manager.isDocumentOpen(activeDocumentId)) manager.setActiveDocument(activeDocumentId);
-  }, [manager, histories, documents, activeDocumentId, closed]);
+    const active = files.current.get(activeDocumentId ?? "");
+    if (active && manager.isDocumentOpen(active.name)) manager.setActiveDocument(active.name);
+  }, [manager, histories, documents, activeDocumentId]);
 }
 
 export function DocumentViewerContent({
@@ -44,7 +47,7 @@ export function DocumentViewerContent({
   ...review
 }: ReviewProps & { documents: ViewerDocument[]; activeDocumentId?: string }) {
   useDocumentsInStep(documents, activeDocumentId);
-  const open = useOpenDocuments().find(({ id }) => id === activeDocumentId);
+  const open = useOpenDocuments().findLast(({ id }) => isFileOf(id, activeDocumentId ?? ""));
   const active = documents.find(({ id }) => id === activeDocumentId);
   if (active?.loading) return <DocumentLoadingState />;
   if (!active?.url) return <DocumentErrorState />;
@@ -54,5 +57,5 @@ export function DocumentViewerContent({
     );
   }
   if (open?.status !== "loaded") return <DocumentLoadingState />;
-  return <LoadedDocumentViewerContent documentId={active.id} {...review} />;
+  return <LoadedDocumentViewerContent documentId={open.id} {...review} />;
 }
