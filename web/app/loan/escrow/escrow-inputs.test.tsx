@@ -4,7 +4,7 @@ import { render } from "vitest-browser-react";
 import { page, userEvent } from "vitest/browser";
 import { SignedIn } from "@/testing/signed-in";
 import type { EscrowView } from "./escrow-caches";
-import { EscrowProviderInput } from "./escrow-inputs";
+import { EscrowAmountInput, EscrowProviderInput } from "./escrow-inputs";
 import type { EscrowUpdate } from "./use-save-escrow";
 
 const view = { loan: { _id: "loan" } } as unknown as EscrowView;
@@ -32,4 +32,20 @@ test("keeps the blank between two words, though none is stored at the end", asyn
     await userEvent.keyboard(typed);
     await expect.poll(() => sent).toBe(text);
   }
+});
+
+test("keeps a digit that is typed in the moment of entering an amount", async () => {
+  await render(
+    <SignedIn backend={{ mutation: () => Promise.resolve() }}>
+      <EscrowAmountInput label="Insurance" view={view} value={120_000} updateOf={() => ({})} />
+    </SignedIn>,
+  );
+  const amount = page.getByLabelText("Insurance");
+  const input = amount.element() as HTMLInputElement;
+  input.focus();
+  input.select();
+  document.execCommand("insertText", false, "5");
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  await userEvent.keyboard("0");
+  await expect.element(amount).toHaveValue("$50.00");
 });

@@ -75,7 +75,8 @@ export function EscrowAmountInput({
         if (source === "event") change(next.value);
       }}
       {...pastedNumbers({ min: 0 })}
-      onFocus={onFocus}
+      // As `onFocus` it would be told late, when the first digit may be there already.
+      onFocusCapture={onFocus}
       onBlur={onBlur}
       onMouseDown={onMouseDown}
     />
