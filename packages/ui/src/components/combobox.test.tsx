@@ -56,8 +56,11 @@ it("takes the first match on Enter and keeps the choice on Escape", async () => 
   expect(chips()).toEqual(["Ravi Subramaniam"]);
   // The second half of a double click, which meets the chip that has moved up.
   const next = document.querySelector("[data-slot=combobox-chip-remove]")!;
-  next.dispatchEvent(new MouseEvent("click", { bubbles: true, detail: 2 }));
+  const clickAgain = (detail: number) => next.dispatchEvent(new MouseEvent("click", { bubbles: true, detail }));
+  clickAgain(2);
   await expect.poll(chips).toEqual(["Ravi Subramaniam"]);
+  clickAgain(3);
+  await expect.poll(chips).toEqual([]);
 });
 
 it("can be searched again once something is chosen", async () => {

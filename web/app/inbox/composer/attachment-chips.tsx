@@ -9,7 +9,7 @@ import {
 } from "@velto/ui/components/attachment";
 import { Cross } from "@velto/ui/components/icons/16px/cross";
 import { Paperclip16 } from "@velto/ui/components/icons/16px/paperclip";
-import { firstClick } from "@velto/ui/lib/first-click";
+import { removingClick } from "@velto/ui/lib/first-click";
 import { Image } from "@/components/layout/image";
 
 export interface ComposerFile {
@@ -47,7 +47,7 @@ export function AttachmentChips({ files, disabled, onRemove }: AttachmentChipsPr
             <AttachmentAction
               aria-label={`Remove ${file.filename}`}
               disabled={disabled}
-              onClick={firstClick(() => onRemove(file))}
+              onClick={removingClick(() => onRemove(file))}
             >
               <Cross />
             </AttachmentAction>

@@ -3,7 +3,7 @@ import { Button } from "@velto/ui/components/button";
 import { Loader } from "@velto/ui/components/loader";
 import { PlusLarge } from "@velto/ui/components/icons/20px/plus-large";
 import { cn } from "@velto/ui/lib/cn";
-import { firstClick } from "@velto/ui/lib/first-click";
+import { removingClick } from "@velto/ui/lib/first-click";
 import { handOverFocus } from "@velto/ui/lib/hand-over-focus";
 import {
   SettingsCard,
@@ -130,7 +130,7 @@ function TaxRows({ view, save }: { view: EscrowView; save: (update: EscrowUpdate
             variant="ghost"
             size="sm"
             aria-label={`Remove Installment ${index + 1}`}
-            onClick={firstClick(({ currentTarget }) => {
+            onClick={removingClick(({ currentTarget }) => {
               leaveInstallment(currentTarget);
               save({ removeTaxInstallmentId: id });
             })}
