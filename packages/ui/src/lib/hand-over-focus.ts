@@ -7,7 +7,9 @@ export function handOverFocus(leaving: Element, ...heirs: (Element | null | unde
   const isHeir = (element: unknown): element is HTMLElement =>
     element instanceof HTMLElement && !leaving.contains(element);
   const heir = heirs.find(isHeir);
-  heir?.focus();
+  // Under the mouse a list stays where it is.
+  const options = { preventScroll: !document.activeElement?.matches(":focus-visible") };
+  heir?.focus(options);
   // A button that only works again once the other is gone.
-  if (document.activeElement !== heir) requestAnimationFrame(() => heir?.focus());
+  if (document.activeElement !== heir) requestAnimationFrame(() => heir?.focus(options));
 }
