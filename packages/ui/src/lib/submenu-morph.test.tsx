@@ -25,6 +25,12 @@ function open(box: Box, placed = true) {
   };
   if (placed) place();
   const card = positioner.firstElementChild as HTMLElement;
+  // Held at its beginning: on a busy machine it would be over before anybody looks.
+  card.animate = (...frames) => {
+    const animation = Element.prototype.animate.apply(card, frames);
+    animation.pause();
+    return animation;
+  };
   return { card, place, viewport: card.firstElementChild as HTMLElement };
 }
 
@@ -37,10 +43,7 @@ const boxOf = (element: Element): Box => {
 
 async function glideOf(card: HTMLElement): Promise<Animation> {
   await expect.poll(() => card.getAnimations().some(({ id }) => id === "submenu-geometry")).toBe(true);
-  const animation = card.getAnimations().find(({ id }) => id === "submenu-geometry") as Animation;
-  animation.pause();
-  animation.currentTime = 0;
-  return animation;
+  return card.getAnimations().find(({ id }) => id === "submenu-geometry") as Animation;
 }
 
 it("starts exactly over the old card, ends at its own place and leaves nothing behind", async () => {
