@@ -3,9 +3,11 @@ import { Input, type InputProps } from "@velto/ui/components/input";
 import { cn } from "@velto/ui/lib/cn";
 import { useOwnText } from "./use-own-text";
 
-export type LocalInputProps = Omit<InputProps, "value" | "defaultValue"> & {
+export type LocalInputProps = Omit<InputProps, "value" | "defaultValue" | "onValueChange"> & {
   /** What is stored. It never touches what somebody has typed. */
   initialValue: string;
+  /** Told at each keystroke; may promise whether the text was stored. */
+  onValueChange?: (text: string) => Promise<boolean> | void;
 };
 
 /** An input that keeps its own text. */
@@ -16,10 +18,7 @@ export function LocalInput({ className, initialValue, onValueChange, ...props }:
       {...mergeProps<typeof Input>(focusProps, props)}
       className={cn("relative", className)}
       value={text}
-      onValueChange={(typed, details) => {
-        change(typed);
-        onValueChange?.(typed, details);
-      }}
+      onValueChange={(typed) => void change(typed, onValueChange?.(typed))}
     />
   );
 }

@@ -33,7 +33,7 @@ async function typeInto(seed: number) {
   for (let value = 1; value <= 40; value++) {
     const changed = random(4) === 0 ? { city: value, zip: value } : { [FIELDS[random(4)]!]: value };
     Object.assign(typed, changed);
-    saver.change(changed, save);
+    void saver.change(changed, save);
     await pause();
   }
   const settle = async () => {
@@ -69,7 +69,7 @@ test("what still waits is sent when the page closes", () => {
     },
   );
   for (const changed of [{ first: 1 }, { first: 2 }, { zip: 3 }])
-    saver.change(changed, async (fields) => {
+    void saver.change(changed, async (fields) => {
       sent.push(fields);
       await new Promise(() => {});
     });

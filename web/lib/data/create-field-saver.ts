@@ -27,7 +27,7 @@ export function createFieldSaver<Fields extends object>(
   let waiting: Edit<Fields>[] = [];
   let refused: Edit<Fields>[] = [];
   let save: SaveFields<Fields>;
-  let isSaving = false;
+  let saving: Promise<void> | undefined;
 
   const send = async (edits: Edit<Fields>[]): Promise<void> => {
     try {
@@ -46,7 +46,6 @@ export function createFieldSaver<Fields extends object>(
   };
 
   const run = async () => {
-    isSaving = true;
     const stay = onLeaving(() => {
       // Nobody will be there to send it after the present request. The backend takes them in this order.
       if (waiting.length > 0) void save(merged(waiting)).catch(() => {});
@@ -57,23 +56,27 @@ export function createFieldSaver<Fields extends object>(
       await send(edits);
     }
     stay();
-    isSaving = false;
+    saving = undefined;
   };
 
-  const change = (changed: Edit<Fields>) => {
+  const change = async (changed: Edit<Fields>): Promise<boolean> => {
     waiting = [...except(waiting, changed), changed];
     refused = except(refused, changed);
-    if (!isSaving) void run();
+    await (saving ??= run());
+    return refused.every((edit) => Object.keys(changed).every((field) => !Object.hasOwn(edit, field)));
   };
 
   return {
-    /** The newest function saves all that waits: it knows the record as it is now. */
-    change: (changed: Edit<Fields>, saveNow: SaveFields<Fields>): void => {
+    /**
+     * The newest function saves all that waits: it knows the record as it is now. Tells once nothing waits any more whether
+     * the newest text of these fields is stored.
+     */
+    change: (changed: Edit<Fields>, saveNow: SaveFields<Fields>): Promise<boolean> => {
       save = saveNow;
-      change({ ...changed });
+      return change({ ...changed });
     },
     /** Sends refused fields once more, unless they have been changed since. */
-    retry: (): void => refused.forEach(change),
+    retry: (): void => refused.forEach((edit) => void change(edit)),
     hasRefused: (): boolean => refused.length > 0,
   };
 }

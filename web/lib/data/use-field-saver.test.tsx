@@ -11,7 +11,7 @@ const save = async () => {
 
 function Provider() {
   const change = useFieldSaver<{ name: string }>("loan", save, { title: "Couldn't Save Escrow", retry: true });
-  return <input aria-label="Provider" onChange={(event) => change({ name: event.currentTarget.value })} />;
+  return <input aria-label="Provider" onChange={(event) => void change({ name: event.currentTarget.value })} />;
 }
 
 test("a refused text is no longer offered after a newer one, also on a screen that was opened anew", async () => {

@@ -53,7 +53,7 @@ export function useEscrowInput<Value>(
     (value) => {
       const next = { value };
       setOwn(next);
-      saveField({ own: next });
+      void saveField({ own: next });
     },
   ];
 }

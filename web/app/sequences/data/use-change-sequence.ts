@@ -10,15 +10,13 @@ function subjectOf(change: SequenceChange): string {
   return `${change.stepId}:${field}`;
 }
 
-/** Sends the edits of one sequence, each by itself and at once. */
-export function useChangeSequence(sequenceId: string): (change: SequenceChange) => Promise<void> {
+/** Sends the edits of one sequence, each by itself and at once; promises whether it was stored. */
+export function useChangeSequence(sequenceId: string): (change: SequenceChange) => Promise<boolean> {
   const save = useSave(api.outboundSequences.change, {
     title: "Couldn't Save Sequence",
     advice: "Your change can be retried.",
     show: showSequenceChange,
     retry: ({ change }) => subjectOf(change),
   });
-  return async (change) => {
-    await save({ sequenceId, change });
-  };
+  return async (change) => (await save({ sequenceId, change })) !== undefined;
 }

@@ -39,7 +39,7 @@ interface SequenceBuilderProps {
   steps: readonly StepOutline[];
   selectedId: string | undefined;
   onSelect: (stepId: string) => void;
-  changeSequence: (change: SequenceChange) => Promise<void>;
+  changeSequence: (change: SequenceChange) => Promise<boolean>;
 }
 
 /** The sequence as a column of days. */

@@ -93,15 +93,15 @@ export function SequenceCanvas() {
         <SequenceControls
           orgId={orgId}
           step={steps.find(({ id }) => id === selectedId)}
-          onChange={(change) => void changeSequence(change)}
+          onChange={changeSequence}
           onClose={() => {
             leaveControls(`step:${selectedId}`);
             select(undefined);
           }}
-          onDelete={(stepId) => {
+          onDelete={async (stepId) => {
             leaveControls("add");
             select(undefined);
-            return changeSequence({ type: "removeStep", stepId });
+            await changeSequence({ type: "removeStep", stepId });
           }}
         />
       </TabsPanel>

@@ -30,7 +30,7 @@ const waitUnits: { label: string; value: Wait["unit"] }[] = [
 interface SequenceControlsProps {
   orgId: Id<"organizations">;
   step: OutboundSequenceStep | undefined;
-  onChange: (change: SequenceChange) => void;
+  onChange: (change: SequenceChange) => Promise<boolean>;
   onClose: () => void;
   onDelete: (stepId: string) => Promise<void>;
 }
@@ -78,7 +78,7 @@ function WaitField({
   step: { id: stepId, wait },
   onChange,
 }: Pick<SequenceControlsProps, "onChange"> & { step: OutboundSequenceStep }) {
-  const send = (change: Partial<Wait>) => onChange({ type: "editWait", stepId, wait: { ...wait, ...change } });
+  const send = (change: Partial<Wait>) => void onChange({ type: "editWait", stepId, wait: { ...wait, ...change } });
   return (
     <Part title="Wait Before Step">
       <div className="flex gap-2">
@@ -143,7 +143,7 @@ function MessageFields({ orgId, step, onChange }: MessageFieldsProps) {
           type={type}
           body={body}
           onChange={(next) =>
-            onChange(
+            void onChange(
               type === "email" ? { type: "editEmail", stepId, body: next } : { type: "editSms", stepId, body: next },
             )
           }

@@ -36,10 +36,7 @@ export function TitleInput({ sequenceId, value: stored }: TextInputProps) {
       className="w-full rounded-sm bg-transparent text-lg font-semibold text-ellipsis outline-none focus-visible:ring-2 focus-visible:ring-ring/50"
       {...focusProps}
       value={text}
-      onChange={({ currentTarget: { value } }) => {
-        change(value);
-        save({ name: value });
-      }}
+      onChange={({ currentTarget: { value } }) => void change(value, save({ name: value }))}
     />
   );
 }
@@ -57,10 +54,7 @@ export function SequenceDescriptionInput({ sequenceId, value: stored }: TextInpu
       className="w-full text-muted-foreground [&_textarea]:min-h-0 [&_textarea]:resize-none [&_textarea]:p-0"
       {...focusProps}
       value={text}
-      onChange={({ currentTarget: { value } }) => {
-        change(value);
-        save({ description: value.trim() });
-      }}
+      onChange={({ currentTarget: { value } }) => void change(value, save({ description: value.trim() }))}
     />
   );
 }

@@ -69,7 +69,7 @@ export function CompanyInfoPageClient() {
             placeholder="Search for a State…"
             options={stateItems}
             value={state?.value}
-            onValueChange={(next) => saveField({ state: next })}
+            onValueChange={(next) => void saveField({ state: next })}
             trigger={<SelectButton className="w-52" />}
           >
             {state?.label ?? "Select a State…"}
