@@ -7,7 +7,8 @@ function selectOnce(input: HTMLInputElement) {
 
 /** For an input whose value is replaced more often than changed: the first press or tab into it selects it all, further presses place the caret. */
 export const SELECT_ON_ENTRY = {
-  onFocus: ({ currentTarget }: FocusEvent<HTMLInputElement>) => {
+  // Inputs that format their text tell of `onFocus` later, when the first digits may stand already.
+  onFocusCapture: ({ currentTarget }: FocusEvent<HTMLInputElement>) => {
     if (currentTarget.dataset.autoSelected !== "true") selectOnce(currentTarget);
   },
   onMouseDown: (event: MouseEvent<HTMLInputElement>) => {

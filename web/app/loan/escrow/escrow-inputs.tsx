@@ -31,7 +31,7 @@ function useTypedText(view: EscrowView, stored: string, updateOf: (text: string)
       setTyped(next);
       change(next);
     },
-    focusProps: { onFocus: () => setTyped(text), onBlur: () => setTyped(undefined) },
+    focusProps: { onFocusCapture: () => setTyped(text), onBlur: () => setTyped(undefined) },
   };
 }
 
@@ -56,7 +56,7 @@ export function EscrowAmountInput({
   updateOf,
 }: EscrowInputProps<number | null> & { label: string }) {
   const { text, change, focusProps } = useTypedText(view, textOf(value), (typed) => updateOf(centsOf(typed)));
-  const { onFocus, onBlur, onMouseDown } = mergeProps<"input">(focusProps, SELECT_ON_ENTRY);
+  const { onFocusCapture, onBlur, onMouseDown } = mergeProps<"input">(focusProps, SELECT_ON_ENTRY);
   return (
     <NumericFormat
       customInput={Input}
@@ -75,8 +75,7 @@ export function EscrowAmountInput({
         if (source === "event") change(next.value);
       }}
       {...pastedNumbers({ min: 0 })}
-      // As `onFocus` it would be told late, when the first digit may be there already.
-      onFocusCapture={onFocus}
+      onFocusCapture={onFocusCapture}
       onBlur={onBlur}
       onMouseDown={onMouseDown}
     />
