@@ -79,6 +79,46 @@ it("can be searched again once something is chosen", async () => {
   await expect.element(input).toHaveValue("Dana Whitfield");
 });
 
+it("chooses nothing by letters on the closed picker, which begin a search in a dialog", async () => {
+  const search = (
+    <ComboboxPopup>
+      <ComboboxInput autoFocus aria-label="Search" showTrigger={false} />
+      <ComboboxList>
+        {(person: string) => (
+          <ComboboxItem key={person} value={person}>
+            {person}
+          </ComboboxItem>
+        )}
+      </ComboboxList>
+    </ComboboxPopup>
+  );
+  const picker = (
+    <Combobox items={PEOPLE} defaultValue={PEOPLE[0]}>
+      <ComboboxTrigger aria-label="Person">
+        <ComboboxValue />
+      </ComboboxTrigger>
+      {search}
+    </Combobox>
+  );
+  const trigger = page.getByRole("combobox", { name: "Person" });
+  const { rerender } = await render(picker);
+  trigger.element().focus();
+  await userEvent.keyboard("ravi");
+  await expect.element(trigger).toHaveTextContent("Dana Whitfield");
+  await expect.element(page.getByRole("listbox")).not.toBeInTheDocument();
+
+  await rerender(<div role="dialog">{picker}</div>);
+  trigger.element().focus();
+  for (const [typed, chosen] of [
+    ["ravi", "Ravi Subramaniam"],
+    ["cole", "Cole Whitfield"],
+  ]) {
+    await userEvent.keyboard(`${typed}{Enter}`);
+    await expect.element(trigger).toHaveTextContent(chosen!);
+    await expect.element(page.getByRole("listbox")).not.toBeInTheDocument();
+  }
+});
+
 it("opens as wide as the chips box", async () => {
   await render(<Recipients />);
   await page.getByRole("combobox", { name: "To" }).click();
