@@ -1,7 +1,7 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { useKey } from "@/lib/keys/use-key";
 import { useFastQuery } from "@/lib/data/queries";
-import { openCreateLpaTestLoan } from "@/app/pipeline/test-loans/create-lpa-test-loan-modal";
+import { openCreateLpaTestLoan } from "@/app/pipeline/test-loans/open-create-lpa-test-loan";
 
 /** Offers test loans from anywhere, where there are cases for them. */
 export function LpaTestLoanShortcut() {

@@ -20,23 +20,17 @@ import { useRef, useState } from "react";
 import { globalDialog } from "@/app/frame/dialogs/global-dialog";
 import { DialogForm } from "@/components/form/dialog-form";
 import { useRouter } from "@/lib/navigation/router-context";
+import { openCreateLpaTestLoan } from "./open-create-lpa-test-loan";
 
-export type LpaTestCase = FunctionReturnType<typeof api.lpaDemoLoans.listCases>[number];
+type LpaTestCase = FunctionReturnType<typeof api.lpaDemoLoans.listCases>[number];
 
-interface CreateLpaTestLoanModalProps {
+export interface CreateLpaTestLoanModalProps {
   cases: readonly LpaTestCase[];
   initialCase?: LpaTestCase;
 }
 
-export const openCreateLpaTestLoan = (props: CreateLpaTestLoanModalProps) =>
-  globalDialog.openWithPayload({
-    title: "Create LPA Test Loan",
-    size: "sm",
-    content: <CreateLpaTestLoanModal {...props} />,
-  });
-
 /** Makes a loan whose findings are known in advance, and opens it. */
-function CreateLpaTestLoanModal({ cases, initialCase = cases[0] }: CreateLpaTestLoanModalProps) {
+export function CreateLpaTestLoanModal({ cases, initialCase = cases[0] }: CreateLpaTestLoanModalProps) {
   const router = useRouter();
   const create = useMutation(api.lpaDemoLoans.create);
   const [testCase, setTestCase] = useState<LpaTestCase | null>(initialCase ?? null);
