@@ -141,11 +141,9 @@ test("meetings are found by their time, and by title, people and place", async (
   const { backend, nora, list } = await open();
   const arrive = (title: string, hours: number, fields: object = {}) =>
     backend.mutation(internal.calendarSandbox.change, {
-      ...{
-        title,
-        start: new Date(NOW + hours * HOUR).toISOString(),
-        end: new Date(NOW + (hours + 1) * HOUR).toISOString(),
-      },
+      title,
+      start: new Date(NOW + hours * HOUR).toISOString(),
+      end: new Date(NOW + (hours + 1) * HOUR).toISOString(),
       organizer: "nora@example.com",
       ...fields,
     });

@@ -30,10 +30,8 @@ function text(words: string, wait: Wait, { prompt, fallback = "", ...fields }: F
   return { id: words, type: "sms", wait, body, ...fields };
 }
 const paragraph = (words: string, ...others: object[]) => ({
-  ...{
-    type: "doc",
-    content: [{ type: "paragraph", content: [...(words ? [{ type: "text", text: words }] : []), ...others] }],
-  },
+  type: "doc",
+  content: [{ type: "paragraph", content: [...(words ? [{ type: "text", text: words }] : []), ...others] }],
 });
 const call = (id: string, wait: Wait): OutboundSequenceStep => ({ id, type: "dial", wait });
 const letter = (subject: string, wait: Wait): OutboundSequenceStep => ({

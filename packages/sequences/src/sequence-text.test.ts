@@ -17,12 +17,10 @@ test.each<[boolean, string, object]>([
 
 test("writes the same wish in the same way", () => {
   const one = normalizeSequenceTextInput({
-    ...{
-      ...input,
-      loanContext: { b: 1, a: 2 },
-      prompt: " Ask  him\n",
-      message: { before: "", after: "", subject: "" },
-    },
+    ...input,
+    loanContext: { b: 1, a: 2 },
+    prompt: " Ask  him\n",
+    message: { before: "", after: "", subject: "" },
   });
   const other = normalizeSequenceTextInput({ ...input, loanContext: { a: 2, b: 1 }, prompt: "Ask  him" });
   expect(JSON.stringify(one)).toBe(JSON.stringify(other));

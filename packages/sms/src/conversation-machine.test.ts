@@ -192,12 +192,10 @@ class Plain {
         wake(event.at);
         this.used.push(event.clientMessageId);
         this.outbox.push({
-          ...{
-            clientMessageId: event.clientMessageId,
-            participantId: event.senderId,
-            body: event.body,
-            attachments: [],
-          },
+          clientMessageId: event.clientMessageId,
+          participantId: event.senderId,
+          body: event.body,
+          attachments: [],
           createdAt: event.at,
           updatedAt: event.at,
           attempt: 1,
@@ -346,12 +344,10 @@ function anyEvent(random: Dice, at: number): ConversationEvent {
       deliveryStatus: pick(STATUSES),
     }),
     () => ({
-      ...{
-        type: "message.reaction",
-        at: at - below(9),
-        messageId: one.id,
-        participantId: pick(["nora", "camila"]) as never,
-      },
+      type: "message.reaction",
+      at: at - below(9),
+      messageId: one.id,
+      participantId: pick(["nora", "camila"]) as never,
       reaction: pick(["like", "-like", "love", "wow"]),
     }),
     () => ({

@@ -16,11 +16,9 @@ export const person = (id: string, conversationId = "c1", entity: object = { kin
   });
 
 export const message = (id: string, fields: Partial<Message> = {}): Message => ({
-  ...{
-    id: MessageId.parse(id),
-    conversationId: ConversationId.parse("c1"),
-    participantId: ParticipantId.parse("camila"),
-  },
+  id: MessageId.parse(id),
+  conversationId: ConversationId.parse("c1"),
+  participantId: ParticipantId.parse("camila"),
   index: 0,
   createdAt: 1,
   updatedAt: 1,

@@ -47,28 +47,22 @@ function draftOf({ income, job, startDate, today }: Work): Draft {
   const years = [thisYear - 1, thisYear - 2];
   if (job === "B")
     return {
-      ...{
-        kind: "self_employment",
-        taxForm: "schedule_c",
-        businessStartDate: startDate,
-        ownershipStartDate: startDate,
-      },
+      kind: "self_employment",
+      taxForm: "schedule_c",
+      businessStartDate: startDate,
+      ownershipStartDate: startDate,
       taxYears: years.map((year) => ({
-        ...{
-          year,
-          months: 12,
-          ownershipPercent: 100,
-          netProfitOrOrdinaryIncome: income * 12 - 2400,
-          depreciation: 2400,
-        },
-        ...{
-          depletion: 0,
-          amortization: 0,
-          casualtyLoss: 0,
-          nonRecurringIncome: 0,
-          nonRecurringLoss: 0,
-          homeOffice: 0,
-        },
+        year,
+        months: 12,
+        ownershipPercent: 100,
+        netProfitOrOrdinaryIncome: income * 12 - 2400,
+        depreciation: 2400,
+        depletion: 0,
+        amortization: 0,
+        casualtyLoss: 0,
+        nonRecurringIncome: 0,
+        nonRecurringLoss: 0,
+        homeOffice: 0,
         guaranteedPayments: 0,
         officerCompensation: 0,
         distributions: 0,

@@ -105,10 +105,8 @@ export async function addDemoTasks(ctx: MutationCtx, demo: Demo, message: Id<"_s
   // After all other calls, one after the other: the history shows calls as they were stored.
   const voicemailKey = await keepSound(ctx, nora, "voicemail", message);
   await addMissedCall(ctx, nora, "LAK-030", now - 40 * MINUTE, {
-    ...{
-      voicemailKey,
-      transcription: "Hi Nora, it's Camila. We have a question about the gift letter. Please call back.",
-    },
+    voicemailKey,
+    transcription: "Hi Nora, it's Camila. We have a question about the gift letter. Please call back.",
   });
   await addMissedCall(ctx, nora, "LAK-022", now - 25 * MINUTE);
 }

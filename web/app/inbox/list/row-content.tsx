@@ -35,11 +35,9 @@ export function rowContent(
     id: row.conversation._id,
     title: recipients.map(recipientLabel).join(", "),
     preview: previewOf(row, known),
-    ...{
-      at: item.activityAt,
-      unread: row.isUnread,
-      person: named?.name,
-      icon: named ? undefined : <BubbleTextSix16 className="size-3/5" />,
-    },
+    at: item.activityAt,
+    unread: row.isUnread,
+    person: named?.name,
+    icon: named ? undefined : <BubbleTextSix16 className="size-3/5" />,
   };
 }

@@ -21,16 +21,14 @@ async function openWindow() {
     const contactId = await ctx.db.insert("contacts", { orgId, email: "ada@example.com", searchText: "" });
     const add = (assigneeId: typeof members.Nora, updatedAt: number) =>
       ctx.db.insert("tasks", {
-        ...{
-          orgId,
-          loanId,
-          assigneeId,
-          contactId,
-          status: "open",
-          contactName: "Ada",
-          sequenceName: "Nudge",
-          updatedAt,
-        },
+        orgId,
+        loanId,
+        assigneeId,
+        contactId,
+        status: "open",
+        contactName: "Ada",
+        sequenceName: "Nudge",
+        updatedAt,
         lastMessagePreview: "Hello?",
         source: { kind: "sequence_reply", medium: "email" },
       });

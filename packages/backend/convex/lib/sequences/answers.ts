@@ -125,11 +125,9 @@ export async function handOverTo(ctx: MutationCtx, run: Run, answer: Answer, sai
   await addReplyTask(ctx, run, answer, said ?? (await saidBy(ctx, run)));
   const { pausedAt, finishedAt } = (await ctx.db.get(run._id)) ?? run;
   const activityId = await recordActivity(ctx, {
-    ...{
-      loan,
-      actor: { kind: "system", label: run.sequenceName },
-      event: { kind: waits ? "sequencePaused" : "sequenceAnswered" },
-    },
+    loan,
+    actor: { kind: "system", label: run.sequenceName },
+    event: { kind: waits ? "sequencePaused" : "sequenceAnswered" },
     actionText: waits ? "waits, because the borrower answered" : "was answered by the borrower",
     // Several messages in a row are one answer.
     mergeKey: `answer ${run._id} ${pausedAt ?? finishedAt}`,
