@@ -51,12 +51,14 @@ test("letters that arrive one by one end as one person, one residence and one en
     declarations: { bankruptcyIndicator: true },
     demographics: { note: "a", other: "b" },
   });
-  const everything = await backend.run(async (ctx) => {
+  await backend.run(async (ctx) => {
     const contact = await ctx.db.get(person.contactId);
     expect(contact).toMatchObject({ fullName: "Ada Thorn", phone: "+18045550199" });
-    return JSON.stringify([await ctx.db.query("activities").collect(), await ctx.db.query("loanPeople").collect()]);
+    // Times and sealed texts may hold some of its digits by chance.
+    const events = (await ctx.db.query("activities").collect()).map(({ event }) => event);
+    expect(JSON.stringify(events)).not.toContain("6789");
+    expect(JSON.stringify(await ctx.db.query("loanPeople").collect())).not.toMatch(/123-?45-?6789/);
   });
-  expect(everything).not.toContain("6789");
   const log = await nora.query(api.loanActivities.list, { loanKey, paginationOpts: { cursor: null, numItems: 20 } });
   const renamed = log.page.filter(({ event }) => JSON.stringify(event).includes("Last Name"));
   expect(renamed.map(({ event }) => event)).toEqual([
