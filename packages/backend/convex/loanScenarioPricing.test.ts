@@ -4,6 +4,7 @@ import { api } from "./_generated/api";
 import { addDemoPricing, addDemoSheet, DEMO_SHEETS, storeDemoSheet } from "./demo/pricing";
 import { addOrganization, startBackend } from "./lib/fixture.support";
 import type { NewLoan } from "./lib/loan/createLoan";
+import { insertOriginationFee } from "./lib/pricing/priceRules";
 
 const NOW = Date.UTC(2026, 2, 2);
 
@@ -217,6 +218,26 @@ test("terms that contradict each other keep the page open on which they are repa
   expect(await lead.summary()).toMatchObject({ monthlyPayment: null, ratePercent: 6 });
   expect((await lead.costs()).warnings).toContain("Enter a property value to calculate FHA mortgage insurance.");
   expect(await lead.options()).toHaveLength(12);
+});
+
+test("a house whose state nobody has entered keeps its loan open, and fulfils no condition on states", async () => {
+  const { backend, addLead, company } = await openHouse();
+  await backend.run((ctx) =>
+    insertOriginationFee(ctx, company.orgId, {
+      name: "Outside of Texas",
+      amount: { type: "flat", value: 100 },
+      conditions: [{ type: "comparison", field: "property.state", operator: "neq", value: "tx" }],
+    }),
+  );
+  const lead = await addLead({
+    property: house(400_000, { state: "", county: "" }),
+    scenario: { purpose: { kind: "refinance" }, baseLoanAmountCents: 30_000_000 },
+  });
+  await lead.choose("30 Year Fixed");
+  expect((await lead.market()).inputs).not.toHaveProperty("state");
+  const fees = (await lead.costs()).charges.map(({ charge }) => charge.name);
+  expect(fees).toContain("Processing Fee");
+  expect(fees).not.toContain("Outside of Texas");
 });
 
 test("a hidden margin raises the base price and shows nowhere else", async () => {

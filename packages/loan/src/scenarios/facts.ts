@@ -85,8 +85,9 @@ function scenarioFields(source: ScenarioSource, values: ScenarioValues): Pricing
       source.subordinateLimitAmountCents === undefined ? undefined : source.subordinateLimitAmountCents > 0,
     qualifyingCreditScore: source.qualifyingCreditScore,
     creditScoreModel: source.creditScoreModel,
-    state: property?.address?.stateCode?.toUpperCase(),
-    county: property?.countyName,
+    // Emptied fields are stored as empty texts, which are no place.
+    state: property?.address?.stateCode?.toUpperCase() || undefined,
+    county: property?.countyName || undefined,
     loanLimitYear: source.anticipatedClosingDate
       ? Number(source.anticipatedClosingDate.slice(0, 4))
       : new Date(source.at).getUTCFullYear(),

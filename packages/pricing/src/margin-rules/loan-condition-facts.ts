@@ -1,5 +1,6 @@
 import type { PricingInputs } from "@velto/definitions/pricing-inputs";
 import type { PredicateFacts } from "@velto/predicates/evaluate";
+import { attempt } from "../pricing-facts";
 import { loanPredicates } from "./loan-predicates";
 import type { MarginRuleCondition } from "./stored-condition";
 
@@ -22,6 +23,9 @@ export function loanConditionFacts(
   };
 }
 
-/** All of them have to hold; what isn't known of the loan doesn't. */
+/** All of them have to hold. What isn't known of the loan doesn't, nor does what can't be read: the loan has to open. */
 export const conditionsHold = (conditions: readonly MarginRuleCondition[], facts: PredicateFacts): boolean =>
-  conditions.every((condition) => loanPredicates.evaluate(condition, facts).outcome === "matched");
+  conditions.every((condition) => {
+    const evaluated = attempt(() => loanPredicates.evaluate(condition, facts));
+    return "result" in evaluated && evaluated.result.outcome === "matched";
+  });
