@@ -1,4 +1,5 @@
 import type { WithoutSystemFields } from "convex/server";
+import type { GenericValidator } from "convex/values";
 import type { Doc, Id, TableNames } from "../_generated/dataModel";
 import type { QueryCtx } from "../_generated/server";
 import type { Caller } from "./caller";
@@ -7,6 +8,9 @@ import { fail } from "./errors";
 type OwnedTable = { [T in TableNames]: Doc<T> extends { orgId: Id<"organizations"> } ? T : never }[TableNames];
 
 export type NewRow<T extends TableNames> = WithoutSystemFields<Doc<T>>;
+
+/** For arguments that are stored under a table's own names, but allow less than the table does. */
+export type FieldsOf<T extends TableNames> = { [Field in keyof NewRow<T>]?: GenericValidator };
 
 /**
  * The id in a text from an address, a link or a cookie, or null. A remembered selection whose row is gone must not break
