@@ -9,6 +9,7 @@ import { propertyFacts } from "./lib/loan/properties";
 import { scenarioRow } from "./lib/loan/scenarios";
 import { ownRow } from "./lib/rows";
 import { vCents } from "./schema/shared";
+import { termsTables } from "./schema/terms";
 
 export const get = memberQuery({
   right: "staff",
@@ -36,7 +37,7 @@ export const update = memberMutation({
     loanId: v.id("newLoans"),
     scenarioId: v.optional(v.id("loanScenarios")),
     update: v.object({
-      escrowElection: v.optional(v.union(v.literal("all"), v.literal("taxesOnly"), v.literal("none"))),
+      ...termsTables.loanScenarios.validator.pick("escrowElection").fields,
       annualPropertyTaxAmountCents: v.optional(v.union(vCents, v.null())),
       annualInsuranceAmountCents: v.optional(v.union(vCents, v.null())),
       propertyTaxPaymentFrequency: v.optional(v.string()),

@@ -8,9 +8,9 @@ import { calculationOf, renewIncomes } from "./lib/loan/incomeCalculations";
 import { loanById, loanByKey } from "./lib/loan/loanAccess";
 import { personOn } from "./lib/loan/personOn";
 import { mergeChange } from "./lib/mergeChange";
-import { findOwnRow, ownRow } from "./lib/rows";
-import { vIncomeDraft } from "./schema/incomeDrafts";
-import { vUsd } from "./schema/shared";
+import { type FieldsOf, findOwnRow, ownRow } from "./lib/rows";
+import { incomeTables, vQuickCheckAmounts } from "./schema/income";
+import type { vIncomeDraft } from "./schema/incomeDrafts";
 
 export const getForEmployment = memberQuery({
   right: "staff",
@@ -24,20 +24,10 @@ export const getForEmployment = memberQuery({
   },
 });
 
-const vAmounts = v.object({
-  Base: vUsd,
-  Overtime: vUsd,
-  Bonus: vUsd,
-  Commissions: vUsd,
-  Tips: vUsd,
-  Other: vUsd,
-  SelfEmploymentIncome: vUsd,
-});
-
 const vEdit = v.union(
-  v.object({ editorMode: literals("quick_check", "calculator") }),
-  v.object({ draft: vIncomeDraft }),
-  v.object({ quickCheckAmounts: vAmounts }),
+  v.object({ editorMode: literals("quick_check", "calculator") } satisfies FieldsOf<"loanIncomeCalculations">),
+  incomeTables.loanIncomeCalculations.validator.pick("draft"),
+  v.object({ quickCheckAmounts: vQuickCheckAmounts } satisfies FieldsOf<"loanIncomeCalculations">),
 );
 
 /** Sent with each keystroke in a calculator. */

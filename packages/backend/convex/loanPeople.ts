@@ -16,7 +16,7 @@ import {
 } from "./lib/loan/loanPeople";
 import { personOn } from "./lib/loan/personOn";
 import { mergeChange } from "./lib/mergeChange";
-import { ownRow } from "./lib/rows";
+import { type FieldsOf, ownRow } from "./lib/rows";
 import { declarationFields, personFields, residenceFields } from "./schema/people";
 import { vAddress } from "./schema/shared";
 
@@ -60,7 +60,10 @@ export const listForLoan = memberQuery({
 
 export const insert = memberMutation({
   right: "staff",
-  args: { loanKey: v.string(), person: v.object({ firstName: v.string(), lastName: v.string() }) },
+  args: {
+    loanKey: v.string(),
+    person: v.object({ firstName: v.string(), lastName: v.string() } satisfies FieldsOf<"loanPeople">),
+  },
   handler: async (ctx, { loanKey, person }) => {
     const loan = await loanByKey(ctx, loanKey);
     const people = await peopleOf(ctx, loan._id);
@@ -108,7 +111,7 @@ export const remove = memberMutation({
 const vPersonEdit = v.object({
   ...personFields,
   taxpayerIdentifier: v.optional(v.object({ type: v.literal("SSN"), value: v.string() })),
-});
+} satisfies FieldsOf<"loanPeople">);
 
 /** Sent with each letter that somebody types. */
 export const update = memberMutation({
@@ -231,7 +234,10 @@ export const upsertResidence = memberMutation({
   args: {
     personId: v.id("loanPeople"),
     residenceId: v.optional(v.string()),
-    residence: v.object({ ...residenceFields, residencyType: v.literal("Current") }),
+    residence: v.object({
+      ...residenceFields,
+      residencyType: v.literal("Current"),
+    } satisfies FieldsOf<"loanPersonResidences">),
     /** Its address as the page held it before. */
     shownAddress: v.optional(vAddress),
   },

@@ -8,8 +8,11 @@ import { shownDollars, storedDollars } from "./lib/loan/dollars";
 import { loanById, loanByRoute } from "./lib/loan/loanAccess";
 import { flatProperty, vPropertyEdit } from "./lib/loan/properties";
 import { AMOUNTS, changeProperty } from "./lib/loan/propertyChanges";
-import { ownRow } from "./lib/rows";
+import { type FieldsOf, ownRow } from "./lib/rows";
+import { propertyTables } from "./schema/property";
 import { vUsd } from "./schema/shared";
+
+const { validator: vProperty } = propertyTables.loanProperties;
 
 export const list = memberQuery({
   right: "staff",
@@ -28,7 +31,10 @@ export const insert = memberMutation({
   right: "staff",
   args: {
     loanId: v.id("newLoans"),
-    property: v.object({ streetAddress: v.string(), city: v.string(), zip: v.string(), estimatedValue: vUsd }),
+    property: v.object({
+      ...vProperty.pick("streetAddress", "city", "zip").fields,
+      estimatedValue: vUsd,
+    } satisfies FieldsOf<"loanProperties">),
   },
   handler: async (ctx, { loanId, property }) => {
     const loan = await loanById(ctx, loanId);

@@ -3,8 +3,8 @@ import { applySupplementalPricingAnswer, catalogInputField } from "@velto/loan/s
 import { productOptions } from "@velto/pricing/product-options";
 import { attempt, pricingFacts } from "@velto/pricing/pricing-facts";
 import { accepts } from "@velto/utils/check";
-import { type Infer, v } from "convex/values";
-import type { Id } from "./_generated/dataModel";
+import { type GenericValidator, type Infer, v } from "convex/values";
+import type { Doc, Id } from "./_generated/dataModel";
 import { fail } from "./lib/errors";
 import { memberMutation, memberQuery } from "./lib/functions";
 import { loanByKey } from "./lib/loan/loanAccess";
@@ -123,16 +123,17 @@ export const products = memberQuery({
 
 const LONGEST_PERIOD_DAYS = 365;
 
+const vPricing = {
+  collectedPointsPercent: v.optional(v.union(v.number(), v.null())),
+  lenderCreditAmountCents: v.optional(v.union(vCents, v.null())),
+  pricingPeriodDays: v.optional(v.union(v.number(), v.null())),
+} satisfies { [Field in keyof NonNullable<Doc<"loanScenarios">["pricing"]>]: GenericValidator };
+
 export const update = memberMutation({
   right: "staff",
   args: {
     scenarioId: v.string(),
-    update: v.object({
-      noteRatePercent: v.optional(v.union(v.number(), v.null())),
-      collectedPointsPercent: v.optional(v.union(v.number(), v.null())),
-      lenderCreditAmountCents: v.optional(v.union(vCents, v.null())),
-      pricingPeriodDays: v.optional(v.union(v.number(), v.null())),
-    }),
+    update: v.object({ ...vPricing, noteRatePercent: v.optional(v.union(v.number(), v.null())) }),
   },
   handler: async (ctx, { scenarioId, update: { noteRatePercent, ...given } }) => {
     const { scenario, loan } = await scenarioById(ctx, scenarioId);

@@ -18,7 +18,7 @@ import { teamByIdentifier, teamForSource } from "./lib/organization/teams";
 import { handOverTasks } from "./lib/tasks";
 import { onePage } from "./lib/paging";
 import { flatProperty } from "./lib/loan/properties";
-import { findOwnRow, ownRow, without } from "./lib/rows";
+import { type FieldsOf, findOwnRow, ownRow, without } from "./lib/rows";
 import type { LoanPatch } from "./lib/loan/loanCopies";
 import { memberScope, orgScope, teamScope } from "./lib/loan/loanCounts";
 import { scenarioRow } from "./lib/loan/scenarios";
@@ -27,7 +27,8 @@ import { parseLoanTableDisplay, UNKNOWN_ORDER, vLoanTableDisplay } from "@velto/
 import { type LoanFilter, parseLoanFilters, vLoanViewFilter } from "@velto/loan/views/filters";
 import { vLoanListView } from "@velto/loan/views/views";
 import { memberWithUser } from "./organizationMemberships";
-import { LOAN_STAGE_LABELS, LOAN_STATE_LABELS, vLoanStage, vLoanState } from "@velto/loan/loan-lifecycle";
+import { loanTables } from "./schema/loans";
+import { LOAN_STAGE_LABELS, LOAN_STATE_LABELS } from "@velto/loan/loan-lifecycle";
 
 const listArgs = {
   paginationOpts: paginationOptsValidator,
@@ -285,7 +286,7 @@ export const create = memberMutation({
       lastName: v.string(),
       middleName: v.optional(v.string()),
       mobilePhone: v.string(),
-    }),
+    } satisfies FieldsOf<"loanPeople">),
   },
   handler: async (ctx, { address, countyName, leadSourceId, person }) => {
     const source = await ownRow(ctx, "leadProviders", leadSourceId);
@@ -313,10 +314,7 @@ export const updateWorkspace = memberMutation({
   right: "staff",
   args: {
     loanId: v.id("newLoans"),
-    stage: v.optional(vLoanStage),
-    state: v.optional(vLoanState),
-    assignedLoanOfficerId: v.optional(v.id("organizationMemberships")),
-    leadSourceId: v.optional(v.id("leadProviders")),
+    ...loanTables.newLoans.validator.pick("stage", "state", "assignedLoanOfficerId", "leadSourceId").partial().fields,
   },
   handler: async (ctx, { loanId, ...change }) => {
     const loan = await loanById(ctx, loanId);

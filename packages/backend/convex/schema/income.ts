@@ -5,6 +5,17 @@ import { mismo } from "@velto/loan/vocabulary/mismo";
 import { vIncomeDraft } from "./incomeDrafts";
 import { vCents, vLoanId, vOrgId, vUsd } from "./shared";
 
+/** A month's income by its kind. */
+export const vQuickCheckAmounts = v.object({
+  Base: vUsd,
+  Overtime: vUsd,
+  Bonus: vUsd,
+  Commissions: vUsd,
+  Tips: vUsd,
+  Other: vUsd,
+  SelfEmploymentIncome: vUsd,
+});
+
 export const incomeTables = {
   loanEmployments: defineTable({
     orgId: vOrgId,
@@ -44,15 +55,7 @@ export const incomeTables = {
     employmentId: v.id("loanEmployments"),
     editorMode: v.optional(literals("quick_check", "calculator")),
     draft: vIncomeDraft,
-    quickCheckAmounts: v.object({
-      Base: v.optional(vUsd),
-      Overtime: v.optional(vUsd),
-      Bonus: v.optional(vUsd),
-      Commissions: v.optional(vUsd),
-      Tips: v.optional(vUsd),
-      Other: v.optional(vUsd),
-      SelfEmploymentIncome: v.optional(vUsd),
-    }),
+    quickCheckAmounts: vQuickCheckAmounts.partial(),
     updatedAt: v.number(),
   }).index("by_employmentId", ["employmentId"]),
 };

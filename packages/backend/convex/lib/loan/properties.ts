@@ -1,28 +1,29 @@
-import {
-  type ClassifiedPropertyType,
-  type PropertyClassification,
-  vClassifiedPropertyType,
-} from "@velto/loan/property/property-classification";
+import type { ClassifiedPropertyType, PropertyClassification } from "@velto/loan/property/property-classification";
 import { vPropertyUsageType } from "@velto/loan/vocabulary/loan-fields";
 import { dollarsToCents } from "@velto/utils/money";
 import { type GenericValidator, type Infer, v } from "convex/values";
 import type { Doc } from "../../_generated/dataModel";
+import { propertyTables } from "../../schema/property";
 import { vUsd } from "../../schema/shared";
-import { without } from "../rows";
+import { type FieldsOf, without } from "../rows";
 
 const optional = <Value extends GenericValidator>(value: Value) => v.optional(v.union(value, v.null()));
 
+const vAddress = propertyTables.loanProperties.validator.pick(
+  "streetAddress",
+  "addressLine2",
+  "unitNumber",
+  "city",
+  "state",
+  "zip",
+  "countryCode",
+  "county",
+);
+
 /** What members may change of a property. Null removes a value. */
 export const vPropertyEdit = v.object({
-  streetAddress: v.optional(v.string()),
-  addressLine2: v.optional(v.string()),
-  unitNumber: v.optional(v.string()),
-  city: v.optional(v.string()),
-  state: v.optional(v.string()),
-  zip: v.optional(v.string()),
-  countryCode: v.optional(v.string()),
-  county: v.optional(v.string()),
-  propertyType: v.optional(vClassifiedPropertyType),
+  ...vAddress.partial().fields,
+  ...propertyTables.loanProperties.validator.pick("propertyType").fields,
   usageType: optional(vPropertyUsageType),
   acquisitionDate: optional(v.string()),
   yearBuilt: optional(v.string()),
@@ -32,7 +33,7 @@ export const vPropertyEdit = v.object({
   annualHoa: optional(vUsd),
   grossRentalIncome: optional(vUsd),
   occupancyRate: optional(v.number()),
-});
+} satisfies FieldsOf<"loanProperties">);
 export type PropertyEdit = Infer<typeof vPropertyEdit>;
 
 /** A property as the property screens read it. */
