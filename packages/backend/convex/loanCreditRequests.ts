@@ -13,15 +13,19 @@ import { findOwnRow, without } from "./lib/rows";
 import { openLogin } from "./lib/connections/creditLogins";
 import {
   borrowersOf,
+  canBeReported,
   creditOptions,
   creditRequestsOf,
   isOpenOrder,
+  MISSING_FACTS,
   MOST_BORROWERS,
   orderedProvider,
   placeCreditOrder,
   sealedOrder,
   watchCreditOrder,
 } from "./lib/underwriting/creditOrders";
+import { addReportedDebts } from "./lib/underwriting/reportedDebts";
+import { coverageOf } from "./lib/underwriting/reportCoverage";
 import { type StoredFile, storeReturnedFiles, vStoredFile } from "./lib/underwriting/returnedFiles";
 import { currentReports } from "./lib/pricing/creditScores";
 import { creditAgency, type CreditOrder, type CreditReport, vCreditReport } from "./partners/credit";
@@ -100,6 +104,7 @@ export const orderCredit = memberMutation({
     const borrowers = all.filter(({ _id }) => borrowerIds.includes(_id));
     if (borrowers.length === 0 || borrowers.length > MOST_BORROWERS || borrowers.length !== new Set(borrowerIds).size)
       fail("Select 1 or 2 borrowers.");
+    if (!borrowers.every(canBeReported)) fail(MISSING_FACTS);
     if (softPull && !softPullEnabled) fail("Add your soft pull login in Connected Accounts.");
     return placeCreditOrder(ctx, { loan, borrowers, providerSlug, softPull });
   },
@@ -239,8 +244,9 @@ async function takeReport(
   ctx: MutationCtx,
   loan: Doc<"newLoans">,
   request: Doc<"creditRequests">,
-  { identifier, requestId, scores, modelScores, tradelines, files }: StoredReport,
+  { identifier, requestId, scores, modelScores, tradelines, files, ...told }: StoredReport,
 ): Promise<void> {
+  const { ordered, ...coverage } = await coverageOf(ctx, request, told);
   const keys = { pdfStorageKey: "", xmlStorageKey: "" };
   for (const { title, type, ...file } of files) {
     const key = await addDocumentFile(ctx, loan.orgId, `${title}.${type}`, file);
@@ -250,6 +256,7 @@ async function takeReport(
   await ctx.db.patch(request._id, {
     ...scores,
     ...keys,
+    ...coverage,
     modelScores,
     creditReportIdentifier: identifier,
     creditRequestId: requestId,
@@ -261,7 +268,7 @@ async function takeReport(
       orgId: loan.orgId,
       loanId: loan._id,
       kind: "stored_document",
-      title: `Credit Report ${request.borrowerFirstName}`.trim(),
+      title: `Credit Report ${coverage.borrowerFirstName}`.trim(),
       collection: "credit",
       updatedAt: Date.now(),
       storageKey: keys.pdfStorageKey,
@@ -269,23 +276,7 @@ async function takeReport(
     });
   // On its own: what goes wrong there must not cost the report.
   await ctx.scheduler.runAfter(0, internal.propertyTaxConvex.researchAfterCredit, { loanId: loan._id });
-  // Debts that somebody has entered or corrected are better known than the report's.
-  const known = await ctx.db
-    .query("loanLiabilities")
-    .withIndex("by_loanId", (q) => q.eq("loanId", loan._id))
-    .first();
-  if (known) return;
-  for (const { borrower, ...debt } of tradelines) {
-    const owner = request.borrowerIds[borrower] ?? request.borrowerIds[0];
-    const borrowerIds = owner ? [owner] : [];
-    await ctx.db.insert("loanLiabilities", {
-      ...debt,
-      orgId: loan.orgId,
-      loanId: loan._id,
-      borrowerIds,
-      entityIds: [],
-    });
-  }
+  await addReportedDebts(ctx, loan, tradelines, ordered);
 }
 
 /** Underwriting that waits for this report goes on, or ends with it. */

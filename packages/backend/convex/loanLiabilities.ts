@@ -4,8 +4,10 @@ import { fail } from "./lib/errors";
 import { memberMutation, type MemberMutationCtx, memberQuery } from "./lib/functions";
 import { byCaller, recordActivity } from "./lib/loan/activity";
 import { storedDollars } from "./lib/loan/dollars";
+import { liabilitiesIn } from "./lib/loan/liabilities";
 import { loanById, loanByRoute } from "./lib/loan/loanAccess";
 import { checkOwners } from "./lib/loan/loanPeople";
+import { activeScenarioOf } from "./lib/loan/scenarioAccess";
 import { findOwnRow, ownRow } from "./lib/rows";
 import { balanceSheetTables } from "./schema/balanceSheet";
 
@@ -19,29 +21,10 @@ export const list = memberQuery({
   handler: async (ctx, { scenarioId: wanted, ...route }) => {
     const loan = await loanByRoute(ctx, route);
     const chosen = wanted === undefined ? null : await findOwnRow(ctx, "loanScenarios", wanted);
-    const scenarioId = chosen?.loanId === loan._id ? chosen._id : loan.activeScenarioId;
-    const [liabilities, choices] = await Promise.all([
-      ctx.db
-        .query("loanLiabilities")
-        .withIndex("by_loanId", (q) => q.eq("loanId", loan._id))
-        .collect(),
-      scenarioId
-        ? ctx.db
-            .query("loanLiabilityChoices")
-            .withIndex("by_scenarioId", (q) => q.eq("scenarioId", scenarioId))
-            .collect()
-        : [],
-    ]);
-    const byDebt = new Map(choices.map((choice) => [choice.liabilityId, choice]));
-    return liabilities.map((liability) => {
-      const choice = byDebt.get(liability._id);
-      return {
-        ...liability,
-        scenarioId,
-        isBeingPaidOff: choice?.isBeingPaidOff ?? false,
-        isExcluded: choice?.isExcluded ?? false,
-      };
-    });
+    const isOwn = chosen?.loanId === loan._id;
+    const scenario = isOwn ? chosen : await activeScenarioOf(ctx, loan);
+    const liabilities = await liabilitiesIn(ctx, loan, scenario);
+    return liabilities.map((liability) => ({ ...liability, scenarioId: scenario?._id }));
   },
 });
 
@@ -118,7 +101,7 @@ async function saveChoice(
     .query("loanLiabilityChoices")
     .withIndex("by_liabilityId_scenarioId", (q) => q.eq("liabilityId", liability._id).eq("scenarioId", scenario._id))
     .unique();
-  const isBeingPaidOff = change.isBeingPaidOff ?? stored?.isBeingPaidOff ?? false;
+  const isBeingPaidOff = change.isBeingPaidOff ?? stored?.isBeingPaidOff;
   const isExcluded = isBeingPaidOff || (change.isExcluded ?? stored?.isExcluded ?? false);
   const choice = { liabilityId: liability._id, scenarioId: scenario._id, isBeingPaidOff, isExcluded };
   if (stored) await ctx.db.replace(stored._id, choice);

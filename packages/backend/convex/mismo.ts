@@ -1,3 +1,4 @@
+import { MORTGAGES } from "@velto/loan/debts/debt-kinds";
 import { type Mismo34Loan, parseMismo34Loan } from "@velto/mismo/mismo-34-loan";
 import { RuleError } from "@velto/utils/rule-error";
 import { formatZipCode } from "@velto/utils/zip-code";
@@ -120,11 +121,12 @@ async function storeBalanceSheet(ctx: MutationCtx, loan: CreatedLoan, file: Mism
     await ctx.db.insert("loanAssets", { ...importedAsset(asset), ...ownedBy(asset.borrowerLabels) });
   }
   for (const debt of file.debts) {
-    const liabilityId = await ctx.db.insert("loanLiabilities", {
-      ...importedLiability(debt),
-      ...ownedBy(debt.borrowerLabels),
-    });
-    await storeChoice(ctx, loan, liabilityId, debt);
+    const liability = importedLiability(debt);
+    const liabilityId = await ctx.db.insert("loanLiabilities", { ...liability, ...ownedBy(debt.borrowerLabels) });
+    // Of a mortgage a no says something too: without it a refinance would pay it off.
+    const isBeingPaidOff =
+      debt.isBeingPaidOff || (MORTGAGES.includes(liability.type) ? debt.isBeingPaidOff : undefined);
+    await storeChoice(ctx, loan, liabilityId, { isBeingPaidOff, isExcluded: debt.isExcluded });
   }
   for (const { expense, labels } of sharedExpenses(file)) {
     const liabilityId = await ctx.db.insert("loanLiabilities", { ...importedExpense(expense), ...ownedBy(labels) });
@@ -137,10 +139,11 @@ async function storeChoice(
   ctx: MutationCtx,
   { scenarioId }: CreatedLoan,
   liabilityId: Id<"loanLiabilities">,
-  { isBeingPaidOff = false, isExcluded = false }: { isBeingPaidOff?: boolean; isExcluded?: boolean },
+  { isBeingPaidOff, isExcluded = false }: { isBeingPaidOff?: boolean; isExcluded?: boolean },
 ): Promise<void> {
-  if (!isBeingPaidOff && !isExcluded) return;
-  await ctx.db.insert("loanLiabilityChoices", { liabilityId, scenarioId, isBeingPaidOff, isExcluded: true });
+  if (isBeingPaidOff === undefined && !isExcluded) return;
+  const choice = { isBeingPaidOff, isExcluded: isBeingPaidOff || isExcluded };
+  await ctx.db.insert("loanLiabilityChoices", { liabilityId, scenarioId, ...choice });
 }
 
 /** Each expense once: the file lists it with every borrower who shares it. */

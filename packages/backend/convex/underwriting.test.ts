@@ -1,3 +1,4 @@
+import { parseLoanKey } from "@velto/loan/loan-key";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { api } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
@@ -113,7 +114,9 @@ async function openLoan(taxNumbers = ["900-45-6123"], { scenarioName = "30 Years
     runOptions: () => nora.query(api.loanFindings.modalOptions, route),
     findings: async () =>
       (await nora.query(api.loanFindings.list, { ...route, paginationOpts: { cursor: null, numItems: 40 } })).page,
+    scenarioId,
     route,
+    loanRoute: parseLoanKey(key)!,
   };
 }
 
@@ -145,10 +148,8 @@ test("a report brings scores, debts and its papers; nobody reads secrets in it",
     debts: await ctx.db.query("loanLiabilities").collect(),
     papers: await ctx.db.query("documents").collect(),
   }));
-  expect(stored.debts.map(({ borrowerIds }) => borrowerIds[0])).toEqual([
-    ...Array(3).fill(loan.people[0]),
-    loan.people[1],
-  ]);
+  const [ada, leo] = loan.people;
+  expect(stored.debts.map(({ borrowerIds }) => borrowerIds)).toEqual([[ada], [ada], [ada], [leo], [leo]]);
   expect(stored.papers).toMatchObject([{ kind: "stored_document", collection: "credit" }]);
 });
 
@@ -192,10 +193,100 @@ test.each([
   ["a reference of blanks", ["900-45-6123"], { reference: "  " }, "Enter a credit reference number"],
   ["three borrowers", ["900-45-6123", "900-45-6124", "900-45-6125"], "all", "Select 1 or 2 borrowers."],
   ["nobody", ["900-45-6123"], { borrowerIds: [] }, "Select 1 or 2 borrowers."],
-  ["somebody without a number", ["900-45-6123", ""], {}, "Add each borrower's Social Security number"],
+  ["somebody whose number is still being typed", ["900-45-6123", "90"], {}, "Add each borrower's Social Security"],
 ])("an order for %s is refused", async (_, taxNumbers, given, sentence) => {
   const loan = await openLoan(taxNumbers);
   await expect(loan.order(typeof given === "string" ? { borrowerIds: loan.people } : given)).rejects.toThrow(sentence);
+});
+
+test("credit is ordered for whoever is complete, and not while nobody is", async () => {
+  const loan = await openLoan(["900-45-6123", ""]);
+  const [ada, leo] = loan.people;
+  expect(await loan.creditOptions()).toMatchObject({
+    incompleteBorrowerIds: [leo],
+    providers: [{ slug: "meridianlink" }],
+  });
+  await loan.order({ borrowerIds: [ada!] });
+  await loan.settle();
+  expect((await loan.reports()).requests).toMatchObject([{ status: "success", borrowerIds: [ada] }]);
+  const empty = await openLoan(["900-45-61"]);
+  const [provider] = (await empty.creditOptions()).providers;
+  expect(provider).toMatchObject({ unavailableReason: "Add each borrower's Social Security number & date of birth." });
+});
+
+test("each report brings the debts that nobody has entered yet", async () => {
+  const loan = await openLoan(["900-45-6123", "900-45-6200"]);
+  const [ada, leo] = loan.people;
+  const { loanId } = await loan.backend.run(async (ctx) => (await ctx.db.get(ada!))!);
+  const lease = { holderName: "Northfield Auto", type: "LeasePayment" as const, balance: 9000, monthlyPayment: 489 };
+  await loan.nora.mutation(api.loanLiabilities.insert, { loanId, borrowerIds: [ada!], liability: lease });
+  const debts = async () =>
+    (await loan.nora.query(api.loanLiabilities.list, loan.loanRoute)).map(
+      ({ holderName, borrowerIds, monthlyPayment }) => [holderName.slice(0, 10), borrowerIds, monthlyPayment],
+    );
+  const hers = [
+    ["Northfield", [ada], 489],
+    ["BLUESTEM C", [ada], expect.any(Number)],
+    ["FERNHILL S", [ada], expect.any(Number)],
+  ];
+  const his = [
+    ["NORTHFIELD", [leo], expect.any(Number)],
+    ["BLUESTEM C", [leo], expect.any(Number)],
+  ];
+  for (const [borrowerIds, expected] of [
+    [[ada!], hers],
+    [[leo!], [...hers, ...his]],
+    [
+      [ada!, leo!],
+      [...hers, ...his],
+    ],
+  ] as const) {
+    await loan.order({ borrowerIds: [...borrowerIds] });
+    await loan.settle();
+    expect(await debts()).toEqual(expected);
+  }
+});
+
+test("a refinance pays off the reported mortgage until somebody takes that back", async () => {
+  const loan = await openLoan(["900-45-0005"]);
+  const setPurpose = (purpose: { kind: "purchase" } | { kind: "refinance"; cashOut: "NoCashOut" }) =>
+    loan.nora.mutation(api.loanScenarios.update, { scenarioId: loan.scenarioId, update: { purpose } });
+  const mortgage = async () => {
+    const debts = await loan.nora.query(api.loanLiabilities.list, loan.loanRoute);
+    const { monthlyLiabilityAmountCents } = await loan.nora.query(api.loanScenarioPricing.summary, loan.route);
+    const { _id: id, isBeingPaidOff } = debts.find(({ type }) => type === "MortgageLoan")!;
+    const students = debts.find(({ holderName }) => holderName.includes("STUDENT"))!;
+    expect(students.monthlyPayment).toBe(students.balance! / 100);
+    return { id, isBeingPaidOff, counted: monthlyLiabilityAmountCents! / 100 };
+  };
+  await setPurpose({ kind: "purchase" });
+  await loan.order();
+  await loan.settle();
+  const { id, isBeingPaidOff, counted } = await mortgage();
+  expect(isBeingPaidOff).toBe(false);
+  await setPurpose({ kind: "refinance", cashOut: "NoCashOut" });
+  expect(await mortgage()).toEqual({ id, isBeingPaidOff: true, counted: counted - 2400 });
+  const update = { isBeingPaidOff: false, isExcluded: false };
+  await loan.nora.mutation(api.loanLiabilities.update, { id, scenarioId: loan.scenarioId, update });
+  await loan.order();
+  await loan.settle();
+  expect(await mortgage()).toEqual({ id, isBeingPaidOff: false, counted });
+});
+
+test("a report that is issued again keeps its date and its people", async () => {
+  const loan = await openLoan(["900-45-6123", "900-45-6200"]);
+  await loan.order({ reference: "RX-4090" });
+  await loan.settle();
+  const [report] = (await loan.reports()).requests;
+  expect(report).toMatchObject({ borrowerIds: loan.people.slice(0, 1), borrowerFirstName: "Ada Thornquist" });
+  expect(Math.round((Date.now() - report!.requestedAt!) / 86_400_000)).toBe(90);
+  expect((await loan.runOptions()).dual.requiresNewCredit).toBe(true);
+  await loan.order({ borrowerIds: loan.people.slice(1) });
+  await loan.settle();
+  expect((await loan.runOptions()).dual.requiresNewCredit).toBe(false);
+  // Four months after the first report, wherever it was issued again since.
+  vi.advanceTimersByTime(31 * 86_400_000);
+  expect((await loan.runOptions()).dual.requiresNewCredit).toBe(true);
 });
 
 test("only an answer of the gateway settles an order", async () => {

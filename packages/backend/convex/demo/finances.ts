@@ -4,6 +4,8 @@ import type { MutationCtx } from "../_generated/server";
 import { saveHousingCosts } from "../lib/loan/housingCosts";
 import { peopleOf } from "../lib/loan/loanPeople";
 import { closingCosts } from "../lib/pricing/closingCosts";
+import { accountNumber } from "../partners/credit";
+import { demoTaxNumber } from "./facts";
 import { DEMO_LOANS, type DemoLoan } from "./loanTable";
 import { loanWithKey } from "./loans";
 import type { Demo } from "./people";
@@ -37,6 +39,13 @@ const PERSONAL = {
   type: "PersonalLoan",
   accountType: "Installment",
   loanType: "UnsecuredLoan",
+};
+
+const HOME = {
+  holderName: "HARBORLIGHT MORTGAGE",
+  type: "MortgageLoan" as const,
+  accountType: "Mortgage",
+  loanType: "ConventionalRealEstateMortgage",
 };
 
 type Kind = typeof CAR;
@@ -94,12 +103,17 @@ interface Own {
 }
 
 async function addDebts(ctx: MutationCtx, loan: Doc<"newLoans">, own: Own, entry: DemoLoan, line: number) {
+  // As the credit agency numbers them: a report ordered later names the same accounts.
+  const numbersOf = ({ holderName }: Pick<Kind, "holderName">) => {
+    const accountId = accountNumber(demoTaxNumber(line, 0), holderName);
+    return { accountId, reportedAs: accountId };
+  };
   for (const [index, [kind, monthlyPayment]] of debtsFor(entry.score).entries()) {
     const balance = monthlyPayment * monthsOf(kind);
     await ctx.db.insert("loanLiabilities", {
       ...own,
       ...(kind as Debt),
-      accountId: `••${1000 + ((line * 739 + index * 1811) % 9000)}`,
+      ...numbersOf(kind),
       balance,
       highLimit: Math.ceil((balance * 1.6) / 500) * 500,
       monthlyPayment,
@@ -111,11 +125,8 @@ async function addDebts(ctx: MutationCtx, loan: Doc<"newLoans">, own: Own, entry
   const balance = Math.round(entry.loan * share);
   const liabilityId = await ctx.db.insert("loanLiabilities", {
     ...own,
-    holderName: "HARBORLIGHT MORTGAGE",
-    accountId: `••${2000 + line}`,
-    type: "MortgageLoan",
-    accountType: "Mortgage",
-    loanType: "ConventionalRealEstateMortgage",
+    ...HOME,
+    ...numbersOf(HOME),
     balance,
     highLimit: Math.round(entry.value * 0.9),
     monthlyPayment: Math.round(balance * 0.0071),

@@ -30,9 +30,9 @@ const vTradeline = v.object({
   accountId: v.string(),
   type: vLiabilityType,
   /** In dollars, as the three amounts. */
-  balance: v.number(),
-  highLimit: v.number(),
-  monthlyPayment: v.number(),
+  balance: v.optional(v.number()),
+  highLimit: v.optional(v.number()),
+  monthlyPayment: v.optional(v.number()),
   dateOpened: v.optional(v.string()),
 });
 
@@ -40,6 +40,10 @@ export const vCreditReport = v.object({
   /** Number under which the report can be issued again. */
   identifier: v.string(),
   requestId: v.string(),
+  /** When it was first issued, in milliseconds; a reissued report is no younger for it. */
+  issuedAt: v.optional(v.number()),
+  /** Positions of the people of the order whom it names. A reissued report that doesn't tell them counts for nobody. */
+  borrowers: v.optional(v.array(v.number())),
   scores: v.object({
     experianScore: v.optional(v.number()),
     equifaxScore: v.optional(v.number()),
@@ -74,38 +78,77 @@ function scoresOf(taxNumber: string): CreditReport["scores"] {
 }
 
 const DEBTS = [
-  ["NORTHFIELD AUTO FINANCE", "Installment", 41, 385],
-  ["BLUESTEM CARD SERVICES", "Revolving", 34, 95],
-  ["FERNHILL STUDENT LOANS", "Installment", 60, 210],
+  { holderName: "NORTHFIELD AUTO FINANCE", type: "Installment", months: 41, payment: 385 },
+  { holderName: "BLUESTEM CARD SERVICES", type: "Revolving", months: 34, payment: 95 },
+  { holderName: "FERNHILL STUDENT LOANS", type: "Installment", months: 60, payment: 210 },
 ] as const;
 
+const seedOf = (taxNumber: string) => Number(digitsOf(taxNumber).slice(-5));
+
+/** Every report names somebody's account by the same number. */
+export const accountNumber = (taxNumber: string, holderName: string): string =>
+  `••${1000 + ((seedOf(taxNumber) * 3 + holderName.charCodeAt(0) * 1811) % 9000)}`;
+
+/** One to three debts; a homeowner has a mortgage too, and student loans that ask for nothing yet. */
+function debtsOf(taxNumber: string) {
+  const seed = seedOf(taxNumber);
+  const isHomeowner = digitsOf(taxNumber).endsWith("0005");
+  const debts = DEBTS.slice(0, isHomeowner ? 3 : 1 + (seed % 3)).map(({ holderName, type, months, payment }, index) => {
+    const monthlyPayment = payment + ((seed + index * 3) % 9) * 5;
+    const balance = monthlyPayment * months;
+    return {
+      holderName,
+      type,
+      monthlyPayment: isHomeowner && holderName.includes("STUDENT") ? 0 : monthlyPayment,
+      balance,
+      highLimit: Math.ceil((balance * 1.6) / 500) * 500,
+      dateOpened: `${2017 + ((seed + index) % 7)}-0${1 + ((seed + index) % 9)}-15`,
+    };
+  });
+  const mortgage = {
+    holderName: "HARBORLIGHT MORTGAGE",
+    type: "MortgageLoan" as const,
+    monthlyPayment: 2400,
+    balance: 262_400,
+    highLimit: 290_000,
+    dateOpened: "2021-06-15",
+  };
+  return [...debts, ...(isHomeowner ? [mortgage] : [])].map((debt) => ({
+    ...debt,
+    accountId: accountNumber(taxNumber, debt.holderName),
+  }));
+}
+
+const DAY = 86_400_000;
+
+/** As many days old as the last two digits of its number say, and about the first borrower alone. */
+const reissued = (reference: string) => ({
+  issuedAt: Date.now() - Number(digitsOf(reference).slice(-2)) * DAY,
+  borrowers: [0],
+});
+
 async function playedReport({ borrowers, provider, reference }: CreditOrder): Promise<CreditReport> {
-  const all = borrowers.map(({ taxNumber }) => scoresOf(taxNumber));
+  const named = reference === undefined ? borrowers : borrowers.slice(0, 1);
+  const all = named.map(({ taxNumber }) => scoresOf(taxNumber));
   // A joint report is judged by the weaker borrower.
   const scores = all.toSorted((a, b) => (a.experianScore ?? 0) - (b.experianScore ?? 0))[0] ?? {};
-  const seed = Number(digitsOf(borrowers[0]?.taxNumber ?? "").slice(-5));
-  const identifier = reference ?? `CR${String(4_000_000 + seed * 17)}`;
-  const tradelines = borrowers.flatMap((_, borrower) =>
-    DEBTS.slice(0, borrower === 0 ? 3 : 1).map(([holderName, type, months, payment], index) => {
-      const monthlyPayment = payment + ((seed + borrower * 7 + index * 3) % 9) * 5;
-      const balance = monthlyPayment * months;
-      return {
-        borrower,
-        holderName,
-        type,
-        monthlyPayment,
-        balance,
-        accountId: `••${1000 + ((seed * 3 + borrower * 911 + index * 1811) % 9000)}`,
-        highLimit: Math.ceil((balance * 1.6) / 500) * 500,
-        dateOpened: `${2017 + ((seed + index) % 7)}-0${1 + ((seed + index) % 9)}-15`,
-      };
-    }),
+  const identifier = reference ?? `CR${String(4_000_000 + seedOf(borrowers[0]?.taxNumber ?? "") * 17)}`;
+  const tradelines = named.flatMap(({ taxNumber }, borrower) =>
+    debtsOf(taxNumber).map((debt) => ({ ...debt, borrower })),
   );
-  const names = borrowers.map(({ name }) => name).join(" & ");
+  const names = named.map(({ name }) => name).join(" & ");
   const files = await reportFiles({ names, provider, identifier, scores, tradelines });
   const { experianScore = 0 } = scores;
   const modelScores = { vantageScore4: experianScore + 6, fico10T: experianScore + 2 };
-  return { identifier, requestId: `REQ-${identifier}`, scores, modelScores, tradelines, files };
+  return {
+    identifier,
+    requestId: `REQ-${identifier}`,
+    ...(reference !== undefined && reissued(reference)),
+    scores,
+    modelScores,
+    tradelines,
+    files,
+  };
 }
 
 interface ReportFacts extends Pick<CreditReport, "identifier" | "scores"> {
@@ -117,7 +160,7 @@ interface ReportFacts extends Pick<CreditReport, "identifier" | "scores"> {
 /** The report to read, and the one for machines. */
 export async function reportFiles({ names, provider, identifier, scores, tradelines }: ReportFacts) {
   const shown = (score: number | undefined) => String(score ?? "No score");
-  const dollars = (amount: number) => `$${amount.toLocaleString(LOCALE)}`;
+  const dollars = (amount = 0) => `$${amount.toLocaleString(LOCALE)}`;
   const pdf = await plainPaper("Merged Credit Report", [
     ["Borrower", names],
     ["Reference number", identifier],
@@ -138,7 +181,7 @@ export async function reportFiles({ names, provider, identifier, scores, tradeli
 <CreditReport identifier="${escapeMarkup(identifier)}">
   <Borrower>${escapeMarkup(names)}</Borrower>
   <Scores experian="${scores.experianScore ?? ""}" equifax="${scores.equifaxScore ?? ""}" transUnion="${scores.transUnionScore ?? ""}"/>
-${tradelines.map((line) => `  <Account holder="${escapeMarkup(line.holderName)}" balance="${line.balance}" monthlyPayment="${line.monthlyPayment}"/>`).join("\n")}
+${tradelines.map((line) => `  <Account holder="${escapeMarkup(line.holderName)}" balance="${line.balance ?? ""}" monthlyPayment="${line.monthlyPayment ?? ""}"/>`).join("\n")}
 </CreditReport>
 `;
   return [
@@ -150,7 +193,7 @@ ${tradelines.map((line) => `  <Account holder="${escapeMarkup(line.holderName)}"
 const isAnyone = ({ borrowers }: CreditOrder, ending: string) =>
   borrowers.some(({ taxNumber }) => digitsOf(taxNumber).endsWith(ending));
 
-/** Social Security numbers ending in 0001 to 0004 and two references lead to everything that can happen. */
+/** Social Security numbers ending in 0001 to 0005 and two references lead to everything that can happen. */
 const standIn: CreditAgency = {
   testLogin: async (_provider, login) => playLogin(login),
   async place(_id, order) {

@@ -31,12 +31,15 @@ export const balanceSheetTables = {
     highLimit: v.optional(vUsd),
     monthlyPayment: v.optional(vUsd),
     dateOpened: v.optional(v.string()),
+    /** The account number under which a credit report or an imported file names it; missing while none does. */
+    reportedAs: v.optional(v.string()),
   }).index("by_loanId", ["loanId"]),
 
   loanLiabilityChoices: defineTable({
     liabilityId: v.id("loanLiabilities"),
     scenarioId: v.id("loanScenarios"),
-    isBeingPaidOff: v.boolean(),
+    /** Missing while nobody has decided it. */
+    isBeingPaidOff: v.optional(v.boolean()),
     isExcluded: v.boolean(),
   })
     .index("by_scenarioId", ["scenarioId"])

@@ -49,6 +49,37 @@ export function choiceError({ requestType, borrowerIds, creditReportIdentifier }
     : undefined;
 }
 
+interface Moment {
+  /** An earlier order was on its way while the dialog was open. */
+  hasWaited: boolean;
+  isRetrieving: boolean;
+}
+
+/** Whether credit may be ordered now, and what stands in the way. */
+export function orderState(options: CreditOptions, values: PullCreditValues, { hasWaited, isRetrieving }: Moment) {
+  const isReissue = values.requestType === "reissue";
+  const provider = usualProvider(options);
+  const isIncomplete = !isReissue && values.borrowerIds.some((id) => options.incompleteBorrowerIds.includes(id));
+  const reason =
+    options.unavailableReason ??
+    (isReissue ? provider?.reissueUnavailableReason : provider?.unavailableReason) ??
+    (isIncomplete ? "Add each borrower's Social Security number & date of birth." : undefined);
+  const isWaiting = options.pending && !(options.canAcknowledge && values.acknowledgeUnknownOutcome);
+  // The report may be there now. Whoever waited for it must not order another one without having seen it.
+  const hasEnded = hasWaited && !options.pending;
+  const isFixed = isRetrieving || isWaiting || hasEnded;
+  return {
+    provider,
+    reason,
+    hasEnded,
+    /** Nothing can be chosen. */
+    isFixed,
+    mayPullSoftly: !isReissue && provider?.softPullEnabled === true,
+    /** The agency for the order, if there may be one. */
+    orderFrom: reason || isFixed ? undefined : provider,
+  };
+}
+
 interface Order {
   loan: Pick<Workspace["loan"], "_id" | "orgId">;
   /** All of the loan. */

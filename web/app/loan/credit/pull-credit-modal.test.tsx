@@ -14,6 +14,7 @@ test("credit is ordered neither by picking a borrower nor by the press that wait
   const setPending = (pending: boolean) =>
     queryClient.setQueryData(queryOptions(api.loanCreditRequests.options, loan).queryKey, {
       providers: [{ slug: "meridianlink" }],
+      incompleteBorrowerIds: [],
       pending,
       uncertain: false,
       canRecover: false,

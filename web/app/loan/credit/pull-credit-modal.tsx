@@ -28,10 +28,10 @@ import {
   type CreditOptions,
   firstValues,
   LONGEST_REFERENCE,
+  orderState,
   pendingRequest,
   type PullCreditValues,
   requestTypes,
-  usualProvider,
 } from "./pull-credit-form";
 
 export interface PullCreditModalProps {
@@ -137,8 +137,6 @@ function PullCreditForm({ loanKey, borrowers, loan, initialValues, initialError,
   const options = sentWith ?? live.options;
   const [hasWaited, setHasWaited] = useState(options.pending);
   if (options.pending && !hasWaited) setHasWaited(true);
-  // The report may be there now. Whoever waited for it must not order another one without having seen it.
-  const hasEnded = hasWaited && !options.pending;
   const [isChecked, setIsChecked] = useState(false);
   const [error, setError] = useState(initialError);
   const isSent = useRef(false);
@@ -148,14 +146,11 @@ function PullCreditForm({ loanKey, borrowers, loan, initialValues, initialError,
   const change = (changed: Partial<PullCreditValues>) => setValues((before) => ({ ...before, ...changed }));
 
   const isReissue = values.requestType === "reissue";
-  const provider = usualProvider(options);
-  const reason =
-    options.unavailableReason ?? (isReissue ? provider?.reissueUnavailableReason : provider?.unavailableReason);
-  const isWaiting = options.pending && !(options.canAcknowledge && values.acknowledgeUnknownOutcome);
-  const isFixed = retrieval.isRunning || isWaiting || hasEnded;
+  const { provider, reason, hasEnded, isFixed, mayPullSoftly, orderFrom } = orderState(options, values, {
+    hasWaited,
+    isRetrieving: retrieval.isRunning,
+  });
   const invalid = isChecked ? choiceError(values) : undefined;
-  const mayPullSoftly = !isReissue && provider?.softPullEnabled === true;
-  const canSubmit = provider !== undefined && !reason && !isFixed;
 
   const shownError = retrieval.hasFailed
     ? "Try again or confirm the request's status with your credit provider."
@@ -165,8 +160,8 @@ function PullCreditForm({ loanKey, borrowers, loan, initialValues, initialError,
   const submit = () => {
     setIsChecked(true);
     // Two presses may come before the next drawing: a second order may be a second inquiry.
-    if (!canSubmit || choiceError(values) || isSent.current) return;
-    const row = pendingRequest(values, { loan, borrowers, providerSlug: provider.slug });
+    if (!orderFrom || choiceError(values) || isSent.current) return;
+    const row = pendingRequest(values, { loan, borrowers, providerSlug: orderFrom.slug });
     if (!row) return;
     isSent.current = true;
     setSentWith(options);
@@ -256,7 +251,7 @@ function PullCreditForm({ loanKey, borrowers, loan, initialValues, initialError,
       </DialogBody>
       <DialogFooter>
         <CancelButton />
-        <Button type="submit" loading={retrieval.isRunning} disabled={!canSubmit || invalid !== undefined}>
+        <Button type="submit" loading={retrieval.isRunning} disabled={!orderFrom || invalid !== undefined}>
           {isReissue ? "Reissue Credit" : "Pull Credit"}
         </Button>
       </DialogFooter>

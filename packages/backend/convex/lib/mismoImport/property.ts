@@ -1,5 +1,6 @@
 import { resolveLoanLimitCounty } from "@velto/compliance/loan-limits/counties";
 import { stateNames } from "@velto/definitions/us-states";
+import { countedPayment } from "@velto/loan/debts/debt-kinds";
 import type { Mismo34Loan } from "@velto/mismo/mismo-34-loan";
 import { splitTitle } from "@velto/utils/title";
 import {
@@ -80,13 +81,18 @@ export function importedAsset(asset: Mismo34Loan["assets"][number]) {
 }
 
 export function importedLiability(debt: Mismo34Loan["debts"][number]) {
+  const account = {
+    type: known(LIABILITY_TYPES, debt.type) ?? ("Other" as const),
+    balance: usd(debt.balance),
+    monthlyPayment: usd(debt.monthlyPayment),
+  };
   return {
+    ...account,
     holderName: debt.holderName ?? "",
     accountId: debt.accountId,
-    type: known(LIABILITY_TYPES, debt.type) ?? "Other",
-    balance: usd(debt.balance),
+    reportedAs: debt.accountId ?? "",
     highLimit: usd(debt.helocMaximumBalanceAmount),
-    monthlyPayment: usd(debt.monthlyPayment),
+    monthlyPayment: countedPayment(account),
   };
 }
 

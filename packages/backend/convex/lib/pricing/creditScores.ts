@@ -16,12 +16,10 @@ export function currentReports(
   borrowerIds: readonly Id<"loanPeople">[],
   at: number,
 ): (CreditRequest | null)[] {
+  const madeAt = ({ requestedAt, _creationTime }: CreditRequest) => requestedAt ?? _creationTime;
   const usable = requests
-    .filter(
-      ({ status, _creationTime, requestedAt = _creationTime }) =>
-        status === "success" && at - requestedAt <= LONGEST_USE,
-    )
-    .toSorted((a, b) => b._creationTime - a._creationTime);
+    .filter((request) => request.status === "success" && at - madeAt(request) <= LONGEST_USE)
+    .toSorted((a, b) => madeAt(b) - madeAt(a) || b._creationTime - a._creationTime);
   return borrowerIds.map((id) => usable.find((request) => request.borrowerIds.includes(id)) ?? null);
 }
 

@@ -1,9 +1,11 @@
+import { JUNIOR_LIENS, MORTGAGES } from "@velto/loan/debts/debt-kinds";
 import { insuranceEstimateCents } from "@velto/loan/scenarios/insurance-estimate";
 import type { ScenarioSource } from "@velto/loan/scenarios/types";
 import { type LoanType, scenarioLoanType } from "@velto/pricing/loan-type";
 import { dollarsToCents } from "@velto/utils/money";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
+import { type LiabilityInScenario, liabilitiesIn } from "../loan/liabilities";
 import { peopleOf } from "../loan/loanPeople";
 import { propertyFacts } from "../loan/properties";
 import { creditModelFact, type CreditScoreModel, qualifyingScore, reportsOf } from "./creditScores";
@@ -65,7 +67,7 @@ export async function scenarioSource(
     rowsOf(ctx, "loanIncomes", loan._id),
     rowsOf(ctx, "loanProperties", loan._id),
     reportsOf(ctx, loan._id, Date.now()),
-    liabilitiesIn(ctx, loan._id, scenario._id),
+    liabilitiesIn(ctx, loan, scenario),
   ]);
   const borrowers = people.filter((person) => person.borrower);
   const declarations = await Promise.all(
@@ -80,7 +82,7 @@ export async function scenarioSource(
   const { creditScore, creditModelSelection } = scenario.qualification ?? {};
   const model = creditModelSelection?.model ?? "classicFico";
   const score = creditScore?.value ?? qualifyingScore(reports, model);
-  const counted = liabilities.filter(({ isExcluded, isBeingPaidOff }) => !isExcluded && !isBeingPaidOff);
+  const counted = liabilities.filter(({ isExcluded }) => !isExcluded);
   return {
     ...source,
     ...liensOf(scenario, counted),
@@ -102,7 +104,7 @@ export async function scenarioSource(
   };
 }
 
-function rowsOf<Table extends "loanEmployments" | "loanIncomes" | "loanProperties" | "loanLiabilities">(
+function rowsOf<Table extends "loanEmployments" | "loanIncomes" | "loanProperties">(
   ctx: QueryCtx,
   table: Table,
   loanId: Id<"newLoans">,
@@ -111,29 +113,6 @@ function rowsOf<Table extends "loanEmployments" | "loanIncomes" | "loanPropertie
     .query(table as "loanIncomes")
     .withIndex("by_loanId", (q) => q.eq("loanId", loanId))
     .collect() as Promise<unknown> as Promise<Doc<Table>[]>;
-}
-
-type LiabilityInScenario = Doc<"loanLiabilities"> & { isBeingPaidOff: boolean; isExcluded: boolean };
-
-/** A loan's debts with what one of its scenarios does about them. */
-async function liabilitiesIn(
-  ctx: QueryCtx,
-  loanId: Id<"newLoans">,
-  scenarioId: Id<"loanScenarios">,
-): Promise<LiabilityInScenario[]> {
-  const [liabilities, choices] = await Promise.all([
-    rowsOf(ctx, "loanLiabilities", loanId),
-    ctx.db
-      .query("loanLiabilityChoices")
-      .withIndex("by_scenarioId", (q) => q.eq("scenarioId", scenarioId))
-      .collect(),
-  ]);
-  return liabilities.map((liability) => {
-    const choice = choices.find(({ liabilityId }) => liabilityId === liability._id);
-    const isBeingPaidOff = choice?.isBeingPaidOff ?? false;
-    // What is paid off at closing is owed no longer.
-    return { ...liability, isBeingPaidOff, isExcluded: isBeingPaidOff || (choice?.isExcluded ?? false) };
-  });
 }
 
 const sum = <Row>(rows: readonly Row[], amount: (row: Row) => number | undefined) =>
@@ -150,9 +129,6 @@ function monthlyIncome(
   const counted = incomes.filter(({ source }) => source.kind === "other" || current.has(source.employmentId));
   return counted.length === 0 ? undefined : sum(counted, ({ monthlyAmountCents }) => monthlyAmountCents);
 }
-
-const JUNIOR_LIENS: readonly string[] = ["HELOC", "SecondPositionMortgageLien", "ThirdPositionMortgageLien"];
-const MORTGAGES: readonly string[] = ["MortgageLoan", "FirstPositionMortgageLien"];
 
 /**
  * What else the property secures after closing: a refinance leaves junior liens in place, a second lien leaves the first

@@ -4,6 +4,7 @@ import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { creditAgency } from "../../partners/credit";
 import { LONGEST_ORDER } from "../../partners/orderGateway";
 import { agencyLogin, creditConnections, credentialModeOf } from "../connections/creditLogins";
+import { unseal } from "../files/seal";
 import type { MemberMutationCtx, MemberQueryCtx } from "../functions";
 import { peopleOf } from "../loan/loanPeople";
 
@@ -25,8 +26,15 @@ export const isOpenOrder = ({ status, acknowledged }: Pick<CreditRequest, "statu
 export const borrowersOf = async (ctx: QueryCtx, loanId: Id<"newLoans">) =>
   (await peopleOf(ctx, loanId)).filter(({ borrower }) => borrower);
 
-export const canBeReported = ({ taxpayerIdentifier, birthDate }: Doc<"loanPeople">) =>
-  Boolean(taxpayerIdentifier?.valueSealed && birthDate);
+/** The number is stored letter by letter: an order under half of it would ask for a stranger's credit. */
+export function canBeReported({ taxpayerIdentifier, birthDate, orgId }: Doc<"loanPeople">): boolean {
+  if (!taxpayerIdentifier || !birthDate) return false;
+  try {
+    return /^\d{9}$/.test(unseal(taxpayerIdentifier.valueSealed, orgId).replaceAll(/[\s-]/g, ""));
+  } catch {
+    return false;
+  }
+}
 
 export const MISSING_FACTS = "Add each borrower's Social Security number & date of birth.";
 
@@ -41,6 +49,8 @@ export interface CreditOptions {
   providers: CreditProvider[];
   defaultProviderSlug?: string;
   unavailableReason?: string;
+  /** Borrowers without the facts that a new report takes. */
+  incompleteBorrowerIds: Id<"loanPeople">[];
   pending: boolean;
   uncertain: boolean;
   canRecover: boolean;
@@ -54,7 +64,8 @@ export async function creditOptions(ctx: MemberQueryCtx, loan: Doc<"newLoans">):
     borrowersOf(ctx, loan._id),
     creditRequestsOf(ctx, loan._id),
   ]);
-  const missing = borrowers.every(canBeReported) ? undefined : MISSING_FACTS;
+  const incomplete = borrowers.filter((borrower) => !canBeReported(borrower));
+  const missing = incomplete.length < borrowers.length ? undefined : MISSING_FACTS;
   const { _id: membershipId } = ctx.caller.membership;
   const providers = await Promise.all(
     connections.map(async (connection): Promise<CreditProvider> => {
@@ -79,6 +90,7 @@ export async function creditOptions(ctx: MemberQueryCtx, loan: Doc<"newLoans">):
     providers,
     defaultProviderSlug: connections.find(({ config }) => config.defaultProvider)?.config.kind,
     unavailableReason: borrowers.length === 0 ? "Add a borrower before pulling credit." : undefined,
+    incompleteBorrowerIds: incomplete.map(({ _id }) => _id),
     pending: open.length > 0,
     uncertain,
     canRecover: uncertain,
@@ -114,6 +126,13 @@ export function orderedProvider(
   return { provider };
 }
 
+/** How an order or its report tells whom it is about. */
+export const peopleIn = (people: readonly Doc<"loanPeople">[]) => ({
+  borrowerIds: people.map(({ _id }) => _id),
+  borrowerFirstName: people.map(({ fullName }) => fullName || "Borrower").join(" & "),
+  creditRequestType: people.length > 1 ? ("Joint" as const) : ("Individual" as const),
+});
+
 interface NewOrder {
   loan: Doc<"newLoans">;
   borrowers: readonly Doc<"loanPeople">[];
@@ -133,10 +152,8 @@ export async function placeCreditOrder(
   const id = await ctx.db.insert("creditRequests", {
     orgId: loan.orgId,
     loanId: loan._id,
-    borrowerIds: borrowers.map(({ _id }) => _id),
-    borrowerFirstName: borrowers.map((person) => person.fullName || "Borrower").join(" & "),
+    ...peopleIn(borrowers),
     borrowerLastName: "",
-    creditRequestType: borrowers.length > 1 ? "Joint" : "Individual",
     creditRequestActionType: reference === undefined ? "Submit" : "Reissue",
     creditReportType: "Merge",
     creditReportIdentifier: reference ?? "",

@@ -1,0 +1,41 @@
+import { replacedMortgage } from "@velto/loan/debts/replaced-mortgage";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { QueryCtx } from "../../_generated/server";
+
+export type LiabilityInScenario = Doc<"loanLiabilities"> & { isBeingPaidOff: boolean; isExcluded: boolean };
+
+export const liabilitiesOf = (ctx: QueryCtx, loanId: Id<"newLoans">): Promise<Doc<"loanLiabilities">[]> =>
+  ctx.db
+    .query("loanLiabilities")
+    .withIndex("by_loanId", (q) => q.eq("loanId", loanId))
+    .collect();
+
+/** A loan's debts, oldest first, with what one of its scenarios does about them. */
+export async function liabilitiesIn(
+  ctx: QueryCtx,
+  { _id: loanId, subjectPropertyId }: Doc<"newLoans">,
+  scenario: Doc<"loanScenarios"> | null,
+): Promise<LiabilityInScenario[]> {
+  const [liabilities, choices, properties] = await Promise.all([
+    liabilitiesOf(ctx, loanId),
+    scenario
+      ? ctx.db
+          .query("loanLiabilityChoices")
+          .withIndex("by_scenarioId", (q) => q.eq("scenarioId", scenario._id))
+          .collect()
+      : [],
+    ctx.db
+      .query("loanProperties")
+      .withIndex("by_loanId", (q) => q.eq("loanId", loanId))
+      .collect(),
+  ]);
+  const hasOtherHome = properties.some(({ _id }) => _id !== subjectPropertyId);
+  const replaced = scenario ? replacedMortgage(scenario, liabilities, { hasOtherHome }) : undefined;
+  const chosen = new Map(choices.map((choice) => [choice.liabilityId, choice]));
+  return liabilities.map((liability) => {
+    const choice = chosen.get(liability._id);
+    const isBeingPaidOff = choice?.isBeingPaidOff ?? liability === replaced;
+    // What is paid off at closing is owed no longer.
+    return { ...liability, isBeingPaidOff, isExcluded: isBeingPaidOff || (choice?.isExcluded ?? false) };
+  });
+}

@@ -1,0 +1,29 @@
+import type { Infer } from "convex/values";
+import type { vLiabilityType } from "../vocabulary/loan-fields";
+
+export type DebtType = Infer<typeof vLiabilityType>;
+
+export const MORTGAGES: readonly DebtType[] = ["MortgageLoan", "FirstPositionMortgageLien"];
+export const JUNIOR_LIENS: readonly DebtType[] = ["HELOC", "SecondPositionMortgageLien", "ThirdPositionMortgageLien"];
+const REVOLVING: readonly DebtType[] = ["Revolving", "Open30DayChargeAccount", "UnsecuredHomeImprovementLoanRevolving"];
+
+/** What creditors and members call by different names: a lease is an installment loan to one of them. */
+export const isSameKind = (one: DebtType, other: DebtType): boolean =>
+  [MORTGAGES, JUNIOR_LIENS, REVOLVING].every((kind) => kind.includes(one) === kind.includes(other));
+
+/** Share of the balance that counts a month. */
+const CARD_SHARE = 0.05;
+const LOAN_SHARE = 0.01;
+
+interface Account {
+  type: DebtType;
+  /** In dollars, as the payment. */
+  balance?: number;
+  monthlyPayment?: number;
+}
+
+/** A loan in deferment and a card that asks for nothing yet are owed all the same: zero would need a document. */
+export function countedPayment({ type, balance = 0, monthlyPayment }: Account): number | undefined {
+  if (monthlyPayment || balance <= 0) return monthlyPayment;
+  return Math.round(balance * (REVOLVING.includes(type) ? CARD_SHARE : LOAN_SHARE) * 100) / 100;
+}

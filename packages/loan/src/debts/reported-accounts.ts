@@ -1,0 +1,80 @@
+import { type DebtType, isSameKind } from "./debt-kinds";
+
+interface Debt<Owner> {
+  holderName: string;
+  type: DebtType;
+  accountId?: string;
+  borrowerIds: readonly Owner[];
+}
+
+export interface KnownDebt<Owner> extends Debt<Owner> {
+  /** The number under which a report names it, whatever somebody made of the account's own. */
+  reportedAs?: string;
+}
+
+/** Reports and people write more or less of a number; its last four digits are common to all. */
+const ending = (number = "") => number.replaceAll(/\D/g, "").slice(-4);
+const endingOf = <Owner>({ reportedAs, accountId }: KnownDebt<Owner>) => ending(reportedAs) || ending(accountId);
+
+const words = (name: string) =>
+  `${name
+    .toLowerCase()
+    .replaceAll(/[^\p{L}\p{N}]+/gu, " ")
+    .trim()} `;
+
+/** "Northfield" on the phone is "NORTHFIELD AUTO FINANCE" in the report. */
+function isSameCreditor({ holderName: one }: { holderName: string }, { holderName: other }: { holderName: string }) {
+  const [short = "", long = ""] = [words(one), words(other)].toSorted((a, b) => a.length - b.length);
+  return short !== " " && long.startsWith(short);
+}
+
+const sharesOwner = <Owner>(one: Debt<Owner>, other: Debt<Owner>) =>
+  one.borrowerIds.length === 0 || one.borrowerIds.some((id) => other.borrowerIds.includes(id));
+
+type Test = <Owner>(known: KnownDebt<Owner>, account: Debt<Owner>) => boolean;
+
+const hasSameNumber: Test = (known, account) =>
+  ending(account.accountId) !== "" && endingOf(known) === ending(account.accountId);
+
+/** From the surest sign to the weakest. Four digits alone may be those of a stranger's account. */
+const SIGNS: readonly Test[] = [
+  (known, account) => hasSameNumber(known, account) && isSameCreditor(known, account),
+  (known, account) => hasSameNumber(known, account) && sharesOwner(known, account),
+  (known, account) =>
+    (endingOf(known) === "" || ending(account.accountId) === "") &&
+    isSameCreditor(known, account) &&
+    isSameKind(known.type, account.type) &&
+    sharesOwner(known, account),
+];
+
+/** For each account of a report the debt that stands for it already. No debt stands for two accounts. */
+export function knownDebts<Owner, Known extends KnownDebt<Owner>>(
+  debts: readonly Known[],
+  accounts: readonly Debt<Owner>[],
+): (Known | undefined)[] {
+  const found = new Map<Debt<Owner>, Known>();
+  const free = new Set(debts);
+  for (const isSame of SIGNS) {
+    for (const account of accounts) {
+      const debt = found.has(account) ? undefined : [...free].find((known) => isSame(known, account));
+      if (!debt) continue;
+      found.set(account, debt);
+      free.delete(debt);
+    }
+  }
+  return accounts.map((account) => found.get(account));
+}
+
+/** A joint account stands in the report once for each borrower who owes it. */
+export function jointAccounts<Owner, Account extends Debt<Owner>>(accounts: readonly Account[]): Account[] {
+  const joined: Account[] = [];
+  for (const account of accounts) {
+    const index = joined.findIndex(
+      (other) => !sharesOwner(other, account) && hasSameNumber(other, account) && isSameCreditor(other, account),
+    );
+    const other = joined[index];
+    if (other) joined[index] = { ...other, borrowerIds: [...other.borrowerIds, ...account.borrowerIds] };
+    else joined.push(account);
+  }
+  return joined;
+}
