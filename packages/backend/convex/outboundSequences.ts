@@ -6,10 +6,11 @@ import { fail } from "./lib/errors";
 import { memberMutation, type MemberMutationCtx, memberQuery } from "./lib/functions";
 import { byCaller, recordActivity } from "./lib/loan/activity";
 import { canOpenLoan, loanById, loanByKey } from "./lib/loan/loanAccess";
-import { endRun, runSteps, runSummary, wakeSoon } from "./lib/loan/sequenceRuns";
+import { endRun, runSteps, runSummary } from "./lib/loan/sequenceRuns";
 import { findOwnRow, ownRow } from "./lib/rows";
 import { changeSteps, stepRowsOf } from "./lib/sequences/changeSteps";
 import { enrollLoan } from "./lib/sequences/enroll";
+import { resume } from "./lib/sequences/resume";
 
 /** Newest first. */
 export const list = memberQuery({
@@ -167,17 +168,13 @@ export const stopRun = memberMutation({
   },
 });
 
-/** Goes on where a run was interrupted. What was due meanwhile is late by as long as the pause. */
 export const resumeRun = memberMutation({
   right: "staff",
   args: { runId: v.string() },
   handler: async (ctx, { runId }) => {
     const { run, loan } = await ownRun(ctx, runId);
     if (run.status !== "running" || !run.paused || !run.resumable) return { resumed: false };
-    const pause = run.pausedAt === undefined ? 0 : Date.now() - run.pausedAt;
-    const nextDueAt = run.nextDueAt === undefined ? undefined : run.nextDueAt + pause;
-    await ctx.db.patch(run._id, { paused: false, resumable: false, pausedAt: undefined, nextDueAt });
-    await wakeSoon(ctx, run._id, nextDueAt);
+    await resume(ctx, run);
     await recordActivity(ctx, {
       loan,
       actor: byCaller(ctx),

@@ -133,16 +133,26 @@ test("after a weekend switched off, the late steps keep their waits between them
   expect(times).toEqual([0, 2, 4, 6]);
 });
 
-test("a step waits for the hours in which it may be carried out, where the borrower lives", async () => {
-  const executionWindow = { start: "09:00", end: "17:00" };
-  const { backend, loanId, enroll, pass, sent } = await open([
-    text("silence", after(12, "hours"), { executionWindow }),
-  ]);
-  await backend.run((ctx) => ctx.db.patch(loanId, { timezone: "America/Chicago" }));
+test.each<[string, OutboundSequenceStep, number]>([
+  ["a text waits for the morning", text("silence", after(14, "hours")), 26],
+  ["a call does so too", call("1", after(14, "hours")), 26],
+  ["a letter leaves at night", letter("Rates", after(14, "hours")), 14],
+  [
+    "a step may have hours of its own",
+    text("silence", after(14, "hours"), { executionWindow: { start: "20:30", end: "22:30" } }),
+    14,
+  ],
+])("%s where the borrower lives", async (_, step, hour) => {
+  const { backend, enroll, pass, sent } = await open([step]);
+  // The house is in Virginia. It is seven in the morning in California when the sequence begins.
+  await backend.run(async (ctx) => {
+    const { _id: personId, loanId } = (await ctx.db.query("loanPeople").first())!;
+    const home = { address: { stateCode: "ca" }, residencyType: "Current" as const };
+    await ctx.db.insert("loanPersonResidences", { ...home, personId, loanId, updatedAt: 0 });
+  });
   await enroll();
-  await pass(DAY, 10 * MINUTE);
-  // Nine in the morning is 15:00 UTC, a day after the beginning.
-  expect(await sent(HOUR)).toEqual([[24, "silence"]]);
+  await pass(2 * DAY, 30 * MINUTE);
+  expect((await sent(HOUR)).slice(0, 1)).toEqual([[hour, expect.anything()]]);
 });
 
 test.each<[string, (at: Awaited<ReturnType<typeof open>>, runId: string) => Promise<unknown>, object]>([

@@ -3,11 +3,12 @@ import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 import type { Caller } from "./caller";
 import { contactAt } from "./calls/parties";
+import { optedOut } from "./engagement/optOut";
 import { canOpenLoan } from "./loan/loanAccess";
 import { withOwnLoans } from "./loan/loanPeople";
 import { runsOf } from "./loan/sequenceRuns";
 import { findByRecipients } from "./messages/conversations";
-import { disabledReason, OPTED_OUT, optedOut, textNumber } from "./messages/senders";
+import { disabledReason, OPTED_OUT, textNumber } from "./messages/senders";
 import { findOwnRow } from "./rows";
 import { cutText } from "./text";
 

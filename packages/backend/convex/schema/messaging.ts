@@ -31,7 +31,9 @@ export const vLetter = v.object({
 
 export const messagingTables = {
   /** Letters until the web service has taken them. */
-  outgoingMail: defineTable({ ...vLetter.fields, dueAt: v.number() }).index("by_dueAt", ["dueAt"]),
+  outgoingMail: defineTable({ ...vLetter.fields, dueAt: v.number() })
+    .index("by_dueAt", ["dueAt"])
+    .index("by_messageId", ["messageId"]),
 
   smsConversations: defineTable({
     orgId: vOrgId,

@@ -119,7 +119,10 @@ export const voiceTables = {
     runId: v.optional(v.id("sequenceRuns")),
     stepRunId: v.optional(v.id("outboundSequenceStepRuns")),
     dueAt: v.number(),
-    state: literals("queued", "claimed", "started", "ended"),
+    /** "resting": the borrower may not be called at this hour. */
+    state: literals("resting", "queued", "claimed", "started", "ended"),
+    /** When to ask again whether the borrower may be called: as a rule when the hours for it begin or end. */
+    turnsAt: v.optional(v.number()),
     membershipId: v.optional(vMembershipId),
     claimedAt: v.optional(v.number()),
     startRequestId: v.optional(v.string()),
@@ -131,6 +134,7 @@ export const voiceTables = {
     .index("by_orgId_state_dueAt", ["orgId", "state", "dueAt"])
     .index("by_membershipId_state", ["membershipId", "state"])
     .index("by_state_claimedAt", ["state", "claimedAt"])
+    .index("by_state_turnsAt", ["state", "turnsAt"])
     .index("by_stepRunId", ["stepRunId"]),
 
   telephonyNumbers: defineTable({

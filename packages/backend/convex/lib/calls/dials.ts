@@ -1,6 +1,7 @@
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { settleStep } from "../loan/sequenceRuns";
+import { mayDial } from "../sequences/sentByRun";
 
 type Dial = Doc<"pendingDials">;
 
@@ -14,10 +15,25 @@ export async function currentDial({ db }: QueryCtx, membershipId: Id<"organizati
   return (await dialOf("started")) ?? (await dialOf("claimed"));
 }
 
+const HOUR = 3_600_000;
+
+/** A lead that nobody holds waits in the queue, and rests while its borrower may not be called at that hour. */
+export async function queueDial(ctx: MutationCtx, dial: Dial): Promise<void> {
+  const permission = await mayDial(ctx, dial);
+  if (permission.kind === "never") return endDial(ctx, dial, "withdrawn");
+  await ctx.db.patch(dial._id, {
+    state: permission.kind === "asleep" ? "resting" : "queued",
+    turnsAt: "until" in permission ? permission.until : Date.now() + HOUR,
+    membershipId: undefined,
+    claimedAt: undefined,
+  });
+}
+
 /** Outcomes of leads that nobody could call. A lead who didn't answer was called. */
 const FAILURES: Record<string, string> = {
   no_number: "The borrower has no phone number.",
   failed: "The call couldn't be placed.",
+  withdrawn: "The borrower isn't to be called.",
 };
 
 /** The lead is done, and with it the step of its sequence. */

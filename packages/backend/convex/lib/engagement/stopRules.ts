@@ -2,18 +2,20 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { recordActivity } from "../loan/activity";
 import { endRun } from "../loan/sequenceRuns";
+import { without } from "../rows";
 
 // When outreach to a borrower ends by itself.
 
 type StopRules = Omit<Doc<"engagementRules">, "_id" | "_creationTime" | "orgId">;
 type Standing = Pick<Doc<"newLoans">, "stage" | "state" | "salesMilestone">;
 
-export const NO_STOP_RULES: StopRules = {
+/** Nobody reminds a borrower who was refused or has withdrawn of an application. The rest is up to each organisation. */
+export const FIRST_STOP_RULES: StopRules = {
   stopOnLeadStages: false,
   leadStages: [],
   stopOnLoanStages: false,
   loanStages: [],
-  stopOnWithdrawnOrDenied: false,
+  stopOnWithdrawnOrDenied: true,
   stopOnAppointmentScheduled: false,
 };
 
@@ -22,6 +24,21 @@ export const storedStopRules = (ctx: QueryCtx, orgId: Id<"organizations">): Prom
     .query("engagementRules")
     .withIndex("by_orgId", (q) => q.eq("orgId", orgId))
     .unique();
+
+export async function stopRulesOf(ctx: QueryCtx, orgId: Id<"organizations">): Promise<StopRules> {
+  const stored = await storedStopRules(ctx, orgId);
+  return stored ? without(stored, "_id", "_creationTime", "orgId") : FIRST_STOP_RULES;
+}
+
+export async function changeStopRules(
+  ctx: MutationCtx,
+  orgId: Id<"organizations">,
+  change: Partial<StopRules>,
+): Promise<void> {
+  const stored = await storedStopRules(ctx, orgId);
+  if (stored) await ctx.db.patch(stored._id, change);
+  else await ctx.db.insert("engagementRules", { orgId, ...FIRST_STOP_RULES, ...change });
+}
 
 /**
  * The rule that a loan meets, in the words that stand on an ended run. With `before` only what has changed since counts.
@@ -61,12 +78,12 @@ async function stopRuns(ctx: MutationCtx, loan: Loan, reason: string): Promise<v
 export async function stopOutreach(ctx: MutationCtx, loan: Loan & Standing, before: Standing): Promise<void> {
   const { stage, state, salesMilestone } = before;
   if (loan.stage === stage && loan.state === state && loan.salesMilestone === salesMilestone) return;
-  const reason = reasonToStop((await storedStopRules(ctx, loan.orgId)) ?? NO_STOP_RULES, loan, before);
+  const reason = reasonToStop(await stopRulesOf(ctx, loan.orgId), loan, before);
   if (reason) await stopRuns(ctx, loan, reason);
 }
 
 /** After a meeting with the loan's borrower was booked. */
 export async function stopOutreachForAppointment(ctx: MutationCtx, loan: Loan): Promise<void> {
-  const rules = await storedStopRules(ctx, loan.orgId);
-  if (rules?.stopOnAppointmentScheduled) await stopRuns(ctx, loan, "Appointment scheduled");
+  const rules = await stopRulesOf(ctx, loan.orgId);
+  if (rules.stopOnAppointmentScheduled) await stopRuns(ctx, loan, "Appointment scheduled");
 }

@@ -3,7 +3,7 @@ import { parseAnyPhone } from "@velto/utils/phone";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { fail } from "../errors";
-import { optedOut } from "../messages/senders";
+import { optedOut } from "../engagement/optOut";
 import { type NewRow, without } from "../rows";
 import { withoutAccents } from "../text";
 

@@ -3,6 +3,7 @@ import type { OutboundSequenceStep, SequenceRunStep } from "@velto/sequences/out
 import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import { askAgain } from "../messages/sendMail";
 import { without } from "../rows";
 
 export type Run = Doc<"sequenceRuns">;
@@ -61,17 +62,18 @@ export async function wakeSoon(ctx: MutationCtx, runId: Id<"sequenceRuns">, dueA
   if (rest < MINUTE) await ctx.scheduler.runAfter(Math.max(rest, 0), internal.sequenceSteps.carryOut, { runId });
 }
 
-/** What ends with a run: leads in the dialer, and texts that nobody has handed over yet. */
-async function withdraw(ctx: MutationCtx, { _id, messageId }: StepRun, reason: string): Promise<void> {
+/** What ends with a run: leads in the dialer, and texts and letters that nobody has taken yet. */
+async function withdraw(ctx: MutationCtx, { _id, messageId, letterId }: StepRun, reason: string): Promise<void> {
   const dial = await ctx.db
     .query("pendingDials")
     .withIndex("by_stepRunId", (q) => q.eq("stepRunId", _id))
     .first();
-  if (dial?.state === "queued" || dial?.state === "claimed")
+  if (dial && dial.state !== "started" && dial.state !== "ended")
     await ctx.db.patch(dial._id, { state: "ended", outcome: "withdrawn" });
   const message = messageId && (await ctx.db.get(messageId));
   if (message?.submissionState === "queued")
     await ctx.db.patch(message._id, { submissionState: "failed", submitError: reason, updatedAt: Date.now() });
+  if (letterId) await askAgain(ctx, letterId);
 }
 
 /** Ends a run before its last step. What was already handed over can't be taken back. */

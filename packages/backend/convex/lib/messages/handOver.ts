@@ -19,10 +19,21 @@ export const LONGEST_HAND_OVER = 20_000;
 export const deliveriesOf = ({ providerParts }: Pick<Message, "providerParts">): Delivery[] =>
   providerParts?.[0]?.deliveries ?? [];
 
-export async function scheduleHandOver(ctx: MutationCtx, { _id: messageId, attempt = 1 }: Message): Promise<void> {
-  const job = { messageId, attempt, at: Date.now() };
-  await ctx.scheduler.runAfter(messagesPartner().delay, internal.smsDelivery.handOver, job);
-  await ctx.scheduler.runAfter(LONGEST_HAND_OVER, internal.smsDelivery.followUp, job);
+export async function scheduleHandOver(
+  ctx: MutationCtx,
+  { _id: messageId, attempt = 1 }: Message,
+  at = Date.now(),
+): Promise<void> {
+  const job = { messageId, attempt, at };
+  await ctx.scheduler.runAt(at + messagesPartner().delay, internal.smsDelivery.handOver, job);
+  await ctx.scheduler.runAt(at + LONGEST_HAND_OVER, internal.smsDelivery.followUp, job);
+}
+
+/** A text that nobody has handed over won't be. */
+export async function giveUp(ctx: MutationCtx, message: Message, submitError: string): Promise<void> {
+  const updatedAt = Math.max(Date.now(), message.updatedAt + 1);
+  await ctx.db.patch(message._id, { submissionState: "failed", submitError, updatedAt });
+  await tellSequence(ctx, { ...message, submissionState: "failed", submitError });
 }
 
 /** Goes only to those whom the failed attempt didn't reach. */
@@ -94,7 +105,7 @@ export async function recordOutcomes(ctx: MutationCtx, message: Message, outcome
 }
 
 /** A sequence that sent the text learns whether it was taken. */
-export async function tellSequence(ctx: MutationCtx, { _id, submissionState, submitError }: Message): Promise<void> {
+async function tellSequence(ctx: MutationCtx, { _id, submissionState, submitError }: Message): Promise<void> {
   if (submissionState === "accepted") await settleSent(ctx, { messageId: _id });
   if (submissionState === "failed")
     await settleSent(ctx, { messageId: _id }, submitError || "The message wasn't sent.");

@@ -2,12 +2,17 @@ import { LONGEST } from "@velto/definitions/limits";
 import type { Infer } from "convex/values";
 import * as z from "zod/mini";
 import { internal } from "../../_generated/api";
+import type { Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import type { vLetter } from "../../schema/messaging";
 import { fail } from "../errors";
+import { without } from "../rows";
 import { cutText } from "../text";
 
 const MINUTE = 60_000;
+
+/** For letters that wait until somebody decides that they may leave. */
+export const UNTIL_ASKED = Number.MAX_SAFE_INTEGER;
 
 const address = z.email();
 
@@ -23,4 +28,21 @@ export async function sendMail(ctx: MutationCtx, letter: Infer<typeof vLetter>):
   const [subject = ""] = cutText(letter.subject.replaceAll(/\s+/g, " ").trim(), LONGEST.mailSubject);
   const id = await ctx.db.insert("outgoingMail", { ...letter, subject, dueAt: Date.now() + MINUTE });
   await ctx.scheduler.runAfter(0, internal.mail.send, { id });
+}
+
+/**
+ * Something has changed for a letter that waits: whether it may leave is asked again. It is as good as new then. The web
+ * service knows it by its `messageId`, should it just be taking it.
+ */
+export async function askAgain(ctx: MutationCtx, messageId: Id<"emailMessages">): Promise<void> {
+  const letter = await ctx.db
+    .query("outgoingMail")
+    .withIndex("by_messageId", (q) => q.eq("messageId", messageId))
+    .first();
+  if (!letter) return;
+  await ctx.db.delete(letter._id);
+  await ctx.db.insert("outgoingMail", {
+    ...without(letter, "_id", "_creationTime"),
+    dueAt: Date.now() + MINUTE,
+  });
 }

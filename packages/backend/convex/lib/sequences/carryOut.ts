@@ -15,14 +15,13 @@ import { ConvexError } from "convex/values";
 import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
-import { NO_STOP_RULES, reasonToStop, storedStopRules } from "../engagement/stopRules";
 import { fail } from "../errors";
 import { closeRun, endRun, type Run, type StepRun, stepRunsOf, waitOf, wakeSoon } from "../loan/sequenceRuns";
 import { sendLetter } from "../messages/sendLetter";
 import { sendText } from "../messages/sendText";
 import { holdRun } from "./holdRuns";
-import { nextOpening } from "./executionWindow";
 import { borrowersOf, loanFacts } from "./loanFacts";
+import { mayRunSend, sentId } from "./sentByRun";
 
 type Planned = Run["plannedSteps"][number];
 type Message = Extract<OutboundSequenceStep, { type: Channel }>;
@@ -48,14 +47,13 @@ export async function carryOut(ctx: MutationCtx, runId: Id<"sequenceRuns">, writ
   const planned = run.plannedSteps[run.nextIndex];
   const loan = await ctx.db.get(run.loanId);
   if (!planned || !loan) return endRun(ctx, run, "The loan no longer exists");
-  const reason = reasonToStop((await storedStopRules(ctx, loan.orgId)) ?? NO_STOP_RULES, loan);
-  if (reason) return endRun(ctx, run, reason);
-  if (loan.state === "paused") return holdRun(ctx, run, false);
+  const permission = await mayRunSend(ctx, run, { medium: planned.type, stepId: planned.stepId });
+  if (permission.kind === "never") return endRun(ctx, run, permission.reason);
+  if (permission.kind === "paused") return holdRun(ctx, run, false);
+  if (permission.kind === "asleep") return ctx.db.patch(runId, { nextDueAt: permission.until });
   const begun = (await stepRunsOf(ctx, runId)).find(({ stepId }) => stepId === planned.stepId);
   const isAnswered = written?.stepId === planned.stepId;
   if (begun && !isAnswered && now - begun.startedAt < LONGEST_WRITING) return;
-  const opensAt = nextOpening(planned.step.executionWindow, now, loan.timezone);
-  if (opensAt > now) return ctx.db.patch(runId, { nextDueAt: opensAt });
 
   const stepRun = begun ?? (await beginStep(ctx, runId, planned));
   const outcome = await attempt(() =>
@@ -190,8 +188,7 @@ async function send(
   { run, loan, step, stepRun }: Occasion,
   { officer: owner, primary, body, html }: Words,
 ): Promise<Outcome> {
-  // A message is known by its run and step, whatever is repeated.
-  const common = { owner, loanId: loan._id, messageId: `${run._id}:${stepRun.stepId}` };
+  const common = { owner, loanId: loan._id, messageId: sentId(run._id, stepRun.stepId) };
   const actor = { kind: "system" as const, label: run.sequenceName };
   if ((step as Message).type === "sms") {
     if (!primary.mobilePhone) fail("The borrower has no phone number.");

@@ -1,10 +1,12 @@
 import { formatLoanKey } from "@velto/loan/loan-key";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
-import { NO_STOP_RULES, reasonToStop, storedStopRules } from "../engagement/stopRules";
+import { hasOptedOut } from "../engagement/optOut";
+import { reasonToStop, stopRulesOf } from "../engagement/stopRules";
 import { fail } from "../errors";
 import { runningRunsOf, waitOf, wakeSoon } from "../loan/sequenceRuns";
 import { stepRowsOf } from "./changeSteps";
+import { borrowersOf } from "./loanFacts";
 
 interface Enrollment {
   loan: Doc<"newLoans">;
@@ -28,7 +30,9 @@ export async function enrollLoan(
   const loanLabel = `${formatLoanKey(loan)} ${loan.borrowerName}`.trim();
   const running = await runningRunsOf(ctx, loan._id);
   if (running.some((run) => run.sequenceId === sequence._id)) fail(`${loanLabel} is already in this sequence.`);
-  const rules = (await storedStopRules(ctx, loan.orgId)) ?? NO_STOP_RULES;
+  const { primary } = await borrowersOf(ctx, loan);
+  if (primary && (await hasOptedOut(ctx, primary))) fail(`${loan.borrowerName} has opted out.`);
+  const rules = await stopRulesOf(ctx, loan.orgId);
   const isExpected = rules.stopOnAppointmentScheduled && (loan.nextAppointmentAt ?? 0) > Date.now();
   const reason = isExpected ? "Appointment scheduled" : reasonToStop(rules, loan);
   if (reason) fail(`The rules of engagement keep ${loanLabel} out of sequences: ${reason.toLowerCase()}.`);

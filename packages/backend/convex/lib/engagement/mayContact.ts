@@ -1,0 +1,75 @@
+import { timeZonesOf } from "@velto/definitions/time-zones";
+import { type Hours, nextClosing, nextOpening, USUAL_HOURS } from "@velto/sequences/contact-hours";
+import type { Doc } from "../../_generated/dataModel";
+import type { QueryCtx } from "../../_generated/server";
+import type { Caller } from "../caller";
+import { canOpenLoan } from "../loan/loanAccess";
+import { borrowersOf } from "../sequences/loanFacts";
+import { hasOptedOut } from "./optOut";
+import { reasonToStop, stopRulesOf } from "./stopRules";
+
+type Loan = Doc<"newLoans">;
+
+export interface Contact {
+  loan: Loan;
+  medium: "sms" | "email" | "dial";
+  /** Who is to call. Absent where it is written in the name of the loan's own officer. */
+  by?: Caller | undefined;
+  /** Those that a step has of its own. */
+  hours?: Hours | undefined;
+  /** Whoever has just written to us is awake, and waits. */
+  isAnswer?: boolean;
+}
+
+export type Permission =
+  | { kind: "yes"; until: number }
+  /** It is night where they live. */
+  | { kind: "asleep"; until: number }
+  /** Until somebody decides that it goes on. */
+  | { kind: "paused" }
+  /** A colleague may. */
+  | { kind: "notTheirs" }
+  /** They hear nothing more from us by itself; the reason stands on the run that ends by it. */
+  | { kind: "never"; reason: string };
+
+/**
+ * May this person be contacted now, by this member? The one place that knows, asked at the moment in which something leaves by
+ * itself, whichever way it waited until then. Whom a member writes to or calls by hand is the member's decision.
+ */
+export async function mayContact(ctx: QueryCtx, contact: Contact, now = Date.now()): Promise<Permission> {
+  const { loan, by, isAnswer } = contact;
+  if (by && !canOpenLoan(by, loan)) return { kind: "notTheirs" };
+  const reason = await reasonForSilence(ctx, loan);
+  if (reason) return { kind: "never", reason };
+  if (loan.state === "paused" && !isAnswer) return { kind: "paused" };
+  const hours = hoursOf(contact);
+  if (!hours) return { kind: "yes", until: Infinity };
+  const timeZones = await homeTimeZones(ctx, loan);
+  const opensAt = nextOpening(hours, now, timeZones);
+  return opensAt > now
+    ? { kind: "asleep", until: opensAt }
+    : { kind: "yes", until: nextClosing(hours, now, timeZones) };
+}
+
+/** Why nothing more is sent to a loan's borrower by itself, in the words that stand on an ended run. */
+export async function reasonForSilence(ctx: QueryCtx, loan: Loan): Promise<string | undefined> {
+  const { primary } = await borrowersOf(ctx, loan);
+  if (primary && (await hasOptedOut(ctx, primary))) return "Borrower opted out";
+  return reasonToStop(await stopRulesOf(ctx, loan.orgId), loan);
+}
+
+/** Letters wait in silence until somebody reads them. */
+const hoursOf = ({ medium, hours, isAnswer }: Contact): Hours | undefined =>
+  isAnswer ? undefined : (hours ?? (medium === "email" ? undefined : USUAL_HOURS));
+
+async function homeTimeZones(ctx: QueryCtx, loan: Loan): Promise<readonly string[]> {
+  const { primary } = await borrowersOf(ctx, loan);
+  const residences = primary
+    ? await ctx.db
+        .query("loanPersonResidences")
+        .withIndex("by_personId", (q) => q.eq("personId", primary._id))
+        .collect()
+    : [];
+  const home = residences.find(({ residencyType }) => residencyType === "Current");
+  return timeZonesOf(home?.address.stateCode || loan.subjectPropertyState);
+}

@@ -1,0 +1,49 @@
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { QueryCtx } from "../../_generated/server";
+import type { Caller } from "../caller";
+import { type Contact, mayContact, type Permission } from "../engagement/mayContact";
+import type { Run } from "../loan/sequenceRuns";
+
+type StepId = Id<"outboundSequenceSteps">;
+
+/** A text or letter of a run is known by the run and its step, so that a repeat after a crash finds the first one. */
+export const sentId = (runId: Id<"sequenceRuns">, what: StepId | "answer") => `${runId}:${what}`;
+
+const GONE: Permission = { kind: "never", reason: "The loan no longer exists" };
+
+type Sending = Pick<Contact, "medium" | "by"> & { stepId?: StepId | undefined };
+
+/** Whether something that a run has planned may leave now: the run goes on, and its borrower may be contacted. */
+export async function mayRunSend(ctx: QueryCtx, run: Run, { stepId, ...contact }: Sending): Promise<Permission> {
+  const { status, exitReason, error, paused, plannedSteps } = run;
+  if (status === "exited" || status === "failed") return { kind: "never", reason: exitReason ?? error ?? "" };
+  // What the agent answers belongs to no step: the borrower waits for it, whatever becomes of the steps.
+  if (paused && stepId) return { kind: "paused" };
+  const loan = await ctx.db.get(run.loanId);
+  const hours = plannedSteps.find((planned) => planned.stepId === stepId)?.step.executionWindow;
+  return loan ? mayContact(ctx, { ...contact, loan, hours, isAnswer: !stepId }) : GONE;
+}
+
+type Sent = Pick<Doc<"smsMessages"> | Doc<"emailMessages">, "clientMessageId">;
+
+/** The same for a text or letter that waits to leave. What members write is up to them. */
+export async function mayLeave(
+  ctx: QueryCtx,
+  { clientMessageId = "" }: Sent,
+  medium: "sms" | "email",
+): Promise<Permission> {
+  const [id = "", what = ""] = clientMessageId.split(":");
+  const runId = ctx.db.normalizeId("sequenceRuns", id);
+  const run = runId && (await ctx.db.get(runId));
+  const stepId = ctx.db.normalizeId("outboundSequenceSteps", what) ?? undefined;
+  return run ? mayRunSend(ctx, run, { medium, stepId }) : { kind: "yes", until: Infinity };
+}
+
+/** The same for a lead that waits in the dialer, for one member or for anybody. */
+export async function mayDial(ctx: QueryCtx, dial: Doc<"pendingDials">, by?: Caller): Promise<Permission> {
+  const run = dial.runId && (await ctx.db.get(dial.runId));
+  const stepRun = dial.stepRunId && (await ctx.db.get(dial.stepRunId));
+  if (run && stepRun) return mayRunSend(ctx, run, { medium: "dial", by, stepId: stepRun.stepId });
+  const loan = await ctx.db.get(dial.loanId);
+  return loan ? mayContact(ctx, { medium: "dial", by, loan }) : GONE;
+}

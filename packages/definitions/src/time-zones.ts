@@ -1,0 +1,73 @@
+import type { StateCode } from "./us-states";
+
+const EASTERN = ["America/New_York"] as const;
+const CENTRAL = ["America/Chicago"] as const;
+const MOUNTAIN = ["America/Denver"] as const;
+const PACIFIC = ["America/Los_Angeles"] as const;
+const EASTERN_AND_CENTRAL = [...EASTERN, ...CENTRAL] as const;
+const CENTRAL_AND_MOUNTAIN = [...CENTRAL, ...MOUNTAIN] as const;
+const MOUNTAIN_AND_PACIFIC = [...MOUNTAIN, ...PACIFIC] as const;
+
+/** In which zones people of a state live, from east to west (49 CFR part 71, as of 2025). */
+const STATE_TIME_ZONES: Record<StateCode, readonly string[]> = {
+  al: CENTRAL,
+  ak: ["America/Anchorage", "America/Adak"],
+  az: ["America/Denver", "America/Phoenix"],
+  ar: CENTRAL,
+  ca: PACIFIC,
+  co: MOUNTAIN,
+  ct: EASTERN,
+  de: EASTERN,
+  dc: EASTERN,
+  fl: EASTERN_AND_CENTRAL,
+  ga: EASTERN,
+  hi: ["Pacific/Honolulu"],
+  id: MOUNTAIN_AND_PACIFIC,
+  il: CENTRAL,
+  in: EASTERN_AND_CENTRAL,
+  ia: CENTRAL,
+  ks: CENTRAL_AND_MOUNTAIN,
+  ky: EASTERN_AND_CENTRAL,
+  la: CENTRAL,
+  me: EASTERN,
+  md: EASTERN,
+  ma: EASTERN,
+  mi: EASTERN_AND_CENTRAL,
+  mn: CENTRAL,
+  ms: CENTRAL,
+  mo: CENTRAL,
+  mt: MOUNTAIN,
+  ne: CENTRAL_AND_MOUNTAIN,
+  nv: MOUNTAIN_AND_PACIFIC,
+  nh: EASTERN,
+  nj: EASTERN,
+  nm: MOUNTAIN,
+  ny: EASTERN,
+  nc: EASTERN,
+  nd: CENTRAL_AND_MOUNTAIN,
+  oh: EASTERN,
+  ok: CENTRAL,
+  or: MOUNTAIN_AND_PACIFIC,
+  pa: EASTERN,
+  ri: EASTERN,
+  sc: EASTERN,
+  sd: CENTRAL_AND_MOUNTAIN,
+  tn: EASTERN_AND_CENTRAL,
+  tx: CENTRAL_AND_MOUNTAIN,
+  ut: MOUNTAIN,
+  vt: EASTERN,
+  va: EASTERN,
+  wa: PACIFIC,
+  wv: EASTERN,
+  wi: CENTRAL,
+  wy: MOUNTAIN,
+};
+
+/** Whoever lives between the two is awake when both ends of the country are. */
+const ANYWHERE = ["America/New_York", "Pacific/Honolulu"] as const;
+
+/** Of a state that isn't known, somebody may live in any. */
+export function timeZonesOf(state: string | undefined): readonly string[] {
+  const code = state?.toLowerCase() ?? "";
+  return Object.hasOwn(STATE_TIME_ZONES, code) ? STATE_TIME_ZONES[code as StateCode] : ANYWHERE;
+}

@@ -1,0 +1,55 @@
+import type { OutboundSequenceStep } from "./outbound-sequences";
+
+export type Hours = NonNullable<OutboundSequenceStep["executionWindow"]>;
+
+/** Texts and calls by themselves. The law allows 8 to 21 (47 CFR 64.1200(c)(1)), some states end at 20. */
+export const USUAL_HOURS: Hours = { start: "09:00", end: "20:00" };
+
+const MINUTE = 60_000;
+const DAY = 1440;
+
+const formats = new Map<string, Intl.DateTimeFormat>();
+
+/** Making one takes a hundred times as long as using it. */
+function clockFormat(timeZone: string): Intl.DateTimeFormat {
+  const format =
+    formats.get(timeZone) ?? new Intl.DateTimeFormat("en-GB", { hour: "2-digit", minute: "2-digit", timeZone });
+  formats.set(timeZone, format);
+  return format;
+}
+
+const minutesOf = (time: string) => {
+  const [hours = 0, minutes = 0] = time.split(":").map(Number);
+  return hours * 60 + minutes;
+};
+
+/** Minutes from one time of the day to the next time that it is another. */
+const minutesUntil = (clock: number, time: string) => (minutesOf(time) - clock + DAY) % DAY;
+
+/** How long the hours are still closed in a time zone, in minutes. */
+function closedFor({ start, end }: Hours, at: number, timeZone: string): number {
+  const clock = minutesOf(clockFormat(timeZone).format(at));
+  const [opens, closes] = [minutesUntil(clock, start), minutesUntil(clock, end)];
+  // What closes before it opens is open.
+  return start === end || opens === 0 || (closes > 0 && closes < opens) ? 0 : opens;
+}
+
+/** When more than one zone is asked and none of their hours are common, those of the last one count. */
+const MOST_ROUNDS = 8;
+
+/** The next moment in which the hours are open in all of these time zones: now, or later. */
+export function nextOpening(hours: Hours, now: number, timeZones: readonly string[]): number {
+  let at = now;
+  for (let round = 0; round < MOST_ROUNDS; round += 1) {
+    const wait = Math.max(...timeZones.map((timeZone) => closedFor(hours, at, timeZone)));
+    if (wait === 0) return at;
+    at += wait * MINUTE - (at % MINUTE);
+  }
+  return timeZones.length > 1 ? nextOpening(hours, now, timeZones.slice(-1)) : at;
+}
+
+/** When hours that are open now end in the first of these time zones. */
+export function nextClosing({ end }: Hours, now: number, timeZones: readonly string[]): number {
+  const left = timeZones.map((timeZone) => minutesUntil(minutesOf(clockFormat(timeZone).format(now)), end) || DAY);
+  return now + Math.min(...left) * MINUTE - (now % MINUTE);
+}
