@@ -371,7 +371,7 @@ async function assignOfficer(ctx: MemberMutationCtx, loan: Doc<"newLoans">, offi
     "assigned the loan to another loan officer",
     { before: before?.fullName, after: officer.fullName },
   );
-  if (before) await handOverTasks(ctx, loan._id, before._id, officer._id);
+  await handOverTasks(ctx, loan, officer._id);
   await handOverReviews(ctx, loan._id, loan.assignedLoanOfficerId, officer._id);
 }
 

@@ -8,8 +8,10 @@ import { internalAction, internalMutation, internalQuery } from "./lib/functions
 import { sendLetter } from "./lib/messages/sendLetter";
 import { sendText } from "./lib/messages/sendText";
 import { agentOptionsOf } from "./lib/organization/agentOptions";
+import { whoSeesTo } from "./lib/organization/takeOver";
 import { handOverTo, saidBy } from "./lib/sequences/answers";
 import { loanFacts } from "./lib/sequences/loanFacts";
+import { sentId } from "./lib/sequences/sentByRun";
 import { languageModel } from "./partners/languageModel";
 
 // The agent's one answer to a borrower who wrote back to a sequence.
@@ -19,6 +21,7 @@ const vAnswer = {
   answer: v.object({
     contactId: v.optional(v.id("contacts")),
     from: v.string(),
+    toId: v.id("organizationMemberships"),
     medium: literals("sms", "email"),
     text: v.string(),
     subject: v.optional(v.string()),
@@ -32,11 +35,11 @@ interface Talk {
 }
 
 export const read = internalQuery({
-  args: { runId: vAnswer.runId },
-  handler: async (ctx, { runId }): Promise<Talk | null> => {
+  args: { runId: vAnswer.runId, toId: v.id("organizationMemberships") },
+  handler: async (ctx, { runId, toId: holderId }): Promise<Talk | null> => {
     const run = await ctx.db.get(runId);
     const loan = run && (await ctx.db.get(run.loanId));
-    const officer = loan?.assignedLoanOfficerId && (await ctx.db.get(loan.assignedLoanOfficerId));
+    const officer = loan && (await whoSeesTo(ctx, { orgId: loan.orgId, holderId, loan }));
     if (!run || !officer) return null;
     return {
       rules: await agentOptionsOf(ctx, run.orgId),
@@ -49,7 +52,7 @@ export const read = internalQuery({
 export const write = internalAction({
   args: vAnswer,
   handler: async (ctx, { runId, answer }): Promise<null> => {
-    const talk: Talk | null = await ctx.runQuery(internal.sequenceAnswers.read, { runId });
+    const talk: Talk | null = await ctx.runQuery(internal.sequenceAnswers.read, { runId, toId: answer.toId });
     const writeBack = async () => talk && writeAnswer(languageModel(talk.rules), { ...talk, answer: answer.text });
     const text = (await writeBack().catch(() => null)) ?? undefined;
     await ctx.runMutation(internal.sequenceAnswers.settle, { runId, answer, text });
@@ -68,10 +71,10 @@ export const settle = internalMutation({
     // It has come to its end while the answer was being written, or the officer was asked already: people write twice.
     if (run.status !== "running" || run.paused)
       return handOverTo(ctx, run, { ...answer, contact, at: run.answeredAt ?? Date.now() });
-    const owner = loan.assignedLoanOfficerId && (await ctx.db.get(loan.assignedLoanOfficerId));
+    const owner = await whoSeesTo(ctx, { orgId: loan.orgId, holderId: answer.toId, loan });
     const common = {
       loanId: loan._id,
-      messageId: `${runId}:answer`,
+      messageId: sentId(runId, "answer"),
       actor: { kind: "system", label: "Agent" },
     } as const;
     try {

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { api, internal } from "./_generated/api";
 import { endDial } from "./lib/calls/dials";
 import { receiveMail } from "./lib/messages/receiveMail";
-import { addOrganization, startBackend } from "./lib/fixture.support";
+import { addOrganization, memberChanges, startBackend } from "./lib/fixture.support";
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
@@ -289,6 +289,29 @@ test("who comes back with another loan answers the sequence of that one", async 
   const own = (await sent(HOUR)).filter(([, what]) => String(what).startsWith("silence"));
   expect(own.map(([, what]) => what)).toEqual(["silence 1", "silence 2", "silence 1"]);
   expect(await run(runId)).toMatchObject({ status: "running", steps: [{}, { kind: "waiting" }] });
+});
+
+test("when a member has left, whoever takes over answers and is asked", async () => {
+  const { backend, company, enroll, settle, sent } = await open([
+    text("silence 1", after(0, "minutes")),
+    text("silence 2", after(1, "days")),
+  ]);
+  await approveModel(backend);
+  await enroll();
+  await settle();
+  const changes = memberChanges("coo", { Eli: "admin" });
+  await backend.mutation(internal.mirror.apply, { changes });
+  await backend.mutation(internal.mirror.apply, { changes: [{ table: "member", id: "Nora@coo", row: null }] });
+  const eli = company.as("Eli");
+  const paginationOpts = { cursor: null, numItems: 9 };
+  const tasks = async () => (await eli.query(api.tasks.list, { status: "open", paginationOpts })).page;
+  await backend.mutation(internal.smsDelivery.receiveSms, { from: ADA, to: NORA, body: "Who?", externalId: "1" });
+  await settle();
+  // Eli has no number to answer from.
+  expect((await sent(DAY)).map(([, what]) => what)).toEqual(["silence 1", "Who?"]);
+  expect(await tasks()).toMatchObject([{ lastMessagePreview: "Who?", assigneeName: "Eli" }]);
+  const bell = await eli.query(api.notificationEvents.list, { paginationOpts });
+  expect(bell.page).toMatchObject([{ kind: "smsHandoff" }]);
 });
 
 test("who answers the officer's own text doesn't answer the sequence before it", async () => {

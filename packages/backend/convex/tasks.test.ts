@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { api, internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
-import { addOrganization, startBackend } from "./lib/fixture.support";
+import { addOrganization, memberChanges, startBackend } from "./lib/fixture.support";
 import { addReplyTask } from "./lib/tasks";
 
 const NOW = Date.parse("2026-03-10T15:00:00Z");
@@ -130,6 +130,13 @@ test("open tasks go with their loan to its next officer", async () => {
   const ofCaleb = { status: "open" as const, paginationOpts: { cursor: null, numItems: 10 } };
   expect(await list()).toEqual([]);
   expect((await company.as("Caleb").query(api.tasks.list, ofCaleb)).page).toMatchObject([{ assigneeName: "Caleb" }]);
+  // Who leaves leaves them to an administrator, until the loan has somebody new.
+  await backend.mutation(internal.mirror.apply, { changes: [{ table: "member", id: "Caleb@one", row: null }] });
+  expect(await list()).toMatchObject([{ assigneeName: "Nora" }]);
+  await backend.mutation(internal.mirror.apply, { changes: memberChanges("one", { Eva: "loan_officer" }) });
+  const { _id: eva } = await company.as("Eva").query(api.organizationMemberships.getSelf, {});
+  await nora.mutation(api.loans.reassign, { loanIds: [loanId], toMembershipId: eva });
+  expect(await list()).toEqual([]);
 });
 
 test("an answer that is refused says so and why", async () => {

@@ -9,6 +9,7 @@ import { withOwnLoans } from "./loan/loanPeople";
 import { runsOf } from "./loan/sequenceRuns";
 import { findByRecipients } from "./messages/conversations";
 import { disabledReason, OPTED_OUT, textNumber } from "./messages/senders";
+import { whoSeesTo } from "./organization/takeOver";
 import { findOwnRow } from "./rows";
 import { cutText } from "./text";
 
@@ -77,10 +78,10 @@ const nameOf = (contact: Doc<"contacts"> | null, from: string) => contact?.fullN
 export async function addReplyTask(
   ctx: MutationCtx,
   run: Run,
-  { contact, from, at = Date.now(), ...reply }: Reply,
+  { contact, from, at = Date.now(), medium, subject, text }: Reply,
   said: Said[] = [],
 ): Promise<Id<"tasks">> {
-  const news = { lastMessagePreview: previewOf(reply.text), lastInboundAt: at, updatedAt: at };
+  const news = { lastMessagePreview: previewOf(text), lastInboundAt: at, updatedAt: at };
   const known = await openTaskOf(ctx, run, "sequence_reply", contact?._id);
   const taskId =
     known?._id ??
@@ -88,7 +89,7 @@ export async function addReplyTask(
       ...news,
       contactId: contact?._id,
       contactName: nameOf(contact, from),
-      source: { kind: "sequence_reply", medium: reply.medium },
+      source: { kind: "sequence_reply", medium },
     }));
   const isLatest = at >= (known?.lastInboundAt ?? 0);
   if (known && isLatest) await ctx.db.patch(taskId, news);
@@ -99,7 +100,9 @@ export async function addReplyTask(
     status: "received",
     timestamp: at,
     senderName: nameOf(contact, from),
-    ...reply,
+    medium,
+    subject,
+    text,
   });
   return taskId;
 }
@@ -118,9 +121,16 @@ async function insertTask(
   { _id: runId, orgId, loanId, sequenceName }: Run,
   task: Pick<Task, "contactId" | "contactName" | "source" | "lastMessagePreview" | "updatedAt"> & Partial<Task>,
 ): Promise<Id<"tasks">> {
-  const loan = await ctx.db.get(loanId);
-  const assigneeId = loan?.assignedLoanOfficerId;
-  return ctx.db.insert("tasks", { orgId, loanId, runId, sequenceName, assigneeId, status: "open", ...task });
+  const assignee = await whoSeesTo(ctx, { orgId, holderId: task.assigneeId, loan: await ctx.db.get(loanId) });
+  return ctx.db.insert("tasks", {
+    ...task,
+    orgId,
+    loanId,
+    runId,
+    sequenceName,
+    assigneeId: assignee?._id,
+    status: "open",
+  });
 }
 
 /** A borrower called while a sequence was after them, or shortly after it, and found nobody: somebody should call back. */
@@ -150,19 +160,31 @@ export async function addCallBackTask(ctx: MutationCtx, call: Doc<"phoneCalls">,
   });
 }
 
-/** What a loan's former officer had still to do for its people falls to the new one. */
+/** What a loan's former officer, or who stood in for them, had still to do for its people falls to the new one. */
 export async function handOverTasks(
   ctx: MutationCtx,
-  loanId: Id<"newLoans">,
-  from: Id<"organizationMemberships">,
+  loan: Doc<"newLoans">,
   to: Id<"organizationMemberships">,
 ): Promise<void> {
+  const from = await whoSeesTo(ctx, { orgId: loan.orgId, loan });
   const tasks = await ctx.db
     .query("tasks")
-    .withIndex("by_loanId", (q) => q.eq("loanId", loanId))
+    .withIndex("by_loanId", (q) => q.eq("loanId", loan._id))
     .collect();
-  const open = tasks.filter(({ status, assigneeId }) => status === "open" && assigneeId === from);
+  const open = tasks.filter(({ status, assigneeId }) => status === "open" && assigneeId === from?._id);
   for (const { _id } of open) await ctx.db.patch(_id, { assigneeId: to });
+}
+
+/** What somebody who has left had still to do falls to whoever sees to it now. */
+export async function handOnTasksOf(ctx: MutationCtx, left: Id<"organizationMemberships">): Promise<void> {
+  const open = await ctx.db
+    .query("tasks")
+    .withIndex("by_assigneeId_status_updatedAt", (q) => q.eq("assigneeId", left).eq("status", "open"))
+    .collect();
+  for (const { _id, orgId, loanId } of open) {
+    const next = await whoSeesTo(ctx, { orgId, loan: loanId && (await ctx.db.get(loanId)) });
+    if (next) await ctx.db.patch(_id, { assigneeId: next._id });
+  }
 }
 
 /** The caller's task, or that of a colleague whose loan the caller may open. */

@@ -1,5 +1,6 @@
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
+import { whoSeesTo } from "../organization/takeOver";
 
 type Number = Doc<"telephonyNumbers">;
 
@@ -85,23 +86,6 @@ export async function nameOfCall(
   return displayName || !externalNumber ? displayName : (await personAt(ctx, orgId, externalNumber)).displayName;
 }
 
-/**
- * Who gets the calls and texts to one of the organisation's numbers: its holder, else whoever works the loan of the other
- * side, else an administrator. People who left get none, and nothing is lost until their number is given to somebody.
- */
-export async function answererAt(
-  ctx: QueryCtx,
-  { orgId, assignment }: Number,
-  loan: Doc<"newLoans"> | undefined,
-): Promise<Doc<"organizationMemberships"> | undefined> {
-  const ids = [assignment.type === "personal" ? assignment.membershipId : undefined, loan?.assignedLoanOfficerId];
-  const nearest = await Promise.all(ids.map(async (id) => (id ? ctx.db.get(id) : null)));
-  const isHere = (member: Doc<"organizationMemberships">) => !member.isRemoved && member.role !== "borrower";
-  const found = nearest.find((member) => member && isHere(member));
-  if (found) return found;
-  const members = await ctx.db
-    .query("organizationMemberships")
-    .withIndex("by_orgId", (q) => q.eq("orgId", orgId))
-    .collect();
-  return members.find((member) => isHere(member) && (member.role === "admin" || member.role === "owner"));
-}
+/** Who gets the calls and texts to one of the organisation's numbers. */
+export const answererAt = (ctx: QueryCtx, { orgId, assignment }: Number, loan: Doc<"newLoans"> | undefined) =>
+  whoSeesTo(ctx, { orgId, loan, holderId: assignment.type === "personal" ? assignment.membershipId : undefined });

@@ -119,7 +119,7 @@ export async function receiveText(ctx: MutationCtx, text: ArrivedText): Promise<
   const before = await messagesOf(ctx, conversation._id)
     .filter((q) => q.neq(q.field("participantId"), sender._id))
     .first();
-  const answer = { contact, from, medium: "sms" as const, text: body || "Sent a file." };
+  const answer = { contact, from, toId: owner._id, medium: "sms" as const, text: body || "Sent a file." };
   await followAnswer(ctx, loan, answer, before?.createdAt);
 }
 

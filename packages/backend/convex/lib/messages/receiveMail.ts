@@ -3,6 +3,7 @@ import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { loansWithKey, mailKey } from "../leads/leadKeys";
 import { recordActivity } from "../loan/activity";
 import { peopleOf } from "../loan/loanPeople";
+import { whoSeesTo } from "../organization/takeOver";
 import { followAnswer } from "../sequences/answers";
 import { letterText } from "./letterText";
 import { addLetter } from "./threads";
@@ -33,8 +34,9 @@ async function contactAtAddress(ctx: QueryCtx, orgId: Id<"organizations">, addre
 }
 
 /** A letter joins the thread of its sender and subject, or begins one. */
-export async function receiveMail(ctx: MutationCtx, { owner, to, from, subject, ...mail }: ArrivedMail): Promise<void> {
-  const { orgId } = owner;
+export async function receiveMail(ctx: MutationCtx, arrived: ArrivedMail): Promise<void> {
+  const { to, from, subject, ...mail } = arrived;
+  const { orgId } = arrived.owner;
   const message = letterText(mail.message);
   const contact = await contactAtAddress(ctx, orgId, from.toLowerCase());
   const person =
@@ -44,6 +46,8 @@ export async function receiveMail(ctx: MutationCtx, { owner, to, from, subject, 
       .withIndex("by_contactId", (q) => q.eq("contactId", contact._id))
       .order("desc")
       .first());
+  const holder = { orgId, holderId: arrived.owner._id, loan: person && (await ctx.db.get(person.loanId)) };
+  const owner = (await whoSeesTo(ctx, holder)) ?? arrived.owner;
   const { thread, message: row } = await addLetter(ctx, {
     owner,
     contact,
@@ -65,5 +69,5 @@ export async function receiveMail(ctx: MutationCtx, { owner, to, from, subject, 
     event: { kind: "messaged" },
     entities: [{ kind: "email", messageId: row._id }],
   });
-  await followAnswer(ctx, loan, { contact, from, medium: "email", text: message, subject });
+  await followAnswer(ctx, loan, { contact, from, toId: owner._id, medium: "email", text: message, subject });
 }

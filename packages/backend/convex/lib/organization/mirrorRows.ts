@@ -3,6 +3,7 @@ import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { NOTIFICATION_KINDS, type NotificationKindSettings } from "@velto/notifications/notifications";
 import { ORGANIZATION_ROLES } from "../../schema/shared";
 import { membershipOf, type Role } from "../caller";
+import { handOnTasksOf } from "../tasks";
 
 // The sign-in service owns people, organisations and memberships. Its rows arrive here as they are now, any number of
 // times; an absent row is gone there. It needn't know the pictures that are kept here.
@@ -98,8 +99,9 @@ export async function mirrorMember(ctx: MutationCtx, authId: string, row: Member
       .query("organizationMemberships")
       .withIndex("by_authId", (q) => q.eq("authId", authId))
       .unique();
-    if (left) await ctx.db.patch(left._id, { isRemoved: true });
-    return;
+    if (!left) return;
+    await ctx.db.patch(left._id, { isRemoved: true });
+    return handOnTasksOf(ctx, left._id);
   }
   const [user, organization] = await Promise.all([
     userByAuthId(ctx, row.userId),

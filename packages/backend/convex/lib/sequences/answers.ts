@@ -7,6 +7,7 @@ import { ownLoansOf, withOwnLoans } from "../loan/loanPeople";
 import { endRun, type Run, runningRunsOf, runsOf, stepRunsOf } from "../loan/sequenceRuns";
 import { notify } from "../notifications/notify";
 import { automationOf } from "../organization/automation";
+import { whoSeesTo } from "../organization/takeOver";
 import { addReplyTask, RECENT, replyTasksOf } from "../tasks";
 import { holdRun } from "./holdRuns";
 
@@ -14,6 +15,8 @@ export interface Answer {
   contact: Doc<"contacts"> | null;
   /** The number or address it came from. */
   from: string;
+  /** The member who got it. */
+  toId: Id<"organizationMemberships">;
   medium: "sms" | "email";
   text: string;
   subject?: string;
@@ -132,8 +135,9 @@ export async function handOverTo(ctx: MutationCtx, run: Run, answer: Answer, sai
     // Several messages in a row are one answer.
     mergeKey: `answer ${run._id} ${pausedAt ?? finishedAt}`,
   });
+  const officer = await whoSeesTo(ctx, { orgId: loan.orgId, loan });
   await notify(ctx, {
-    membershipIds: loan.assignedLoanOfficerId ? [loan.assignedLoanOfficerId] : [],
+    membershipIds: officer ? [officer._id] : [],
     payload: {
       kind: "smsHandoff",
       appId: await applicationFor(ctx, loan),

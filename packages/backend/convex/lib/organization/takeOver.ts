@@ -1,0 +1,29 @@
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { QueryCtx } from "../../_generated/server";
+
+type Member = Doc<"organizationMemberships">;
+
+interface Matter {
+  orgId: Id<"organizations">;
+  /** Whose number, conversation or task it is. */
+  holderId?: Id<"organizationMemberships"> | undefined;
+  loan?: Doc<"newLoans"> | null | undefined;
+}
+
+/**
+ * Who sees to a call, a text, a task or an answer: its holder, else whoever works the loan of the other side, else an
+ * administrator. People who left get none, and nothing is lost until somebody else is named.
+ */
+export async function whoSeesTo(ctx: QueryCtx, { orgId, holderId, loan }: Matter): Promise<Member | undefined> {
+  for (const id of [holderId, loan?.assignedLoanOfficerId]) {
+    const member = id && (await ctx.db.get(id));
+    if (member && isHere(member)) return member;
+  }
+  const members = await ctx.db
+    .query("organizationMemberships")
+    .withIndex("by_orgId", (q) => q.eq("orgId", orgId))
+    .collect();
+  return members.find((member) => isHere(member) && (member.role === "admin" || member.role === "owner"));
+}
+
+const isHere = ({ isRemoved, role }: Member) => !isRemoved && role !== "borrower";
