@@ -10,7 +10,8 @@ import { root } from "./setup.mjs";
 const data = resolve(root, process.env.VELTO_DATA ?? ".velto");
 /** Where the services are, or were at the last start. */
 const addressFile = join(data, "addresses.json");
-const signals = ["SIGINT", "SIGTERM", "SIGHUP"];
+const ECHO_MS = 300;
+const REPEAT_MS = 10_000;
 
 /**
  * Starts what is needed in its order and ends all of it together, whichever ends first. `prepare` installs and builds,
@@ -39,7 +40,10 @@ export async function startPrograms({ prepare, demo, screenshots, links = [] }) 
     await prepareOnce();
     // Both services run elsewhere: only the desktop program is started.
     const desktop = spawnProgram("main", base, links);
-    for (const signal of signals) process.on(signal, () => void end(desktop));
+    endWith(
+      () => void end(desktop),
+      () => desktop,
+    );
     process.exitCode = await ended(desktop);
     return;
   }
@@ -96,7 +100,10 @@ export async function startPrograms({ prepare, demo, screenshots, links = [] }) 
       for (const child of [...children.values()].toReversed()) await end(child);
       tellStopped();
     })());
-  for (const signal of signals) process.on(signal, () => void stop());
+  endWith(
+    () => void stop(),
+    () => (served.has("main") ? children.get("main") : undefined),
+  );
 
   const launch = async (name, env, args) => {
     if (stopping) return;
@@ -136,6 +143,24 @@ export async function startPrograms({ prepare, demo, screenshots, links = [] }) 
       }
     },
   };
+}
+
+/**
+ * Ctrl+C comes from a person, whom the desktop program may ask about changes that aren't saved. Pressed once more it ends
+ * everything all the same, as other signals do at once.
+ */
+function endWith(stop, desktop) {
+  for (const signal of ["SIGTERM", "SIGHUP"]) process.on(signal, stop);
+  let last = 0;
+  process.on("SIGINT", () => {
+    const since = Date.now() - last;
+    // npm passes on what the terminal has sent to both.
+    if (since < ECHO_MS) return;
+    last = Date.now();
+    const asked = since < REPEAT_MS ? undefined : desktop();
+    if (asked) asked.kill("SIGINT");
+    else stop();
+  });
 }
 
 /** A module that failed to load is tried again under another name only. */

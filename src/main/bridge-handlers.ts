@@ -97,7 +97,8 @@ export const installBridge = (context: BridgeContext): Effect.Effect<void, never
       if (role === "audio") audio.fromAudio(audio.window()!, packet);
       else if (role === "app" || callWindows.allows(page, packet)) audio.fromApp(packet);
     });
-    yield* bridge.listen(IPC.left, (id, { page }) => windows.pageLeft(page, id));
+    yield* bridge.listen(IPC.left, (id, { page }) => windows.pageAnswered(page, id, true));
+    yield* bridge.listen(IPC.unsaved, (id, { page }) => windows.pageAnswered(page, id, false));
     yield* bridge.listen(IPC.audioReady, () => {
       audio.markReady(audio.window()!);
       windows.sendToApp(IPC.voiceAvailable);

@@ -55,6 +55,8 @@ export const IPC = {
   audioShutdownAck: oneWay("desktop:audio-shutdown-ack"),
   /** The page has handed over what was typed last. */
   left: oneWay("desktop:left", "app"),
+  /** The page can't: what it holds would be lost. */
+  unsaved: oneWay("desktop:unsaved", "app"),
 
   sessionChanged: push("desktop:session-changed"),
   voiceMessage: push<unknown>("desktop:voice-message"),

@@ -45,6 +45,7 @@ export function makeDialogs(shell: Shell, log: Log): Dialogs {
       }),
     askLeave: (window) =>
       native(async () => {
+        log("Velto asks on the screen whether to leave.");
         const box: MessageBox = {
           type: "info",
           title: "Velto",

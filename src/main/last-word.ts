@@ -8,7 +8,8 @@ import type { Page, Window } from "./shell/port";
 export interface LastWord {
   /** Lets the page finish what it is at before its window goes. Tells whether it has. */
   wait: (window: Window) => Effect.Effect<boolean>;
-  acknowledge: (window: Window, id: unknown) => void;
+  /** The page's answer: it is done, or can't be. */
+  acknowledge: (window: Window, id: unknown, isDone?: boolean) => void;
   /** The window of this page while its last word is awaited. */
   closingWindow: (page: Page) => Window | undefined;
 }
@@ -19,27 +20,27 @@ interface LastWordOptions {
   /** Asks the page; its answer repeats what it was sent. */
   ask: Push<string>;
   patience: number;
-  /** Logged when no answer came. */
+  /** Logged when the page wasn't done. */
   missing: string;
 }
 
 export function makeLastWord({ log, tasks, ask, patience, missing }: LastWordOptions): LastWord {
-  const closing = new Map<Window, { id: string; done: () => void }>();
+  const closing = new Map<Window, { id: string; end: (isDone: boolean) => void }>();
 
   const wait = (window: Window) =>
     Effect.gen(function* () {
       if (window.destroyed() || window.page.gone()) return true;
       const id = randomUUID();
-      const outcome = yield* Deferred.make<"done" | "late">();
-      const end = (result: "done" | "late") => void Deferred.doneUnsafe(outcome, Effect.succeed(result));
-      const done = () => end("done");
-      const listeners = [window.page.on("destroyed", done), window.page.on("process-gone", done)];
-      closing.set(window, { id, done });
+      const outcome = yield* Deferred.make<boolean>();
+      const end = (isDone: boolean) => void Deferred.doneUnsafe(outcome, Effect.succeed(isDone));
+      const gone = () => end(true);
+      const listeners = [window.page.on("destroyed", gone), window.page.on("process-gone", gone)];
+      closing.set(window, { id, end });
       window.page.send(ask.name, id);
       // A release can't be interrupted, so a time-out around the waiting would itself have to wait.
-      const late = Effect.sync(() => end("late"));
+      const late = Effect.sync(() => end(false));
       tasks(Effect.andThen(Effect.sleep(patience), late));
-      const isDone = (yield* Deferred.await(outcome)) === "done";
+      const isDone = yield* Deferred.await(outcome);
       if (!isDone) log(missing);
       closing.delete(window);
       for (const off of listeners) off();
@@ -48,9 +49,9 @@ export function makeLastWord({ log, tasks, ask, patience, missing }: LastWordOpt
 
   return {
     wait,
-    acknowledge: (window, id) => {
+    acknowledge: (window, id, isDone = true) => {
       const last = closing.get(window);
-      if (last?.id === id) last?.done();
+      if (last?.id === id) last?.end(isDone);
     },
     closingWindow: (page) => [...closing.keys()].find((window) => window.page === page),
   };

@@ -29,13 +29,15 @@ async function machine() {
     set: async (_, account, text) => void keys.set(account, text),
   };
   const logged: string[] = [];
+  /** What the workspace says before it goes. */
+  const workspace = { lastWord: "desktop:left" };
 
   function start(credentialStore = credentials, lockFree = true) {
     const shell = new FakeShell({ dataFolder, lockFree });
     const open = shell.open.bind(shell);
     shell.open = (options) => {
       const window = open(options);
-      if (options.kind === "app") answer(shell, window.page, "desktop:leaving", "desktop:left");
+      if (options.kind === "app") answer(shell, window.page, "desktop:leaving", () => workspace.lastWord);
       return window;
     };
     const ended = lockFirst({
@@ -49,13 +51,13 @@ async function machine() {
     });
     const quit = async () => {
       for (const { page } of shell.alive("audio")) acknowledgeShutdown(shell, page);
-      shell.emit("quit-request");
+      shell.emit("shutdown");
       await ended;
     };
     cleanUps.push(quit);
     return { shell, ended, quit, window: (kind: "app" | "sign-in" | "audio") => waitForWindow(shell, kind) };
   }
-  return { service, dataFolder, keys, logged, start };
+  return { service, dataFolder, keys, logged, workspace, start };
 }
 
 const waitForWindow = (shell: FakeShell, kind: "app" | "sign-in" | "audio") =>
@@ -66,15 +68,15 @@ const waitForWindow = (shell: FakeShell, kind: "app" | "sign-in" | "audio") =>
   });
 
 /** What a page does when it is told that its window goes. */
-function answer(shell: FakeShell, page: FakePage, question: string, reply: string) {
+function answer(shell: FakeShell, page: FakePage, question: string, reply: () => string) {
   const send = page.send.bind(page);
   page.send = (channel, payload) => {
     send(channel, payload);
-    if (channel === question) queueMicrotask(() => shell.post(page, reply, payload));
+    if (channel === question) queueMicrotask(() => shell.post(page, reply(), payload));
   };
 }
 const acknowledgeShutdown = (shell: FakeShell, page: FakePage) =>
-  answer(shell, page, "desktop:audio-shutdown", "desktop:audio-shutdown-ack");
+  answer(shell, page, "desktop:audio-shutdown", () => "desktop:audio-shutdown-ack");
 
 async function signIn(shell: FakeShell, service: Awaited<ReturnType<typeof startWebService>>) {
   const signInWindow = await waitForWindow(shell, "sign-in");
@@ -208,6 +210,25 @@ test("closing hides the workspace, a second start brings it back, closing the si
   (await first.window("sign-in")).close();
   await first.ended;
   expect(first.shell.exitCode).toBe(0);
+});
+
+test("every way to quit asks about what isn't saved; the end of the system waits for nobody", async () => {
+  const { service, workspace, start } = await machine();
+  const { shell, ended, window } = start();
+  const app = await signIn(shell, service);
+  acknowledgeShutdown(shell, (await window("audio")).page);
+  workspace.lastWord = "desktop:unsaved";
+  const ways = [() => shell.emit("quit-request"), () => shell.trayMenu!.quit()];
+  for (const [index, quit] of ways.entries()) {
+    app.close();
+    quit();
+    await vi.waitFor(() => expect(shell.boxes).toHaveLength(index + 1));
+    expect([shell.boxes[index]!.message, app.visible()]).toEqual(["Leave this page?", true]);
+  }
+  expect([app.destroyed(), shell.exitCode]).toEqual([false, null]);
+  shell.emit("shutdown");
+  await ended;
+  expect([shell.boxes.length, shell.exitCode]).toEqual([ways.length, 0]);
 });
 
 test.each([

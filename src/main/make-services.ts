@@ -25,6 +25,7 @@ export interface Platform {
   /** The program's own arguments. */
   args: readonly string[];
   userAgent: () => string;
+  /** Ends the program once whoever wants it has agreed to lose what isn't saved. */
   quit: () => void;
   /** All that has to come before the platform starts is done. */
   onStarting: () => void;

@@ -79,8 +79,7 @@ export const serveSession = ({ platform, config, services, installUpdates, onFin
     const showWindows = () => {
       if (!state.stopping) tasks(show);
     };
-    const leave = Effect.map(windows.mayLeave, (leaves) => leaves && quit());
-    yield* listen(() => shell.tray(showWindows, () => tasks(leave)));
+    yield* listen(() => shell.tray(showWindows, quit));
     yield* listen(() => shell.on("second-start", showWindows));
     yield* listen(() => shell.on("open-url", showWindows));
     yield* listen(() => shell.on("activate", showWindows));

@@ -17,16 +17,28 @@ export type ProgramOptions = Omit<Platform, "dialogs" | "quit">;
 export async function supervise(options: ProgramOptions, isFirst: Promise<boolean>): Promise<void> {
   const { shell, log } = options;
   const quitSignal = Deferred.makeUnsafe<void>();
-  const quit = () => void Deferred.doneUnsafe(quitSignal, Effect.void);
+  const stop = () => void Deferred.doneUnsafe(quitSignal, Effect.void);
+  let mayLeave: Effect.Effect<boolean, unknown> = Effect.succeed(true);
+  /** For whoever is there to answer: what they typed and isn't saved is worth a question. Tells whether they leave. */
+  const leave = Effect.tap(
+    Effect.suspend(() => mayLeave),
+    (leaves) => Effect.sync(() => leaves && stop()),
+  );
+  const quit = () => void Effect.runPromise(leave).catch((error: unknown) => log("Couldn't ask before the end", error));
   const dialogs = makeDialogs(shell, log);
   const showError = (title: string, error: unknown) =>
     Effect.runPromise(dialogs.showError(title, error)).catch(() => {});
   const detach = [
     shell.on("quit-request", quit),
+    shell.on("shutdown", stop),
     onProcess("uncaughtException", (error) => void showError("Velto hit an unexpected error", error)),
     onProcess("unhandledRejection", (reason) => log("Unhandled promise rejection", reason)),
   ];
 
+  const onQuit = (listener: () => void) => {
+    const offs = [shell.on("quit-request", listener), shell.on("shutdown", listener)];
+    return () => offs.forEach((off) => off());
+  };
   const platform: Platform = { ...options, dialogs, quit };
   let finishQuit: FinishQuit = () => false;
   const installUpdates = makeUpdates({
@@ -34,8 +46,8 @@ export async function supervise(options: ProgramOptions, isFirst: Promise<boolea
     client: platformUpdateClient,
     log,
     prompt: updatePrompt(shell),
-    requestQuit: quit,
-    onQuit: (listener) => shell.on("quit-request", listener),
+    requestQuit: leave,
+    onQuit,
     exit: (code) => shell.exit(code),
   });
 
@@ -44,6 +56,7 @@ export async function supervise(options: ProgramOptions, isFirst: Promise<boolea
     if (!(yield* native(() => isFirst))) return;
     const config = yield* native(async () => readDesktopConfig());
     const services = yield* makeServices(platform, config);
+    mayLeave = services.windows.mayLeave;
     const onFinishQuit = (hook: FinishQuit) => (finishQuit = hook);
     const session = yield* Effect.forkChild(
       Effect.scoped(serveSession({ platform, config, services, installUpdates, onFinishQuit })),
@@ -59,7 +72,7 @@ export async function supervise(options: ProgramOptions, isFirst: Promise<boolea
   const code = Exit.isSuccess(exit) || Cause.hasInterruptsOnly(exit.cause) ? 0 : 1;
   if (Exit.isFailure(exit) && code === 1) {
     // Whoever wants to quit now needn't find and close the message first.
-    const quitAgain = new Promise<void>((resolve) => detach.push(shell.on("quit-request", resolve)));
+    const quitAgain = new Promise<void>((resolve) => detach.push(onQuit(resolve)));
     await Promise.race([showError("Velto couldn't start", Cause.squash(exit.cause)), quitAgain]);
   }
   for (const off of detach) off();

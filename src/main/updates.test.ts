@@ -27,7 +27,7 @@ interface Scene {
   close: Effect.Effect<void>;
 }
 
-function scene(restart: boolean, play: (scene: Scene) => Effect.Effect<unknown>) {
+function scene(restart: boolean, play: (scene: Scene) => Effect.Effect<unknown>, leaves = true) {
   const client = new FakeClient();
   const asked: string[] = [];
   let quits = 0;
@@ -38,7 +38,10 @@ function scene(restart: boolean, play: (scene: Scene) => Effect.Effect<unknown>)
       client: async () => client,
       log: () => {},
       prompt: (version) => Effect.sync(() => (asked.push(version), restart)),
-      requestQuit: () => void (quits += 1),
+      requestQuit: Effect.sync(() => {
+        quits += 1;
+        return leaves;
+      }),
       onQuit: () => () => {},
       exit: () => {},
     });
@@ -80,17 +83,24 @@ test("the stop cancels a download that hasn't ended", () =>
     }),
   ));
 
-test("restarts when the member wants it now", () =>
-  scene(true, ({ client, finishQuit, quits, close }) =>
-    Effect.gen(function* () {
-      client.emit("downloaded", "2.3.0");
-      yield* TestClock.adjust("1 millis");
-      expect(quits()).toBe(1);
-      yield* close;
-      finishQuit(0);
-      expect(client.installs).toEqual([[true, true]]);
-    }),
-  ));
+test.each([
+  ["restarts when the member wants it now", true],
+  ["doesn't start again at a later quit when the member stayed with what wasn't saved", false],
+])("%s", (_, leaves) =>
+  scene(
+    true,
+    ({ client, finishQuit, quits, close }) =>
+      Effect.gen(function* () {
+        client.emit("downloaded", "2.3.0");
+        yield* TestClock.adjust("1 millis");
+        expect(quits()).toBe(1);
+        yield* close;
+        finishQuit(0);
+        expect(client.installs).toEqual([[true, leaves]]);
+      }),
+    leaves,
+  ),
+);
 
 test("updates come over https or from this machine", () => {
   expect(parseFeed("https://updates.velto.test/mac")).toBe("https://updates.velto.test/mac");

@@ -27,7 +27,8 @@ interface UpdatesOptions {
   log: Log;
   /** Asks whether to restart now. */
   prompt: (version: string) => Effect.Effect<boolean, unknown>;
-  requestQuit: () => void;
+  /** Tells whether the program ends: the member may still stay with what isn't saved. */
+  requestQuit: Effect.Effect<boolean, unknown>;
   /** The platform is about to quit. */
   onQuit: (listener: () => void) => Off;
   exit: (code: number) => void;
@@ -64,16 +65,12 @@ export const makeUpdates = (options: UpdatesOptions): Effect.Effect<FinishQuit, 
         prompted.add(version);
         promptOpen = true;
         return prompt(version).pipe(
-          Effect.flatMap((restart) =>
-            Effect.try({
-              try: () => {
-                if (!restart || closed) return;
-                restartRequested = true;
-                requestQuit();
-              },
-              catch: (error) => error,
-            }),
-          ),
+          Effect.flatMap((restart) => {
+            if (!restart || closed) return Effect.void;
+            // Known before the quit: the end cuts this task off.
+            restartRequested = true;
+            return Effect.map(requestQuit, (quits) => (restartRequested = quits));
+          }),
           Effect.catch((error) =>
             Effect.sync(() => {
               restartRequested = false;

@@ -1,7 +1,7 @@
 import { Cause, Clock, Effect, Exit, Scope, type Semaphore } from "effect";
 import type { Log } from "../log";
 import type { Tasks } from "../scope";
-import type { Off, Window } from "../shell/port";
+import { ABORTED_LOAD, type Off, type Window } from "../shell/port";
 import type { AudioWindow } from "../windows/windows";
 import { type AudioLine, makeAudioLine, type Publish } from "./audio-line";
 import type { LastWord } from "../last-word";
@@ -9,7 +9,6 @@ import { voiceDisconnectedEvent } from "./voice-packets";
 
 const RESTART_DELAYS_MS = [1000, 3000, 10_000];
 const RESTART_WINDOW_MS = 60_000;
-const ABORTED_LOAD = -3;
 
 interface AudioSessionOptions {
   create: () => AudioWindow;

@@ -47,10 +47,9 @@ function desktopSide(host: BridgeHost): Desktop {
   });
   const leaving = new Set<() => Promise<void>>();
   on(IPC.leaving, (id) => {
-    // A page that can't finish has no last word.
     Promise.all([...leaving].map((listener) => listener())).then(
       () => tell(IPC.left, id),
-      () => {},
+      () => tell(IPC.unsaved, id),
     );
   });
   return {

@@ -12,10 +12,13 @@ export interface Rect {
   height: number;
 }
 
+/** Code of a load that another one has replaced. */
+export const ABORTED_LOAD = -3;
+
 export interface PageEvents {
   /** "clean-exit", "crashed", "killed", "oom" … */
   "process-gone": [reason: string];
-  /** Top-level document only; -3 means aborted. */
+  /** Top-level document only. */
   "load-failed": [code: number, description: string];
   /** The bridge script itself threw; the page has no bridge. */
   "bridge-failed": [error: Error];
@@ -109,8 +112,10 @@ export interface NetworkRequest {
 }
 
 export interface AppEvents {
-  /** The platform's own quit is always cancelled; answer with `exit`. */
+  /** Somebody wants to quit and can be asked about it. The platform's own quit is always cancelled; answer with `exit`. */
   "quit-request": [];
+  /** The system ends, or whoever started the program ends it: it can't wait for an answer. */
+  shutdown: [];
   "second-start": [args: string[]];
   /** macOS hands links over this way. */
   "open-url": [url: string];

@@ -3,9 +3,7 @@ import type { Dialogs } from "../dialogs";
 import { expected } from "../errors";
 import type { Log } from "../log";
 import type { Tasks } from "../scope";
-import type { Window } from "../shell/port";
-
-const ABORTED_LOAD = -3;
+import { ABORTED_LOAD, type Window } from "../shell/port";
 
 interface RecoveryOptions {
   log: Log;

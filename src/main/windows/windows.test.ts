@@ -100,9 +100,9 @@ test("a window goes when its page has handed over what was typed last, or after 
       const leave = Effect.forkChild(windows.switchSession(null, Effect.void), { startImmediately: true });
       yield* leave;
       expect([app.destroyed(), shell.alive("sign-in").length]).toEqual([false, 0]);
-      windows.pageLeft(app.page, "another id");
+      windows.pageAnswered(app.page, "another id", true);
       expect(app.destroyed()).toBe(false);
-      windows.pageLeft(app.page, app.page.received("desktop:leaving")[0]);
+      windows.pageAnswered(app.page, app.page.received("desktop:leaving")[0], true);
       yield* until(() => expect([app.destroyed(), shell.alive("sign-in").length]).toEqual([true, 1]));
 
       yield* windows.switchSession("key", Effect.void);
@@ -125,7 +125,7 @@ test("a reload waits for what was typed last, and asks before it takes what can'
       // Pressed twice, it is one reload.
       reload();
       yield* until(() => expect(asked()).toHaveLength(1));
-      windows.pageLeft(app.page, asked()[0]);
+      windows.pageAnswered(app.page, asked()[0], true);
       yield* until(() => expect(left).toBe(1));
       expect(shell.boxes).toEqual([]);
 

@@ -7,7 +7,7 @@ import { encodeDesktopConfig } from "../preload/config";
 import type { DesktopConfig } from "../preload/desktop-types";
 import { isRendererUrl, pageUrl } from "../roles";
 import { makeTasks, native, type Tasks } from "../scope";
-import type { Page, Shell, Window, WindowOptions } from "../shell/port";
+import { ABORTED_LOAD, type Page, type Shell, type Window, type WindowOptions } from "../shell/port";
 import { guardNavigation } from "./guard-navigation";
 import { offerRecovery } from "./offer-recovery";
 import { makeWindowPermissions, type WindowPermissions } from "./window-permissions";
@@ -47,8 +47,8 @@ export interface Windows extends WindowPermissions {
   letPageFinish: Effect.Effect<boolean>;
   /** The same, for who may still change their mind: false when they stay with what couldn't be stored. */
   mayLeave: Effect.Effect<boolean, unknown>;
-  /** The page is done with that. */
-  pageLeft: (page: Page, id: unknown) => void;
+  /** What the page said to that: it is done, or holds something that would be lost. */
+  pageAnswered: (page: Page, id: unknown, isDone: boolean) => void;
   /** From now on no window opens and closing is no longer prevented. */
   beginQuit: () => void;
 }
@@ -90,11 +90,13 @@ export const makeWindows = (options: WindowsOptions): Effect.Effect<Windows, nev
       tasks,
       ask: IPC.leaving,
       patience: 3000,
-      missing: "The workspace had changes left when its window closed.",
+      missing: "The workspace has changes that aren't saved.",
     });
+    /** Windows whose page didn't come: nothing can be lost there. */
+    const empty = new Set<Window>();
     const letPageFinish = Effect.suspend(() => {
       const window = current("index");
-      return window ? lastWord.wait(window) : Effect.succeed(true);
+      return window && !empty.has(window) ? lastWord.wait(window) : Effect.succeed(true);
     });
     let asking = false;
     const mayLeave = Effect.suspend(() => {
@@ -103,7 +105,10 @@ export const makeWindows = (options: WindowsOptions): Effect.Effect<Windows, nev
       const ask = Effect.gen(function* () {
         const isDone = yield* letPageFinish;
         const window = current("index");
-        return isDone || !window || (yield* options.dialogs.askLeave(window));
+        if (isDone || !window) return true;
+        // Whoever is asked about a page must see it.
+        if (!window.visible()) window.show();
+        return yield* options.dialogs.askLeave(window);
       });
       return Effect.ensuring(
         ask,
@@ -122,7 +127,13 @@ export const makeWindows = (options: WindowsOptions): Effect.Effect<Windows, nev
         }
         const window = shell.open({ ...LOOKS[name], args: [encodeDesktopConfig(config)] });
         open[name] = window;
-        const load = loadPage(window, pageUrl(shell.pages, name), log);
+        window.page.on("load-failed", (code) => {
+          if (code !== ABORTED_LOAD) empty.add(window);
+        });
+        const load = Effect.suspend(() => {
+          empty.delete(window);
+          return loadPage(window, pageUrl(shell.pages, name), log);
+        });
         guardNavigation(window.page, shell.pages, name, (url) => tasks(options.openLink(url)));
         revealWhenReady(window, tasks, () => {
           if (name === "index") tasks(permissions.requestMicrophoneAccess);
@@ -136,6 +147,7 @@ export const makeWindows = (options: WindowsOptions): Effect.Effect<Windows, nev
         });
         window.on("closed", () => {
           if (open[name] === window) open[name] = undefined;
+          empty.delete(window);
         });
         window.page.on("unsaved", (leave) => tasks(Effect.map(mayLeave, (leaves) => leaves && leave())));
         offerRecovery(window, { ...options, tasks, load, quitting: () => quitting });
@@ -170,9 +182,9 @@ export const makeWindows = (options: WindowsOptions): Effect.Effect<Windows, nev
       sendToSignIn: (channel, payload) => send("sign-in", channel, payload),
       letPageFinish,
       mayLeave,
-      pageLeft: (page, id) => {
+      pageAnswered: (page, id, isDone) => {
         const window = lastWord.closingWindow(page);
-        if (window) lastWord.acknowledge(window, id);
+        if (window) lastWord.acknowledge(window, id, isDone);
       },
       beginQuit: () => {
         quitting = true;

@@ -1,6 +1,14 @@
 import { randomUUID } from "node:crypto";
 import { Emitter } from "../emitter";
-import type { Kind, Message, NavigationRule, Off, Page, PageEvents } from "../port";
+import {
+  ABORTED_LOAD,
+  type Kind,
+  type Message,
+  type NavigationRule,
+  type Off,
+  type Page,
+  type PageEvents,
+} from "../port";
 import { type Addresses, BLANK } from "./addresses";
 import type { Session } from "./connection";
 import type { Target } from "./targets";
@@ -8,12 +16,11 @@ import { readEnvelope } from "./envelope";
 import { type Downward, type Ground, RECEIVER, type Upward } from "./host";
 
 const BINDING = "__post";
-const ABORTED = -3;
 /** As long as other desktop platforms wait before they call a page stuck. */
 const ANSWER_TIME = 30_000;
 /** The engine's own numbers, for the failures that a page on this machine can meet. */
 const ERRORS: Record<string, number> = {
-  ERR_ABORTED: ABORTED,
+  ERR_ABORTED: ABORTED_LOAD,
   ERR_FILE_NOT_FOUND: -6,
   ERR_TIMED_OUT: -7,
   ERR_CONNECTION_CLOSED: -100,

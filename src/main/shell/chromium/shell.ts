@@ -127,7 +127,9 @@ export class ChromiumShell extends Emitter<AppEvents> implements Shell {
 
   async start(): Promise<void> {
     const { dataFolder, program, pages, headless, log } = this.#settings;
-    for (const signal of ["SIGINT", "SIGTERM", "SIGHUP", "disconnect"]) process.on(signal, () => this.#quit());
+    for (const signal of ["SIGTERM", "SIGHUP", "disconnect"]) process.on(signal, () => this.#end("shutdown"));
+    // Ctrl+C comes from a person, who sees the windows only where there is a display.
+    process.on("SIGINT", () => this.#end(headless ? "shutdown" : "quit-request"));
     if (process.getuid?.() === 0) log("Running as root, so the windows do without the engine's own sandbox.");
     const engine = this.#launch();
     void engine.exited.then((isBroken) => this.#engineEnded(isBroken));
@@ -276,8 +278,8 @@ export class ChromiumShell extends Emitter<AppEvents> implements Shell {
     if (!this.#running) throw new Error("The window system hasn't started.");
     return this.#running;
   }
-  #quit(): void {
-    if (this.has("quit-request")) this.emit("quit-request");
+  #end(event: "shutdown" | "quit-request"): void {
+    if (this.has(event)) this.emit(event);
     else this.exit(0);
   }
   /** Nothing of ours can be seen any more; what is left is to end in order. Who started us learns whether it was wished. */
@@ -287,7 +289,7 @@ export class ChromiumShell extends Emitter<AppEvents> implements Shell {
     for (const window of [...this.#windows]) window.gone();
     if (!this.#running) return;
     this.#settings.log("The window system ended.");
-    this.#quit();
+    this.#end("shutdown");
   }
 
   /** The engine reports neither hanging pages nor a computer that wakes up. */

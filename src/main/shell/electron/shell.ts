@@ -103,7 +103,7 @@ export class ElectronShell extends Emitter<AppEvents> implements Shell {
       contents.setWindowOpenHandler(() => ({ action: "deny" }));
       contents.on("will-attach-webview", (event) => event.preventDefault());
     });
-    process.on("disconnect", () => this.emit("quit-request"));
+    process.on("disconnect", () => this.emit("shutdown"));
   }
 
   enableFeature(name: string): void {
@@ -138,6 +138,9 @@ export class ElectronShell extends Emitter<AppEvents> implements Shell {
   async start(): Promise<void> {
     await app.whenReady();
     powerMonitor.on("resume", () => this.emit("resume"));
+    powerMonitor.on("shutdown", () => this.emit("shutdown"));
+    // Only now: the platform puts its own listeners there while it starts, for which a signal is a quit like any other.
+    for (const signal of ["SIGTERM", "SIGHUP"]) process.on(signal, () => this.emit("shutdown"));
     // Without handlers the platform grants whatever a page asks.
     this.#refuseAll();
     for (const each of this.#sessions()) servePages(each.protocol, this.#settings.pages);
