@@ -4,6 +4,8 @@ import { v } from "convex/values";
 import { fail } from "./lib/errors";
 import { memberMutation, memberQuery } from "./lib/functions";
 import { agentOptionsOf, storedAgentOptions } from "./lib/organization/agentOptions";
+import type { FieldsOf } from "./lib/rows";
+import { organisationTables } from "./schema/organisation";
 
 export const getMine = memberQuery({
   right: "staff",
@@ -23,7 +25,7 @@ export const create = memberMutation({
     defaultReasoningLevel: v.literal("medium"),
     maxReasoningLevel: v.literal("xhigh"),
     providerConfig: v.object({}),
-  },
+  } satisfies FieldsOf<"agentOptions">,
   handler: async (ctx, options) => {
     const orgId = ctx.caller.organization._id;
     if (await storedAgentOptions(ctx, orgId)) return;
@@ -31,6 +33,7 @@ export const create = memberMutation({
   },
 });
 
+const { validator: vOptions } = organisationTables.agentOptions;
 const vReasoningLevel = literals(...REASONING_LEVELS);
 
 export const update = memberMutation({
@@ -38,10 +41,8 @@ export const update = memberMutation({
   args: {
     update: v
       .object({
-        enabled: v.boolean(),
-        zeroDataRetentionEnabled: v.boolean(),
-        providerAllowlistEnabled: v.boolean(),
-        modelAllowlistEnabled: v.boolean(),
+        ...vOptions.pick("enabled", "zeroDataRetentionEnabled", "providerAllowlistEnabled", "modelAllowlistEnabled")
+          .fields,
         defaultReasoningLevel: vReasoningLevel,
         maxReasoningLevel: vReasoningLevel,
         /** Providers and models that aren't named stay as they are. */
@@ -49,7 +50,7 @@ export const update = memberMutation({
           v.string(),
           v.object({ enabled: v.optional(v.boolean()), models: v.optional(v.record(v.string(), v.boolean())) }),
         ),
-      })
+      } satisfies FieldsOf<"agentOptions">)
       .partial(),
   },
   handler: async (ctx, { update: change }) => {

@@ -6,6 +6,7 @@ import { membershipOf } from "./lib/caller";
 import { fail } from "./lib/errors";
 import { internalMutation, internalQuery } from "./lib/functions";
 import { organizationByAuthId, userByAuthId } from "./lib/organization/mirrorRows";
+import type { FieldsOf } from "./lib/rows";
 
 // The agent's service keeps its sessions here. It has checked the member's token; pages reach none of this.
 
@@ -71,7 +72,12 @@ export const append = internalMutation({
     sessionId: v.string(),
     from: v.number(),
     events: v.array(v.any()),
-    state: v.optional(v.object({ status: literals("idle", "running", "waiting"), context: v.any() })),
+    state: v.optional(
+      v.object({
+        status: literals("idle", "running", "waiting"),
+        context: v.any(),
+      } satisfies FieldsOf<"agentSessions">),
+    ),
   },
   handler: async (ctx, { sessionId, from, events: happened, state }) => {
     const session = (await sessionOf(ctx, sessionId)) ?? fail("This chat no longer exists.");

@@ -6,6 +6,7 @@ import { fail } from "./lib/errors";
 import { memberMutation, memberQuery } from "./lib/functions";
 import { teamByIdentifier } from "./lib/organization/teams";
 import { ownRow } from "./lib/rows";
+import { organisationTables } from "./schema/organisation";
 
 /** The investors with whom an agreement holds. */
 export const listUniqueByInvestor = memberQuery({
@@ -43,16 +44,18 @@ export const listForInvestor = memberQuery({
 export const insert = memberMutation({
   right: "manage",
   args: {
-    investorNmlsId: v.string(),
-    compensation: v.number(),
-    additionalCompensation: v.optional(v.number()),
-    minimumCompensation: v.optional(v.number()),
-    maximumCompensation: v.optional(v.number()),
-    states: v.record(v.string(), v.boolean()),
-    applyForPurchase: v.boolean(),
-    applyForRefinance: v.boolean(),
-    teamIdentifier: v.optional(v.string()),
-    effectiveDate: v.string(),
+    ...organisationTables.brokerCompensations.validator.pick(
+      "investorNmlsId",
+      "compensation",
+      "additionalCompensation",
+      "minimumCompensation",
+      "maximumCompensation",
+      "states",
+      "applyForPurchase",
+      "applyForRefinance",
+      "teamIdentifier",
+      "effectiveDate",
+    ).fields,
     replacesId: v.optional(v.string()),
   },
   handler: async (ctx, { replacesId, ...terms }) => {

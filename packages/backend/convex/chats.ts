@@ -9,7 +9,8 @@ import type { Caller } from "./lib/caller";
 import { fail } from "./lib/errors";
 import { memberMutation, memberQuery } from "./lib/functions";
 import { onePage } from "./lib/paging";
-import { ownRow, without } from "./lib/rows";
+import { type FieldsOf, ownRow, without } from "./lib/rows";
+import { agentTables } from "./schema/agent";
 
 type Chat = Doc<"chats">;
 
@@ -122,11 +123,9 @@ export const updateChat = memberMutation({
   args: {
     id: v.string(),
     update: v.object({
-      rynSession: v.optional(v.any()),
-      pendingUserText: v.optional(v.string()),
+      ...agentTables.chats.validator.pick("rynSession", "pendingUserText", "title").partial().fields,
       isPending: v.optional(v.literal(false)),
-      title: v.optional(v.string()),
-    }),
+    } satisfies FieldsOf<"chats">),
   },
   handler: async (ctx, { id, update: { isPending, pendingUserText, ...update } }) => {
     const chat = await ownChat(ctx, id);

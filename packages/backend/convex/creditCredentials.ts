@@ -18,8 +18,10 @@ import { fail } from "./lib/errors";
 import { seal } from "./lib/files/seal";
 import { memberMutation, memberQuery, type MemberQueryCtx } from "./lib/functions";
 import { ownRow } from "./lib/rows";
+import { vCreditConfig } from "./schema/connections";
+import { organisationTables } from "./schema/organisation";
 
-const vPurpose = literals("user", "softPull");
+const { purpose: vPurpose } = organisationTables.creditCredentials.validator.fields;
 
 async function creditConnectionOf(ctx: MemberQueryCtx, kind: string): Promise<CreditConnection | null> {
   const connection = await connectionOfKind(ctx, ctx.caller.organization._id, kind);
@@ -59,8 +61,7 @@ export const setSettings = memberMutation({
   args: {
     kind: v.string(),
     enabled: v.optional(v.boolean()),
-    credentialMode: v.optional(literals("user", "organization")),
-    softPullCredentials: v.optional(v.boolean()),
+    ...vCreditConfig.pick("credentialMode", "softPullCredentials").fields,
   },
   handler: async (ctx, { kind, enabled, ...changes }) => {
     if (!creditAgencyOf(kind)) fail("Choose a credit agency from the list.");

@@ -7,6 +7,7 @@ import { isWhatItClaims } from "./lib/files/pictureBytes";
 import { fileSignature, sameSignature } from "./lib/files/seal";
 import { internalMutation, internalQuery } from "./lib/functions";
 import { readAtMost } from "./lib/readAtMost";
+import type { FieldsOf } from "./lib/rows";
 
 /** The row behind an upload address that still takes a file. */
 export const findIssued = internalQuery({
@@ -18,7 +19,12 @@ export const findIssued = internalQuery({
 });
 
 export const store = internalMutation({
-  args: { key: v.string(), storageId: v.id("_storage"), contentType: v.string(), size: v.number() },
+  args: {
+    key: v.string(),
+    storageId: v.id("_storage"),
+    contentType: v.string(),
+    size: v.number(),
+  } satisfies FieldsOf<"files">,
   handler: async (ctx, { key, ...stored }) => {
     const file = await fileByKey(ctx, key);
     if (file?.state !== "issued") return false;

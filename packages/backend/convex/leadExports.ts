@@ -16,6 +16,7 @@ import {
 import { payloadOf } from "./lib/leads/takeLead";
 import { leadSourceBySlug } from "./lib/organization/leadSources";
 import { ownRow } from "./lib/rows";
+import { leadTables } from "./schema/leads";
 
 const SHOWN = 10;
 const PAGE = 200;
@@ -27,12 +28,7 @@ const vExport = { leadExportId: v.id("leadExports") };
 
 export const create = memberMutation({
   right: "manage",
-  args: {
-    startDate: v.number(),
-    endDate: v.number(),
-    leadProviderId: v.id("leadProviders"),
-    orgId: v.id("organizations"),
-  },
+  args: leadTables.leadExports.validator.pick("startDate", "endDate", "leadProviderId", "orgId").fields,
   handler: async (ctx, { startDate, endDate, leadProviderId, orgId }) => {
     const source = await ownRow(ctx, "leadProviders", leadProviderId);
     if (orgId !== source.orgId) fail("You work in another organization now. Open the lead source again.");

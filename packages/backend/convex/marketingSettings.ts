@@ -5,6 +5,7 @@ import { fail } from "./lib/errors";
 import { fileUrl, takeFile } from "./lib/files/files";
 import { memberMutation, memberQuery, type MemberQueryCtx } from "./lib/functions";
 import { ownRow } from "./lib/rows";
+import { organisationTables } from "./schema/organisation";
 
 export function settingsOf(
   ctx: QueryCtx,
@@ -65,15 +66,15 @@ export const update = memberMutation({
   right: "manage",
   args: {
     id: v.string(),
-    update: v.object({
-      domain: v.optional(v.string()),
-      squareLogoStorageKey: v.optional(v.string()),
-      squareLogoWidth: v.optional(v.number()),
-      squareLogoHeight: v.optional(v.number()),
-      textLogoStorageKey: v.optional(v.string()),
-      textLogoWidth: v.optional(v.number()),
-      textLogoHeight: v.optional(v.number()),
-    }),
+    update: organisationTables.marketingSettings.validator.pick(
+      "domain",
+      "squareLogoStorageKey",
+      "squareLogoWidth",
+      "squareLogoHeight",
+      "textLogoStorageKey",
+      "textLogoWidth",
+      "textLogoHeight",
+    ),
   },
   handler: async (ctx, { id, update: change }) => {
     const settings = await ownRow(ctx, "marketingSettings", id);

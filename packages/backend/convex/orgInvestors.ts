@@ -4,6 +4,7 @@ import { internal } from "./_generated/api";
 import type { Doc } from "./_generated/dataModel";
 import { fail } from "./lib/errors";
 import { memberMutation, memberQuery, type MemberQueryCtx } from "./lib/functions";
+import { organisationTables } from "./schema/organisation";
 
 /** The investors that the organisation has taken up, enabled or not. */
 export const listMine = memberQuery({
@@ -38,7 +39,7 @@ export const add = memberMutation({
 
 export const update = memberMutation({
   right: "manage",
-  args: { nmlsId: v.string(), update: v.object({ enabled: v.boolean() }) },
+  args: { nmlsId: v.string(), update: organisationTables.orgInvestors.validator.pick("enabled") },
   handler: async (ctx, { nmlsId, update: change }) => {
     const investor = (await investorOf(ctx, nmlsId)) ?? fail("Add this investor first.");
     await ctx.db.patch(investor._id, change);

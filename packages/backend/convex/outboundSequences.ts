@@ -11,6 +11,7 @@ import { findOwnRow, ownRow } from "./lib/rows";
 import { changeSteps, stepRowsOf } from "./lib/sequences/changeSteps";
 import { enrollLoan } from "./lib/sequences/enroll";
 import { resume } from "./lib/sequences/resume";
+import { engagementTables } from "./schema/engagement";
 
 /** Newest first. */
 export const list = memberQuery({
@@ -52,7 +53,7 @@ export const update = memberMutation({
   right: "admin",
   args: {
     id: v.string(),
-    update: v.object({ name: v.optional(v.string()), description: v.optional(v.string()) }),
+    update: engagementTables.outboundSequences.validator.pick("name", "description").partial(),
   },
   handler: async (ctx, { id, update: { name, ...change } }) => {
     const sequence = await ownRow(ctx, "outboundSequences", id);

@@ -6,6 +6,9 @@ import { fail } from "./lib/errors";
 import { memberMutation, memberQuery } from "./lib/functions";
 import { saveInternalProduct } from "./lib/pricing/priceRules";
 import { ownRow } from "./lib/rows";
+import { pricingTables } from "./schema/pricing";
+
+const { validator: vProduct } = pricingTables.internalProducts;
 
 const hasLoans = async ({ db }: QueryCtx, id: Id<"internalProducts">): Promise<boolean> =>
   (await db
@@ -35,11 +38,9 @@ export const save = memberMutation({
   right: "admin",
   args: {
     id: v.optional(v.string()),
-    name: v.string(),
-    investorProductIds: v.array(v.string()),
-    enabled: v.boolean(),
+    ...vProduct.pick("name", "investorProductIds", "enabled").fields,
     /** What the caller saw before the change: what others have changed since stays. */
-    shown: v.optional(v.object({ name: v.string(), investorProductIds: v.array(v.string()) })),
+    shown: v.optional(vProduct.pick("name", "investorProductIds")),
   },
   handler: async (ctx, { id, shown, ...input }) => {
     const stored = id === undefined ? undefined : await ownRow(ctx, "internalProducts", id);

@@ -15,7 +15,9 @@ import { applicationFor } from "./lib/loan/applications";
 import { peopleOf } from "./lib/loan/loanPeople";
 import { notify } from "./lib/notifications/notify";
 import { automationOf } from "./lib/organization/automation";
+import type { FieldsOf } from "./lib/rows";
 import { addCallBackTask } from "./lib/tasks";
+import { voiceTables } from "./schema/voice";
 
 // What the telephone company reports. It may come twice and late: a record only moves forward, and takes its times from
 // the report. What is asked of the company stands in `telephonyWishes.ts`.
@@ -96,21 +98,22 @@ export const callArrived = internalMutation({
   },
 });
 
+const vParticipantChange = {
+  ...voiceTables.phoneCallParticipants.validator
+    .pick("failureReason", "held", "holdError", "muted", "speaking", "legId")
+    .partial().fields,
+  status: v.optional(literals("connected", "failed")),
+} satisfies FieldsOf<"phoneCallParticipants">;
+
 export const participantChanged = internalMutation({
   args: {
     voiceCallId: v.string(),
     label: v.string(),
     at: v.number(),
-    status: v.optional(literals("connected", "failed")),
-    failureReason: v.optional(v.string()),
+    ...vParticipantChange,
     answeredBy: v.optional(literals("machine_start", "fax")),
-    held: v.optional(v.boolean()),
-    holdError: v.optional(v.string()),
-    muted: v.optional(v.boolean()),
-    speaking: v.optional(v.boolean()),
     left: v.optional(v.literal(true)),
-    /** The line to this participant and the whole call, by the telephone company's names. */
-    legId: v.optional(v.string()),
+    /** The whole call, by the telephone company's name. */
     providerCallId: v.optional(v.string()),
   },
   handler: async (ctx, { voiceCallId, label, at, answeredBy, left, providerCallId, ...change }) => {

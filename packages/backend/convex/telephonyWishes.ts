@@ -3,6 +3,7 @@ import { internal } from "./_generated/api";
 import { participantByLabel } from "./lib/calls/participants";
 import { recordingAddress } from "./lib/calls/recordings";
 import { internalAction, internalMutation, internalQuery } from "./lib/functions";
+import type { FieldsOf } from "./lib/rows";
 import { callIn as playCaller, type PartnerCall, telephonyPartner } from "./partners/telephony";
 
 // What is asked of the telephone company. A wish that it refuses is written where the screens show it.
@@ -69,8 +70,13 @@ export const hold = internalAction({
   },
 });
 
+const vRefusal = {
+  status: v.optional(v.literal("failed")),
+  holdError: v.optional(v.string()),
+} satisfies FieldsOf<"phoneCallParticipants">;
+
 export const refuse = internalMutation({
-  args: { ...vWish, status: v.optional(v.literal("failed")), holdError: v.optional(v.string()) },
+  args: { ...vWish, ...vRefusal },
   handler: async (ctx, { id, label, ...outcome }) => {
     const participant = await participantByLabel(ctx, id, label);
     if (participant) await ctx.db.patch(participant._id, { ...outcome, requestedHeld: undefined });

@@ -5,10 +5,11 @@ import { fail, NO_PERMISSION } from "./lib/errors";
 import { memberMutation, memberQuery } from "./lib/functions";
 import { teamByIdentifier } from "./lib/organization/teams";
 import { mayUseTeam, visibleView } from "./lib/loan/views";
-import { parseLoanTableDisplay, UNKNOWN_ORDER, vLoanViewDisplayOptions } from "@velto/loan/views/display";
-import { parseLoanFilters, RETIRED_STATUS_FILTER, vLoanViewFilter } from "@velto/loan/views/filters";
+import { parseLoanTableDisplay, UNKNOWN_ORDER } from "@velto/loan/views/display";
+import { parseLoanFilters, RETIRED_STATUS_FILTER } from "@velto/loan/views/filters";
 import { isViewName, VIEW_NAME_RULE, vLoanListView } from "@velto/loan/views/views";
-import { vLoanViewIcon } from "./schema/loans";
+import type { FieldsOf } from "./lib/rows";
+import { loanTables, vLoanViewIcon } from "./schema/loans";
 
 /** The saved views of one list, oldest first. */
 export const listAvailable = memberQuery({
@@ -49,18 +50,18 @@ export const get = memberQuery({
   handler: (ctx, { id }) => visibleView(ctx, id),
 });
 
+const vNewView = {
+  ...loanTables.loanViews.validator.pick("name", "description", "filters", "loanScope", "displayOptions").fields,
+  scope: literals("personal", "team", "organization"),
+  loanView: vLoanListView,
+  icon: vLoanViewIcon,
+  isTeamDefault: v.literal(false),
+} satisfies FieldsOf<"loanViews">;
+
 export const create = memberMutation({
   right: "staff",
   args: {
-    name: v.string(),
-    description: v.optional(v.string()),
-    scope: literals("personal", "team", "organization"),
-    filters: v.array(vLoanViewFilter),
-    loanView: vLoanListView,
-    loanScope: v.optional(literals("assigned", "organization")),
-    displayOptions: vLoanViewDisplayOptions,
-    icon: vLoanViewIcon,
-    isTeamDefault: v.literal(false),
+    ...vNewView,
     teamIdentifier: v.optional(v.string()),
   },
   handler: async (ctx, { teamIdentifier, ...args }) => {

@@ -4,6 +4,7 @@ import type { MutationCtx, QueryCtx } from "./_generated/server";
 import { fail } from "./lib/errors";
 import { internalMutation, internalQuery, memberMutation, memberQuery } from "./lib/functions";
 import { OWN_PUSH_SERVICE } from "./lib/notifications/pushService";
+import { engagementTables } from "./schema/engagement";
 
 /** Of browsers, for whoever opens the workspace in one. */
 const PUSH_HOSTS =
@@ -49,12 +50,7 @@ export const getEndpointStatus = memberQuery({
 export const upsert = memberMutation({
   anyRole: true,
   args: {
-    subscription: v.object({
-      auth: v.string(),
-      endpoint: v.string(),
-      expirationTime: v.optional(v.number()),
-      p256dh: v.string(),
-    }),
+    subscription: engagementTables.webPushSubscriptions.validator.pick("auth", "endpoint", "expirationTime", "p256dh"),
   },
   handler: async (ctx, { subscription }) => {
     if (!isPushService(subscription.endpoint)) fail("This browser's push service isn't supported.");

@@ -3,22 +3,23 @@ import { type Infer, v } from "convex/values";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { ActionCtx, MutationCtx } from "../../_generated/server";
 import type { RateSheetFile } from "../../partners/rateSheets";
+import { pricingTables } from "../../schema/pricing";
 import { deleteFile, fileByKey } from "../files/files";
+import type { FieldsOf } from "../rows";
 
-export const vStoredSheet = v.object({
+const vFile = {
   fileName: v.string(),
   contentType: v.string(),
   size: v.number(),
   storageId: v.id("_storage"),
+} satisfies FieldsOf<"files">;
+
+export const vStoredSheet = v.object({
+  ...vFile,
   sheet: v.object({
     investorNmlsId: v.string(),
     effectiveAt: v.number(),
-    products: v.array(
-      v.object({
-        productId: v.string(),
-        offers: v.array(v.object({ lockDays: v.number(), ratePercent: v.number(), costPoints: v.number() })),
-      }),
-    ),
+    products: v.array(pricingTables.investorRateSheetProducts.validator.pick("productId", "offers")),
   }),
 });
 export type StoredSheet = Infer<typeof vStoredSheet>;
