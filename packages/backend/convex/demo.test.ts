@@ -6,6 +6,8 @@ import { DEMO_LOANS } from "./demo/loanTable";
 import { demoStepsOf } from "./demo/steps";
 import { addOrganization, startBackend } from "./lib/fixture.support";
 import { insertLeadSource } from "./lib/organization/leadSources";
+import { peopleOf } from "./lib/loan/loanPeople";
+import { loanWithKey } from "./demo/loans";
 import schema from "./schema";
 
 const PEOPLE = {
@@ -79,3 +81,47 @@ test(
     expect((await count()).newLoans).toBe(60 + LARGE_BATCH);
   },
 );
+
+test("sample data that comes with an update replaces nothing that members have entered", async () => {
+  const backend = startBackend();
+  const { orgId, members } = await addOrganization(backend, "tallowbridge", PEOPLE);
+  const step = { organizationAuthId: "tallowbridge", size: "demo" as const, now: Date.now() };
+  const run = (name: string, prepared?: unknown) =>
+    backend.mutation(internal.demo.runStep, { ...step, name, ...(prepared !== undefined && { prepared }) });
+  const sound = await backend.run((ctx) => ctx.storage.store(new Blob(["sound"])));
+  for (const name of ["setting", "loans", "sequences"]) await run(name);
+
+  const read = () =>
+    backend.run(async (ctx) => {
+      const nora = (await ctx.db.get(members.Nora!))!;
+      const team = (await ctx.db.query("teams").collect()).find(({ identifier }) => identifier === "LAK")!;
+      const taxed = (await loanWithKey(ctx, orgId, "LAK-030"))!;
+      const [refusing] = await peopleOf(ctx, (await loanWithKey(ctx, orgId, "LAK-024"))!._id);
+      const inTeam = await ctx.db
+        .query("teamMembers")
+        .withIndex("by_teamId", (q) => q.eq("teamId", team._id))
+        .collect();
+      const user = (await ctx.db.get(nora.userId))!;
+      return { company: (await ctx.db.get(orgId))!, nora, user, team, inTeam, taxed, refusing: refusing! };
+    });
+  const { company, nora, user, team, inTeam, taxed, refusing } = await read();
+  await backend.run(async (ctx) => {
+    await ctx.db.patch(company._id, { nmlsNumber: "4711", address: { ...company.address!, city: "Dayton" } });
+    await ctx.db.patch(nora._id, { licensedStates: ["oh"], inboundVoicemailUrl: "https://example.com/greeting.wav" });
+    await ctx.db.patch(user._id, { title: "Founder" });
+    await ctx.db.patch(team._id, { name: "Lake House" });
+    await ctx.db.delete(inTeam.at(-1)!._id);
+    const housingCosts = { ...taxed.housingCosts!, propertyTaxPaymentFrequency: "monthly" as const };
+    await ctx.db.patch(taxed._id, { housingCosts });
+    await ctx.db.patch(refusing._id, { email: "astrid@example.org" });
+    // The first versions kept no notes of the steps.
+    for (const note of await ctx.db.query("demoSteps").collect()) await ctx.db.delete(note._id);
+  });
+  const entered = await read();
+  await run("setting");
+  await run("finances");
+  await run("calls", { recordings: [], voicemails: [sound, sound, sound], greeting: sound });
+  await run("tasks", sound);
+  const { taxed: after, ...others } = await read();
+  expect({ ...others, taxed: after.housingCosts }).toEqual({ ...entered, taxed: entered.taxed.housingCosts });
+});

@@ -227,6 +227,7 @@ import type * as migrations_joinTeams from "../migrations/joinTeams.js";
 import type * as migrations_list from "../migrations/list.js";
 import type * as migrations_mergePropertyValues from "../migrations/mergePropertyValues.js";
 import type * as migrations_migration from "../migrations/migration.js";
+import type * as migrations_restorePropertyValues from "../migrations/restorePropertyValues.js";
 import type * as mirror from "../mirror.js";
 import type * as mismo from "../mismo.js";
 import type * as notificationEvents from "../notificationEvents.js";
@@ -556,6 +557,7 @@ declare const fullApi: ApiFromModules<{
   "migrations/list": typeof migrations_list;
   "migrations/mergePropertyValues": typeof migrations_mergePropertyValues;
   "migrations/migration": typeof migrations_migration;
+  "migrations/restorePropertyValues": typeof migrations_restorePropertyValues;
   mirror: typeof mirror;
   mismo: typeof mismo;
   notificationEvents: typeof notificationEvents;

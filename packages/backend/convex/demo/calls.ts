@@ -192,6 +192,7 @@ async function addVoicemails(ctx: MutationCtx, nora: Member, { voicemails, greet
       publicUrl: address(key),
     });
   }
+  if (nora.inboundVoicemailUrl) return ctx.storage.delete(greeting);
   const key = await keepSound(ctx, nora, "voicemail", greeting);
   await ctx.db.patch(nora._id, { inboundVoicemailUrl: address(key) });
 }

@@ -5,7 +5,7 @@ import { saveHousingCosts } from "../lib/loan/housingCosts";
 import { peopleOf } from "../lib/loan/loanPeople";
 import { closingCosts } from "../lib/pricing/closingCosts";
 import { accountNumber } from "../partners/credit";
-import { demoTaxNumber } from "./facts";
+import { demoHousingCosts, demoTaxNumber } from "./facts";
 import { DEMO_LOANS, type DemoLoan } from "./loanTable";
 import { loanWithKey } from "./loans";
 import type { Demo } from "./people";
@@ -91,7 +91,7 @@ export async function addDemoFinances(ctx: MutationCtx, { orgId }: Demo): Promis
     await addDebts(ctx, loan, own, entry, index + 1);
     await addAssets(ctx, loan, own, entry, index + 1);
     if (index % 5 === 0) await addRental(ctx, loan, entry, index + 1);
-    if (entry.key === "LAK-030") await payTaxesTwice(ctx, loan);
+    if (entry.key === "LAK-030") await payTaxesTwice(ctx, loan, entry);
   }
 }
 
@@ -210,8 +210,13 @@ async function addRental(ctx: MutationCtx, loan: Doc<"newLoans">, entry: DemoLoa
   });
 }
 
-/** Half the yearly tax is due in spring, half in autumn. */
-async function payTaxesTwice(ctx: MutationCtx, loan: Doc<"newLoans">) {
+/** Half the yearly tax is due in spring, half in autumn, unless somebody has entered other costs. */
+async function payTaxesTwice(ctx: MutationCtx, loan: Doc<"newLoans">, entry: DemoLoan) {
+  const { propertyTaxInstallments, ...costs } = loan.housingCosts ?? {};
+  const isAsMade = Object.entries(demoHousingCosts(entry)).every(
+    ([key, cost]) => costs[key as keyof typeof costs] === cost,
+  );
+  if (!isAsMade || propertyTaxInstallments?.length) return;
   const tax = loan.housingCosts?.annualPropertyTaxAmountCents ?? 0;
   const first = Math.floor(tax / 2);
   const year = new Date(loan.updatedAt).getUTCFullYear() + 1;

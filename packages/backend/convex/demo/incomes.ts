@@ -200,14 +200,19 @@ async function addAnswers(
   const owner = { loanId: loan._id, personId, updatedAt: Date.now() };
   const livesThere = program !== "dscr30";
   const owned = purpose !== "P" || line % 3 === 0;
-  await ctx.db.insert("loanPersonResidences", {
-    ...owner,
-    address: { addressLine1: `${12 + 7 * line} Fernhill Ave`, city, stateCode, postalCode },
-    residencyType: "Current",
-    residencyBasisType: owned ? "Own" : "Rent",
-    reportedDurationMonths: 24 + (line % 9) * 7,
-    monthlyRentAmountCents: owned ? undefined : 145_000 + line * 1000,
-  });
+  const home = await ctx.db
+    .query("loanPersonResidences")
+    .withIndex("by_personId", (q) => q.eq("personId", personId))
+    .first();
+  if (!home)
+    await ctx.db.insert("loanPersonResidences", {
+      ...owner,
+      address: { addressLine1: `${12 + 7 * line} Fernhill Ave`, city, stateCode, postalCode },
+      residencyType: "Current",
+      residencyBasisType: owned ? "Own" : "Rent",
+      reportedDurationMonths: 24 + (line % 9) * 7,
+      monthlyRentAmountCents: owned ? undefined : 145_000 + line * 1000,
+    });
   const known = await ctx.db
     .query("loanPersonDeclarations")
     .withIndex("by_personId", (q) => q.eq("personId", personId))

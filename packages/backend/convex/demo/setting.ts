@@ -3,29 +3,30 @@ import type { MutationCtx } from "../_generated/server";
 import { insertLeadSource, leadSourceBySlug } from "../lib/organization/leadSources";
 import { teamByIdentifier } from "../lib/organization/teams";
 import { DEMO_LOANS } from "./loanTable";
-import { DEMO_SOURCES, DEMO_TEAMS, membersByName, PERSONAL_NUMBERS } from "./people";
+import { DEMO_SOURCES, DEMO_TEAMS, type Member, membersByName, PERSONAL_NUMBERS } from "./people";
 
 const OFFICE_DAY = [{ start: "09:00", end: "17:00" }];
 
-/** The company, its teams, lead sources and numbers. Can run again after it was interrupted. */
+/**
+ * The company, its teams, lead sources and numbers. Folders of before the notes on steps had all of it long ago: what
+ * members have entered since stays.
+ */
 export async function furnishOrganization(ctx: MutationCtx, organization: Doc<"organizations">): Promise<void> {
   const orgId = organization._id;
+  const { nmlsNumber, address, businessHours } = organization;
   await ctx.db.patch(orgId, {
-    nmlsNumber: "9900417",
-    address: { streetAddress: "118 Quarry Lane", city: "Columbus", state: "oh", zip: "43215" },
-    businessHours: {
+    nmlsNumber: nmlsNumber ?? "9900417",
+    address: address ?? { streetAddress: "118 Quarry Lane", city: "Columbus", state: "oh", zip: "43215" },
+    businessHours: businessHours ?? {
       hours: { mon: OFFICE_DAY, tue: OFFICE_DAY, wed: OFFICE_DAY, thu: OFFICE_DAY, fri: OFFICE_DAY, sat: [], sun: [] },
       timezone: "America/New_York",
     },
   });
   const members = await membersByName(ctx, orgId);
   const nora = members.get("nora");
-  if (nora) {
-    await ctx.db.patch(nora._id, { publicMetadata: { title: "Branch Lead" } });
-    await ctx.db.patch(nora.userId, { title: "Branch Lead" });
-  }
+  if (nora) await giveTitle(ctx, nora, "Branch Lead");
   await licenseOfficers(ctx, [...members.values()]);
-  await arrangeTeams(ctx, orgId);
+  await arrangeTeams(ctx, organization);
   await addSources(ctx, orgId);
   for (const [name, number] of Object.entries(PERSONAL_NUMBERS)) {
     const member = members.get(name);
@@ -33,38 +34,45 @@ export async function furnishOrganization(ctx: MutationCtx, organization: Doc<"o
   }
 }
 
-async function licenseOfficers(ctx: MutationCtx, members: Doc<"organizationMemberships">[]): Promise<void> {
-  const licensedStates = [...new Set(DEMO_LOANS.map(({ place: [, state] }) => state))].sort();
-  for (const member of members) {
-    const originates = member.role === "loan_officer" || member.role === "admin";
-    if (originates && !member.isRemoved) await ctx.db.patch(member._id, { licensedStates });
+async function giveTitle(ctx: MutationCtx, { _id, userId, publicMetadata }: Member, title: string): Promise<void> {
+  const user = await ctx.db.get(userId);
+  if (!user || user.title || publicMetadata?.title) return;
+  await ctx.db.patch(_id, { publicMetadata: { title } });
+  await ctx.db.patch(userId, { title });
+}
+
+async function licenseOfficers(ctx: MutationCtx, members: Member[]): Promise<void> {
+  const states = [...new Set(DEMO_LOANS.map(({ place: [, state] }) => state))].sort();
+  for (const { _id, role, isRemoved, licensedStates } of members) {
+    const originates = role === "loan_officer" || role === "admin";
+    if (originates && !isRemoved && !licensedStates) await ctx.db.patch(_id, { licensedStates: states });
   }
 }
 
-/** The organisation begins with one team, which becomes the first of the three. */
-async function arrangeTeams(ctx: MutationCtx, orgId: Id<"organizations">): Promise<void> {
+/** The organisation begins with one team, which bears its name and becomes the first of the three. */
+async function arrangeTeams(ctx: MutationCtx, { _id: orgId, name }: Doc<"organizations">): Promise<void> {
   const members = await membersByName(ctx, orgId);
-  for (const { members: names, ...fields } of DEMO_TEAMS) {
-    const known =
-      (await teamByIdentifier(ctx, orgId, fields.identifier)) ??
-      (fields.identifier === "LAK"
-        ? await ctx.db
-            .query("teams")
-            .withIndex("by_orgId_identifier", (q) => q.eq("orgId", orgId))
-            .first()
-        : null);
-    if (known) await ctx.db.patch(known._id, fields);
-    const teamId = known?._id ?? (await ctx.db.insert("teams", { ...fields, orgId, nextLoanNumber: 1 }));
+  const [first, another] = await ctx.db
+    .query("teams")
+    .withIndex("by_orgId_identifier", (q) => q.eq("orgId", orgId))
+    .take(2);
+  const untouched = first?.name === name && !another ? first : undefined;
+  if (untouched) {
+    // Everybody joined the only team there was.
     const joined = await ctx.db
       .query("teamMembers")
-      .withIndex("by_teamId", (q) => q.eq("teamId", teamId))
+      .withIndex("by_teamId", (q) => q.eq("teamId", untouched._id))
       .collect();
-    const ids = names.map((name) => members.get(name)?._id);
-    // Everybody joined the only team there was.
-    for (const { _id, membershipId } of joined) if (!ids.includes(membershipId)) await ctx.db.delete(_id);
-    for (const membershipId of ids) {
-      const isIn = joined.some((row) => row.membershipId === membershipId);
-      if (membershipId && !isIn) await ctx.db.insert("teamMembers", { orgId, teamId, membershipId });
+    for (const { _id } of joined) await ctx.db.delete(_id);
+  }
+  for (const [index, { members: names, ...fields }] of DEMO_TEAMS.entries()) {
+    if (await teamByIdentifier(ctx, orgId, fields.identifier)) continue;
+    const known = index === 0 ? untouched?._id : undefined;
+    if (known) await ctx.db.patch(known, fields);
+    const teamId = known ?? (await ctx.db.insert("teams", { ...fields, orgId, nextLoanNumber: 1 }));
+    for (const each of names) {
+      const membershipId = members.get(each)?._id;
+      if (membershipId) await ctx.db.insert("teamMembers", { orgId, teamId, membershipId });
     }
   }
 }
@@ -85,11 +93,7 @@ async function addSources(ctx: MutationCtx, orgId: Id<"organizations">): Promise
   }
 }
 
-async function addPersonalNumber(
-  ctx: MutationCtx,
-  member: Doc<"organizationMemberships">,
-  number: string,
-): Promise<void> {
+async function addPersonalNumber(ctx: MutationCtx, member: Member, number: string): Promise<void> {
   const known = await ctx.db
     .query("telephonyNumbers")
     .withIndex("by_number", (q) => q.eq("number", number))

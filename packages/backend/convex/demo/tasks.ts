@@ -4,7 +4,8 @@ import type { ActionCtx, MutationCtx } from "../_generated/server";
 import { peopleOf } from "../lib/loan/loanPeople";
 import { addCallBackTask, addReplyTask, previewOf } from "../lib/tasks";
 import { keepSound, spokenWav } from "./calls";
-import { DAY } from "./facts";
+import { DAY, demoBorrowers } from "./facts";
+import { DEMO_LOANS } from "./loanTable";
 import { loanWithKey } from "./loans";
 import type { Demo, Member } from "./people";
 
@@ -165,10 +166,12 @@ async function addAnswer(ctx: MutationCtx, { orgId, now }: Demo, answer: DemoAns
   await ctx.db.patch(taskId, { status: "completed", completedAt: doneAt, updatedAt: doneAt, lastMessagePreview });
 }
 
-/** Who wants no texts and has no e-mail address can't be answered. */
+/** Who wants no texts and has no e-mail address can't be answered. An address that somebody has entered since stays. */
 async function forgetAddress(ctx: MutationCtx, loan: Doc<"newLoans">): Promise<void> {
   const [person] = await peopleOf(ctx, loan._id);
-  if (!person) return;
+  const line = DEMO_LOANS.findIndex(({ key }) => key === formatLoanKey(loan));
+  const made = demoBorrowers(DEMO_LOANS[line]!, line + 1)[0]?.email;
+  if (!person || person.email !== made) return;
   await ctx.db.patch(person._id, { email: undefined });
   await ctx.db.patch(person.contactId, { email: undefined });
 }

@@ -2,9 +2,15 @@ import { fillLeadKeys } from "./fillLeadKeys";
 import { joinTeams } from "./joinTeams";
 import { mergePropertyValues } from "./mergePropertyValues";
 import type { Migration } from "./migration";
+import { restorePropertyValues } from "./restorePropertyValues";
 
 /**
  * Every change that stored rows have needed, the oldest first. A name says in each data folder that the change was made
  * there: it stays as it is, and new ones go to the end.
  */
-export const migrations: Record<string, Migration> = { fillLeadKeys, mergePropertyValues, joinTeams };
+export const migrations: Record<string, Migration> = {
+  fillLeadKeys,
+  mergePropertyValues,
+  joinTeams,
+  restorePropertyValues,
+};
