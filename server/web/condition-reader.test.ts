@@ -7,6 +7,8 @@ test.each([
   ["add a point when score is bigger than 700", "loan.qualifyingCreditScore", "gt", "worsen"],
   ["worsen pricing by 1 point when price is smaller than 200k", "property.estimatedValue", "lt", "worsen"],
   ["add a point when the moon is bigger than 3", undefined, "gt", "worsen"],
+  ["add a point when score under 620", "loan.qualifyingCreditScore", "lt", "worsen"],
+  ["add a point when the price is at least 200k", "property.estimatedValue", "gte", "worsen"],
 ])("%s: the sandbox fills what the words leave open", async (text, field, operator, type) => {
   const answer = loanConditionPredictionsSchema.parse(await readByWords(parseLoanConditionText(text)));
   const { clauses, action, condition } = parseLoanConditionText(text, answer);

@@ -2,7 +2,7 @@ import type { LanguageModel } from "@velto/ai/model";
 import { writeJson } from "@velto/ai/write-text";
 import type { ConditionClause } from "@velto/pricing/margin-rules/condition-text/clause";
 import type { LoanConditionParse } from "@velto/pricing/margin-rules/condition-text/parse";
-import { operatorDescriptions } from "@velto/pricing/margin-rules/condition-text/operators";
+import { operatorDescriptions, operatorMatchers } from "@velto/pricing/margin-rules/condition-text/operators";
 import type { LoanConditionPredictions } from "@velto/pricing/margin-rules/condition-text/predictions";
 import { loanPredicates } from "@velto/pricing/margin-rules/loan-predicates";
 
@@ -42,8 +42,8 @@ const FIELDS: readonly [RegExp, Field][] = [
   [/\b(?:balance|size|borrowed|amount)\b/i, "loan.amount"],
 ];
 const OPERATORS: readonly [RegExp, Operator][] = [
-  [/\b(?:bigger|larger|higher|beyond|past)\b/i, "gt"],
-  [/\b(?:smaller|lower|worse|beneath)\b/i, "lt"],
+  [/(?<!\bnot? )\b(?:bigger|larger|higher|beyond|past)\b/i, "gt"],
+  [/(?<!\bnot? )\b(?:smaller|lower|worse|beneath)\b/i, "lt"],
 ];
 const ACTIONS: readonly [RegExp, "improve" | "worsen"][] = [
   [/\b(?:worsen|hike|penali[sz]e)\b/i, "worsen"],
@@ -56,6 +56,12 @@ function guess<Value>(text: string, words: readonly [RegExp, Value][]) {
   return found.length === 1 ? [{ value: found[0]![1], probability: 0.95, confidence: 0.9 }] : [];
 }
 
+/** The program's own phrases too: beside a word that it doesn't know, it leaves them open as well. */
+function guessOperator(text: string) {
+  const known = operatorMatchers.find(({ operator, pattern }) => operator !== "eq" && pattern.test(text));
+  return guess(text, known ? [...OPERATORS, [known.pattern, known.operator]] : OPERATORS);
+}
+
 /** Stands in for a language model in the sandbox. */
 export const readByWords = async ({
   clauses,
@@ -65,7 +71,7 @@ export const readByWords = async ({
   const read = clauses.map(({ id, text, evaluation }) => ({
     id,
     field: evaluation.field ? guess(text, FIELDS) : [],
-    operator: evaluation.operator ? guess(text, OPERATORS) : [],
+    operator: evaluation.operator ? guessOperator(text) : [],
   }));
   const [only] = read.length === 1 ? read : [];
   return {

@@ -30,6 +30,8 @@ test("form and switch of a fee leave each other's values alone, and what can't b
     { amount: { type: "percentage", value: 100.001 } },
     { amount: { type: "flat", value: 1.125 } },
     { amount: { type: "flat", value: -1 } },
+    // Each loan that it applies to would have costs beyond counting.
+    { amount: { type: "flat", value: 1e15 } },
   ] satisfies Partial<Fee>[])
     await expect(nora.mutation(api.originationFees.insert, { ...fee, ...wrong })).rejects.toThrow("Enter");
   await expect(company.as("Caleb").mutation(api.originationFees.insert, fee)).rejects.toThrow("permission");

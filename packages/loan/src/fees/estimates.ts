@@ -25,8 +25,9 @@ const AMOUNTS = {
   titleDocumentPrepFee: ({ isPurchase }) => (isPurchase ? 150_00 : null),
   lendersTitleInsurance: ({ baseLoanAmountCents }) => share(baseLoanAmountCents, 0.25),
   titleSearch: () => 350_00,
-  prepaidInterest: ({ noteAmountCents, baseLoanAmountCents, noteRatePercent = Number.NaN }) => {
-    const yearly = share(noteAmountCents ?? baseLoanAmountCents, noteRatePercent);
+  prepaidInterest: ({ noteAmountCents, baseLoanAmountCents, noteRatePercent = 0 }) => {
+    const yearly = ((noteAmountCents ?? baseLoanAmountCents ?? 0) * noteRatePercent) / 100;
+    // Rounded once: a year in whole cents makes the days a cent off.
     return yearly ? Math.round((yearly * PREPAID_INTEREST_DAYS) / 365) : null;
   },
 } satisfies Record<string, (terms: ClosingTerms) => number | null>;

@@ -1,6 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { calendarDateAt } from "@velto/utils/calendar-date";
 import { resolveAnticipatedClosingDate } from "../closing-date";
+import { closingEstimates } from "./estimates";
 import { deriveLoanHousingCharges } from "./housing-charges";
 import { type LoanHousingCosts, type LoanHousingCostsUpdate, updateLoanHousingCosts } from "./housing-costs";
 import { resolveLoanFees, type ResolveLoanFeesInput } from "./resolve";
@@ -178,6 +179,12 @@ describe("housing costs", () => {
   ])("refuses %o", (update, message) => {
     expect(() => updateLoanHousingCosts(full, update)).toThrow(message);
   });
+});
+
+test("the days until the first payment are charged to the cent", () => {
+  const terms = { noteAmountCents: 281_988_73, noteRatePercent: 11.25, isPurchase: true, borrowerCount: 1 };
+  expect(closingEstimates(terms).prepaidInterest).toBe(1303_72);
+  expect(closingEstimates({ ...terms, noteRatePercent: undefined }).prepaidInterest).toBeNull();
 });
 
 test("a loan without a closing date closes 45 days from its own today", () => {

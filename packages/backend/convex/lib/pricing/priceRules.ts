@@ -4,6 +4,7 @@ import { deriveInternalProductAssertions } from "@velto/pricing/utils/catalog";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { fail } from "../errors";
+import { storedDollars } from "../loan/dollars";
 import type { NewRow } from "../rows";
 
 // What the house sells, and what it earns with it. Rights are the caller's to check.
@@ -50,7 +51,7 @@ export function checkedOriginationFee(fee: Owned<"originationFees">): Owned<"ori
   const name = fee.name.trim();
   if (!name) fail("Enter the fee's name.");
   const { type, value } = fee.amount;
-  if (!(value >= 0 && Number.isFinite(value))) fail("Enter an amount of zero or more.");
+  storedDollars(value);
   if (type === "percentage" && value > 100) fail("Enter a percentage of at most 100.");
   if (type === "flat" && Math.round(value * 100) !== Number((value * 100).toFixed(6)))
     fail("Enter dollars and whole cents.");
