@@ -88,8 +88,8 @@ test("a purchase with 5 % down, from a new lead to a chosen rate", async () => {
   const rate = (await lead.market()).rates.find(({ costPoints }) => costPoints <= 0)!;
   await lead.price({ noteRatePercent: rate.ratePercent, collectedPointsPercent: 0 });
 
-  // 380,000 at 6.75 % with estimated taxes, insurance and mortgage insurance of 0.55 %.
-  const payment = 2464.67 + 300 + 133.33 + 174.17;
+  // 380,000 at 6.75 % with estimated taxes, insurance and mortgage insurance of 0.53 %.
+  const payment = 2464.67 + 300 + 133.33 + 167.83;
   const summary = await lead.summary();
   expect(rate.ratePercent).toBe(6.75);
   expect(summary.monthlyPayment).toBeCloseTo(payment, 1);
@@ -104,6 +104,105 @@ test("a purchase with 5 % down, from a new lead to a chosen rate", async () => {
   // An emptied price is unknown, and no house for nothing.
   await lead.update({ purchasePriceAmountCents: 0 });
   expect((await lead.costs()).summary.cashToCloseAmountCents).toBeNull();
+});
+
+test("a stated premium holds for the terms that it was stated for, on whichever screen they change", async () => {
+  const { backend, addLead, nora } = await openHouse();
+  const stated = async () => {
+    const { scenarioId, ...lead } = await addLead({
+      property: house(400_000),
+      scenario: {
+        purpose: { kind: "purchase" },
+        purchasePriceAmountCents: 400_000_00,
+        baseLoanAmountCents: 320_000_00,
+        mortgageInsuranceMonthlyAmountCents: 0,
+        rate: { kind: "fixed", noteRatePercent: 6.5 },
+        qualification: score(740),
+      },
+    });
+    const { subjectPropertyId } = await nora.query(api.loans.getWithRelations, { loanKey: lead.loanKey });
+    const premium = () =>
+      backend.run(async (ctx) => (await ctx.db.get(scenarioId))!.mortgageInsuranceMonthlyAmountCents);
+    return { ...lead, premium, value: { id: subjectPropertyId! } };
+  };
+  const payment = async ({ summary }: Awaited<ReturnType<typeof stated>>) => (await summary()).monthlyPayment!;
+  const [cheaper, appraised, relieved] = [await stated(), await stated(), await stated()];
+  await cheaper.price({ noteRatePercent: 6.375 });
+  await cheaper.update({ interestOnlyTermMonths: 0, proposedPropertyUsageType: { value: "SecondHome" } });
+  expect(await cheaper.premium()).toBe(0);
+
+  await cheaper.update({ purchasePriceAmountCents: 340_000_00 });
+  await nora.mutation(api.loanProperties.update, { ...appraised.value, update: { estimatedValue: 340_000 } });
+  await relieved.update({ purchasePriceAmountCents: 340_000_00 });
+  await relieved.answer("lenderPaidMi", true);
+  await cheaper.price({ noteRatePercent: 6.5 });
+  // 320,000 of 340,000 with a score of 740: 0.53 % a year.
+  expect((await payment(cheaper)) - (await payment(relieved))).toBeCloseTo(141.33, 2);
+  expect(await payment(appraised)).toBeCloseTo(await payment(cheaper), 2);
+});
+
+test("an FHA or VA loan carries its upfront fee, whatever a page sends along, and a disabled veteran's none", async () => {
+  const { addLead, backend, nora } = await openHouse();
+  const lead = await addLead({
+    property: house(480_000),
+    scenario: {
+      purpose: { kind: "purchase" },
+      purchasePriceAmountCents: 480_000_00,
+      baseLoanAmountCents: 463_200_00,
+      qualification: score(740),
+    },
+  });
+  const financed = async () => {
+    const [row] = await nora.query(api.loanScenarios.list, { loanKey: lead.loanKey });
+    return row!.noteAmountCents! - row!.baseLoanAmountCents!;
+  };
+  expect(await financed()).toBe(0);
+  await lead.choose("FHA 30 Year Fixed");
+  expect(await financed()).toBe(8_106_00);
+  await lead.update({ baseLoanAmountCents: 400_000_00, noteAmountCents: 408_106_00 });
+  expect(await financed()).toBe(7_000_00);
+  await lead.choose("VA 30 Year Fixed");
+  expect(await financed()).toBe(5_000_00);
+  await backend.run(async (ctx) => {
+    const [person] = await ctx.db.query("loanPeople").collect();
+    const { loanId, orgId, _id: personId } = person!;
+    const source = { kind: "other" as const };
+    const incomeType = { value: "VABenefitsNonEducational" as const };
+    await ctx.db.insert("loanIncomes", {
+      orgId,
+      loanId,
+      personId,
+      incomeType,
+      source,
+      monthlyAmountCents: 1,
+      updatedAt: 0,
+    });
+  });
+  expect(await financed()).toBe(0);
+});
+
+test("a product of 15 years is quoted with the payment of 15 years", async () => {
+  const { addLead } = await openHouse();
+  const lead = await addLead({
+    property: house(600_000),
+    scenario: {
+      purpose: { kind: "purchase" },
+      purchasePriceAmountCents: 600_000_00,
+      baseLoanAmountCents: 360_000_00,
+      rate: { kind: "fixed", noteRatePercent: 6.75 },
+      qualification: score(780),
+    },
+  });
+  // Nobody who asks for 30 years is led to 15 by their lower rate.
+  expect(best(await lead.options())).toEqual(["30 Year Fixed"]);
+  const housing = 450 + 133.33;
+  for (const [name, principalAndInterest] of [
+    ["15 Year Fixed", 3185.67],
+    ["30 Year Fixed", 2334.95],
+  ] as const) {
+    await lead.choose(name);
+    expect((await lead.summary()).monthlyPayment).toBeCloseTo(principalAndInterest + housing, 1);
+  }
 });
 
 test("a cash-out refinance in Texas asks its question, and the answer decides", async () => {

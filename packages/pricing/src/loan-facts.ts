@@ -1,8 +1,8 @@
 import type { PricingInputs } from "@velto/definitions/pricing-inputs";
-import { insuranceEstimateCents } from "@velto/loan/scenarios/insurance-estimate";
-import type { ScenarioSource } from "@velto/loan/scenarios/types";
+import { withEstimatedTerms } from "@velto/loan/scenarios/estimated-terms";
+import type { ScenarioSource, ScenarioTerms } from "@velto/loan/scenarios/types";
 import type { InternalProductAssertions } from "./internal-products";
-import { type LoanType, loanTypeOf, termsWithProduct } from "./loan-type";
+import { loanTypeOf, termsWithProduct } from "./loan-type";
 import { type Margin, marginOf } from "./margin";
 import { loanConditionFacts } from "./margin-rules/loan-condition-facts";
 import { attempt, factsAtRate, pricingFacts } from "./pricing-facts";
@@ -26,13 +26,15 @@ const remembered = <Key, Value>(find: (key: Key) => Value): ((key: Key) => Value
   };
 };
 
-/** Products of one loan type share the loan's facts. */
+/** Products of one loan type and term share the loan's facts. */
 export function factsByType({ source, own, shelf }: PricingRequest): FactsOfType {
   const known = new Map<string, ReturnType<FactsOfType>>();
   return (product) => {
     const { provider, program } = loanTypeOf(product, own.provider);
-    const key = `${provider} ${program}`;
-    const facts = known.get(key) ?? attempt(() => loanFacts(sourceWithProduct(source, own, product), shelf));
+    const scenario = termsWithProduct(source.scenario, own, product);
+    const key = `${provider} ${program} ${scenario.maturityTermMonths}`;
+    const isNonQm = provider === "nonQm";
+    const facts = known.get(key) ?? attempt(() => loanFacts(withTerms(source, scenario, isNonQm), shelf));
     known.set(key, facts);
     return facts;
   };
@@ -54,13 +56,9 @@ function loanFacts(source: ScenarioSource, { marginRules }: PricingRequest["shel
   };
 }
 
-/** The scenario as it would stand with the product: a borrower's ratios change with the premium that a program charges. */
-function sourceWithProduct(source: ScenarioSource, own: LoanType, product: InternalProductAssertions): ScenarioSource {
-  const scenario = termsWithProduct(source.scenario, own, product);
-  const isNonQm = loanTypeOf(product, own.provider).provider === "nonQm";
-  const mortgageInsuranceMonthlyAmountCents =
-    scenario.mortgageInsuranceMonthlyAmountCents ?? insuranceEstimateCents({ ...source, scenario }, { isNonQm });
+/** The loan as it would stand with the terms: a borrower's ratios change with what a program charges. */
+function withTerms(source: ScenarioSource, terms: ScenarioTerms, isNonQm: boolean): ScenarioSource {
   // The saved rate has no say in what is offered.
-  const rate = scenario.rate && { ...scenario.rate, noteRatePercent: undefined };
-  return { ...source, scenario: { ...scenario, mortgageInsuranceMonthlyAmountCents, rate } };
+  const rate = terms.rate && { ...terms.rate, noteRatePercent: undefined };
+  return withEstimatedTerms({ ...source, scenario: { ...terms, rate } }, { isNonQm });
 }

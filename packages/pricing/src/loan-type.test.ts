@@ -4,7 +4,7 @@ import { scenarioLoanType, termsWithProduct } from "./loan-type";
 
 type Provider = NonNullable<InternalProductAssertions["programProvider"]>[number];
 
-test("An upfront fee is financed for its own type of loan alone, and comes back with it", () => {
+test("a stated upfront fee is financed for its own type of loan alone, and comes back with it", () => {
   let terms: Parameters<typeof termsWithProduct>[0] = {
     program: { family: "fha" },
     baseLoanAmountCents: 336_000_00,
@@ -15,7 +15,19 @@ test("An upfront fee is financed for its own type of loan alone, and comes back 
     return terms.noteAmountCents;
   };
   expect(noteWith("fha")).toBe(341_880_00);
-  expect(noteWith("conventional")).toBe(336_000_00);
-  expect(noteWith("va")).toBe(336_000_00);
+  expect(noteWith("conventional")).toBeUndefined();
+  expect(noteWith("va")).toBeUndefined();
   expect(noteWith("fha")).toBe(341_880_00);
+});
+
+test.each([
+  ["30 years, and a product of 15", [360, 360], [132, 180], [180, 180]],
+  ["and back", [180, 180], [252, 360], [360, 360]],
+  ["a term that the product allows", [300, 300], [252, 300, 360], [300, 300]],
+  ["a balloon loan", [84, 360], [180], [180, 360]],
+  ["a product for any term", [84, 84], undefined, [84, 84]],
+])("terms with a product: %s", (_, [maturityTermMonths, amortizationTermMonths], termMonths, expected) => {
+  const terms = { maturityTermMonths, amortizationTermMonths };
+  const changed = termsWithProduct(terms, { provider: "conventional", program: "standard" }, { termMonths });
+  expect([changed.maturityTermMonths, changed.amortizationTermMonths]).toEqual(expected);
 });

@@ -1,4 +1,5 @@
 import type { PricingInputs } from "@velto/definitions/pricing-inputs";
+import { loanTermUpdate } from "@velto/loan/scenarios/loan-term";
 import type { ScenarioTerms } from "@velto/loan/scenarios/types";
 import { splitTitle, title } from "@velto/utils/title";
 import { exceedsCountyLimit } from "./eligibility";
@@ -67,21 +68,31 @@ interface TypedTerms {
   baseLoanAmountCents?: number;
   noteAmountCents?: number;
   setAsideFee?: { provider: string; amountCents: number };
+  maturityTermMonths?: number;
+  amortizationTermMonths?: number;
 }
 
-/** An upfront fee is financed for the type of loan that charges it. Others do without, until that type comes back. */
+/**
+ * A stated upfront fee is financed for the type of loan that charges it. Others do without, until that type comes back;
+ * what they charge themselves nobody has stated.
+ */
 function financedWith(terms: TypedTerms, from: Provider, to: Provider) {
-  const { baseLoanAmountCents: base, noteAmountCents = base, setAsideFee } = terms;
-  if (from === to || base === undefined || noteAmountCents === undefined)
-    return { noteAmountCents: terms.noteAmountCents, setAsideFee };
-  const amountCents = noteAmountCents - base;
+  const { baseLoanAmountCents: base, noteAmountCents, setAsideFee } = terms;
+  if (from === to || base === undefined) return { noteAmountCents, setAsideFee };
+  const amountCents = (noteAmountCents ?? base) - base;
   const fee = amountCents > 0 ? { provider: from, amountCents } : setAsideFee;
   return fee?.provider === to
     ? { noteAmountCents: base + fee.amountCents, setAsideFee: undefined }
-    : { noteAmountCents: base, setAsideFee: fee };
+    : { noteAmountCents: undefined, setAsideFee: fee };
 }
 
-/** What a scenario's terms become with a product: its program, and whether it qualifies on rent. */
+/** Whether a loan of these terms can have the product without another term. */
+export function keepsTerm(terms: TypedTerms, { termMonths = [] }: InternalProductAssertions): boolean {
+  const term = terms.maturityTermMonths ?? terms.amortizationTermMonths;
+  return term === undefined || termMonths.length === 0 || termMonths.includes(term);
+}
+
+/** What a scenario's terms become with a product: its program, a term that it allows, and whether it qualifies on rent. */
 export function termsWithProduct<Terms extends TypedTerms>(
   scenario: Terms,
   own: LoanType,
@@ -92,10 +103,11 @@ export function termsWithProduct<Terms extends TypedTerms>(
   return {
     ...scenario,
     ...financedWith(scenario, own.provider, provider),
+    ...(!keepsTerm(scenario, product) && loanTermUpdate(scenario, Math.max(...product.termMonths!))),
     program: { family: provider === "nonQm" ? "conventional" : provider },
     // A premium holds for the type of loan that it was stated for.
     mortgageInsuranceMonthlyAmountCents:
-      provider === own.provider ? scenario.mortgageInsuranceMonthlyAmountCents : undefined,
+      provider === own.provider && program === own.program ? scenario.mortgageInsuranceMonthlyAmountCents : undefined,
     qualification: program === "dscr" ? { ...qualification, incomeMethod: incomeMethod ?? ON_RENT } : qualification,
   };
 }

@@ -2,7 +2,7 @@ import { dependsOnLimits, olderLimitsNote } from "./eligibility";
 import { isChecked, verdictAt } from "./judge";
 import { hasHighDti, hasHighLtv } from "./loan-alerts";
 import { factsByType } from "./loan-facts";
-import { loanTypeName, loanTypeOf, sharesLoanType } from "./loan-type";
+import { keepsTerm, loanTypeName, loanTypeOf, sharesLoanType } from "./loan-type";
 import { type PricedProduct, priceProduct } from "./price-products";
 import type { PricingRequest, Requirement, ShelfProduct } from "./shelf";
 
@@ -61,13 +61,14 @@ function uncheckedOf(request: PricingRequest, each: PricedProduct): string[] {
 }
 
 /**
- * The lowest rate that costs the borrower nothing. Silence is no recommendation: the product keeps the loan's own type, an
- * investor's guidelines let the loan pass and no other one refuses it.
+ * The lowest rate that costs the borrower nothing. Silence is no recommendation: the product keeps the loan's own type and
+ * term, an investor's guidelines let the loan pass and no other one refuses it.
  */
 function recommended(request: PricingRequest, priced: readonly PricedProduct[]): PricedProduct | undefined {
   const candidates = priced.flatMap((each) => {
     const rate = each.rates.find(({ costPoints }) => costPoints <= 0)?.ratePercent;
-    return rate !== undefined && isOfOwnType(request, each) && isVouchedFor(each, rate) ? [{ each, rate }] : [];
+    const isAskedFor = isOfOwnType(request, each) && keepsTerm(request.source.scenario, each.product.assertions);
+    return rate !== undefined && isAskedFor && isVouchedFor(each, rate) ? [{ each, rate }] : [];
   });
   return candidates.toSorted((a, b) => a.rate - b.rate)[0]?.each;
 }

@@ -180,6 +180,7 @@ import type * as lib_pricing_recordedFacts from "../lib/pricing/recordedFacts.js
 import type * as lib_pricing_scenarioPricing from "../lib/pricing/scenarioPricing.js";
 import type * as lib_pricing_scenarioSource from "../lib/pricing/scenarioSource.js";
 import type * as lib_pricing_shelf from "../lib/pricing/shelf.js";
+import type * as lib_pricing_statedPremiums from "../lib/pricing/statedPremiums.js";
 import type * as lib_readAtMost from "../lib/readAtMost.js";
 import type * as lib_rows from "../lib/rows.js";
 import type * as lib_sequences_answers from "../lib/sequences/answers.js";
@@ -223,6 +224,7 @@ import type * as memberPreferences from "../memberPreferences.js";
 import type * as messageTemplates from "../messageTemplates.js";
 import type * as migrations from "../migrations.js";
 import type * as migrations_fillLeadKeys from "../migrations/fillLeadKeys.js";
+import type * as migrations_forgetEmptyFees from "../migrations/forgetEmptyFees.js";
 import type * as migrations_joinTeams from "../migrations/joinTeams.js";
 import type * as migrations_list from "../migrations/list.js";
 import type * as migrations_mergePropertyValues from "../migrations/mergePropertyValues.js";
@@ -510,6 +512,7 @@ declare const fullApi: ApiFromModules<{
   "lib/pricing/scenarioPricing": typeof lib_pricing_scenarioPricing;
   "lib/pricing/scenarioSource": typeof lib_pricing_scenarioSource;
   "lib/pricing/shelf": typeof lib_pricing_shelf;
+  "lib/pricing/statedPremiums": typeof lib_pricing_statedPremiums;
   "lib/readAtMost": typeof lib_readAtMost;
   "lib/rows": typeof lib_rows;
   "lib/sequences/answers": typeof lib_sequences_answers;
@@ -553,6 +556,7 @@ declare const fullApi: ApiFromModules<{
   messageTemplates: typeof messageTemplates;
   migrations: typeof migrations;
   "migrations/fillLeadKeys": typeof migrations_fillLeadKeys;
+  "migrations/forgetEmptyFees": typeof migrations_forgetEmptyFees;
   "migrations/joinTeams": typeof migrations_joinTeams;
   "migrations/list": typeof migrations_list;
   "migrations/mergePropertyValues": typeof migrations_mergePropertyValues;

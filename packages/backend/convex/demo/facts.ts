@@ -98,7 +98,6 @@ export function demoScenario(loan: DemoLoan, line: number): NewScenario {
     program: { family },
     baseLoanAmountCents: cents(loan.loan),
     purchasePriceAmountCents: loan.purpose === "P" ? cents(loan.value) : undefined,
-    mortgageInsuranceMonthlyAmountCents: monthlyInsurance(loan, family),
     rate: {
       kind: adjustable ? "adjustable" : "fixed",
       noteRatePercent: loan.rate,
@@ -118,13 +117,6 @@ export function demoScenario(loan: DemoLoan, line: number): NewScenario {
 function purposeOf({ purpose }: DemoLoan): NonNullable<NewScenario["purpose"]> {
   if (purpose === "P") return { kind: "purchase" };
   return { kind: "refinance", cashOut: purpose === "C" ? "CashOut" : "NoCashOut" };
-}
-
-function monthlyInsurance(loan: DemoLoan, family: ProgramTerms["family"]): number | undefined {
-  if (family === "usda") return cents((loan.loan * 0.0035) / 12);
-  if (family !== "conventional") return undefined;
-  const isInsured = loan.loan / loan.value > 0.8 && loan.program !== "dscr30" && loan.program !== "jumbo30";
-  return isInsured ? cents((loan.loan * 0.0055) / 12) : 0;
 }
 
 /** Numbers at which the stand-ins of the phone company behave in a special way. */

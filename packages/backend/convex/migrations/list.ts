@@ -1,4 +1,5 @@
 import { fillLeadKeys } from "./fillLeadKeys";
+import { forgetEmptyFees } from "./forgetEmptyFees";
 import { joinTeams } from "./joinTeams";
 import { mergePropertyValues } from "./mergePropertyValues";
 import type { Migration } from "./migration";
@@ -13,4 +14,5 @@ export const migrations: Record<string, Migration> = {
   mergePropertyValues,
   joinTeams,
   restorePropertyValues,
+  forgetEmptyFees,
 };

@@ -1,24 +1,52 @@
+import { INSURANCE_FREE_LTV } from "./payment";
+import { catalogInputKey } from "./pricing-answers";
 import type { ScenarioSource } from "./types";
 import { scenarioValues } from "./values";
-import { INSURANCE_FREE_LTV } from "./payment";
 
-/** A year's premium in percent of the loan. */
-const ESTIMATED_PREMIUM = { conventional: 0.55, usda: 0.35 };
+const SCORES = [760, 740, 720, 700, 680, 660, 640];
+
+/**
+ * A year's premium in percent of the loan: by the share of the value above which it holds, one column for each score from
+ * which it does and a last one for those below. An insurer's national card since June 2018, for terms above 20 years.
+ */
+const CONVENTIONAL: readonly (readonly [ltvAbove: number, premiums: readonly number[]])[] = [
+  [95, [0.58, 0.7, 0.87, 0.99, 1.21, 1.54, 1.65, 1.86]],
+  [90, [0.38, 0.53, 0.66, 0.78, 0.96, 1.28, 1.33, 1.42]],
+  [85, [0.28, 0.38, 0.46, 0.55, 0.65, 0.9, 0.91, 0.94]],
+  [INSURANCE_FREE_LTV, [0.19, 0.2, 0.23, 0.25, 0.28, 0.38, 0.4, 0.44]],
+];
+
+/** The annual fee since October 2016. */
+const USDA = 0.35;
+
+/** Stands in while nobody has pulled credit. */
+export const USUAL_SCORE = 720;
+
+function conventionalPremium(ltvPercent: number, score = USUAL_SCORE): number | undefined {
+  // A loan of exactly that share must not come out a hair above it.
+  const ltv = Number(ltvPercent.toFixed(8));
+  const [, premiums] = CONVENTIONAL.find(([above]) => ltv > above) ?? [];
+  const column = SCORES.findIndex((from) => score >= from);
+  return premiums?.at(column);
+}
 
 /**
  * Where a premium is due that nobody has stated, an estimate stands in: without one there is no payment, and no DTI, for
- * anybody who puts less than a fifth down. It is never stored, so it follows the loan amount.
+ * anybody who puts less than a fifth down. It is never stored, so it follows the loan.
  */
-export function insuranceEstimateCents(
-  source: Pick<ScenarioSource, "scenario" | "property" | "at">,
-  { isNonQm }: { isNonQm: boolean },
-): number | undefined {
-  const { scenario } = source;
+export function insuranceEstimateCents(source: ScenarioSource, { isNonQm }: { isNonQm: boolean }): number | undefined {
+  const { scenario, pricing, qualifyingCreditScore } = source;
   const family = scenario.program?.family;
   if (isNonQm) return 0;
-  if (family !== "usda" && family !== "conventional") return undefined;
   const { ltvPercent = 0 } = scenarioValues(source);
-  if (family === "conventional" && ltvPercent <= INSURANCE_FREE_LTV) return undefined;
-  const amount = scenario.baseLoanAmountCents ?? scenario.noteAmountCents ?? 0;
-  return Math.round((amount * ESTIMATED_PREMIUM[family]) / 1200);
+  const premium =
+    family === "usda"
+      ? USDA
+      : family === "conventional"
+        ? conventionalPremium(ltvPercent, qualifyingCreditScore)
+        : undefined;
+  if (premium === undefined) return undefined;
+  // The lender pays it, and earns it back by a higher rate.
+  if (family === "conventional" && pricing?.answers?.[catalogInputKey("lenderPaidMi")]?.value === true) return 0;
+  return Math.round(((scenario.baseLoanAmountCents ?? scenario.noteAmountCents ?? 0) * premium) / 1200);
 }

@@ -55,6 +55,8 @@ export interface ScenarioSource {
   subordinateLimitAmountCents?: number;
   qualifyingCreditScore?: number;
   creditScoreModel?: PricingInputs["creditScoreModel"];
+  /** Veterans with disability compensation owe no funding fee. */
+  isExemptFromFundingFee?: boolean;
   anticipatedClosingDate?: string;
   /** The time of the calculation, in milliseconds. */
   at: number;

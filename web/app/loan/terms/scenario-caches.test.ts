@@ -73,6 +73,9 @@ test("edited terms show as they will be stored, and no figure of before stays be
     { interestOnlyMonths: 1, qualifyWithPrincipalAndInterest: true },
     { hasPrepaymentPenalty: true, prepaymentPenaltyConfig: penalty },
     { hasPrepaymentPenalty: false },
+    { maturityTermMonths: 180 },
+    { amortizationTermMonths: 360 },
+    { maturityTermMonths: 84 },
     { maturityTermMonths: 240, amortizationTermMonths: 240, lienPriorityType: "SecondLien" },
   ];
   for (const input of edits) {

@@ -1,4 +1,5 @@
 import { api } from "@velto/backend/convex/_generated/api";
+import { loanTermUpdate } from "@velto/loan/scenarios/loan-term";
 import { applySupplementalPricingAnswer } from "@velto/loan/scenarios/pricing-answers";
 import type { OptimisticLocalStore } from "convex/browser";
 import type { FunctionArgs, FunctionReturnType } from "convex/server";
@@ -89,7 +90,8 @@ function patchPricing(store: OptimisticLocalStore, scenarioId: string, change: (
 /** A scenario's row with an update of its terms. */
 export function scenarioUpdate(row: LoanScenario, update: ScenarioUpdate): LoanScenario {
   const { purpose, proposedPropertyUsageType, internalProductId, ...rest } = update;
-  const next = { ...row, ...rest, monthlyPayment: null } as LoanScenario;
+  const term = rest.maturityTermMonths === undefined ? {} : loanTermUpdate(row, rest.maturityTermMonths);
+  const next = { ...row, ...term, ...rest, monthlyPayment: null } as LoanScenario;
   if (purpose !== undefined) next.purpose = purpose ?? undefined;
   if (proposedPropertyUsageType !== undefined) next.proposedPropertyUsageType = proposedPropertyUsageType ?? undefined;
   if (internalProductId === undefined) return next;

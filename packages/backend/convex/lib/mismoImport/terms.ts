@@ -22,7 +22,9 @@ export function importedScenario({ loanSetup }: Mismo34Loan): NewScenario {
     purpose: refiOrPurchase && PURPOSES[refiOrPurchase],
     program: programProvider && { family: programProvider },
     baseLoanAmountCents,
-    noteAmountCents: baseLoanAmountCents && financedFeeCents ? baseLoanAmountCents + financedFeeCents : undefined,
+    // A file that states a fee of nothing says so: what it leaves out is estimated.
+    noteAmountCents:
+      baseLoanAmountCents && financedFeeCents !== undefined ? baseLoanAmountCents + financedFeeCents : undefined,
     purchasePriceAmountCents: cents(loanSetup.purchasePrice),
     mortgageInsuranceMonthlyAmountCents: monthlyCost(loanSetup, "MIPremium"),
     rate: {

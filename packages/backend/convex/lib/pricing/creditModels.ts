@@ -81,8 +81,6 @@ export async function creditModelsOf(
 
 type Credit = Pick<SourceOfScenario, "qualifyingCreditScore" | "creditScoreModel">;
 
-/** Amounts in dollars, without what is left of a subtraction. */
-
 /** What the saved rate costs with another score: same product, term and lock period. */
 async function pricer(
   ctx: QueryCtx,
@@ -93,7 +91,7 @@ async function pricer(
   const product = shelfProduct(source.product);
   const request = await pricingRequest(ctx, source, [product]);
   return (credit) =>
-    priceProduct({ ...request, source: { ...source, ...credit } }, product).rates.find(
+    priceProduct({ ...request, source: { ...request.source, ...credit } }, product).rates.find(
       ({ ratePercent }) => ratePercent === saved,
     );
 }

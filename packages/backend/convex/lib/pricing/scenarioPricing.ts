@@ -16,9 +16,9 @@ export async function pricingRequest(
   source: SourceOfScenario,
   products: readonly ShelfProduct[],
 ): Promise<PricingRequest> {
-  const { scenario, loanType: own } = source;
+  const { scenario, stated, loanType: own } = source;
   const shelf = await readShelf(ctx, scenario.orgId, products);
-  return { source, own, periodDays: pricingPeriodOf(scenario), shelf };
+  return { source: { ...source, scenario: stated }, own, periodDays: pricingPeriodOf(scenario), shelf };
 }
 
 /** The rates of the scenario's own product. */

@@ -1,5 +1,5 @@
 import { JUNIOR_LIENS, MORTGAGES } from "@velto/loan/debts/debt-kinds";
-import { insuranceEstimateCents } from "@velto/loan/scenarios/insurance-estimate";
+import { withEstimatedTerms } from "@velto/loan/scenarios/estimated-terms";
 import type { ScenarioSource } from "@velto/loan/scenarios/types";
 import { type LoanType, scenarioLoanType } from "@velto/pricing/loan-type";
 import { dollarsToCents } from "@velto/utils/money";
@@ -16,27 +16,39 @@ type Product = Doc<"internalProducts">;
 
 /** All figures of a scenario come from here: summary, lists, fees, alerts and prices. */
 export interface SourceOfScenario extends PaymentSource {
-  creditModel: CreditScoreModel | null;
   liabilities: LiabilityInScenario[];
   borrowerCount: number;
 }
 
 interface PaymentSource extends ScenarioSource {
+  /** With estimates of what nobody has stated. */
   scenario: Scenario;
+  /** As it is stored. Prices begin here: with another product or score the estimates differ. */
+  stated: Scenario;
   product: Product | null;
   loanType: LoanType;
+  creditModel: CreditScoreModel | null;
+  incomes: Doc<"loanIncomes">[];
 }
 
-/** What the monthly payment rests on. Income and debts don't change it, so lists needn't read them. */
+/** What the monthly payment rests on. Jobs and debts don't change it, so lists needn't read them. */
 export async function paymentSource(
   ctx: QueryCtx,
   loan: Doc<"newLoans">,
   scenario: Scenario,
   property: Doc<"loanProperties"> | null,
 ): Promise<PaymentSource> {
-  const product = scenario.internalProductId ? await ctx.db.get(scenario.internalProductId) : null;
+  const at = Date.now();
+  const [product, reports, incomes] = await Promise.all([
+    scenario.internalProductId ? ctx.db.get(scenario.internalProductId) : null,
+    reportsOf(ctx, loan._id, at),
+    rowsOf(ctx, "loanIncomes", loan._id),
+  ]);
   const loanType = scenarioLoanType(scenario, product?.assertions);
   const source = {
+    ...creditOf(scenario, reports),
+    isExemptFromFundingFee: incomes.some(({ incomeType }) => incomeType.value === "VABenefitsNonEducational"),
+    incomes,
     property: property ? propertyFacts(property) : undefined,
     pricing: { answers: scenario.pricingAnswers },
     // Given even without other liens: the greatest of the three ratios exists only when all do.
@@ -44,14 +56,20 @@ export async function paymentSource(
     subordinateLimitAmountCents: 0,
     anticipatedClosingDate: loan.anticipatedClosingDate,
     loanHousingCosts: loan.housingCosts,
-    at: Date.now(),
+    at,
     product,
     loanType,
+    scenario,
+    stated: scenario,
   };
-  const mortgageInsuranceMonthlyAmountCents =
-    scenario.mortgageInsuranceMonthlyAmountCents ??
-    insuranceEstimateCents({ ...source, scenario }, { isNonQm: loanType.provider === "nonQm" });
-  return { ...source, scenario: { ...scenario, mortgageInsuranceMonthlyAmountCents } };
+  return withEstimatedTerms(source, { isNonQm: loanType.provider === "nonQm" });
+}
+
+function creditOf({ qualification = {} }: Scenario, reports: Awaited<ReturnType<typeof reportsOf>>) {
+  const model = qualification.creditModelSelection?.model ?? "classicFico";
+  const score = qualification.creditScore?.value ?? qualifyingScore(reports, model);
+  if (score === undefined) return { creditModel: null };
+  return { qualifyingCreditScore: score, creditScoreModel: creditModelFact(model), creditModel: model };
 }
 
 export async function scenarioSource(
@@ -60,13 +78,11 @@ export async function scenarioSource(
   scenario: Scenario,
 ): Promise<SourceOfScenario> {
   const property = loan.subjectPropertyId ? await ctx.db.get(loan.subjectPropertyId) : null;
-  const [source, people, employments, incomes, properties, reports, liabilities] = await Promise.all([
+  const [source, people, employments, properties, liabilities] = await Promise.all([
     paymentSource(ctx, loan, scenario, property),
     peopleOf(ctx, loan._id),
     rowsOf(ctx, "loanEmployments", loan._id),
-    rowsOf(ctx, "loanIncomes", loan._id),
     rowsOf(ctx, "loanProperties", loan._id),
-    reportsOf(ctx, loan._id, Date.now()),
     liabilitiesIn(ctx, loan, scenario),
   ]);
   const borrowers = people.filter((person) => person.borrower);
@@ -78,10 +94,7 @@ export async function scenarioSource(
         .unique(),
     ),
   );
-  const { at } = source;
-  const { creditScore, creditModelSelection } = scenario.qualification ?? {};
-  const model = creditModelSelection?.model ?? "classicFico";
-  const score = creditScore?.value ?? qualifyingScore(reports, model);
+  const { at, incomes } = source;
   const counted = liabilities.filter(({ isExcluded }) => !isExcluded);
   return {
     ...source,
@@ -94,9 +107,6 @@ export async function scenarioSource(
       propertyCount: properties.length,
       at,
     }),
-    qualifyingCreditScore: score,
-    creditScoreModel: score === undefined ? undefined : creditModelFact(model),
-    creditModel: score === undefined ? null : model,
     monthlyIncomeAmountCents: monthlyIncome(incomes, employments),
     monthlyLiabilityAmountCents: sum(counted, ({ monthlyPayment }) => dollarsToCents(monthlyPayment)),
     liabilities,

@@ -1,0 +1,49 @@
+import type { ScenarioSource } from "./types";
+import { scenarioValues } from "./values";
+
+/** In percent of the base loan, since April 2012. */
+const FHA = 1.75;
+
+/** Of the whole loan, the fee included, since October 2016. */
+const USDA = 1;
+
+/** By what a buyer puts down, in percent of the price, for a first use since April 2023. */
+const VA_PURCHASE = [
+  { downFrom: 10, percent: 1.25 },
+  { downFrom: 5, percent: 1.5 },
+  { downFrom: -Infinity, percent: 2.15 },
+];
+const VA_CASH_OUT = 2.15;
+const VA_REFINANCE = 0.5;
+
+function vaPercent(source: ScenarioSource, baseCents: number): number {
+  const { scenario, property } = source;
+  if (source.isExemptFromFundingFee) return 0;
+  if (scenario.purpose?.kind === "refinance")
+    return scenario.purpose.cashOut === "CashOut" ? VA_CASH_OUT : VA_REFINANCE;
+  const priceCents =
+    scenario.purchasePriceAmountCents ||
+    property?.purchasePriceAmountCents ||
+    (scenarioValues(source).propertyValue ?? 0) * 100;
+  // Without a price nobody knows of a down payment.
+  const down = priceCents > 0 ? ((priceCents - baseCents) * 100) / priceCents : 0;
+  return VA_PURCHASE.find(({ downFrom }) => down >= downFrom)!.percent;
+}
+
+/**
+ * What FHA, VA and USDA charge at closing for insuring or guaranteeing the loan. It is usually financed on top of it, and
+ * worked out anew for each figure, so that it follows amount, price and purpose.
+ */
+export function upfrontFeeCents(source: ScenarioSource): number {
+  const { baseLoanAmountCents: base = 0, program } = source.scenario;
+  switch (program?.family) {
+    case "fha":
+      return Math.round((base * FHA) / 100);
+    case "va":
+      return Math.round((base * vaPercent(source, base)) / 100);
+    case "usda":
+      return Math.round((base * USDA) / (100 - USDA));
+    default:
+      return 0;
+  }
+}
