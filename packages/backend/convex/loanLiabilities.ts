@@ -2,7 +2,8 @@ import { v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
 import { fail } from "./lib/errors";
 import { memberMutation, type MemberMutationCtx, memberQuery } from "./lib/functions";
-import { byCaller, recordActivity } from "./lib/loan/activity";
+import { accountChanges } from "./lib/loan/accountChanges";
+import { byCaller, recordActivity, recordChanges } from "./lib/loan/activity";
 import { storedDollars } from "./lib/loan/dollars";
 import { liabilitiesIn } from "./lib/loan/liabilities";
 import { loanById, loanByRoute } from "./lib/loan/loanAccess";
@@ -50,7 +51,7 @@ export const insert = memberMutation({
     await recordActivity(ctx, {
       loan,
       actor: byCaller(ctx),
-      actionText: "added a liability",
+      actionText: `added the liability ${liability.holderName || "without a name"}`,
       event: { kind: "liabilityAdded" },
     });
     return id;
@@ -72,38 +73,50 @@ export const update = memberMutation({
   handler: async (ctx, { id, scenarioId, update: { isBeingPaidOff, isExcluded, ...facts } }) => {
     const liability = await ownRow(ctx, "loanLiabilities", id);
     const loan = await loanById(ctx, liability.loanId);
-    if (isBeingPaidOff !== undefined || isExcluded !== undefined)
-      await saveChoice(ctx, liability, scenarioId, { isBeingPaidOff, isExcluded });
+    const chosen =
+      isBeingPaidOff === undefined && isExcluded === undefined
+        ? []
+        : await saveChoice(ctx, loan, id, scenarioId, { isBeingPaidOff, isExcluded });
     const amounts = AMOUNTS.flatMap((field) =>
       facts[field] === undefined ? [] : [[field, storedDollars(facts[field])]],
     );
-    await ctx.db.patch(id, { ...facts, ...Object.fromEntries(amounts) });
-    await recordActivity(ctx, {
+    const stored = { ...facts, ...Object.fromEntries(amounts) };
+    await ctx.db.patch(id, stored);
+    await recordChanges(ctx, {
       loan,
       actor: byCaller(ctx),
-      actionText: "changed a liability",
-      event: { kind: "liabilityChanged" },
-      mergeKey: `liability ${id}`,
+      actionText: `changed the liability ${liability.holderName || "without a name"}`,
+      record: `liability ${id}`,
+      changes: [...accountChanges(liability, stored), ...chosen],
     });
   },
 });
 
-/** A debt that is paid off at closing no longer counts against the borrower. */
+/** A debt that is paid off at closing no longer counts against the borrower. Gives what changed, for the log. */
 async function saveChoice(
   ctx: MemberMutationCtx,
-  liability: Doc<"loanLiabilities">,
+  loan: Doc<"newLoans">,
+  liabilityId: Id<"loanLiabilities">,
   scenarioId: Id<"loanScenarios"> | undefined,
   change: { isBeingPaidOff: boolean | undefined; isExcluded: boolean | undefined },
-): Promise<void> {
+) {
   const scenario = scenarioId && (await ownRow(ctx, "loanScenarios", scenarioId));
-  if (!scenario || scenario.loanId !== liability.loanId) fail("Choose one of the loan's scenarios first.");
+  if (!scenario || scenario.loanId !== loan._id) fail("Choose one of the loan's scenarios first.");
+  const flags = async () => (await liabilitiesIn(ctx, loan, scenario)).find(({ _id }) => _id === liabilityId);
+  const before = await flags();
   const stored = await ctx.db
     .query("loanLiabilityChoices")
-    .withIndex("by_liabilityId_scenarioId", (q) => q.eq("liabilityId", liability._id).eq("scenarioId", scenario._id))
+    .withIndex("by_liabilityId_scenarioId", (q) => q.eq("liabilityId", liabilityId).eq("scenarioId", scenario._id))
     .unique();
   const isBeingPaidOff = change.isBeingPaidOff ?? stored?.isBeingPaidOff;
   const isExcluded = isBeingPaidOff || (change.isExcluded ?? stored?.isExcluded ?? false);
-  const choice = { liabilityId: liability._id, scenarioId: scenario._id, isBeingPaidOff, isExcluded };
+  const choice = { liabilityId, scenarioId: scenario._id, isBeingPaidOff, isExcluded };
   if (stored) await ctx.db.replace(stored._id, choice);
   else await ctx.db.insert("loanLiabilityChoices", choice);
+  const after = await flags();
+  const told = (flag: boolean | undefined) => (flag ? "Yes" : "No");
+  return [
+    { path: ["Pay Off"], before: told(before?.isBeingPaidOff), after: told(after?.isBeingPaidOff) },
+    { path: ["Exclude"], before: told(before?.isExcluded), after: told(after?.isExcluded) },
+  ];
 }

@@ -24,6 +24,45 @@ test("borrowers pair up, and the primary one's place passes on", async () => {
   expect((await nora.query(api.loans.workspace, { loanKey })).loan.borrowerName).toBe("Unnamed Borrower");
 });
 
+test("what somebody owned or owed alone leaves the loan with them", async () => {
+  const { backend, nora, loanKey, loanId, people } = await openLoan();
+  await nora.mutation(api.loanPeople.insert, { loanKey, person: { firstName: "Ben", lastName: "" } });
+  const [ada, ben] = (await people()).map(({ _id }) => _id);
+  const { scenarioId } = await backend.run(async (ctx) => {
+    const scenarioId = (await ctx.db.get(loanId))!.activeScenarioId!;
+    for (const borrowerIds of [[ada!], [ada!, ben!]]) {
+      const own = {
+        orgId: (await ctx.db.get(loanId))!.orgId,
+        loanId,
+        borrowerIds,
+        entityIds: [],
+        holderName: "Tidewell",
+      };
+      const savings = { ...own, type: "SavingsAccount" as const, isVerified: false };
+      const depositedIntoAssetId = await ctx.db.insert("loanAssets", { ...savings, amount: 1000 });
+      await ctx.db.insert("loanAssets", { ...savings, borrowerIds: [ben!], amount: 10, depositedIntoAssetId });
+      const liabilityId = await ctx.db.insert("loanLiabilities", { ...own, type: "Installment", monthlyPayment: 400 });
+      await ctx.db.insert("loanLiabilityChoices", { liabilityId, scenarioId, isExcluded: false });
+    }
+    return { scenarioId };
+  });
+  await nora.mutation(api.loanPeople.remove, { personId: ada! });
+  const left = await backend.run(async (ctx) => ({
+    assets: await ctx.db.query("loanAssets").collect(),
+    debts: await ctx.db.query("loanLiabilities").collect(),
+    choices: await ctx.db.query("loanLiabilityChoices").collect(),
+  }));
+  expect(left.assets.map(({ amount, borrowerIds }) => [amount, borrowerIds])).toEqual([
+    [10, [ben]],
+    [1000, [ben]],
+    [10, [ben]],
+  ]);
+  expect(left.assets[0]!.depositedIntoAssetId).toBeUndefined();
+  expect(left.assets[2]!.depositedIntoAssetId).toBe(left.assets[1]!._id);
+  expect(left.debts).toMatchObject([{ borrowerIds: [ben] }]);
+  expect(left.choices).toMatchObject([{ liabilityId: left.debts[0]!._id, scenarioId }]);
+});
+
 test("letters that arrive one by one end as one person, one residence and one entry of the log", async () => {
   const { backend, nora, loanKey, people } = await openLoan();
   const personId = (await people())[0]!._id;
@@ -82,10 +121,18 @@ test("the log names each member for their own change of a field", async () => {
 test("a value that is put back leaves nothing in the log", async () => {
   const { nora, loanKey, people } = await openLoan();
   const personId = (await people())[0]!._id;
-  const edits = [{ lastName: "Thorn" }, { lastName: "Thornquist" }, { homePhone: "+18045550199" }, { homePhone: "" }];
+  const edits = [
+    { lastName: "Thorn" },
+    { lastName: "Thornquist" },
+    { homePhone: "+18045550199" },
+    { homePhone: "" },
+    // Never filled in, and left as it was.
+    { workPhone: "" },
+    { firstName: "Ada" },
+  ];
   for (const update of edits) await nora.mutation(api.loanPeople.update, { personId, update });
   const log = await nora.query(api.loanActivities.list, { loanKey, paginationOpts: { cursor: null, numItems: 20 } });
-  expect(JSON.stringify(log.page)).not.toMatch(/Last Name|Home Phone/);
+  expect(JSON.stringify(log.page)).not.toMatch(/Name|Phone/);
 });
 
 test.each([

@@ -4,17 +4,11 @@ import { type Infer, v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
 import { seal, unseal } from "./lib/files/seal";
 import { memberMutation, type MemberMutationCtx, memberQuery, type MemberQueryCtx } from "./lib/functions";
-import { byCaller, recordActivity } from "./lib/loan/activity";
+import { byCaller, recordActivity, recordChanges } from "./lib/loan/activity";
 import { loanById, loanByKey, loanByRoute } from "./lib/loan/loanAccess";
-import {
-  followWithContact,
-  insertPerson,
-  peopleOf,
-  personRecord,
-  removePerson,
-  storedPhone,
-} from "./lib/loan/loanPeople";
+import { followWithContact, insertPerson, peopleOf, personRecord, storedPhone } from "./lib/loan/loanPeople";
 import { personOn } from "./lib/loan/personOn";
+import { removePerson } from "./lib/loan/removePerson";
 import { mergeChange } from "./lib/mergeChange";
 import { type FieldsOf, ownRow } from "./lib/rows";
 import { declarationFields, personFields, residenceFields } from "./schema/people";
@@ -212,20 +206,16 @@ async function noteChanges(
   edit: Infer<typeof vPersonEdit>,
 ): Promise<void> {
   const fields = Object.keys(edit).filter((field) => edit[field as keyof typeof edit] !== undefined);
-  if (fields.length === 0) return;
-  await recordActivity(ctx, {
+  await recordChanges(ctx, {
     loan,
     actor: byCaller(ctx),
     actionText: `changed ${person.fullName || "a borrower"}`,
-    event: {
-      kind: "fieldsChanged",
-      changes: fields.map((field) =>
-        field === "taxpayerIdentifier"
-          ? { path: ["Social Security number"], after: "changed" }
-          : { path: [field], before: told(field, person), after: told(field, edit as Partial<Person>) },
-      ),
-    },
-    mergeKey: `person ${person._id} ${fields.join(" ")}`,
+    record: `person ${person._id}`,
+    changes: fields.map((field) =>
+      field === "taxpayerIdentifier"
+        ? { path: ["Social Security number"], after: "changed" }
+        : { path: [field], before: told(field, person), after: told(field, edit as Partial<Person>) },
+    ),
   });
 }
 

@@ -28,13 +28,16 @@ export function DeleteBorrowerModal({ borrowerId, borrowerName, createdAt, loanK
   });
   return (
     <>
-      <DialogBody>
+      <DialogBody className="flex flex-col gap-4">
         <DescriptionList>
           <DescriptionTerm>Name</DescriptionTerm>
           <DescriptionDetails>{borrowerName}</DescriptionDetails>
           <DescriptionTerm>Created</DescriptionTerm>
           <DescriptionDetails>{moment.format(createdAt)}</DescriptionDetails>
         </DescriptionList>
+        <p className="text-sm text-muted-foreground">
+          Income, assets and liabilities that belong to this borrower alone are deleted as well.
+        </p>
       </DialogBody>
       <DialogFooter>
         <DialogClose render={<Button variant="link" />}>Cancel</DialogClose>

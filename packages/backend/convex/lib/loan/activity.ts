@@ -44,6 +44,24 @@ export async function recordActivity(ctx: MutationCtx, input: ActivityInput): Pr
   });
 }
 
+interface Changes extends Pick<ActivityInput, "loan" | "actor" | "actionText"> {
+  /** What was changed, as in "asset" and its id: later changes of the same fields continue the entry. */
+  record: string;
+  changes: Change[];
+}
+
+/** Tells which fields of a record changed. Fields are saved as they are left: where nothing changed, nothing is told. */
+export async function recordChanges(ctx: MutationCtx, { record, changes: given, ...input }: Changes): Promise<void> {
+  const changes = given.filter(isChange);
+  if (changes.length === 0) return;
+  const fields = changes.map(({ path }) => path.join("."));
+  await recordActivity(ctx, {
+    ...input,
+    event: { kind: "fieldsChanged", changes },
+    mergeKey: `${record} ${fields.join(" ")}`,
+  });
+}
+
 function latestWithKey(ctx: MutationCtx, loanId: Id<"newLoans">, mergeKey: string): Promise<Activity | null> {
   return ctx.db
     .query("activities")
@@ -58,6 +76,14 @@ const isSameActor = (one: Activity["actor"], other: Activity["actor"]): boolean 
 /** An emptied field is as it was before anybody filled it in. */
 const valueText = (value: unknown) => JSON.stringify(value === "" || value === null ? undefined : value);
 
+interface Change {
+  path: string[];
+  before?: unknown;
+  after?: unknown;
+}
+
+const isChange = ({ before, after }: Change) => valueText(before) !== valueText(after);
+
 /** The first value before, the last value after; nothing when all is as it was. */
 function mergedEvent(earlier: Activity["event"], later: Activity["event"]): Activity["event"] | undefined {
   if (!("changes" in earlier) || !("changes" in later) || later.changes.length === 0) return later;
@@ -66,6 +92,6 @@ function mergedEvent(earlier: Activity["event"], later: Activity["event"]): Acti
     const key = change.path.join(".");
     return before.has(key) ? { ...change, before: before.get(key) } : change;
   });
-  const changes = merged.filter((change) => valueText(change.before) !== valueText(change.after));
+  const changes = merged.filter(isChange);
   return changes.length > 0 ? { kind: "fieldsChanged", changes } : undefined;
 }

@@ -205,45 +205,6 @@ export async function followWithContact(ctx: MutationCtx, person: Person): Promi
   }
 }
 
-const PERSON_ROWS = [
-  "loanPersonResidences",
-  "loanPersonDeclarations",
-  "loanPersonDemographics",
-  "loanIncomes",
-] as const;
-
-/** Takes somebody off the loan with all that is known of them; what they own with others stays with the others. */
-export async function removePerson(ctx: MutationCtx, person: Person): Promise<void> {
-  for (const table of PERSON_ROWS) {
-    const rows = await ctx.db
-      .query(table)
-      .withIndex("by_personId", (q) => q.eq("personId", person._id))
-      .collect();
-    for (const row of rows) await ctx.db.delete(row._id);
-  }
-  const jobs = await ctx.db
-    .query("loanEmployments")
-    .withIndex("by_personId", (q) => q.eq("personId", person._id))
-    .collect();
-  for (const job of jobs) {
-    const calculations = await ctx.db
-      .query("loanIncomeCalculations")
-      .withIndex("by_employmentId", (q) => q.eq("employmentId", job._id))
-      .collect();
-    for (const row of [...calculations, job]) await ctx.db.delete(row._id);
-  }
-  for (const table of ["loanAssets", "loanLiabilities"] as const) {
-    const rows = await ctx.db
-      .query(table)
-      .withIndex("by_loanId", (q) => q.eq("loanId", person.loanId))
-      .collect();
-    for (const row of rows)
-      if (row.borrowerIds.includes(person._id))
-        await ctx.db.patch(row._id, { borrowerIds: row.borrowerIds.filter((id) => id !== person._id) });
-  }
-  await ctx.db.delete(person._id);
-}
-
 /** Fails when somebody isn't on the loan. */
 export async function checkOwners(ctx: MutationCtx, loanId: Id<"newLoans">, ids: Id<"loanPeople">[]): Promise<void> {
   const people = await peopleOf(ctx, loanId);

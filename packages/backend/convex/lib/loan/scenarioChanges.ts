@@ -77,7 +77,11 @@ export async function noteTerms(
   scenario: Scenario,
   change: Terms,
 ): Promise<void> {
-  const changes = Object.keys(change).flatMap((field) => {
+  const isNew = (field: string) =>
+    JSON.stringify(change[field as keyof Terms]) !== JSON.stringify(scenario[field as keyof Terms]);
+  const fields = Object.keys(change).filter(isNew);
+  if (fields.length === 0) return;
+  const changes = fields.flatMap((field) => {
     const [name, show] = SHOWN[field as keyof Terms] ?? [];
     const [before, after] = [show?.(scenario), show?.(change)];
     return name === undefined || before === after ? [] : [{ path: [name], before, after }];
@@ -87,6 +91,6 @@ export async function noteTerms(
     actor: byCaller(ctx),
     actionText: scenario.name ? `changed the terms of ${scenario.name}` : "changed the terms",
     event: changes.length > 0 ? { kind: "fieldsChanged", changes } : { kind: "termsChanged" },
-    mergeKey: `scenario ${scenario._id} ${Object.keys(change).toSorted().join(" ")}`,
+    mergeKey: `scenario ${scenario._id} ${fields.toSorted().join(" ")}`,
   });
 }

@@ -1,0 +1,76 @@
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx } from "../../_generated/server";
+import { liabilitiesOf } from "./liabilities";
+
+type Person = Doc<"loanPeople">;
+
+const PERSON_ROWS = [
+  "loanPersonResidences",
+  "loanPersonDeclarations",
+  "loanPersonDemographics",
+  "loanIncomes",
+] as const;
+
+/** Takes somebody off the loan with all that is theirs alone. What they own or owe with others stays with the others. */
+export async function removePerson(ctx: MutationCtx, person: Person): Promise<void> {
+  for (const table of PERSON_ROWS) {
+    const rows = await ctx.db
+      .query(table)
+      .withIndex("by_personId", (q) => q.eq("personId", person._id))
+      .collect();
+    for (const row of rows) await ctx.db.delete(row._id);
+  }
+  const jobs = await ctx.db
+    .query("loanEmployments")
+    .withIndex("by_personId", (q) => q.eq("personId", person._id))
+    .collect();
+  for (const job of jobs) {
+    const calculations = await ctx.db
+      .query("loanIncomeCalculations")
+      .withIndex("by_employmentId", (q) => q.eq("employmentId", job._id))
+      .collect();
+    for (const row of [...calculations, job]) await ctx.db.delete(row._id);
+  }
+  await removeAssets(ctx, person);
+  await removeDebts(ctx, person);
+  await ctx.db.delete(person._id);
+}
+
+/** Leaves the others what was shared, and gives what was this person's alone. */
+async function leaveShared<Row extends Doc<"loanAssets"> | Doc<"loanLiabilities">>(
+  ctx: MutationCtx,
+  rows: readonly Row[],
+  personId: Id<"loanPeople">,
+): Promise<Row[]> {
+  const own: Row[] = [];
+  for (const row of rows) {
+    if (!row.borrowerIds.includes(personId)) continue;
+    const borrowerIds = row.borrowerIds.filter((id) => id !== personId);
+    if (borrowerIds.length > 0) await ctx.db.patch(row._id, { borrowerIds });
+    else own.push(row);
+  }
+  return own;
+}
+
+async function removeAssets(ctx: MutationCtx, { _id, loanId }: Person): Promise<void> {
+  const assets = await ctx.db
+    .query("loanAssets")
+    .withIndex("by_loanId", (q) => q.eq("loanId", loanId))
+    .collect();
+  const own = await leaveShared(ctx, assets, _id);
+  for (const asset of own) await ctx.db.delete(asset._id);
+  // What others had paid into one of them counts where it came from again.
+  for (const asset of assets)
+    if (!own.includes(asset) && own.some((gone) => gone._id === asset.depositedIntoAssetId))
+      await ctx.db.patch(asset._id, { depositedIntoAssetId: undefined });
+}
+
+async function removeDebts(ctx: MutationCtx, { _id, loanId }: Person): Promise<void> {
+  for (const debt of await leaveShared(ctx, await liabilitiesOf(ctx, loanId), _id)) {
+    const choices = await ctx.db
+      .query("loanLiabilityChoices")
+      .withIndex("by_liabilityId_scenarioId", (q) => q.eq("liabilityId", debt._id))
+      .collect();
+    for (const row of [...choices, debt]) await ctx.db.delete(row._id);
+  }
+}
