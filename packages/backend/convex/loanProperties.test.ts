@@ -59,3 +59,30 @@ test("no amount of the loan file is negative or endless", async () => {
     expect(outcomes.map(({ status }) => status)).toEqual(["rejected", "rejected", "rejected"]);
   }
 });
+
+test("the home and the active scenario have one occupancy", async () => {
+  const company = await addOrganization(startBackend(), "coo", { Nora: "admin" });
+  const {
+    identifier: loanKey,
+    propertyId,
+    scenarioId,
+  } = await company.addLoan({
+    property: { streetAddress: "1 Elm St", city: "Salem", state: "or", zip: "97301", usageType: "SecondHome" },
+  });
+  const nora = company.as("Nora");
+  const stored = async () => {
+    const { loan } = await nora.query(api.loans.workspace, { loanKey });
+    return [loan.subjectProperty?.usageType, loan.activeScenario?.proposedPropertyUsageType?.value];
+  };
+  expect(await stored()).toEqual(["SecondHome", "SecondHome"]);
+  const copyId = await nora.mutation(api.loanScenarios.copy, { scenarioId, name: "Rented" });
+  const update = { proposedPropertyUsageType: { value: "Investment" as const } };
+  await nora.mutation(api.loanScenarios.update, { scenarioId: copyId, update });
+  expect(await stored()).toEqual(["SecondHome", "SecondHome"]);
+  await nora.mutation(api.loanScenarios.activate, { scenarioId: copyId });
+  expect(await stored()).toEqual(["Investment", "Investment"]);
+  await nora.mutation(api.loanProperties.update, { id: propertyId!, update: { usageType: "PrimaryResidence" } });
+  expect(await stored()).toEqual(["PrimaryResidence", "PrimaryResidence"]);
+  await nora.mutation(api.loanScenarios.update, { scenarioId: copyId, update });
+  expect(await stored()).toEqual(["Investment", "Investment"]);
+});

@@ -12,6 +12,7 @@ import { followProgram } from "./lib/loan/incomeCalculations";
 import { loanByKey } from "./lib/loan/loanAccess";
 import { activeScenarioOf, scenarioById } from "./lib/loan/scenarioAccess";
 import { checkTerms, noteTerms, type ScenarioUpdate } from "./lib/loan/scenarioChanges";
+import { followHome, followScenario } from "./lib/loan/occupancy";
 import { scenarioRow } from "./lib/loan/scenarios";
 import { qualifyingScore, reportsOf, restsOn } from "./lib/pricing/creditScores";
 import { findOwnRow, type NewRow } from "./lib/rows";
@@ -53,6 +54,9 @@ export const createFirst = memberMutation({
     const own = { orgId: loan.orgId, loanId: loan._id, updatedAt: Date.now() };
     const scenarioId = known?._id ?? (await ctx.db.insert("loanScenarios", { ...FIRST_SCENARIO, ...own }));
     await ctx.db.patch(loan._id, { activeScenarioId: scenarioId });
+    const home = loan.subjectPropertyId && (await ctx.db.get(loan.subjectPropertyId));
+    if (home?.usageType) await followHome(ctx, { ...loan, activeScenarioId: scenarioId }, home.usageType);
+    else await followScenario(ctx, loan, known ?? FIRST_SCENARIO);
     return scenarioId;
   },
 });
@@ -92,6 +96,7 @@ export const activate = memberMutation({
     const { scenario, loan } = await scenarioById(ctx, scenarioId);
     if (loan.activeScenarioId === scenario._id) return;
     await followProgram(ctx, loan, () => ctx.db.patch(loan._id, { activeScenarioId: scenario._id }));
+    await followScenario(ctx, loan, scenario);
     await recordActivity(ctx, {
       loan,
       actor: byCaller(ctx),
@@ -109,6 +114,8 @@ export const update = memberMutation({
     const change = await changeOf(ctx, loan, scenario, given);
     checkTerms({ ...scenario, ...change });
     await followProgram(ctx, loan, () => ctx.db.patch(scenario._id, { ...change, updatedAt: Date.now() }));
+    if ("proposedPropertyUsageType" in change && loan.activeScenarioId === scenario._id)
+      await followScenario(ctx, loan, change);
     await noteTerms(ctx, loan, scenario, change);
   },
 });

@@ -1,3 +1,4 @@
+import type { PROPERTY_USAGE_TYPES } from "../vocabulary/loan-fields";
 import type { ScenarioTerms } from "./types";
 
 // Forms, leads, loan files and prices name purpose and use of a loan by one word each; scenarios keep what it means.
@@ -17,6 +18,11 @@ export function purposeOf({ purpose }: Pick<ScenarioTerms, "purpose">): LoanPurp
 
 export const OCCUPANCIES = { primary: "PrimaryResidence", secondary: "SecondHome", investment: "Investment" } as const;
 export type Occupancy = keyof typeof OCCUPANCIES;
+
+/** How a scenario states the use of its home. Lenders know three uses; a property may have another one. */
+export const occupancyFor = (
+  usage: (typeof PROPERTY_USAGE_TYPES)[number] | null | undefined,
+): ScenarioTerms["proposedPropertyUsageType"] => (usage && usage !== "Other" ? { value: usage } : undefined);
 
 const WORDS = { PrimaryResidence: "primary", SecondHome: "secondary", Investment: "investment" } as const;
 

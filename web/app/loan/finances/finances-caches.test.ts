@@ -167,4 +167,11 @@ test("taxes, insurance and election show the payment and the costs that the back
   updateLoanPropertyCaches(store, edit);
   await nora.mutation(api.loanProperties.update, edit);
   await agree(store);
+  // The scenario that the escrow page shows has the occupancy of its home.
+  updateLoanPropertyCaches(store, { id: propertyId, update: { usageType: "SecondHome" } });
+  await nora.mutation(api.loanProperties.update, { id: propertyId, update: { usageType: "SecondHome" } });
+  const { escrow } = await read();
+  expect(store.getQuery(api.loanEscrow.get, { loanKey })?.scenario?.proposedPropertyUsageType).toEqual(
+    escrow.scenario?.proposedPropertyUsageType,
+  );
 });

@@ -1,9 +1,10 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { costsOfProperty } from "@velto/loan/fees/housing-costs";
 import { propertyUpdate } from "@velto/loan/property/property-update";
+import { occupancyFor } from "@velto/loan/scenarios/choices";
 import type { OptimisticLocalStore } from "convex/browser";
 import type { FunctionArgs } from "convex/server";
-import { type LoanProperty, patchProperty } from "@/lib/records/loan-file-records";
+import { type LoanProperty, patchProperty, patchScenario } from "@/lib/records/loan-file-records";
 import { escrowView, showHousingCosts } from "../escrow/escrow-caches";
 import { cachedLoan } from "../finances/cached-loan";
 import type { FinanceRecord } from "../finances/use-picked-record";
@@ -17,18 +18,21 @@ type Edit = FunctionArgs<typeof api.loanProperties.update>;
 const FACTS: readonly string[] = ["acquisitionDate", "yearBuilt", "annualPropertyTaxes", "annualHoi"];
 
 /** The loan whose home this is. Figures depend on no other property. */
-const loanAbout = (store: OptimisticLocalStore, propertyId: string): string | undefined =>
+const loanAbout = (store: OptimisticLocalStore, propertyId: string) =>
   [...store.getAllQueries(api.loans.get), ...store.getAllQueries(api.loans.getWithRelations)].find(
     ({ value }) => value?.subjectPropertyId === propertyId,
-  )?.value?._id;
+  )?.value;
 
 /** Shows an edit of a property wherever it stands. Taxes and insurance of the subject property are the loan's own. */
 export function updateLoanPropertyCaches(store: OptimisticLocalStore, { id, update }: Edit): void {
-  const loanId = loanAbout(store, id);
+  const loan = loanAbout(store, id);
   const { annualPropertyTaxes, annualHoi, ...facts } = update;
   const hasCosts = annualPropertyTaxes !== undefined || annualHoi !== undefined;
-  patchProperty(store, id, (property) => propertyUpdate(property, (loanId ? facts : update) as object));
-  if (!loanId) return;
+  patchProperty(store, id, (property) => propertyUpdate(property, (loan ? facts : update) as object));
+  if (!loan) return;
+  const { _id: loanId, activeScenarioId } = loan;
+  if (update.usageType !== undefined && activeScenarioId)
+    patchScenario(store, activeScenarioId, { proposedPropertyUsageType: occupancyFor(update.usageType) });
   const view = hasCosts ? escrowView(store, loanId) : undefined;
   if (view) showHousingCosts(store, view, costsOfProperty({ annualPropertyTaxes, annualHoi }));
   if (Object.keys(update).some((field) => !FACTS.includes(field))) updateLoanCalculationCaches(store, { loanId });

@@ -86,6 +86,7 @@ test("edited terms show as they will be stored, and no figure of before stays be
     const stored = await read();
     expect({ input, row: entered(seen.list[0]!) }).toEqual({ input, row: entered(stored.list[0]!) });
     expect(entered(seen.loan.activeScenario!)).toEqual(entered(stored.list[0]!));
+    expect(seen.loan.subjectProperty?.usageType).toBe(stored.loan.subjectProperty?.usageType);
     expect(seen.summary).toMatchObject({ monthlyPayment: null, ltvPercent: null, dtiPercent: null });
     expect(seen.fees?.summary.cashToCloseAmountCents).toBeNull();
     expect(seen.pricing.market.unavailableReasons).toEqual(["Updating pricing."]);

@@ -3,7 +3,7 @@ import { loanTermUpdate } from "@velto/loan/scenarios/loan-term";
 import { applySupplementalPricingAnswer } from "@velto/loan/scenarios/pricing-answers";
 import type { OptimisticLocalStore } from "convex/browser";
 import type { FunctionArgs, FunctionReturnType } from "convex/server";
-import { type LoanScenario, patchScenario } from "@/lib/records/loan-file-records";
+import { type LoanProperty, type LoanScenario, patchProperty, patchScenario } from "@/lib/records/loan-file-records";
 import { patchLoan } from "@/lib/records/patch-loan";
 import type { ScenarioUpdate } from "./scenario-form";
 
@@ -126,6 +126,15 @@ export function updateScenarioCaches(
     ...(qualification && { creditModel: model }),
   }));
   patchScenario(store, scenarioId, (row) => scenarioUpdate(row, update));
+  if (update.proposedPropertyUsageType !== undefined)
+    showOccupancy(store, scenarioId, update.proposedPropertyUsageType?.value);
+}
+
+/** The home is used as the active scenario says. */
+function showOccupancy(store: OptimisticLocalStore, scenarioId: string, usageType: LoanProperty["usageType"]): void {
+  const loans = [...store.getAllQueries(api.loans.get), ...store.getAllQueries(api.loans.getWithRelations)];
+  const home = loans.find(({ value }) => value?.activeScenarioId === scenarioId)?.value?.subjectPropertyId;
+  if (home) patchProperty(store, home, { usageType });
 }
 
 /** A scenario's row with an update of what it was priced for. */
@@ -196,6 +205,7 @@ export function showActivation(store: OptimisticLocalStore, scenario: LoanScenar
   for (const { args, value } of store.getAllQueries(api.loanFees.working))
     if (value?.loanId === loanId && args.scenarioId === undefined) store.setQuery(api.loanFees.working, args, null);
   patchLoan(store, loanId, { activeScenarioId: scenarioId });
+  showOccupancy(store, scenarioId, scenario.proposedPropertyUsageType?.value);
   for (const { args, value } of store.getAllQueries(api.loans.getWithRelations))
     if (value?._id === loanId) store.setQuery(api.loans.getWithRelations, args, { ...value, activeScenario: scenario });
   for (const { args, value } of store.getAllQueries(api.loans.workspace))

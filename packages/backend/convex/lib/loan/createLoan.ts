@@ -1,3 +1,4 @@
+import { occupancyFor } from "@velto/loan/scenarios/choices";
 import { normalizeZipCode } from "@velto/utils/zip-code";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
@@ -59,6 +60,10 @@ export async function createLoan(ctx: MutationCtx, input: NewLoan): Promise<Crea
   const now = Date.now();
   const loanNumber = input.loanNumber ?? (await takeLoanNumber(ctx, team._id));
   const key = { teamIdentifier: team.identifier, loanNumber };
+  const usageType =
+    scenario?.proposedPropertyUsageType?.value ??
+    property?.usageType ??
+    FIRST_SCENARIO.proposedPropertyUsageType?.value;
   const rows = await together(ctx, async ({ db, ...rest }) => {
     const loanId = await db.insert(
       "newLoans",
@@ -81,9 +86,10 @@ export async function createLoan(ctx: MutationCtx, input: NewLoan): Promise<Crea
     for (const [position, person] of people.entries()) {
       personIds.push(await insertPerson({ db, ...rest }, loan, person, position));
     }
-    const propertyId =
-      property && (await db.insert("loanProperties", { ...property, zip: normalizeZipCode(property.zip), ...own }));
-    const scenarioId = await db.insert("loanScenarios", { ...FIRST_SCENARIO, ...scenario, ...own });
+    const home = property && { ...property, zip: normalizeZipCode(property.zip), usageType };
+    const propertyId = home && (await db.insert("loanProperties", { ...home, ...own }));
+    const terms = { ...FIRST_SCENARIO, ...scenario, proposedPropertyUsageType: occupancyFor(usageType) };
+    const scenarioId = await db.insert("loanScenarios", { ...terms, ...own });
     await db.patch(loanId, { activeScenarioId: scenarioId, subjectPropertyId: propertyId });
     return { ...loan, personIds, propertyId, scenarioId };
   });

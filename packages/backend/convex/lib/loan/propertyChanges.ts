@@ -10,6 +10,7 @@ import type { MutationCtx } from "../../_generated/server";
 import { fail } from "../errors";
 import { storedDollars } from "./dollars";
 import { saveHousingCosts } from "./housingCosts";
+import { followHome } from "./occupancy";
 import { classificationFor, type PropertyEdit } from "./properties";
 import { followAddress } from "./propertyTaxes";
 
@@ -59,6 +60,7 @@ export async function changeProperty(
   await ctx.db.replace(property._id, { ...next, updatedAt: Date.now() });
 
   if (!isSubject) return;
+  if (edit.usageType !== undefined) await followHome(ctx, loan, next.usageType);
   const research = loan.propertyTaxAutomation;
   if (hasMoved && research?.status === "pending")
     await ctx.db.patch(loan._id, {
