@@ -1,15 +1,16 @@
 import { type ReactNode, Suspense } from "react";
 import { type Level, readyScreen } from "@/lib/navigation/routes";
 import { notFound } from "@/lib/navigation/signals";
-import { type Right, useRights } from "@/lib/rights/use-rights";
+import type { Offered } from "@velto/definitions/rights";
+import { useRights } from "@/lib/rights/use-rights";
 
-const gates = new Map<Right, Level>();
+const gates = new Map<Offered, Level>();
 
 /**
  * A level of routes for members with the right. The backend decides what such screens hold; others don't get to see them
  * at all.
  */
-export function only(right: Right): Level {
+export function only(right: Offered): Level {
   const known = gates.get(right);
   if (known) return known;
   const Allowed = ({ children }: { children?: ReactNode }) => (useRights()[right] ? children : notFound());

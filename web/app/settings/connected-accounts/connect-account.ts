@@ -2,7 +2,7 @@ import { api } from "@velto/backend/convex/_generated/api";
 import { convex } from "@/lib/data/backend-client";
 import { desktop } from "@/lib/desktop";
 import { openLink } from "@/lib/navigation/location";
-import { plainRole } from "@/lib/rights/use-rights";
+import { rightsOf } from "@/lib/rights/use-rights";
 
 export type AccountProvider = "google" | "outlook";
 
@@ -17,7 +17,7 @@ export async function connectAccount({
 }): Promise<{ status: "success" | "error" }> {
   try {
     const { role } = await convex.query(api.organizationMemberships.getSelf, {});
-    if (!["admin", "loan_officer"].includes(plainRole(role))) return { status: "error" };
+    if (!rightsOf(role).mayConnectAccounts) return { status: "error" };
     const { url } = await convex.action(api.unipileActions.connect, {
       ...(accountId !== undefined && { accountId }),
       provider: provider === "google" ? "GOOGLE" : "OUTLOOK",

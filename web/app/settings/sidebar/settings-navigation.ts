@@ -29,7 +29,7 @@ import {
 } from "lucide-react";
 import MiniSearch from "minisearch";
 import type { ComponentType } from "react";
-import type { Right } from "@/lib/rights/use-rights";
+import type { Offered } from "@velto/definitions/rights";
 
 interface NavLinkEntry {
   /** Also the link's identity. */
@@ -40,7 +40,7 @@ interface NavLinkEntry {
   keywords?: string;
   /** The page is still to come. */
   unimplemented?: boolean;
-  showWhen?: Right;
+  showWhen?: Offered;
   /** Path that decides whether the link is marked, in place of `href`. */
   activePath?: string;
   isExpandable?: boolean;
@@ -51,7 +51,7 @@ interface NavGroupEntry {
   /** Also the name under which it is remembered as closed. */
   label: string;
   items: readonly NavNode[];
-  showWhen?: Right;
+  showWhen?: Offered;
   /** Shows the links without a heading. */
   hidden?: boolean;
 }
@@ -130,7 +130,7 @@ export const items: readonly NavNode[] = [
 ];
 
 /** All links in their order; what a group asks for holds for its links too. */
-export const collectNavLinks = (nodes: readonly NavNode[], inherited?: Right): NavLink[] =>
+export const collectNavLinks = (nodes: readonly NavNode[], inherited?: Offered): NavLink[] =>
   nodes.flatMap((node) => {
     const showWhen = node.showWhen ?? inherited;
     return node.type === "group" ? collectNavLinks(node.items, showWhen) : [{ ...node, showWhen }];
@@ -149,7 +149,7 @@ settingsSearch.addAll(navLinks);
 interface Shown {
   searchQuery: string;
   pinnedHrefs: readonly string[];
-  mayShow: (right: Right) => boolean;
+  mayShow: (right: Offered) => boolean;
 }
 
 /** What the column lists: pinned pages first, the others in their groups, and while searching only what matches. */
