@@ -179,7 +179,7 @@ test("whoever asked for no texts is named to those who write to several, and kee
 });
 
 test("people are called in the inbox as in their loans", async () => {
-  const { backend, company, nora, start, row, receive } = await open();
+  const { company, nora, start, row, receive } = await open();
   const stranger = "+16145550177";
   await receive(stranger, "Is this the number for home loans?");
   const borrower = { borrowerPairId: "1", isPrimary: true };
@@ -205,12 +205,55 @@ test("people are called in the inbox as in their loans", async () => {
   expect((await row(id)).participants[1]).toMatchObject({ name: "Eli Thornquist" });
   const written = await start(stranger);
   expect(written).toBe((found.page[0]!.row as { conversation: { _id: string } }).conversation._id);
-  // It was somebody else's number after all.
-  await backend.run(async (ctx) => {
-    const contacts = await ctx.db.query("contacts").collect();
-    await ctx.db.patch(contacts.find(({ phone }) => phone === stranger)!._id, { phone: "+16145550179" });
-  });
-  expect((await row(written)).participants[1]).toMatchObject({ name: "", entity: { kind: "phone" } });
+});
+
+test("a corrected number is a stranger's, whoever wrote first, until it is put back", async () => {
+  const { backend, loanId, nora, settle, start, send, row } = await open();
+  const id = await start(ADA);
+  await send(id, "silence");
+  const person = await backend.run(async (ctx) => (await ctx.db.query("loanPeople").first())!);
+  const correct = (mobilePhone: string) =>
+    nora.mutation(api.loanPeople.update, { personId: person._id, update: { mobilePhone } });
+  const logged = () =>
+    backend.run(async (ctx) => {
+      const entries = await ctx.db.query("activities").collect();
+      return entries.filter(({ event }) => event.kind === "messaged").length;
+    });
+  const about = async () => {
+    const { conversation, participants } = await row(id);
+    return [participants[1]!.name, conversation.loanId];
+  };
+  expect(await about()).toEqual(["Ada Thornquist", loanId]);
+  await correct("+18045550144");
+  expect(await about()).toEqual(["", undefined]);
+  await send(id, "silence again");
+  await settle();
+  expect(await logged()).toBe(1);
+  const right = await start("+18045550144");
+  expect((await row(right)).participants[1]).toMatchObject({ name: "Ada Thornquist" });
+  await correct(ADA);
+  expect(await about()).toEqual(["Ada Thornquist", loanId]);
+});
+
+test("a conversation is about the loan that it was last written from", async () => {
+  const { backend, company, loanId, nora, start, send, row, receive } = await open();
+  const id = await start(ADA);
+  await send(id, "silence");
+  const { _id: second } = await company.addLoan({ officer: "Nora" });
+  const ben = { firstName: "Ben", mobilePhone: "+16145550177", borrower: { borrowerPairId: "1", isPrimary: true } };
+  const { _id: bens } = await company.addLoan({ officer: "Nora", people: [ben] });
+  const loanAfter = async (from: Id<"newLoans">) => {
+    await nora.mutation(api.sms.create, { recipients: [ADA], loanId: from });
+    return (await row(id)).conversation.loanId;
+  };
+  expect(await loanAfter(second)).toBe(second);
+  await send(id, "silence, please");
+  await receive(ADA, "Fine");
+  const entries = await backend.run(async (ctx) => ctx.db.query("activities").collect());
+  const texts = entries.filter(({ event }) => event.kind === "messaged");
+  expect(texts.map((entry) => entry.loanId)).toEqual([loanId, second, second]);
+  // Somebody replaced Ben among the recipients of a text that was begun on his loan.
+  expect(await loanAfter(bens)).toBe(second);
 });
 
 test("whose number asked for no texts before anybody knew it is known once they have a loan", async () => {

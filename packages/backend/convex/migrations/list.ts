@@ -4,6 +4,7 @@ import { joinTeams } from "./joinTeams";
 import { mergePropertyValues } from "./mergePropertyValues";
 import type { Migration } from "./migration";
 import { restorePropertyValues } from "./restorePropertyValues";
+import { unnameStrangers } from "./unnameStrangers";
 
 /**
  * Every change that stored rows have needed, the oldest first. A name says in each data folder that the change was made
@@ -15,4 +16,5 @@ export const migrations: Record<string, Migration> = {
   joinTeams,
   restorePropertyValues,
   forgetEmptyFees,
+  unnameStrangers,
 };

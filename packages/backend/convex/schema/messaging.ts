@@ -66,8 +66,6 @@ export const messagingTables = {
       v.object({ kind: v.literal("contact"), contactId: v.id("contacts") }),
       v.object({ kind: v.literal("membership"), membershipId: vMembershipId }),
     ),
-    /** Wrote before the number stood with a contact. */
-    wasUnknown: v.optional(v.boolean()),
   })
     .index("by_conversationId", ["conversationId"])
     .index("by_phoneNumber", ["phoneNumber"]),

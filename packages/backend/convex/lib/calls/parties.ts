@@ -64,16 +64,18 @@ async function personAt(
   return { displayName: contact?.fullName, contactId: contact?._id };
 }
 
+/** A contact on the loan they were last heard of on. */
+export const latestPersonOf = (ctx: QueryCtx, contactId: Id<"contacts">): Promise<Doc<"loanPeople"> | null> =>
+  ctx.db
+    .query("loanPeople")
+    .withIndex("by_contactId", (q) => q.eq("contactId", contactId))
+    .order("desc")
+    .first();
+
 /** Who is behind a number: a colleague, or a contact with the loan it was last heard of on. */
 export async function partyAt(ctx: QueryCtx, orgId: Id<"organizations">, number: string): Promise<Party> {
   const { displayName, contactId } = await personAt(ctx, orgId, number);
-  const person =
-    contactId &&
-    (await ctx.db
-      .query("loanPeople")
-      .withIndex("by_contactId", (q) => q.eq("contactId", contactId))
-      .order("desc")
-      .first());
+  const person = contactId && (await latestPersonOf(ctx, contactId));
   const loan = person && (await ctx.db.get(person.loanId));
   return { ...(displayName && { displayName }), ...(loan && { loan }) };
 }

@@ -2,9 +2,10 @@ import { parseAnyPhone } from "@velto/utils/phone";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import type { Caller } from "../caller";
-import { contactAt } from "../calls/parties";
+import { contactAt, latestPersonOf } from "../calls/parties";
 import { fail } from "../errors";
 import { fileByKey, fileUrl } from "../files/files";
+import { peopleOf } from "../loan/loanPeople";
 import { findId, type NewRow } from "../rows";
 import { searchTextFrom } from "../text";
 import { disabledReason, refusalOf, textNumber } from "./senders";
@@ -140,8 +141,8 @@ export const searchTextOf = (participants: readonly Participant[], latest = "") 
   ]);
 
 /**
- * People are called in their conversations as in their loans. Who wrote before we knew them is called so only for as long as
- * the number is theirs: it may have been noted for somebody else by mistake.
+ * People are called in their conversations as in their loans, for as long as the number is theirs: a corrected one belongs to
+ * a stranger.
  */
 export async function followContact(
   ctx: MutationCtx,
@@ -151,16 +152,15 @@ export async function followContact(
   const { _id: contactId, phone, fullName: name = "", email = "" } = contact;
   const isTheirs = ({ entity }: Participant) => entity.kind === "contact" && entity.contactId === contactId;
   if (before?.phone && before.phone !== phone) {
-    const known = (await participantsAt(ctx, before.phone)).filter((one) => isTheirs(one) && one.wasUnknown);
-    for (const one of known) await rename(ctx, contact, one, { name: "", email: "", entity: { kind: "phone" } });
+    for (const one of (await participantsAt(ctx, before.phone)).filter(isTheirs))
+      await rename(ctx, contact, one, { name: "", email: "", entity: { kind: "phone" } });
   }
   if (!phone || !name) return;
   for (const one of await participantsAt(ctx, phone)) {
     // A row without a name only keeps the number's wish for no texts.
     const isUnknown = one.entity.kind === "phone" || (one.entity.kind === "contact" && !one.name);
     if (!isUnknown && !(isTheirs(one) && (one.name !== name || one.email !== email))) continue;
-    const wasUnknown = isUnknown || one.wasUnknown;
-    await rename(ctx, contact, one, { name, email, entity: { kind: "contact", contactId }, wasUnknown });
+    await rename(ctx, contact, one, { name, email, entity: { kind: "contact", contactId } });
   }
 }
 
@@ -172,17 +172,35 @@ const participantsAt = (ctx: QueryCtx, phone: string): Promise<Participant[]> =>
 
 async function rename(
   ctx: MutationCtx,
-  { orgId }: Doc<"contacts">,
+  contact: Doc<"contacts">,
   { _id, conversationId }: Participant,
-  fields: Pick<Participant, "name" | "email" | "entity" | "wasUnknown">,
+  fields: Pick<Participant, "name" | "email" | "entity">,
 ): Promise<void> {
   const conversation = await ctx.db.get(conversationId);
-  if (conversation?.orgId !== orgId) return;
+  if (conversation?.orgId !== contact.orgId) return;
   await ctx.db.patch(_id, fields);
   const latest = await messagesOf(ctx, conversationId).first();
-  const searchText = searchTextOf(await participantsOf(ctx, conversationId), latest?.body);
-  await ctx.db.patch(conversationId, { searchText });
+  const participants = await participantsOf(ctx, conversationId);
+  const searchText = searchTextOf(participants, latest?.body);
+  const loanId = await loanAfterRenaming(ctx, conversation, participants, contact._id);
+  await ctx.db.patch(conversationId, { searchText, loanId });
   for (const item of await itemsOf(ctx, conversationId)) await ctx.db.patch(item._id, { searchText });
+}
+
+/** What is said to a stranger is no part of the borrower's loan, and what is said to the borrower is. */
+async function loanAfterRenaming(
+  ctx: QueryCtx,
+  { loanId }: Conversation,
+  participants: readonly Participant[],
+  contactId: Id<"contacts">,
+): Promise<Id<"newLoans"> | undefined> {
+  const known = participants.flatMap(({ entity }) => (entity.kind === "contact" ? [entity.contactId] : []));
+  if (!loanId) {
+    const isNamed = known.includes(contactId);
+    return isNamed ? (await latestPersonOf(ctx, contactId))?.loanId : undefined;
+  }
+  const onLoan = (await peopleOf(ctx, loanId)).map((person) => person.contactId);
+  return onLoan.includes(contactId) && !known.some((id) => onLoan.includes(id)) ? undefined : loanId;
 }
 
 export const recipientKeyOf = (recipients: readonly string[]) => recipients.toSorted().join(",");

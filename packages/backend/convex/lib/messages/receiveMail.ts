@@ -1,5 +1,6 @@
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import { latestPersonOf } from "../calls/parties";
 import { loansWithKey, mailKey } from "../leads/leadKeys";
 import { recordActivity } from "../loan/activity";
 import { peopleOf } from "../loan/loanPeople";
@@ -39,13 +40,7 @@ export async function receiveMail(ctx: MutationCtx, arrived: ArrivedMail): Promi
   const { orgId } = arrived.owner;
   const message = letterText(mail.message);
   const contact = await contactAtAddress(ctx, orgId, from.toLowerCase());
-  const person =
-    contact &&
-    (await ctx.db
-      .query("loanPeople")
-      .withIndex("by_contactId", (q) => q.eq("contactId", contact._id))
-      .order("desc")
-      .first());
+  const person = contact && (await latestPersonOf(ctx, contact._id));
   const holder = { orgId, holderId: arrived.owner._id, loan: person && (await ctx.db.get(person.loanId)) };
   const owner = (await whoSeesTo(ctx, holder)) ?? arrived.owner;
   const { thread, message: row } = await addLetter(ctx, {

@@ -5,6 +5,7 @@ import type { MutationCtx } from "../../_generated/server";
 import { messagesPartner } from "../../partners/messages";
 import { fail } from "../errors";
 import { recordActivity } from "../loan/activity";
+import { peopleOf } from "../loan/loanPeople";
 import {
   addMessage,
   type Conversation,
@@ -42,8 +43,14 @@ export async function openConversation(
   if (refusal) fail(refusal);
   const known = await findByRecipients(ctx, owner._id, recipients);
   if (known) {
-    if (loanId && !known.loanId) await ctx.db.patch(known._id, { loanId });
-    return known;
+    if (!loanId || known.loanId === loanId) return known;
+    // Who comes back with another loan has one conversation for both: it is about the one that was last written from. A
+    // loan on which none of them stands, as when a recipient was replaced, says nothing about it.
+    const people = known.loanId ? await peopleOf(ctx, loanId) : [];
+    const isTheirs = people.some(({ mobilePhone = "" }) => recipients.includes(mobilePhone));
+    if (known.loanId && !isTheirs) return known;
+    await ctx.db.patch(known._id, { loanId });
+    return { ...known, loanId };
   }
   const { delay } = messagesPartner();
   const conversation = await createConversation(ctx, {
@@ -132,8 +139,6 @@ export async function sendText(ctx: MutationCtx, text: TextToSend): Promise<Doc<
   });
   // A conversation that isn't ready hands over what waits in it once it is.
   if (conversation.state !== "initializing") await scheduleHandOver(ctx, message);
-  // Who comes back with another loan has one conversation for both.
-  const about = { ...conversation, loanId: loanId ?? conversation.loanId };
-  await noteText(ctx, about, message, text.actor ?? { kind: "member", membershipId: owner._id });
+  await noteText(ctx, conversation, message, text.actor ?? { kind: "member", membershipId: owner._id });
   return message;
 }
