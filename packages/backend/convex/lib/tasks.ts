@@ -136,7 +136,7 @@ async function insertTask(
 /** A borrower called while a sequence was after them, or shortly after it, and found nobody: somebody should call back. */
 export async function addCallBackTask(ctx: MutationCtx, call: Doc<"phoneCalls">, loan: Doc<"newLoans">): Promise<void> {
   const at = call.endedAt ?? Date.now();
-  const runs = await runsOf(ctx, await withOwnLoans(ctx, loan, call.from, null));
+  const runs = await runsOf(ctx, await withOwnLoans(ctx, loan, [call.from]));
   const live = runs.filter(({ status, finishedAt = at }) => status === "running" || at - finishedAt <= RECENT);
   const run = live.toSorted((a, b) => b.startedAt - a.startedAt)[0];
   if (!run) return;

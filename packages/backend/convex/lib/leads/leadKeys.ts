@@ -6,11 +6,12 @@ type Loan = Doc<"newLoans">;
 type Person = Pick<Doc<"loanPeople">, "email" | "mobilePhone">;
 
 export const mailKey = (address: string): string => `mail:${address.trim().toLowerCase()}`;
+export const phoneKey = (number: string): string => `phone:${number}`;
 
 export function personKeys({ email, mobilePhone }: Person): { email?: string; phone?: string } {
   return {
     ...(email?.trim() && { email: mailKey(email) }),
-    ...(mobilePhone && { phone: `phone:${mobilePhone}` }),
+    ...(mobilePhone && { phone: phoneKey(mobilePhone) }),
   };
 }
 

@@ -3,6 +3,7 @@ import { parseAnyPhone } from "@velto/utils/phone";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { fail } from "../errors";
+import { loansWithKey, mailKey, personKeys, phoneKey } from "../leads/leadKeys";
 import { optedOut } from "../engagement/optOut";
 import { type NewRow, without } from "../rows";
 import { withoutAccents } from "../text";
@@ -24,17 +25,32 @@ export async function ownLoansOf(ctx: QueryCtx, contactId: Id<"contacts">): Prom
   return people.filter(({ borrower }) => borrower?.isPrimary).map(({ loanId }) => loanId);
 }
 
-/** A loan with all others of a borrower, and of who shares their number or address. */
+/** A loan with all others of a borrower, and of who shares one of their numbers or addresses. */
 export async function withOwnLoans(
   ctx: QueryCtx,
   { _id, orgId }: Pick<Doc<"newLoans">, "_id" | "orgId">,
-  from: string,
-  known: Doc<"contacts"> | null,
+  ways: readonly (string | undefined)[],
+  known?: Id<"contacts">,
 ): Promise<Id<"newLoans">[]> {
-  const by = from.includes("@") ? { email: from.toLowerCase() } : { phone: from };
-  const contacts = [...(known ? [known] : []), ...(await findContacts(ctx, orgId, by))];
-  const others = await Promise.all(contacts.map((contact) => ownLoansOf(ctx, contact._id)));
+  const found = await Promise.all(ways.map(async (way) => (way ? contactsAt(ctx, orgId, way) : [])));
+  const contactIds = [...(known ? [known] : []), ...found.flat().map((contact) => contact._id)];
+  const others = await Promise.all([...new Set(contactIds)].map((contactId) => ownLoansOf(ctx, contactId)));
   return [...new Set([_id, ...others.flat()])];
+}
+
+/** Who is reached at a number or address: contacts, then people of loans on which an earlier one still stands. */
+export async function contactsAt(ctx: QueryCtx, orgId: Id<"organizations">, from: string): Promise<Doc<"contacts">[]> {
+  const isMail = from.includes("@");
+  const contacts = await findContacts(ctx, orgId, isMail ? { email: from.toLowerCase() } : { phone: from });
+  const key = isMail ? mailKey(from) : phoneKey(from);
+  for (const loanId of await loansWithKey(ctx, orgId, key)) {
+    const people = (await peopleOf(ctx, loanId)).filter((person) => Object.values(personKeys(person)).includes(key));
+    for (const { contactId } of people) {
+      const contact = contacts.some(({ _id }) => _id === contactId) ? null : await ctx.db.get(contactId);
+      if (contact) contacts.push(contact);
+    }
+  }
+  return contacts;
 }
 
 /** Where somebody gets letters about a loan: for a later one they may have given another address. */

@@ -63,3 +63,18 @@ export function letterText(message: string): string {
       .trim()
   );
 }
+
+/** Where mail programs begin to repeat the letter that is answered. */
+const QUOTES = [
+  /^\s*>/m,
+  /^On [^\n]{0,200}(?:\n[^\n]{0,200})?\bwrote:\s*$/m,
+  /^[-_ ]*(?:Original Message|Forwarded message)\b/im,
+  /^_{10,}\s*$/m,
+  /^From: [^\n]*\n(?:Sent|Date|To|Subject): /m,
+];
+
+/** What somebody says in a letter, without what they answer to. */
+export function ownWords(text: string): string {
+  const beginnings = QUOTES.map((quote) => text.search(quote)).filter((place) => place >= 0);
+  return text.slice(0, Math.min(...beginnings, text.length)).trim();
+}

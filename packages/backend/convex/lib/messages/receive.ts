@@ -1,10 +1,11 @@
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { answererAt, partyAt } from "../calls/parties";
+import { followWish } from "../engagement/followWish";
 import { recordActivity } from "../loan/activity";
 import { peopleOf } from "../loan/loanPeople";
 import { notify } from "../notifications/notify";
-import { endRunsFor, followAnswer } from "../sequences/answers";
+import { followAnswer } from "../sequences/answers";
 import { cutText } from "../text";
 import {
   addMessage,
@@ -22,29 +23,6 @@ export interface ArrivedText {
   externalId: string;
   media?: { storageId: Id<"_storage">; contentType: string; size: number; filename: string }[];
   conversationId?: Id<"smsConversations">;
-}
-
-const STOP_WORDS = new Set(["stop", "stopall", "unsubscribe", "cancel", "end", "quit"]);
-const START_WORDS = new Set(["start", "unstop"]);
-
-/** One word from a phone is enough to hear no more from us, and one to hear from us again. */
-async function followCommand(ctx: MutationCtx, orgId: Id<"organizations">, from: string, body = ""): Promise<boolean> {
-  // Phones end a sentence by themselves, and some people copy the quotes.
-  const word = body.toLowerCase().replaceAll(/[\p{P}\s]/gu, "");
-  if (!STOP_WORDS.has(word) && !START_WORDS.has(word)) return false;
-  const contacts = await ctx.db
-    .query("contacts")
-    .withIndex("by_orgId_phone", (q) => q.eq("orgId", orgId).eq("phone", from))
-    .collect();
-  const optOutText = STOP_WORDS.has(word) ? body.trim() : undefined;
-  for (const contact of contacts) {
-    await ctx.db.patch(contact._id, { optOutText });
-    if (optOutText) await endRunsFor(ctx, contact);
-  }
-  if (contacts.length === 0 && optOutText) {
-    await ctx.db.insert("contacts", { orgId, phone: from, optOutText, searchText: "" });
-  }
-  return true;
 }
 
 const PREVIEW = 280;
@@ -67,7 +45,7 @@ export async function receiveText(ctx: MutationCtx, text: ArrivedText): Promise<
     return;
   }
   const { orgId } = owner;
-  const isCommand = await followCommand(ctx, orgId, from, body);
+  const wish = await followWish(ctx, orgId, from, body ?? "");
   const party = await partyAt(ctx, orgId, from);
   const named = text.conversationId && (await ctx.db.get(text.conversationId));
   const conversation =
@@ -114,12 +92,13 @@ export async function receiveText(ctx: MutationCtx, text: ArrivedText): Promise<
   const loan = (conversation.loanId && (await ctx.db.get(conversation.loanId))) ?? party.loan;
   if (!loan) return;
   await writeIntoLog(ctx, loan, message, sender);
-  if (isCommand) return;
+  // A word for the machine needs no answer.
+  if (wish.kind === "stop" || wish.kind === "start") return;
   const contact = sender.entity.kind === "contact" ? await ctx.db.get(sender.entity.contactId) : null;
   const before = await messagesOf(ctx, conversation._id)
     .filter((q) => q.neq(q.field("participantId"), sender._id))
     .first();
-  const answer = { contact, from, toId: owner._id, medium: "sms" as const, text: body || "Sent a file." };
+  const answer = { contact, from, toId: owner._id, medium: "sms" as const, wish, text: body || "Sent a file." };
   await followAnswer(ctx, loan, answer, before?.createdAt);
 }
 

@@ -1,12 +1,12 @@
-import type { Doc, Id } from "../../_generated/dataModel";
-import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import type { Doc } from "../../_generated/dataModel";
+import type { MutationCtx } from "../../_generated/server";
 import { latestPersonOf } from "../calls/parties";
-import { loansWithKey, mailKey } from "../leads/leadKeys";
+import { followWish } from "../engagement/followWish";
 import { recordActivity } from "../loan/activity";
-import { peopleOf } from "../loan/loanPeople";
+import { contactsAt } from "../loan/loanPeople";
 import { whoSeesTo } from "../organization/takeOver";
 import { followAnswer } from "../sequences/answers";
-import { letterText } from "./letterText";
+import { letterText, ownWords } from "./letterText";
 import { addLetter } from "./threads";
 
 export interface ArrivedMail {
@@ -19,27 +19,14 @@ export interface ArrivedMail {
   message: string;
 }
 
-/** Who came back with another address is known by the first one, and the new one stands on their later loan. */
-async function contactAtAddress(ctx: QueryCtx, orgId: Id<"organizations">, address: string) {
-  const contact = await ctx.db
-    .query("contacts")
-    .withIndex("by_orgId_email", (q) => q.eq("orgId", orgId).eq("email", address))
-    .first();
-  if (contact) return contact;
-  for (const loanId of await loansWithKey(ctx, orgId, mailKey(address))) {
-    const people = await peopleOf(ctx, loanId);
-    const person = people.find(({ email }) => email?.trim().toLowerCase() === address);
-    if (person) return ctx.db.get(person.contactId);
-  }
-  return null;
-}
-
 /** A letter joins the thread of its sender and subject, or begins one. */
 export async function receiveMail(ctx: MutationCtx, arrived: ArrivedMail): Promise<void> {
   const { to, from, subject, ...mail } = arrived;
   const { orgId } = arrived.owner;
   const message = letterText(mail.message);
-  const contact = await contactAtAddress(ctx, orgId, from.toLowerCase());
+  const wish = await followWish(ctx, orgId, from, ownWords(message) || subject);
+  // Who came back with another address is known by the first one, and the new one stands on their later loan.
+  const contact = (await contactsAt(ctx, orgId, from))[0] ?? null;
   const person = contact && (await latestPersonOf(ctx, contact._id));
   const holder = { orgId, holderId: arrived.owner._id, loan: person && (await ctx.db.get(person.loanId)) };
   const owner = (await whoSeesTo(ctx, holder)) ?? arrived.owner;
@@ -64,5 +51,6 @@ export async function receiveMail(ctx: MutationCtx, arrived: ArrivedMail): Promi
     event: { kind: "messaged" },
     entities: [{ kind: "email", messageId: row._id }],
   });
-  await followAnswer(ctx, loan, { contact, from, toId: owner._id, medium: "email", text: message, subject });
+  if (wish.kind !== "stop" && wish.kind !== "start")
+    await followAnswer(ctx, loan, { contact, wish, from, toId: owner._id, medium: "email", text: message, subject });
 }

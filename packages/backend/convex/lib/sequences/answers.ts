@@ -1,10 +1,11 @@
 import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import type { Wish } from "../engagement/followWish";
 import { recordActivity } from "../loan/activity";
 import { applicationFor } from "../loan/applications";
-import { ownLoansOf, withOwnLoans } from "../loan/loanPeople";
-import { endRun, type Run, runningRunsOf, runsOf, stepRunsOf } from "../loan/sequenceRuns";
+import { withOwnLoans } from "../loan/loanPeople";
+import { type Run, runningRunsOf, runsOf, stepRunsOf } from "../loan/sequenceRuns";
 import { notify } from "../notifications/notify";
 import { automationOf } from "../organization/automation";
 import { whoSeesTo } from "../organization/takeOver";
@@ -19,6 +20,8 @@ export interface Answer {
   toId: Id<"organizationMemberships">;
   medium: "sms" | "email";
   text: string;
+  /** What it says about hearing from us. */
+  wish?: Wish;
   subject?: string;
   /** When it came, if that wasn't just now. */
   at?: number;
@@ -46,14 +49,10 @@ export async function saidBy(ctx: QueryCtx, { _id: runId, answeredAt, agentAnswe
   return [...written, ...talk].toSorted((a, b) => a.at - b.at);
 }
 
-/** The run that wrote to the borrower last, with what it wrote. */
-async function answeredRun(
-  ctx: QueryCtx,
-  loanIds: readonly Id<"newLoans">[],
-): Promise<{ run: Run; said: Said } | undefined> {
-  const running = await Promise.all(loanIds.map((loanId) => runningRunsOf(ctx, loanId)));
-  const runs = await Promise.all(running.flat().map(async (run) => ({ run, said: await saidBy(ctx, run) })));
-  const written = runs.filter(({ said }) => said.length > 0);
+/** Of these runs the one that wrote to the borrower last, with what it wrote. */
+async function answeredRun(ctx: QueryCtx, runs: readonly Run[]): Promise<{ run: Run; said: Said } | undefined> {
+  const told = await Promise.all(runs.map(async (run) => ({ run, said: await saidBy(ctx, run) })));
+  const written = told.filter(({ said }) => said.length > 0);
   return written.toSorted((a, b) => b.said.at(-1)!.at - a.said.at(-1)!.at)[0];
 }
 
@@ -89,9 +88,14 @@ async function isTakenCareOf(ctx: QueryCtx, { run, said }: { run: Run; said: Sai
   return tasks.every(({ status }) => status === "completed") && answeredAt >= (said.at(-1)?.at ?? 0);
 }
 
-async function mayAgentAnswer(ctx: QueryCtx, { orgId, status, answeredAt, paused }: Run): Promise<boolean> {
+async function mayAgentAnswer(
+  ctx: QueryCtx,
+  { orgId, status, answeredAt, paused }: Run,
+  { wish }: Answer,
+): Promise<boolean> {
   const { sequenceReplyHandlingEnabled } = await automationOf(ctx, orgId);
-  return status === "running" && !paused && answeredAt === undefined && sequenceReplyHandlingEnabled;
+  const isFirst = status === "running" && !paused && answeredAt === undefined;
+  return isFirst && sequenceReplyHandlingEnabled && wish?.kind === undefined;
 }
 
 /**
@@ -105,14 +109,17 @@ export async function followAnswer(
   writtenAt = 0,
 ): Promise<void> {
   // Who comes back with another loan still has the conversation of the first.
-  const loanIds = await withOwnLoans(ctx, loan, answer.from, answer.contact);
-  const answered = (await answeredRun(ctx, loanIds)) ?? (await endedRun(ctx, loanIds, answer.contact, writtenAt));
+  const loanIds = await withOwnLoans(ctx, loan, [answer.from], answer.contact?._id);
+  const running = (await Promise.all(loanIds.map((loanId) => runningRunsOf(ctx, loanId)))).flat();
+  const answered =
+    (await answeredRun(ctx, [...running, ...(answer.wish?.ended ?? [])])) ??
+    (await endedRun(ctx, loanIds, answer.contact, writtenAt));
   if (!answered) return;
   const { run, said } = answered;
   if (run.paused && (await isTakenCareOf(ctx, answered))) return;
-  if (!(await mayAgentAnswer(ctx, run))) return handOverTo(ctx, run, answer, said);
+  if (!(await mayAgentAnswer(ctx, run, answer))) return handOverTo(ctx, run, answer, said);
   await ctx.db.patch(run._id, { answeredAt: Date.now() });
-  const { contact, ...rest } = answer;
+  const { contact, wish: _wish, ...rest } = answer;
   await ctx.scheduler.runAfter(0, internal.sequenceAnswers.write, {
     runId: run._id,
     answer: { ...rest, ...(contact && { contactId: contact._id }) },
@@ -144,28 +151,11 @@ export async function handOverTo(ctx: MutationCtx, run: Run, answer: Answer, sai
       activityId,
       sequenceRunId: run._id,
       borrowerName: loan.borrowerName,
-      reason: "The borrower answered.",
+      reason: answer.wish?.kind === "refusal" ? "Wants to hear no more from us." : "The borrower answered.",
       loanNumber: Number(loan.loanNumber),
       teamIdentifier: loan.teamIdentifier,
     },
     subjectId: run._id,
     loan,
   });
-}
-
-/** Whoever wants no more texts hears nothing more from a sequence at all. */
-export async function endRunsFor(ctx: MutationCtx, { _id: contactId }: Doc<"contacts">): Promise<void> {
-  for (const loanId of await ownLoansOf(ctx, contactId)) {
-    const loan = await ctx.db.get(loanId);
-    if (!loan) continue;
-    for (const run of await runningRunsOf(ctx, loanId)) {
-      await endRun(ctx, run, "Borrower opted out");
-      await recordActivity(ctx, {
-        loan,
-        actor: { kind: "system", label: run.sequenceName },
-        event: { kind: "sequenceEnded" },
-        actionText: "ended, because the borrower opted out",
-      });
-    }
-  }
 }

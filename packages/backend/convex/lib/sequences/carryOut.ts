@@ -8,6 +8,7 @@ import {
   parseMessage,
   refuseOpenTags,
 } from "@velto/sequences/message";
+import { letterEnding, withStopOffer } from "@velto/sequences/endings";
 import { messageHtml } from "@velto/sequences/message-html";
 import type { OutboundSequenceStep } from "@velto/sequences/outbound-sequences";
 import { RuleError } from "@velto/utils/rule-error";
@@ -192,11 +193,15 @@ async function send(
   const actor = { kind: "system" as const, label: run.sequenceName };
   if ((step as Message).type === "sms") {
     if (!primary.mobilePhone) fail("The borrower has no phone number.");
-    if (body.length > LONGEST.smsText) fail(`The message is longer than ${LONGEST.smsText} characters.`);
-    const { _id: messageId } = await sendText(ctx, { ...common, to: primary.mobilePhone, body, actor });
+    const isFirst = (await stepRunsOf(ctx, run._id)).every(({ messageId }) => messageId === undefined);
+    const text = isFirst ? withStopOffer(body) : body;
+    if (text.length > LONGEST.smsText) fail(`The message is longer than ${LONGEST.smsText} characters.`);
+    const { _id: messageId } = await sendText(ctx, { ...common, to: primary.mobilePhone, body: text, actor });
     return { messageId };
   }
   const contact = (await ctx.db.get(primary.contactId)) ?? fail("The borrower has no e-mail address.");
   const subject = "subject" in step ? step.subject : "";
-  return { letterId: await sendLetter(ctx, { ...common, contact, subject, text: body, html, actor }) };
+  const ending = letterEnding((await ctx.db.get(run.orgId))!);
+  const letter = { text: body + ending.text, html: html && html + ending.html };
+  return { letterId: await sendLetter(ctx, { ...common, ...letter, contact, subject, actor }) };
 }

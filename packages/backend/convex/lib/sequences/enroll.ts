@@ -4,6 +4,7 @@ import type { MutationCtx } from "../../_generated/server";
 import { hasOptedOut } from "../engagement/optOut";
 import { reasonToStop, stopRulesOf } from "../engagement/stopRules";
 import { fail } from "../errors";
+import { withOwnLoans } from "../loan/loanPeople";
 import { runningRunsOf, waitOf, wakeSoon } from "../loan/sequenceRuns";
 import { stepRowsOf } from "./changeSteps";
 import { borrowersOf } from "./loanFacts";
@@ -28,9 +29,14 @@ export async function enrollLoan(
   const rows = await stepRowsOf(ctx, sequence._id);
   const first = rows[0] ?? fail("This sequence has no steps yet.");
   const loanLabel = `${formatLoanKey(loan)} ${loan.borrowerName}`.trim();
-  const running = await runningRunsOf(ctx, loan._id);
-  if (running.some((run) => run.sequenceId === sequence._id)) fail(`${loanLabel} is already in this sequence.`);
   const { primary } = await borrowersOf(ctx, loan);
+  // Loans are enrolled, but people are written to.
+  for (const loanId of await withOwnLoans(ctx, loan, [primary?.mobilePhone, primary?.email], primary?.contactId)) {
+    const running = await runningRunsOf(ctx, loanId);
+    if (!running.some((run) => run.sequenceId === sequence._id)) continue;
+    const other = loanId === loan._id ? null : await ctx.db.get(loanId);
+    fail(`${loanLabel} is already in this sequence${other ? ` with ${formatLoanKey(other)}` : ""}.`);
+  }
   if (primary && (await hasOptedOut(ctx, primary))) fail(`${loan.borrowerName} has opted out.`);
   const rules = await stopRulesOf(ctx, loan.orgId);
   const isExpected = rules.stopOnAppointmentScheduled && (loan.nextAppointmentAt ?? 0) > Date.now();

@@ -1,0 +1,83 @@
+// What people write who want to hear no more from us. 47 CFR 64.1200(a)(10) names the single words, and binds us as well to any
+// other plain way of saying it.
+
+const STOP_WORDS = new Set(["stop", "stopall", "unsubscribe", "cancel", "end", "quit", "revoke", "optout"]);
+const START_WORDS = new Set(["start", "unstop"]);
+
+const lettersOf = (text: string) => text.toLowerCase().replaceAll(/[^\p{L}\p{N}]/gu, "");
+
+/** In lower case, one blank between words, "don't" as "dont", and "|" where a sentence ends or breaks. */
+const plainWords = (text: string) =>
+  text
+    .toLowerCase()
+    .replaceAll(/['’‘`´]/g, "")
+    .replaceAll(/[.!?,;:()\n"“”…–—]+/g, " | ")
+    .replaceAll(/[^\p{L}\p{N}|]+/gu, " ")
+    .trim();
+
+const any = (...patterns: string[]) => `(?:${patterns.join("|")})`;
+const sentence = (pattern: string) => new RegExp(`(?<![\\p{L}\\p{N}])${pattern}(?![\\p{L}\\p{N}])`, "u");
+
+const WRITE = "(?:text|txt|message|msg|e ?mail|write(?: to)?|contact|spam|bother|harass)";
+const WRITING = "(?:texting|txting|messaging|e ?mailing|writing|contacting|spamming|bothering|harassing)";
+const CALL = "(?:call|phone|ring)";
+const CALLING = "(?:calling|phoning|ringing|calls)";
+const MESSAGES = "(?:texts?|txts?|messages?|msgs?|e ?mails?|spam|contact|communications?)";
+const FILLING = "(?:(?:sending|with|me|us|all|any|more|further|of|the|this|these|those|your|automated) )*";
+const WHOM = "(?: (?:me|us|this number|this phone|my phone|my number|here))?";
+const FOR_GOOD = "(?: (?:again|any ?more|any longer|ever|further|at all))";
+const END = "(?: (?:please|pls|thanks?|thank you|ok|okay))*(?= \\||$)";
+const NOBODY_ELSE = "(?! (?:you|him|her|them|my (?!phone|number|cell)))";
+/** Nobody is asked to stop by "I'll stop bothering you" or "Please don't stop". */
+const STOP = "(?<!(?:^| )(?:i|ill|i will|should we|dont|do not|never|wont|not|cant) )(?:stop|quit|cease)";
+/** Nor by "I don't text" or "You never call". */
+const DONT = "(?<!(?:^| )(?:i|we|you|they) )(?:dont|do not|never)(?: (?:ever|please))?";
+
+/** Plain enough to be followed at once. */
+const REFUSALS = [
+  `^(?:(?:please|pls|just|ok|no|now) )*(?:stop|unsubscribe)(?: (?:it|this|that|now|already|please|pls|stop|thanks|thank you))*$`,
+  `${STOP} ${FILLING}${any(`${WRITING}${NOBODY_ELSE}`, MESSAGES)}`,
+  `no more ${FILLING}${MESSAGES}(?: (?:from you|to me|to this number|like this))?${END}`,
+  `${DONT} ${any(WRITE, `send(?: me| us)?(?: any| more)* ${MESSAGES}`)}${WHOM}${any(FOR_GOOD, END)}`,
+  `(?:take|remove|delete|drop|get) (?:me|us|my (?:name|number|phone|phone number|e ?mail|info)|this number) (?:off|from|out of) (?:[a-z]+ ){0,3}(?:lists?|database|system|campaigns?)`,
+  `(?:remove|delete|lose|forget|erase) (?:my|this) (?:phone |cell )?number`,
+  `opt(?:ing|ed)? (?:me |us )?out${any(` of ${FILLING}${any(MESSAGES, WRITING)}`, END)}`,
+  `(?:revoke|withdraw) my (?:consent|permission)${END}`,
+  `unsubscribe`,
+  `leave (?:me|us) alone`,
+].map(sentence);
+
+/** The same, unless texts are welcome instead. */
+const CALL_REFUSALS = [
+  `${STOP} ${FILLING}${CALLING}${NOBODY_ELSE}`,
+  `no more ${CALLING}${END}`,
+  `${DONT} ${CALL}${WHOM}${any(FOR_GOOD, END)}`,
+].map(sentence);
+const INVITATION = sentence("(?:text|e ?mail|message|write)(?: to)? (?:me|us|instead)");
+
+/** May mean that, or that we have reached somebody else. */
+const DOUBTS = sentence(
+  any(
+    "(?:stop|quit|cease)",
+    "opt(?:ing|ed)? (?:me |us )?out",
+    `(?:dont|do not|never) (?:ever |please )?${any(WRITE, CALL)}`,
+    "(?:remove|delete) (?:me|us)",
+    "wrong (?:number|person|phone)",
+  ),
+);
+
+/**
+ * What a message says about hearing from us: "stop" and "start" are words for a machine, a "refusal" says the same as "stop"
+ * to a person, and what is "unclear" only people should answer.
+ */
+export function wishIn(text: string): "stop" | "start" | "refusal" | "unclear" | undefined {
+  const word = lettersOf(text);
+  if (STOP_WORDS.has(word)) return "stop";
+  if (START_WORDS.has(word)) return "start";
+  const words = plainWords(text);
+  // A signature may follow.
+  const first = words.split(" |")[0]!;
+  if (REFUSALS.some((refusal) => refusal.test(words) || refusal.test(first))) return "refusal";
+  if (CALL_REFUSALS.some((refusal) => refusal.test(words))) return INVITATION.test(words) ? "unclear" : "refusal";
+  return DOUBTS.test(words) ? "unclear" : undefined;
+}
