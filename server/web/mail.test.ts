@@ -22,8 +22,8 @@ const letter = {
   html: "<p>Łucja <strong>called</strong>.</p>",
 };
 
-/** Speaks as much of the protocol as a client asks for, and answers the text of a letter with `verdict`. */
-async function mailServer(verdict: { answer: string }) {
+/** Speaks as much of the protocol as a client asks for, and answers the text of a letter, or a command, with `verdict`. */
+async function mailServer(verdict: { answer: string; to?: string }) {
   const letters: string[] = [];
   const server = createServer((socket) => {
     let text = "";
@@ -37,7 +37,8 @@ async function mailServer(verdict: { answer: string }) {
         socket.write(`${verdict.answer}\r\n`);
       } else if (!isLetter) {
         isLetter = text.startsWith("DATA");
-        socket.write(isLetter ? "354 go on\r\n" : "250 fine\r\n");
+        const usual = { DATA: "354 go on", EHLO: "250-fine\r\n250 AUTH PLAIN", AUTH: "235 welcome" }[text.slice(0, 4)];
+        socket.write(`${verdict.to && text.startsWith(verdict.to) ? verdict.answer : (usual ?? "250 fine")}\r\n`);
       } else return;
       text = "";
     });
@@ -88,5 +89,20 @@ test("a mail server gets each letter once, however often the backend repeats it"
   expect(server.letters).toHaveLength(2);
   expect(server.letters[0]).toMatch(/^From: Velto <mail@velto\.example>\r$/m);
   expect(server.letters[0]).not.toMatch(/^Bcc:/m);
+  await server.close();
+});
+
+test.each([
+  ["AUTH", "535 5.7.8 Username and password not accepted", 502],
+  ["MAIL", "550 5.7.1 Sender not allowed", 502],
+  ["RCPT", "550 5.1.1 No such user", 422],
+  ["RCPT", "550 5.4.5 Daily user sending limit exceeded", 502],
+  ["DATA", "554 5.2.0 Submission quota exceeded", 502],
+  ["DATA", "552 5.3.4 Message size exceeds limit", 422],
+])("%s answered with %j ends the letter or lets it wait", async (to, answer, status) => {
+  const server = await mailServer({ to, answer });
+  const address = server.url.replace("//", "//nora:old-password@");
+  const send = post(createMail({ server: address, from: "Velto <mail@velto.example>", outbox }));
+  expect(await send(letter)).toBe(status);
   await server.close();
 });

@@ -18,6 +18,24 @@ const schema = z.object({
 /** Far longer than the backend repeats one. */
 const REMEMBERED_MS = 30 * 24 * 60 * 60_000;
 
+interface MailFault {
+  code?: string;
+  /** What the mail server answered to. */
+  command?: string;
+  response?: string;
+  responseCode?: number;
+}
+
+/** How mail servers put it that an account has sent enough for now; a letter that is too long is another matter. */
+const ENOUGH_FOR_NOW = /quota|too many|throttl|(?<!size.*)limit/i;
+
+/**
+ * Only what is about this letter is final: its address, or its content. A login, a sender or a day's number that is refused
+ * concerns every letter, until somebody has seen to it.
+ */
+const isFinal = ({ command, response = "", responseCode = 0 }: MailFault): boolean =>
+  responseCode >= 500 && (command === "RCPT TO" || command === "DATA") && !ENOUGH_FOR_NOW.test(response);
+
 /** The backend repeats a letter until it hears that it has left. */
 export function sendMail(database: DatabaseSyncInstance, mail: Mail) {
   database.exec("CREATE TABLE IF NOT EXISTS sent_mail (id TEXT PRIMARY KEY, sentAt INTEGER NOT NULL)");
@@ -38,11 +56,9 @@ export function sendMail(database: DatabaseSyncInstance, mail: Mail) {
       remember.run(messageId, Date.now());
       return context.json({});
     } catch (error) {
-      const { code, responseCode = 0 } = error as { code?: string; responseCode?: number };
-      console.error("A letter couldn't be sent:", code ?? "", responseCode || "");
-      // Refused for good: the address is wrong, or the server won't have the letter.
-      const isFinal = code === "EENVELOPE" || responseCode >= 500;
-      return context.json({ error: "The letter couldn't be sent." }, isFinal ? 422 : 502);
+      const fault = error as MailFault;
+      console.error("A letter couldn't be sent:", fault.code ?? "", fault.responseCode ?? "");
+      return context.json({ error: "The letter couldn't be sent." }, isFinal(fault) ? 422 : 502);
     } finally {
       leaving.delete(messageId);
     }
