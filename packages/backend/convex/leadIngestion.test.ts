@@ -54,6 +54,16 @@ test("posted leads become loans of the team's officers in turn, and known ones d
   const { Caleb, Priya } = company.members;
   expect((await loans()).map(({ assignedLoanOfficerId }) => assignedLoanOfficerId)).toEqual([Caleb, Priya, Caleb]);
 
+  // Nobody but Priya may offer terms in California.
+  await backend.run(({ db }) => db.patch(Priya!, { licensedStates: ["ca"] }));
+  const officerIn = async (number: number, state: string) => {
+    expect(await post(lead(number, { subjectProperty: { state } }))).toEqual(ACCEPTED);
+    return (await loans()).at(-1)!.assignedLoanOfficerId;
+  };
+  expect([await officerIn(11, "CA"), await officerIn(12, "CA"), await officerIn(13, "OH")]).toEqual([
+    ...[Priya, Priya, Caleb],
+  ]);
+
   const home = (streetAddress: string) => ({ subjectProperty: { streetAddress, zip: "43215" } });
   expect(await post(lead(4, home("12 High St.")))).toEqual(ACCEPTED);
   const checks = ["dedupeLeadSourceId", "dedupeEmail", "dedupePhoneNumber", "dedupeSubjectPropertyAddress"] as const;

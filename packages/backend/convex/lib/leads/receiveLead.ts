@@ -27,7 +27,7 @@ export async function receiveLead(ctx: MutationCtx, source: Doc<"leadProviders">
     await keepPayload(ctx, source, payload, { outcome: "skipped" });
     return { outcome: "skipped" };
   }
-  const officerId = await nextOfficer(ctx, source, intake.lastOfficerId);
+  const officerId = await nextOfficer(ctx, source, intake.lastOfficerId, read.lead.property?.state);
   const { outcome } = await takeLead(ctx, {
     source,
     lead: read.lead,
@@ -78,11 +78,15 @@ async function isRepeated(ctx: MutationCtx, source: Doc<"leadProviders">, { exte
   return false;
 }
 
-/** The source's team takes turns, so that nobody gets all new leads. */
+/**
+ * The source's team takes turns, so that nobody gets all new leads. Whoever offers terms needs the licence of the property's
+ * state (12 U.S.C. 5103): where some of them have it, it is their turn.
+ */
 async function nextOfficer(
   ctx: MutationCtx,
   source: Doc<"leadProviders">,
   last: Id<"organizationMemberships"> | undefined,
+  state: string | undefined,
 ): Promise<Id<"organizationMemberships"> | undefined> {
   const team = await teamForSource(ctx, source);
   const rows = await ctx.db
@@ -90,8 +94,9 @@ async function nextOfficer(
     .withIndex("by_teamId", (q) => q.eq("teamId", team._id))
     .collect();
   const members = await Promise.all(rows.map(({ membershipId }) => ctx.db.get(membershipId)));
-  const officers = members.flatMap((member) =>
-    member && !member.isRemoved && member.role === "loan_officer" ? [member._id] : [],
-  );
-  return officers[(last ? officers.indexOf(last) + 1 : 0) % Math.max(officers.length, 1)];
+  const officers = members.filter((member) => member !== null && !member.isRemoved && member.role === "loan_officer");
+  const next = officers.findIndex((officer) => officer?._id === last) + 1;
+  const inTurn = [...officers.slice(next), ...officers.slice(0, next)];
+  const licensed = inTurn.find((officer) => state && officer?.licensedStates?.includes(state));
+  return (licensed ?? inTurn[0])?._id;
 }
