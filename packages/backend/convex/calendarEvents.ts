@@ -184,7 +184,7 @@ export const create = memberMutation({
       actionText: `scheduled "${title}"`,
       event: { kind: "appointmentScheduled" },
     });
-    await stopOutreachForAppointment(ctx, loan);
+    await stopOutreachForAppointment(ctx, loan, startsAt);
     return id;
   },
 });

@@ -10,7 +10,7 @@ type Rules = FunctionArgs<typeof api.engagementRules.update>["update"];
 type Loan = Partial<Doc<"newLoans">>;
 
 /** What becomes of a run when its loan changes under these rules. */
-async function runUnder(rules: Rules, before: Loan, after: Loan | "appointment") {
+async function runUnder(rules: Rules, before: Loan, after: Loan | { startsIn: number }) {
   const backend = startBackend();
   const company = await addOrganization(backend, "coo", { Nora: "admin" });
   for (const [field, value] of Object.entries(rules))
@@ -34,7 +34,8 @@ async function runUnder(rules: Rules, before: Loan, after: Loan | "appointment")
       plannedSteps: [],
       nextIndex: 0,
     });
-    if (after === "appointment") await stopOutreachForAppointment(ctx, (await ctx.db.get(loanId))!);
+    if ("startsIn" in after)
+      await stopOutreachForAppointment(ctx, (await ctx.db.get(loanId))!, Date.now() + after.startsIn);
     else await ctx.db.patch(loanId, after);
     const run = await ctx.db.get(runId);
     return run?.exitReason ?? run?.status;
@@ -45,7 +46,7 @@ const LEAD_STAGES: Rules = { stopOnLeadStages: true, leadStages: ["committed"] }
 const LOAN_STAGES: Rules = { stopOnLoanStages: true, loanStages: ["closing", "application"] };
 const ENDED: Rules = { stopOnWithdrawnOrDenied: true };
 
-test.each<[string, Rules, Loan, Loan | "appointment", string]>([
+test.each<[string, Rules, Loan, Loan | { startsIn: number }, string]>([
   ["a lead that commits", LEAD_STAGES, {}, { salesMilestone: "committed" }, "Lead stage reached"],
   [
     "a lead that commits by applying",
@@ -60,8 +61,9 @@ test.each<[string, Rules, Loan, Loan | "appointment", string]>([
   ["another change in that stage", LOAN_STAGES, { stage: "closing" }, { state: "paused" }, "running"],
   ["a loan that is denied", ENDED, {}, { state: "denied" }, "Loan withdrawn or denied"],
   ["a loan that is paused", ENDED, {}, { state: "paused" }, "running"],
-  ["a meeting", { stopOnAppointmentScheduled: true }, {}, "appointment", "Appointment scheduled"],
-  ["a meeting under other rules", ENDED, {}, "appointment", "running"],
+  ["a meeting", { stopOnAppointmentScheduled: true }, {}, { startsIn: 60_000 }, "Appointment scheduled"],
+  ["a meeting that was entered afterwards", { stopOnAppointmentScheduled: true }, {}, { startsIn: -60_000 }, "running"],
+  ["a meeting under other rules", ENDED, {}, { startsIn: 60_000 }, "running"],
 ])("outreach and %s", async (_, rules, before, after, expected) => {
   expect(await runUnder(rules, before, after)).toBe(expected);
 });

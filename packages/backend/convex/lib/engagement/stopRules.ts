@@ -82,8 +82,9 @@ export async function stopOutreach(ctx: MutationCtx, loan: Loan & Standing, befo
   if (reason) await stopRuns(ctx, loan, reason);
 }
 
-/** After a meeting with the loan's borrower was booked. */
-export async function stopOutreachForAppointment(ctx: MutationCtx, loan: Loan): Promise<void> {
+/** After a meeting with the loan's borrower was booked. One that is over is only entered for the record. */
+export async function stopOutreachForAppointment(ctx: MutationCtx, loan: Loan, startsAt: number): Promise<void> {
+  if (startsAt <= Date.now()) return;
   const rules = await stopRulesOf(ctx, loan.orgId);
   if (rules.stopOnAppointmentScheduled) await stopRuns(ctx, loan, "Appointment scheduled");
 }
