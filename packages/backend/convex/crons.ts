@@ -10,6 +10,7 @@ crons.interval("drop old messages to programs", { hours: 1 }, internal.webPushMe
 crons.interval("carry sequences on", { minutes: 1 }, internal.sequenceSteps.carryOutDue, {});
 crons.interval("pass appointments", { minutes: 1 }, internal.calendarSync.passAppointments, {});
 crons.interval("repeat set-ups of numbers", { minutes: 1 }, internal.numberSetUp.repeatSetUp, {});
+crons.interval("repeat set-ups of conversations", { minutes: 1 }, internal.smsDelivery.repeatSetUps, {});
 crons.interval("follow reviews of campaigns", { minutes: 1 }, internal.onboardingSteps.reviewCampaigns, {});
 crons.interval("carry imports on", { seconds: 30 }, internal.csvImportJobs.carryOn, {});
 crons.interval("drop old lead files", { hours: 1 }, internal.csvImportJobs.dropOldFiles, {});

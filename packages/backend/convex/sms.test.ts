@@ -102,6 +102,22 @@ test("a number that can't be set up says why, and one that isn't yet can't be wr
   await expect(send(waiting, "Hello")).rejects.toThrow("This conversation is still being set up.");
 });
 
+test("a conversation whose set-up was cut off is made ready later, with what waits in it", async () => {
+  const { backend, nora, send, settle, said } = await open();
+  const id = await nora.mutation(api.sms.create, { recipients: [ADA] });
+  // The program ends while the company is asked.
+  await backend.run(async (ctx) => {
+    for (const job of await ctx.db.system.query("_scheduled_functions").collect()) await ctx.scheduler.cancel(job._id);
+  });
+  vi.setSystemTime(Date.now() + 61_000);
+  await expect(send(id, "silence")).rejects.toThrow("still being set up");
+  await backend.mutation(internal.smsDelivery.repeatSetUps, {});
+  await settle();
+  await send(id, "silence");
+  await settle();
+  expect(await said(id)).toEqual([["silence", "accepted", "read"]]);
+});
+
 test("a retry reaches only those who didn't get the text", async () => {
   const { nora, settle, start, send, row } = await open();
   const id = await start(ADA, "+16145550191");

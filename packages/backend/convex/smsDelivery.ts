@@ -8,7 +8,14 @@ import { optedOut } from "./lib/engagement/optOut";
 import { shortFileUrl } from "./lib/files/files";
 import { internalAction, internalMutation, internalQuery } from "./lib/functions";
 import { isRecipient, participantsOf } from "./lib/messages/conversations";
-import { deliveriesOf, giveUp, type Outcome, recordOutcomes, scheduleHandOver } from "./lib/messages/handOver";
+import {
+  deliveriesOf,
+  giveUp,
+  type Outcome,
+  recordOutcomes,
+  scheduleHandOver,
+  scheduleSetUp,
+} from "./lib/messages/handOver";
 import { receiveText } from "./lib/messages/receive";
 import { disabledReason, OPTED_OUT, textNumber } from "./lib/messages/senders";
 import { mayLeave } from "./lib/sequences/sentByRun";
@@ -55,7 +62,8 @@ export const finishSetUp = internalMutation({
     const conversation = await ctx.db.get(conversationId);
     if (conversation?.state !== "initializing") return;
     const updatedAt = Date.now();
-    await ctx.db.patch(conversationId, setupError ? { setupError, updatedAt } : { state: "active", updatedAt });
+    const outcome = setupError ? { setupError } : { state: "active" as const };
+    await ctx.db.patch(conversationId, { ...outcome, setUpAt: undefined, updatedAt });
     // What functions wrote before it was ready.
     const waiting = await ctx.db
       .query("smsMessages")
@@ -66,6 +74,18 @@ export const finishSetUp = internalMutation({
       if (setupError) await giveUp(ctx, message, setupError);
       else await scheduleHandOver(ctx, message);
     }
+  },
+});
+
+/** Set-ups that a restart has broken off would leave their conversations mute for ever. */
+export const repeatSetUps = internalMutation({
+  args: {},
+  handler: async (ctx) => {
+    const late = await ctx.db
+      .query("smsConversations")
+      .withIndex("by_setUpAt", (q) => q.gt("setUpAt", 0).lte("setUpAt", Date.now()))
+      .take(100);
+    for (const conversation of late) await scheduleSetUp(ctx, conversation);
   },
 });
 

@@ -4,6 +4,7 @@ import { joinTeams } from "./joinTeams";
 import { mergePropertyValues } from "./mergePropertyValues";
 import type { Migration } from "./migration";
 import { restorePropertyValues } from "./restorePropertyValues";
+import { resumeSetUps } from "./resumeSetUps";
 import { unnameStrangers } from "./unnameStrangers";
 
 /**
@@ -17,4 +18,5 @@ export const migrations: Record<string, Migration> = {
   restorePropertyValues,
   forgetEmptyFees,
   unnameStrangers,
+  resumeSetUps,
 };

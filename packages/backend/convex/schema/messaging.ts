@@ -48,9 +48,12 @@ export const messagingTables = {
     nextIndex: v.optional(v.number()),
     archived: v.optional(v.boolean()),
     setupError: v.optional(v.string()),
+    /** Its set-up is under way. When this has passed it was broken off, or takes its time, and is asked for again. */
+    setUpAt: v.optional(v.number()),
     loanId: v.optional(vLoanId),
     searchText: v.optional(v.string()),
   })
+    .index("by_setUpAt", ["setUpAt"])
     .index("by_ownerMembershipId_recipientKey", ["ownerMembershipId", "recipientKey"])
     .index("by_legacyId", ["legacyId"]),
 

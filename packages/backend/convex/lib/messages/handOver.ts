@@ -19,6 +19,20 @@ export const LONGEST_HAND_OVER = 20_000;
 export const deliveriesOf = ({ providerParts }: Pick<Message, "providerParts">): Delivery[] =>
   providerParts?.[0]?.deliveries ?? [];
 
+const MINUTE = 60_000;
+const HOUR = 60 * MINUTE;
+
+/** Has a new conversation made ready. That may be begun any number of times, ever more seldom. */
+export async function scheduleSetUp(
+  ctx: MutationCtx,
+  { _id: conversationId, createdAt }: Doc<"smsConversations">,
+): Promise<void> {
+  const now = Date.now();
+  const pause = Math.min(Math.max(now - createdAt, MINUTE), HOUR);
+  await ctx.db.patch(conversationId, { setupError: undefined, setUpAt: now + pause, updatedAt: now });
+  await ctx.scheduler.runAfter(messagesPartner().delay, internal.smsDelivery.setUp, { conversationId });
+}
+
 export async function scheduleHandOver(
   ctx: MutationCtx,
   { _id: messageId, attempt = 1 }: Message,

@@ -1,8 +1,6 @@
 import { parseAnyPhone } from "@velto/utils/phone";
-import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
-import { messagesPartner } from "../../partners/messages";
 import { fail } from "../errors";
 import { recordActivity } from "../loan/activity";
 import { peopleOf } from "../loan/loanPeople";
@@ -17,7 +15,7 @@ import {
   namesOf,
   participantsOf,
 } from "./conversations";
-import { scheduleHandOver } from "./handOver";
+import { scheduleHandOver, scheduleSetUp } from "./handOver";
 import { disabledReason, refusalOf, textNumber } from "./senders";
 
 type Owner = Doc<"organizationMemberships">;
@@ -52,7 +50,6 @@ export async function openConversation(
     await ctx.db.patch(known._id, { loanId });
     return { ...known, loanId };
   }
-  const { delay } = messagesPartner();
   const conversation = await createConversation(ctx, {
     owner,
     number: number.number,
@@ -61,7 +58,7 @@ export async function openConversation(
     state: "initializing",
     at: Date.now(),
   });
-  await ctx.scheduler.runAfter(delay, internal.smsDelivery.setUp, { conversationId: conversation._id });
+  await scheduleSetUp(ctx, conversation);
   return conversation;
 }
 
