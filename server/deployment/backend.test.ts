@@ -60,11 +60,11 @@ test("every loan list follows a change, also without a time, and after the reade
   let closed = 0;
   live.onUpdate(api.loans.counts, {}, (counts) => (closed = counts.closed));
   await expect.poll(() => Object.keys(shown).length).toBe(LOAN_LIST_VIEWS.length + 1);
-  const { page } = await nora.query(api.loans.list, {
-    view: "all",
-    filters: [],
-    paginationOpts: { cursor: null, numItems: 3 },
-  });
+  const first = { view: "all" as const, paginationOpts: { cursor: null, numItems: 3 } };
+  const { page } = await nora.query(api.loans.list, { ...first, filters: [] });
+  // None is closed yet, and the database sorts a missing date before all others.
+  const closedEarly = { id: "1", field: "closedAt", operator: "before", values: [Date.now()] };
+  expect((await nora.query(api.loans.list, { ...first, filters: [closedEarly] })).page).toEqual([]);
   for (const loan of page) {
     await nora.mutation(api.loans.updateWorkspace, { loanId: loan._id, stage: "postClosing" });
     await expect.poll(() => shown.closed).toContain(loan.identifier);

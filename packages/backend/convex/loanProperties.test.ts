@@ -34,6 +34,9 @@ test("a property's address, class and costs keep the rest of the loan right", as
   await expect(change({ annualPropertyTaxes: 1 })).rejects.toThrow("Edit the tax installments");
   await expect(change({ estimatedValue: -1 })).rejects.toThrow("zero or more");
   await expect(nora.mutation(api.loanProperties.remove, { id })).rejects.toThrow("subject property can't be removed");
+  const { scenarioId } = await company.addLoan();
+  const waive = nora.mutation(api.loanEscrow.update, { loanId, scenarioId, update: { escrowElection: "none" } });
+  await expect(waive, "with the scenario of another loan").rejects.toThrow("Choose one of the loan's scenarios first.");
 });
 
 test("no amount of the loan file is negative or endless", async () => {

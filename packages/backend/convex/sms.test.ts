@@ -122,6 +122,8 @@ test("a retry reaches only those who didn't get the text", async () => {
   const { nora, settle, start, send, row } = await open();
   const id = await start(ADA, "+16145550191");
   const { _id: messageId } = await send(id, "silence");
+  await nora.mutation(api.sms.retry, { messageId });
+  expect((await row(id)).messages, "which is still on its way").toMatchObject([{ attempt: 1 }]);
   await settle();
   const parts = async () => (await row(id)).messages[0]!.providerParts![0]!;
   const before = await parts();

@@ -61,7 +61,7 @@ async function open() {
 }
 
 test("a call to a borrower dials the number of its record, whatever the device says", async () => {
-  const { nora, loanId, start, change, backend, info } = await open();
+  const { company, nora, loanId, start, change, backend, info } = await open();
   const id = await nora.mutation(api.voiceCalls.insertOutbound, { loanId });
   expect(await start(id)).toEqual({ from: NORA, to: BORROWER });
   await change(id, "caller", { status: "connected" });
@@ -78,6 +78,15 @@ test("a call to a borrower dials the number of its record, whatever the device s
   expect((await info(id))!.voiceCall).toMatchObject({ status: "completed", endedAt: 9000 });
   const activities = await backend.run((ctx) => ctx.db.query("activities").collect());
   expect(activities.at(-1)).toMatchObject({ actionText: "called Ada Thornquist", entities: [{ callId: id }] });
+
+  const borrower = (firstName: string, mobilePhone: string, isPrimary: boolean) => ({
+    ...{ firstName, mobilePhone },
+    borrower: { borrowerPairId: "1", isPrimary },
+  });
+  const people = [borrower("Leo", "+18045550102", false), borrower("Ines", "+18045550103", true)];
+  const { _id: second } = await company.addLoan({ people });
+  const call = await nora.mutation(api.voiceCalls.insertOutbound, { loanId: second });
+  expect(await start(call), "the primary borrower").toMatchObject({ to: "+18045550103" });
 });
 
 test("nobody places a call with a record that isn't new and his own", async () => {
@@ -117,7 +126,7 @@ test("a call finds the member behind the number, and tells of itself when nobody
 });
 
 test("the owner invites and holds; others who are on the call only see it", async () => {
-  const { company, members, nora, start, change, settle, info } = await open();
+  const { backend, company, members, nora, start, change, settle, info } = await open();
   const id = await nora.mutation(api.voiceCalls.insertOutbound, {});
   const guest = (requestId: string, target: object) => ({ requestId, target }) as never;
   const invite = (name: string, ...participants: never[]) =>
@@ -138,7 +147,10 @@ test("the owner invites and holds; others who are on the call only see it", asyn
     { type: "invite", voiceCallId: id, label: "invite:r1", from: NORA, target: { membershipId: members.Priya } },
   ]);
   await change(id, "invite:r1", { status: "connected" });
-  expect(await info(id, "Priya")).not.toBeNull();
+  const recordings = [{ id: "1", storageKey: "1", status: "completed" }];
+  await backend.run((ctx) => ctx.db.patch(id, { recordings }));
+  expect((await info(id))!.recordingUrl).toBeDefined();
+  expect((await info(id, "Priya"))!.recordingUrl).toBeUndefined();
 
   const rows = () => nora.query(api.voiceCallParticipants.list, { id });
   const callee = (await rows()).find(({ label }) => label === "callee")!;

@@ -66,6 +66,9 @@ describe("payment", () => {
     expect(payment.principalAndInterest).toBeCloseTo(2022.62, 2);
     expect(payment.total).toBeCloseTo(payment.principalAndInterest + 500 + 1600 / 12, 8);
     expect(payment).toMatchObject({ mortgageInsurance: 0, piti: payment.pitia });
+    const groundRent = { amountCents: 12_000, frequency: "monthly" } as const;
+    const leased = resolve({}, { property: { ...house, costs: { ...house.costs, groundRent } } });
+    expect(leased.paymentAtRate(6.5)!.total).toBeCloseTo(payment.total + 120, 8);
   });
 
   test.each<[string, Partial<ScenarioTerms>, Partial<ScenarioSource>]>([
@@ -97,9 +100,13 @@ test("qualifying ratios", () => {
   expect(interestOnly.facts.dtiPercent).toBeCloseTo(resolve().facts.dtiPercent!, 8);
   expect(resolve({}, { monthlyLiabilityAmountCents: undefined }).facts.dtiPercent).toBeUndefined();
 
-  const incomeMethod = { kind: "dscr", denominator: "PITIA", acceptedMonthlyRentAmountCents: 300_000 } as const;
-  const rental = resolve({ qualification: { incomeMethod } });
-  expect(rental.facts.dscr).toBeCloseTo(3000 / rental.paymentAtRate(6.5)!.total, 8);
+  const property = { ...house, grossMonthlyRentAmountCents: 400_000 };
+  // The rent that the lender accepts, or what is left of the gross rent.
+  for (const rent of [{ acceptedMonthlyRentAmountCents: 300_000 }, { rentAdjustmentPercent: 25 }]) {
+    const incomeMethod = { kind: "dscr", denominator: "PITIA", ...rent } as const;
+    const rental = resolve({ qualification: { incomeMethod } }, { property });
+    expect(rental.facts.dscr).toBeCloseTo(3000 / rental.paymentAtRate(6.5)!.total, 8);
+  }
   expect(resolve().calculateDscr).toBeUndefined();
 });
 
