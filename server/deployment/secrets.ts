@@ -1,5 +1,6 @@
 import { createECDH, randomBytes } from "node:crypto";
-import { existsSync, readFileSync, renameSync, writeFileSync } from "node:fs";
+import { existsSync, readFileSync } from "node:fs";
+import { writeLasting } from "../lasting";
 import { DataError } from "./log";
 
 export interface Secrets {
@@ -25,8 +26,7 @@ export function makeSecrets(file: string): Secrets {
     storage: makeKey(),
     functions: { SEAL_KEY: makeKey(), FILE_SIGNING_KEY: makeKey(), ...makePushKeys() },
   };
-  writeFileSync(`${file}.new`, JSON.stringify(secrets), { mode: 0o600, flush: true });
-  renameSync(`${file}.new`, file);
+  writeLasting(file, JSON.stringify(secrets));
   return secrets;
 }
 

@@ -28,7 +28,7 @@ export function openLedger(file: string | undefined) {
   const write = (id: string, item: string | null) => {
     const entry: Entry = { at: new Date().toISOString(), id, item };
     // The line break comes first, so that half a line spoils no other.
-    if (file) appendFileSync(file, `\n${JSON.stringify(entry)}`, { mode: 0o600 });
+    if (file) appendFileSync(file, `\n${JSON.stringify(entry)}`, { mode: 0o600, flush: true });
     follow(entry);
   };
   return {
