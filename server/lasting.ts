@@ -1,10 +1,20 @@
 import { closeSync, fsyncSync, openSync, renameSync, writeFileSync } from "node:fs";
 import { dirname } from "node:path";
+import type { DatabaseSyncInstance } from "@photostructure/sqlite";
 
 // What somebody was told is done outlives a power cut, too.
 
-/** For every database. A file that was in this mode before is otherwise synced now and then, not with each change. */
-export const LASTING = "PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL;";
+/** For every database: each change has reached the disk before its answer. */
+export function makeLasting(database: DatabaseSyncInstance): void {
+  try {
+    database.exec("PRAGMA journal_mode = WAL");
+  } catch (error) {
+    // Changing to the faster way of writing needs some room. On a full disk the other one still lets everybody read.
+    if ((error as { sqliteCodeName?: string }).sqliteCodeName !== "SQLITE_FULL") throw error;
+  }
+  // Said each time: a file that was written in this way before would be synced now and then only.
+  database.exec("PRAGMA synchronous = FULL");
+}
 
 /** A new name in a folder lasts only once the folder itself has reached the disk, whatever its file did before. */
 export function syncFolder(folder: string): void {

@@ -70,3 +70,9 @@ test("an open workspace follows a change of role, and ends with a removal", asyn
   await expect.poll(() => seen.at(-1)).toBe("refused");
   await client.close();
 });
+
+test("whoever has lost the accounts is told so, and gets no new ones", async () => {
+  const dataFolder = join(folder, "lost");
+  const start = startWebService({ dataFolder, backendUrl: deployment.url, adminKey: "key", demo: "demo" });
+  await expect(start).rejects.toThrow(`The accounts in ${join(dataFolder, "accounts.sqlite")} are missing`);
+});

@@ -1,3 +1,4 @@
+import { readAtMost } from "@velto/utils/read-at-most";
 import { hmac } from "@noble/hashes/hmac.js";
 import { sha1 } from "@noble/hashes/legacy.js";
 import { utf8ToBytes } from "@noble/hashes/utils.js";
@@ -191,10 +192,15 @@ const ANSWERS: Record<string, (ctx: ActionCtx, fields: Fields) => Promise<string
   words: followWords,
 };
 
+/** Far more than the longest text with its pictures' addresses. */
+const LARGEST = 200_000;
+
 export const answer = httpAction(async (ctx, request) => {
   const url = new URL(request.url);
   const name = url.pathname.split("/").at(-1) ?? "";
-  const fields = Object.fromEntries(new URLSearchParams(await request.text()));
+  const body = await (await readAtMost(request, LARGEST))?.text();
+  if (body === undefined) return new Response("This report is too large.", { status: 413 });
+  const fields = Object.fromEntries(new URLSearchParams(body));
   const secret = process.env.TELEPHONY_KEY?.split(":")[1];
   const address = `${process.env.CONVEX_SITE_URL}${url.pathname}${url.search}`;
   const signature = request.headers.get("x-twilio-signature") ?? "";

@@ -187,7 +187,6 @@ import type * as lib_pricing_scenarioPricing from "../lib/pricing/scenarioPricin
 import type * as lib_pricing_scenarioSource from "../lib/pricing/scenarioSource.js";
 import type * as lib_pricing_shelf from "../lib/pricing/shelf.js";
 import type * as lib_pricing_statedPremiums from "../lib/pricing/statedPremiums.js";
-import type * as lib_readAtMost from "../lib/readAtMost.js";
 import type * as lib_rows from "../lib/rows.js";
 import type * as lib_sequences_answers from "../lib/sequences/answers.js";
 import type * as lib_sequences_carryOut from "../lib/sequences/carryOut.js";
@@ -530,7 +529,6 @@ declare const fullApi: ApiFromModules<{
   "lib/pricing/scenarioSource": typeof lib_pricing_scenarioSource;
   "lib/pricing/shelf": typeof lib_pricing_shelf;
   "lib/pricing/statedPremiums": typeof lib_pricing_statedPremiums;
-  "lib/readAtMost": typeof lib_readAtMost;
   "lib/rows": typeof lib_rows;
   "lib/sequences/answers": typeof lib_sequences_answers;
   "lib/sequences/carryOut": typeof lib_sequences_carryOut;
