@@ -11,11 +11,12 @@ import {
 } from "@velto/ui/components/combobox";
 import { MagnifyingGlass } from "@velto/ui/components/icons/16px/magnifying-glass";
 import type { ReactElement, ReactNode } from "react";
-import { usePromptOpening } from "./use-prompt-opening";
 
 export interface PickerOption {
   value: string;
   label: string;
+  /** A short name by which it is found as well. */
+  code?: string;
   icon?: ReactNode;
 }
 
@@ -57,20 +58,17 @@ export function OptionPicker<Option extends PickerOption>({
   side = "bottom",
   align = "start",
 }: OptionPickerProps<Option>) {
-  const opening = usePromptOpening();
   const chosen = options.find((option) => option.value === value) ?? null;
   return (
     <Combobox<Option>
       items={options}
       limit={MOST_SHOWN}
-      {...opening.list}
       value={chosen}
       onValueChange={(option) => {
         if (option && option.value !== value) onValueChange(option.value, option);
       }}
     >
       <ComboboxTrigger
-        {...opening.trigger}
         // Its content is read as its value. A field's own label names it otherwise.
         aria-label={trigger ? undefined : label}
         render={trigger ?? <Button variant="ghost" size="sm" {...button} />}
@@ -79,9 +77,6 @@ export function OptionPicker<Option extends PickerOption>({
       </ComboboxTrigger>
       <ComboboxPopup side={side} align={align} className="w-64">
         <ComboboxInput
-          // Letters typed right after the press belong to the search.
-          // oxlint-disable-next-line jsx-a11y/no-autofocus
-          autoFocus
           aria-label={searchLabel}
           placeholder={placeholder}
           showTrigger={false}

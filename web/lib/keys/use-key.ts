@@ -2,9 +2,9 @@ import { type RegisterableHotkey, useHotkey } from "@tanstack/react-hotkeys";
 import { useIsBehindDialog } from "@velto/ui/lib/dialog-layer";
 import type { RefObject } from "react";
 
-/** Where a letter means itself: text fields, and lists that are searched by typing. A picker's button isn't one. */
+/** Where a letter means itself: text fields, lists that are searched by typing, and the fields that open them. */
 const TYPED_INTO =
-  "input:not([type=checkbox], [type=radio]), textarea, select, [contenteditable]:not([contenteditable=false]), [role=menu], [role=listbox], [aria-haspopup=listbox]";
+  "input:not([type=checkbox], [type=radio]), textarea, select, [contenteditable]:not([contenteditable=false]), [role=menu], [role=listbox], [aria-haspopup=listbox], [data-typed-into]";
 
 export const isTypedInto = (target: EventTarget | null): boolean =>
   target instanceof Element && target.closest(TYPED_INTO) !== null;

@@ -15,6 +15,7 @@ import {
   ComboboxValue,
 } from "./combobox";
 import { Field, FieldLabel } from "./field";
+import { Select, SelectButton, SelectItem, SelectPopup, SelectTrigger, SelectValue } from "./select";
 
 const PEOPLE = ["Dana Whitfield", "Cole Whitfield", "Ravi Subramaniam"];
 
@@ -189,4 +190,70 @@ it.each(["{Enter}", "{Escape}"])("goes on to the next field with a Tab right aft
   await expect.element(page.getByRole("textbox", { name: "Next" })).toHaveFocus();
   await expect.element(page.getByRole("listbox")).not.toBeInTheDocument();
   await expect.element(page.getByRole("textbox", { name: "Next" })).toHaveFocus();
+});
+
+const searched = (
+  <Combobox items={PEOPLE} defaultValue={PEOPLE[0]}>
+    <ComboboxTrigger aria-label="Person" render={<SelectButton />}>
+      <ComboboxValue />
+    </ComboboxTrigger>
+    <ComboboxPopup>
+      <ComboboxInput aria-label="Search" showTrigger={false} />
+      <ComboboxList>
+        {(person: string) => (
+          <ComboboxItem key={person} value={person}>
+            {person}
+          </ComboboxItem>
+        )}
+      </ComboboxList>
+    </ComboboxPopup>
+  </Combobox>
+);
+const listed = (
+  <Select items={PEOPLE.map((person) => ({ value: person, label: person }))} defaultValue={PEOPLE[0]}>
+    <SelectTrigger aria-label="Person">
+      <SelectValue />
+    </SelectTrigger>
+    <SelectPopup>
+      {PEOPLE.map((person) => (
+        <SelectItem key={person} value={person}>
+          {person}
+        </SelectItem>
+      ))}
+    </SelectPopup>
+  </Select>
+);
+
+it.each([
+  ["a searched picker", "ravi{Tab}", "Ravi Subramaniam", searched],
+  ["a searched picker", "{Enter}ravi{Tab}", "Ravi Subramaniam", searched],
+  ["a searched picker", "ravi{Escape}{Tab}", "Dana Whitfield", searched],
+  ["a select", "ravi{Tab}", "Ravi Subramaniam", listed],
+  ["a select", "{Enter}ravi{Tab}", "Ravi Subramaniam", listed],
+  ["a select", "{Enter}ravi{Escape}{Tab}", "Dana Whitfield", listed],
+])("in %s, after %s, the value is %s and the next field has the focus", async (_, keys, chosen, picker) => {
+  await render(
+    <>
+      {picker}
+      <input aria-label="Next" />
+    </>,
+  );
+  const trigger = page.getByRole("combobox", { name: "Person" });
+  trigger.element().focus();
+  await userEvent.keyboard(keys);
+  await expect.element(trigger).toHaveTextContent(chosen);
+  await expect.element(page.getByRole("textbox", { name: "Next" })).toHaveFocus();
+});
+
+it.each([
+  ["a searched picker", searched],
+  ["a select", listed],
+])("takes in %s what was typed when somebody presses elsewhere", async (_, picker) => {
+  await render(<div style={{ height: 600 }}>{picker}</div>);
+  const trigger = page.getByRole("combobox", { name: "Person" });
+  await trigger.click();
+  await expect.element(page.getByRole("option").first()).toBeVisible();
+  await userEvent.keyboard("cole");
+  await userEvent.click(document.body, { position: { x: 10, y: 590 } });
+  await expect.element(trigger).toHaveTextContent("Cole Whitfield");
 });

@@ -153,6 +153,7 @@ function DependentAges({ ages, onChange }: { ages: number[]; onChange: (ages: nu
                 ))}
                 <ComboboxTrigger
                   aria-label="Dependent Ages"
+                  data-typed-into=""
                   className="h-6 min-w-12 flex-1 cursor-text px-2 text-start text-muted-foreground outline-none"
                 >
                   {chosen.length === 0 && "Enter an age"}

@@ -149,6 +149,7 @@ function AddIncome({ loanKey }: { loanKey: string }) {
     });
   return (
     <Combobox<(typeof INCOME_TYPES)[number]>
+      isCommand
       items={INCOME_TYPES}
       value={null}
       onValueChange={(type) => {

@@ -11,7 +11,6 @@ import {
 } from "@velto/ui/components/combobox";
 import { Cross } from "@velto/ui/components/icons/16px/cross";
 import { SelectButton } from "@velto/ui/components/select";
-import { usePromptOpening } from "@/components/inputs/use-prompt-opening";
 
 const NONE_FOUND = "No columns found.";
 
@@ -23,16 +22,9 @@ interface ColumnsPickerProps {
 
 /** The columns that feed a field, in the order in which they are taken. */
 export function ColumnsPicker({ columnNames, value, onValueChange }: ColumnsPickerProps) {
-  const opening = usePromptOpening();
   return (
-    <Combobox<string, true>
-      multiple
-      items={columnNames}
-      value={[...value]}
-      onValueChange={onValueChange}
-      {...opening.list}
-    >
-      <ComboboxTrigger {...opening.trigger} render={<SelectButton size="sm" className="w-full" />}>
+    <Combobox<string, true> multiple items={columnNames} value={[...value]} onValueChange={onValueChange}>
+      <ComboboxTrigger render={<SelectButton size="sm" className="w-full" />}>
         <ComboboxValue>
           {(columns: string[]) =>
             columns.length > 0 ? (
@@ -51,7 +43,7 @@ export function ColumnsPicker({ columnNames, value, onValueChange }: ColumnsPick
 function ColumnsPopup() {
   return (
     <ComboboxPopup>
-      <ComboboxInput showTrigger={false} placeholder="Search Columns…" aria-label="Search columns" autoFocus />
+      <ComboboxInput showTrigger={false} placeholder="Search Columns…" aria-label="Search columns" />
       <ComboboxEmpty>{NONE_FOUND}</ComboboxEmpty>
       <ComboboxList>
         {(column: string) => (
@@ -71,15 +63,13 @@ interface ColumnPickerProps {
 }
 
 export function ColumnPicker({ columnNames, value, onValueChange }: ColumnPickerProps) {
-  const opening = usePromptOpening();
   return (
     <Combobox<string>
-      {...opening.list}
       items={columnNames}
       value={value ?? null}
       onValueChange={(column) => onValueChange(column ?? undefined)}
     >
-      <ClearableTrigger placeholder="Select a CSV Column…" isFilled={value !== undefined} {...opening.trigger} />
+      <ClearableTrigger placeholder="Select a CSV Column…" isFilled={value !== undefined} />
       <ColumnsPopup />
     </Combobox>
   );
@@ -97,17 +87,15 @@ interface MemberPickerProps {
 }
 
 export function MemberPicker({ members, value, onValueChange }: MemberPickerProps) {
-  const opening = usePromptOpening();
   return (
     <Combobox<MemberOption>
-      {...opening.list}
       items={members}
       value={members.find((member) => member.value === value) ?? null}
       onValueChange={(member) => onValueChange(member?.value)}
     >
-      <ClearableTrigger placeholder="Select a Member…" isFilled={value !== undefined} {...opening.trigger} />
+      <ClearableTrigger placeholder="Select a Member…" isFilled={value !== undefined} />
       <ComboboxPopup>
-        <ComboboxInput showTrigger={false} placeholder="Search Members…" aria-label="Search members" autoFocus />
+        <ComboboxInput showTrigger={false} placeholder="Search Members…" aria-label="Search members" />
         <ComboboxEmpty>No Members Found</ComboboxEmpty>
         <ComboboxList>
           {(member: MemberOption) => (
@@ -121,15 +109,15 @@ export function MemberPicker({ members, value, onValueChange }: MemberPickerProp
   );
 }
 
-type ClearableTriggerProps = ReturnType<typeof usePromptOpening>["trigger"] & {
+type ClearableTriggerProps = {
   placeholder: string;
   isFilled: boolean;
 };
 
-function ClearableTrigger({ placeholder, isFilled, ...props }: ClearableTriggerProps) {
+function ClearableTrigger({ placeholder, isFilled }: ClearableTriggerProps) {
   return (
     <div className="relative w-full">
-      <ComboboxTrigger {...props} render={<SelectButton className="w-full" />}>
+      <ComboboxTrigger render={<SelectButton className="w-full" />}>
         <span className={isFilled ? "block truncate pe-7" : undefined}>
           <ComboboxValue placeholder={placeholder} />
         </span>

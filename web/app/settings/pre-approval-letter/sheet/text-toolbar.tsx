@@ -93,7 +93,7 @@ export function TextToolbar({ editor, container, onFinish }: TextToolbarProps) {
         </Tip>
       ))}
       <Separator orientation="vertical" className="mx-0.5 h-5 self-center" />
-      <Select items={FIELD_ITEMS} value={null} onValueChange={insertField}>
+      <Select isCommand items={FIELD_ITEMS} value={null} onValueChange={insertField}>
         <SelectTrigger
           size="sm"
           aria-label="Insert field"
