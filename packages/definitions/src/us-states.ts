@@ -58,5 +58,5 @@ export type StateCode = keyof typeof stateNames;
 /** Lower-case codes, as records store them; territories are none of them. */
 export const states = Object.keys(stateNames) as StateCode[];
 
-/** As pickers list them. */
-export const stateItems = states.map((value) => ({ value, label: stateNames[value] }));
+/** As pickers list them; "tx" finds Texas too. */
+export const stateItems = states.map((value) => ({ value, label: stateNames[value], code: value }));

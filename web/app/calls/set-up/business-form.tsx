@@ -34,7 +34,7 @@ const ownershipItems = [
   { label: "Government", value: "government" },
 ] as const;
 
-const stateItems = states.map((code) => ({ label: stateNames[code], value: code.toUpperCase() }));
+const stateItems = states.map((code) => ({ label: stateNames[code], value: code.toUpperCase(), code }));
 
 type Change = (change: Partial<BusinessDetails>) => void;
 

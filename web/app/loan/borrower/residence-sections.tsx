@@ -1,12 +1,13 @@
 import { api } from "@velto/backend/convex/_generated/api";
-import { states } from "@velto/definitions/us-states";
+import { stateItems } from "@velto/definitions/us-states";
 import { Field, FieldLabel } from "@velto/ui/components/field";
-import { Listbox, ListboxOption } from "@velto/ui/components/listbox";
+import { SelectButton } from "@velto/ui/components/select";
 import { Switch } from "@velto/ui/components/switch";
 import { Label } from "@velto/ui/components/fieldset";
 import { Field as SwitchLine } from "@velto/ui/components/fieldset";
 import { useMutation } from "convex/react";
 import type { FunctionArgs } from "convex/server";
+import { OptionPicker } from "@/components/inputs/option-picker";
 import { TypedText } from "@/components/inputs/typed-text";
 import { optimistic } from "@/lib/data/optimistic";
 import { cachedResult } from "@/lib/data/query-client";
@@ -16,6 +17,12 @@ import { FormRow, FormSection } from "./form-section";
 import { PENDING_RESIDENCE, showResidence } from "./residence-caches";
 
 type Address = NonNullable<FullPerson["mailingAddress"]>;
+
+/** Addresses show codes. Whoever writes one down from the telephone types the name. */
+const stateOptions = stateItems.map((state) => ({
+  ...state,
+  icon: <span className="w-6 shrink-0">{state.value.toUpperCase()}</span>,
+}));
 
 interface AddressFieldsProps {
   address: Address;
@@ -48,19 +55,16 @@ function LoanPersonAddressFields({ address, onChange }: AddressFieldsProps) {
         <TypedText label="City" value={address.city} onSave={(city) => onChange({ city })} />
         <Field className="w-full">
           <FieldLabel>State</FieldLabel>
-          <Listbox
-            placeholder="State"
-            value={address.stateCode || null}
-            onValueChange={(stateCode) => {
-              if (stateCode) void onChange({ stateCode });
-            }}
+          <OptionPicker
+            label="State"
+            placeholder="Search states…"
+            options={stateOptions}
+            value={address.stateCode}
+            onValueChange={(stateCode) => void onChange({ stateCode })}
+            trigger={<SelectButton />}
           >
-            {states.map((code) => (
-              <ListboxOption key={code} value={code}>
-                {code.toUpperCase()}
-              </ListboxOption>
-            ))}
-          </Listbox>
+            {address.stateCode?.toUpperCase() || <span className="text-muted-foreground">State</span>}
+          </OptionPicker>
         </Field>
         <TypedText label="ZIP Code" value={address.postalCode} onSave={(postalCode) => onChange({ postalCode })} />
       </div>

@@ -1,5 +1,5 @@
 import { api } from "@velto/backend/convex/_generated/api";
-import { stateNames, states } from "@velto/definitions/us-states";
+import { stateItems } from "@velto/definitions/us-states";
 import { LOAN_STAGE_LABELS, LOAN_STATE_LABELS, type LoanStage, type LoanState } from "@velto/loan/loan-lifecycle";
 import { Avatar, AvatarFallback } from "@velto/ui/components/avatar";
 import { ApiAggregate16 } from "@velto/ui/components/icons/16px/api-aggregate";
@@ -28,12 +28,11 @@ const lifecycleStateOptions = (Object.keys(LOAN_STATE_LABELS) as LoanState[]).ma
   label: LOAN_STATE_LABELS[value],
   icon: <LoanStateIcon state={value} />,
 }));
-const propertyStateOptions = states.map((value) => ({
-  value,
-  label: stateNames[value],
+const propertyStateOptions = stateItems.map((state) => ({
+  ...state,
   icon: (
     <Avatar aria-hidden="true" color="gray" className="size-5">
-      <AvatarFallback>{value.toUpperCase()}</AvatarFallback>
+      <AvatarFallback>{state.value.toUpperCase()}</AvatarFallback>
     </Avatar>
   ),
 }));

@@ -8,7 +8,7 @@ import {
   type LoanPurposeKey,
 } from "@velto/loan/views/filters";
 import { LOAN_SALES_LABELS, LOAN_STAGE_LABELS, LOAN_STATE_LABELS, STATUS_NUMBERS } from "@velto/loan/loan-lifecycle";
-import { stateNames } from "@velto/definitions/us-states";
+import { stateItems } from "@velto/definitions/us-states";
 import { CalendarClock16 } from "@velto/ui/components/icons/16px/calendar-clock";
 import { Lightning16 } from "@velto/ui/components/icons/16px/lightning";
 import { MapPin16 } from "@velto/ui/components/icons/16px/map-pin";
@@ -102,7 +102,7 @@ export function createLoanFilterColumns({
     }),
     helper.accessor("subjectPropertyState", {
       header: "Property State",
-      filter: oneOf(options(stateNames), <MapPin16 />),
+      filter: oneOf([...stateItems], <MapPin16 />),
     }),
     helper.accessor(getPurpose, { id: "loanPurpose", header: "Loan Purpose", filter: oneOf(options(PURPOSE_LABELS)) }),
     helper.accessor("assignedLoanOfficerId", {
