@@ -345,6 +345,36 @@ test("a run that needs new credit asks for permission, orders it once and then g
   expect(again).toMatchObject({ submissionCount: 2, caseIdentifier: du?.caseIdentifier });
 });
 
+test("findings count verified money, and ask each borrower for the papers of their own income", async () => {
+  const loan = await openLoan(["900-45-6123", "900-45-6200"]);
+  await loan.backend.run(async (ctx) => {
+    const [ada, leo] = loan.people;
+    const { loanId, orgId } = (await ctx.db.get(ada!))!;
+    const job = { orgId, loanId, updatedAt: 0, employmentStatusType: "Current" as const };
+    await ctx.db.insert("loanEmployments", { ...job, personId: ada!, selfEmployedIndicator: true });
+    await ctx.db.insert("loanEmployments", { ...job, personId: ada!, employmentStatusType: "Previous" });
+    await ctx.db.insert("loanEmployments", { ...job, personId: leo! });
+    const pension = { incomeType: { value: "Pension" as const }, source: { kind: "other" as const } };
+    await ctx.db.insert("loanIncomes", { orgId, loanId, personId: leo!, updatedAt: 0, ...pension });
+    const account = { orgId, loanId, borrowerIds: [ada!], entityIds: [], type: "CheckingAccount" as const };
+    for (const [amount, isVerified] of [
+      [289_786, true],
+      [2000.1, false],
+    ] as const)
+      await ctx.db.insert("loanAssets", { ...account, holderName: "Harborlight", amount, isVerified });
+  });
+  await loan.run({ provider: "fannie-mae", hasPermission: true });
+  await loan.settle();
+  const [finding] = await loan.findings();
+  expect(finding?.qualification?.totalVerifiedAssets).toBe(289_786);
+  const asked = finding?.documentRequirements?.filter(({ category }) => category === "Income");
+  expect(asked?.map(({ borrowerLabel, code }) => [borrowerLabel, code])).toEqual([
+    ["Ada Thornquist", "INC-02"],
+    ["Leo Thornquist", "INC-01"],
+    ["Leo Thornquist", "INC-03"],
+  ]);
+});
+
 test("the papers of a finding open for that finding alone", async () => {
   const loan = await openLoan();
   await loan.run({ hasPermission: true });

@@ -8,6 +8,8 @@ import { askWithLogin, playLogin } from "./logins";
 import { base64Of, orderGateway, type Orders, vReturnedFile } from "./orderGateway";
 import { plainPaper } from "./plainPaper";
 
+export type IncomeKind = "salary" | "selfEmployment" | "other";
+
 export interface UnderwritingOrder {
   provider: "fannie-mae" | "freddie-mac";
   /** The organisation's connection with its opened secrets. */
@@ -26,6 +28,8 @@ export interface UnderwritingOrder {
     payment?: number;
   };
   isSalaried: boolean;
+  /** What each borrower lives on. */
+  incomes: { borrowerName: string; kinds: IncomeKind[] }[];
   /** Services whose reports on assets and income belong to the submission, by Freddie Mac's codes. */
   verificationServices?: string[];
 }
@@ -91,6 +95,13 @@ function decide({ creditScore = 0, dtiPercent = 0, ltvPercent = 0 }: Underwritin
   return ltvPercent > MOST_LOAN_TO_VALUE ? "Approve/Ineligible" : "Approve/Eligible";
 }
 
+/** What proves each kind of income. */
+const INCOME_PAPERS: Record<IncomeKind, { code: string; message: string }> = {
+  salary: { code: "INC-01", message: "The latest pay stub and the W-2 form of the last year." },
+  selfEmployment: { code: "INC-02", message: "The signed tax returns of the last two years with all schedules." },
+  other: { code: "INC-03", message: "An award letter or statement for income that comes from no job." },
+};
+
 export async function playedAnswer(order: Omit<UnderwritingOrder, "login">): Promise<UnderwritingAnswer> {
   const { provider, figures, scenarioName, borrowerName, isSalaried } = order;
   if (/error/i.test(scenarioName)) {
@@ -149,12 +160,9 @@ export async function playedAnswer(order: Omit<UnderwritingOrder, "login">): Pro
       requiresAction: false,
     });
   const documentRequirements = [
-    {
-      category: "Income",
-      code: "INC-01",
-      borrowerLabel: borrowerName,
-      message: "The latest pay stub and the W-2 form of the last year.",
-    },
+    ...order.incomes.flatMap(({ borrowerName: borrowerLabel, kinds }) =>
+      kinds.map((kind) => ({ category: "Income", borrowerLabel, ...INCOME_PAPERS[kind] })),
+    ),
     { category: "Assets", code: "AST-02", message: "Statements of the last two months for each account." },
   ];
   const findings = { decision, caseIdentifier, messages, documentRequirements };

@@ -3,10 +3,11 @@ import { pricingFacts } from "@velto/pricing/pricing-facts";
 import { centsToDollars, dollarsToCents } from "@velto/utils/money";
 import type { Doc } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
-import type { UnderwritingOrder } from "../../partners/underwriting";
+import type { IncomeKind, UnderwritingOrder } from "../../partners/underwriting";
 import { lpaVerificationServices, underwritingConnection } from "../connections/underwritingLogins";
 import { closingCosts } from "../pricing/closingCosts";
 import { scenarioSource } from "../pricing/scenarioSource";
+import { borrowersOf } from "./creditOrders";
 import { findingsOf } from "./runOptions";
 
 export type Submission = Omit<UnderwritingOrder, "login">;
@@ -19,12 +20,17 @@ export async function submissionOf(
   const [loan, scenario] = await Promise.all([ctx.db.get(finding.loanId), ctx.db.get(finding.scenarioId)]);
   const connection = await underwritingConnection(ctx, finding.orgId, finding.provider);
   if (!loan || !scenario || !connection) return null;
-  const [source, costs, earlier, employments, assets] = await Promise.all([
+  const [source, costs, earlier, borrowers, jobs, incomes, assets] = await Promise.all([
     scenarioSource(ctx, loan, scenario),
     closingCosts(ctx, loan, scenario),
     findingsOf(ctx, loan._id),
+    borrowersOf(ctx, loan._id),
     ctx.db
       .query("loanEmployments")
+      .withIndex("by_loanId", (q) => q.eq("loanId", loan._id))
+      .collect(),
+    ctx.db
+      .query("loanIncomes")
       .withIndex("by_loanId", (q) => q.eq("loanId", loan._id))
       .collect(),
     ctx.db
@@ -32,14 +38,15 @@ export async function submissionOf(
       .withIndex("by_loanId", (q) => q.eq("loanId", loan._id))
       .collect(),
   ]);
+  const currentJobs = jobs.filter(({ employmentStatusType }) => employmentStatusType === "Current");
   const { facts, paymentAtRate } = pricingFacts(source);
   const rate = scenario.rate?.noteRatePercent;
   const payment = rate === undefined ? undefined : paymentAtRate(rate)?.total;
   const income = centsToDollars(source.monthlyIncomeAmountCents);
   const loanAmount = centsToDollars(scenario.baseLoanAmountCents ?? scenario.noteAmountCents);
   // What was paid into another account counts there.
-  const ownAssets = assets.filter(({ depositedIntoAssetId }) => !depositedIntoAssetId);
-  const verifiedCents = ownAssets.reduce((cents, { amount = 0 }) => cents + dollarsToCents(amount), 0);
+  const verified = assets.filter(({ isVerified, depositedIntoAssetId }) => isVerified && !depositedIntoAssetId);
+  const verifiedCents = verified.reduce((cents, { amount = 0 }) => cents + dollarsToCents(amount), 0);
   const { cashToCloseAmountCents } = costs.working.summary;
   const requiredCents = cashToCloseAmountCents === null ? undefined : Math.max(0, cashToCloseAmountCents);
   const agency = finding.provider === "freddie-mac" ? "lpa" : "du";
@@ -63,7 +70,15 @@ export async function submissionOf(
     },
     verificationServices:
       finding.provider === "freddie-mac" ? await lpaVerificationServices(ctx, finding.orgId) : undefined,
-    isSalaried: employments.length > 0 && employments.every((job) => !job.selfEmployedIndicator),
+    isSalaried: currentJobs.length > 0 && !currentJobs.some(({ selfEmployedIndicator }) => selfEmployedIndicator),
+    incomes: borrowers.map(({ _id, fullName }) => {
+      const isTheirs = ({ personId }: { personId: string }) => personId === _id;
+      const kinds = currentJobs
+        .filter(isTheirs)
+        .map((job): IncomeKind => (job.selfEmployedIndicator ? "selfEmployment" : "salary"));
+      if (incomes.some((income) => isTheirs(income) && income.source.kind === "other")) kinds.push("other");
+      return { borrowerName: fullName || "Borrower", kinds: [...new Set(kinds)] };
+    }),
   };
   const qualification: NonNullable<Doc<"ausFindings">["qualification"]> = {
     usedCreditScore: source.qualifyingCreditScore,
