@@ -1,6 +1,7 @@
 import { dollarsToCents } from "@velto/utils/money";
 import { calculateQualifyingIncome } from "./qualifying/calculate-qualifying-income";
 import type { IncomeProgram } from "./qualifying/income-policy";
+import { withCurrentYears } from "./qualifying/income-years";
 import type { EmploymentIncomeDraft, SelfEmploymentIncomeDraft } from "./qualifying/income-types";
 
 /** Income rows of a job that its calculation writes. All others are entered by hand or came with an import. */
@@ -65,7 +66,7 @@ export function calculationAmounts(
   }
   if (!program) return undefined;
   const { components, status } = calculateQualifyingIncome({
-    draft,
+    draft: withCurrentYears(draft, asOfDate),
     program,
     asOfDate,
     ...(applicationDate !== undefined && { applicationDate }),

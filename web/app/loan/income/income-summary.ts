@@ -1,5 +1,6 @@
 import { runIncomeCalc } from "@velto/income/income-calc";
 import { calculateQualifyingIncome } from "@velto/income/qualifying/calculate-qualifying-income";
+import { withCurrentYears } from "@velto/income/qualifying/income-years";
 import type { EmploymentIncomeDraft, PriorIncomeYear } from "@velto/income/qualifying/income-types";
 import type {
   HistoricalIncomeInput,
@@ -106,7 +107,7 @@ export function getIncomeSummary(
   isSelfEmployed: boolean,
   now = Date.now(),
 ): IncomeSummary {
-  const { editorMode = "quick_check", draft, quickCheckAmounts } = calculation;
+  const { editorMode = "quick_check", quickCheckAmounts } = calculation;
   if (editorMode === "quick_check") {
     const { Base, Overtime, Bonus, Commissions, Tips, Other, SelfEmploymentIncome } = quickCheckAmounts;
     const rows = isSelfEmployed
@@ -114,10 +115,12 @@ export function getIncomeSummary(
       : { Base, Overtime, Bonus, Commission: Commissions, Tips, Other };
     return { rows: Object.entries(rows).map(([label, amount = 0]) => ({ label, amount })), messages: [] };
   }
+  const asOfDate = calendarDateAt(now);
+  const draft = withCurrentYears(calculation.draft, asOfDate);
   if (draft.kind === "employment") return getEmploymentSummary(draft, program);
   const info = (message: string) => ({ type: "info" as const, message, calculationSteps: [] });
   if (!program) return { messages: [info("Select a supported product & active GSE to calculate income.")] };
-  const income = calculateQualifyingIncome({ draft, program, asOfDate: calendarDateAt(now) });
+  const income = calculateQualifyingIncome({ draft, program, asOfDate });
   return {
     rows: [{ label: "Self-employment", amount: income.monthlyAmount }],
     messages: [
