@@ -8,6 +8,7 @@ import type { DesktopRouter } from "../router/router";
 import { WorkspaceShell } from "../router/workspace-shell";
 import { FrameBoundary } from "./frame-boundary";
 import { useEndOfMembership } from "./use-session";
+import { WindowGround } from "./window-ground";
 import { WorkspaceLoading } from "./workspace-loading";
 
 export function AuthenticatedWorkspace({ router }: { router: DesktopRouter }) {
@@ -22,12 +23,14 @@ export function AuthenticatedWorkspace({ router }: { router: DesktopRouter }) {
   if (isLoading) return <WorkspaceLoading />;
   if (!isAuthenticated)
     return (
-      <div role="alert" className="flex h-dvh flex-col items-center justify-center gap-4">
-        <p>Unable to connect to Velto.</p>
-        <Button variant="outline" onClick={() => window.location.reload()}>
-          Try Again
-        </Button>
-      </div>
+      <WindowGround>
+        <div role="alert" className="flex flex-1 flex-col items-center justify-center gap-4">
+          <p>Unable to connect to Velto.</p>
+          <Button variant="outline" onClick={() => window.location.reload()}>
+            Try Again
+          </Button>
+        </div>
+      </WindowGround>
     );
   return isStarting ? <WorkspaceLoading /> : <MemberWorkspace router={router} />;
 }

@@ -3,7 +3,7 @@
 import { cloneElement, type ComponentProps, isValidElement, type ReactElement, type ReactNode, useMemo } from "react";
 import { useInterval } from "../hooks/use-interval";
 import { useRerender } from "../hooks/use-rerender";
-import { formatDynamicDate, formatVerboseDate } from "../lib/relative-date";
+import { formatPastDate, formatVerboseDate } from "../lib/relative-date";
 
 export const RENDER_INTERVAL = 30000;
 
@@ -49,7 +49,7 @@ export function Timestamp({
     [isReadable, locale, moment, title],
   );
 
-  const format = typeof children === "function" ? children : formatDynamicDate;
+  const format = typeof children === "function" ? children : formatPastDate;
   const content = isReadable ? format(moment, locale) : "—";
   const attributes = isReadable && {
     dateTime: dateTime ?? moment.toISOString(),

@@ -4,6 +4,7 @@ import {
   DYNAMIC_DATE_THRESHOLD,
   formatDynamicDate,
   formatMessageTimestamp,
+  formatPastDate,
   formatRelativeDate,
   memoize,
 } from "./relative-date";
@@ -31,6 +32,13 @@ test.each([
   [-200 * 24 * 60 * MINUTE, "Nov 27, 2025"],
 ])("%d ms from now reads %s", (distance, text) => {
   expect(formatDynamicDate(new Date(NOW + distance), "en-US")).toBe(text);
+});
+
+test("what has happened never lies ahead, however slow the clock is", () => {
+  expect([10, -10].map((minutes) => formatPastDate(new Date(NOW + minutes * MINUTE), "en-US"))).toEqual([
+    "now",
+    "10m ago",
+  ]);
 });
 
 test("far moments count years, and French never gets its narrow texts", () => {

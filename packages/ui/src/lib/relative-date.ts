@@ -84,6 +84,10 @@ export function formatDynamicDate(date: Date, locale?: string): string {
   return isNear ? formatRelativeDate(date, locale) : formatShortDate(date, locale);
 }
 
+/** When something happened. Seen from a clock that is slow it would lie ahead: what has just come came now. */
+export const formatPastDate = (date: Date, locale?: string): string =>
+  formatDynamicDate(new Date(Math.min(date.getTime(), Date.now())), locale);
+
 const clockTime = dateTimeFormat(LOCALE, { hour: "numeric", minute: "2-digit", hour12: true });
 const weekday = dateTimeFormat(LOCALE, { weekday: "long" });
 const weekdayAndDate = dateTimeFormat(LOCALE, { weekday: "short", month: "short", day: "numeric" });

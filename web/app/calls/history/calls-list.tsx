@@ -1,6 +1,7 @@
 import { Empty, EmptyDescription, EmptyHeader, EmptyMedia, EmptyTitle } from "@velto/ui/components/empty";
 import { CallIncoming16 } from "@velto/ui/components/icons/16px/call-incoming";
 import { Item, ItemContent, ItemDescription, ItemMedia, ItemTitle } from "@velto/ui/components/item";
+import { Timestamp } from "@velto/ui/components/timestamp";
 import { formatMessageTimestamp } from "@velto/ui/lib/relative-date";
 import { cn } from "@velto/ui/lib/cn";
 import { LoadMore } from "@/components/list/load-more";
@@ -75,9 +76,12 @@ function CallRow({ call, isSelected, onSelect }: CallRowProps) {
       <ItemContent className="gap-0">
         <ItemTitle>
           <span className="flex-1 truncate">{name}</span>
-          <span className="shrink-0 text-xs font-normal text-muted-foreground tabular-nums">
-            {formatMessageTimestamp(call.startedAt ?? call._creationTime)}
-          </span>
+          <Timestamp
+            date={call.startedAt ?? call._creationTime}
+            className="shrink-0 text-xs font-normal text-muted-foreground tabular-nums"
+          >
+            {(date) => formatMessageTimestamp(date.getTime())}
+          </Timestamp>
         </ItemTitle>
         <ItemDescription className="line-clamp-1 break-all tabular-nums">{description}</ItemDescription>
       </ItemContent>

@@ -18,7 +18,7 @@ export function activityGroupName(timestamp: number, now: Date): string {
 /** In the order of their first entry, as the day stands now. */
 export function groupActivities<Activity extends { happenedAt: number }>(
   activities: readonly Activity[],
-  now: Date = new Date(),
+  now: Date,
 ): Map<string, Activity[]> {
   const groups = new Map<string, Activity[]>();
   for (const activity of activities) {

@@ -9,6 +9,7 @@ import { useFastQuery, useQuery } from "@/lib/data/queries";
 import { useLiveList } from "@/lib/data/use-live-list";
 import type { SearchRecord } from "@/lib/navigation/location";
 import { meetingsRequest, meetingsSearchParamsCache, type MeetingsTab } from "../meetings-params";
+import { useMeetingsNow } from "../use-meetings-now";
 import { useSelectedMeeting } from "../use-selected-meeting";
 import { MeetingDetails } from "./meeting-details";
 import { MeetingLoading } from "./meeting-loading";
@@ -55,7 +56,8 @@ interface MeetingsInspectorProps {
 }
 
 function MeetingsInspector({ list, preloadedId }: MeetingsInspectorProps) {
-  const { rows } = useLiveList(api.calendarEvents.listMine, list);
+  const nowDate = useMeetingsNow(list.nowDate);
+  const { rows } = useLiveList(api.calendarEvents.listMine, { ...list, nowDate });
   const [selectedId] = useSelectedMeeting(rows);
   if (!selectedId) {
     return (

@@ -8,6 +8,7 @@ import { LoadMore } from "@/components/list/load-more";
 import { useLiveList } from "@/lib/data/use-live-list";
 import { type Meeting, resolveStartTime } from "../meeting-utils";
 import { MEETINGS_PATHS, meetingsHref, meetingsRequest, type MeetingsTab } from "../meetings-params";
+import { useMeetingsNow } from "../use-meetings-now";
 import { useSelectedMeeting } from "../use-selected-meeting";
 import { MeetingRow } from "./meeting-row";
 import { useMeetingsSearch } from "./use-meetings-search";
@@ -27,7 +28,7 @@ function byDay(meetings: readonly Meeting[]): Map<string, Meeting[]> {
 export function MeetingsList({ nowDate, tab }: { nowDate: number; tab: MeetingsTab }) {
   const [q, setQ] = useMeetingsSearch();
   const search = useDeferredValue(q);
-  const { list } = meetingsRequest(tab, search, nowDate);
+  const { list } = meetingsRequest(tab, search, useMeetingsNow(nowDate));
   const { rows, args, isStale, hasMore, canLoadMore, loadMore } = useLiveList(api.calendarEvents.listMine, list);
   const [selectedId, select] = useSelectedMeeting(rows);
   if (rows.length === 0 && !hasMore) {
