@@ -9,6 +9,7 @@ import { internalQuery, memberAction, memberQuery, type MemberQueryCtx } from ".
 import { loanById, loanByKey } from "./lib/loan/loanAccess";
 import { onePage } from "./lib/paging";
 import { findOwnRow } from "./lib/rows";
+import { wordsOf } from "./lib/words";
 
 type Activity = Doc<"activities">;
 
@@ -74,14 +75,6 @@ async function actorRow(ctx: MemberQueryCtx, { actor, loanId }: Activity) {
 }
 
 type ShownValue = string | number | boolean | null | { json: string } | undefined;
-
-/** An address or a list as people write it. */
-function wordsOf(value: unknown): string {
-  if (value === null || value === undefined) return "";
-  if (typeof value !== "object") return String(value as string | number | boolean);
-  const parts = Object.values(value).map(wordsOf).filter(Boolean);
-  return parts.join(Array.isArray(value) ? "; " : ", ");
-}
 
 /** What holds no words is empty. */
 const shown = (value: unknown) => (typeof value === "object" || value === "" ? wordsOf(value) || null : value);

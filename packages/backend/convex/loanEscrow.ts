@@ -3,10 +3,11 @@ import { v } from "convex/values";
 import { byCaller, recordActivity } from "./lib/loan/activity";
 import { fail } from "./lib/errors";
 import { memberMutation, memberQuery } from "./lib/functions";
-import { saveHousingCosts } from "./lib/loan/housingCosts";
+import { housingCostsOf, saveHousingCosts } from "./lib/loan/housingCosts";
 import { loanById, loanByKey } from "./lib/loan/loanAccess";
 import { propertyFacts } from "./lib/loan/properties";
 import { scenarioRow } from "./lib/loan/scenarios";
+import { mergeChange, vSeen } from "./lib/mergeChange";
 import { ownRow } from "./lib/rows";
 import { vCents } from "./schema/shared";
 import { termsTables } from "./schema/terms";
@@ -53,15 +54,23 @@ export const update = memberMutation({
       ),
       removeTaxInstallmentId: v.optional(v.string()),
     }),
+    seen: v.optional(vSeen),
   },
-  handler: async (ctx, { loanId, scenarioId, update: { escrowElection, ...costs } }) => {
+  handler: async (ctx, { loanId, scenarioId, update: { escrowElection, ...given }, seen }) => {
     const loan = await loanById(ctx, loanId);
     if (escrowElection !== undefined) {
       const scenario = scenarioId && (await ownRow(ctx, "loanScenarios", scenarioId));
       if (!scenario || scenario.loanId !== loanId) fail("Choose one of the loan's scenarios first.");
       await ctx.db.patch(scenario._id, { escrowElection, updatedAt: Date.now() });
     }
-    if (Object.values(costs).every((value) => value === undefined)) return;
+    if (Object.values(given).every((value) => value === undefined)) return;
+    const stored = await housingCostsOf(ctx, loan);
+    const taxInstallment = stored?.propertyTaxInstallments?.find(({ id }) => id === given.taxInstallment?.id);
+    const costs = mergeChange({ ...stored, taxInstallment }, given, seen, { parts: ["taxInstallment"] });
+    if (given.taxInstallment) {
+      const { id, create } = given.taxInstallment;
+      costs.taxInstallment = { ...costs.taxInstallment, id, create };
+    }
     await saveHousingCosts(ctx, loan, withoutEmptyDates(costs));
     await recordActivity(ctx, {
       loan,

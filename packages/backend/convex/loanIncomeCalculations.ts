@@ -1,15 +1,14 @@
 import { literals } from "convex-helpers/validators";
 import { type Infer, v } from "convex/values";
-import type { Doc } from "./_generated/dataModel";
 import { fail } from "./lib/errors";
 import { memberMutation, memberQuery } from "./lib/functions";
 import { byCaller, recordActivity } from "./lib/loan/activity";
 import { calculationOf, renewIncomes } from "./lib/loan/incomeCalculations";
 import { loanById, loanByKey } from "./lib/loan/loanAccess";
 import { personOn } from "./lib/loan/personOn";
-import { mergeChange } from "./lib/mergeChange";
+import { mergeChange, vSeen } from "./lib/mergeChange";
 import { type FieldsOf, findOwnRow, ownRow } from "./lib/rows";
-import { incomeTables, vQuickCheckAmounts } from "./schema/income";
+import { incomeTables } from "./schema/income";
 import type { vIncomeDraft } from "./schema/incomeDrafts";
 
 export const getForEmployment = memberQuery({
@@ -27,7 +26,7 @@ export const getForEmployment = memberQuery({
 const vEdit = v.union(
   v.object({ editorMode: literals("quick_check", "calculator") } satisfies FieldsOf<"loanIncomeCalculations">),
   incomeTables.loanIncomeCalculations.validator.pick("draft"),
-  v.object({ quickCheckAmounts: vQuickCheckAmounts } satisfies FieldsOf<"loanIncomeCalculations">),
+  incomeTables.loanIncomeCalculations.validator.pick("quickCheckAmounts"),
 );
 
 /** Sent with each keystroke in a calculator. */
@@ -36,16 +35,16 @@ export const update = memberMutation({
   args: {
     employmentId: v.id("loanEmployments"),
     update: vEdit,
-    /** The same as the page held it before. */
-    shown: v.optional(vEdit),
+    seen: v.optional(vSeen),
   },
-  handler: async (ctx, { employmentId, update: edit, shown }) => {
+  handler: async (ctx, { employmentId, update: edit, seen }) => {
     const employment = await ownRow(ctx, "loanEmployments", employmentId);
     const loan = await loanById(ctx, employment.loanId);
     if ("quickCheckAmounts" in edit) checkNumbers(edit.quickCheckAmounts, 0);
     if ("draft" in edit) checkDraft(edit.draft);
     const { calculation } = await calculationOf(ctx, loan, employment);
-    await ctx.db.patch(calculation._id, { ...besideOthers(calculation, edit, shown), updatedAt: Date.now() });
+    const merged = mergeChange(calculation, edit, seen, { parts: ["draft", "quickCheckAmounts"] as never });
+    await ctx.db.patch(calculation._id, { ...merged, updatedAt: Date.now() });
     await renewIncomes(ctx, loan, employment);
     await recordActivity(ctx, {
       loan,
@@ -56,17 +55,6 @@ export const update = memberMutation({
     });
   },
 });
-
-function besideOthers(
-  { draft, quickCheckAmounts }: Doc<"loanIncomeCalculations">,
-  edit: Infer<typeof vEdit>,
-  shown: Infer<typeof vEdit> | undefined,
-): Partial<Doc<"loanIncomeCalculations">> {
-  if (shown && "quickCheckAmounts" in shown && "quickCheckAmounts" in edit)
-    return { quickCheckAmounts: mergeChange(quickCheckAmounts, shown.quickCheckAmounts, edit.quickCheckAmounts) };
-  if (shown && "draft" in shown && "draft" in edit) return { draft: mergeChange(draft, shown.draft, edit.draft) };
-  return edit;
-}
 
 /** Amounts that anybody earns in a year, with room. */
 const GREATEST = 1e11;

@@ -6,8 +6,6 @@ import { createEmployment } from "./lib/loan/employments";
 beforeEach(() => vi.useFakeTimers({ now: Date.parse("2026-07-01T15:00:00Z") }));
 afterEach(() => vi.useRealTimers());
 
-const NONE = { Base: 0, Overtime: 0, Bonus: 0, Commissions: 0, Tips: 0, Other: 0, SelfEmploymentIncome: 0 };
-
 async function openPerson() {
   const backend = startBackend();
   const company = await addOrganization(backend, "coo", { Nora: "admin" });
@@ -34,8 +32,8 @@ test("two jobs, a shop with a loss and a pension add up to the cent", async () =
   const [job, shop, earlier] = [await addJob(false), await addJob(true), await addJob(false, "Previous")];
   const save = (args: Parameters<typeof nora.mutation<typeof api.loanIncomeCalculations.update>>[1]) =>
     nora.mutation(api.loanIncomeCalculations.update, args);
-  await save({ employmentId: job, update: { quickCheckAmounts: { ...NONE, Base: 5000.005, Tips: 200 } } });
-  await save({ employmentId: earlier, update: { quickCheckAmounts: { ...NONE, Base: 9000 } } });
+  await save({ employmentId: job, update: { quickCheckAmounts: { Base: 5000.005, Tips: 200 } } });
+  await save({ employmentId: earlier, update: { quickCheckAmounts: { Base: 9000 } } });
   expect(await income()).toBe(520_001);
 
   const { calculation } = await nora.query(api.loanIncomeCalculations.getForEmployment, {
@@ -103,11 +101,11 @@ test("another agency counts the same pay by its own rules at once", async () => 
 test("two members who change one job at once both keep their amounts", async () => {
   const { nora, addJob, income } = await openPerson();
   const employmentId = await addJob(false);
-  const save = (amounts: Partial<typeof NONE>) =>
+  const save = (quickCheckAmounts: { Base?: number; Overtime?: number }) =>
     nora.mutation(api.loanIncomeCalculations.update, {
       employmentId,
-      update: { quickCheckAmounts: { ...NONE, ...amounts } },
-      shown: { quickCheckAmounts: NONE },
+      update: { quickCheckAmounts },
+      seen: { fields: { quickCheckAmounts: {} } },
     });
   await save({ Base: 5000 });
   await save({ Overtime: 300 });

@@ -6,6 +6,7 @@ import { byCaller, recordActivity, recordChanges } from "./lib/loan/activity";
 import { shownDollars } from "./lib/loan/dollars";
 import { loanById, loanByKey } from "./lib/loan/loanAccess";
 import { personOn } from "./lib/loan/personOn";
+import { mergeChange, vSeen } from "./lib/mergeChange";
 import { type FieldsOf, findOwnRow, ownRow } from "./lib/rows";
 import { incomeTables } from "./schema/income";
 import { vCents } from "./schema/shared";
@@ -47,7 +48,8 @@ const checkAmount = (cents: number) =>
 const { validator: vIncome } = incomeTables.loanIncomes;
 const vAmount = { monthlyAmountCents: vCents } satisfies FieldsOf<"loanIncomes">;
 
-const nameOf = (value: string) => title(splitTitle(value));
+/** The standard's word for the income of an accessory unit is misspelt; only files carry it so. */
+const nameOf = (value: string) => title(splitTitle(value.replace("Iincome", "Income")));
 
 export const insert = memberMutation({
   right: "staff",
@@ -85,9 +87,10 @@ async function otherIncome(ctx: MemberMutationCtx, id: string) {
 
 export const update = memberMutation({
   right: "staff",
-  args: { id: v.id("loanIncomes"), update: v.object(vAmount) },
-  handler: async (ctx, { id, update: { monthlyAmountCents } }) => {
+  args: { id: v.id("loanIncomes"), update: v.object(vAmount), seen: v.optional(vSeen) },
+  handler: async (ctx, { id, update, seen }) => {
     const { income, loan } = await otherIncome(ctx, id);
+    const { monthlyAmountCents } = mergeChange(income, update, seen);
     await ctx.db.patch(id, { monthlyAmountCents: checkAmount(monthlyAmountCents), updatedAt: Date.now() });
     const dollars = (cents = 0) => shownDollars(cents / 100);
     const [before, after] = [dollars(income.monthlyAmountCents), dollars(monthlyAmountCents)];
@@ -96,7 +99,7 @@ export const update = memberMutation({
       actor: byCaller(ctx),
       actionText: "changed the income",
       record: `income ${id}`,
-      changes: [{ path: [income.incomeType.value], before, after }],
+      changes: [{ path: [nameOf(income.incomeType.value)], before, after }],
     });
   },
 });

@@ -9,6 +9,7 @@ import { liabilitiesIn } from "./lib/loan/liabilities";
 import { loanById, loanByRoute } from "./lib/loan/loanAccess";
 import { checkOwners } from "./lib/loan/loanPeople";
 import { activeScenarioOf } from "./lib/loan/scenarioAccess";
+import { mergeChange, vSeen } from "./lib/mergeChange";
 import { findOwnRow, ownRow } from "./lib/rows";
 import { balanceSheetTables } from "./schema/balanceSheet";
 
@@ -69,10 +70,12 @@ export const update = memberMutation({
       .pick("holderName", "accountId", "type", "highLimit", "balance", "monthlyPayment", "dateOpened")
       .extend(vChoice.pick("isBeingPaidOff", "isExcluded").fields)
       .partial(),
+    seen: v.optional(vSeen),
   },
-  handler: async (ctx, { id, scenarioId, update: { isBeingPaidOff, isExcluded, ...facts } }) => {
+  handler: async (ctx, { id, scenarioId, update: { isBeingPaidOff, isExcluded, ...edit }, seen }) => {
     const liability = await ownRow(ctx, "loanLiabilities", id);
     const loan = await loanById(ctx, liability.loanId);
+    const facts = mergeChange(liability, edit, seen);
     const chosen =
       isBeingPaidOff === undefined && isExcluded === undefined
         ? []

@@ -161,9 +161,10 @@ test("two members who change one address at once both keep their lines", async (
   });
   for (const changed of [{ city: "Bend" }, { postalCode: "97701" }]) {
     const address = { ...known, ...changed };
-    await nora.mutation(api.loanPeople.update, { personId, update: { mailingAddress: address }, shownAddress: known });
+    const update = { mailingAddress: address };
+    await nora.mutation(api.loanPeople.update, { personId, update, seen: { fields: { mailingAddress: known } } });
     const residence = { residencyType: "Current" as const, address };
-    await nora.mutation(api.loanPeople.upsertResidence, { personId, residence, shownAddress: known });
+    await nora.mutation(api.loanPeople.upsertResidence, { personId, residence, seen: { fields: { address: known } } });
   }
   const both = { addressLine1: "1 Elm St", city: "Bend", postalCode: "97701" };
   const person = await nora.query(api.loanPeople.get, { loanKey, personId });

@@ -9,10 +9,10 @@ import { loanById, loanByKey, loanByRoute } from "./lib/loan/loanAccess";
 import { followWithContact, insertPerson, peopleOf, personRecord, storedPhone } from "./lib/loan/loanPeople";
 import { personOn } from "./lib/loan/personOn";
 import { removePerson } from "./lib/loan/removePerson";
-import { mergeChange } from "./lib/mergeChange";
+import { mergeChange, type Seen, vSeen } from "./lib/mergeChange";
 import { type FieldsOf, ownRow } from "./lib/rows";
+import { wordsOf } from "./lib/words";
 import { declarationFields, personFields, residenceFields } from "./schema/people";
-import { vAddress } from "./schema/shared";
 
 type Person = Doc<"loanPeople">;
 
@@ -28,14 +28,12 @@ export const get = memberQuery({
   handler: async (ctx, { loanKey, personId }) => {
     const person = await personOn(ctx, await loanByKey(ctx, loanKey), personId);
     const [record, residences] = await Promise.all([personRecord(ctx, person), residencesOf(ctx, person._id)]);
-    const { taxpayerIdentifier: sealed } = person;
-    return {
-      ...record,
-      taxpayerIdentifier: sealed && { type: sealed.type, value: unseal(sealed.valueSealed, person.orgId) },
-      residences,
-    };
+    return { ...record, taxpayerIdentifier: numberOf(person), residences };
   },
 });
+
+const numberOf = ({ taxpayerIdentifier: sealed, orgId }: Person) =>
+  sealed && { type: sealed.type, value: unseal(sealed.valueSealed, orgId) };
 
 const residencesOf = (ctx: MemberQueryCtx, personId: Id<"loanPeople">) =>
   ctx.db
@@ -116,20 +114,22 @@ export const update = memberMutation({
     declarations: v.optional(v.object(declarationFields)),
     demographics: v.optional(v.record(v.string(), v.any())),
     resetMailingAddress: v.optional(v.boolean()),
-    /** The mailing address as the page held it before. */
-    shownAddress: v.optional(vAddress),
+    seen: v.optional(vSeen),
   },
-  handler: async (ctx, { personId, update: given, declarations, demographics, resetMailingAddress, shownAddress }) => {
+  handler: async (ctx, { personId, update: given, declarations, demographics, resetMailingAddress, seen }) => {
     const { person, loan } = await ownPerson(ctx, personId);
-    const edit = { ...given };
-    if (shownAddress && edit.mailingAddress && person.mailingAddress)
-      edit.mailingAddress = mergeChange(person.mailingAddress, shownAddress, edit.mailingAddress);
+    const stored = { ...person, taxpayerIdentifier: numberOf(person) };
+    const edit = mergeChange(stored, withStoredPhones(given), seen, {
+      parts: ["mailingAddress"],
+      asStored: withStoredPhones,
+      tell: tellNewer,
+    });
     const { _id, _creationTime, ...before } = person;
     const next = { ...before, ...storedEdit(edit, person.orgId), updatedAt: Date.now() };
     if (resetMailingAddress) next.mailingAddress = undefined;
     next.fullName = fullNameOf(next);
     await ctx.db.replace(personId, next);
-    if (declarations) await saveDeclarations(ctx, person, declarations);
+    if (declarations) await saveDeclarations(ctx, person, declarations, seen);
     if (demographics) await saveDemographics(ctx, person, demographics);
     const isShown = ["firstName", "middleName", "lastName", "suffixName", "email", "mobilePhone"] as const;
     if (isShown.some((field) => next[field] !== before[field])) {
@@ -139,13 +139,18 @@ export const update = memberMutation({
   },
 });
 
-function storedEdit({ taxpayerIdentifier, ...edit }: Infer<typeof vPersonEdit>, orgId: Id<"organizations">) {
+type PersonEdit = Infer<typeof vPersonEdit>;
+
+const withStoredPhones = (edit: PersonEdit): PersonEdit => {
   const phones = (["mobilePhone", "homePhone", "workPhone"] as const).flatMap((field) =>
     edit[field] === undefined ? [] : [[field, storedPhone(edit[field])]],
   );
+  return { ...edit, ...Object.fromEntries(phones) };
+};
+
+function storedEdit({ taxpayerIdentifier, ...edit }: PersonEdit, orgId: Id<"organizations">) {
   return {
     ...edit,
-    ...Object.fromEntries(phones),
     ...(taxpayerIdentifier && {
       taxpayerIdentifier: taxpayerIdentifier.value
         ? { type: taxpayerIdentifier.type, valueSealed: seal(taxpayerIdentifier.value, orgId) }
@@ -154,12 +159,17 @@ function storedEdit({ taxpayerIdentifier, ...edit }: Infer<typeof vPersonEdit>, 
   } as Partial<Person>;
 }
 
-async function saveDeclarations(ctx: MemberMutationCtx, { _id, loanId }: Person, answers: object): Promise<void> {
+async function saveDeclarations(
+  ctx: MemberMutationCtx,
+  { _id, loanId }: Person,
+  answers: object,
+  seen: Seen | undefined,
+): Promise<void> {
   const stored = await ctx.db
     .query("loanPersonDeclarations")
     .withIndex("by_personId", (q) => q.eq("personId", _id))
     .unique();
-  const fields = { ...answers, updatedAt: Date.now() };
+  const fields = { ...mergeChange(stored ?? {}, answers, seen), updatedAt: Date.now() };
   if (stored) await ctx.db.patch(stored._id, fields);
   else await ctx.db.insert("loanPersonDeclarations", { loanId, personId: _id, ...fields });
 }
@@ -198,12 +208,17 @@ function told(field: string, person: Partial<Person>): unknown {
   return value === undefined || !tell ? value : tell(value);
 }
 
+const NUMBER = "Social Security number";
+
+const tellNewer = (field: string, person: object) =>
+  field === "taxpayerIdentifier" ? { name: `The ${NUMBER}`, value: null } : { value: wordsOf(told(field, person)) };
+
 /** The log says that a Social Security number changed, never which one it is. */
 async function noteChanges(
   ctx: MemberMutationCtx,
   loan: Doc<"newLoans">,
   person: Person,
-  edit: Infer<typeof vPersonEdit>,
+  edit: PersonEdit,
 ): Promise<void> {
   const fields = Object.keys(edit).filter((field) => edit[field as keyof typeof edit] !== undefined);
   await recordChanges(ctx, {
@@ -213,7 +228,7 @@ async function noteChanges(
     record: `person ${person._id}`,
     changes: fields.map((field) =>
       field === "taxpayerIdentifier"
-        ? { path: ["Social Security number"], after: "changed" }
+        ? { path: [NUMBER], after: "changed" }
         : { path: [field], before: told(field, person), after: told(field, edit as Partial<Person>) },
     ),
   });
@@ -228,18 +243,16 @@ export const upsertResidence = memberMutation({
       ...residenceFields,
       residencyType: v.literal("Current"),
     } satisfies FieldsOf<"loanPersonResidences">),
-    /** Its address as the page held it before. */
-    shownAddress: v.optional(vAddress),
+    seen: v.optional(vSeen),
   },
-  handler: async (ctx, { personId, residenceId, residence, shownAddress }) => {
+  handler: async (ctx, { personId, residenceId, residence, seen }) => {
     const { person, loan } = await ownPerson(ctx, personId);
     const residences = await residencesOf(ctx, personId);
     // Two letters typed quickly into an empty address arrive before the page knows the first one's row.
     const stored =
       residences.find(({ _id }) => _id === residenceId) ?? residences.find((each) => each.residencyType === "Current");
-    const address =
-      stored && shownAddress ? mergeChange(stored.address, shownAddress, residence.address) : residence.address;
-    const fields = { ...residence, address, loanId: loan._id, personId, updatedAt: Date.now() };
+    const merged = stored ? mergeChange(stored, residence, seen, { parts: ["address"] }) : residence;
+    const fields = { ...merged, loanId: loan._id, personId, updatedAt: Date.now() };
     if (stored) await ctx.db.replace(stored._id, fields);
     else await ctx.db.insert("loanPersonResidences", fields);
     await recordActivity(ctx, {

@@ -7,9 +7,10 @@ import { memberMutation, type MemberMutationCtx, memberQuery } from "./lib/funct
 import { shownDollars, storedDollars } from "./lib/loan/dollars";
 import { loanById, loanByRoute } from "./lib/loan/loanAccess";
 import { flatProperty, vPropertyEdit } from "./lib/loan/properties";
-import { AMOUNTS, changeProperty } from "./lib/loan/propertyChanges";
+import { AMOUNTS, changeProperty, cleanEdit } from "./lib/loan/propertyChanges";
 import { type FieldsOf, ownRow } from "./lib/rows";
 import { propertyTables } from "./schema/property";
+import { mergeChange, vSeen } from "./lib/mergeChange";
 import { vUsd } from "./schema/shared";
 
 const { validator: vProperty } = propertyTables.loanProperties;
@@ -64,9 +65,10 @@ async function ownProperty(ctx: MemberMutationCtx, id: string) {
 
 export const update = memberMutation({
   right: "staff",
-  args: { id: v.id("loanProperties"), update: vPropertyEdit },
-  handler: async (ctx, { id, update: edit }) => {
+  args: { id: v.id("loanProperties"), update: vPropertyEdit, seen: v.optional(vSeen) },
+  handler: async (ctx, { id, update, seen }) => {
     const { property, loan } = await ownProperty(ctx, id);
+    const edit = mergeChange(property, cleanEdit(update), seen, { asStored: cleanEdit });
     await changeProperty(ctx, loan, property, edit);
     const changes = Object.entries(edit).flatMap(([field, after]) => {
       const before = property[field as keyof Doc<"loanProperties">];

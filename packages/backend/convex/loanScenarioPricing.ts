@@ -14,6 +14,7 @@ import type { CreditScoreModel } from "./lib/pricing/creditScores";
 import { pricingPeriodOf, pricingRequest, scenarioMarket } from "./lib/pricing/scenarioPricing";
 import { scenarioSource } from "./lib/pricing/scenarioSource";
 import { productsOnShelf } from "./lib/pricing/shelf";
+import { mergeChange, vSeen } from "./lib/mergeChange";
 import { vPricingAnswer } from "./schema/loans";
 import { vCents } from "./schema/shared";
 
@@ -134,9 +135,12 @@ export const update = memberMutation({
   args: {
     scenarioId: v.string(),
     update: v.object({ ...vPricing, noteRatePercent: v.optional(v.union(v.number(), v.null())) }),
+    seen: v.optional(vSeen),
   },
-  handler: async (ctx, { scenarioId, update: { noteRatePercent, ...given } }) => {
+  handler: async (ctx, { scenarioId, update, seen }) => {
     const { scenario, loan } = await scenarioById(ctx, scenarioId);
+    const stored = { ...scenario.pricing, noteRatePercent: scenario.rate?.noteRatePercent };
+    const { noteRatePercent, ...given } = mergeChange(stored, update, seen);
     const { collectedPointsPercent: points, lenderCreditAmountCents: credit, pricingPeriodDays: days } = given;
     if (typeof points === "number" && !(points >= 0 && points <= 100)) fail("Enter points between 0 and 100.");
     if (typeof credit === "number") wholeCents(credit);

@@ -11,10 +11,11 @@ import { FIRST_SCENARIO } from "./lib/loan/createLoan";
 import { followProgram } from "./lib/loan/incomeCalculations";
 import { loanByKey } from "./lib/loan/loanAccess";
 import { activeScenarioOf, scenarioById } from "./lib/loan/scenarioAccess";
-import { checkTerms, noteTerms, type ScenarioUpdate } from "./lib/loan/scenarioChanges";
+import { checkTerms, noteTerms, tellTerm, type ScenarioUpdate } from "./lib/loan/scenarioChanges";
 import { followHome, followScenario } from "./lib/loan/occupancy";
 import { scenarioRow } from "./lib/loan/scenarios";
 import { qualifyingScore, reportsOf, restsOn } from "./lib/pricing/creditScores";
+import { mergeChange, vSeen } from "./lib/mergeChange";
 import { findOwnRow, type NewRow } from "./lib/rows";
 import { vScenarioUpdate } from "./schema/terms";
 
@@ -108,9 +109,10 @@ export const activate = memberMutation({
 
 export const update = memberMutation({
   right: "staff",
-  args: { scenarioId: v.string(), update: vScenarioUpdate },
-  handler: async (ctx, { scenarioId, update: given }) => {
+  args: { scenarioId: v.string(), update: vScenarioUpdate, seen: v.optional(vSeen) },
+  handler: async (ctx, { scenarioId, update, seen }) => {
     const { scenario, loan } = await scenarioById(ctx, scenarioId);
+    const given = mergeChange(scenario, update, seen, { parts: ["qualification", "rate"], tell: tellTerm });
     const change = await changeOf(ctx, loan, scenario, given);
     checkTerms({ ...scenario, ...change });
     await followProgram(ctx, loan, () => ctx.db.patch(scenario._id, { ...change, updatedAt: Date.now() }));

@@ -4,6 +4,7 @@ import { hasRight } from "./lib/caller";
 import { memberMutation, memberQuery } from "./lib/functions";
 import { onePage } from "./lib/paging";
 import { checkedMarginRule, insertMarginRule } from "./lib/pricing/priceRules";
+import { mergeChange, vSeen } from "./lib/mergeChange";
 import { ownRow } from "./lib/rows";
 import { vMarginRuleFields } from "./schema/pricing";
 
@@ -36,9 +37,14 @@ export const insert = memberMutation({
 
 export const update = memberMutation({
   right: "admin",
-  args: { id: v.string(), update: v.union(v.object({ enabled }), v.object({ action, conditions })) },
-  handler: async (ctx, { id, update: change }) => {
+  args: {
+    id: v.string(),
+    update: v.union(v.object({ enabled }), v.object({ action, conditions })),
+    seen: v.optional(vSeen),
+  },
+  handler: async (ctx, { id, update, seen }) => {
     const rule = await ownRow(ctx, "marginRules", id);
+    const change = mergeChange(rule, update, seen, { parts: ["action"] as never });
     if ("action" in change) checkedMarginRule({ ...rule, ...change });
     await ctx.db.patch(rule._id, change);
   },

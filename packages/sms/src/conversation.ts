@@ -1,4 +1,5 @@
 import { LOCALE } from "@velto/utils/locale";
+import { keepSame, sameValue } from "@velto/utils/same-value";
 // What is known of one conversation, and what each event makes of it. A rule that changes nothing gives back the very same
 // object: the inbox takes the whole conversation in again at every change of focus.
 import { isReactionValue, readReactionCommand } from "./reactions";
@@ -14,7 +15,6 @@ import type {
   Participant,
   ParticipantId,
 } from "./records";
-import { keepSame, sameValue } from "./same-value";
 
 export interface OutgoingMessage {
   clientMessageId: string;

@@ -1,15 +1,39 @@
-/** Stores changed fields of a record; fails when they are refused. */
-export type SaveFields<Fields> = (changed: Partial<Fields>) => Promise<unknown>;
+import { isRefusal } from "./readable-error";
+import type { Sight } from "./send-edit";
 
-type Edit<Fields> = Partial<Fields>;
+/** Stores changed fields of a record, with what was seen in them before; fails when they are refused. */
+export type SaveFields<Fields> = (changed: Partial<Fields>, sight?: Sight) => Promise<unknown>;
+
+interface Edit<Fields> {
+  changed: Partial<Fields>;
+  sight?: Sight;
+}
 
 /** What of the edits no later change has replaced. */
-const except = <Fields extends object>(edits: readonly Edit<Fields>[], later: Edit<Fields>): Edit<Fields>[] =>
+const except = <Fields extends object>(edits: readonly Edit<Fields>[], later: Partial<Fields>): Edit<Fields>[] =>
   edits
-    .map((edit) => Object.fromEntries(Object.entries(edit).filter(([field]) => !Object.hasOwn(later, field))))
-    .filter((edit) => Object.keys(edit).length > 0) as Edit<Fields>[];
+    .map(({ changed, sight }) => {
+      const kept = Object.entries(changed).filter(([field]) => !Object.hasOwn(later, field));
+      return { changed: Object.fromEntries(kept) as Partial<Fields>, sight };
+    })
+    .filter(({ changed }) => Object.keys(changed).length > 0);
 
-const merged = <Fields extends object>(edits: readonly Edit<Fields>[]) => Object.assign({}, ...edits) as Edit<Fields>;
+const merged = <Fields extends object>(edits: readonly Edit<Fields>[]) =>
+  Object.assign({}, ...edits.map(({ changed }) => changed)) as Partial<Fields>;
+
+/** What was seen before the first of several edits; what came of it since was never stored. */
+const firstSight = (edits: readonly { sight?: Sight }[]): Sight | undefined => {
+  const sights = edits.flatMap(({ sight }) => sight ?? []);
+  const [first] = sights;
+  const fields = Object.assign({}, ...sights.toReversed().map((sight) => sight.fields)) as Sight["fields"];
+  return first && { ...first, fields };
+};
+
+/** The edit as if it had been made in place of the earlier ones. */
+const inPlaceOf = <Fields extends object>(earlier: readonly Edit<Fields>[], edit: Edit<Fields>): Edit<Fields> => {
+  const replaced = earlier.filter(({ changed }) => Object.keys(changed).some((field) => field in edit.changed));
+  return replaced.length > 0 ? { ...edit, sight: firstSight([...replaced, edit]) } : edit;
+};
 
 function whenPageCloses(run: () => void): () => void {
   window.addEventListener("pagehide", run);
@@ -29,18 +53,22 @@ export function createFieldSaver<Fields extends object>(
   let save: SaveFields<Fields>;
   let saving: Promise<void> | undefined;
 
+  const notReplaced = (edits: Edit<Fields>[]) => waiting.reduce((left, { changed }) => except(left, changed), edits);
+
   const send = async (edits: Edit<Fields>[]): Promise<void> => {
     try {
-      await save(merged(edits));
+      await save(merged(edits), firstSight(edits));
     } catch (error) {
       if (edits.length > 1) {
         for (const edit of edits) {
-          const current = waiting.reduce(except, [edit]);
+          const current = notReplaced([edit]);
           if (current.length > 0) await send(current);
         }
         return;
       }
-      refused = waiting.reduce(except, [...refused, ...edits]);
+      waiting = waiting.map((edit) => inPlaceOf(edits, edit));
+      // Sent again, it would break the same rule again.
+      if (!isRefusal(error)) refused = notReplaced([...refused, ...edits]);
       onRefused(error);
     }
   };
@@ -48,7 +76,7 @@ export function createFieldSaver<Fields extends object>(
   const run = async () => {
     const stay = onLeaving(() => {
       // Nobody will be there to send it after the present request. The backend takes them in this order.
-      if (waiting.length > 0) void save(merged(waiting)).catch(() => {});
+      if (waiting.length > 0) void save(merged(waiting), firstSight(waiting)).catch(() => {});
     });
     while (waiting.length > 0) {
       const edits = waiting;
@@ -59,21 +87,22 @@ export function createFieldSaver<Fields extends object>(
     saving = undefined;
   };
 
-  const change = async (changed: Edit<Fields>): Promise<boolean> => {
-    waiting = [...except(waiting, changed), changed];
+  const change = async (edit: Edit<Fields>): Promise<boolean> => {
+    const { changed } = edit;
+    waiting = [...except(waiting, changed), inPlaceOf(waiting, edit)];
     refused = except(refused, changed);
     await (saving ??= run());
-    return refused.every((edit) => Object.keys(changed).every((field) => !Object.hasOwn(edit, field)));
+    return refused.every((kept) => Object.keys(changed).every((field) => !Object.hasOwn(kept.changed, field)));
   };
 
   return {
     /**
      * The newest function saves all that waits: it knows the record as it is now. Tells once nothing waits any more whether
-     * the newest text of these fields is stored.
+     * these fields may show what is stored: not while their newest text can still be sent again.
      */
-    change: (changed: Edit<Fields>, saveNow: SaveFields<Fields>): Promise<boolean> => {
+    change: (changed: Partial<Fields>, saveNow: SaveFields<Fields>, sight?: Sight): Promise<boolean> => {
       save = saveNow;
-      return change({ ...changed });
+      return change({ changed: { ...changed }, sight });
     },
     /** Sends refused fields once more, unless they have been changed since. */
     retry: (): void => refused.forEach((edit) => void change(edit)),

@@ -52,6 +52,10 @@ export function cachedResult<Read extends Query>(
   return queryClient.getQueryData(queryOptions(query, args).queryKey);
 }
 
+/** All that is cached of a backend read, whatever its arguments. */
+export const cachedResults = (query: Query): unknown[] =>
+  queryClient.getQueriesData({ queryKey: ["convexQuery", getFunctionName(query)] }).map(([, result]) => result);
+
 /** Hears of each new result of a read, before any screen is drawn with it. Gives the way to end it. */
 export function onResult<Read extends Query>(
   read: Read,

@@ -3,7 +3,8 @@ import { useMutation } from "convex/react";
 import type { OptimisticLocalStore } from "convex/browser";
 import { type FunctionArgs, type FunctionReference, type FunctionReturnType, getFunctionName } from "convex/server";
 import { optimistic } from "./optimistic";
-import { failureSentence } from "./readable-error";
+import { failureSentence, isRefusal } from "./readable-error";
+import { sendEdit, type Sight, sightOf } from "./send-edit";
 import { type Failure, showFailure } from "./show-failure";
 
 /** In place of a toast, for what has its own place for failures: a dialog comes back with what was typed and the reason. */
@@ -18,6 +19,11 @@ interface SaveOptions<Args> {
    * new row until it has one of its own.
    */
   show?: (store: OptimisticLocalStore, args: Args, pendingId: string) => void;
+  /**
+   * For changes of a record: the record as the page shows it, or as the form was opened with. What others have changed
+   * since stays. The function takes it as `seen`.
+   */
+  shown?: (args: Args) => object | null | undefined;
   /** Offers "Retry". Names what a call changes ("TASK:title"): an old value is never sent after a newer one. */
   retry?: (args: Args) => string;
 }
@@ -25,17 +31,18 @@ interface SaveOptions<Args> {
 /** The newest change of each thing that offers a retry, while it is under way or has failed. */
 const newest = new Map<string, object>();
 
-/**
- * Calls a mutation and tells the member when it fails. Gives the function's result, or undefined after a failure: it
- * never throws.
- */
-export function useSave<Write extends FunctionReference<"mutation">>(
+type Options<Write extends FunctionReference<"mutation">> = SaveOptions<FunctionArgs<Write>> &
+  (Failure | OwnFailure<FunctionArgs<Write>>);
+type Outcome<Result> = { result: Result } | { error: unknown };
+
+function useOutcome<Write extends FunctionReference<"mutation">>(
   write: Write,
-  { show, retry, ...failure }: SaveOptions<FunctionArgs<Write>> & (Failure | OwnFailure<FunctionArgs<Write>>),
-): (args: FunctionArgs<Write>) => Promise<FunctionReturnType<Write> | undefined> {
+  { show, shown, retry, ...failure }: Options<Write>,
+): (args: FunctionArgs<Write>) => Promise<Outcome<FunctionReturnType<Write>>> {
   type Args = FunctionArgs<Write> & object;
+  type Result = FunctionReturnType<Write>;
   const mutate = useMutation(write);
-  const save = async (given: Args): Promise<FunctionReturnType<Write> | undefined> => {
+  const save = async (given: Args, sight: Sight | undefined): Promise<Outcome<Result>> => {
     // An object of its own: by it the cached results know which call is shown.
     const args: Args = { ...given };
     const id = retry && `${getFunctionName(write)} ${retry(args)}`;
@@ -46,16 +53,46 @@ export function useSave<Write extends FunctionReference<"mutation">>(
     const isNewest = () => id !== undefined && newest.get(id) === args;
     try {
       const call = show ? mutate.withOptimisticUpdate(optimistic<Args>(show)) : mutate;
-      const result = await (call as (args: Args) => Promise<FunctionReturnType<Write>>)(args);
+      const result = await sendEdit(call as (args: Args) => Promise<Result>, args, sight);
       if (isNewest()) newest.delete(id!);
-      return result;
+      return { result };
     } catch (error) {
       if ("onFailure" in failure) failure.onFailure(failureSentence(error, failure.advice), args);
       else if (!id) showFailure(failure, error);
       // What a newer value has replaced is nobody's loss: the newer one tells how it fares.
-      else if (isNewest()) showFailure(failure, error, { id, run: () => void save(args) });
-      return undefined;
+      else if (isNewest()) showFailure(failure, error, { id, run: () => void save(args, sight) });
+      return { error };
     }
   };
-  return save;
+  return (args) => save(args, sightOf(shown?.(args), args));
+}
+
+/**
+ * Calls a mutation and tells the member when it fails. Gives the function's result, or undefined after a failure: it
+ * never throws.
+ */
+export function useSave<Write extends FunctionReference<"mutation">>(
+  write: Write,
+  options: Options<Write>,
+): (args: FunctionArgs<Write>) => Promise<FunctionReturnType<Write> | undefined> {
+  const save = useOutcome(write, options);
+  return async (args) => {
+    const outcome = await save(args);
+    return "result" in outcome ? outcome.result : undefined;
+  };
+}
+
+/**
+ * The same for the fields of a record. Promises whether a field may show what is stored: its text stays when it couldn't
+ * be sent, not when a rule refused it.
+ */
+export function useSaveField<Write extends FunctionReference<"mutation">>(
+  write: Write,
+  options: Options<Write>,
+): (args: FunctionArgs<Write>) => Promise<boolean> {
+  const save = useOutcome(write, options);
+  return async (args) => {
+    const outcome = await save(args);
+    return "result" in outcome || isRefusal(outcome.error);
+  };
 }

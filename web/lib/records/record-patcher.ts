@@ -7,10 +7,10 @@ type Path<Value> =
   | Members<Value>
   | { [Name in Members<Value>]: `${Name}.${Members<NonNullable<Value>[Name]>}` }[Members<Value>];
 
-interface Place {
+export interface Place {
   query: Query;
-  /** Empty for the result itself. */
-  paths: readonly string[];
+  /** The names on the way to them; none for the result itself. */
+  paths: readonly (readonly string[])[];
 }
 
 /**
@@ -19,7 +19,7 @@ interface Place {
  */
 export const within = <Read extends Query>(query: Read, ...paths: Path<FunctionReturnType<Read>>[]): Place => ({
   query,
-  paths: paths.length > 0 ? paths : [""],
+  paths: paths.length > 0 ? paths.map((path) => path.split(".")) : [[]],
 });
 
 type Change = (value: unknown) => unknown;
@@ -27,7 +27,7 @@ type Change = (value: unknown) => unknown;
 const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === "object" && value !== null;
 
 /** The same value where nothing changes in it. */
-function changeAt(value: unknown, path: readonly string[], change: Change): unknown {
+export function changeAt(value: unknown, path: readonly string[], change: Change): unknown {
   if (!isRecord(value)) return value;
   const [name, ...rest] = path;
   if (name === undefined) {
@@ -47,9 +47,15 @@ function changeRows(rows: unknown[], change: Change): unknown[] {
 /** New values of a record's fields, or how to make the new record from the old one; null takes it away. */
 type RecordChange<Row> = Partial<Row> | ((row: Row) => Row) | null;
 
+export interface RecordPatcher<Row> {
+  (store: OptimisticLocalStore, id: string, change: RecordChange<Row>): void;
+  /** By these `shownRecord` finds a record again. */
+  places: readonly Place[];
+}
+
 /** Makes the one function that changes a record in every cached result, for optimistic updates. */
-export function recordPatcher<Row extends { _id: string }>(...places: Place[]) {
-  return (store: OptimisticLocalStore, id: string, change: RecordChange<Row>): void => {
+export function recordPatcher<Row extends { _id: string }>(...places: Place[]): RecordPatcher<Row> {
+  const patch = (store: OptimisticLocalStore, id: string, change: RecordChange<Row>): void => {
     const apply: Change = (value) => {
       const row = value as Row;
       if (row._id !== id) return row;
@@ -58,11 +64,9 @@ export function recordPatcher<Row extends { _id: string }>(...places: Place[]) {
     };
     for (const { query, paths } of places)
       for (const { args, value } of store.getAllQueries(query)) {
-        const next = paths.reduce<unknown>(
-          (result, path) => changeAt(result, path === "" ? [] : path.split("."), apply),
-          value,
-        );
+        const next = paths.reduce<unknown>((result, path) => changeAt(result, path, apply), value);
         if (next !== value) store.setQuery(query, args, next);
       }
   };
+  return Object.assign(patch, { places });
 }

@@ -6,16 +6,6 @@ import { vIncomeDraft } from "./incomeDrafts";
 import { vCents, vLoanId, vOrgId, vUsd } from "./shared";
 
 /** A month's income by its kind. */
-export const vQuickCheckAmounts = v.object({
-  Base: vUsd,
-  Overtime: vUsd,
-  Bonus: vUsd,
-  Commissions: vUsd,
-  Tips: vUsd,
-  Other: vUsd,
-  SelfEmploymentIncome: vUsd,
-});
-
 export const incomeTables = {
   loanEmployments: defineTable({
     orgId: vOrgId,
@@ -55,7 +45,17 @@ export const incomeTables = {
     employmentId: v.id("loanEmployments"),
     editorMode: v.optional(literals("quick_check", "calculator")),
     draft: vIncomeDraft,
-    quickCheckAmounts: vQuickCheckAmounts.partial(),
+    quickCheckAmounts: v
+      .object({
+        Base: vUsd,
+        Overtime: vUsd,
+        Bonus: vUsd,
+        Commissions: vUsd,
+        Tips: vUsd,
+        Other: vUsd,
+        SelfEmploymentIncome: vUsd,
+      })
+      .partial(),
     updatedAt: v.number(),
   }).index("by_employmentId", ["employmentId"]),
 };

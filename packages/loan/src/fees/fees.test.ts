@@ -166,6 +166,12 @@ describe("housing costs", () => {
     costs = updateLoanHousingCosts(costs, { taxInstallment: { id: "gone", amountCents: 1, create: false } });
     for (const id of ["a", "b"]) costs = updateLoanHousingCosts(costs, { removeTaxInstallmentId: id });
     expect(costs).toEqual({ annualPropertyTaxAmountCents: 300 });
+    // Two members may add it at once: only the first one is the first.
+    for (const id of ["c", "d"]) costs = updateLoanHousingCosts(costs, { taxInstallment: { id } });
+    expect(costs).toMatchObject({
+      annualPropertyTaxAmountCents: 300,
+      propertyTaxInstallments: [{}, { amountCents: 0 }],
+    });
   });
 
   test.each<[LoanHousingCostsUpdate, string]>([

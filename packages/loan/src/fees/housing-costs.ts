@@ -107,7 +107,7 @@ export function updateLoanHousingCosts(
     throw new RuleError("Edit or remove one installment at a time");
   let installments = previous?.propertyTaxInstallments ?? [];
   if (taxInstallment) {
-    const edited = editInstallment(installments, taxInstallment);
+    const edited = editInstallment(installments, taxInstallment, previous?.annualPropertyTaxAmountCents);
     if (!edited) return next;
     installments = edited;
   }
@@ -129,18 +129,23 @@ export function updateLoanHousingCosts(
   return next;
 }
 
-/** The list with the edit, or nothing when the installment was removed meanwhile and must not come back. */
+/**
+ * The list with the edit, or nothing when the installment was removed meanwhile and must not come back. The first
+ * installment takes over the annual amount, unless it brings one of its own.
+ */
 function editInstallment(
   installments: TaxInstallment[],
   edit: NonNullable<LoanHousingCostsUpdate["taxInstallment"]>,
+  annualAmountCents: number | null | undefined,
 ): TaxInstallment[] | undefined {
   if (edit.id.length < 1 || edit.id.length > 100) throw new RuleError("Invalid installment");
   const existing = installments.find((installment) => installment.id === edit.id);
   if (!existing && edit.create === false) return;
   const dueDate = edit.dueDate === undefined ? existing?.dueDate : (edit.dueDate ?? undefined);
+  const beginning = installments.length === 0 ? (annualAmountCents ?? 0) : 0;
   const installment: TaxInstallment = {
     id: edit.id,
-    amountCents: edit.amountCents ?? existing?.amountCents ?? 0,
+    amountCents: edit.amountCents ?? existing?.amountCents ?? beginning,
     ...(dueDate !== undefined && { dueDate }),
   };
   return existing

@@ -9,7 +9,7 @@ import type { FinanceRecord } from "../finances/use-picked-record";
 
 export type Asset = FunctionReturnType<typeof api.loanAssets.list>["page"][number] & FinanceRecord;
 
-const patchAsset = recordPatcher<Asset>(within(api.loanAssets.list), within(api.loanAssets.get));
+export const patchAsset = recordPatcher<Asset>(within(api.loanAssets.list), within(api.loanAssets.get));
 
 const rounded = (dollars: number) => dollarsToCents(dollars) / 100;
 

@@ -54,8 +54,7 @@ const assetTypeOptions = ASSET_TYPES.map((value) => ({ value, label: title(split
 
 function AssetForm({ asset }: { asset: Asset }) {
   const updateAsset = useUpdateLoanAsset();
-  const save = async (update: FunctionArgs<typeof api.loanAssets.update>["update"]) =>
-    (await updateAsset({ id: asset._id, update })) !== undefined;
+  const save = (update: FunctionArgs<typeof api.loanAssets.update>["update"]) => updateAsset({ id: asset._id, update });
   return (
     <RecordSection title="Details">
       <StoredText label="Holder Name" value={asset.holderName} onSave={(holderName) => save({ holderName })} />

@@ -9,14 +9,14 @@ import { ResidenceSections } from "./residence-sections";
 
 export type FullPerson = FunctionReturnType<typeof api.loanPeople.get>;
 
-/** Tells whether the change was stored. */
+/** Promises whether the field may show what is stored. */
 export type SavePerson = (edit: Omit<FunctionArgs<typeof api.loanPeople.update>, "personId">) => Promise<boolean>;
 
 /** Who somebody on the loan is. Each field saves by itself. */
 export function BorrowerPageClient(route: { loanKey: string; personId: string }) {
   const person = useFastQuery(api.loanPeople.get);
-  const { tryUpdateBorrower } = useUpdateBorrower();
-  const save: SavePerson = (edit) => tryUpdateBorrower({ personId: person._id, ...edit });
+  const updateBorrower = useUpdateBorrower();
+  const save: SavePerson = (edit) => updateBorrower({ personId: person._id, ...edit });
   return (
     <div className="flex flex-col gap-8">
       <IdentitySection person={person} save={save} />

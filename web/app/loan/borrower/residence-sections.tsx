@@ -5,13 +5,10 @@ import { SelectButton } from "@velto/ui/components/select";
 import { Switch } from "@velto/ui/components/switch";
 import { Label } from "@velto/ui/components/fieldset";
 import { Field as SwitchLine } from "@velto/ui/components/fieldset";
-import { useMutation } from "convex/react";
-import type { FunctionArgs } from "convex/server";
 import { OptionPicker } from "@/components/inputs/option-picker";
 import { TypedText } from "@/components/inputs/typed-text";
-import { optimistic } from "@/lib/data/optimistic";
 import { cachedResult } from "@/lib/data/query-client";
-import { showFailure } from "@/lib/data/show-failure";
+import { useSaveField } from "@/lib/data/use-save";
 import type { FullPerson, SavePerson } from "./borrower-page-client";
 import { FormRow, FormSection } from "./form-section";
 import { PENDING_RESIDENCE, showResidence } from "./residence-caches";
@@ -72,8 +69,6 @@ function LoanPersonAddressFields({ address, onChange }: AddressFieldsProps) {
   );
 }
 
-const showAtOnce = optimistic<FunctionArgs<typeof api.loanPeople.upsertResidence>>(showResidence);
-
 const currentOf = (person: Pick<FullPerson, "residences">) =>
   person.residences.find(({ residencyType }) => residencyType === "Current");
 
@@ -85,12 +80,17 @@ interface ResidenceSectionsProps {
 }
 
 export function ResidenceSections({ person, route, save }: ResidenceSectionsProps) {
-  const upsertResidence = useMutation(api.loanPeople.upsertResidence).withOptimisticUpdate(showAtOnce);
   const { _id: personId, mailingAddress } = person;
   /** Several boxes may change before the next drawing, as when a browser fills them in. */
   const newest = () => cachedResult(api.loanPeople.get, route) ?? person;
+  const upsertResidence = useSaveField(api.loanPeople.upsertResidence, {
+    title: "Unable to Save Address",
+    advice: "Try editing the address again.",
+    show: showResidence,
+    shown: () => currentOf(newest()) ?? {},
+  });
 
-  const saveResidence = async (changed: Partial<Address>): Promise<boolean> => {
+  const saveResidence = (changed: Partial<Address>): Promise<boolean> => {
     const residence = currentOf(newest());
     const {
       _id,
@@ -103,18 +103,11 @@ export function ResidenceSections({ person, route, save }: ResidenceSectionsProp
     ({
       residencyType: "Current" as const,
     } as NonNullable<typeof residence>);
-    try {
-      await upsertResidence({
-        personId,
-        residence: { ...kept, residencyType: "Current", address: { ...residence?.address, ...changed } },
-        shownAddress: residence?.address ?? {},
-        ...(residence && residence._id !== PENDING_RESIDENCE && { residenceId: residence._id }),
-      });
-      return true;
-    } catch (error) {
-      showFailure({ title: "Unable to Save Address", advice: "Try editing the address again." }, error);
-      return false;
-    }
+    return upsertResidence({
+      personId,
+      residence: { ...kept, residencyType: "Current", address: { ...residence?.address, ...changed } },
+      ...(residence && residence._id !== PENDING_RESIDENCE && { residenceId: residence._id }),
+    });
   };
   const address = currentOf(person)?.address ?? {};
   return (
@@ -143,10 +136,7 @@ export function ResidenceSections({ person, route, save }: ResidenceSectionsProp
         <FormSection title="Mailing Address">
           <LoanPersonAddressFields
             address={mailingAddress}
-            onChange={(changed) => {
-              const shownAddress = newest().mailingAddress ?? {};
-              return save({ update: { mailingAddress: { ...shownAddress, ...changed } }, shownAddress });
-            }}
+            onChange={(changed) => save({ update: { mailingAddress: { ...newest().mailingAddress, ...changed } } })}
           />
         </FormSection>
       )}

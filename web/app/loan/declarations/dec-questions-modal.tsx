@@ -7,7 +7,6 @@ import { AnimatePresence, MotionConfig, useIsPresent } from "motion/react";
 import * as motion from "motion/react-client";
 import { type CSSProperties, Suspense } from "react";
 import { useFastQuery } from "@/lib/data/queries";
-import { showFailure } from "@/lib/data/show-failure";
 import { getInitials } from "@/lib/names/initials";
 import { loanRoute } from "@/lib/names/loan-route";
 import { colorOf } from "@/lib/names/member-color";
@@ -32,17 +31,17 @@ export function DecQuestionsModal(props: DecQuestionsModalProps) {
   );
 }
 
+const FAILURE = { title: "Unable to Save Answer", advice: "Select your answer again to retry." };
+
 const borrowerName = ({ fullName }: Borrower) => fullName || "Borrower";
 
 function Questions({ loanKey, isPurchase }: DecQuestionsModalProps) {
   const people = useFastQuery(api.loanPeople.listForLoan, loanRoute(loanKey));
-  const { updateBorrower } = useUpdateBorrower();
+  const updateBorrower = useUpdateBorrower(FAILURE);
   const borrowers = people.filter(({ borrower }) => borrower);
   if (borrowers.length === 0) return <p>Add a borrower to answer the declarations.</p>;
-  const answer = (personId: Borrower["_id"], declarations: Answers) => {
-    const failure = { title: "Unable to Save Answer", advice: "Select your answer again to retry." };
-    updateBorrower({ personId, update: {}, declarations }).catch((error: unknown) => showFailure(failure, error));
-  };
+  const answer = (personId: Borrower["_id"], declarations: Answers) =>
+    void updateBorrower({ personId, update: {}, declarations });
   const isAsked = ({ appliesTo = () => true }: Question) =>
     borrowers.some(({ declarations }) => appliesTo(declarations ?? {}));
   return (

@@ -141,13 +141,13 @@ function DetailsPanelFields() {
   const { subjectProperty: property, activeScenario } = useFastQuery(api.loans.getWithRelations);
   const scenario = activeScenario && scenarioForForm(activeScenario);
   const { updateLoanSetup } = useUpdateLoanScenario(activeScenario ? [activeScenario] : []);
-  const { tryUpdateBorrower } = useUpdateBorrower();
+  const updateBorrower = useUpdateBorrower();
   const { updateProperty } = useUpdateLoanProperty({
     title: "Couldn't Update Property",
     advice: "Try saving the address again.",
   });
-  const savePerson = async (update: Parameters<typeof tryUpdateBorrower>[0]["update"]) =>
-    person !== undefined && person !== null && (await tryUpdateBorrower({ personId: person._id, update }));
+  const savePerson = async (update: Parameters<typeof updateBorrower>[0]["update"]) =>
+    person !== undefined && person !== null && (await updateBorrower({ personId: person._id, update }));
 
   const saveTerms = (update: ScenarioFormInput) => {
     if (!activeScenario) return;

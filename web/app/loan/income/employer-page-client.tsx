@@ -15,7 +15,7 @@ import { loanPath } from "../loan-path";
 import { HourlyAndSalary } from "./hourly-and-salary";
 import { type IncomeCalculationWorkspace, optimisticallyUpdateIncomeCalculation } from "./income-caches";
 import { getIncomeSummary } from "./income-summary";
-import { allAmounts, QuickCheck } from "./quick-check";
+import { QuickCheck } from "./quick-check";
 import { SelfEmployment } from "./self-employment";
 import { TotalCard } from "./total-card";
 
@@ -34,16 +34,16 @@ export function EmployerPageClient({ loanKey, personId, employmentId }: Employer
   const person = useFastQuery(api.loanPeople.get);
   const employment = useFastQuery(api.loanEmployments.get);
   const workspace = useFastQuery(api.loanIncomeCalculations.getForEmployment);
+  /** Two letters may come before the next drawing; each builds on the one before. */
+  const newest = (): Calculation =>
+    (cachedResult(api.loanIncomeCalculations.getForEmployment, route) ?? workspace).calculation;
   const update = useSave(api.loanIncomeCalculations.update, {
     title: "Couldn't save income",
     advice: "Try editing the amount again.",
     show: optimisticallyUpdateIncomeCalculation,
+    shown: newest,
   });
-  const save = (changed: IncomeCalculationUpdate, shown?: IncomeCalculationUpdate) =>
-    void update({ employmentId: employment._id, update: changed, shown });
-  /** Two letters may come before the next drawing; each builds on the one before. */
-  const newest = (): Calculation =>
-    (cachedResult(api.loanIncomeCalculations.getForEmployment, route) ?? workspace).calculation;
+  const save = (changed: IncomeCalculationUpdate) => void update({ employmentId: employment._id, update: changed });
 
   const today = format(useToday(), "yyyy-MM-dd");
   const { editorMode = "quick_check", quickCheckAmounts } = workspace.calculation;
@@ -60,10 +60,7 @@ export function EmployerPageClient({ loanKey, personId, employmentId }: Employer
         <QuickCheck
           amounts={quickCheckAmounts}
           isSelfEmployed={isSelfEmployed}
-          onChange={(change) => {
-            const current = allAmounts(newest().quickCheckAmounts);
-            save({ quickCheckAmounts: change(current) }, { quickCheckAmounts: current });
-          }}
+          onChange={(change) => save({ quickCheckAmounts: change(newest().quickCheckAmounts) })}
         />
       );
     if (draft.kind === "self_employment")
@@ -72,7 +69,7 @@ export function EmployerPageClient({ loanKey, personId, employmentId }: Employer
           draft={draft}
           onChange={(change) => {
             const current = newest().draft;
-            if (current.kind === "self_employment") save({ draft: edited(current, change) }, { draft: current });
+            if (current.kind === "self_employment") save({ draft: edited(current, change) });
           }}
         />
       );
@@ -81,7 +78,7 @@ export function EmployerPageClient({ loanKey, personId, employmentId }: Employer
         draft={draft}
         onChange={(change) => {
           const current = newest().draft;
-          if (current.kind === "employment") save({ draft: edited(current, change) }, { draft: current });
+          if (current.kind === "employment") save({ draft: edited(current, change) });
         }}
       />
     );

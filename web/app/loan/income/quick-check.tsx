@@ -5,7 +5,6 @@ import { preloadable } from "@/lib/data/preloadable";
 import type { IncomeCalculationWorkspace } from "./income-caches";
 
 type Amounts = IncomeCalculationWorkspace["calculation"]["quickCheckAmounts"];
-type AllAmounts = Record<QuickCheckKey, number>;
 
 const LABELS: Record<QuickCheckKey, string> = {
   Base: "Base",
@@ -21,11 +20,8 @@ interface QuickCheckProps {
   amounts: Amounts;
   isSelfEmployed: boolean;
   /** Gives one amount; the others are as they were. */
-  onChange: (change: (amounts: AllAmounts) => AllAmounts) => void;
+  onChange: (change: (amounts: Amounts) => Amounts) => void;
 }
-
-export const allAmounts = (amounts: Amounts) =>
-  Object.fromEntries(QUICK_CHECK_KEYS.map((key) => [key, amounts[key] ?? 0])) as AllAmounts;
 
 /** Monthly amounts as somebody tells them. */
 export const QuickCheck = preloadable(function QuickCheck({ amounts, isSelfEmployed, onChange }: QuickCheckProps) {

@@ -2,11 +2,14 @@ import { api } from "@velto/backend/convex/_generated/api";
 import { projectedPayoffs, summaryWithPayoffs } from "@velto/loan/fees/summarize";
 import type { OptimisticLocalStore } from "convex/browser";
 import type { FunctionArgs, FunctionReturnType } from "convex/server";
+import { recordPatcher, within } from "@/lib/records/record-patcher";
 import { cachedLoan } from "../finances/cached-loan";
 import type { FinanceRecord } from "../finances/use-picked-record";
 import { updateLoanCalculationCaches } from "../terms/scenario-caches";
 
 export type Liability = FunctionReturnType<typeof api.loanLiabilities.list>[number] & FinanceRecord;
+
+export const patchDebt = recordPatcher<Liability>(within(api.loanLiabilities.list));
 
 type Edit = FunctionArgs<typeof api.loanLiabilities.update>;
 

@@ -54,8 +54,8 @@ const liabilityTypeOptions = LIABILITY_TYPES.map((value) => ({ value, label: tit
 function LiabilityForm({ debt }: { debt: Liability }) {
   const { updateDebt } = useUpdateLoanLiability();
   const { scenarioId } = debt;
-  const save = async (update: FunctionArgs<typeof api.loanLiabilities.update>["update"]) =>
-    (await updateDebt({ id: debt._id, scenarioId, update })) !== undefined;
+  const save = (update: FunctionArgs<typeof api.loanLiabilities.update>["update"]) =>
+    updateDebt({ id: debt._id, scenarioId, update });
   return (
     <>
       <RecordSection title="Account">

@@ -31,8 +31,7 @@ export function PropertyForm({ property }: { property: Property }) {
   const { updateProperty } = useUpdateLoanProperty();
   const { updateProperty: updateCounty } = useUpdateLoanProperty(COUNTY_FAILURE);
   const { _id: id } = property;
-  const save = async (update: FunctionArgs<typeof api.loanProperties.update>["update"]) =>
-    (await updateProperty({ id, update })) !== undefined;
+  const save = (update: FunctionArgs<typeof api.loanProperties.update>["update"]) => updateProperty({ id, update });
   return (
     <>
       <RecordSection title="Address">

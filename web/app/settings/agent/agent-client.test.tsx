@@ -10,7 +10,7 @@ import { queryClient, queryOptions } from "@/lib/data/query-client";
 import { readableError } from "@/lib/data/readable-error";
 import { QueryStore } from "@/testing/query-store";
 import { SettingsAgentPageClient } from "./agent-client";
-import type { AgentOptions } from "./agent-writes";
+import type { AgentOptions } from "./show-agent-options";
 
 /** Every change shows at once, and is refused a moment later. */
 async function open(options: Partial<AgentOptions> | null, role = "org:admin") {

@@ -1,18 +1,9 @@
-import { changeAgentOptions } from "@velto/ai/agent-options";
 import { api } from "@velto/backend/convex/_generated/api";
 import { useMutation } from "convex/react";
-import type { OptimisticLocalStore } from "convex/browser";
-import type { FunctionArgs, FunctionReturnType } from "convex/server";
+import type { FunctionArgs } from "convex/server";
 import { optimistic } from "@/lib/data/optimistic";
 import { useSave } from "@/lib/data/use-save";
-
-export type AgentOptions = NonNullable<FunctionReturnType<typeof api.agentOptions.getMine>>;
-export type AgentOptionsUpdate = FunctionArgs<typeof api.agentOptions.update>["update"];
-
-export function showAgentOptions(store: OptimisticLocalStore, { update }: { update: AgentOptionsUpdate }): void {
-  const shown = store.getQuery(api.agentOptions.getMine, {});
-  if (shown) store.setQuery(api.agentOptions.getMine, {}, changeAgentOptions(shown, update));
-}
+import { type AgentOptions, type AgentOptionsUpdate, showAgentOptions } from "./show-agent-options";
 
 /** Only what changed is sent, so that two administrators don't undo each other's choices. */
 export function useUpdateAgentOptions(): (update: AgentOptionsUpdate) => void {

@@ -9,7 +9,7 @@ import {
   SettingsCardRowTitle,
 } from "@/components/settings/settings-card";
 import { SettingsCatalogSearch } from "@/components/settings/settings-catalog";
-import type { AgentOptions, AgentOptionsUpdate } from "./agent-writes";
+import type { AgentOptions, AgentOptionsUpdate } from "./show-agent-options";
 import { listProviders, type Provider } from "./provider-list";
 import { initials } from "./provider-names";
 

@@ -34,6 +34,11 @@ import {
 } from "./business-hours";
 import { showOrganization } from "./show-organization";
 
+/** Not what was drawn last: two changes may come before the next drawing. */
+const newest = () => ({
+  businessHours: cachedResult(api.organizations.getMine, {})?.businessHours ?? getDefaultBusinessHours(),
+});
+
 /** The week, day by day. Each change is saved when it is made. */
 export function BusinessHoursModal() {
   const { businessHours } = useFastQuery(api.organizations.getMine, {});
@@ -41,10 +46,10 @@ export function BusinessHoursModal() {
     title: "Couldn't Save Business Hours",
     advice: "Try changing your hours again.",
     show: showOrganization,
+    shown: newest,
   });
   const change = (day: DayKey, times: TimeRange[]) => {
-    // Not what was drawn last: two changes may come before the next drawing.
-    const current = cachedResult(api.organizations.getMine, {})?.businessHours ?? getDefaultBusinessHours();
+    const current = newest().businessHours;
     void save({ update: { businessHours: { ...current, hours: { ...current.hours, [day]: times } } } });
   };
   const { hours } = businessHours ?? getDefaultBusinessHours();

@@ -21,8 +21,10 @@ const unbroken = (text: string): string => text.replaceAll("–", "–\u2060");
 export function CompanyInfoPageClient() {
   const company = useFastQuery(api.organizations.getMine);
   const marketing = useFastQuery(api.marketingSettings.getMine);
-  const saveField = useFieldSaver<CompanyFields>(company._id, useSaveCompany(), FAILURE);
-  const saveWebsite = useFieldSaver<{ domain: string }>(company._id, useSaveMarketingSettings(), FAILURE);
+  const shown = { ...company, ...company.address };
+  const saveField = useFieldSaver<CompanyFields>(company._id, useSaveCompany(), { ...FAILURE, shown });
+  const saveMarketing = useSaveMarketingSettings();
+  const saveWebsite = useFieldSaver<{ domain: string }>(company._id, (changed) => saveMarketing(changed), FAILURE);
   const { name, nmlsNumber = "", address } = company;
   const state = stateItems.find(({ value }) => value === address?.state);
   return (

@@ -8,7 +8,7 @@ export function NewMarginRuleModal() {
 
 /** Leaves the rule's title and its switch as they are. */
 export function EditMarginRuleModal({ marginRule }: { marginRule: MarginRuleRow }) {
-  const { updateMarginRule } = useUpdateMarginRule();
+  const { updateMarginRule } = useUpdateMarginRule(undefined, marginRule);
   return (
     <MarginRuleForm
       initialRule={marginRule}

@@ -4,6 +4,7 @@ import type { FunctionArgs } from "convex/server";
 import type { Failure } from "@/lib/data/show-failure";
 import { useSave } from "@/lib/data/use-save";
 import { recordPatcher, within } from "@/lib/records/record-patcher";
+import { shownRecord } from "@/lib/records/shown-record";
 
 export type MarginRuleRow = Doc<"marginRules">;
 export type NewMarginRule = FunctionArgs<typeof api.marginRules.insert>;
@@ -27,9 +28,11 @@ export function useInsertMarginRule() {
   return { insertMarginRule };
 }
 
-export function useUpdateMarginRule(failure = EDITOR) {
+/** Give it the rule that the form was opened with. */
+export function useUpdateMarginRule(failure = EDITOR, opened?: MarginRuleRow) {
   const updateMarginRule = useSave(api.marginRules.update, {
     ...failure,
+    shown: ({ id }) => opened ?? shownRecord(patchRule, id),
     show: (store, { id, update }) => patchRule(store, id, update),
   });
   return { updateMarginRule };

@@ -31,7 +31,7 @@ const inUnit = (amount: string, unit: Unit): string =>
 /** Leaves the switch of a stored fee as it is. */
 export function OriginationFeeModal({ fee }: { fee?: OriginationFee | undefined }) {
   const insert = useInsertOriginationFee();
-  const update = useUpdateOriginationFee();
+  const update = useUpdateOriginationFee(undefined, fee && { ...fee, name: feeName(fee) });
   const save = async ({ amount, conditions, enabled, name }: FeeInput) => {
     const result = fee
       ? await update({ id: fee._id, update: { amount, conditions, name } })

@@ -4,6 +4,7 @@ import type { FunctionArgs } from "convex/server";
 import type { Failure } from "@/lib/data/show-failure";
 import { useSave } from "@/lib/data/use-save";
 import { recordPatcher, within } from "@/lib/records/record-patcher";
+import { shownRecord } from "@/lib/records/shown-record";
 
 export type OriginationFee = Doc<"originationFees">;
 export type FeeInput = FunctionArgs<typeof api.originationFees.insert>;
@@ -25,8 +26,10 @@ export const useInsertOriginationFee = () =>
     },
   });
 
-export const useUpdateOriginationFee = (failure = EDITOR) =>
+/** Give it the fee that the form was opened with. */
+export const useUpdateOriginationFee = (failure = EDITOR, opened?: OriginationFee) =>
   useSave(api.originationFees.update, {
     ...failure,
+    shown: ({ id }) => opened ?? shownRecord(patchFee, id),
     show: (store, { id, update }) => patchFee(store, id, update),
   });

@@ -1,8 +1,22 @@
-import { costsOfProperty, type LoanHousingCostsUpdate, updateLoanHousingCosts } from "@velto/loan/fees/housing-costs";
+import {
+  costsOfProperty,
+  type LoanHousingCosts,
+  type LoanHousingCostsUpdate,
+  updateLoanHousingCosts,
+} from "@velto/loan/fees/housing-costs";
 import { centsToDollars } from "@velto/utils/money";
 import type { Doc } from "../../_generated/dataModel";
-import type { MutationCtx } from "../../_generated/server";
+import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import type { LoanPatch } from "./loanCopies";
+
+/** Once a loan has a record of its own, nothing else counts: the first one begins with what its property knows. */
+export async function housingCostsOf(
+  ctx: QueryCtx,
+  { housingCosts, subjectPropertyId }: Doc<"newLoans">,
+): Promise<LoanHousingCosts | undefined> {
+  const property = !housingCosts && subjectPropertyId ? await ctx.db.get(subjectPropertyId) : null;
+  return housingCosts ?? (property ? costsOfProperty(property) : undefined);
+}
 
 /** The only way to change taxes and insurance: the loan keeps them in cents, its subject property in dollars. */
 export async function saveHousingCosts(
@@ -12,8 +26,7 @@ export async function saveHousingCosts(
   patch: LoanPatch = {},
 ): Promise<void> {
   const property = loan.subjectPropertyId ? await ctx.db.get(loan.subjectPropertyId) : null;
-  // Once a loan has a record of its own, nothing else counts: the first one begins with what the property knows.
-  const before = loan.housingCosts ?? (property ? costsOfProperty(property) : undefined);
+  const before = await housingCostsOf(ctx, loan);
   const housingCosts = updateLoanHousingCosts(before, update);
   await ctx.db.patch(loan._id, { ...patch, housingCosts });
   if (!property) return;

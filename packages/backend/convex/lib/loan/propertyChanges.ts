@@ -23,7 +23,7 @@ export const AMOUNTS = [
 ] as const;
 
 /** The edit as it is stored: whole cents, a known state, a ZIP code's digits alone. */
-function cleanEdit(edit: PropertyEdit): PropertyEdit {
+export function cleanEdit(edit: PropertyEdit): PropertyEdit {
   const clean = { ...edit };
   for (const field of AMOUNTS) {
     const amount = edit[field];
@@ -32,7 +32,7 @@ function cleanEdit(edit: PropertyEdit): PropertyEdit {
   const { state, zip, occupancyRate, yearBuilt } = edit;
   if (yearBuilt && !isYear(yearBuilt)) fail("Enter the year as four digits.");
   if (state && !Object.hasOwn(stateNames, state)) fail("Choose the property's state.");
-  if (zip !== undefined) clean.zip = normalizeZipCode(zip);
+  if (zip) clean.zip = normalizeZipCode(zip);
   if (typeof occupancyRate === "number" && !(occupancyRate >= 0 && occupancyRate <= 1))
     fail("Enter an occupancy rate between 0 and 100 %.");
   return clean;

@@ -70,6 +70,12 @@ const SHOWN: { [Field in keyof Terms]?: [name: string, show: (terms: Terms) => s
 
 const inDollars = (cents: number | undefined) => (cents === undefined ? undefined : wholeDollarText(cents / 100));
 
+/** The amount with what is financed on top follows from the loan amount. */
+export function tellTerm(field: string, terms: Terms) {
+  const [name, show] = SHOWN[field === "noteAmountCents" ? "baseLoanAmountCents" : (field as keyof Terms)] ?? [];
+  return show ? { name, value: String(show(terms) ?? "") } : {};
+}
+
 /** Tells the loan's log what changed of a scenario. */
 export async function noteTerms(
   ctx: MemberMutationCtx,

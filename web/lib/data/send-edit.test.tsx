@@ -1,0 +1,32 @@
+import { ConvexError } from "convex/values";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { toastManager } from "@velto/ui/components/toast";
+import { readableError } from "./readable-error";
+import { sendEdit, sightOf } from "./send-edit";
+
+beforeEach(() => vi.useFakeTimers({ now: 0 }));
+afterEach(() => vi.useRealTimers());
+
+test.each([
+  ["With everybody online the last edit counts", 200, "replace"],
+  ["An edit that had to wait leaves the newer value alone, and its writer reads both", 60_000, "keep"],
+] as const)("%s", async (_case, wait, newer) => {
+  const told = vi.spyOn(toastManager, "add").mockReturnValue("");
+  const message = "Email was changed to new@example.com meanwhile. You entered own@example.com.";
+  const sent: unknown[] = [];
+  const send = async (args: { id: string; update: { email: string } }) => {
+    sent.push(args);
+    vi.setSystemTime(Date.now() + wait);
+    if (sent.length === 1) throw readableError(new ConvexError({ code: "newer", message }));
+    return "stored";
+  };
+  const edit = { id: "p1", update: { email: "own@example.com" } };
+  const fields = { id: "p1", update: null, email: null };
+  expect(await sendEdit(send, edit, sightOf({ id: "p1", phone: "1" }, edit))).toBe("stored");
+  expect(sent).toEqual([
+    { ...edit, seen: { fields } },
+    { ...edit, seen: { fields, newer } },
+  ]);
+  expect(told.mock.calls.map(([{ description }]) => description)).toEqual(newer === "keep" ? [message] : []);
+  told.mockRestore();
+});
