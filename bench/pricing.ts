@@ -1,3 +1,4 @@
+import { AGENCY_ADJUSTMENTS } from "../packages/backend/convex/partners/agencyGrids";
 import type { ScenarioSource } from "@velto/loan/scenarios/types";
 import { INVESTOR_PRODUCTS } from "@velto/pricing/investor-products";
 import { pricingFacts } from "@velto/pricing/pricing-facts";
@@ -50,7 +51,7 @@ const products: ShelfProduct[] = Array.from({ length: 12 }, (_, index) => ({
 }));
 const shelf: Shelf = {
   investors: new Set(["3013", "3030", "3038"]),
-  offers: new Map(investorProducts.map(({ id }) => [id, offers])),
+  prices: new Map(investorProducts.map(({ id }) => [id, { offers, adjustments: AGENCY_ADJUSTMENTS, isBare: false }])),
   marginRules: [],
 };
 

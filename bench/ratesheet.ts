@@ -14,7 +14,7 @@ const RATES = Array.from({ length: 21 }, (_, index) => 5.5 + index * 0.125);
 const sheetOf = (number: number) =>
   writeRateSheet({
     investorNmlsId: UWM,
-    effectiveAt: Date.UTC(2026, 0, 1) + number,
+    effectiveAt: Date.now(),
     products: INVESTOR_PRODUCTS.uwm.slice(0, 60).map(({ id }) => ({
       productId: id,
       offers: LOCK_DAYS.flatMap((lockDays) =>

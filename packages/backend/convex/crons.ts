@@ -15,4 +15,7 @@ crons.interval("follow reviews of campaigns", { minutes: 1 }, internal.onboardin
 crons.interval("carry imports on", { seconds: 30 }, internal.csvImportJobs.carryOn, {});
 crons.interval("drop old lead files", { hours: 1 }, internal.csvImportJobs.dropOldFiles, {});
 
+// Each minute, so that what was missed while the machine was off comes at once.
+crons.interval("fetch rate sheets", { minutes: 1 }, internal.rateSheetFetching.fetchDaily, {});
+
 export default crons;

@@ -8,7 +8,7 @@ export const latest = memberQuery({
   otherwise: null,
   args: { investorNmlsId: v.string() },
   handler: async (ctx, { investorNmlsId }) => {
-    const sheet = await newestSheet(ctx, investorNmlsId);
+    const sheet = await newestSheet(ctx, investorNmlsId, Date.now());
     if (!sheet) return null;
     const { fileName, storageKey } = sheet;
     return { fileName, downloadUrl: storageKey ? fileUrl(ctx, storageKey) : undefined };

@@ -5,6 +5,7 @@ import { INVESTOR_PRODUCTS_BY_ID, INVESTORS } from "./investor-products";
 import { gapsOf, judge, type Judged, verdictAt } from "./judge";
 import { factsByType, type FactsOfType, type LoanFacts } from "./loan-facts";
 import { roundPoints } from "./margin";
+import { adjustmentsFor } from "./price-adjustments";
 import type { PricingRequest, Requirement, ShelfProduct } from "./shelf";
 
 /** A product for one scenario: either it has rates, or it says what is missing, or why there are none. */
@@ -35,20 +36,26 @@ export function priceProduct(
   const judged = product.investorProductIds.flatMap((id) => {
     const investorProduct = INVESTOR_PRODUCTS_BY_ID.get(id);
     if (!investorProduct || !shelf.investors.has(INVESTORS[investorProduct.investor].nmlsId)) return [];
-    return [judge(investorProduct, shelf.offers.get(id) ?? [], facts, atRate)];
+    return [judge(investorProduct, shelf.prices.get(id) ?? NO_PRICES, facts, atRate)];
   });
   const rates = cheapestRates(judged.flatMap((each) => priceOffers(each, periodDays, marginFor)));
   return { ...nothing, inputs: facts, factsAt: atRate, judged, rates, ...standingOf(judged, rates, facts) };
 }
 
 function priceOffers(judged: Judged, periodDays: number, marginFor: LoanFacts["marginFor"]): InternalProductRate[] {
-  const { product, offers, verdicts } = judged;
+  const { product, prices, verdicts } = judged;
   const { inputs } = verdicts[0]!.eligibility;
   const { loanAmount, programProvider } = inputs;
   if (loanAmount === undefined) return [];
-  const { hiddenPoints, adjustments } = marginFor(programProvider);
+  const { hiddenPoints, adjustments: margin } = marginFor(programProvider);
+  const charged = adjustmentsFor(prices.adjustments, inputs).map(({ label, costPoints }, index) => ({
+    id: `${product.id} ${index}`,
+    label,
+    costPoints,
+  }));
+  const adjustments = [...charged, ...margin];
   const { nmlsId } = INVESTORS[product.investor];
-  return offers
+  return prices.offers
     .filter(
       ({ lockDays, ratePercent }) => lockDays === periodDays && verdictAt(judged, ratePercent).status === "eligible",
     )
@@ -67,6 +74,8 @@ function priceOffers(judged: Judged, periodDays: number, marginFor: LoanFacts["m
       };
     });
 }
+
+const NO_PRICES = { offers: [], adjustments: [], isBare: false };
 
 /** Each rate once, at its lowest cost. */
 function cheapestRates(offers: readonly InternalProductRate[]): InternalProductRate[] {
@@ -91,7 +100,7 @@ function standingOf(judged: readonly Judged[], rates: readonly unknown[], facts:
   const [openFacts = []] = gaps.filter((each) => each && each.length > 0).toSorted((a, b) => a!.length - b!.length);
   if (rates.length > 0) return { ...standing, openFacts: openFacts! };
   const ready = judged.filter((_, index) => gaps[index]?.length === 0);
-  if (ready.some(({ offers }) => offers.length > 0))
+  if (ready.some(({ prices }) => prices.offers.length > 0))
     return { ...standing, requirements: [{ key: "pricingPeriodDays", label: "Pricing Period" }] };
   if (openFacts.length > 0) {
     const requirements = openFacts.map((key) => requirementOf(key, facts));

@@ -33,6 +33,7 @@ export function productOptions(request: PricingRequest, products: readonly Shelf
       needsSetup: each.requirements.length > 0,
       reasons: [
         ...(each === best || each.rates.length === 0 ? each.reasons : uncheckedOf(request, each)),
+        ...bareSheetsOf(each),
         ...olderLimitsOf(each),
       ],
       setupRequirements: each.requirements,
@@ -41,6 +42,11 @@ export function productOptions(request: PricingRequest, products: readonly Shelf
 
 function isOfOwnType({ own }: PricingRequest, { product, inputs = {} }: PricedProduct): boolean {
   return sharesLoanType(loanTypeOf(product.assertions, own.provider), own, inputs);
+}
+
+function bareSheetsOf({ rates, judged }: PricedProduct): string[] {
+  const isBare = rates.length > 0 && judged.some(({ prices }) => prices.isBare);
+  return isBare ? ["The investor's adjustments for score, LTV & occupancy aren't included."] : [];
 }
 
 function olderLimitsOf({ judged, inputs = {} }: PricedProduct): string[] {

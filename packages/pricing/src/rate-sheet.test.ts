@@ -5,7 +5,14 @@ const sheet = {
   investorNmlsId: "3013",
   effectiveAt: Date.UTC(2026, 2, 2, 14),
   products: [
-    { productId: "newrez:cf30", offers: [{ lockDays: 30, ratePercent: 6.5, costPoints: -0.25 }] },
+    {
+      productId: "newrez:cf30",
+      offers: [{ lockDays: 30, ratePercent: 6.5, costPoints: -0.25 }],
+      adjustments: [
+        { label: "Score, LTV", costPoints: 1.5, purpose: "refi" as const, scoreFrom: 640, scoreTo: 659, ltvAbove: 60 },
+        { label: "Second Home", costPoints: 1.125, occupancy: "secondary" as const, units: 1, ltvTo: 60 },
+      ],
+    },
     { productId: "newrez:ff30", offers: [{ lockDays: 45, ratePercent: 6, costPoints: 0.5 }] },
   ],
 };
@@ -14,6 +21,10 @@ const changed = (line: number, text: string) => lines.with(line - 1, text).join(
 
 test("a sheet is read as it was written, whoever saved it last", () => {
   expect(readRateSheet(`\uFEFF${lines.join("\r\n")}`, "3013")).toEqual(sheet);
+  const padded = lines.map((line) =>
+    line && !line.startsWith("adjustment") ? `"${line.split(",").join('","')}",,,` : line,
+  );
+  expect(readRateSheet(padded.toSpliced(2, 0, "", ",,,").join("\n"), "3013")).toEqual(sheet);
 });
 
 test("an investor's new products don't keep today's rates away", () => {
@@ -38,6 +49,9 @@ test.each([
   [changed(4, "newrez:cf30,30,,0"), "Line 4 of the rate sheet: the rate must be from 0 to 25 %."],
   [changed(4, "newrez:cf30,30,6.5,21"), "Line 4 of the rate sheet: the cost must be from -20 to 20 points."],
   [changed(5, lines[3]!), "Line 5 of the rate sheet: this offer stands there twice."],
+  [changed(6, "adjustment,newrez:cf30,purchase,,,640,,60,,1.5"), "Line 6 of the rate sheet: it must have eleven"],
+  [changed(6, "adjustment,newrez:cf30,gift,,,640,,60,,1.5,Gift"), "Line 6 of the rate sheet: the purpose must be"],
+  [changed(6, "adjustment,newrez:cf30,,,,64,,60,,1.5,Score"), "Line 6 of the rate sheet: a unit count, a score"],
   [lines.slice(0, 3).join("\n"), "Line 4 of the rate sheet: it holds no offer of a known product."],
 ])("a sheet with a fault is refused as a whole", (text, fault) => {
   expect(() => readRateSheet(text, "3013")).toThrow(fault);

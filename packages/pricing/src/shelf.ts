@@ -3,6 +3,7 @@ import type { ScenarioSource } from "@velto/loan/scenarios/types";
 import type { InternalProductAssertions } from "./internal-products";
 import type { LoanType } from "./loan-type";
 import type { MarginRule } from "./margin";
+import type { PriceAdjustment } from "./price-adjustments";
 
 export interface RateOffer {
   lockDays: number;
@@ -10,12 +11,19 @@ export interface RateOffer {
   costPoints: number;
 }
 
+export interface SheetPrices {
+  offers: readonly RateOffer[];
+  adjustments: readonly PriceAdjustment[];
+  /** The investor's sheet tells nothing of adjustments: those that he makes aren't in the price. */
+  isBare: boolean;
+}
+
 /** What the house can sell today. */
 export interface Shelf {
   /** NMLS ids of the investors that the organisation works with. */
   investors: ReadonlySet<string>;
-  /** The newest offers by investor product. */
-  offers: ReadonlyMap<string, readonly RateOffer[]>;
+  /** What today's sheets say, by investor product. */
+  prices: ReadonlyMap<string, SheetPrices>;
   marginRules: readonly MarginRule[];
 }
 

@@ -3,7 +3,7 @@ import { parseLoanKey, storedLoanNumber } from "@velto/loan/loan-key";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { ActionCtx, MutationCtx } from "../_generated/server";
 import { insertMarginRule, insertOriginationFee, saveInternalProduct } from "../lib/pricing/priceRules";
-import { keepRateSheet, type StoredSheet, storeRateSheet } from "../lib/pricing/rateSheets";
+import { keepRateSheet, type KeptSheet, storeRateSheet } from "../lib/pricing/rateSheets";
 import { newestSheet } from "../lib/pricing/shelf";
 import { teamByIdentifier } from "../lib/organization/teams";
 import { seedRateSheet } from "../partners/rateSheets";
@@ -164,11 +164,12 @@ function productFor(
 }
 
 /** Kept as a file and read like any other one. */
-export const storeDemoSheet = (ctx: ActionCtx, investorNmlsId: string, now: number): Promise<StoredSheet> =>
+export const storeDemoSheet = (ctx: ActionCtx, investorNmlsId: string, now: number): Promise<KeptSheet> =>
   keepRateSheet(ctx, investorNmlsId, seedRateSheet(investorNmlsId, new Date(now).toISOString().slice(0, 10)));
 
 /** Sheets are the investor's, not the organisation's: one is enough for all of them. */
-export async function addDemoSheet(ctx: MutationCtx, stored: StoredSheet): Promise<void> {
-  if (await newestSheet(ctx, stored.sheet.investorNmlsId)) await ctx.storage.delete(stored.storageId);
-  else await storeRateSheet(ctx, stored);
+export async function addDemoSheet(ctx: MutationCtx, kept: KeptSheet): Promise<void> {
+  if (await newestSheet(ctx, kept.sheet.investorNmlsId, kept.sheet.effectiveAt))
+    await ctx.storage.delete(kept.file.storageId);
+  else await storeRateSheet(ctx, kept);
 }

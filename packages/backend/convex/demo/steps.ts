@@ -1,4 +1,6 @@
+import { INVESTORS } from "@velto/pricing/investor-products";
 import type { ActionCtx, MutationCtx } from "../_generated/server";
+import { keepGuidelines, storeGuidelines } from "../lib/pricing/guidelines";
 import { insertLeadSource, leadSourceBySlug } from "../lib/organization/leadSources";
 import { addLargeBatch, arrangeLargeTeams, LARGE_BATCH, LARGE_LOANS } from "./large";
 import { addDemoCalls, storeSounds } from "./calls";
@@ -19,7 +21,7 @@ import { addDemoPhones } from "./phones";
 import { addDemoPricing, addDemoSheet, DEMO_SHEETS, storeDemoSheet } from "./pricing";
 import { addDemoInbox, addLongConversation, storePhotos } from "./inbox";
 import { addDemoIncomes } from "./incomes";
-import { addDemoCompensation, addGuidelines, drawGuidelines } from "./investors";
+import { addDemoCompensation } from "./investors";
 import { addDemoMeetings } from "./meetings";
 import { addDemoNotes } from "./notes";
 import { addDemoNotifications, addManyNotifications, storeMessages } from "./notifications";
@@ -100,11 +102,11 @@ const demoSteps: Record<string, DemoStep> = {
   chats: { run: addDemoChats },
   conditions: { run: addDemoConditions },
   ...Object.fromEntries(
-    (["uwm", "rocket_pro", "newrez"] as const).map((investor) => [
+    Object.entries(INVESTORS).map(([investor, { nmlsId }]) => [
       `guidelines of ${investor}`,
       prepared({
-        prepare: (ctx) => drawGuidelines(ctx, investor),
-        run: (ctx, _demo, drawn) => addGuidelines(ctx, drawn),
+        prepare: (ctx) => keepGuidelines(ctx, nmlsId),
+        run: (ctx, _demo, kept) => storeGuidelines(ctx, kept),
       }),
     ]),
   ),

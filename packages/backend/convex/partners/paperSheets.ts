@@ -100,7 +100,8 @@ export async function startPaper(title: string): Promise<Paper> {
     beginPart: (part) => parts.push({ ...part, pages: [], fields: [] }),
     finish: async () => {
       keepReading(pdf, parts);
-      return { bytes: (await pdf.save()) as Uint8Array<ArrayBuffer>, parts };
+      // Its pauses are for pages that must go on answering.
+      return { bytes: (await pdf.save({ objectsPerTick: Infinity })) as Uint8Array<ArrayBuffer>, parts };
     },
   };
 }

@@ -3,39 +3,23 @@ import { INVESTOR_PRODUCTS, INVESTORS } from "@velto/pricing/investor-products";
 import type { InvestorKey, InvestorProduct } from "@velto/pricing/types";
 import { writeRateSheet } from "@velto/pricing/rate-sheet";
 import { admits } from "@velto/pricing/utils/catalog";
+import { AGENCY_ADJUSTMENTS } from "./agencyGrids";
 import { choosePartner, type PartnerAccess } from "./choosePartner";
-
-export interface RateSheetFile {
-  fileName: string;
-  contentType: string;
-  bytes: ArrayBuffer;
-}
+import { fetchPublished, type PublishedFile } from "./published";
 
 /** Hands out an investor's newest rate sheet as it was published. Fails when there is none. */
 interface RateSheetPartner {
-  newestSheet(investorNmlsId: string): Promise<RateSheetFile>;
+  newestSheet(investorNmlsId: string): Promise<PublishedFile>;
 }
 
-const LONGEST_ANSWER = 60_000;
-const LARGEST_SHEET = 20_000_000;
-
-const client = ({ address, key }: PartnerAccess): RateSheetPartner => ({
-  async newestSheet(investorNmlsId) {
-    const response = await fetch(`${address}/${encodeURIComponent(investorNmlsId)}`, {
-      headers: { authorization: `Bearer ${key}` },
-      signal: AbortSignal.timeout(LONGEST_ANSWER),
-    });
-    if (!response.ok) throw new Error(`The rate sheet service answered with status ${response.status}.`);
-    const bytes = await response.arrayBuffer();
-    if (bytes.byteLength > LARGEST_SHEET) throw new Error("The rate sheet is too large.");
-    const [, name = ""] = /filename="([^"]+)"/.exec(response.headers.get("content-disposition") ?? "") ?? [];
-    return {
-      // A name from outside leads nowhere but to a download.
-      fileName: name.replace(/[^\w .()-]/g, "").trim() || `${investorNmlsId}.csv`,
-      contentType: response.headers.get("content-type") ?? "text/csv",
-      bytes,
-    };
-  },
+const client = (access: PartnerAccess): RateSheetPartner => ({
+  newestSheet: (investorNmlsId) =>
+    fetchPublished(access, investorNmlsId, {
+      name: "The rate sheet",
+      contentType: "text/csv",
+      extension: "csv",
+      largest: 20_000_000,
+    }),
 });
 
 const LOCK_DAYS = [15, 30, 45, 60];
@@ -51,12 +35,19 @@ function parRate(product: InvestorProduct): number {
   return takes({ termMonths: 180 }) && !takes({ termMonths: 360 }) ? 5.875 : 6.625;
 }
 
+/** The agencies charge for the risk of what they buy, but for borrowers of low income, and for the shortest terms. */
+function carriesGrids(product: InvestorProduct): boolean {
+  const takes = (facts: PricingInputs) => admits(product, facts);
+  const isLong = takes({ termMonths: 240 }) || takes({ termMonths: 360 });
+  return isLong && takes({ programProvider: "conventional" }) && takes({ productProgram: "standard" });
+}
+
 /** Investors lie a little apart, and each of them moves from day to day. */
 const shiftOf = (investorNmlsId: string, date: string) =>
   ((Number(investorNmlsId) + Date.parse(date) / 86_400_000) % 3) * 0.125 - 0.125;
 
 /** A sheet as the investor might publish it on that day, always the same one for the same day. */
-export function seedRateSheet(investorNmlsId: string, date: string): RateSheetFile {
+export function seedRateSheet(investorNmlsId: string, date: string): PublishedFile {
   const investor = (Object.keys(INVESTORS) as InvestorKey[]).find((key) => INVESTORS[key].nmlsId === investorNmlsId);
   if (!investor) throw new Error("This investor publishes no rate sheet.");
   const shift = shiftOf(investorNmlsId, date);
@@ -72,7 +63,7 @@ export function seedRateSheet(investorNmlsId: string, date: string): RateSheetFi
           return { lockDays, ratePercent, costPoints };
         }),
       );
-      return { productId: product.id, offers };
+      return { productId: product.id, offers, ...(carriesGrids(product) && { adjustments: [...AGENCY_ADJUSTMENTS] }) };
     }),
   });
   return {

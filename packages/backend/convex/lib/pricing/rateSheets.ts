@@ -1,72 +1,75 @@
 import { readRateSheet } from "@velto/pricing/rate-sheet";
 import { type Infer, v } from "convex/values";
-import type { Doc, Id } from "../../_generated/dataModel";
+import { internal } from "../../_generated/api";
+import type { Doc } from "../../_generated/dataModel";
 import type { ActionCtx, MutationCtx } from "../../_generated/server";
-import type { RateSheetFile } from "../../partners/rateSheets";
+import type { PublishedFile } from "../../partners/published";
 import { pricingTables } from "../../schema/pricing";
-import { deleteFile, fileByKey } from "../files/files";
-import type { FieldsOf } from "../rows";
+import { insertPublished, keepPublished, removePublished, vKeptFile } from "./publishedFiles";
+import { newestSheet } from "./shelf";
 
-const vFile = {
-  fileName: v.string(),
-  contentType: v.string(),
-  size: v.number(),
-  storageId: v.id("_storage"),
-} satisfies FieldsOf<"files">;
-
-export const vStoredSheet = v.object({
-  ...vFile,
+export const vKeptSheet = v.object({
+  file: vKeptFile,
   sheet: v.object({
     investorNmlsId: v.string(),
     effectiveAt: v.number(),
-    products: v.array(pricingTables.investorRateSheetProducts.validator.pick("productId", "offers")),
+    products: v.array(pricingTables.investorRateSheetProducts.validator.pick("productId", "offers", "adjustments")),
   }),
 });
-export type StoredSheet = Infer<typeof vStoredSheet>;
+export type KeptSheet = Infer<typeof vKeptSheet>;
 
-/** Reads a sheet and keeps its file. Offers come from nowhere else. */
+/** Reads a sheet and keeps its file. Prices come from nowhere else. */
 export async function keepRateSheet(
-  { storage }: Pick<ActionCtx, "storage">,
+  ctx: Pick<ActionCtx, "storage">,
   investorNmlsId: string,
-  { bytes, ...file }: RateSheetFile,
-): Promise<StoredSheet> {
-  const { skippedProducts, ...sheet } = readRateSheet(new TextDecoder().decode(bytes), investorNmlsId);
+  file: PublishedFile,
+): Promise<KeptSheet> {
+  const { skippedProducts, ...sheet } = readRateSheet(new TextDecoder().decode(file.bytes), investorNmlsId);
   if (skippedProducts)
     console.warn(
       `${file.fileName}: ${skippedProducts.length} unknown products left out: ${skippedProducts.join(", ")}`,
     );
-  const storageId = await storage.store(new Blob([bytes], { type: file.contentType }));
-  return { ...file, size: bytes.byteLength, storageId, sheet };
+  return { sheet, file: await keepPublished(ctx, file) };
 }
 
 /** For questions about what a loan was quoted on. */
 const KEPT_SHEETS = 5;
 
-/** Takes a sheet with all its offers at once, so that no loan is without rates in between. */
-export async function storeRateSheet(
-  ctx: MutationCtx,
-  { sheet, ...file }: StoredSheet,
-): Promise<Id<"investorRateSheets">> {
+/**
+ * Takes a sheet with all its prices at once, so that no loan is without rates in between. Gives the reason when it doesn't
+ * take it.
+ */
+export async function storeRateSheet(ctx: MutationCtx, { sheet, file }: KeptSheet): Promise<string | undefined> {
   const { investorNmlsId, effectiveAt, products } = sheet;
-  const storageKey = crypto.randomUUID();
-  await ctx.db.insert("files", { ...file, key: storageKey, purpose: "rateSheet", state: "used" });
+  const now = Date.now();
+  const inForce = await newestSheet(ctx, investorNmlsId, now);
+  if (inForce && effectiveAt < inForce.effectiveAt) {
+    await ctx.storage.delete(file.storageId);
+    return "This sheet is older than the one in force.";
+  }
+  const earlier = await ctx.db
+    .query("investorRateSheets")
+    .withIndex("by_investorNmlsId_effectiveAt", (q) => q.eq("investorNmlsId", investorNmlsId))
+    .order("desc")
+    .collect();
+  const storageKey = await insertPublished(ctx, "rateSheet", file);
   const rateSheetId = await ctx.db.insert("investorRateSheets", {
     investorNmlsId,
     effectiveAt,
     storageKey,
     fileName: file.fileName,
+    hasAdjustments: products.some(({ adjustments }) => adjustments),
   });
   for (const product of products)
     await ctx.db.insert("investorRateSheetProducts", { ...product, investorNmlsId, rateSheetId });
-  const sheets = await ctx.db
-    .query("investorRateSheets")
-    .withIndex("by_investorNmlsId", (q) => q.eq("investorNmlsId", investorNmlsId))
-    .order("desc")
-    .collect();
+  // Published again, or put in the place of one whose time hasn't come.
+  const replaced = earlier.filter((known) => known.effectiveAt >= effectiveAt);
   // One too many with each new sheet: more at once would be too much for one transaction.
-  const oldest = sheets[KEPT_SHEETS + 1];
-  if (oldest) await removeSheet(ctx, oldest);
-  return rateSheetId;
+  const oldest = earlier.filter((known) => known.effectiveAt < effectiveAt).slice(KEPT_SHEETS, KEPT_SHEETS + 1);
+  for (const known of [...replaced, ...oldest]) await removeSheet(ctx, known);
+  if (effectiveAt > now)
+    await ctx.scheduler.runAt(effectiveAt, internal.rateSheetFetching.comeIntoForce, { rateSheetId });
+  return undefined;
 }
 
 async function removeSheet(ctx: MutationCtx, { _id, storageKey }: Doc<"investorRateSheets">): Promise<void> {
@@ -75,7 +78,6 @@ async function removeSheet(ctx: MutationCtx, { _id, storageKey }: Doc<"investorR
     .withIndex("by_rateSheetId", (q) => q.eq("rateSheetId", _id))
     .collect();
   for (const product of products) await ctx.db.delete(product._id);
-  const file = storageKey ? await fileByKey(ctx, storageKey) : null;
-  if (file) await deleteFile(ctx, file);
+  await removePublished(ctx, storageKey);
   await ctx.db.delete(_id);
 }

@@ -1,4 +1,4 @@
-import type { RateOffer, Shelf, ShelfProduct } from "@velto/pricing/shelf";
+import type { SheetPrices, Shelf, ShelfProduct } from "@velto/pricing/shelf";
 import { getInvestorForProduct } from "@velto/pricing/utils/catalog";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
@@ -14,7 +14,7 @@ export async function productsOnShelf(ctx: QueryCtx, orgId: Id<"organizations">)
   return products.filter(({ enabled, isArchived }) => enabled && !isArchived).map(shelfProduct);
 }
 
-/** What these products are made of today: investors, their newest offers, and the house's margin. */
+/** What these products are made of today: investors, their newest prices, and the house's margin. */
 export async function readShelf(
   ctx: QueryCtx,
   orgId: Id<"organizations">,
@@ -31,30 +31,42 @@ export async function readShelf(
       .collect(),
   ]);
   const investors = new Set(known.filter(({ enabled }) => enabled).map(({ nmlsId }) => nmlsId));
-  const offers = new Map<string, readonly RateOffer[]>();
+  const prices = new Map<string, SheetPrices>();
   const productIds = [...new Set(products.flatMap(({ investorProductIds }) => investorProductIds))];
+  const now = Date.now();
   await Promise.all(
     [...investors].map(async (nmlsId) => {
-      const sheet = await newestSheet(ctx, nmlsId);
-      if (!sheet) return;
+      const sheet = await newestSheet(ctx, nmlsId, now);
+      if (!sheet || now - sheet.effectiveAt > LONGEST_USE) return;
       const own = productIds.filter((id) => getInvestorForProduct(id)?.nmlsId === nmlsId);
-      await Promise.all(own.map(async (id) => offers.set(id, await offersOf(ctx, sheet._id, id))));
+      await Promise.all(
+        own.map(async (id) => {
+          const row = await sheetProduct(ctx, sheet._id, id);
+          if (row) prices.set(id, { adjustments: [], ...row, isBare: !sheet.hasAdjustments });
+        }),
+      );
     }),
   );
-  return { investors, offers, marginRules };
+  return { investors, prices, marginRules };
 }
 
-export const newestSheet = (ctx: QueryCtx, investorNmlsId: string): Promise<Doc<"investorRateSheets"> | null> =>
+/** Prices are good for their day. Over a long weekend and until the morning after it there are no newer ones. */
+const LONGEST_USE = 5 * 86_400_000;
+
+/** The sheet in force: of those whose time has come the newest, whichever was stored last. */
+export const newestSheet = (
+  ctx: QueryCtx,
+  investorNmlsId: string,
+  at: number,
+): Promise<Doc<"investorRateSheets"> | null> =>
   ctx.db
     .query("investorRateSheets")
-    .withIndex("by_investorNmlsId", (q) => q.eq("investorNmlsId", investorNmlsId))
+    .withIndex("by_investorNmlsId_effectiveAt", (q) => q.eq("investorNmlsId", investorNmlsId).lte("effectiveAt", at))
     .order("desc")
     .first();
 
-async function offersOf(ctx: QueryCtx, rateSheetId: Id<"investorRateSheets">, productId: string) {
-  const row = await ctx.db
+const sheetProduct = (ctx: QueryCtx, rateSheetId: Id<"investorRateSheets">, productId: string) =>
+  ctx.db
     .query("investorRateSheetProducts")
     .withIndex("by_productId_rateSheetId", (q) => q.eq("productId", productId).eq("rateSheetId", rateSheetId))
     .unique();
-  return row?.offers ?? [];
-}

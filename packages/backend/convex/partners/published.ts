@@ -1,0 +1,40 @@
+import type { PartnerAccess } from "./choosePartner";
+
+/** What an investor has published, as it came. */
+export interface PublishedFile {
+  fileName: string;
+  contentType: string;
+  bytes: ArrayBuffer;
+}
+
+const LONGEST_ANSWER = 60_000;
+
+interface Expected {
+  /** Begins the sentences that members read: "The rate sheet". */
+  name: string;
+  contentType: string;
+  extension: string;
+  largest: number;
+}
+
+/** Asks a service for the newest file of an investor. */
+export async function fetchPublished(
+  { address, key }: PartnerAccess,
+  investorNmlsId: string,
+  { name, contentType, extension, largest }: Expected,
+): Promise<PublishedFile> {
+  const response = await fetch(`${address}/${encodeURIComponent(investorNmlsId)}`, {
+    headers: { authorization: `Bearer ${key}` },
+    signal: AbortSignal.timeout(LONGEST_ANSWER),
+  });
+  if (!response.ok) throw new Error(`${name} service answered with status ${response.status}.`);
+  const bytes = await response.arrayBuffer();
+  if (bytes.byteLength > largest) throw new Error(`${name} is too large.`);
+  const [, given = ""] = /filename="([^"]+)"/.exec(response.headers.get("content-disposition") ?? "") ?? [];
+  return {
+    // A name from outside leads nowhere but to a download.
+    fileName: given.replace(/[^\w .()-]/g, "").trim() || `${investorNmlsId}.${extension}`,
+    contentType: response.headers.get("content-type") ?? contentType,
+    bytes,
+  };
+}
