@@ -47,7 +47,8 @@ async function piecesOf(answer: AsyncIterable<ModelPiece>): Promise<ModelPiece[]
   return pieces;
 }
 
-const event = (delta: object) => `data: ${JSON.stringify({ choices: [{ delta }] })}\n\n`;
+const event = (delta: object, end?: string) =>
+  `data: ${JSON.stringify({ choices: [{ delta, ...(end && { finish_reason: end }) }] })}\n\n`;
 const part = (index: number, words: string, head?: { id: string; name: string }) =>
   event({ tool_calls: [{ index, id: head?.id, function: { name: head?.name, arguments: words } }] });
 
@@ -95,9 +96,43 @@ test("puts calls together whose words come in pieces, and letters that are cut i
   ]);
 });
 
-test.each([
+const said = (text: string): ModelPiece => ({ type: "text", text });
+const thought = (text: string): ModelPiece => ({ type: "reasoning", text });
+
+test.each<[string, string[], ModelPiece[]]>([
+  [
+    "its end",
+    [event({ content: "Between ten and" }, "length")],
+    [said("Between ten and"), { type: "cut", by: "length" }],
+  ],
+  [
+    "a filter",
+    [event({ content: "Well" }), event({}, "content_filter")],
+    [said("Well"), { type: "cut", by: "filter" }],
+  ],
+  [
+    "a call that was cut",
+    [part(0, "{}", { id: "x", name: "todo" }), event({}, "length")],
+    [{ type: "cut", by: "length" }],
+  ],
+  ["a refusal", [event({ refusal: "I can't." }, "stop")], [said("I can't."), { type: "cut", by: "refusal" }]],
+  [
+    "thoughts in the text",
+    [event({ content: "\n<thi" }), event({ content: "nk>Poor lead.</th" }), event({ content: "ink>\n\nHi!" }, "stop")],
+    [thought("Poor lead."), said("Hi!")],
+  ],
+  ["a mark that is none", [event({ content: "<th" }), event({ content: "is>" }, "stop")], [said("<this>")]],
+  ["thoughts alone", [event({ content: "<think>Hm" }, "length")], [thought("Hm"), { type: "cut", by: "length" }]],
+])("tells %s from a whole answer", async (_, chunks, pieces) => {
+  const { model } = await serve(chunks.map((chunk) => Buffer.from(chunk)));
+  expect(await piecesOf(model.answer(request))).toEqual(pieces);
+});
+
+test.each<[string, string[], number, boolean, string]>([
   ["refuses", [], 503, true, "answered with 503"],
+  ["can't read it all", [`{"error":{"code":"context_length_exceeded"}}`], 400, true, "too long"],
   ["breaks off", [`data: {"error":{"message":"overloaded"}}\n\n`], 200, true, "broke off"],
+  ["ends in the middle", [event({ content: "One" })], 200, true, "broke off"],
   ["falls silent", [event({ content: "One" })], 200, false, "fell silent"],
 ])("a server that %s ends the answer", async (_, chunks, status, ends, message) => {
   const { model } = await serve(

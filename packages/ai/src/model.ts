@@ -31,9 +31,19 @@ export type ModelPiece =
   | { type: "text" | "reasoning"; text: string }
   | { type: "call"; call: ModelCall }
   /** How much of what it can read at once the conversation takes by now, from 0 to 1. */
-  | { type: "fill"; share: number };
+  | { type: "fill"; share: number }
+  /**
+   * The answer isn't whole: the model came to the end of its room, or its provider held the rest back. After "refusal" the
+   * text says in the model's own words that it won't.
+   */
+  | { type: "cut"; by: "length" | "filter" | "refusal" };
+
+/** The server says that the conversation is more than the model can read at once. */
+export class TooMuchToRead extends Error {}
 
 /** Gives its answer piece by piece, as it is made. Fails when the model can't be reached or falls silent. */
 export interface LanguageModel {
+  /** What it can read at once, as far as anybody has said. */
+  contextTokens?: number;
   answer(request: ModelRequest): AsyncIterable<ModelPiece>;
 }

@@ -19,7 +19,7 @@ interface Services {
 
 const short = z.string().check(z.minLength(1), z.maxLength(100));
 const posted = z.union([
-  z.object({ text: z.string(), clientMessageId: short }),
+  z.object({ text: z.string(), clientMessageId: short, timeZone: z.optional(short) }),
   z.object({ response: z.object({ requestId: short, optionId: z.optional(short), text: z.optional(z.string()) }) }),
 ]);
 

@@ -14,6 +14,10 @@ interface Options {
 
 type Turn = NonNullable<Context["turn"]>;
 
+/** A token is three or four letters of English; figures and names take more of them. */
+const CHARACTERS_PER_TOKEN = 3;
+const MOST_ROOM = 400_000;
+
 /** Where a session stands. What is kept of it is stored together with its events. */
 export class Conversation {
   readonly id: string;
@@ -24,6 +28,8 @@ export class Conversation {
   context: Context;
   /** The model is nearly full, or the member asked for it. */
   wantsSummary = false;
+  /** How many characters of it the model can read at once, as far as we know. */
+  room = MOST_ROOM;
 
   constructor(id: string, { store, backendUrl, token, nextIndex, state }: Options) {
     this.id = id;
@@ -46,6 +52,10 @@ export class Conversation {
   get turn(): Turn {
     if (!this.context.turn) throw new Error("No turn is running.");
     return this.context.turn;
+  }
+
+  learnRoom(tokens = Infinity): void {
+    this.room = Math.min(this.room, tokens * CHARACTERS_PER_TOKEN);
   }
 
   changeTurn(change: Partial<Turn>): void {
@@ -80,3 +90,12 @@ function withAllResults(messages: ModelMessage[]): ModelMessage[] {
   const output = JSON.stringify({ error: "The turn ended before this was done." });
   return [...messages, ...open.map(({ id, name }) => ({ role: "tool" as const, callId: id, name, output }))];
 }
+
+const NO_ANSWER: ModelMessage = { role: "assistant", text: "(This was never answered.)", calls: [] };
+
+/** Many models refuse a conversation in which the two sides don't take turns, as after an answer that failed. */
+export const inTurns = (messages: ModelMessage[]): ModelMessage[] =>
+  messages.flatMap((message, index) => {
+    const before = messages[index - 1];
+    return message.role === "user" && before && before.role !== "assistant" ? [NO_ANSWER, message] : [message];
+  });

@@ -13,6 +13,12 @@ interface Work {
   done: Promise<void>;
 }
 
+interface Message {
+  text: string;
+  clientMessageId: string;
+  timeZone?: string | undefined;
+}
+
 const SERVICE_STOPS = "The service stops.";
 const busy = () => new AgentRefusal(409, "busy", "The agent is still working on your last message.");
 
@@ -49,7 +55,7 @@ export class Session {
     this.#conversation.lend(token);
   }
 
-  async send({ text, clientMessageId }: { text: string; clientMessageId: string }, wishes: Wishes): Promise<string> {
+  async send({ text, clientMessageId, timeZone }: Message, wishes: Wishes): Promise<string> {
     const known = () => {
       const { latest, turn } = this.#conversation.context;
       if (latest?.clientMessageId === clientMessageId) return latest.turnId;
@@ -68,7 +74,14 @@ export class Session {
     this.#conversation.context = {
       ...context,
       latest: { clientMessageId, turnId },
-      turn: { turnId, stepIndex: 0, requests: [], modelId: model.id, ...(reasoning && { reasoning }) },
+      turn: {
+        turnId,
+        stepIndex: 0,
+        requests: [],
+        modelId: model.id,
+        ...(reasoning && { reasoning }),
+        ...(timeZone && { timeZone }),
+      },
     };
     this.#conversation.remember({ role: "user", text });
     log.add({ type: "turn.started", data: { turnId } });

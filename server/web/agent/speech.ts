@@ -1,5 +1,5 @@
 import type { AgentHappening } from "@velto/agent-chat/events";
-import type { LanguageModel, ModelCall, ModelRequest } from "@velto/ai/model";
+import type { LanguageModel, ModelCall, ModelPiece, ModelRequest } from "@velto/ai/model";
 import type { EventLog } from "./event-log";
 import { storable, whole } from "./storable";
 
@@ -11,6 +11,8 @@ export class Speech {
   readonly calls: ModelCall[] = [];
   /** How much of what the model can read is taken. */
   fill = 0;
+  /** Why the text ends where it does, unless the model had said all. */
+  cut: Extract<ModelPiece, { type: "cut" }>["by"] | undefined;
   readonly #log: EventLog;
   readonly #turnId: string;
   #partIndex: number;
@@ -28,6 +30,7 @@ export class Speech {
       for await (const piece of model.answer(request)) {
         request.signal?.throwIfAborted();
         if (piece.type === "fill") this.fill = piece.share;
+        else if (piece.type === "cut") this.cut = piece.by;
         else if (piece.type === "call") this.#hear(piece.call);
         else this.#say(piece.type, whole(piece.text));
       }

@@ -20,7 +20,15 @@ export interface OpenRequest {
 /** Everything that a session must know to go on after a restart. Never changed, only replaced. */
 export interface Context {
   messages: ModelMessage[];
-  turn?: { turnId: string; stepIndex: number; requests: OpenRequest[]; modelId?: string; reasoning?: string };
+  turn?: {
+    turnId: string;
+    stepIndex: number;
+    requests: OpenRequest[];
+    modelId?: string;
+    reasoning?: string;
+    /** Where the member is. */
+    timeZone?: string;
+  };
   /** The message that began the latest turn: a repeat of it begins no other one. */
   latest?: { clientMessageId: string; turnId: string };
   compactions: number;

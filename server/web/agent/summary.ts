@@ -4,7 +4,6 @@ import { SUMMARY_INSTRUCTIONS } from "./instructions";
 import { chooseModel } from "./member";
 import { whole } from "./storable";
 
-const LONGEST_TRANSCRIPT = 200_000;
 const LONGEST_SUMMARY = 20_000;
 
 /** Models expect the two sides to take turns. */
@@ -16,6 +15,34 @@ const asMessages = (summary: string): ModelMessage[] => [
 export function hasMoreThanSummary({ context: { messages, compactions } }: Conversation): boolean {
   return messages.length > (compactions > 0 ? asMessages("").length : 0);
 }
+
+/** In the midst of a turn the model needs its question and what it found last, word for word. */
+export function openQuestion(messages: ModelMessage[]): ModelMessage[] {
+  const question = messages.findLastIndex(({ role }) => role === "user");
+  const latest = messages.findLastIndex(({ role }) => role === "assistant");
+  if (question < 0 || latest === messages.length - 1) return [];
+  return latest > question ? [messages[question]!, ...messages.slice(latest)] : messages.slice(question);
+}
+
+/** Sums up what was said as soon as it is more than the model can read at once. */
+export async function makeRoom(conversation: Conversation, signal: AbortSignal): Promise<void> {
+  const { messages } = conversation.context;
+  if (sizeOf(messages) <= conversation.room) return;
+  const open = openQuestion(messages);
+  const found = open.filter(({ role }) => role === "tool").length;
+  const longest = Math.floor(conversation.room / 2 / Math.max(found, 1));
+  await sumUp(
+    conversation,
+    open.map((message) =>
+      message.role === "tool" && message.output.length > longest
+        ? { ...message, output: whole(`${message.output.slice(0, longest)}… (The rest is too long to read at once.)`) }
+        : message,
+    ),
+    signal,
+  );
+}
+
+export const sizeOf = (messages: ModelMessage[]): number => JSON.stringify(messages).length;
 
 /** Puts a summary in the place of what was said; `kept` stays as it is. */
 export async function sumUp(conversation: Conversation, kept: ModelMessage[], signal: AbortSignal): Promise<void> {
@@ -42,14 +69,15 @@ export async function finishSummary(
 ): Promise<void> {
   const { compacting, messages } = conversation.context;
   if (!compacting) return;
-  const transcript = whole(transcriptOf(messages).slice(-LONGEST_TRANSCRIPT));
+  const transcript = whole(transcriptOf(messages).slice(-conversation.room / 2));
+  const longest = Math.min(LONGEST_SUMMARY, Math.floor(conversation.room / 5));
   // Better a rough memory than a chat that can't go on.
-  const summary = await ask(conversation, transcript, signal).catch(() => transcript.slice(-LONGEST_SUMMARY));
+  const summary = await ask(conversation, transcript, signal).catch(() => transcript);
   signal.throwIfAborted();
   const { compacting: _done, ...context } = conversation.context;
   conversation.context = {
     ...context,
-    messages: [...asMessages(whole(summary)), ...kept],
+    messages: [...asMessages(whole(summary.slice(-longest))), ...kept],
     compactions: compacting.sequence,
   };
   conversation.log.add({ type: "compaction.completed", data: compacting });
@@ -63,7 +91,7 @@ async function ask(conversation: Conversation, transcript: string, signal: Abort
   for await (const piece of model.connect().answer({ instructions: SUMMARY_INSTRUCTIONS, messages, signal }))
     if (piece.type === "text") summary += piece.text;
   if (!summary.trim()) throw new Error("The model gave no summary.");
-  return summary.slice(0, LONGEST_SUMMARY);
+  return summary;
 }
 
 const transcriptOf = (messages: ModelMessage[]): string => messages.map(lineOf).join("\n\n");

@@ -1,19 +1,20 @@
 import type { AgentInputResponse } from "@velto/agent-chat/events";
-import type { ModelCall } from "@velto/ai/model";
+import { type ModelCall, TooMuchToRead } from "@velto/ai/model";
 import { answerTo, beginCall, type Result, settleRequest } from "./calls";
-import type { Conversation } from "./conversation";
+import { type Conversation, inTurns } from "./conversation";
 import { instructions } from "./instructions";
 import { type Choice, chooseModel } from "./member";
 import { AgentRefusal, TurnFailure } from "./refusal";
 import { Speech } from "./speech";
 import type { OpenRequest } from "./store";
-import { sumUp } from "./summary";
+import { makeRoom, openQuestion, sizeOf, sumUp } from "./summary";
 import { tools } from "./tools/tools";
 
 const MOST_STEPS = 30;
 /** Of what the model can read at once. Beyond it, what was said is summed up. */
 const FULL = 0.8;
-const LONGEST_CONTEXT = 400_000;
+/** Servers rarely say beforehand what they can read. Each refusal halves what we think of them. */
+const MOST_REFUSALS = 5;
 
 /** Goes on until the model has answered, or the member has to. */
 export async function runSteps(conversation: Conversation, signal: AbortSignal): Promise<void> {
@@ -22,6 +23,8 @@ export async function runSteps(conversation: Conversation, signal: AbortSignal):
     if (stepIndex >= MOST_STEPS) throw new TurnFailure(`The agent came to no end within ${MOST_STEPS} steps.`);
     conversation.log.add({ type: "step.started", data: { turnId, stepIndex } });
     const choice = await chooseModel(conversation.backend(), { modelId, reasoning });
+    conversation.learnRoom(choice.model.connect().contextTokens);
+    await makeRoom(conversation, signal);
     const calls = await listen(conversation, choice, signal);
     const requests = calls.length > 0 ? await act(conversation, calls, signal) : [];
     if (requests.length > 0) {
@@ -33,12 +36,16 @@ export async function runSteps(conversation: Conversation, signal: AbortSignal):
   }
 }
 
-async function listen(conversation: Conversation, choice: Choice, signal: AbortSignal): Promise<ModelCall[]> {
-  const { messages } = conversation.context;
+async function listen(
+  conversation: Conversation,
+  choice: Choice,
+  signal: AbortSignal,
+  tries = 0,
+): Promise<ModelCall[]> {
   const speech = new Speech(conversation.log, conversation.turn.turnId, conversation.turn.stepIndex);
   const request = {
-    instructions: instructions(new Date()),
-    messages,
+    instructions: instructions(new Date(), conversation.turn.timeZone),
+    messages: inTurns(conversation.context.messages),
     tools: [...tools.values()].map(({ model }) => model),
     reasoning: choice.reasoning,
     signal,
@@ -48,15 +55,29 @@ async function listen(conversation: Conversation, choice: Choice, signal: AbortS
   } catch (error) {
     if (speech.text) conversation.remember({ role: "assistant", text: speech.text, calls: [] });
     signal.throwIfAborted();
+    if (error instanceof TooMuchToRead && !speech.text) {
+      if (tries === MOST_REFUSALS)
+        throw new TurnFailure("This is more than the AI model can read at once. Ask for less, or begin a new chat.");
+      conversation.room = Math.min(conversation.room, sizeOf(conversation.context.messages)) / 2;
+      await makeRoom(conversation, signal);
+      return listen(conversation, choice, signal, tries + 1);
+    }
     console.error("The AI model failed:", error instanceof Error ? error.message : error);
     throw new TurnFailure("The AI model didn't answer. Try again.");
   }
-  const { text, calls, fill } = speech;
-  if (!text.trim() && calls.length === 0) throw new TurnFailure("The AI model gave no answer. Try again.");
-  conversation.remember({ role: "assistant", text, calls });
+  const { text, calls, fill, cut } = speech;
+  if (!text.trim() && calls.length === 0 && !cut) throw new TurnFailure("The AI model gave no answer. Try again.");
+  if (text.trim() || calls.length > 0) conversation.remember({ role: "assistant", text, calls });
+  if (cut && cut !== "refusal") throw new TurnFailure(CUT[cut]);
   if (fill > FULL) conversation.wantsSummary = true;
   return calls;
 }
+
+/** What was said until then stays. */
+const CUT = {
+  length: "The answer was cut off: the AI model had no room for more. Ask it to go on.",
+  filter: "The AI model's provider held back the rest of this answer.",
+};
 
 async function act(conversation: Conversation, calls: ModelCall[], signal: AbortSignal): Promise<OpenRequest[]> {
   const { turnId } = conversation.turn;
@@ -89,14 +110,7 @@ function settle(
 async function endStep(conversation: Conversation, signal: AbortSignal): Promise<void> {
   const { turnId, stepIndex } = conversation.turn;
   conversation.log.add({ type: "step.completed", data: { turnId, stepIndex } });
-  const { messages } = conversation.context;
-  if (conversation.wantsSummary || JSON.stringify(messages).length > LONGEST_CONTEXT) {
-    const question = messages.findLast(({ role }) => role === "user");
-    const latest = messages.findLastIndex(({ role }) => role === "assistant");
-    // In the midst of a turn the model needs its question and what it found last, word for word.
-    const isAnswered = latest === messages.length - 1;
-    await sumUp(conversation, isAnswered || !question ? [] : [question, ...messages.slice(latest)], signal);
-  }
+  if (conversation.wantsSummary) await sumUp(conversation, openQuestion(conversation.context.messages), signal);
   conversation.changeTurn({ stepIndex: stepIndex + 1 });
   conversation.keep("running");
 }

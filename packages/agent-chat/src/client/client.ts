@@ -37,7 +37,8 @@ export class Client {
       const post = <Result>(path: string, body?: object) => this.#post<Result>(`/${sessionId}${path}`, body);
       return {
         send: async (text: string, clientMessageId: string) => {
-          const result = await post<{ turnId: string }>("", { text, clientMessageId });
+          const { timeZone } = Intl.DateTimeFormat().resolvedOptions();
+          const result = await post<{ turnId: string }>("", { text, clientMessageId, timeZone });
           announce(sessionId);
           return result;
         },

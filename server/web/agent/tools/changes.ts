@@ -3,6 +3,7 @@ import { LOAN_STAGE_LABELS, LOAN_STAGES, LOAN_STATE_LABELS, LOAN_STATES } from "
 import { loanAmountUpdate } from "@velto/loan/scenarios/loan-amount";
 import type { LoanFailure } from "@velto/pricing/loan-failures";
 import { suggestedSavings } from "@velto/pricing/suggested-savings";
+import { parseAnyPhone } from "@velto/utils/phone";
 import type { ConvexHttpClient } from "convex/browser";
 import * as z from "zod/mini";
 import { dollars, loanKey, readLoan, scenarioOf, type Workspace } from "./loans";
@@ -138,13 +139,13 @@ const updateLoan = tool({
     borrowerPhone: z.optional(z.string().check(z.maxLength(30))),
   },
   async begin({ loanKey: key, ...wanted }, { backend }) {
-    const workspace = await readLoan(backend, key);
-    const changes = changesOf(workspace, wanted);
-    if (changes.length === 0) throw new ToolError("Say what to change.");
-    const told = changes.map(([what]) => what);
+    const changes = changesOf(await readLoan(backend, key), wanted).filter(({ before, after }) => before !== after);
+    if (changes.length === 0)
+      throw new ToolError("Nothing would change: the loan says so already, or nothing was given.");
+    const told = changes.map(({ what, before, after }) => `${what}: ${before} → ${after}`);
     const plan: Plan = {
-      prompt: `Change ${key}? ${told.join(", ")}.`,
-      writes: changes.map(([what, change]) => ({ ...change, told: what })),
+      prompt: `Change ${key}? ${told.join("; ")}.`,
+      writes: changes.map((change, index) => ({ ...change.write, told: told[index]! })),
       result: { loanKey: key, changed: told },
     };
     return { plan };
@@ -159,25 +160,68 @@ interface Wanted {
   borrowerPhone?: string | undefined;
 }
 
-function changesOf(workspace: Workspace, wanted: Wanted): [what: string, Plan["writes"][number]][] {
-  const loanId = workspace.loan._id;
-  const changes: ReturnType<typeof changesOf> = [];
-  const { stage, status, loanAmount: amount, borrowerEmail: email, borrowerPhone: mobilePhone } = wanted;
-  if (stage) changes.push([`Stage: ${LOAN_STAGE_LABELS[stage]}`, write(api.loans.updateWorkspace, { loanId, stage })]);
+/** As the loan's log tells it afterwards. */
+interface Change {
+  what: string;
+  before: string;
+  after: string;
+  write: Plan["writes"][number];
+}
+
+const NONE = "None";
+
+function changesOf(workspace: Workspace, wanted: Wanted): Change[] {
+  const { loan } = workspace;
+  const loanId = loan._id;
+  const changes: Change[] = [];
+  const { stage, status, loanAmount: amount, borrowerEmail: email, borrowerPhone: phone } = wanted;
+  if (stage)
+    changes.push({
+      what: "Stage",
+      before: LOAN_STAGE_LABELS[loan.stage],
+      after: LOAN_STAGE_LABELS[stage],
+      write: write(api.loans.updateWorkspace, { loanId, stage }),
+    });
   if (status)
-    changes.push([`Status: ${LOAN_STATE_LABELS[status]}`, write(api.loans.updateWorkspace, { loanId, state: status })]);
+    changes.push({
+      what: "Status",
+      before: LOAN_STATE_LABELS[loan.state],
+      after: LOAN_STATE_LABELS[status],
+      write: write(api.loans.updateWorkspace, { loanId, state: status }),
+    });
   if (amount !== undefined) {
     const cents = Math.round(amount * 100);
-    changes.push([`Loan amount: ${dollars(cents)}`, loanAmount(workspace, cents)]);
+    const now = scenarioOf(workspace).baseLoanAmountCents;
+    changes.push({
+      what: "Loan amount",
+      before: now === undefined ? NONE : dollars(now),
+      after: dollars(cents),
+      write: loanAmount(workspace, cents),
+    });
   }
-  if (email !== undefined || mobilePhone !== undefined) {
-    const person = workspace.primaryPerson;
-    if (!person) throw new ToolError("This loan has no borrower.");
-    const update = { ...(email !== undefined && { email }), ...(mobilePhone !== undefined && { mobilePhone }) };
-    const told = Object.values(update).join(", ");
-    changes.push([`${person.fullName}: ${told}`, write(api.loanPeople.update, { personId: person._id, update })]);
-  }
+  if (email !== undefined || phone !== undefined) changes.push(...contactChanges(workspace, { email, phone }));
   return changes;
+}
+
+/** Never more than the borrower's own page would store. */
+function contactChanges(
+  { primaryPerson: person }: Workspace,
+  { email, phone }: { email: string | undefined; phone: string | undefined },
+): Change[] {
+  if (!person) throw new ToolError("This loan has no borrower.");
+  const change = (what: string, before: string | undefined, after: string, update: object): Change => ({
+    what: `${person.fullName}, ${what}`,
+    before: before || NONE,
+    after,
+    write: write(api.loanPeople.update, { personId: person._id, update }),
+  });
+  const number = parseAnyPhone(phone);
+  if (phone !== undefined && !number) throw new ToolError(`"${phone}" can't be read as a phone number.`);
+  const known = parseAnyPhone(person.mobilePhone)?.formatted ?? person.mobilePhone;
+  return [
+    ...(email === undefined ? [] : [change("e-mail", person.email, email, { email })]),
+    ...(number ? [change("mobile phone", known, number.formatted, { mobilePhone: number.e164 })] : []),
+  ];
 }
 
 const runFindings = tool({

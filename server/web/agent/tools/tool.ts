@@ -58,12 +58,22 @@ export function tool<Shape extends z.core.$ZodShape>({ name, description, input,
       parameters: { type: "object", properties: properties as Record<string, object>, required },
     },
     begin: async (given, context) => {
-      const read = schema.safeParse(given);
+      const read = schema.safeParse(withoutEmpty(given, required));
       if (!read.success) throw new ToolError(`Wrong arguments: ${z.prettifyError(read.error)}`);
       return begin(read.data, context);
     },
   };
 }
+
+/** Some models fill in every argument, and send nothing for those that they have nothing for. */
+const withoutEmpty = (given: unknown, required: string[]): unknown =>
+  typeof given === "object" && given !== null
+    ? Object.fromEntries(
+        Object.entries(given).filter(
+          ([name, value]) => required.includes(name) || (value !== null && value !== undefined && value !== ""),
+        ),
+      )
+    : given;
 
 type Mutation = FunctionReference<"mutation">;
 
