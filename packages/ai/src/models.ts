@@ -55,7 +55,9 @@ function readSettings(given: string): z.infer<typeof modelSetting>[] {
   try {
     return z.array(modelSetting).parse(JSON.parse(given));
   } catch {
-    throw new Error('AGENT_MODELS must be a list like [{"id": "provider/model", "address": "https://…"}].');
+    throw new Error(
+      'AGENT_MODELS must be a list like [{"id": "provider/model", "address": "https://…"}]: each id is a provider, a stroke and the name that the server knows, as in "local/llama3".',
+    );
   }
 }
 

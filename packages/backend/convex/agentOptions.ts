@@ -14,6 +14,14 @@ export const getMine = memberQuery({
   handler: (ctx) => agentOptionsOf(ctx, ctx.caller.organization._id),
 });
 
+/** Where a catalogue of AI providers keeps their pictures, if the setting names one. */
+export const getLogoCatalog = memberQuery({
+  right: "staff",
+  otherwise: null,
+  args: {},
+  handler: (): Promise<string | null> => Promise.resolve(process.env.AGENT_LOGOS || null),
+});
+
 /** Any member may open the page first. So nothing but the cautious beginning is taken. */
 export const create = memberMutation({
   right: "staff",

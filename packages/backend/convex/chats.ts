@@ -91,6 +91,23 @@ export const get = memberQuery({
   },
 });
 
+/** For pages that have the chat open while the member writes on another computer. */
+export const latestTurn = memberQuery({
+  anyRole: true,
+  args: { id: v.string() },
+  handler: async (ctx, { id }): Promise<string | null> => {
+    const newest = await newestEvent(ctx, (await ownChat(ctx, id))._id);
+    return newest ? (newest.event as AgentChatEvent).data.turnId : null;
+  },
+});
+
+const newestEvent = ({ db }: QueryCtx, chatId: Id<"chats">): Promise<Doc<"chatEvents"> | null> =>
+  db
+    .query("chatEvents")
+    .withIndex("by_chatId_index", (q) => q.eq("chatId", chatId))
+    .order("desc")
+    .first();
+
 const MOST_PINNED = 100;
 
 const pinnedBy = ({ db, caller }: QueryCtx & { caller: Caller }) =>
@@ -164,11 +181,7 @@ export const persistSnapshot = memberMutation({
  * text grow together, so that a long answer takes a few rows.
  */
 export async function appendEvents(ctx: MutationCtx, chatId: Id<"chats">, events: AgentChatEvent[]): Promise<void> {
-  const newest = await ctx.db
-    .query("chatEvents")
-    .withIndex("by_chatId_index", (q) => q.eq("chatId", chatId))
-    .order("desc")
-    .first();
+  const newest = await newestEvent(ctx, chatId);
   const rows = newest ? [{ index: newest.index, event: newest.event as AgentChatEvent, isChanged: false }] : [];
   for (const event of events) {
     const last = rows.at(-1);

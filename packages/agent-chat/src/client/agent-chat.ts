@@ -140,6 +140,9 @@ export class AgentChat<Data> {
     return hasArrived;
   };
 
+  /** Something goes on in this chat that another page began. */
+  readonly follow = (): void => this.#follow();
+
   readonly stop = async (): Promise<void> => {
     // There is nothing to stop before the agent has the message.
     await this.#delivery?.catch(() => undefined);

@@ -1,7 +1,8 @@
 import { useEffect, useState, useSyncExternalStore } from "react";
 import { AgentChat, type AgentChatOptions, type AgentChatState } from "./agent-chat";
 
-export type AgentChatResult<Data> = AgentChatState<Data> & Pick<AgentChat<Data>, "send" | "respond" | "stop">;
+export type AgentChatResult<Data> = AgentChatState<Data> &
+  Pick<AgentChat<Data>, "send" | "respond" | "stop" | "follow">;
 
 /**
  * One chat with the agent. Host, reducer, session and stored events count as they are at first; give the component another
@@ -16,5 +17,5 @@ export function useAgent<Data>(options: AgentChatOptions<Data>): AgentChatResult
     if (prewarm) chat.prewarm();
   }, [chat, prewarm]);
   const state = useSyncExternalStore(chat.subscribe, chat.getState);
-  return { ...state, send: chat.send, respond: chat.respond, stop: chat.stop };
+  return { ...state, send: chat.send, respond: chat.respond, stop: chat.stop, follow: chat.follow };
 }

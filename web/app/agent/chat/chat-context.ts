@@ -17,10 +17,19 @@ export type SetComposerValue = (next: ComposerValue | ((current: ComposerValue) 
 
 export interface AgentChatContextValue {
   chat: AgentChatResult<AgentChatData>;
+  editing: Editing;
   chatDoc: ChatDoc | undefined;
   chatId: string | undefined;
   composerValue: ComposerValue;
   setComposerValue: SetComposerValue;
+}
+
+/** While a message that was sent is written anew, the draft waits aside. */
+export interface Editing {
+  isEditing: boolean;
+  begin: (text: string) => void;
+  /** Gives the draft back. */
+  end: () => ComposerValue;
 }
 
 export const AgentChatContext = createContext<AgentChatContextValue | null>(null);

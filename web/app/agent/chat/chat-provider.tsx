@@ -2,18 +2,20 @@ import { api } from "@velto/backend/convex/_generated/api";
 import type { AgentChatEvent } from "@velto/agent-chat/events";
 import { toolLabelMessageReducer } from "@velto/agent-chat/transcript-reducer";
 import { toastManager } from "@velto/ui/components/toast";
-import { getComposerText } from "@velto/ui/composer/value";
+import { type ComposerValue, emptyValue, getComposerText } from "@velto/ui/composer/value";
 import { type ReactNode, useEffect, useState } from "react";
 import { convex } from "@/lib/data/backend-client";
 import { holdPage } from "@/lib/data/hand-over";
+import { useQuery } from "@/lib/data/queries";
 import { useRynAgent } from "../client/ryn";
 import { getChatToolPresentation } from "../messages/chat-tool-presentation";
-import { AgentChatContext, type AgentChatContextValue, isStored } from "./chat-context";
+import { AgentChatContext, type AgentChatContextValue, type Editing, isStored, useAgentChat } from "./chat-context";
+import { chatComposerValue } from "./chat-text";
 import { type ChatEventBatch, createRynChatPersistence } from "./chat-persistence";
 
 const reducer = toolLabelMessageReducer({ label: (part) => getChatToolPresentation(part).label });
 
-interface AgentChatProviderProps extends Omit<AgentChatContextValue, "chat"> {
+interface AgentChatProviderProps extends Omit<AgentChatContextValue, "chat" | "editing"> {
   /** Both as they were when the chat was opened: they aren't looked at again. */
   savedSession: unknown;
   savedEvents: AgentChatEvent[] | undefined;
@@ -22,7 +24,8 @@ interface AgentChatProviderProps extends Omit<AgentChatContextValue, "chat"> {
 
 /** Runs one chat for the screens below it, and stores what the agent tells. Another chat needs another key. */
 export function AgentChatProvider({ savedSession, savedEvents, children, ...context }: AgentChatProviderProps) {
-  const { chatId, composerValue } = context;
+  const { chatId, composerValue, setComposerValue } = context;
+  const [aside, setAside] = useState<ComposerValue>();
   const session = savedSession as { sessionId: string } | undefined;
   const [persistence] = useState(() => openPersistence(chatId, savedEvents?.length ?? 0, session));
   useEffect(() => {
@@ -52,7 +55,37 @@ export function AgentChatProvider({ savedSession, savedEvents, children, ...cont
         description: message,
       }),
   });
-  return <AgentChatContext value={{ chat, ...context }}>{children}</AgentChatContext>;
+  const editing: Editing = {
+    isEditing: aside !== undefined,
+    begin: (text) => {
+      setAside(aside ?? composerValue);
+      setComposerValue(chatComposerValue(text));
+    },
+    end: () => {
+      const draft = aside ?? emptyValue;
+      setAside(undefined);
+      setComposerValue(draft);
+      return draft;
+    },
+  };
+  return (
+    <AgentChatContext value={{ chat, editing, ...context }}>
+      {children}
+      <OtherComputer />
+    </AgentChatContext>
+  );
+}
+
+/** A turn that the member began elsewhere is to be seen here too. */
+function OtherComputer() {
+  const { chat, chatId } = useAgentChat();
+  const latest = useQuery(api.chats.latestTurn, isStored(chatId) ? { id: chatId } : "skip");
+  const { follow } = chat;
+  const isNews = Boolean(latest) && !Object.hasOwn(chat.conversation.turns, latest!);
+  useEffect(() => {
+    if (isNews) follow();
+  }, [isNews, follow]);
+  return null;
 }
 
 function openPersistence(chatId: string | undefined, initialEventCount: number, initialSession: unknown) {

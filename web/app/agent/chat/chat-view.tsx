@@ -28,7 +28,7 @@ import { ThinkingIndicator } from "../messages/thinking-indicator";
 import { getTurnTimestamps, type TurnTimes } from "../messages/turn-times";
 import { useAgentChat } from "./chat-context";
 import { ChatMessagesSkeleton } from "./chat-skeletons";
-import { chatComposerValue, chatDisplayText } from "./chat-text";
+import { chatDisplayText } from "./chat-text";
 import { ChatViewLayout, chatMessagesClassName } from "./chat-view-layout";
 import { followRows, rowsOf } from "./row-keys";
 
@@ -164,10 +164,10 @@ const fieldBelow = (element: Element | null) =>
   element?.closest("[data-slot=chat-view]")?.querySelector<HTMLElement>("[data-slot=composer-input]");
 
 function UserMessage({ text, sentAt }: { text: string; sentAt: string | undefined }) {
-  const { setComposerValue } = useAgentChat();
+  const { editing } = useAgentChat();
   const [now] = useState(() => new Date());
   const edit = ({ currentTarget }: MouseEvent<HTMLElement>) => {
-    setComposerValue(chatComposerValue(text));
+    editing.begin(text);
     const field = fieldBelow(currentTarget);
     if (!field) return;
     field.focus();

@@ -19,9 +19,10 @@ import { toastManager } from "@velto/ui/components/toast";
 import { useComposerEditorContext } from "@velto/ui/composer/context";
 import type { ComposerItem as Item } from "@velto/ui/composer/query";
 import { type ComposerValue, emptyValue } from "@velto/ui/composer/value";
+import { handOverFocus } from "@velto/ui/lib/hand-over-focus";
 import { LOCALE } from "@velto/utils/locale";
 import { Minimize2Icon } from "lucide-react";
-import { type ReactNode, useRef, useState } from "react";
+import { type MouseEvent, type ReactNode, useRef, useState } from "react";
 import { useFastQuery } from "@/lib/data/queries";
 import { useUnsent } from "@/lib/data/unsent";
 import { useSave } from "@/lib/data/use-save";
@@ -54,7 +55,7 @@ const ACTIONS: readonly Suggestion[] = [
 
 /** The field under a chat. Its first message turns the draft into a chat. */
 export function ChatComposer({ onChatStarted }: { onChatStarted?: (chatId: string) => void }) {
-  const { chat, composerValue } = useAgentChat();
+  const { chat, composerValue, editing } = useAgentChat();
   const { changeValue, submit, isBusy, isPreparing } = useSending(onChatStarted);
   const compact = useCompaction(chat.session?.sessionId);
   const { mentions, setQuery, isSearching } = useMentions();
@@ -67,6 +68,9 @@ export function ChatComposer({ onChatStarted }: { onChatStarted?: (chatId: strin
       submitDisabled={isBusy || isPreparing || isTooLong}
       triggers={[mentions, { character: "/", items: ACTIONS }]}
       onQueryChange={(query) => setQuery(query?.character === "@" ? query.text : null)}
+      onKeyDown={(event) => {
+        if (event.key === "Escape" && !event.defaultPrevented && editing.isEditing) editing.end();
+      }}
       onAction={({ id }) => {
         if (id === "compact") void compact();
       }}
@@ -100,10 +104,20 @@ export function ChatComposer({ onChatStarted }: { onChatStarted?: (chatId: strin
           <MentionButton />
         </ComposerActionGroup>
         <ComposerActionGroup align="end">
-          {isBusy ? (
-            <Button size="icon-sm" className={ROUND} aria-label="Stop" onClick={() => void chat.stop()}>
-              <Stop16 />
+          {editing.isEditing && (
+            <Button
+              variant="ghost"
+              size="sm"
+              onClick={({ currentTarget }) => {
+                handOverFocus(currentTarget, fieldBeside(currentTarget));
+                editing.end();
+              }}
+            >
+              Cancel Editing
             </Button>
+          )}
+          {isBusy ? (
+            <StopButton />
           ) : (
             <ComposerSubmit render={<Button size="icon-sm" className={ROUND} aria-label="Send message" />}>
               <ArrowUp16 />
@@ -112,6 +126,23 @@ export function ChatComposer({ onChatStarted }: { onChatStarted?: (chatId: strin
         </ComposerActionGroup>
       </ComposerActions>
     </Composer>
+  );
+}
+
+const fieldBeside = (element: Element) =>
+  element.closest("[data-slot=composer]")?.querySelector("[data-slot=composer-input]");
+
+/** Whoever stops the agent wants to say something else. The button goes as soon as it has stopped. */
+function StopButton() {
+  const { chat } = useAgentChat();
+  const stop = ({ currentTarget }: MouseEvent<HTMLElement>) => {
+    handOverFocus(currentTarget, fieldBeside(currentTarget));
+    void chat.stop();
+  };
+  return (
+    <Button size="icon-sm" className={ROUND} aria-label="Stop" onClick={stop}>
+      <Stop16 />
+    </Button>
   );
 }
 
@@ -131,7 +162,7 @@ function MentionButton() {
 }
 
 function useSending(onChatStarted: ((chatId: string) => void) | undefined) {
-  const { chat, chatDoc, chatId, setComposerValue } = useAgentChat();
+  const { chat, chatDoc, chatId, editing, setComposerValue } = useAgentChat();
   const [, setUnsent] = useUnsent(`chat:${chatId}`, "");
   const router = useRouter();
   const saveDraft = useSave(api.chats.updateChat, { title: "Couldn't save draft" });
@@ -158,8 +189,11 @@ function useSending(onChatStarted: ((chatId: string) => void) | undefined) {
     const text = chatComposerText(value).trim();
     if (!isStored(chatId) || !text || sending.current || isBusy || isPreparing) return;
     sending.current = true;
-    setComposerValue(emptyValue);
-    setUnsent("");
+    if (editing.isEditing) editing.end();
+    else {
+      setComposerValue(emptyValue);
+      setUnsent("");
+    }
     if (isDraft()) start(chatId, text);
     try {
       await chat.send(text);
@@ -179,7 +213,8 @@ function useSending(onChatStarted: ((chatId: string) => void) | undefined) {
     if (!isStored(chatId)) return;
     const text = chatComposerText(value);
     if (isDraft()) void saveDraft({ id: chatId, update: { pendingUserText: text } });
-    else setUnsent(text);
+    // The draft stays kept until it is back.
+    else if (!editing.isEditing) setUnsent(text);
   };
   return { submit, changeValue, isBusy, isPreparing };
 }

@@ -1,3 +1,4 @@
+import { toastsAbove } from "@velto/ui/lib/toasts-above";
 import { LOCALE } from "@velto/utils/locale";
 import type { Editor } from "@tiptap/react";
 import { hasUnresolvedSmsTemplate } from "@velto/definitions/template-tags";
@@ -48,7 +49,7 @@ export function SmsComposer({
     return onSubmit(text);
   };
   return (
-    <div className={cn("w-full", !compact && "mx-auto max-w-3xl px-5 pb-4")}>
+    <div ref={toastsAbove} className={cn("w-full", !compact && "mx-auto max-w-3xl px-5 pb-4")}>
       <MessageComposer
         attachments={{
           files: draft.attachments.map(({ storageId, filename, contentType, url }) => ({
