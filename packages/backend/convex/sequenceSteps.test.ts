@@ -557,6 +557,7 @@ test("a passage is written when its text goes out, and three that nobody can wri
   const { backend, enroll, pass, sent, run } = await open([
     text("silence: ", wait, { prompt: "Ask her about the house." }),
     text("silence, ", wait, { prompt: "fail", fallback: "call me back" }),
+    text("silence; ", wait, { prompt: `Say ${"hello ".repeat(300)}`, fallback: "any time" }),
     ...["a", "b", "c"].map((name) => text(name, wait, { prompt: "fail" })),
     text("silence 6", wait),
   ]);
@@ -566,6 +567,7 @@ test("a passage is written when its text goes out, and three that nobody can wri
   expect(await sent(HOUR)).toEqual([
     [1, "silence: Ada, I wanted to ask about the house."],
     [2, "silence, call me back"],
+    [3, "silence; any time"],
   ]);
   expect(await run(runId)).toMatchObject({ status: "failed", error: "Three steps in a row could not be sent." });
 });

@@ -162,11 +162,15 @@ async function execute(
     await askWriter(ctx, run, stepRun, generations);
     return "writing";
   }
-  const texts = new Map(Object.entries(written?.texts ?? {}));
-  const allowEmpty = step.legacyAllowEmptyFields;
-  const filled = fillMessage(content, { loan: facts, texts, allowEmpty });
-  const body = messageText(filled, step.type);
-  return send(ctx, { run, loan, step, stepRun }, { officer, primary, body, html: messageHtml(filled) });
+  const wordsWith = (texts: Record<string, string>) => {
+    const allowEmpty = step.legacyAllowEmptyFields;
+    const filled = fillMessage(content, { loan: facts, texts: new Map(Object.entries(texts)), allowEmpty });
+    return { body: messageText(filled, step.type), html: messageHtml(filled) };
+  };
+  const words = wordsWith(written?.texts ?? {});
+  // A passage that no text message has room for counts as not written: its fallback stands there.
+  const isTooLong = step.type === "sms" && withStopOffer(words.body).length > LONGEST.smsText;
+  return send(ctx, { run, loan, step, stepRun }, { officer, primary, ...(isTooLong ? wordsWith({}) : words) });
 }
 
 const askWriter = (ctx: MutationCtx, run: Run, { stepId }: StepRun, generations: Generation[]) =>
