@@ -42,7 +42,20 @@ export default defineConfig({
     projects: [
       {
         extends: true,
-        test: { name: "node", include: ["{packages,web,src,server,scripts}/**/*.test.ts"], maxWorkers: "50%" },
+        test: {
+          name: "node",
+          include: ["{packages,web,src,server,scripts}/**/*.test.ts"],
+          maxWorkers: "50%",
+          // Files share a process: what functions find in it mustn't depend on which file came first.
+          env: {
+            SEAL_KEY: "5e".repeat(32),
+            FILE_SIGNING_KEY: "f1".repeat(32),
+            CONVEX_SITE_URL: "http://127.0.0.1:1",
+            // Partners are played, and answer at once.
+            SANDBOX: "1",
+            SANDBOX_DELAY: "0",
+          },
+        },
       },
       {
         extends: true,

@@ -313,6 +313,21 @@ test("functions find their settings while the deployment runs, and nobody after 
   expect(process.env["CONVEX_SITE_URL"]).toBe(deployment.url);
 });
 
+test("a deployment ends once the modules that its functions asked for are loaded", async () => {
+  const events: string[] = [];
+  let arrive!: (module: object) => void;
+  const arrival = new Promise<object>((resolve) => (arrive = resolve));
+  const slow = () => (events.push("asked"), arrival.finally(() => events.push("loaded")));
+  const other = await startDeployment({ modules: { slow }, schema });
+  const answer = new ConvexHttpClient(other.url).action(anyApi.slow!.run!, {}).catch(String);
+  await expect.poll(() => events).toEqual(["asked"]);
+  const end = other.close().then(() => events.push("closed"));
+  await answer;
+  arrive(notes);
+  await end;
+  expect(events).toEqual(["asked", "loaded", "closed"]);
+});
+
 test("the functions' own routes answer on the same port", async () => {
   const answer = await fetch(`${deployment.url}/notes/a%20b`, { method: "POST", body: "body" });
   expect([answer.status, answer.headers.get("x-made"), await answer.text()]).toEqual([

@@ -36,6 +36,8 @@ export class Functions {
   private readonly modules = new Map<string, Modules[string]>();
   private readonly found = new Map<string, FoundFunction>();
   private readonly isIdOf: (id: string, table: string) => boolean;
+  private readonly loading = new Set<Promise<unknown>>();
+  private isClosed = false;
 
   constructor(modules: Modules, isIdOf: (id: string, table: string) => boolean) {
     this.isIdOf = isIdOf;
@@ -45,9 +47,22 @@ export class Functions {
   async module(name: string): Promise<Module | undefined> {
     const module = this.modules.get(name);
     if (typeof module !== "function") return module;
-    const loaded = (await module()) as Module;
-    this.modules.set(name, loaded);
-    return loaded;
+    if (this.isClosed) throw new Error("The deployment is closed.");
+    const loading = module() as Promise<Module>;
+    this.loading.add(loading);
+    try {
+      const loaded = await loading;
+      this.modules.set(name, loaded);
+      return loaded;
+    } finally {
+      this.loading.delete(loading);
+    }
+  }
+
+  /** A module that is left half loaded can't be used by anybody else in this process: waits for it, and begins no other. */
+  async close(): Promise<void> {
+    this.isClosed = true;
+    await Promise.allSettled(this.loading);
   }
 
   /** Already looked-up functions are found without waiting, which keeps a transaction in one piece of work. */

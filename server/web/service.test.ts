@@ -214,7 +214,10 @@ test("a member changes the own picture, and nothing else about the account", asy
   expect(body.user).toMatchObject({ name: "Hannah Brightwater", image: picture });
 });
 
-test("endpoints check session, right and words before they answer", async () => {
+test("endpoints check session, right and words before they answer", async ({ onTestFinished }) => {
+  // There a stand-in would read the rule, as no language model is connected.
+  vi.stubEnv("SANDBOX", "");
+  onTestFinished(() => void vi.unstubAllEnvs());
   const settings = "/api/desktop/settings";
   const test = { operation: "testEllieMae", args: [{}] };
   const ask = async (name: string, path: string, body?: object) =>

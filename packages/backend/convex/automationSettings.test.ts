@@ -5,8 +5,6 @@ import { addOrganization, startBackend } from "./lib/fixture.support";
 
 beforeEach(() => {
   vi.useFakeTimers();
-  vi.stubEnv("SANDBOX", "1");
-  vi.stubEnv("SANDBOX_DELAY", "0");
 });
 afterEach(() => {
   vi.useRealTimers();

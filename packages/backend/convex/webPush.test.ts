@@ -5,7 +5,7 @@ import { api } from "./_generated/api";
 import { addOrganization, startBackend } from "./lib/fixture.support";
 import { notify } from "./lib/notifications/notify";
 
-const OWN = `${process.env.CONVEX_SITE_URL ?? "http://127.0.0.1:1"}/push/`;
+const OWN = `${process.env.CONVEX_SITE_URL}/push/`;
 const base64url = (bytes: Uint8Array) => Buffer.from(bytes).toString("base64url");
 
 beforeEach(() => {

@@ -32,8 +32,6 @@ const start = async () => {
 };
 
 beforeAll(async () => {
-  vi.stubEnv("SANDBOX", "1");
-  vi.stubEnv("SANDBOX_DELAY", "0");
   folder = await mkdtemp(join(tmpdir(), "velto-agent-"));
   origin = await freeOrigin();
   deployment = await startDeployment({
@@ -41,7 +39,7 @@ beforeAll(async () => {
     schema,
     adminKey: "key",
     auth: { issuer: origin, jwks: `${origin}/api/auth/convex/jwks` },
-    env: { VELTO_WEB_ORIGIN: origin, VELTO_ADMIN_KEY: "key", SANDBOX: "1", SANDBOX_DELAY: "0" },
+    env: { VELTO_WEB_ORIGIN: origin, VELTO_ADMIN_KEY: "key" },
   });
   await start();
   await service.prepared;

@@ -10,13 +10,6 @@ import { insertLeadSource } from "./organization/leadSources";
 
 export const modules = import.meta.glob(["../**/*.ts", "../_generated/*.js", "!../**/*.{test,support}.ts"]);
 
-process.env.SEAL_KEY ??= "5e".repeat(32);
-process.env.FILE_SIGNING_KEY ??= "f1".repeat(32);
-process.env.CONVEX_SITE_URL ??= "http://127.0.0.1:1";
-// Partners are played, and answer at once.
-process.env.SANDBOX ??= "1";
-process.env.SANDBOX_DELAY ??= "0";
-
 export function startBackend({ transactionLimits = false } = {}) {
   const backend = convexTest({ schema, modules, transactionLimits });
   const { run } = backend;
