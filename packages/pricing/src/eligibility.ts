@@ -139,6 +139,18 @@ export function limitsOf({ state, county, numberOfUnits = 1, loanLimitYear = Inf
   return conformingLimits({ state, county }, numberOfUnits, loanLimitYear);
 }
 
+/**
+ * FHA has limits of its own, which follow from the county's prices. Only where conforming limits are raised are both the
+ * same: elsewhere nobody here knows how far below them FHA's end.
+ */
+export function openFhaLimit(facts: PricingInputs): number | undefined {
+  const { programProvider, loanAmount = 0, state = "" } = facts;
+  const limits = limitsOf(facts);
+  if (programProvider !== "fha" || !limits || HIGHER_FHA_LIMITS.has(state)) return undefined;
+  const isRaised = limits.county !== undefined && limits.county > limits.base;
+  return isRaised || loanAmount <= limits.lowestFha ? undefined : limits.lowestFha;
+}
+
 /** Limits never fall: only what lies above an older year's base may be judged otherwise by those still to come. */
 export function olderLimitsNote(facts: PricingInputs): string | undefined {
   const { loanAmount = 0, loanLimitYear = 0 } = facts;

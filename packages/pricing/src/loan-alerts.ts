@@ -1,20 +1,57 @@
 import type { PricingInputs } from "@velto/definitions/pricing-inputs";
 import { debtRatio } from "./investor-ratio";
+import type { LoanType } from "./loan-type";
 
-type Provider = NonNullable<PricingInputs["programProvider"]>;
+type Purpose = NonNullable<PricingInputs["loanPurpose"]>;
+type Occupancy = NonNullable<PricingInputs["occupancy"]>;
 
-/** Shares of the value and of the income, in percent, above which a loan is worth a second look. */
-const USUAL_LTV: { [Name in Provider]?: number } = { conventional: 97, fha: 96.5, va: 100, usda: 100 };
-export const usualDti = ({ programProvider }: PricingInputs): number => (programProvider === "fha" ? 56.99 : 50);
+/** In percent of the value: for one unit, and for two to four. */
+type Share = readonly [one: number, more: number];
+type Shares = Readonly<Record<Purpose, { readonly [Use in Occupancy]?: Share }>>;
 
-export const usualLtv = ({ programProvider }: PricingInputs): number | undefined =>
-  programProvider && USUAL_LTV[programProvider];
+/** Up to where loans are made, as the agencies' eligibility matrix and the government's programs have it in 2026. */
+const USUAL_LTV: { readonly [Name in LoanType["provider"]]?: Shares } = {
+  conventional: {
+    purchase: { primary: [97, 95], secondary: [90, 90], investment: [85, 75] },
+    refi: { primary: [97, 95], secondary: [90, 90], investment: [75, 75] },
+    refiCashOut: { primary: [80, 75], secondary: [75, 75], investment: [75, 70] },
+  },
+  fha: {
+    purchase: { primary: [96.5, 96.5] },
+    refi: { primary: [97.75, 97.75] },
+    refiCashOut: { primary: [80, 80] },
+  },
+  va: { purchase: { primary: [100, 100] }, refi: { primary: [100, 100] }, refiCashOut: { primary: [100, 100] } },
+  usda: { purchase: { primary: [100, 100] }, refi: { primary: [100, 100] }, refiCashOut: { primary: [0, 0] } },
+};
 
-export function hasHighLtv(facts: PricingInputs): boolean {
-  const { ltvPercent = 0 } = facts;
-  // A loan of exactly that share must not come out a hair above it.
-  return Number(ltvPercent.toFixed(8)) > (usualLtv(facts) ?? Infinity);
+/**
+ * The share of the value, in percent, above which a loan is worth a second look; null where the program is only for homes
+ * that the borrower lives in. Of jumbo and non-QM loans the investors' guidelines alone decide.
+ */
+export function usualLtv(
+  { loanPurpose = "purchase", occupancy = "primary", numberOfUnits = 1 }: PricingInputs,
+  { provider, program }: LoanType,
+): number | null | undefined {
+  const shares = program === "jumbo" ? undefined : USUAL_LTV[provider];
+  if (!shares) return undefined;
+  const share = shares[loanPurpose][occupancy];
+  return share ? share[numberOfUnits > 1 ? 1 : 0] : null;
 }
+
+export function hasHighLtv(facts: PricingInputs, type: LoanType): boolean {
+  const usual = usualLtv(facts, type);
+  // A loan of exactly that share must not come out a hair above it.
+  return usual === null || Number((facts.ltvPercent ?? 0).toFixed(8)) > (usual ?? Infinity);
+}
+
+export const usualDti = ({ programProvider }: PricingInputs): number => (programProvider === "fha" ? 56.99 : 50);
 
 export const hasHighDti = (facts: PricingInputs): boolean =>
   debtRatio(facts.dtiPercent ?? 0, facts.aus) > usualDti(facts);
+
+/** Where mortgage insurers begin, and FHA with 3.5 % down. */
+const LOWEST_SCORE: { readonly [Name in LoanType["provider"]]?: number } = { conventional: 620, fha: 580 };
+
+export const hasLowScore = ({ qualifyingCreditScore }: PricingInputs, { provider }: LoanType): boolean =>
+  qualifyingCreditScore !== undefined && qualifyingCreditScore < (LOWEST_SCORE[provider] ?? 0);

@@ -41,6 +41,28 @@ test.each<[string, Partial<LoanState>, string[]]>([
     { ...facts({ ltvPercent: 98 }), propertyValue: 333_333 },
     ["high-ltv set-loan-amount 32333300"],
   ],
+  ["a rented house with 20 % down", facts({ ltvPercent: 80, occupancy: "investment" }), []],
+  [
+    "its refinance",
+    facts({ ltvPercent: 80, occupancy: "investment", loanPurpose: "refi" }),
+    ["high-ltv set-loan-amount 37500000"],
+  ],
+  [
+    "a cash-out on two units",
+    facts({ ltvPercent: 80, numberOfUnits: 2, loanPurpose: "refiCashOut" }),
+    ["high-ltv set-loan-amount 37500000"],
+  ],
+  ["a jumbo loan at any share", { ...facts({ ltvPercent: 99 }), loanType: jumbo }, []],
+  [
+    "a second home with VA",
+    { ...facts({ occupancy: "secondary" }), loanType: { provider: "va", program: "standard" } },
+    ["high-ltv"],
+  ],
+  [
+    "cash from USDA",
+    { ...facts({ loanPurpose: "refiCashOut" }), loanType: { provider: "usda", program: "standard" } },
+    ["high-ltv"],
+  ],
   ["too high a share of the income", facts({ dtiPercent: 50.001 }), ["high-dti"]],
   ["a share that Freddie Mac rounds down to the limit", facts({ dtiPercent: 50.001, aus: "lpa" }), []],
   [

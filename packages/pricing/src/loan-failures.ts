@@ -5,7 +5,7 @@ import { title } from "@velto/utils/title";
 import { exceedsCountyLimit, limitsOf } from "./eligibility";
 import { debtRatio, investorRatio } from "./investor-ratio";
 import { hasHighDti, hasHighLtv, usualDti, usualLtv } from "./loan-alerts";
-import type { LoanType } from "./loan-type";
+import { type LoanType, loanTypeName } from "./loan-type";
 
 type Action =
   | { type: "add-savings-asset"; amountCents: number }
@@ -116,13 +116,20 @@ function aboveLimit({ facts, loanType, scenarioId }: LoanState): LoanFailure | u
 const typed = ({ facts, loanType }: LoanState): PricingInputs =>
   Object.assign({}, facts, loanType && { programProvider: loanType.provider });
 
-function highLtv(loan: LoanState): LoanFailure | undefined {
-  const facts = typed(loan);
-  const usual = usualLtv(facts);
-  if (usual === undefined || !hasHighLtv(facts)) return undefined;
-  const { propertyValue = 0, scenarioId } = loan;
+function highLtv({ facts, loanType, propertyValue = 0, scenarioId }: LoanState): LoanFailure | undefined {
+  const usual = loanType && usualLtv(facts, loanType);
+  if (usual === undefined || !hasHighLtv(facts, loanType!)) return undefined;
+  const id = "high-ltv";
+  const impossible = (title: string, message: string): LoanFailure => ({
+    id,
+    title,
+    result: { severity: "warning", message, suggestions: [] },
+  });
+  const program = loanTypeName(loanType!);
+  if (usual === null) return impossible("Occupancy", `${program} loans are for a home that the borrower lives in.`);
+  if (usual === 0) return impossible("Cash-Out", `${program} loans pay out no cash.`);
   return {
-    id: "high-ltv",
+    id,
     title: "High LTV",
     result: {
       severity: "warning",

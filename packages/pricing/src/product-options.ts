@@ -1,8 +1,9 @@
-import { dependsOnLimits, olderLimitsNote } from "./eligibility";
+import { wholeDollarText } from "@velto/utils/money";
+import { dependsOnLimits, olderLimitsNote, openFhaLimit } from "./eligibility";
 import { isChecked, verdictAt } from "./judge";
-import { hasHighDti, hasHighLtv } from "./loan-alerts";
+import { hasHighDti, hasHighLtv, hasLowScore } from "./loan-alerts";
 import { factsByType } from "./loan-facts";
-import { keepsTerm, loanTypeName, loanTypeOf, sharesLoanType } from "./loan-type";
+import { keepsTerm, type LoanType, loanTypeName, loanTypeOf, sharesLoanType } from "./loan-type";
 import { type PricedProduct, priceProduct } from "./price-products";
 import type { PricingRequest, Requirement, ShelfProduct } from "./shelf";
 
@@ -34,6 +35,7 @@ export function productOptions(request: PricingRequest, products: readonly Shelf
       reasons: [
         ...(each === best || each.rates.length === 0 ? each.reasons : uncheckedOf(request, each)),
         ...bareSheetsOf(each),
+        ...fhaLimitOf(each),
         ...olderLimitsOf(each),
       ],
       setupRequirements: each.requirements,
@@ -47,6 +49,12 @@ function isOfOwnType({ own }: PricingRequest, { product, inputs = {} }: PricedPr
 function bareSheetsOf({ rates, judged }: PricedProduct): string[] {
   const isBare = rates.length > 0 && judged.some(({ prices }) => prices.isBare);
   return isBare ? ["The investor's adjustments for score, LTV & occupancy aren't included."] : [];
+}
+
+function fhaLimitOf({ rates, inputs = {} }: PricedProduct): string[] {
+  const limit = rates.length > 0 ? openFhaLimit(inputs) : undefined;
+  if (limit === undefined) return [];
+  return [`FHA's limit in this county may be as low as ${wholeDollarText(limit)}. Confirm it before quoting.`];
 }
 
 function olderLimitsOf({ judged, inputs = {} }: PricedProduct): string[] {
@@ -74,14 +82,16 @@ function recommended(request: PricingRequest, priced: readonly PricedProduct[]):
   const candidates = priced.flatMap((each) => {
     const rate = each.rates.find(({ costPoints }) => costPoints <= 0)?.ratePercent;
     const isAskedFor = isOfOwnType(request, each) && keepsTerm(request.source.scenario, each.product.assertions);
-    return rate !== undefined && isAskedFor && isVouchedFor(each, rate) ? [{ each, rate }] : [];
+    const type = loanTypeOf(each.product.assertions, request.own.provider);
+    return rate !== undefined && isAskedFor && isVouchedFor(each, type, rate) ? [{ each, rate }] : [];
   });
   return candidates.toSorted((a, b) => a.rate - b.rate)[0]?.each;
 }
 
-function isVouchedFor({ judged, factsAt }: PricedProduct, rate: number): boolean {
+function isVouchedFor({ judged, factsAt }: PricedProduct, type: LoanType, rate: number): boolean {
   const facts = factsAt?.(rate) ?? {};
-  if (hasHighLtv(facts) || hasHighDti(facts)) return false;
+  if (hasHighLtv(facts, type) || hasHighDti(facts) || hasLowScore(facts, type)) return false;
+  if (openFhaLimit(facts) !== undefined) return false;
   const verdicts = judged.map((each) => verdictAt(each, rate));
   const isRefused = verdicts.some(({ outcomes }) =>
     outcomes.some(({ source, result }) => source && result === "fails"),

@@ -3,8 +3,15 @@ import { type CountyInput, resolveLoanLimitCounty } from "./counties";
 import { LIMITS_2026 } from "./counties-2026";
 import { loanLimitState } from "./states";
 
-/** Newest first. */
-const TABLES = [{ year: 2026, base: LIMITS_2026[0], counties: CONVENTIONAL_LOAN_LIMITS_2026 }];
+/** Newest first. Where homes are cheap, FHA's limits may be as low as the last ones. */
+const TABLES = [
+  {
+    year: 2026,
+    base: LIMITS_2026[0],
+    counties: CONVENTIONAL_LOAN_LIMITS_2026,
+    lowestFha: [541_287, 693_050, 837_700, 1_041_125],
+  },
+];
 
 /** By law the base limit is half as high again here, so that a loan up to it has a standard balance. */
 const RAISED_BASE = new Set(["AK", "GU", "HI", "VI"]);
@@ -14,6 +21,8 @@ export interface ConformingLimits {
   base: number;
   /** Above it no conforming loan is possible; missing while the county is unknown. */
   county: number | undefined;
+  /** The least that FHA insures loans up to, wherever the home stands. */
+  lowestFha: number;
   /** Of the table that they stand in. */
   year: number;
 }
@@ -29,5 +38,10 @@ export function conformingLimits(location: CountyInput, units: number, year: num
   const county = resolveLoanLimitCounty(location);
   const state = county?.state ?? loanLimitState(location.state);
   const [, , ...limits] = (county && table.counties.get(county.fips)) ?? [];
-  return { base: state && RAISED_BASE.has(state) ? base * 1.5 : base, county: limits[units - 1], year: table.year };
+  return {
+    base: state && RAISED_BASE.has(state) ? base * 1.5 : base,
+    county: limits[units - 1],
+    lowestFha: table.lowestFha[units - 1]!,
+    year: table.year,
+  };
 }

@@ -38,9 +38,14 @@ test("every county is found by the name under which a property stores it", () =>
 });
 
 test.each<[string, CountyInput, number, Omit<ConformingLimits, "year"> | undefined]>([
-  ["a year still without limits", { state: "ca", county: "San Diego" }, 2, { base: 1_066_250, county: 1_413_350 }],
-  ["an unknown county", { state: "ca" }, 1, { base: 832_750, county: undefined }],
-  ["a raised base", { state: "hi", county: "Maui" }, 1, { base: 1_249_125, county: 1_299_500 }],
+  [
+    "a year still without limits",
+    { state: "ca", county: "San Diego" },
+    2,
+    { base: 1_066_250, county: 1_413_350, lowestFha: 693_050 },
+  ],
+  ["an unknown county", { state: "ca" }, 1, { base: 832_750, county: undefined, lowestFha: 541_287 }],
+  ["a raised base", { state: "hi", county: "Maui" }, 1, { base: 1_249_125, county: 1_299_500, lowestFha: 541_287 }],
   ["five units", { state: "ca", county: "San Diego" }, 5, undefined],
 ])("%s", (_, location, units, limits) => {
   expect(conformingLimits(location, units, 2027)).toEqual(limits && { ...limits, year: 2026 });
