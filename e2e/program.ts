@@ -64,7 +64,8 @@ export class Program {
 
   /** Resolves with all that was printed until the windows can be reached. */
   async #run(args: string[], env: NodeJS.ProcessEnv): Promise<string> {
-    this.#process = spawn(process.execPath, args, { cwd: root, env, stdio: ["ignore", "pipe", "pipe"] });
+    const given = { ...env, VELTO_CONTROL: "1" };
+    this.#process = spawn(process.execPath, args, { cwd: root, env: given, stdio: ["ignore", "pipe", "pipe"] });
     return this.#reachWindows(this.#process);
   }
 
@@ -110,8 +111,8 @@ export class Program {
   /** Raises what a partner or somebody outside would cause. */
   async happen(event: string, body: object): Promise<void> {
     const addresses = readFileSync(join(this.data, "addresses.json"), "utf8");
-    const { VELTO_BACKEND_URL: backend } = JSON.parse(addresses) as { VELTO_BACKEND_URL: string };
-    const headers = { "content-type": "application/json" };
+    const { VELTO_BACKEND_URL: backend, SANDBOX_KEY: key } = JSON.parse(addresses) as Record<string, string>;
+    const headers = { authorization: `Bearer ${key}`, "content-type": "application/json" };
     const answer = await fetch(`${backend}/sandbox/${event}`, { method: "POST", headers, body: JSON.stringify(body) });
     if (!answer.ok) throw new Error(await answer.text());
   }

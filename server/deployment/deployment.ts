@@ -28,7 +28,7 @@ import type { CallNote } from "./call-note";
 import { CursorSeal } from "./cursor-seal";
 import { FileStore } from "./file-store";
 import { Functions, type Modules } from "./functions";
-import { HttpServer } from "./http";
+import { HttpServer, isOwnName } from "./http";
 import { DataError, Log } from "./log";
 import { KeyMemory } from "./read";
 import { defaultLimits, Runtime, type TimeLimits } from "./runtime";
@@ -141,7 +141,8 @@ function listenForClients(server: Server, runtime: Runtime, gate: Gate): Set<Con
   const connections = new Set<Connection>();
   const sockets = new WebSocketServer({ noServer: true, maxPayload: 64 << 20 });
   server.on("upgrade", (request, socket, head) => {
-    if (!/^\/api\/[^/]+\/sync$/.test(request.url ?? "")) return socket.destroy();
+    const isSync = /^\/api\/[^/]+\/sync$/.test(request.url ?? "");
+    if (!isSync || !isOwnName(request, runtime.files.origin)) return socket.destroy();
     sockets.handleUpgrade(request, socket, head, (client) => {
       const connection = new Connection(client, runtime, gate);
       connections.add(connection);

@@ -26,6 +26,9 @@ function toHttpError(error: unknown): HttpError {
   return error instanceof StorageError ? new HttpError(507, error.message) : new HttpError(500, "");
 }
 
+/** A foreign name that points at this machine must not reach it through somebody's browser. */
+export const isOwnName = ({ headers }: IncomingMessage, origin: string): boolean => `http://${headers.host}` === origin;
+
 /** Answers everything that isn't the live connection: calls of functions, files, and the functions' own routes. */
 export class HttpServer {
   private readonly runtime: Runtime;
@@ -38,7 +41,9 @@ export class HttpServer {
 
   async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     try {
-      const address = `${this.runtime.files.origin}${request.url}`;
+      const { origin } = this.runtime.files;
+      if (!isOwnName(request, origin)) throw new HttpError(421, "This server has another address.");
+      const address = `${origin}${request.url}`;
       if (!URL.canParse(address)) throw new HttpError(404, "Not found.");
       const url = new URL(address);
       if (!url.pathname.startsWith("/api/")) return await this.callRoute(request, response, url);

@@ -50,6 +50,7 @@ async function openShell(): Promise<Shell> {
     program: process.env.CHROMIUM ?? "chromium",
     dataFolder: join(data ?? ".velto", "desktop"),
     headless: !hasDisplay(),
+    controllable: process.env.VELTO_CONTROL === "1",
     log: say,
     launcher: JSON.parse(process.env.VELTO_LAUNCHER ?? "[]") as string[],
   });

@@ -5,12 +5,15 @@ import type { Doc } from "./_generated/dataModel";
 import { httpAction, type QueryCtx } from "./_generated/server";
 import { applicationFor } from "./lib/loan/applications";
 import { fail } from "./lib/errors";
+import { sameSignature } from "./lib/files/seal";
 import { parseLoanKey, storedLoanNumber } from "@velto/loan/loan-key";
 import { notify } from "./lib/notifications/notify";
+import { hasPartner } from "./partners/choosePartner";
 import { isSandbox } from "./partners/sandbox";
 import { internalAction, internalMutation, internalQuery } from "./lib/functions";
 
-// What partners and other people would cause, raised by hand: `POST /sandbox/EVENT` with the arguments as JSON.
+// What partners and other people would cause, raised by hand: `POST /sandbox/EVENT` with the arguments as JSON, and the
+// `SANDBOX_KEY` of `addresses.json` in the data folder.
 
 /** A notice about a loan: `{kind, loanKey}` and whatever else its kind carries. */
 export const notification = internalMutation({
@@ -123,13 +126,20 @@ const DELIVERIES: Record<string, FunctionReference<"action", "internal"> | undef
 const named = <Event>(events: Record<string, Event | undefined>, name: string) =>
   Object.hasOwn(events, name) ? events[name] : undefined;
 
+/** For who can read the data folder, not for everybody on this computer, and never beside real borrowers' messages. */
+function isOpen(request: Request): boolean {
+  const { SANDBOX_KEY: key } = process.env;
+  if (!isSandbox() || hasPartner() || !key) return false;
+  return sameSignature(request.headers.get("authorization") ?? "", `Bearer ${key}`);
+}
+
 export const raise = httpAction(async (ctx, request) => {
   const event = new URL(request.url).pathname.split("/").at(-1) ?? "";
   const run = named(EVENTS, event);
   const deliver = named(DELIVERIES, event);
   // Web pages can't send this type to another origin unasked.
   const isJson = request.headers.get("content-type")?.startsWith("application/json") ?? false;
-  if (!isSandbox() || !(run ?? deliver) || !isJson) return new Response("Not found.", { status: 404 });
+  if (!isOpen(request) || !(run ?? deliver) || !isJson) return new Response("Not found.", { status: 404 });
   try {
     if (run) await ctx.runMutation(run, await request.json());
     if (deliver) await ctx.runAction(deliver, await request.json());

@@ -4,7 +4,7 @@ import { internal } from "./_generated/api";
 import type { Doc } from "./_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "./_generated/server";
 import { membersAt } from "./calendarSandbox";
-import { mailAddressOf } from "./lib/connections/accounts";
+import { mailAddressOf, workingAccount } from "./lib/connections/accounts";
 import { fail } from "./lib/errors";
 import { internalAction, internalMutation } from "./lib/functions";
 import { participantsOf } from "./lib/messages/conversations";
@@ -173,13 +173,25 @@ export const write = internalAction({
   },
 });
 
+/** Somebody who works for several companies has the address in the one where the mail account is connected. */
+async function ownerOf(ctx: MutationCtx, address: string): Promise<Doc<"organizationMemberships"> | undefined> {
+  const members = (await membersAt(ctx, [address])).toSorted((a, b) => a._creationTime - b._creationTime);
+  const accounts = await Promise.all(members.map(({ _id }) => workingAccount(ctx, _id)));
+  return members[
+    Math.max(
+      0,
+      accounts.findIndex((account) => account?.username === address),
+    )
+  ];
+}
+
 /** Somebody writes to a member, who is named by address or number. */
 export const mail = internalMutation({
   args: { from: v.string(), to: v.optional(v.string()), subject: v.string(), message: v.string() },
   handler: async (ctx, { to, ...letter }) => {
     if (!isSandbox()) fail("This deployment has no sandbox.");
     const owner = to?.includes("@")
-      ? ((await membersAt(ctx, [to]))[0] ?? fail("Nobody has this address."))
+      ? ((await ownerOf(ctx, to)) ?? fail("Nobody has this address."))
       : (await memberAt(ctx, to)).owner;
     await receiveMail(ctx, { ...letter, owner, to: (await mailAddressOf(ctx, owner)) ?? "" });
   },

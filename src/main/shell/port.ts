@@ -172,7 +172,7 @@ export interface Shell {
   // For looking at the program where there is no screen:
   /** Saves a picture of every shown window and answers with the files. */
   pictures(folder: string): Promise<string[]>;
-  /** Address under which test tools can drive the windows, or null: it is open only where there is no display. */
+  /** Address under which test tools can drive the windows, or null: it is open only where it was asked for. */
   debugAddress(): string | null;
 }
 

@@ -6,9 +6,27 @@ export interface PartnerAccess {
   key: string;
 }
 
+/** Each begins the names of its environment variables: `CREDIT` has `CREDIT_ADDRESS` and `CREDIT_KEY`. */
+const SETTINGS = [
+  "ARIVE",
+  "CALENDAR",
+  "CREDIT",
+  "DOCUMENT_READER",
+  "ENCOMPASS",
+  "LODESTAR",
+  "PROPERTY_TAX",
+  "RATE_SHEETS",
+  "TELEPHONY",
+  "TRANSCRIPTION",
+  "UNDERWRITING",
+  "UNIPILE",
+] as const;
+
+/** Whether any real partner is connected. */
+export const hasPartner = (): boolean => SETTINGS.some((name) => process.env[`${name}_ADDRESS`]);
+
 interface Choice<Partner> {
-  /** Begins the names of its environment variables: `CREDIT` has `CREDIT_ADDRESS` and `CREDIT_KEY`. */
-  settings: string;
+  settings: (typeof SETTINGS)[number];
   client: (access: PartnerAccess) => Partner;
   standIn: Partner;
   /** What the member reads where neither is there, as in "No credit agency is connected." */

@@ -11,6 +11,7 @@ interface EngineSettings {
   dataFolder: string;
   features: string[];
   headless: boolean;
+  controllable: boolean;
   /** Further switches, for tests. */
   switches?: string[];
 }
@@ -20,7 +21,6 @@ const MOUSE = "primaryHoverType=2,availableHoverTypes=2,primaryPointerType=4,ava
 
 const HEADLESS = [
   "--headless=new",
-  "--remote-debugging-port=0",
   "--screen-info={1600x1000}",
   `--blink-settings=${MOUSE}`,
   // And a microphone, which beeps: without one there is no call.
@@ -71,7 +71,7 @@ export class Engine {
   /** Address for test tools; the engine writes it down before it takes commands. */
   debugAddress(): string | null {
     const file = portFile(this.#settings);
-    if (!this.#settings.headless || !existsSync(file)) return null;
+    if (!isControllable(this.#settings) || !existsSync(file)) return null;
     return `http://127.0.0.1:${readFileSync(file, "utf8").split("\n")[0]}`;
   }
 
@@ -91,6 +91,9 @@ function preparePreferences(file: string): void {
   const profile = { ...(isRecord(present) && isRecord(present.profile) ? present.profile : {}), [LEAK_CHECK]: false };
   writeFileSync(file, JSON.stringify(isRecord(present) ? { ...present, profile } : FIRST_PREFERENCES));
 }
+
+/** Every user of this computer can reach that address: only who asks for it has one, and never with a display. */
+const isControllable = ({ headless, controllable }: EngineSettings): boolean => headless && controllable;
 
 const profileOf = (settings: EngineSettings): string => join(settings.dataFolder, "profile");
 const portFile = (settings: EngineSettings): string => join(profileOf(settings), "DevToolsActivePort");
@@ -118,6 +121,7 @@ function switches(settings: EngineSettings, profile: string): string[] {
     // The engine refuses its sandbox to root and to nobody else.
     ...(asRoot ? ["--no-sandbox"] : []),
     ...(settings.headless ? HEADLESS : []),
+    ...(isControllable(settings) ? ["--remote-debugging-port=0"] : []),
     ...(settings.switches ?? []),
   ];
 }

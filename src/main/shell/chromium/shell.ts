@@ -43,6 +43,8 @@ interface ChromiumSettings {
   bridges: { page: string; audio: string };
   /** Without a display nobody sees the windows, but tests and pictures do. */
   headless: boolean;
+  /** Lets test tools drive the windows that nobody sees. */
+  controllable: boolean;
   log: (message: string) => void;
   /** Command that starts all of Velto, for links that are opened while it doesn't run. */
   launcher?: string[];
@@ -108,8 +110,7 @@ export class ChromiumShell extends Emitter<AppEvents> implements Shell {
     return free;
   }
   #launch(): Engine {
-    const { dataFolder, program, headless, switches } = this.#settings;
-    this.#engine ??= new Engine({ program, dataFolder, headless, switches, features: this.#features });
+    this.#engine ??= new Engine({ ...this.#settings, features: this.#features });
     return this.#engine;
   }
   schemes(link: string, chat: string): void {
@@ -153,7 +154,8 @@ export class ChromiumShell extends Emitter<AppEvents> implements Shell {
     if (headless) await browser.send("Browser.setDownloadBehavior", { behavior: "allow", downloadPath });
     this.#running = { engine, targets, helper, permissions };
     const address = engine.debugAddress();
-    if (address) log(`There is no display, so the windows stay out of sight. Test tools reach them at ${address}.`);
+    const control = address ? ` Test tools reach them at ${address}.` : "";
+    if (headless) log(`There is no display, so the windows stay out of sight.${control}`);
     this.#watch();
   }
   started(): boolean {

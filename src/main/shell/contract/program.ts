@@ -40,6 +40,7 @@ async function inChromium(): Promise<{ shell: Shell; hand: Hand }> {
     pages: join(folder, "pages"),
     bridges: { page: bridge, audio: bridge },
     headless: true,
+    controllable: true,
     log: () => {},
     switches: ["--use-fake-device-for-media-stream", `--log-net-log=${join(folder, "network.json")}`],
   });
