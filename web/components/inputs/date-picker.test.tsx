@@ -51,3 +51,14 @@ it("fills the field from the calendar and empties it by the same day", async () 
   await page.getByRole("button", { name: /May 17th/ }).click();
   expect(reports).toEqual(["2024-05-17", ""]);
 });
+
+it("begins an empty date with the month wherever it is pressed, and says that half a date isn't taken", async () => {
+  const { reports, input } = await setUp("");
+  await userEvent.click(input, { position: { x: 62, y: 12 } });
+  await userEvent.keyboard("09021986{Enter}");
+  expect(reports).toEqual(["1986-09-02"]);
+
+  await userEvent.keyboard("{Backspace}");
+  input.blur();
+  await expect.element(page.getByText("Enter the whole date with a four-digit year")).toBeVisible();
+});

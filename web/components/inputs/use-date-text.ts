@@ -1,5 +1,5 @@
 import { useFormattedInput } from "@velto/ui/hooks/use-formatted-input";
-import { type ChangeEvent, type KeyboardEvent, type SyntheticEvent, useRef, useState } from "react";
+import { type ChangeEvent, type KeyboardEvent, type MouseEvent, type SyntheticEvent, useRef, useState } from "react";
 import { explainRefusal, readDate, readPastedDate } from "./date-text";
 
 /** Keys that go on with the date; all others begin anew, perhaps in another part of it. */
@@ -55,6 +55,13 @@ export function useDateText({ value, onValueCommitted }: DateTextOptions) {
         const isPicked = !typed.isByKey && readDate(text) !== undefined;
         if (isCleared || isPicked) pick(text);
         else inputProps.onChange(event);
+      },
+      // An empty date begins with the month, also where its day or year was pressed.
+      onMouseDown: (event: MouseEvent<HTMLInputElement>) => {
+        const { currentTarget: input } = event;
+        if (input.value || input.validity.badInput || document.activeElement === input) return;
+        event.preventDefault();
+        input.focus();
       },
       onFocus: beginAnew,
       onPointerDown: beginAnew,

@@ -1,6 +1,7 @@
 import {
   type ChangeEvent,
   type ClipboardEvent,
+  type CompositionEvent,
   type KeyboardEvent,
   useEffect,
   useEffectEvent,
@@ -9,7 +10,7 @@ import {
   useState,
 } from "react";
 import { arrangeTyped } from "../lib/arrange-typed";
-import { useKeptSelection } from "./use-kept-selection";
+import { useWrittenText } from "./use-written-text";
 
 /** What a text means, or the sentence that says what to type instead. */
 export type Reading<Value> =
@@ -83,10 +84,9 @@ export function useFormattedInput<Value>(options: FormattedInputOptions<Value>) 
   const textOf = (known: Draft<Value> | undefined) => (known ? known.text : format(value));
 
   const text = textOf(draft);
-  const { onSelect, release } = useKeptSelection(text);
+  const { onFocusCapture, type, write, isWriting } = useWrittenText(text);
 
   const change = (next: Draft<Value>) => {
-    release();
     const previous = latest.current;
     latest.current = next;
     setDraft(next);
@@ -95,6 +95,7 @@ export function useFormattedInput<Value>(options: FormattedInputOptions<Value>) 
   };
 
   const take = (text: string, reading: Reading<Value>) => {
+    type(text);
     const known = latest.current;
     const start = known?.isOpen ? known.start : currentOf(known);
     change({
@@ -108,11 +109,19 @@ export function useFormattedInput<Value>(options: FormattedInputOptions<Value>) 
   };
 
   /** Shows a value that wasn't typed, such as one picked beside the input. */
-  const setValue = (next: Value) =>
+  const setValue = (next: Value) => {
+    write(format(next));
     change({ text: format(next), told: next, start: next, reading: { value: next }, isOpen: false });
+  };
+
+  const untouched = (): Draft<Value> => {
+    const held = currentOf(latest.current);
+    return { text: textOf(latest.current), told: held, start: held, reading: { value: held }, isOpen: true };
+  };
 
   const endEdit = (input?: HTMLInputElement) => {
-    const known = latest.current;
+    // Half a date has no text, as the empty one before it: nobody was told that it was begun.
+    const known = input?.validity.badInput && !latest.current?.isOpen ? untouched() : latest.current;
     if (!known?.isOpen) return;
     const reading = input ? parse(input.value, input) : known.reading;
     if (reading.refusal !== undefined) return change({ ...known, refusal: reading.refusal });
@@ -125,6 +134,7 @@ export function useFormattedInput<Value>(options: FormattedInputOptions<Value>) 
       isOpen: false,
       refusal: undefined,
     };
+    write(committed.text);
     change(committed);
     void follow(committed, onValueCommitted?.(settled));
   };
@@ -141,6 +151,15 @@ export function useFormattedInput<Value>(options: FormattedInputOptions<Value>) 
   const endAtLast = useEffectEvent(() => endEdit());
   useEffect(() => () => endAtLast(), []);
 
+  /** Where an input method is at work: the text before it, which is arranged with what it has made once that is finished. */
+  const composed = useRef<string>(undefined);
+  const read = (input: HTMLInputElement, event: Event) => {
+    const previous = composed.current ?? textOf(latest.current);
+    composed.current = undefined;
+    if (options.arrange) arrangeTyped(input, previous, event, options.arrange, options.accepts);
+    take(input.value, parse(input.value, input));
+  };
+
   return {
     /** The last value told, which the page may not hold yet. */
     current: currentOf(draft),
@@ -148,12 +167,15 @@ export function useFormattedInput<Value>(options: FormattedInputOptions<Value>) 
     setValue,
     inputProps: {
       value: text,
-      onSelect,
+      onFocusCapture,
       onChange: ({ currentTarget: input, nativeEvent }: ChangeEvent<HTMLInputElement>) => {
-        const previous = textOf(latest.current);
-        if (options.arrange) arrangeTyped(input, previous, nativeEvent, options.arrange, options.accepts);
-        take(input.value, parse(input.value, input));
+        if (isWriting()) return;
+        if (!(nativeEvent as InputEvent).isComposing) return read(input, nativeEvent);
+        composed.current ??= textOf(latest.current);
+        take(input.value, { refusal: "", isUnfinished: true, value: currentOf(latest.current) });
       },
+      onCompositionEnd: ({ currentTarget, nativeEvent }: CompositionEvent<HTMLInputElement>) =>
+        read(currentTarget, nativeEvent),
       onPaste: (event: ClipboardEvent<HTMLInputElement>) => {
         const reading = options.parsePaste?.(event.clipboardData.getData("text"));
         if (!reading) return;
@@ -163,14 +185,11 @@ export function useFormattedInput<Value>(options: FormattedInputOptions<Value>) 
           event.currentTarget.value = format(pasted);
           return take(event.currentTarget.value, { value: pasted });
         }
-        const known = latest.current;
-        const held = currentOf(known);
-        const untouched = { text: textOf(known), told: held, start: held, reading: { value: held }, isOpen: false };
-        change({ ...untouched, ...known, refusal: reading.refusal });
+        change({ ...(latest.current ?? { ...untouched(), isOpen: false }), refusal: reading.refusal });
       },
       onBlur: ({ currentTarget }: { currentTarget: HTMLInputElement }) => endEdit(currentTarget),
-      onKeyDown: ({ key, currentTarget }: KeyboardEvent<HTMLInputElement>) => {
-        if (key === "Enter") endEdit(currentTarget);
+      onKeyDown: ({ key, currentTarget, nativeEvent }: KeyboardEvent<HTMLInputElement>) => {
+        if (key === "Enter" && !nativeEvent.isComposing) endEdit(currentTarget);
       },
     },
   };

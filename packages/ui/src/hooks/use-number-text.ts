@@ -34,10 +34,11 @@ type TextProps = Pick<
   | "aria-invalid"
   | "onBlur"
   | "onChange"
+  | "onCompositionEnd"
+  | "onFocusCapture"
   | "onInput"
   | "onKeyDown"
   | "onPaste"
-  | "onSelect"
   | "value"
 >;
 
@@ -90,6 +91,8 @@ export function useNumberText(options: NumberTextOptions) {
     },
     onKeyDown: (event) => {
       onKeyDown(event);
+      // The number is done with: what is typed next is another one.
+      if (event.key === "Enter" && !event.nativeEvent.isComposing) event.currentTarget.select();
       const isTyped = event.key.length === 1 && !event.ctrlKey && !event.metaKey;
       // The primitive would swallow letters, and take Home and End for the least and the greatest number.
       if (isTyped || event.key === "Home" || event.key === "End") event.preventBaseUIHandler();

@@ -1,3 +1,5 @@
+import { rewriteText } from "./rewrite-text";
+
 type Arrange = (text: string, previous: string) => string;
 
 const count = (text: string, accepts: RegExp) => text.split("").filter((unit) => accepts.test(unit)).length;
@@ -41,7 +43,14 @@ export function rearrange(
   return { text: arranged, caret: placeBehind(arranged, wanted, accepts) };
 }
 
-/** The same for an input that has just been typed into. */
+/** What typing has left in an input for a moment, before it was arranged: Ctrl+Z mustn't stop there. */
+const halfway = new WeakMap<HTMLInputElement, Set<string>>();
+
+function isHalfway(input: HTMLInputElement): boolean {
+  return halfway.get(input)?.has(input.value) ?? false;
+}
+
+/** The same for an input that has just been typed into. What is being composed stays as it is until it is finished. */
 export function arrangeTyped(
   input: HTMLInputElement,
   previous: string,
@@ -49,10 +58,18 @@ export function arrangeTyped(
   arrange: Arrange,
   accepts = /\d/,
 ): void {
-  const isForward = event instanceof InputEvent && event.inputType.endsWith("Forward");
+  const { isComposing = false, inputType = "" } = event instanceof InputEvent ? event : {};
+  if (isComposing) return;
+  if (inputType.startsWith("history")) {
+    const goOn = inputType === "historyUndo" ? "undo" : "redo";
+    // Within the event of the first step the browser would mix up the order of the two.
+    if (isHalfway(input)) setTimeout(() => isHalfway(input) && document.execCommand(goOn));
+    return;
+  }
   const typed = { text: input.value, caret: input.selectionStart ?? input.value.length };
-  const { text, caret } = rearrange(typed, previous, { arrange, accepts, isForward });
+  const { text, caret } = rearrange(typed, previous, { arrange, accepts, isForward: inputType.endsWith("Forward") });
   if (text === input.value) return;
-  input.value = text;
+  halfway.set(input, (halfway.get(input) ?? new Set()).add(input.value));
+  rewriteText(input, text);
   input.setSelectionRange(caret, caret);
 }

@@ -41,6 +41,14 @@ export type NumberRules = {
   isPercentage?: boolean;
 };
 
+/** Why a number isn't taken that lies beyond its bounds: changed to fit, it would be one that nobody has typed. */
+function explainBounds(value: number, { format, min = -Infinity, max = Infinity }: NumberRules): string | undefined {
+  if (value >= min && value <= max) return undefined;
+  const [least, most] = [min, max].map((bound) => writeNumber(bound, format));
+  if (max === Infinity) return `Enter ${least} or more.`;
+  return min === -Infinity ? `Enter ${most} or less.` : `Enter a number from ${least} to ${most}.`;
+}
+
 /** The text is taken only if all of it is a number; blanks may group it as well as commas. */
 export function readNumber(typed: string, rules: NumberRules = {}): Reading<number | null> {
   const { format, min } = rules;
@@ -60,7 +68,9 @@ export function readNumber(typed: string, rules: NumberRules = {}): Reading<numb
   if (!isWhole) return { refusal: NUMBER_REFUSAL, isUnfinished: BEGINNING.test(text.replace(/\p{Zs}/gu, ",")) };
   if (isNegative && min !== undefined && min >= 0) return { refusal: NUMBER_REFUSAL };
   const plain = text.replaceAll(",", "");
-  return { value: format?.style === "percent" ? Number(`${plain.replace(/\.$/, "")}e-2`) : Number(plain) };
+  const value = format?.style === "percent" ? Number(`${plain.replace(/\.$/, "")}e-2`) : Number(plain);
+  const refusal = explainBounds(value, rules);
+  return refusal === undefined ? { value } : { refusal, isUnfinished: true };
 }
 
 /** Only digits may be a part of a number, to be inserted where the caret stands. */

@@ -1,0 +1,38 @@
+import { type FocusEvent, useLayoutEffect, useRef } from "react";
+import { rewriteText } from "../lib/rewrite-text";
+
+/**
+ * The text of an input that others write into as well: a colleague's value, a step, the form that a number gets on Enter.
+ * While the input has the focus such a text is selected as a whole, or what is typed next would stand behind it.
+ */
+export function useWrittenText(text: string) {
+  const focused = useRef<HTMLInputElement>(null);
+  const typed = useRef(text);
+  const isWriting = useRef(false);
+  const input = () => (focused.current === document.activeElement ? focused.current : null);
+  useLayoutEffect(() => {
+    if (text !== typed.current) input()?.select();
+    typed.current = text;
+  }, [text]);
+  return {
+    onFocusCapture: ({ currentTarget }: FocusEvent<HTMLInputElement>) => {
+      focused.current = currentTarget;
+    },
+    /** For what somebody types: that text is theirs to go on with. */
+    type: (next: string) => {
+      typed.current = next;
+    },
+    /** For everything else; Ctrl+Z takes it back. */
+    write: (next: string) => {
+      const target = input();
+      if (!target || target.value === next) return;
+      isWriting.current = true;
+      rewriteText(target, next);
+      isWriting.current = false;
+      typed.current = next;
+      target.select();
+    },
+    /** Whether the input's own event tells of that. */
+    isWriting: () => isWriting.current,
+  };
+}
