@@ -7,7 +7,7 @@
 const LANGUAGE = "en-US";
 
 /** Where the engine would call its maker by itself. These names are never looked up. */
-const MAKERS_HOSTS = ["update.googleapis.com", "clients2.google.com"];
+const MAKERS_HOSTS = ["update.googleapis.com", "clients2.google.com", "*-pa.googleapis.com"];
 
 /** Switches of the engine that draws the windows. */
 export const ENGINE_SWITCHES: Readonly<Record<string, string>> = {
