@@ -163,7 +163,11 @@ test("an FHA or VA loan carries its upfront fee, whatever a page sends along, an
   expect(await financed()).toBe(0);
   await lead.choose("FHA 30 Year Fixed");
   expect(await financed()).toBe(8_106_00);
-  await lead.update({ baseLoanAmountCents: 400_000_00, noteAmountCents: 408_106_00 });
+  await nora.mutation(api.loanScenarios.update, {
+    scenarioId: lead.scenarioId,
+    update: { baseLoanAmountCents: 400_000_00, noteAmountCents: 408_106_00 },
+    seen: { fields: { baseLoanAmountCents: 463_200_00, noteAmountCents: 471_306_00 } },
+  });
   expect(await financed()).toBe(7_000_00);
   await lead.choose("VA 30 Year Fixed");
   expect(await financed()).toBe(5_000_00);

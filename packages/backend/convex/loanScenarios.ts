@@ -110,8 +110,9 @@ export const activate = memberMutation({
 export const update = memberMutation({
   right: "staff",
   args: { scenarioId: v.string(), update: vScenarioUpdate, seen: v.optional(vSeen) },
-  handler: async (ctx, { scenarioId, update, seen }) => {
+  handler: async (ctx, { scenarioId, update: { noteAmountCents: _shown, ...update }, seen }) => {
     const { scenario, loan } = await scenarioById(ctx, scenarioId);
+    // Pages send the upfront fee along that they were shown. One that nobody has stated is no part of what is stored.
     const given = mergeChange(scenario, update, seen, { parts: ["qualification", "rate"], tell: tellTerm });
     const change = await changeOf(ctx, loan, scenario, given);
     checkTerms({ ...scenario, ...change });
@@ -128,15 +129,20 @@ async function changeOf(
   ctx: MemberMutationCtx,
   loan: Doc<"newLoans">,
   scenario: Scenario,
-  { internalProductId, purpose, proposedPropertyUsageType, qualification, ...given }: ScenarioUpdate,
+  {
+    internalProductId,
+    purpose,
+    proposedPropertyUsageType,
+    qualification,
+    ...rest
+  }: Omit<ScenarioUpdate, "noteAmountCents">,
 ): Promise<Change> {
-  const { noteAmountCents: _shown, ...rest } = given;
   const { baseLoanAmountCents, maturityTermMonths } = rest;
   const change: Change = {
     ...(maturityTermMonths !== undefined && loanTermUpdate(scenario, maturityTermMonths)),
     ...present(rest),
   };
-  // Pages send the fee along that they were shown. One that nobody has stated is worked out anew for each amount.
+  // A stated fee stays on top of the loan. Others are worked out anew for each amount.
   if (baseLoanAmountCents !== undefined && scenario.noteAmountCents !== undefined)
     change.noteAmountCents = loanAmountUpdate(scenario, baseLoanAmountCents).noteAmountCents;
   if (purpose !== undefined) change.purpose = purpose ?? undefined;
