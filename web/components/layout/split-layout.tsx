@@ -59,8 +59,11 @@ export function SplitLayoutPanel({ title, className, children, ...props }: Split
           <Eye20 />
         </Collapsible.Trigger>
       </div>
-      <Collapsible.Panel className="min-h-0 overflow-clip lg:w-(--collapsible-panel-width) lg:flex-1 lg:transition-[width] lg:duration-150 lg:data-ending-style:w-0 lg:data-starting-style:w-0">
-        <div className="[scrollbar-width:none] lg:h-full lg:w-96 lg:overflow-y-auto">{children}</div>
+      {/* Wider than its content by the focus rings at both sides, which it would cut off. */}
+      <Collapsible.Panel className="-mx-1 min-h-0 overflow-clip lg:w-(--collapsible-panel-width) lg:flex-1 lg:transition-[width] lg:duration-150 lg:data-ending-style:w-0 lg:data-starting-style:w-0">
+        <div className="px-1 [scrollbar-width:none] lg:h-full lg:w-98 lg:overflow-y-auto lg:scroll-fade">
+          {children}
+        </div>
       </Collapsible.Panel>
     </Collapsible.Root>
   );

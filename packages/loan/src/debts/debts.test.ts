@@ -22,6 +22,12 @@ test.each<[string, Debt[], Debt[], (number | undefined)[]]>([
   ["the lease told on the phone", [debt("Northfield Auto", "LeasePayment")], [car, secondCar], [0, undefined]],
   ["an empty number", [debt("Northfield", "Installment", "")], [car], [0]],
   ["a card of the same bank", [debt("Northfield Auto", "Revolving")], [car], [undefined]],
+  [
+    "a lease that nobody gave a kind",
+    [{ ...debt("Northfield", "Revolving"), monthlyPayment: 490 }],
+    [card, { ...car, monthlyPayment: 512.4 }],
+    [undefined, 0],
+  ],
   ["a name that only begins alike", [debt("North", "Installment")], [car], [undefined]],
   ["one of two cars by its number", [debt("Northfield", "Installment"), secondCar], [secondCar, car], [1, 0]],
   ["the wife's car, in the husband's report", [debt("Northfield", "Installment", "", ["leo"])], [car], [undefined]],

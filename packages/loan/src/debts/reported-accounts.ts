@@ -4,6 +4,8 @@ interface Debt<Owner> {
   holderName: string;
   type: DebtType;
   accountId?: string;
+  /** In dollars. */
+  monthlyPayment?: number;
   borrowerIds: readonly Owner[];
 }
 
@@ -36,15 +38,23 @@ type Test = <Owner>(known: KnownDebt<Owner>, account: Debt<Owner>) => boolean;
 const hasSameNumber: Test = (known, account) =>
   ending(account.accountId) !== "" && endingOf(known) === ending(account.accountId);
 
+/** Without a number on one side. */
+const mayBeSame: Test = (known, account) =>
+  (endingOf(known) === "" || ending(account.accountId) === "") &&
+  isSameCreditor(known, account) &&
+  sharesOwner(known, account);
+
+/** As people remember it. */
+const isSamePayment: Test = ({ monthlyPayment: told = 0 }, { monthlyPayment = 0 }) =>
+  told > 0 && Math.abs(told - monthlyPayment) <= monthlyPayment / 10;
+
 /** From the surest sign to the weakest. Four digits alone may be those of a stranger's account. */
 const SIGNS: readonly Test[] = [
   (known, account) => hasSameNumber(known, account) && isSameCreditor(known, account),
   (known, account) => hasSameNumber(known, account) && sharesOwner(known, account),
-  (known, account) =>
-    (endingOf(known) === "" || ending(account.accountId) === "") &&
-    isSameCreditor(known, account) &&
-    isSameKind(known.type, account.type) &&
-    sharesOwner(known, account),
+  (known, account) => mayBeSame(known, account) && isSameKind(known.type, account.type),
+  // A new debt is a card until somebody says what it is: then its payment tells.
+  (known, account) => mayBeSame(known, account) && isSamePayment(known, account),
 ];
 
 /** For each account of a report the debt that stands for it already. No debt stands for two accounts. */

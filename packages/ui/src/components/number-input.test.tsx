@@ -75,24 +75,29 @@ it.each([
   expect(page.getByRole("alert").query()).toBeNull();
 });
 
-it.each(["250k", "1.2m", "300.000,50", "12,50", "-5"])(
-  "keeps the old number when %j is pasted or typed",
-  async (text) => {
-    const { stored, held } = await setUp();
-    paste(text);
-    await expect.element(page.getByRole("alert")).toHaveTextContent("Enter a number such as 250,000.");
-    expect(field().value).toBe("$412,000");
+const NO_NUMBER = "Enter a number such as 250,000.";
 
-    await userEvent.keyboard(text);
-    field().blur();
-    await expect.element(page.getByRole("alert")).toBeVisible();
-    expect([field().value, held(), stored]).toEqual([text, "412000", []]);
-    // The step begins where the field last held a number.
-    await page.getByRole("button", { name: "Increase" }).click();
-    await expect.poll(() => stored).toEqual([413000]);
-    expect(field().value).toBe("$413,000");
-  },
-);
+it.each([
+  ["250k", NO_NUMBER],
+  ["1.2m", NO_NUMBER],
+  ["300.000,50", NO_NUMBER],
+  ["12,50", NO_NUMBER],
+  ["-5", "Enter zero or more."],
+])("keeps the old number when %j is pasted or typed", async (text, refusal) => {
+  const { stored, held } = await setUp();
+  paste(text);
+  await expect.element(page.getByRole("alert")).toHaveTextContent(refusal);
+  expect(field().value).toBe("$412,000");
+
+  await userEvent.keyboard(text);
+  field().blur();
+  await expect.element(page.getByRole("alert")).toBeVisible();
+  expect([field().value, held(), stored]).toEqual([text, "412000", []]);
+  // The step begins where the field last held a number.
+  await page.getByRole("button", { name: "Increase" }).click();
+  await expect.poll(() => stored).toEqual([413000]);
+  expect(field().value).toBe("$413,000");
+});
 
 it("keeps the caret while digits of a written number change", async () => {
   const { stored } = await setUp();

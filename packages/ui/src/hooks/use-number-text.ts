@@ -3,7 +3,7 @@ import { type ComponentProps, useId } from "react";
 import {
   groupDigits,
   NUMBER_LOCALE,
-  NUMBER_REFUSAL,
+  numberRefusal,
   readNumber,
   readPastedNumber,
   settleNumber,
@@ -50,7 +50,9 @@ export function useNumberText(options: NumberTextOptions) {
     value: value === undefined ? defaultValue : value,
     format: (number) => writeNumber(number, format),
     parse: (text) =>
-      options.isNeeded && !text.trim() ? { refusal: NUMBER_REFUSAL, isUnfinished: true } : readNumber(text, rules),
+      options.isNeeded && !text.trim()
+        ? { refusal: numberRefusal(rules), isUnfinished: true }
+        : readNumber(text, rules),
     parsePaste: (text) => readPastedNumber(text, rules),
     arrange: groupDigits,
     accepts: /[\d.]/,

@@ -1,7 +1,9 @@
 import { LOCALE } from "@velto/utils/locale";
 import type { Reading } from "../hooks/use-formatted-input";
 
-export const NUMBER_REFUSAL = "Enter a number such as 250,000.";
+/** The example has the size of what the field asks for: nobody lends for 250,000 months. */
+export const numberRefusal = ({ format }: NumberRules): string =>
+  `Enter a number such as ${format?.style === "currency" ? "250,000" : "12"}.`;
 
 /** Amounts and rates are written one way, whatever the machine's own language. */
 export const NUMBER_LOCALE = LOCALE;
@@ -65,8 +67,9 @@ export function readNumber(typed: string, rules: NumberRules = {}): Reading<numb
 
   const isNegative = text.startsWith("-");
   const isWhole = DIGITS.test(text) || GROUPED.test(text);
-  if (!isWhole) return { refusal: NUMBER_REFUSAL, isUnfinished: BEGINNING.test(text.replace(/\p{Zs}/gu, ",")) };
-  if (isNegative && min !== undefined && min >= 0) return { refusal: NUMBER_REFUSAL };
+  if (!isWhole) return { refusal: numberRefusal(rules), isUnfinished: BEGINNING.test(text.replace(/\p{Zs}/gu, ",")) };
+  if (isNegative && min !== undefined && min >= 0)
+    return { refusal: `Enter ${min === 0 ? "zero" : writeNumber(min)} or more.` };
   const plain = text.replaceAll(",", "");
   const value = format?.style === "percent" ? Number(`${plain.replace(/\.$/, "")}e-2`) : Number(plain);
   const refusal = explainBounds(value, rules);
