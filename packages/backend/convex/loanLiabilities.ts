@@ -2,7 +2,7 @@ import { v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
 import { fail } from "./lib/errors";
 import { memberMutation, type MemberMutationCtx, memberQuery } from "./lib/functions";
-import { accountChanges } from "./lib/loan/accountChanges";
+import { fieldChanges } from "./lib/loan/fieldChanges";
 import { byCaller, recordActivity, recordChanges } from "./lib/loan/activity";
 import { storedDollars } from "./lib/loan/dollars";
 import { liabilitiesIn } from "./lib/loan/liabilities";
@@ -90,7 +90,7 @@ export const update = memberMutation({
       actor: byCaller(ctx),
       actionText: `changed the liability ${liability.holderName || "without a name"}`,
       record: `liability ${id}`,
-      changes: [...accountChanges(liability, stored), ...chosen],
+      changes: [...fieldChanges(liability, stored, facts, AMOUNTS), ...chosen],
     });
   },
 });
