@@ -13,5 +13,5 @@ interface LoanSmsComposerProps {
 
 export function LoanSmsComposer({ recipient, ...message }: LoanSmsComposerProps) {
   const viewer = useFastQuery(api.sms.viewer, {});
-  return <NewSmsMessage viewer={viewer} initialRecipients={[recipient]} {...message} />;
+  return <NewSmsMessage key={recipient.phoneNumber} viewer={viewer} initialRecipients={[recipient]} {...message} />;
 }

@@ -21,6 +21,41 @@ export interface NewSmsMessageProps {
 
 const EMPTY: ConversationDraft = { body: "", attachments: [] };
 
+interface Message {
+  recipients: readonly Recipient[];
+  draft: ConversationDraft;
+}
+
+const UNTOUCHED: Message = { recipients: [], draft: EMPTY };
+
+/**
+ * What isn't sent yet. Words and files are kept for whom they were begun for. The people begin anew each time: who was put in
+ * somebody's place would read what is meant for the other. Only a message that began with nobody keeps who was chosen.
+ */
+function useMessage(initial: readonly Recipient[]) {
+  const [kept, setKept] = useUnsent(`message:${initial.map(({ phoneNumber }) => phoneNumber).join()}`, UNTOUCHED);
+  const [chosen, setChosen] = useState(initial);
+  const isFree = initial.length === 0;
+  const { draft } = kept;
+  // Chosen without a word to them, they aren't there the next time.
+  const forgetPeople = useEffectEvent(() => {
+    if (!draft.body && draft.attachments.length === 0) setKept(UNTOUCHED);
+  });
+  useLayoutEffect(() => forgetPeople(), []);
+  return {
+    draft,
+    recipients: isFree ? kept.recipients : chosen,
+    choose: (recipients: Recipient[]) =>
+      isFree ? setKept((current) => ({ ...current, recipients })) : setChosen(recipients),
+    changeDraft: (change: (draft: ConversationDraft) => Partial<ConversationDraft>) =>
+      setKept((current) => ({ ...current, draft: { ...current.draft, ...change(current.draft) } })),
+    clear: () => {
+      setKept(UNTOUCHED);
+      setChosen(initial);
+    },
+  };
+}
+
 /** Writes to somebody, be there a conversation already or not. */
 export function NewSmsMessage({
   viewer,
@@ -30,16 +65,7 @@ export function NewSmsMessage({
   onSent,
   onSendingChange,
 }: NewSmsMessageProps) {
-  const addressed = initialRecipients.map(({ phoneNumber }) => phoneNumber).join();
-  const untouched = { recipients: initialRecipients, draft: EMPTY };
-  const [{ recipients, draft }, setMessage] = useUnsent(`message:${addressed}`, untouched);
-  const changeDraft = (change: (draft: ConversationDraft) => Partial<ConversationDraft>) =>
-    setMessage((current) => ({ ...current, draft: { ...current.draft, ...change(current.draft) } }));
-  // People who were chosen without a word to them aren't there the next time: they would read what is meant for others.
-  const forgetPeople = useEffectEvent(() => {
-    if (!draft.body && draft.attachments.length === 0) setMessage(untouched);
-  });
-  useLayoutEffect(() => forgetPeople(), []);
+  const { draft, recipients, choose, changeDraft, clear } = useMessage(initialRecipients);
   const [isSending, setIsSending] = useState(false);
   const uploads = useMediaUpload(viewer.limits);
   const sendMessage = useSendNewSmsMessage();
@@ -66,7 +92,7 @@ export function NewSmsMessage({
     } finally {
       showSending(false);
     }
-    setMessage(untouched);
+    clear();
     try {
       await onSent(conversationId);
     } catch {
@@ -79,7 +105,7 @@ export function NewSmsMessage({
       {viewer.sendDisabledReason && <p className="text-muted-foreground">{viewer.sendDisabledReason}</p>}
       <RecipientChooser
         recipients={recipients}
-        onChange={(next) => setMessage((current) => ({ ...current, recipients: next }))}
+        onChange={choose}
         max={viewer.limits.maxRecipients}
         disabled={isLocked}
       />

@@ -24,7 +24,9 @@ export function RecipientChooser({ recipients, onChange, max, disabled }: Recipi
   const [search, setSearch] = useState("");
   const query = useDeferredValue(search).trim();
   const found = useQuery(api.contacts.search, query ? { query } : "skip");
-  const options = recipientOptions(found ?? [], search, recipients);
+  // For a moment the people found are those for the text before: Enter would choose somebody whom nobody typed.
+  const isCurrent = query === search.trim();
+  const options = recipientOptions((isCurrent && found) || [], search, recipients);
   const choose = (next: Recipient[]) => {
     if (next.length > max) return;
     onChange(next);
@@ -38,7 +40,8 @@ export function RecipientChooser({ recipients, onChange, max, disabled }: Recipi
       value={[...recipients]}
       onValueChange={choose}
       inputValue={search}
-      onInputValueChange={setSearch}
+      // A typed name stays until somebody is chosen by it, also when the list closes.
+      onInputValueChange={(text, { reason }) => reason === "input-change" && setSearch(text)}
       isItemEqualToValue={(a, b) => a.phoneNumber === b.phoneNumber}
       itemToStringLabel={recipientLabel}
       disabled={disabled}
@@ -51,10 +54,16 @@ export function RecipientChooser({ recipients, onChange, max, disabled }: Recipi
           aria-label="Recipients"
           placeholder="Name or phone number…"
           readOnly={recipients.length >= max}
+          // Whoever was quicker than the search finds the list still open.
+          onKeyDown={(event) => {
+            if (event.key === "Enter" && search.trim() && options.length === 0) event.preventBaseUIHandler();
+          }}
         />
       </ComboboxChips>
       <ComboboxPopup>
-        <ComboboxEmpty>{query && found === undefined ? "Searching…" : "Enter a Name or Valid Number"}</ComboboxEmpty>
+        <ComboboxEmpty>
+          {search.trim() && !(isCurrent && found) ? "Searching…" : "Enter a Name or Valid Number"}
+        </ComboboxEmpty>
         <ComboboxList>
           {(option: Recipient) => (
             <ComboboxItem key={option.phoneNumber} value={option}>
