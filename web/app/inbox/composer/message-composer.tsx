@@ -67,7 +67,6 @@ export function MessageComposer({
   const editor = useEditor({
     extensions,
     content,
-    immediatelyRender: false,
     autofocus: disabled ? false : "end",
     editable: !disabled,
     shouldRerenderOnTransaction: true,

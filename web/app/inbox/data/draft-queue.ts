@@ -35,6 +35,11 @@ export class DraftQueue {
     });
   }
 
+  /** The last edit has lost. Its member was told that the next one wins, whatever the other window stores until then. */
+  get isBeaten(): boolean {
+    return this.revision <= this.conflictedRevision;
+  }
+
   rise(version: number): void {
     this.version = Math.max(this.version, version);
   }

@@ -91,7 +91,9 @@ test("a draft that another window has changed warns, and the next edit wins", as
   await edit(one, "From here");
   await edit(other, "From there");
   expect(other.inbox.error).toBe("Draft changed in another tab. Edit to save your version.");
-  expect((await row()).draft.body).toBe("From here");
+  // The other window isn't done yet.
+  await edit(one, "From here, and on");
+  expect((await row()).draft.body).toBe("From here, and on");
   await other.show();
   expect(other.thread().draft.body).toBe("From there");
   await edit(other, "From there!");

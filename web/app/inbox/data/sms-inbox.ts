@@ -179,7 +179,7 @@ export class SmsInbox {
       const { clientMessageId = "" } = message;
       if (queue.unsent.has(clientMessageId)) this.#release(id, clientMessageId);
     }
-    if (!queue.dirty) queue.rise(row.draft.updatedAt);
+    if (!queue.dirty || queue.isBeaten) queue.rise(row.draft.updatedAt);
     try {
       this.#reconcile(row, earlier, !queue.dirty);
       for (const message of earlier) this.#taken.add(message);
@@ -354,7 +354,7 @@ export class SmsInbox {
       queue.cancelTimer();
       const thread = this.#thread(id);
       if (!queue.dirty || !thread) continue;
-      const isBeaten = queue.revision <= queue.conflictedRevision && queue.unsent.size > 0;
+      const isBeaten = queue.isBeaten && queue.unsent.size > 0;
       if (isBeaten) queue.revision += 1;
       const { body, attachments } = thread.draft;
       this.#saveDraft(id, { attachments, body: isBeaten ? joinTexts([body, queue.elsewhere]) : body });

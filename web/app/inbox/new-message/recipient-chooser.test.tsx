@@ -31,8 +31,7 @@ test("Enter chooses only who was found by what stands there, and keeps a name th
   await expect.element(page.getByRole("option", { name: /Renata/ })).toBeVisible();
   // Both keys within one moment.
   const input = field.element() as HTMLInputElement;
-  const setText = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value")!.set!;
-  setText.call(input, "Ha");
+  Reflect.set(HTMLInputElement.prototype, "value", "Ha", input);
   input.dispatchEvent(new InputEvent("input", { bubbles: true }));
   input.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", bubbles: true, cancelable: true }));
   await expect.element(page.getByText("Searching…")).toBeVisible();

@@ -23,6 +23,9 @@ export class LoanSelection {
 
   readonly clear = (): void => this.#replace(new Set());
 
+  /** Leaves the others alone. */
+  readonly keep = (ids: readonly string[]): void => this.#replace(new Set(ids.filter((id) => this.#ids.has(id))));
+
   #replace(ids: ReadonlySet<string>): void {
     this.#ids = ids;
     for (const listener of this.#listeners) listener();

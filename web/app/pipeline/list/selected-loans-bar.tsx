@@ -26,5 +26,12 @@ export function SelectedLoansBar({ data, ...props }: SelectedLoansBarProps) {
   const selectedLoanIds = ids.size === 0 ? [] : data.filter(({ _id }) => ids.has(_id)).map(({ _id }) => _id);
   // A new selection is a new attempt: what was asked for with an earlier one may have ended since.
   if (selectedLoanIds.length === 0 && !props.isPending) return null;
-  return <SelectedLoansActions selectedLoanIds={selectedLoanIds} onClearSelection={selection.clear} {...props} />;
+  return (
+    <SelectedLoansActions
+      selectedLoanIds={selectedLoanIds}
+      onClearSelection={selection.clear}
+      onKeepSelected={selection.keep}
+      {...props}
+    />
+  );
 }
