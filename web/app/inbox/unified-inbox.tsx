@@ -29,10 +29,10 @@ interface DialogRequest {
 }
 
 /** The conversation that a link names, by its present id: "" for none, null when there is no such one. */
-function useConversationId(named: string): string | null | undefined {
+function useConversationId(named: string, isListed: boolean): string | null | undefined {
   const isPending = named.startsWith("pending:");
-  const found = useQuery(api.sms.resolveLegacy, named && !isPending ? { legacyId: named } : "skip");
-  if (!named) return "";
+  const found = useQuery(api.sms.resolveLegacy, named && !isPending && !isListed ? { legacyId: named } : "skip");
+  if (!named || isListed) return named;
   return isPending ? null : found;
 }
 
@@ -45,11 +45,15 @@ export function UnifiedInbox({ viewer }: { viewer: SmsViewer }) {
 
   const search = useDeferredValue(address.search);
   const list = useLiveList(api.inbox.list, inboxListArgs({ tab: address.tab, search }));
-  const resolved = useConversationId(named);
+  const rows = smsRows(list.rows);
+  // What the list knows of a conversation is enough to write in it at once.
+  const listed = rows.find(({ conversation }) => conversation._id === named);
+  const resolved = useConversationId(named, listed !== undefined);
   useEffect(() => {
     if (resolved && resolved !== named) void setAddress({ conversationId: resolved });
   }, [resolved, named, setAddress]);
-  const selected = useQuery(api.sms.get, resolved ? { conversationId: resolved } : "skip");
+  const found = useQuery(api.sms.get, resolved ? { conversationId: resolved } : "skip");
+  const selected = found === undefined ? listed : found;
   const earlier = usePaginatedQuery(api.sms.listMessages, resolved ? { conversationId: resolved } : "skip", {
     initialNumItems: EARLIER,
   });
@@ -58,7 +62,7 @@ export function UnifiedInbox({ viewer }: { viewer: SmsViewer }) {
   const thread = useQuery(api.emailThreads.get, emailThreadId ? { threadId: emailThreadId } : "skip");
   const { inbox, view, error } = useSmsInbox({
     viewer,
-    rows: smsRows(list.rows),
+    rows,
     selected,
     messages: earlier.results,
     selectedId: resolved ?? "",

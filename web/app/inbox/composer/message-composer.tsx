@@ -6,7 +6,7 @@ import { ArrowUp16 } from "@velto/ui/components/icons/16px/arrow-up";
 import { Paperclip16 } from "@velto/ui/components/icons/16px/paperclip";
 import { Tip, TipPopup, TipTrigger } from "@velto/ui/components/tip";
 import { useSendKey } from "@velto/ui/lib/send-key";
-import { type FormEvent, type ReactNode, useRef, useState } from "react";
+import { type FormEvent, type ReactNode, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { templateTextContent, templateTextExtensions } from "@/components/editors/templates/template-text";
 import { AttachmentChips, type ComposerFile } from "./attachment-chips";
 import "@velto/editor/components/editor.css";
@@ -30,7 +30,7 @@ interface MessageComposerProps {
   /** A failure keeps text and files, and shows its sentence. */
   onSubmit: (text: string) => unknown;
   /** Further controls, beside the one for files. */
-  children?: (editor: Editor | null) => ReactNode;
+  children?: (editor: Editor) => ReactNode;
 }
 
 export const textOf = (editor: Editor): string => editor.getText({ blockSeparator: "\n" });
@@ -101,9 +101,15 @@ export function MessageComposer({
     onUpdate: (update) => onChange(textOf(update.editor)),
   });
 
+  // The editor's own way takes a few frames, and the first letters would go to what was clicked.
+  const focusAtOnce = useEffectEvent(() => {
+    if (!disabled) editor.view.focus();
+  });
+  useLayoutEffect(() => focusAtOnce(), []);
+
   const submit = async (event: FormEvent) => {
     event.preventDefault();
-    if (!editor || !takesFiles()) return;
+    if (!takesFiles()) return;
     const text = textOf(editor).trim();
     if (!text && files.length === 0) return;
     isRunning.current = true;
@@ -122,7 +128,7 @@ export function MessageComposer({
     setIsSubmitting(false);
   };
 
-  const isEmpty = (!editor || textOf(editor).trim() === "") && files.length === 0;
+  const isEmpty = textOf(editor).trim() === "" && files.length === 0;
   const isLocked = disabled || isSubmitting;
   const shownError = error ?? attachments.error;
   return (
@@ -147,7 +153,7 @@ export function MessageComposer({
         }}
       />
       <AttachmentChips files={files} disabled={isLocked} onRemove={removeFile} />
-      {editor ? <EditorContent editor={editor} /> : <div className="min-h-16" />}
+      <EditorContent editor={editor} />
       {shownError && (
         <p role="alert" className="px-3 py-1 text-xs text-destructive-foreground">
           {shownError}

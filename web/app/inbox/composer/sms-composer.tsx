@@ -93,9 +93,9 @@ export function SmsComposer({
 }
 
 /** Brings a draft that changed elsewhere into the field, without saying that somebody typed. */
-function ComposerSync({ editor, body, disabled }: { editor: Editor | null; body: string; disabled: boolean }) {
+function ComposerSync({ editor, body, disabled }: { editor: Editor; body: string; disabled: boolean }) {
   useEffect(() => {
-    if (!editor || editor.isDestroyed) return;
+    if (editor.isDestroyed) return;
     if (editor.isEditable === disabled) editor.setEditable(!disabled, false);
     if (textOf(editor) !== body) editor.commands.setContent(templateTextContent(body), { emitUpdate: false });
   }, [editor, body, disabled]);
