@@ -198,7 +198,7 @@ async function addVoicemails(ctx: MutationCtx, nora: Member, { voicemails, greet
 }
 
 /** One talks briefly, a machine gets a message, two stay on the line. */
-const DIALS = ["LAK-028", "LAK-013", "LAK-021", "LAK-001"] as const;
+const DIALS = ["LAK-028", "LAK-013", "LAK-029", "LAK-002"] as const;
 
 async function addDials(ctx: MutationCtx, orgId: Id<"organizations">, now: number): Promise<void> {
   for (const [index, loanKey] of DIALS.entries()) {
