@@ -7,6 +7,7 @@ import { insertConditionTemplate, stepsOf } from "./lib/organization/conditionTe
 import { fail } from "./lib/errors";
 import { memberMutation, memberQuery } from "./lib/functions";
 import { onePage } from "./lib/paging";
+import { mergeChange, vSeen } from "./lib/mergeChange";
 import { findOwnRow, ownRow } from "./lib/rows";
 import { vGatePolicy } from "./schema/conditionSteps";
 
@@ -45,10 +46,10 @@ export const use = memberMutation({
 
 export const setGatePolicy = memberMutation({
   right: "manage",
-  args: { id: v.string(), gatePolicy: vGatePolicy },
-  handler: async (ctx, { id, gatePolicy }) => {
+  args: { id: v.string(), gatePolicy: vGatePolicy, seen: v.optional(vSeen) },
+  handler: async (ctx, { id, gatePolicy, seen }) => {
     const template = await ownRow(ctx, "conditionTemplates", id);
-    await ctx.db.patch(template._id, { gatePolicy });
+    await ctx.db.patch(template._id, mergeChange(template, { gatePolicy }, seen));
   },
 });
 

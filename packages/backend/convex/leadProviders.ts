@@ -7,6 +7,7 @@ import { memberMutation, memberQuery } from "./lib/functions";
 import { inventedLead } from "./lib/leads/inventedLead";
 import { receiveLead } from "./lib/leads/receiveLead";
 import { insertLeadSource, leadSourceBySlug } from "./lib/organization/leadSources";
+import { mergeChange, vSeen } from "./lib/mergeChange";
 import { ownRow, without } from "./lib/rows";
 import { leadTables } from "./schema/leads";
 
@@ -61,9 +62,11 @@ export const update = memberMutation({
     update: vSource
       .pick("percent", "dedupeLeadSourceId", "dedupeEmail", "dedupePhoneNumber", "dedupeSubjectPropertyAddress")
       .partial(),
+    seen: v.optional(vSeen),
   },
-  handler: async (ctx, { id, update: change }) => {
+  handler: async (ctx, { id, update, seen }) => {
     const source = await ownRow(ctx, "leadProviders", id);
+    const change = mergeChange(source, update, seen);
     const { percent = 0 } = change;
     if (!(percent >= 0 && percent <= 100)) fail("Choose a percentage from 0 to 100.");
     await ctx.db.patch(source._id, { ...change, updatedAt: Date.now() });

@@ -1,5 +1,6 @@
 import { resolveLoanLimitCounty } from "@velto/compliance/loan-limits/counties";
 import { stateNames } from "@velto/definitions/us-states";
+import { sameValue } from "@velto/utils/same-value";
 import { paginationOptsValidator, type PaginationOptions } from "convex/server";
 import { type ObjectType, v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
@@ -18,6 +19,7 @@ import { teamByIdentifier, teamForSource } from "./lib/organization/teams";
 import { handOverTasks } from "./lib/tasks";
 import { onePage } from "./lib/paging";
 import { flatProperty } from "./lib/loan/properties";
+import { mergeChange, vSeen } from "./lib/mergeChange";
 import { type FieldsOf, findOwnRow, ownRow, without } from "./lib/rows";
 import type { LoanPatch } from "./lib/loan/loanCopies";
 import { memberScope, orgScope, teamScope } from "./lib/loan/loanCounts";
@@ -310,15 +312,23 @@ export const create = memberMutation({
   },
 });
 
+const tellStanding = (field: string, { stage, state }: Partial<Doc<"newLoans">>) => {
+  if (field === "stage" && stage) return { value: LOAN_STAGE_LABELS[stage] };
+  return field === "state" && state ? { name: "Status", value: LOAN_STATE_LABELS[state] } : {};
+};
+
 export const updateWorkspace = memberMutation({
   right: "staff",
   args: {
     loanId: v.id("newLoans"),
     ...loanTables.newLoans.validator.pick("stage", "state", "assignedLoanOfficerId", "leadSourceId").partial().fields,
+    seen: v.optional(vSeen),
   },
-  handler: async (ctx, { loanId, ...change }) => {
+  handler: async (ctx, { loanId, seen, ...given }) => {
     const loan = await loanById(ctx, loanId);
-    if (Object.values(change).filter((value) => value !== undefined).length !== 1) fail("Change one value at a time.");
+    if (Object.values(given).filter((value) => value !== undefined).length !== 1) fail("Change one value at a time.");
+    const change = mergeChange(loan, given, seen, { tell: tellStanding });
+    if (seen?.newer === "keep" && sameValue({ ...loan, ...change }, loan)) return;
     const { stage, state, assignedLoanOfficerId, leadSourceId } = change;
     if (stage)
       await changeLoan(ctx, loan, { stage, submissionStatus: undefined }, "stage", "changed the stage", {
@@ -344,12 +354,18 @@ export const updateWorkspace = memberMutation({
   },
 });
 
+/** Tells which loans had changed hands meanwhile, and are no longer the caller's to give away. */
 export const reassign = memberMutation({
   right: "staff",
   args: { loanIds: v.array(v.id("newLoans")), toMembershipId: v.id("organizationMemberships") },
   handler: async (ctx, { loanIds, toMembershipId }) => {
     const officer = await officerFor(ctx, toMembershipId);
-    for (const loanId of new Set(loanIds)) await assignOfficer(ctx, await loanById(ctx, loanId), officer);
+    const ids = [...new Set(loanIds)];
+    const loans = await Promise.all(ids.map((id) => findOwnRow(ctx, "newLoans", id)));
+    const open = loans.flatMap((loan) => (loan && canOpenLoan(ctx.caller, loan) ? [loan] : []));
+    if (open.length === 0) fail("Loan not found.");
+    for (const loan of open) await assignOfficer(ctx, loan, officer);
+    return { gone: ids.filter((id) => open.every(({ _id }) => _id !== id)) };
   },
 });
 

@@ -7,6 +7,7 @@ import { memberMutation, type MemberMutationCtx, memberQuery } from "./lib/funct
 import { byCaller, recordActivity } from "./lib/loan/activity";
 import { canOpenLoan, loanById, loanByKey } from "./lib/loan/loanAccess";
 import { endRun, runSteps, runSummary } from "./lib/loan/sequenceRuns";
+import { mergeChange, vSeen } from "./lib/mergeChange";
 import { findOwnRow, ownRow } from "./lib/rows";
 import { changeSteps, stepRowsOf } from "./lib/sequences/changeSteps";
 import { enrollLoan } from "./lib/sequences/enroll";
@@ -54,9 +55,11 @@ export const update = memberMutation({
   args: {
     id: v.string(),
     update: engagementTables.outboundSequences.validator.pick("name", "description").partial(),
+    seen: v.optional(vSeen),
   },
-  handler: async (ctx, { id, update: { name, ...change } }) => {
+  handler: async (ctx, { id, update, seen }) => {
     const sequence = await ownRow(ctx, "outboundSequences", id);
+    const { name, ...change } = mergeChange(sequence, update, seen);
     const texts = [name, change.description];
     if (texts.some((text = "") => text.length > LONGEST.sequenceText)) fail("This text is too long.");
     await ctx.db.patch(sequence._id, {

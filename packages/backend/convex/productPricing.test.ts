@@ -37,7 +37,9 @@ test("two administrators change one product, and neither takes back what the oth
   const shown = { name: "Fixed", investorProductIds: [kept, removed] };
   const id = await company.as("Nora").mutation(api.productPricing.save, { ...shown, enabled: true });
   const change = (who: string, name: string, investorProductIds: string[]) =>
-    company.as(who).mutation(api.productPricing.save, { id, enabled: true, shown, name, investorProductIds });
+    company
+      .as(who)
+      .mutation(api.productPricing.save, { id, enabled: true, seen: { fields: shown }, name, investorProductIds });
 
   await change("Nora", "Fixed Rates", [kept, removed, added]);
   await change("Priya", "Fixed", [kept, late]);

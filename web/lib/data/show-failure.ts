@@ -1,5 +1,5 @@
 import { toastManager } from "@velto/ui/components/toast";
-import { failureSentence, isRefusal } from "./readable-error";
+import { failureSentence } from "./readable-error";
 
 /** What a member is told when a change couldn't be saved. */
 export interface Failure {
@@ -15,12 +15,11 @@ interface Retry {
   run: () => void;
 }
 
-/** With a retry it stays until it is used or closed. What a rule refused can't be tried again. */
+/** With a retry it stays until it is used or closed. */
 export function showFailure({ title, advice }: Failure, error: unknown, retry?: Retry): void {
   const description = failureSentence(error, advice);
   // What saves letter by letter fails letter by letter: one notice for the burst.
-  if (!retry || isRefusal(error))
-    return void toastManager.add({ id: `${title} ${description}`, type: "error", title, description });
+  if (!retry) return void toastManager.add({ id: `${title} ${description}`, type: "error", title, description });
   const onClick = () => {
     toastManager.close(retry.id);
     retry.run();

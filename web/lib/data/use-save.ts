@@ -60,7 +60,8 @@ function useOutcome<Write extends FunctionReference<"mutation">>(
       if ("onFailure" in failure) failure.onFailure(failureSentence(error, failure.advice), args);
       else if (!id) showFailure(failure, error);
       // What a newer value has replaced is nobody's loss: the newer one tells how it fares.
-      else if (isNewest()) showFailure(failure, error, { id, run: () => void save(args, sight) });
+      else if (isNewest())
+        showFailure(failure, error, isRefusal(error) ? undefined : { id, run: () => void save(args, sight) });
       return { error };
     }
   };

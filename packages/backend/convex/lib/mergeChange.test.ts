@@ -19,6 +19,13 @@ test.each<[string, object, object, Seen | undefined, object]>([
     { address: { city: "Bend", line: "2 Elm St" } },
   ],
   [
+    "of a list each entry goes by itself",
+    { stages: ["a", "b", "new"] },
+    { stages: ["b", "own"] },
+    { fields: { stages: ["a", "b"] } },
+    { stages: ["b", "new", "own"] },
+  ],
+  [
     "another kind is taken whole",
     { address: { kind: "a", x: 2 } },
     { address: { kind: "b", y: 1 } },
@@ -45,7 +52,7 @@ test.each<[string, object, object, Seen | undefined, object]>([
 
 function outcome(stored: object, change: object, seen: Seen | undefined): unknown {
   try {
-    return mergeChange<Record<string, unknown>>(stored, { ...change }, seen, { parts: ["address"] });
+    return mergeChange<Record<string, unknown>>(stored, { ...change }, seen, { parts: ["address"], lists: ["stages"] });
   } catch (error) {
     return (error as ConvexError<string>).data;
   }

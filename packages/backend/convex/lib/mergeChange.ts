@@ -26,6 +26,8 @@ type Fields = Record<string, unknown>;
 interface Merging<Change> {
   /** Fields whose members are changed one by one, such as an address. */
   parts?: readonly (keyof Change & string)[];
+  /** Lists in which each entry is added or removed by itself, such as chosen stages. */
+  lists?: readonly (keyof Change & string)[];
   /** Brings what was seen into the form in which `stored` and `change` are. */
   asStored?: (seen: Change) => object;
   /** How members read the name and the value of a field. Left out, the value is told as it is; null tells none. */
@@ -49,9 +51,16 @@ function told(field: string, fields: Fields, tell: Merging<object>["tell"]): { n
   const plain = fields[field];
   const words = isCents && typeof plain === "number" ? dollarText(plain / 100) : wordsOf(plain);
   return {
-    name: name ?? title(splitTitle(field.replace(/(Amount)?Cents$/, ""))),
+    name: name ?? title(splitTitle(field.replace(/(Amount)?Cents$|Id$/, ""))),
     value: value === undefined ? (isTelling(words) ? words : null) : value,
   };
+}
+
+/** What one has added and removed, in the list as it is now. */
+function mergeList(now: unknown[], next: unknown[], shown: unknown[]): unknown[] {
+  const holds = (list: unknown[], entry: unknown) => list.some((each) => sameValue(each, entry));
+  const kept = now.filter((entry) => holds(next, entry) || !holds(shown, entry));
+  return [...kept, ...next.filter((entry) => !holds(shown, entry) && !holds(kept, entry))];
 }
 
 /** Both values, for whoever comes back to a field that has changed meanwhile. */
@@ -71,7 +80,7 @@ export function mergeChange<Change extends object>(
   stored: object,
   change: Change,
   seen: Seen | undefined,
-  { parts = [], asStored = (fields) => fields, tell }: Merging<Change> = {},
+  { parts = [], lists = [], asStored = (fields) => fields, tell }: Merging<Change> = {},
 ): Change {
   if (!seen) return change;
   const newer: string[] = [];
@@ -84,6 +93,8 @@ export function mergeChange<Change extends object>(
       if (!isPart && parts.some((part) => part === name) && becomes && isOfOneKind(is, becomes, was))
         return [name, merge((is ?? {}) as Fields, becomes as Fields, (was ?? {}) as Fields, true)];
       if (isSame(becomes, was)) return [name, is];
+      if (!isPart && lists.some((list) => list === name))
+        return [name, mergeList((is ?? []) as unknown[], becomes as unknown[], (was ?? []) as unknown[])];
       if (isSame(is, was) || isSame(is, becomes)) return [name, becomes];
       newer.push(newerSentence(name, now, next, isPart ? undefined : tell));
       return [name, seen.newer === "keep" ? is : becomes];

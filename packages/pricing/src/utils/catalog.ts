@@ -66,22 +66,6 @@ interface ProductContent {
   readonly investorProductIds: readonly string[];
 }
 
-/** One administrator's change to a product, from what they were shown, on top of what others have stored since. */
-export function mergeProductChange(
-  stored: ProductContent,
-  shown: ProductContent,
-  next: ProductContent,
-): { name: string; investorProductIds: string[] } {
-  const kept = stored.investorProductIds.filter(
-    (id) => next.investorProductIds.includes(id) || !shown.investorProductIds.includes(id),
-  );
-  const added = next.investorProductIds.filter((id) => !shown.investorProductIds.includes(id));
-  return {
-    name: next.name.trim() === shown.name ? stored.name : next.name,
-    investorProductIds: [...new Set([...kept, ...added])],
-  };
-}
-
 /** Every word of the query must occur in the product's name or in what identifies one of its investor products. */
 export function matchesProductSearch({ name, investorProductIds }: ProductContent, query = ""): boolean {
   const pieces = investorProductIds.flatMap((id) => [

@@ -19,7 +19,11 @@ export function useApplySuggestion(loanKey: string) {
   const [applyingId, setApplyingId] = useState<string>();
   const { _id: loanId, activeScenario, primaryContactId } = useFastQuery(api.loans.getWithRelations, { loanKey });
   const people = useFastQuery(api.loans.people, loanRoute(loanKey));
-  const updateScenario = useSave(api.loanScenarios.update, { ...FAILURE, show: updateScenarioCaches });
+  const updateScenario = useSave(api.loanScenarios.update, {
+    ...FAILURE,
+    show: updateScenarioCaches,
+    shown: () => activeScenario,
+  });
   const insertAsset = useSave(api.loanAssets.insert, {
     ...FAILURE,
     show: (store, args, pendingId) => {

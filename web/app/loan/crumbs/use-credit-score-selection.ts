@@ -16,6 +16,7 @@ export function useCreditScoreSelection(loanKey: string) {
   const save = useSave(api.loanScenarios.update, {
     advice: "The selection could not be saved. Try again.",
     onFailure: setError,
+    shown: () => activeScenario,
     show: (store, args) => {
       updateScenarioCaches(store, args);
       showSelection(store, loanKey, args.update.qualification!.creditModelSelection!.model);

@@ -142,7 +142,7 @@ function DetailsPanelFields() {
   const scenario = activeScenario && scenarioForForm(activeScenario);
   const { updateLoanSetup } = useUpdateLoanScenario(activeScenario ? [activeScenario] : []);
   const updateBorrower = useUpdateBorrower();
-  const { updateProperty } = useUpdateLoanProperty({
+  const { sendProperty } = useUpdateLoanProperty({
     title: "Couldn't Update Property",
     advice: "Try saving the address again.",
   });
@@ -193,7 +193,7 @@ function DetailsPanelFields() {
             state={property?.state ?? ""}
             zip={property?.zip ?? ""}
             onSave={async (update) =>
-              property !== null && (await updateProperty({ id: property._id, update })) !== undefined
+              property !== null && (await sendProperty({ id: property._id, update })) !== undefined
             }
           />
         ),

@@ -54,6 +54,7 @@ export function LoanSummaryActions() {
   const saveLoan = useSave(api.loans.updateWorkspace, {
     title: "Couldn't Update Loan",
     advice: "Try saving your change again.",
+    shown: () => loan,
     show: (store, { loanId, leadSourceId, ...change }) =>
       patchLoan(store, loanId, {
         ...change,

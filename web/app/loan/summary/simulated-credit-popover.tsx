@@ -8,6 +8,7 @@ import { useState } from "react";
 import { z } from "zod";
 import { useAppForm } from "@/components/form/form-hook";
 import { optimistic } from "@/lib/data/optimistic";
+import { sendEdit, sightOf } from "@/lib/data/send-edit";
 import { useNewest } from "@/lib/data/use-newest";
 import type { LoanScenario } from "@/lib/records/loan-file-records";
 import { updateScenarioCaches } from "../terms/scenario-caches";
@@ -46,7 +47,8 @@ export function SimulatedCreditPopover({ scenario, label }: SimulatedCreditPopov
       creditScore: { kind: "manual" as const, value, reason: "Simulated Credit" },
       creditModelSelection: { model: "classicFico" as const, source: "manual" as const },
     };
-    follow(save({ scenarioId: scenario._id, update: { qualification } }), () => {
+    const edit = { scenarioId: scenario._id, update: { qualification } };
+    follow(sendEdit(save, edit, sightOf(scenario, edit)), () => {
       setRefused(value);
       setOpen(true);
     });

@@ -142,6 +142,7 @@ function ActiveProduct({ scenarioId, known }: { scenarioId: string; known: strin
     title: "Couldn't Change Product",
     advice: "Try selecting the product again.",
     show: updateScenarioCaches,
+    shown: () => activeScenario,
   });
   const productId = activeScenario?.internalProductId;
   const label = products.find(({ id }) => id === productId)?.name ?? known;

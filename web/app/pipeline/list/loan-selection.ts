@@ -24,7 +24,10 @@ export class LoanSelection {
   readonly clear = (): void => this.#replace(new Set());
 
   /** Leaves the others alone. */
-  readonly keep = (ids: readonly string[]): void => this.#replace(new Set(ids.filter((id) => this.#ids.has(id))));
+  readonly keep = (ids: readonly string[]): void => {
+    const kept = new Set(ids.filter((id) => this.#ids.has(id)));
+    if (kept.size < this.#ids.size) this.#replace(kept);
+  };
 
   #replace(ids: ReadonlySet<string>): void {
     this.#ids = ids;

@@ -70,9 +70,12 @@ export function SelectedLoansActions({
   };
   const reassignTo = (member: Member) =>
     run(async () => {
-      if ((await reassign({ loanIds, toMembershipId: member._id })) === undefined) return;
+      const result = await reassign({ loanIds, toMembershipId: member._id });
+      if (!result) return;
       onClearSelection();
-      const description = `Reassigning ${countLabel(loanIds)} to ${nameOf(member._id, displayName(member))}.`;
+      const reassigned = loanIds.slice(result.gone.length);
+      const gone = result.gone.length > 0 ? ` ${countLabel(result.gone)} had changed hands meanwhile.` : "";
+      const description = `Reassigning ${countLabel(reassigned)} to ${nameOf(member._id, displayName(member))}.${gone}`;
       toastManager.add({ type: "success", title: "Reassignment Started", description });
     });
   const addTo = ({ _id, name }: SequenceChoice) =>

@@ -1,4 +1,4 @@
-import { use, useSyncExternalStore } from "react";
+import { use, useEffect, useSyncExternalStore } from "react";
 import type { LoanRow } from "./row-data";
 import { LoanSelectionContext } from "./loan-selection";
 import { SelectedLoansActions } from "./selected-loans-actions";
@@ -23,6 +23,12 @@ interface SelectedLoansBarProps {
 /** The bulk actions, for the loans that are selected and still in the list. */
 export function SelectedLoansBar({ data, ...props }: SelectedLoansBarProps) {
   const { selection, ids } = useSelection();
+  const isSettled = !props.disabled && !props.isPending;
+  useEffect(() => {
+    // A loan that has left the list isn't chosen any more when it comes back. Until an action is through, its loans may come
+    // back to be tried again.
+    if (isSettled) selection.keep(data.map(({ _id }) => _id));
+  }, [data, isSettled, selection]);
   const selectedLoanIds = ids.size === 0 ? [] : data.filter(({ _id }) => ids.has(_id)).map(({ _id }) => _id);
   // A new selection is a new attempt: what was asked for with an earlier one may have ended since.
   if (selectedLoanIds.length === 0 && !props.isPending) return null;

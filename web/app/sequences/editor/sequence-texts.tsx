@@ -4,6 +4,7 @@ import { Textarea } from "@velto/ui/components/textarea";
 import { useMutation } from "convex/react";
 import { useOwnText } from "@/components/inputs/use-own-text";
 import { optimistic } from "@/lib/data/optimistic";
+import { sendEdit } from "@/lib/data/send-edit";
 import { useFieldSaver } from "@/lib/data/use-field-saver";
 import { showSequenceTexts } from "../data/show-sequence-change";
 
@@ -14,9 +15,12 @@ interface Texts {
 
 const show = optimistic<{ id: string; update: Texts }>(showSequenceTexts);
 
-function useSaveText(id: string, title: string) {
+function useSaveText(id: string, title: string, shown: Texts) {
   const update = useMutation(api.outboundSequences.update).withOptimisticUpdate(show);
-  return useFieldSaver<Texts>(id, (changed) => update({ id, update: changed }), { title });
+  return useFieldSaver<Texts>(id, (changed, sight) => sendEdit(update, { id, update: changed }, sight), {
+    title,
+    shown,
+  });
 }
 
 interface TextInputProps {
@@ -28,7 +32,7 @@ interface TextInputProps {
 /** Saved as it is typed. What others type meanwhile doesn't replace it. */
 export function TitleInput({ sequenceId, value: stored }: TextInputProps) {
   const { text, change, focusProps } = useOwnText(stored);
-  const save = useSaveText(sequenceId, "Couldn't Save Sequence Name");
+  const save = useSaveText(sequenceId, "Couldn't Save Sequence Name", { name: stored });
   return (
     <input
       aria-label="Sequence Name"
@@ -43,7 +47,7 @@ export function TitleInput({ sequenceId, value: stored }: TextInputProps) {
 
 export function SequenceDescriptionInput({ sequenceId, value: stored }: TextInputProps) {
   const { text, change, focusProps } = useOwnText(stored);
-  const save = useSaveText(sequenceId, "Couldn't Save Sequence Description");
+  const save = useSaveText(sequenceId, "Couldn't Save Sequence Description", { description: stored });
   return (
     <Textarea
       unstyled

@@ -42,9 +42,10 @@ export function useCreateLeadSource(returnForm: (values: LeadSourceValues) => vo
   };
 }
 
-export const useUpdateLeadSource = () =>
+export const useUpdateLeadSource = (source: LeadSource) =>
   useSave(api.leadProviders.update, {
     title: "Couldn't Save Lead Source",
     advice: "Try changing the setting again.",
     show: showSourceChange,
+    shown: () => source,
   });

@@ -48,6 +48,7 @@ export function RulesOfEngagementPageClient() {
   const save = useSave(api.engagementRules.update, {
     title: "Couldn't Save Engagement Rules",
     advice: "Try changing the setting again.",
+    shown: () => rules,
     show: (store, { update }) => {
       const shown = store.getQuery(api.engagementRules.getMine, {});
       if (shown) store.setQuery(api.engagementRules.getMine, {}, { ...shown, ...update });

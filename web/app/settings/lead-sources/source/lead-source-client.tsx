@@ -98,7 +98,7 @@ function DeliveryCard({ source, disabled }: CardProps) {
 }
 
 function IntakeSlider({ source, disabled }: CardProps) {
-  const update = useUpdateLeadSource();
+  const update = useUpdateLeadSource(source);
   /** Where the thumb stands until that is stored. Otherwise it follows what is, also when a colleague changes it. */
   const [moved, setMoved] = useState<number>();
   const save = async (value: number) => {
@@ -127,7 +127,7 @@ function IntakeSlider({ source, disabled }: CardProps) {
 }
 
 function DedupeCard({ source, disabled }: CardProps) {
-  const update = useUpdateLeadSource();
+  const update = useUpdateLeadSource(source);
   return (
     <LeadSourceCard title="De-duplication">
       {DEDUPE_FIELDS.map(([field, label]) => (
