@@ -53,8 +53,16 @@ test("a killed page comes back after 1, 3 and 10 seconds, then stays away", () =
       yield* pass("10 minutes");
       expect(windows).toHaveLength(4);
       expect(logged.at(-1)).toBe("Audio renderer keeps failing; waiting for the next session change.");
+      // "Reload Velto" asks again: one more page, and no others by themselves when it fails too.
+      published.length = 0;
+      audio.fromApp(request("again"));
+      yield* pass("1 millis");
+      expect([windows.length, published]).toEqual([5, []]);
+      audio.markReady(windows.at(-1)!);
+      expect(windows.at(-1)!.page.received("desktop:voice-message")).toEqual([request("again")]);
+      windows.at(-1)!.page.destroy();
       yield* audio.switchSession("k2");
-      expect(windows).toHaveLength(5);
+      expect(windows).toHaveLength(6);
       windows.at(-1)!.page.destroy();
     }),
   ));

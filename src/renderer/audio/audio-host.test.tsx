@@ -128,6 +128,22 @@ test("a lost audio page shows at once, its calls with it, and is taken up again 
   await expect.poll(() => client.getSnapshot().receiver).toBe("ready");
 });
 
+test("an audio page without calls may be replaced without a word, and is missed only when none follows", async () => {
+  const { client, tell } = await connect();
+  const told = vi.fn();
+  client.subscribe(() => told(client.getSnapshot().latestIssue));
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  endings.unshift(() => vi.useRealTimers());
+  tell({ type: "disconnected" });
+  await expect.poll(() => client.getSnapshot().receiver).toBe("starting");
+  vi.advanceTimersByTime(14_000);
+  expect(new Set(told.mock.calls.flat())).toEqual(new Set([null]));
+  vi.advanceTimersByTime(1000);
+  expect(client.getSnapshot()).toMatchObject({ receiver: "error", latestIssue: { kind: "unexpected" } });
+  window.postMessage({ bridge, type: "available" }, "/");
+  await expect.poll(() => client.getSnapshot()).toMatchObject({ receiver: "ready", latestIssue: null });
+});
+
 test("a page that was only slow to answer is taken up again by itself, with its calls", async () => {
   vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
   endings.push(() => vi.useRealTimers());

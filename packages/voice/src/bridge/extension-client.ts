@@ -10,6 +10,9 @@ import { closeMessagePort } from "./rpc";
 import { isPresent, watchReturns } from "./watch-returns";
 
 const RECOVERY_DELAY_MS = 250;
+const DISCONNECTED = "The voice extension disconnected. Reconnect voice to try again.";
+/** The program brings a page that ended back by itself, after ten seconds at the latest. */
+const RETURN_PATIENCE_MS = 15_000;
 
 export interface ExtensionClientOptions {
   readonly connect?: ConnectRuntime;
@@ -39,6 +42,7 @@ export function createExtensionAwareVoiceClient(
   let recovering: Promise<VoiceActionResult> | undefined;
   let recoveryTimer: ReturnType<typeof setTimeout> | undefined;
   let mayRecover = false;
+  let returnTimer: ReturnType<typeof setTimeout> | undefined;
 
   function publish(next: VoiceSnapshot): void {
     snapshot = next;
@@ -103,12 +107,22 @@ export function createExtensionAwareVoiceClient(
         remote = undefined;
         // Calls end with their page, which says when it is back. One that was only slow still holds them, with an open
         // microphone: the member must reach them again without leaving the window first.
-        if (isPageGone) snapshot = { ...snapshot, activeCallId: null, calls: {}, devices: {} };
-        else mayRecover = true;
-        fail("The voice extension disconnected. Reconnect voice to try again.");
+        if (!isPageGone) mayRecover = true;
+        else if (Object.keys(snapshot.calls).length === 0) return awaitReturn();
+        else snapshot = { ...snapshot, activeCallId: null, calls: {}, devices: {} };
+        fail(DISCONNECTED);
       },
     });
     await remote.attach();
+  }
+
+  /** Nobody has lost anything, and most often the next page is there before anybody would notice. */
+  function awaitReturn(): void {
+    publish({ ...snapshot, devices: {}, receiver: "starting", receiverIssue: null });
+    clearTimeout(returnTimer);
+    returnTimer = setTimeout(() => {
+      if (!remote && !disposal) fail(DISCONNECTED);
+    }, RETURN_PATIENCE_MS);
   }
 
   async function startLocal(): Promise<void> {
@@ -185,6 +199,7 @@ export function createExtensionAwareVoiceClient(
     lifetime.abort();
     stopWatching?.();
     clearTimeout(recoveryTimer);
+    clearTimeout(returnTimer);
     await remote?.detach();
     retireLocal();
     await retiring;

@@ -9,6 +9,8 @@ type Status = ReturnType<typeof useVoiceStatus>;
 const ISSUE = "voice-issue";
 const OFFLINE = "voice-offline";
 const CONNECTION_TEST = "voice-preflight";
+/** Voice that starts anew is offline for a moment too. */
+const FALL_MS = 3000;
 
 /** What the member must know of voice while looking elsewhere. Each notice has one place that the next one takes. */
 export function useVoiceNotices(status: Status): void {
@@ -48,14 +50,17 @@ function useOfflineNotice({ state }: Status): void {
       return;
     }
     if (receiver !== "offline" || !wasReady.current) return;
-    wasReady.current = false;
-    toastManager.add({
-      id: OFFLINE,
-      type: "error",
-      title: "Voice Offline",
-      description: "Check your connection, then reconnect to receive calls.",
-      actionProps: { children: "Reconnect Voice", onClick: () => reconnect() },
-    });
+    const fallen = setTimeout(() => {
+      wasReady.current = false;
+      toastManager.add({
+        id: OFFLINE,
+        type: "error",
+        title: "Voice Offline",
+        description: "Check your connection, then reconnect to receive calls.",
+        actionProps: { children: "Reconnect Voice", onClick: () => reconnect() },
+      });
+    }, FALL_MS);
+    return () => clearTimeout(fallen);
   }, [receiver, state]);
 }
 
