@@ -26,6 +26,7 @@ const requests = () =>
     send: async () => ({ status: 200, body: "{}" }),
     cookie: async () => cookie,
     refresh,
+    unanswered: () => {},
     signOut: async () => {},
   });
 

@@ -24,6 +24,8 @@ export interface RequestOptions {
   cookie: () => Promise<string>;
   /** Looks at the session again without anyone waiting. */
   refresh: () => void;
+  /** A change got no answer: what became of it shows in the session. */
+  unanswered: () => void;
   signOut: () => Promise<void>;
 }
 
@@ -34,7 +36,16 @@ export interface Requests {
 }
 
 /** What pages may ask of the web service. They name path, method and body; the credentials are added here. */
-export function makeRequests({ fetch, webUrl, userAgent, send, cookie, refresh, signOut }: RequestOptions): Requests {
+export function makeRequests({
+  fetch,
+  webUrl,
+  userAgent,
+  send,
+  cookie,
+  refresh,
+  unanswered,
+  signOut,
+}: RequestOptions): Requests {
   return {
     async authRequest(input, signal) {
       const request = validateAuthRequest(input, webUrl);
@@ -42,7 +53,10 @@ export function makeRequests({ fetch, webUrl, userAgent, send, cookie, refresh, 
         await signOut();
         return { status: 200, body: JSON.stringify({ success: true }) };
       }
-      const { status, body } = await send({ ...request, ...(signal && { signal }) });
+      const { status, body } = await send({ ...request, ...(signal && { signal }) }).catch((error: unknown) => {
+        if (request.method !== "GET") unanswered();
+        throw error;
+      });
       if (isRedirect(status)) throw new DesktopInputError("Auth redirects are not allowed.");
       if (body.length > MAX_AUTH_RESPONSE_CHARS) throw new DesktopInputError("The auth response was too large.");
       // A session that ended elsewhere shows by its refusals.

@@ -117,6 +117,32 @@ test("an outage later keeps the member signed in, a 401 doesn't", () =>
     { "velto-desktop_cookies": COOKIES },
   ));
 
+test("another organisation shows as soon as the service goes on, when its answer never came", () =>
+  scene(
+    ({ auth, start, looks, keys }) =>
+      Effect.gen(function* () {
+        yield* start;
+        yield* looks(1);
+        const path = "/api/auth/organization/set-active";
+        service.answers[path] = service.answers["/api/auth/get-session"] = (_, response) => void response.destroy();
+        yield* Effect.flip(auth.authRequest({ path, method: "POST", body: "{}" }));
+        yield* looks(2);
+        yield* TestClock.adjust("2 seconds");
+        yield* looks(3);
+        delete service.answers["/api/auth/get-session"];
+        yield* TestClock.adjust("2 seconds");
+        yield* looks(4);
+        // The change itself was slower than the look that met it.
+        service.organization = "o2";
+        yield* TestClock.adjust("2 seconds");
+        yield* looks(5);
+        yield* TestClock.adjust("60 seconds");
+        yield* looks(5);
+        expect(keys).toEqual(['["u1","s1","o1"]', '["u1","s1","o2"]']);
+      }),
+    { "velto-desktop_cookies": COOKIES },
+  ));
+
 test("a sign-in link counts once, and only for a sign-in that was begun here", () =>
   scene(({ auth, shell, pushed }) =>
     Effect.gen(function* () {

@@ -1,4 +1,4 @@
-import { Clock, Effect, Scope, Semaphore } from "effect";
+import { Clock, Effect, FiberHandle, Scope, Semaphore } from "effect";
 import { AUTH_IPC, DESKTOP_AUTH } from "../channels";
 import { DesktopInputError, type NativeError } from "../errors";
 import type { Log } from "../log";
@@ -20,6 +20,7 @@ import { makeSignIn } from "./sign-in";
 
 const SESSION_POLL_SECONDS = 300;
 const FOCUS_REFRESH_MS = 30_000;
+const PURSUIT_MS = 2000;
 const MAX_CODE = 8192;
 
 type Answer<A> = Effect.Effect<A, NativeError | DesktopInputError>;
@@ -70,19 +71,28 @@ export const makeAuth = (options: AuthOptions): Effect.Effect<Auth, never, Scope
 
     const lock = Semaphore.makeUnsafe(1);
     let lastRefresh = Number.NEGATIVE_INFINITY;
+    const look = Effect.gen(function* () {
+      lastRefresh = yield* Clock.currentTimeMillis;
+      return yield* native(() => store.refetch());
+    });
     const refreshSession = (force = false) =>
       lock.withPermit(
         Effect.gen(function* () {
           const now = yield* Clock.currentTimeMillis;
           if (!force && now - lastRefresh < FOCUS_REFRESH_MS) return;
-          lastRefresh = now;
-          yield* Effect.catch(
-            native(() => store.refetch()),
-            (error) => Effect.sync(() => log("Couldn't refresh desktop session", error)),
-          );
+          yield* Effect.catch(look, (error) => Effect.sync(() => log("Couldn't refresh desktop session", error)));
         }),
       );
     const refresh = () => tasks(refreshSession(true));
+    const pursuit = yield* FiberHandle.make();
+    /** What the service didn't answer it may still do, once it goes on. */
+    const pursue = Effect.gen(function* () {
+      const answered = lock.withPermit(Effect.catch(look, () => Effect.succeed(false)));
+      while (!(yield* answered)) yield* Effect.sleep(PURSUIT_MS);
+      // A change takes the service longer than this look did.
+      yield* Effect.sleep(PURSUIT_MS);
+      yield* refreshSession(true);
+    });
 
     const cookie = () => loaded().then(cookies.header);
     const leftSessions = makeLeftSessions(storage, send, webUrl);
@@ -94,7 +104,16 @@ export const makeAuth = (options: AuthOptions): Effect.Effect<Auth, never, Scope
       store.end();
       tasks(leftSessions.end);
     };
-    const requests = makeRequests({ fetch, webUrl, userAgent, send, cookie, refresh, signOut });
+    const requests = makeRequests({
+      fetch,
+      webUrl,
+      userAgent,
+      send,
+      cookie,
+      refresh,
+      unanswered: () => tasks(FiberHandle.run(pursuit, pursue)),
+      signOut,
+    });
     const signIn = makeSignIn({
       webUrl,
       send,

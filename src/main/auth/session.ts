@@ -17,7 +17,8 @@ export interface SessionState {
 }
 
 export interface SessionStore {
-  refetch: () => Promise<void>;
+  /** Tells whether the service has answered. */
+  refetch: () => Promise<boolean>;
   /** The member has signed out here; no answer that is still on its way changes that. */
   end: () => void;
   subscribe: (listener: (state: SessionState) => void) => () => void;
@@ -41,12 +42,13 @@ export function makeSessionStore(send: Send, webUrl: string): SessionStore {
       try {
         // No window shows before the first answer.
         const { status, body } = await send({ url, ...(state.pending && { timeoutMs: FIRST_LOOK_MS }) });
-        if (era !== begun) return;
+        if (era !== begun) return true;
         const data = status === 200 ? sessionOf(parseJson(body)) : undefined;
         if (data !== undefined) settle({ data, error: null });
         else if (status === 401) settle({ data: null, error: { status } });
         // Also a 200 with some other page in it, as a hotel's network sends.
         else settle({ error: status === 200 ? {} : { status } });
+        return data !== undefined || status === 401;
       } catch (error) {
         if (era === begun) settle({ error: {} });
         throw error;

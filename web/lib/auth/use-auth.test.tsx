@@ -4,6 +4,10 @@ import { fetchToken } from "./use-auth";
 
 const answer = (status: number, body: object = {}) => ({ status, body: JSON.stringify(body) });
 
+const identity = "nora:s1:o1";
+const token = (id: string, organizationId = "o1") =>
+  `.${btoa(JSON.stringify({ jti: id, sub: "nora", sessionId: "s1", activeOrganizationId: organizationId }))}.`;
+
 afterEach(() => {
   vi.useRealTimers();
   vi.restoreAllMocks();
@@ -13,20 +17,23 @@ test("an open workspace waits for an absent web service; only a session that has
   vi.useFakeTimers();
   const request = vi.spyOn(desktop, "authRequest").mockRejectedValue(new Error("Away"));
   // Nothing is open yet: the page says that it can't connect.
-  await expect(fetchToken("nora")).resolves.toBeNull();
+  await expect(fetchToken(identity)).resolves.toBeNull();
 
-  request.mockResolvedValue(answer(200, { token: "first" }));
-  await expect(fetchToken("nora")).resolves.toBe("first");
+  request.mockResolvedValue(answer(200, { token: token("first") }));
+  await expect(fetchToken(identity)).resolves.toBe(token("first"));
 
   request.mockRejectedValue(new Error("Away"));
-  const renewed = fetchToken("nora");
+  const renewed = fetchToken(identity);
   await vi.advanceTimersByTimeAsync(660_000);
   request.mockResolvedValue(answer(502));
   await vi.advanceTimersByTimeAsync(20_000);
-  request.mockResolvedValue(answer(200, { token: "second" }));
+  // The session is in another organisation, and the screen isn't yet.
+  request.mockResolvedValue(answer(200, { token: token("foreign", "o2") }));
   await vi.advanceTimersByTimeAsync(20_000);
-  await expect(renewed).resolves.toBe("second");
+  request.mockResolvedValue(answer(200, { token: token("second") }));
+  await vi.advanceTimersByTimeAsync(20_000);
+  await expect(renewed).resolves.toBe(token("second"));
 
   request.mockResolvedValue(answer(401));
-  await expect(fetchToken("nora")).resolves.toBeNull();
+  await expect(fetchToken(identity)).resolves.toBeNull();
 });

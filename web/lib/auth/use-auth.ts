@@ -1,4 +1,4 @@
-import { useCallback } from "react";
+import { createContext, use, useCallback } from "react";
 import { authClient, requestThroughBridge, type SessionRecord } from "./auth-client";
 import { desktop } from "../desktop";
 
@@ -9,6 +9,14 @@ export function sessionIdentity(session: SessionRecord | null | undefined): stri
   return `${user.id}:${record.id}:${String(record.activeOrganizationId)}`;
 }
 
+/** That of the workspace on screen, which follows the web service only once nothing is lost by it. */
+export const ShownSession = createContext<SessionRecord | null>(null);
+
+export function useShownSession(): SessionRecord | null {
+  const { data } = authClient.useSession();
+  return use(ShownSession) ?? data;
+}
+
 const TOKEN_ADDRESS = `${desktop.config.webUrl}/api/auth/convex/token`;
 const LONGEST_WAIT = 10_000;
 /** The session that has had a token: its workspace is open. */
@@ -17,7 +25,7 @@ let connected: string | undefined;
 /** Signs the live connection in. A new identity makes a new accessor, so that its token is fetched at once. */
 export function useAuth() {
   const { data, isPending } = authClient.useSession();
-  const identity = sessionIdentity(data);
+  const identity = sessionIdentity(useShownSession());
   const fetchAccessToken = useCallback(async () => (identity ? fetchToken(identity) : null), [identity]);
   return { fetchAccessToken, isAuthenticated: data !== null && data !== undefined, isLoading: isPending && !data };
 }
@@ -28,20 +36,35 @@ export function useAuth() {
  */
 export async function fetchToken(identity: string): Promise<string | null> {
   for (let wait = 500; ; wait = Math.min(wait * 2, LONGEST_WAIT)) {
-    const token = await askForToken();
+    const token = await askForToken(identity);
     if (token) connected = identity;
     if (token !== undefined || connected !== identity) return token ?? null;
     await new Promise((later) => setTimeout(later, wait));
   }
 }
 
-/** Null when signed out, which the main process learns by it too; undefined when the service gave no answer of its own. */
-export async function askForToken(): Promise<string | null | undefined> {
+/**
+ * Null when signed out, which the main process learns by it too; undefined when the service gave no answer of its own, or
+ * a token for another organisation than that of the `identity`: what is on screen would be read and written there.
+ */
+export async function askForToken(identity?: string): Promise<string | null | undefined> {
   try {
     const response = await requestThroughBridge(TOKEN_ADDRESS);
     if (response.status === 401) return null;
-    return response.ok ? (((await response.json()) as { token?: string }).token ?? null) : undefined;
-  } catch {
-    return undefined;
-  }
+    if (!response.ok) return undefined;
+    const { token } = (await response.json()) as { token?: string };
+    if (!token) return null;
+    if (identity === undefined || identityOfToken(token) === identity) return token;
+    authClient.$store.notify("$sessionSignal");
+  } catch {}
+  return undefined;
+}
+
+function identityOfToken(token: string): string {
+  const claims = JSON.parse(atob(token.split(".")[1]!.replaceAll("-", "+").replaceAll("_", "/"))) as {
+    sub: string;
+    sessionId: string;
+    activeOrganizationId?: string;
+  };
+  return `${claims.sub}:${claims.sessionId}:${claims.activeOrganizationId ?? null}`;
 }

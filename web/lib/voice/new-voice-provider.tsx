@@ -3,7 +3,7 @@ import { availableMessage } from "@velto/voice/bridge/messages";
 import { lazyVoiceClient } from "@velto/voice/client/lazy-voice-client";
 import { VoiceProvider } from "@velto/voice/react/voice-provider";
 import { type ReactNode, Suspense, useCallback, useEffect, useState } from "react";
-import { authClient } from "@/lib/auth/auth-client";
+import { useShownSession } from "@/lib/auth/use-auth";
 import { desktop } from "@/lib/desktop";
 import { VoiceAvailability } from "./voice-enabled";
 
@@ -14,7 +14,7 @@ export const SHOW_CALL = "desktop:show-call";
 export function NewVoiceProvider({ children }: { children?: ReactNode }) {
   useShowCall();
   useAvailableNotice();
-  const { data: session } = authClient.useSession();
+  const session = useShownSession();
   const identity = session ? `${session.session.id}:${session.session.activeOrganizationId ?? ""}` : "signed-out";
 
   // What was found out for one session says nothing about the next.

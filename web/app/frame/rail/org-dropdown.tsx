@@ -9,9 +9,7 @@ import { useFastQuery } from "@/lib/data/queries";
 import { useRouter } from "@/lib/navigation/router-context";
 import { RailButton } from "./rail-button";
 import { type MenuNode, ResponsiveMenu } from "./responsive-menu";
-import { switchOrganization } from "./switch-organization";
-
-const OPENING = "opening-organization";
+import { ORGANIZATION_NOTICE, showSwitchFailure, switchOrganization } from "./switch-organization";
 
 /** The organisation whose loans are on screen, with the way to its settings and to the member's other ones. */
 export function OrgDropdown() {
@@ -21,7 +19,7 @@ export function OrgDropdown() {
   const organizations = authClient.useListOrganizations().data ?? [];
   const router = useRouter();
   // The frame is built anew for the other organisation.
-  useEffect(() => () => toastManager.close(OPENING), []);
+  useEffect(() => () => toastManager.close(ORGANIZATION_NOTICE), []);
   const items: MenuNode[] = [
     {
       type: "item",
@@ -72,15 +70,10 @@ export function OrgDropdown() {
 
 async function change({ id, name }: { id: string; name: string }) {
   const title = `Opening ${name}`;
-  toastManager.add({ id: OPENING, type: "loading", title, timeout: 0 });
+  toastManager.add({ id: ORGANIZATION_NOTICE, type: "loading", title, timeout: 0 });
   try {
     await switchOrganization(id);
   } catch (error) {
-    toastManager.close(OPENING);
-    toastManager.add({
-      type: "error",
-      title: "Couldn't change organization",
-      description: error instanceof Error ? error.message : "Check your connection and try again.",
-    });
+    showSwitchFailure(error);
   }
 }

@@ -1,5 +1,10 @@
+import { toastManager } from "@velto/ui/components/toast";
 import { authClient } from "@/lib/auth/auth-client";
 import { handOver } from "@/lib/data/hand-over";
+
+/** The one notice about a change, from its beginning to what became of it. */
+export const ORGANIZATION_NOTICE = "change-organization";
+const RETRY_MS = 2000;
 
 let organizationSwitchPending = false;
 
@@ -19,5 +24,37 @@ export async function switchOrganization(organizationId: string): Promise<void> 
       throw new Error(token.error?.message || "Couldn't refresh your session. Try again.");
   } finally {
     organizationSwitchPending = false;
+  }
+}
+
+export function showSwitchFailure(error: unknown): void {
+  toastManager.add({
+    id: ORGANIZATION_NOTICE,
+    type: "error",
+    title: "Couldn't change organization",
+    description: error instanceof Error ? error.message : "Check your connection and try again.",
+  });
+}
+
+/**
+ * Whether the workspace may follow the session into another organisation. A change that got no answer can happen
+ * minutes later: whoever has typed something meanwhile stays, and so does the session, as long as they belong there.
+ */
+export async function mayLeaveOrganization(organizationId: string, isWanted: () => boolean): Promise<boolean> {
+  try {
+    await handOver();
+    return true;
+  } catch (reason) {
+    while (isWanted()) {
+      const answer = await authClient.organization.setActive({ organizationId }).catch(() => undefined);
+      if (answer && !answer.error) {
+        showSwitchFailure(reason);
+        return false;
+      }
+      const status = answer?.error?.status ?? 0;
+      if (status >= 400 && status < 500) return true;
+      await new Promise((later) => setTimeout(later, RETRY_MS));
+    }
+    return false;
   }
 }

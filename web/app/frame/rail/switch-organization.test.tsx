@@ -1,0 +1,32 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { holdPage } from "@/lib/data/hand-over";
+import { desktop } from "@/lib/desktop";
+import { mayLeaveOrganization } from "./switch-organization";
+
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+const back = { status: 200, body: "{}" };
+const refused = { status: 403, body: '{"message":"You are not a member of this organization."}' };
+
+test.each([
+  ["follows the session when nothing is lost", false, [], true],
+  ["takes the session back for what isn't saved, as soon as the service answers", true, [null, back], false],
+  ["follows from where the member doesn't belong any more", true, [refused], true],
+])("%s", async (_, isTyping, answers, leaves) => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "performance"] });
+  let asked = 0;
+  vi.spyOn(desktop, "authRequest").mockImplementation(async ({ path }) => {
+    if (!path.endsWith("/set-active")) return back;
+    const answer = answers[asked++];
+    if (!answer) throw new Error("Away");
+    return answer;
+  });
+  const release = holdPage(() => isTyping);
+  const moved = mayLeaveOrganization("o1", () => true);
+  await vi.advanceTimersByTimeAsync(10_000);
+  release();
+  expect([await moved, asked]).toEqual([leaves, answers.length]);
+});
