@@ -7,6 +7,7 @@ import { convex } from "@/lib/data/backend-client";
 import { queryClient, queryOptions } from "@/lib/data/query-client";
 import { parseSearch, routeLocation, writeSearch } from "@/lib/navigation/location";
 import { notFound, redirect } from "@/lib/navigation/signals";
+import { navLinks } from "@/app/settings/sidebar/settings-navigation";
 import { pages } from "../routes";
 import { collectPreloads } from "./collect-preloads";
 import { type Entry, type RouteComponent, type RouteProps, screen } from "@/lib/navigation/routes";
@@ -26,6 +27,32 @@ test.each([
 ])("%s opens %s", (path, pattern, params) => {
   const match = matchEntry(pages, path);
   expect([match?.entry.path, match?.params]).toEqual([pattern, params]);
+});
+
+const menus = import.meta.glob<string>(["/web/app/frame/**/*.{ts,tsx}", "!**/*.test.*"], {
+  query: "?raw",
+  import: "default",
+});
+
+test("menus lead to pages, but for those that are still to come", async () => {
+  const texts = await Promise.all(Object.values(menus).map((load) => load()));
+  // A text that begins with a slash, up to its search; whatever is put into it stands for one part.
+  const addresses = texts.flatMap((text) =>
+    [...text.matchAll(/(["'`])(\/[a-z](?:[\w/-]|\$\{[^}]*\})*)(?:[?#][^"'`]*)?\1/g)].map(([, , address]) =>
+      address!.replaceAll(/\$\{[^}]*\}/g, "*"),
+    ),
+  );
+  expect(addresses).toContain("/my-loans");
+  const settings = navLinks.filter(({ unimplemented }) => !unimplemented).map(({ href }) => href);
+  const missing = new Set([...addresses, ...settings].filter((address) => !matchEntry(pages, address)));
+  expect([...missing].toSorted()).toEqual([
+    "/convex/token",
+    "/members/*",
+    "/reporting",
+    "/settings/messaging",
+    "/settings/trusted-calling",
+    "/teams/*/metrics",
+  ]);
 });
 
 test.each([

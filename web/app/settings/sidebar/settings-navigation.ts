@@ -70,6 +70,7 @@ const page = (
   more?: Pick<NavLinkEntry, "keywords" | "showWhen" | "unimplemented">,
 ) => navLink({ href: `/settings/${path}`, label, icon, ...more });
 
+/** The page is still to come: its link is there, and can't be opened. */
 const LATER = { unimplemented: true };
 
 export const items: readonly NavNode[] = [
@@ -106,6 +107,7 @@ export const items: readonly NavNode[] = [
     label: "Features",
     items: [
       page("ai", "AI & Agents", BrainCircuit, { keywords: "Automation Property Tax Transcription" }),
+      // These two can be opened although their pages are still to come: they lead to "Page Not Found", as is wanted.
       page("trusted-calling", "Trusted Calling", PhoneOutgoing),
       page("messaging", "Messaging", MessagesSquare),
       page("borrower-portal", "Borrower Portal", Globe, LATER),
