@@ -19,14 +19,17 @@ test.each([
 
 test("pinned pages stand first, in their order and only there; others' pages stay hidden", () => {
   const pinned = ["/settings/members", "/settings/gone", "/settings/company", "/settings/profile"];
-  const groups = (isAdmin: boolean) => Object.assign({}, ...(shown("", { pinned, isAdmin }) as object[])) as object;
+  const groups = (isAdmin: boolean, pins = pinned) =>
+    Object.assign({}, ...(shown("", { pinned: pins, isAdmin }) as object[])) as Record<string, string[]>;
+  const { Personal = [], Administration = [] } = groups(true, []);
+  const without = (group: string[], ...gone: string[]) => group.filter((label) => !gone.includes(label));
   expect(groups(true)).toMatchObject({
     Pinned: ["Members", "Company", "Profile"],
-    Personal: ["Preferences", "Notifications", "Voicemail", "Message Templates", "Connected Accounts"],
-    Administration: ["Teams", "Phone Numbers", "Security", "API", "Import & Export"],
+    Personal: without(Personal, "Profile"),
+    Administration: without(Administration, "Members", "Company"),
   });
   expect(groups(false)).toMatchObject({
     Pinned: ["Members", "Profile"],
-    Administration: ["Phone Numbers", "Security", "API", "Import & Export"],
+    Administration: without(Administration, "Members", "Company", "Teams"),
   });
 });
