@@ -53,6 +53,7 @@ const shelf: Shelf = {
   investors: new Set(["3013", "3030", "3038"]),
   prices: new Map(investorProducts.map(({ id }) => [id, { offers, adjustments: AGENCY_ADJUSTMENTS, isBare: false }])),
   marginRules: [],
+  agreements: [],
 };
 
 function median(work: () => unknown): number {
@@ -98,7 +99,10 @@ async function measureAmount(page: Page): Promise<number> {
 export async function run() {
   const facts = median(() => pricingFacts(source));
   const options = median(() =>
-    productOptions({ source, own: { provider: "fha", program: "standard" }, periodDays: 30, shelf }, products),
+    productOptions(
+      { source, own: { provider: "fha", program: "standard" }, periodDays: 30, teamIdentifier: "LAK", shelf },
+      products,
+    ),
   );
   const program = new Program();
   try {

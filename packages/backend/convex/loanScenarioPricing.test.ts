@@ -321,6 +321,33 @@ test.each<[string, string, number, NonNullable<NewLoan["scenario"]>, Quote]>([
   expect(best(await lead.options())).toEqual(isBest ? [product] : []);
 });
 
+test("what the investor pays stands beside the price, and is kept with the chosen rate until the terms change", async () => {
+  const { backend, addLead, company } = await openHouse();
+  const lead = await addLead({
+    property: house(500_000),
+    scenario: { purpose: { kind: "refinance" }, baseLoanAmountCents: 400_000_00 },
+  });
+  await lead.choose("30 Year Fixed");
+  const before = (await lead.market()).rates;
+  await company.as("Nora").mutation(api.brokerCompensations.insert, {
+    investorNmlsId: before.find(({ ratePercent }) => ratePercent === 7)!.investorNmlsId,
+    compensation: 1.25,
+    states: { oh: true },
+    applyForPurchase: false,
+    applyForRefinance: true,
+    effectiveDate: new Date(NOW).toISOString(),
+  });
+  await lead.price({ noteRatePercent: 7 });
+  const compensation = { label: "Broker Compensation", points: 1.25 };
+  const after = (await lead.market()).rates;
+  expect(after.find(({ ratePercent }) => ratePercent === 7)).toMatchObject({ compensation });
+  expect(after.map(({ costPoints }) => costPoints)).toEqual(before.map(({ costPoints }) => costPoints));
+  const kept = () => backend.run(async (ctx) => (await ctx.db.get(lead.scenarioId))!.pricing?.compensation);
+  expect(await kept()).toEqual(compensation);
+  await lead.update({ baseLoanAmountCents: 300_000_00 });
+  expect(await kept()).toBeNull();
+});
+
 test("an FHA loan above what the county may allow is never recommended, and says so", async () => {
   const { addLead } = await openHouse();
   const scenario = (baseLoanAmountCents: number): NewLoan["scenario"] => ({

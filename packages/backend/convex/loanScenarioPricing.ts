@@ -10,6 +10,7 @@ import { memberMutation, memberQuery } from "./lib/functions";
 import { loanByKey } from "./lib/loan/loanAccess";
 import { activeScenarioOf, scenarioById } from "./lib/loan/scenarioAccess";
 import { checkTerms, noteTerms, wholeCents } from "./lib/loan/scenarioChanges";
+import { keepCompensation } from "./lib/pricing/compensation";
 import type { CreditScoreModel } from "./lib/pricing/creditScores";
 import { pricingPeriodOf, pricingRequest, scenarioMarket } from "./lib/pricing/scenarioPricing";
 import { scenarioSource } from "./lib/pricing/scenarioSource";
@@ -160,6 +161,7 @@ export const update = memberMutation({
     };
     checkTerms({ ...scenario, ...next });
     await ctx.db.patch(scenario._id, { ...next, updatedAt: Date.now() });
+    if (next.rate) await keepCompensation(ctx, loan, scenario._id);
     await noteTerms(ctx, loan, scenario, next);
   },
 });

@@ -52,7 +52,7 @@ export const fetchGuidelines = internalAction({
       const kept = await keepGuidelines(ctx, args.investorNmlsId);
       await ctx.runMutation(internal.rateSheetFetching.settleGuidelines, kept);
     } catch (error) {
-      console.warn("Guidelines couldn't be fetched.", error);
+      console.warn(`Guidelines of ${args.investorNmlsId}: ${error instanceof Error ? error.message : String(error)}`);
     }
     return null;
   },

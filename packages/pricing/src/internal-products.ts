@@ -23,10 +23,14 @@ export const vInternalProduct = v.object({
   name: v.string(),
 });
 
+/** What the investor pays the house for the loan. It is no part of the price. */
+export const vCompensation = v.object({ label: v.string(), points: v.number() });
+
 /** One priced rate: base price and adjustments in points, and the points required at this rate. */
 export const vInternalProductRate = v.object({
   adjustments: v.array(v.object({ id: v.string(), label: v.string(), costPoints: v.number() })),
   baseCostPoints: v.number(),
+  compensation: v.optional(vCompensation),
   costAmount: v.number(),
   costPoints: v.number(),
   investorNmlsId: v.string(),

@@ -1,4 +1,5 @@
 import { PRICING_FIELDS, type PricingFact, type PricingInputs } from "@velto/definitions/pricing-inputs";
+import { compensationFor } from "./agreed-compensation";
 import { reasonsOf } from "./eligibility";
 import type { InternalProductPricing, InternalProductRate } from "./internal-products";
 import { INVESTOR_PRODUCTS_BY_ID, INVESTORS } from "./investor-products";
@@ -28,7 +29,7 @@ export function priceProduct(
   product: ShelfProduct,
   factsOf: FactsOfType = factsByType(request),
 ): PricedProduct {
-  const { periodDays, shelf } = request;
+  const { shelf } = request;
   const nothing = { product, isEligible: true, rates: [], requirements: [], reasons: [], openFacts: [], judged: [] };
   const attempted = factsOf(product.assertions);
   if ("fault" in attempted) return { ...nothing, reasons: [attempted.fault] };
@@ -38,11 +39,15 @@ export function priceProduct(
     if (!investorProduct || !shelf.investors.has(INVESTORS[investorProduct.investor].nmlsId)) return [];
     return [judge(investorProduct, shelf.prices.get(id) ?? NO_PRICES, facts, atRate)];
   });
-  const rates = cheapestRates(judged.flatMap((each) => priceOffers(each, periodDays, marginFor)));
+  const rates = cheapestRates(judged.flatMap((each) => priceOffers(request, each, marginFor)));
   return { ...nothing, inputs: facts, factsAt: atRate, judged, rates, ...standingOf(judged, rates, facts) };
 }
 
-function priceOffers(judged: Judged, periodDays: number, marginFor: LoanFacts["marginFor"]): InternalProductRate[] {
+function priceOffers(
+  { source, shelf, periodDays, teamIdentifier }: PricingRequest,
+  judged: Judged,
+  marginFor: LoanFacts["marginFor"],
+): InternalProductRate[] {
   const { product, prices, verdicts } = judged;
   const { inputs } = verdicts[0]!.eligibility;
   const { loanAmount, programProvider } = inputs;
@@ -55,6 +60,8 @@ function priceOffers(judged: Judged, periodDays: number, marginFor: LoanFacts["m
   }));
   const adjustments = [...charged, ...margin];
   const { nmlsId } = INVESTORS[product.investor];
+  const loan = { ...inputs, investorNmlsId: nmlsId, teamIdentifier, at: source.at };
+  const compensation = compensationFor(shelf.agreements, loan);
   return prices.offers
     .filter(
       ({ lockDays, ratePercent }) => lockDays === periodDays && verdictAt(judged, ratePercent).status === "eligible",
@@ -71,6 +78,7 @@ function priceOffers(judged: Judged, periodDays: number, marginFor: LoanFacts["m
         costPoints,
         costAmount,
         investorNmlsId: nmlsId,
+        ...(compensation && { compensation }),
       };
     });
 }

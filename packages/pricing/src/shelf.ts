@@ -1,5 +1,6 @@
 import type { PricingFact } from "@velto/definitions/pricing-inputs";
 import type { ScenarioSource } from "@velto/loan/scenarios/types";
+import type { Agreement } from "./agreed-compensation";
 import type { InternalProductAssertions } from "./internal-products";
 import type { LoanType } from "./loan-type";
 import type { MarginRule } from "./margin";
@@ -25,6 +26,8 @@ export interface Shelf {
   /** What today's sheets say, by investor product. */
   prices: ReadonlyMap<string, SheetPrices>;
   marginRules: readonly MarginRule[];
+  /** Those that hold on what investors pay for loans. */
+  agreements: readonly Agreement[];
 }
 
 export interface ShelfProduct {
@@ -44,5 +47,6 @@ export interface PricingRequest {
   /** The loan type that the scenario has. */
   own: LoanType;
   periodDays: number;
+  teamIdentifier: string;
   shelf: Shelf;
 }

@@ -178,6 +178,7 @@ import type * as lib_organization_takeOver from "../lib/organization/takeOver.js
 import type * as lib_organization_teams from "../lib/organization/teams.js";
 import type * as lib_paging from "../lib/paging.js";
 import type * as lib_pricing_closingCosts from "../lib/pricing/closingCosts.js";
+import type * as lib_pricing_compensation from "../lib/pricing/compensation.js";
 import type * as lib_pricing_creditModels from "../lib/pricing/creditModels.js";
 import type * as lib_pricing_creditScores from "../lib/pricing/creditScores.js";
 import type * as lib_pricing_guidelines from "../lib/pricing/guidelines.js";
@@ -188,7 +189,7 @@ import type * as lib_pricing_recordedFacts from "../lib/pricing/recordedFacts.js
 import type * as lib_pricing_scenarioPricing from "../lib/pricing/scenarioPricing.js";
 import type * as lib_pricing_scenarioSource from "../lib/pricing/scenarioSource.js";
 import type * as lib_pricing_shelf from "../lib/pricing/shelf.js";
-import type * as lib_pricing_statedPremiums from "../lib/pricing/statedPremiums.js";
+import type * as lib_pricing_statedTerms from "../lib/pricing/statedTerms.js";
 import type * as lib_rows from "../lib/rows.js";
 import type * as lib_sequences_answers from "../lib/sequences/answers.js";
 import type * as lib_sequences_carryOut from "../lib/sequences/carryOut.js";
@@ -207,6 +208,7 @@ import type * as lib_underwriting_returnedFiles from "../lib/underwriting/return
 import type * as lib_underwriting_runOptions from "../lib/underwriting/runOptions.js";
 import type * as lib_underwriting_submission from "../lib/underwriting/submission.js";
 import type * as lib_webService from "../lib/webService.js";
+import type * as lib_words from "../lib/words.js";
 import type * as loanActivities from "../loanActivities.js";
 import type * as loanAlerts from "../loanAlerts.js";
 import type * as loanAssets from "../loanAssets.js";
@@ -525,6 +527,7 @@ declare const fullApi: ApiFromModules<{
   "lib/organization/teams": typeof lib_organization_teams;
   "lib/paging": typeof lib_paging;
   "lib/pricing/closingCosts": typeof lib_pricing_closingCosts;
+  "lib/pricing/compensation": typeof lib_pricing_compensation;
   "lib/pricing/creditModels": typeof lib_pricing_creditModels;
   "lib/pricing/creditScores": typeof lib_pricing_creditScores;
   "lib/pricing/guidelines": typeof lib_pricing_guidelines;
@@ -535,7 +538,7 @@ declare const fullApi: ApiFromModules<{
   "lib/pricing/scenarioPricing": typeof lib_pricing_scenarioPricing;
   "lib/pricing/scenarioSource": typeof lib_pricing_scenarioSource;
   "lib/pricing/shelf": typeof lib_pricing_shelf;
-  "lib/pricing/statedPremiums": typeof lib_pricing_statedPremiums;
+  "lib/pricing/statedTerms": typeof lib_pricing_statedTerms;
   "lib/rows": typeof lib_rows;
   "lib/sequences/answers": typeof lib_sequences_answers;
   "lib/sequences/carryOut": typeof lib_sequences_carryOut;
@@ -554,6 +557,7 @@ declare const fullApi: ApiFromModules<{
   "lib/underwriting/runOptions": typeof lib_underwriting_runOptions;
   "lib/underwriting/submission": typeof lib_underwriting_submission;
   "lib/webService": typeof lib_webService;
+  "lib/words": typeof lib_words;
   loanActivities: typeof loanActivities;
   loanAlerts: typeof loanAlerts;
   loanAssets: typeof loanAssets;

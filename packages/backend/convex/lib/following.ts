@@ -7,7 +7,7 @@ import { relatedFields, renewedLoan, sharesRelations } from "./loan/loanCopies";
 import { LoanCounting } from "./loan/loanCounts";
 import { contactSearchText, peopleOf } from "./loan/loanPeople";
 import { followContact } from "./messages/conversations";
-import { followTerms, followValue } from "./pricing/statedPremiums";
+import { followTerms, followHome } from "./pricing/statedTerms";
 import { holdRunsOf } from "./sequences/holdRuns";
 
 // Lists, totals and searches read copies of what stands elsewhere. Whoever writes a row needn't think of them: each
@@ -41,7 +41,7 @@ async function follow(ctx: MutationCtx, changes: Map<Id<Followed>, Change>): Pro
     if (table === "loanScenarios" && before && after)
       await followTerms(ctx, before as Doc<"loanScenarios">, after as Doc<"loanScenarios">);
     if (table === "loanProperties" && before && after)
-      await followValue(ctx, before as Doc<"loanProperties">, after as Doc<"loanProperties">);
+      await followHome(ctx, before as Doc<"loanProperties">, after as Doc<"loanProperties">);
     const isTold = table === "loanPeople" || table === "loanProperties";
     const isRenamed = isTold && changesKeysOfLoan(before as Related | null, after as Related | null);
     for (const row of [before, after]) {

@@ -3,6 +3,7 @@ import { defineTable } from "convex/server";
 import { type GenericValidator, v } from "convex/values";
 import { vCreditScoreModel } from "@velto/loan/vocabulary/loan-terms";
 import { vLienPriorityType } from "@velto/loan/vocabulary/loan-fields";
+import { vCompensation } from "@velto/pricing/internal-products";
 import { vFeeFact } from "./loanFees";
 import { vLoanPurpose, vPricingAnswers } from "./loans";
 import { vCostEntry } from "./property";
@@ -86,6 +87,8 @@ export const scenarioFields = {
       collectedPointsPercent: v.optional(v.number()),
       lenderCreditAmountCents: v.optional(vCents),
       pricingPeriodDays: v.optional(v.number()),
+      /** What the investor of the chosen rate pays for the loan. */
+      compensation: v.optional(vCompensation),
     }),
   ),
   pricingAnswers: v.optional(vPricingAnswers),

@@ -17,8 +17,14 @@ export async function pricingRequest(
   products: readonly ShelfProduct[],
 ): Promise<PricingRequest> {
   const { scenario, stated, loanType: own } = source;
-  const shelf = await readShelf(ctx, scenario.orgId, products);
-  return { source: { ...source, scenario: stated }, own, periodDays: pricingPeriodOf(scenario), shelf };
+  const [shelf, loan] = await Promise.all([readShelf(ctx, scenario.orgId, products), ctx.db.get(scenario.loanId)]);
+  return {
+    source: { ...source, scenario: stated },
+    own,
+    periodDays: pricingPeriodOf(scenario),
+    teamIdentifier: loan?.teamIdentifier ?? "",
+    shelf,
+  };
 }
 
 /** The rates of the scenario's own product. */

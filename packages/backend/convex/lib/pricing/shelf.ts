@@ -20,7 +20,7 @@ export async function readShelf(
   orgId: Id<"organizations">,
   products: readonly ShelfProduct[],
 ): Promise<Shelf> {
-  const [known, marginRules] = await Promise.all([
+  const [known, marginRules, agreements] = await Promise.all([
     ctx.db
       .query("orgInvestors")
       .withIndex("by_orgId_nmlsId", (q) => q.eq("orgId", orgId))
@@ -28,6 +28,11 @@ export async function readShelf(
     ctx.db
       .query("marginRules")
       .withIndex("by_orgId", (q) => q.eq("orgId", orgId))
+      .collect(),
+    ctx.db
+      .query("brokerCompensations")
+      .withIndex("by_orgId_investorNmlsId_isArchived", (q) => q.eq("orgId", orgId))
+      .filter((q) => q.eq(q.field("isArchived"), false))
       .collect(),
   ]);
   const investors = new Set(known.filter(({ enabled }) => enabled).map(({ nmlsId }) => nmlsId));
@@ -47,7 +52,12 @@ export async function readShelf(
       );
     }),
   );
-  return { investors, prices, marginRules };
+  return {
+    investors,
+    prices,
+    marginRules,
+    agreements,
+  };
 }
 
 /** Prices are good for their day. Over a long weekend and until the morning after it there are no newer ones. */

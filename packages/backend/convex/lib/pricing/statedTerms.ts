@@ -1,0 +1,78 @@
+import { catalogInputKey } from "@velto/loan/scenarios/pricing-answers";
+import { scenarioValues } from "@velto/loan/scenarios/values";
+import { sameValue } from "@velto/utils/same-value";
+import type { Doc } from "../../_generated/dataModel";
+import type { MutationCtx } from "../../_generated/server";
+import { propertyFacts } from "../loan/properties";
+
+// What somebody has stated or agreed for a loan holds for its terms of then, and ends with them.
+
+interface Terms {
+  scenario: Doc<"loanScenarios">;
+  property: Doc<"loanProperties"> | null;
+}
+
+const lent = ({ scenario: { baseLoanAmountCents, noteAmountCents, purpose } }: Terms) => [
+  baseLoanAmountCents ?? noteAmountCents,
+  purpose?.kind,
+  purpose?.kind === "refinance" && purpose.cashOut,
+];
+
+/** What an insurer's premium depends on, as far as it can change on a loan. */
+function insured(terms: Terms): unknown[] {
+  const { scenario, property } = terms;
+  const { ltvPercent } = scenarioValues({ scenario, property: property ? propertyFacts(property) : undefined, at: 0 });
+  const isLenderPaid = scenario.pricingAnswers?.[catalogInputKey("lenderPaidMi")]?.value === true;
+  return [...lent(terms), ltvPercent, scenario.program?.family, isLenderPaid];
+}
+
+/** What the compensation depends on that was agreed for the chosen rate. */
+const compensated = (terms: Terms): unknown[] => [
+  ...lent(terms),
+  terms.scenario.internalProductId,
+  terms.scenario.rate?.noteRatePercent,
+  terms.property?.state,
+];
+
+async function endWithTerms(ctx: MutationCtx, before: Terms, after: Terms): Promise<void> {
+  const { _id, mortgageInsuranceMonthlyAmountCents: premium, pricing } = after.scenario;
+  const known = before.scenario;
+  const endsPremium =
+    premium !== undefined &&
+    premium === known.mortgageInsuranceMonthlyAmountCents &&
+    !sameValue(insured(before), insured(after));
+  const endsCompensation =
+    pricing?.compensation !== undefined &&
+    sameValue(pricing.compensation, known.pricing?.compensation) &&
+    !sameValue(compensated(before), compensated(after));
+  if (endsPremium) await ctx.db.patch(_id, { mortgageInsuranceMonthlyAmountCents: undefined });
+  if (endsCompensation) await ctx.db.patch(_id, { pricing: { ...pricing, compensation: undefined } });
+}
+
+export async function followTerms(
+  ctx: MutationCtx,
+  before: Doc<"loanScenarios">,
+  after: Doc<"loanScenarios">,
+): Promise<void> {
+  const loan = await ctx.db.get(after.loanId);
+  const property = loan?.subjectPropertyId ? await ctx.db.get(loan.subjectPropertyId) : null;
+  await endWithTerms(ctx, { scenario: before, property }, { scenario: after, property });
+}
+
+/** The same, when the home that secures the loan changes. */
+export async function followHome(
+  ctx: MutationCtx,
+  before: Doc<"loanProperties">,
+  after: Doc<"loanProperties">,
+): Promise<void> {
+  const fields = ["estimatedValue", "purchasePrice", "state"] as const;
+  if (fields.every((field) => before[field] === after[field])) return;
+  const loan = await ctx.db.get(after.loanId);
+  if (loan?.subjectPropertyId !== after._id) return;
+  const scenarios = await ctx.db
+    .query("loanScenarios")
+    .withIndex("by_loanId", (q) => q.eq("loanId", after.loanId))
+    .collect();
+  for (const scenario of scenarios)
+    await endWithTerms(ctx, { scenario, property: before }, { scenario, property: after });
+}
