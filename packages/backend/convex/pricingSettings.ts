@@ -1,4 +1,4 @@
 import { memberQuery } from "./lib/functions";
 
-/** Prices follow from products and margin rules; earlier clients still ask here. */
+/** There is nothing to set: prices follow from products and margin rules. No screen asks yet. */
 export const getMine = memberQuery({ anyRole: true, args: {}, handler: async (): Promise<null> => null });

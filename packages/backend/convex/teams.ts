@@ -18,6 +18,7 @@ export const listForOrg = memberQuery({
   handler: (ctx) => teamsOf(ctx, ctx.caller.organization._id),
 });
 
+/** No screen asks for a single team yet. */
 export const getByIdentifier = memberQuery({
   right: "staff",
   otherwise: null,

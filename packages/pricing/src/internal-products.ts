@@ -17,6 +17,7 @@ export const vInternalProductAssertions = v.object({
 });
 export type InternalProductAssertions = Infer<typeof vInternalProductAssertions>;
 
+/** For partners; nothing reads it yet. */
 export const vInternalProduct = v.object({
   assertions: vInternalProductAssertions,
   id: v.id("internalProducts"),

@@ -5,6 +5,9 @@ import { z } from "zod";
 import { V_APPLICATION_STATUS, V_UNITED_STATE } from "@velto/loan/vocabulary/applications";
 import { STATUS_NUMBERS } from "@velto/loan/loan-lifecycle";
 
+// Call tasks and who takes them, as a dialer service would exchange them. Nothing reads them yet: the program's own dialer
+// stands in the functions.
+
 const TASK_TYPES = [
   "direct-outbound",
   "dialer-outbound",

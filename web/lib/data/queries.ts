@@ -33,7 +33,10 @@ interface PreloadedSnapshot {
   _valueJSON: JSONValue;
 }
 
-/** The value as it was when the screen opened: an edit under way doesn't move the baseline it is compared with. */
+/**
+ * The value as it was when the screen opened: an edit under way doesn't move the baseline it is compared with. For
+ * later screens: none needs it yet.
+ */
 export function useFastQueryPreload<Read extends Query>(query: Read): PreloadedSnapshot {
   const args = useRouteArguments(query);
   const value: unknown = useFastQuery(query);

@@ -139,6 +139,7 @@ export const vLoanQualificationEvidence = v.union(
   }),
 );
 
+/** For later screens; nothing reads it yet. */
 export const vAdvancedLoanCalculation = v.object({
   status: literals("pending", "calculated"),
   actualPrincipalAndInterest: nullableNumber,

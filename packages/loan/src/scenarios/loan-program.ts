@@ -203,6 +203,7 @@ export type PricingAnswer = z.infer<typeof answerSchema>;
 export const answersSchema = z.record(z.string(), answerSchema);
 export type PricingAnswers = z.infer<typeof answersSchema>;
 
+/** A program's judgement as partners exchange it; nothing reads it yet. */
 export const programEvaluationSchema = z.object({
   engineVersion: z.literal(1),
   eligibility: z.enum(["eligible", "ineligible", "needsInformation", "unavailable"]),

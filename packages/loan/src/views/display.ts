@@ -101,6 +101,7 @@ export const vLoanViewDisplayOptions = v.object({
   table: v.optional(vLoanTableDisplay),
 });
 
+/** How one member wants all lists; nothing reads it yet. */
 export const vListDisplayPreferences = v.object({
   hasRow: v.boolean(),
   myLoansDisplayProperties: vDisplayProperties,

@@ -9,7 +9,8 @@ export const V_UNITED_STATE = literals(...states);
 export const V_APP_COLOR = literals(...APP_COLOR);
 export const V_APPLICATION_STATUS = literals(...STATUS_NUMBERS);
 
-// Older applications spell these words with underscores. The loan lifecycle has its own lists, with other members.
+// Older applications spell these words with underscores. The loan lifecycle has its own lists, with other members. Only
+// partners use them: nothing here reads them yet.
 export const V_APPLICATION_STATE = literals(
   "active",
   "completed",

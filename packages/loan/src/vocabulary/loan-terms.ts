@@ -185,6 +185,7 @@ export const vAdjustableRateConfig = v.object({
 });
 export const vRateConfig = v.union(vFixedRateConfig, vAdjustableRateConfig);
 
+/** For partners; nothing reads it yet. */
 export const vLoanProduct = v.object({
   code: vProductCode,
   name: v.string(),
