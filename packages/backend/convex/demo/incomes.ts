@@ -1,3 +1,4 @@
+import { emptyTaxYear } from "@velto/income/qualifying/income-years";
 import { calendarDateAt } from "@velto/utils/calendar-date";
 import { roundToCent } from "@velto/utils/money";
 import type { Doc, Id } from "../_generated/dataModel";
@@ -52,22 +53,11 @@ function draftOf({ income, job, startDate, today }: Work): Draft {
       businessStartDate: startDate,
       ownershipStartDate: startDate,
       taxYears: years.map((year) => ({
-        year,
+        ...emptyTaxYear(year),
         months: 12,
         ownershipPercent: 100,
         netProfitOrOrdinaryIncome: income * 12 - 2400,
         depreciation: 2400,
-        depletion: 0,
-        amortization: 0,
-        casualtyLoss: 0,
-        nonRecurringIncome: 0,
-        nonRecurringLoss: 0,
-        homeOffice: 0,
-        guaranteedPayments: 0,
-        officerCompensation: 0,
-        distributions: 0,
-        mealsAndTravel: 0,
-        shortTermDebt: 0,
       })),
     };
   const commission = job === "V" ? Math.round(income * VARIABLE_SHARE) : 0;

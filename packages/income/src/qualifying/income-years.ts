@@ -14,7 +14,7 @@ const YEARS = 2;
 
 const emptyYear = (year: number): PriorIncomeYear => ({ year, evidenceType: "w2", gross: 0 });
 
-const emptyTaxYear = (year: number): SelfEmploymentTaxYear => ({
+export const emptyTaxYear = (year: number): SelfEmploymentTaxYear => ({
   year,
   months: 0,
   ownershipPercent: 0,
