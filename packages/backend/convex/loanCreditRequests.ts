@@ -9,6 +9,7 @@ import { unseal } from "./lib/files/seal";
 import { internalAction, internalMutation, internalQuery, memberMutation, memberQuery } from "./lib/functions";
 import { recordActivity } from "./lib/loan/activity";
 import { loanByKey } from "./lib/loan/loanAccess";
+import { refuseLate, vPlacedAt } from "./lib/placedAt";
 import { findOwnRow, without } from "./lib/rows";
 import { openLogin } from "./lib/connections/creditLogins";
 import {
@@ -86,9 +87,11 @@ export const orderCredit = memberMutation({
     pullEquifax: v.literal(true),
     pullExperian: v.literal(true),
     pullTransUnion: v.literal(true),
+    placedAt: vPlacedAt,
   },
-  handler: async (ctx, { loanKey, requestType, borrowerIds = [], softPull, ...rest }) => {
+  handler: async (ctx, { loanKey, requestType, borrowerIds = [], softPull, placedAt, ...rest }) => {
     const loan = await loanByKey(ctx, loanKey);
+    refuseLate(placedAt);
     const isReissue = requestType === "reissue";
     const acknowledges = rest.acknowledgeUnknownOutcome;
     const choice = orderedProvider(await creditOptions(ctx, loan), { isReissue, acknowledges });

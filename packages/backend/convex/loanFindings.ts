@@ -13,6 +13,7 @@ import { followProgram } from "./lib/loan/incomeCalculations";
 import { loanByKey } from "./lib/loan/loanAccess";
 import { activeScenarioOf } from "./lib/loan/scenarioAccess";
 import { onePage } from "./lib/paging";
+import { refuseLate, vPlacedAt } from "./lib/placedAt";
 import { findId, findOwnRow, without } from "./lib/rows";
 import { creditOptions, ORDER_RUNS, orderedProvider, placeCreditOrder } from "./lib/underwriting/creditOrders";
 import { storeReturnedFiles, vStoredFile } from "./lib/underwriting/returnedFiles";
@@ -129,9 +130,11 @@ export const run = memberMutation({
     provider: v.optional(v.union(v.literal("fannie-mae"), v.literal("freddie-mac"))),
     acknowledgeUnknownOutcome: v.boolean(),
     borrowerPermissionConfirmed: v.optional(v.boolean()),
+    placedAt: vPlacedAt,
   },
-  handler: async (ctx, { loanKey, scenarioId, provider, ...given }) => {
+  handler: async (ctx, { loanKey, scenarioId, provider, placedAt, ...given }) => {
     const loan = await loanByKey(ctx, loanKey);
+    refuseLate(placedAt);
     const providers = provider ? [provider] : PROVIDERS;
     const { optionsFor, withoutReport } = await runOptionsFor(ctx, loan);
     const found = optionsFor(providers);

@@ -8,6 +8,7 @@ import { EMPTY_BUSINESS, goOn, knownBusiness, startRun } from "./lib/calls/onboa
 import { OUTDATED, quoteFor } from "./lib/calls/onboardingPlan";
 import { fail } from "./lib/errors";
 import { type MemberQueryCtx, memberMutation, memberQuery } from "./lib/functions";
+import { refuseLate, vPlacedAt } from "./lib/placedAt";
 import { findOwnRow, ownRow, without } from "./lib/rows";
 import { settingsOf } from "./marketingSettings";
 import { registrationsPartner } from "./partners/registrations";
@@ -82,9 +83,16 @@ const vInput = v.union(
 
 export const submitInput = memberMutation({
   right: "admin",
-  args: { telephonyConfigId: v.string(), workflowId: v.string(), eventName: v.string(), input: vInput },
-  handler: async (ctx, { telephonyConfigId, workflowId, eventName, input }) => {
+  args: {
+    telephonyConfigId: v.string(),
+    workflowId: v.string(),
+    eventName: v.string(),
+    input: vInput,
+    placedAt: vPlacedAt,
+  },
+  handler: async (ctx, { telephonyConfigId, workflowId, eventName, input, placedAt }) => {
     const run = await currentRun(ctx, telephonyConfigId, workflowId);
+    refuseLate(placedAt);
     const asked = run.pendingInput;
     if (asked?.eventName !== eventName || asked.kind !== input.kind) fail("This was answered already.");
     const answers = { ...run.answers };

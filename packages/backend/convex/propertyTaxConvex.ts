@@ -6,6 +6,7 @@ import type { MutationCtx, QueryCtx } from "./_generated/server";
 import { fail } from "./lib/errors";
 import { internalAction, internalMutation, internalQuery, memberMutation } from "./lib/functions";
 import { saveHousingCosts } from "./lib/loan/housingCosts";
+import { refuseLate, vPlacedAt } from "./lib/placedAt";
 import { loanByKey } from "./lib/loan/loanAccess";
 import { addressOf, isWholeAddress } from "./lib/loan/propertyTaxes";
 import { type Automation, automationOf } from "./lib/organization/automation";
@@ -18,8 +19,12 @@ const LONGEST_RESEARCH = 5 * 60_000;
 /** Looks up the subject property's taxes. The result arrives on the loan. */
 export const kickoffGetPropertyTax = memberMutation({
   right: "staff",
-  args: { loanKey: v.string() },
-  handler: async (ctx, { loanKey }) => startResearch(ctx, await loanByKey(ctx, loanKey), "manual"),
+  args: { loanKey: v.string(), placedAt: vPlacedAt },
+  handler: async (ctx, { loanKey, placedAt }) => {
+    const loan = await loanByKey(ctx, loanKey);
+    refuseLate(placedAt);
+    await startResearch(ctx, loan, "manual");
+  },
 });
 
 /** Below it nobody gets a loan, and the taxes don't matter. */

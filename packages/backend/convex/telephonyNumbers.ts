@@ -10,6 +10,7 @@ import { rentNumber } from "./lib/calls/rentNumber";
 import { fail } from "./lib/errors";
 import { memberAction, memberMutation, memberQuery } from "./lib/functions";
 import { onePage } from "./lib/paging";
+import { refuseLate, vPlacedAt } from "./lib/placedAt";
 import { ownRow, without } from "./lib/rows";
 import { TAKEN } from "./numberSetUp";
 import { phoneNumbersPartner } from "./partners/phoneNumbers";
@@ -105,8 +106,9 @@ export const assign = memberMutation({
 /** Ends once the number is rented and set up. */
 export const purchase = memberAction({
   right: "admin",
-  args: { phoneNumber: v.string(), assignment: vNumberAssignment },
-  handler: async (ctx, { phoneNumber, assignment }): Promise<null> => {
+  args: { phoneNumber: v.string(), assignment: vNumberAssignment, placedAt: vPlacedAt },
+  handler: async (ctx, { phoneNumber, assignment, placedAt }): Promise<null> => {
+    refuseLate(placedAt);
     const orgId = ctx.caller.organization._id;
     if (!(await rentNumber(ctx, { orgId, phoneNumber, assignment }))) fail(TAKEN);
     return null;

@@ -177,6 +177,7 @@ import type * as lib_organization_mirrorRows from "../lib/organization/mirrorRow
 import type * as lib_organization_takeOver from "../lib/organization/takeOver.js";
 import type * as lib_organization_teams from "../lib/organization/teams.js";
 import type * as lib_paging from "../lib/paging.js";
+import type * as lib_placedAt from "../lib/placedAt.js";
 import type * as lib_pricing_closingCosts from "../lib/pricing/closingCosts.js";
 import type * as lib_pricing_compensation from "../lib/pricing/compensation.js";
 import type * as lib_pricing_creditModels from "../lib/pricing/creditModels.js";
@@ -526,6 +527,7 @@ declare const fullApi: ApiFromModules<{
   "lib/organization/takeOver": typeof lib_organization_takeOver;
   "lib/organization/teams": typeof lib_organization_teams;
   "lib/paging": typeof lib_paging;
+  "lib/placedAt": typeof lib_placedAt;
   "lib/pricing/closingCosts": typeof lib_pricing_closingCosts;
   "lib/pricing/compensation": typeof lib_pricing_compensation;
   "lib/pricing/creditModels": typeof lib_pricing_creditModels;

@@ -12,6 +12,7 @@ import { Progress } from "./progress-line";
 import { RequestItem } from "./request-item";
 import { StepItem } from "./step-item";
 import { type OnboardingStatus, visibleSteps } from "./step-texts";
+import { usePlaceOrder } from "@/lib/data/use-place-order";
 import { type Failure, type OnboardingInput, useOneAction, useSubmitInput, useTypedBusiness } from "./use-onboarding";
 
 interface WorkflowIds {
@@ -47,6 +48,7 @@ function PhoneOnboardView({ result, ...ids }: WorkflowIds & { result: Onboarding
   const [areaCode, setAreaCode] = useState(() => result.business.phone.slice(2, 5));
   const { pending, failure, setFailure, run } = useOneAction();
   const submitInput = useSubmitInput();
+  const place = usePlaceOrder();
   const retry = useMutation(api.onboardTelephony.retry);
   const replay = useMutation(api.onboardTelephony.replay);
 
@@ -55,7 +57,7 @@ function PhoneOnboardView({ result, ...ids }: WorkflowIds & { result: Onboarding
     if (!request) return;
     const { eventName } = request;
     const submit = async () => {
-      await submitInput({ ...ids, eventName, input });
+      await submitInput({ ...ids, eventName, input, placedAt: await place() });
       if (input.kind === "business") forget();
     };
     void run(submit, "Could not save this step. Please try again.");

@@ -15,6 +15,7 @@ import { SegmentedChoice } from "@/components/inputs/segmented-choice";
 import { optimistic } from "@/lib/data/optimistic";
 import { useQuery } from "@/lib/data/queries";
 import { failureSentence } from "@/lib/data/readable-error";
+import { usePlaceOrder } from "@/lib/data/use-place-order";
 import { useRouter } from "@/lib/navigation/router-context";
 import { loanPath } from "../loan-path";
 import { insertPendingCreditRequest } from "../pending/insert-pending";
@@ -76,11 +77,16 @@ const CancelButton = () => (
 
 type OrderArguments = FunctionArgs<typeof api.loanCreditRequests.orderCredit>;
 
-/** Sends the order, shows its row at once and brings the dialog back when it was refused. */
+/**
+ * Sends the order, shows its row at once and brings the dialog back when it was refused. Fails when it can't be sent now,
+ * with the dialog still open.
+ */
 function useOrderCredit(loanKey: string) {
   const orderCredit = useMutation(api.loanCreditRequests.orderCredit);
+  const place = usePlaceOrder();
   const router = useRouter();
   return async (values: PullCreditValues, row: CreditRequest, softPull: boolean): Promise<void> => {
+    const placedAt = await place();
     const isReissue = values.requestType === "reissue";
     const args: OrderArguments = {
       loanKey,
@@ -91,6 +97,7 @@ function useOrderCredit(loanKey: string) {
       pullEquifax: true,
       pullExperian: true,
       pullTransUnion: true,
+      placedAt,
     };
     const show = optimistic<OrderArguments>((store) => {
       insertPendingCreditRequest(store, { loanKey }, row);
@@ -166,7 +173,11 @@ function PullCreditForm({ loanKey, borrowers, loan, initialValues, initialError,
     isSent.current = true;
     setSentWith(options);
     setError(undefined);
-    void orderCredit(values, row, mayPullSoftly && values.softPull);
+    orderCredit(values, row, mayPullSoftly && values.softPull).catch((failure: unknown) => {
+      isSent.current = false;
+      setSentWith(undefined);
+      setError(failureSentence(failure));
+    });
   };
 
   return (
@@ -251,7 +262,11 @@ function PullCreditForm({ loanKey, borrowers, loan, initialValues, initialError,
       </DialogBody>
       <DialogFooter>
         <CancelButton />
-        <Button type="submit" loading={retrieval.isRunning} disabled={!orderFrom || invalid !== undefined}>
+        <Button
+          type="submit"
+          loading={retrieval.isRunning || sentWith !== undefined}
+          disabled={!orderFrom || invalid !== undefined}
+        >
           {isReissue ? "Reissue Credit" : "Pull Credit"}
         </Button>
       </DialogFooter>

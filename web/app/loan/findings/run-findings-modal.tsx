@@ -15,6 +15,7 @@ import { SegmentedChoice } from "@/components/inputs/segmented-choice";
 import { optimistic } from "@/lib/data/optimistic";
 import { useFastQuery } from "@/lib/data/queries";
 import { failureSentence } from "@/lib/data/readable-error";
+import { usePlaceOrder } from "@/lib/data/use-place-order";
 import { useRouter } from "@/lib/navigation/router-context";
 import { loanPath } from "../loan-path";
 import { insertPendingFindings } from "../pending/insert-pending";
@@ -39,9 +40,13 @@ export interface RunFindingsModalProps {
 
 type RunArguments = FunctionArgs<typeof api.loanFindings.run>;
 
-/** Sends the run, shows its rows at once and brings the dialog back when it was refused. */
+/**
+ * Sends the run, shows its rows at once and brings the dialog back when it was refused. Fails when it can't be sent now,
+ * with the dialog still open.
+ */
 function useRunFindings(loanKey: string) {
   const run = useMutation(api.loanFindings.run);
+  const place = usePlaceOrder();
   const router = useRouter();
   return async (
     values: RunValues,
@@ -50,6 +55,7 @@ function useRunFindings(loanKey: string) {
     rows: readonly Finding[],
   ): Promise<void> => {
     const args: RunArguments = {
+      placedAt: await place(),
       loanKey,
       scenarioId,
       provider: values.type === "dual" ? undefined : values.type,
@@ -93,6 +99,7 @@ export function RunFindingsModal({ loanKey, initialValues = FIRST_VALUES, initia
   const [values, setValues] = useState(initialValues);
   const [error, setError] = useState(initialError);
   const isSent = useRef(false);
+  const [isSending, setIsSending] = useState(false);
   const runFindings = useRunFindings(loanKey);
   const recover = useMutation(api.loanFindings.recover);
   const change = (changed: Partial<RunValues>) => setValues((before) => ({ ...before, ...changed }));
@@ -112,8 +119,14 @@ export function RunFindingsModal({ loanKey, initialValues = FIRST_VALUES, initia
     // Two presses may come before the next drawing.
     if (!canSubmit || !scenarioId || retrieval.isRunning || isSent.current) return;
     isSent.current = true;
+    setIsSending(true);
+    setError(undefined);
     const rows = pendingFindings(values.type, { options: { ...options, scenarioId }, membership });
-    void runFindings(values, options, scenarioId, rows);
+    runFindings(values, options, scenarioId, rows).catch((failure: unknown) => {
+      isSent.current = false;
+      setIsSending(false);
+      setError(failureSentence(failure));
+    });
   };
 
   return (
@@ -190,7 +203,7 @@ export function RunFindingsModal({ loanKey, initialValues = FIRST_VALUES, initia
         <Button variant="outline" onClick={() => globalDialog.close()}>
           Cancel
         </Button>
-        <Button type="submit" disabled={!canSubmit || retrieval.isRunning}>
+        <Button type="submit" loading={isSending} disabled={!canSubmit || retrieval.isRunning}>
           Run Findings
         </Button>
       </DialogFooter>
