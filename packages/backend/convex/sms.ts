@@ -8,7 +8,6 @@ import { type MemberMutationCtx, memberMutation, memberQuery } from "./lib/funct
 import { byCaller } from "./lib/loan/activity";
 import { loanById } from "./lib/loan/loanAccess";
 import {
-  addMessage,
   type Conversation,
   conversationRecord,
   draftOf,
@@ -24,13 +23,12 @@ import {
   refusal,
   withAddresses,
 } from "./lib/messages/conversations";
-import { scheduleHandOver, scheduleSetUp, submitAgain } from "./lib/messages/handOver";
+import { scheduleSetUp, submitAgain } from "./lib/messages/handOver";
 import { listInbox } from "./lib/messages/inboxList";
 import { disabledReason, isReady, textNumber } from "./lib/messages/senders";
-import { noteText, openConversation, readByAnswering } from "./lib/messages/sendText";
+import { openConversation, readByAnswering, submitText } from "./lib/messages/sendText";
 import { onePage } from "./lib/paging";
 import { findId } from "./lib/rows";
-import { messagesPartner } from "./partners/messages";
 import { vMedia } from "./schema/messaging";
 
 const LIMITS = {
@@ -218,28 +216,12 @@ export const send = memberMutation({
     const attachments = await ownMedias(ctx, args.attachments);
     if (!clientMessageId.trim() || (!body.trim() && attachments.length === 0)) fail("Write a message first.");
     if (body.length > LIMITS.maxBodyLength) fail(`Use ${LIMITS.maxBodyLength} characters or fewer.`);
-    const participants = await participantsOf(ctx, conversation._id);
-    const sender = participants.find(
-      ({ entity }) => entity.kind === "membership" && entity.membershipId === ctx.caller.membership._id,
-    );
-    if (!sender) fail("This conversation no longer exists.");
-    messagesPartner();
     const clearedDraftUpdatedAt = args.preserveDraft
       ? undefined
       : await clearDraft(ctx, item, args.expectedDraftUpdatedAt);
-    const message = await addMessage(ctx, conversation, {
-      participantId: sender._id,
-      body,
-      attachments,
-      clientMessageId,
-      attempt,
-      clearedDraftUpdatedAt,
-      deliveryStatus: "send",
-      submissionState: "queued",
-    });
+    const text = { body, attachments, clientMessageId, attempt, clearedDraftUpdatedAt };
+    const message = await submitText(ctx, conversation, text, byCaller(ctx));
     await readByAnswering(ctx, ctx.caller.membership._id, message);
-    await scheduleHandOver(ctx, message);
-    await noteText(ctx, conversation, message, byCaller(ctx));
     return messageRecord(ctx, message);
   },
 });

@@ -74,8 +74,41 @@ export async function readByAnswering(
   await mergeRead(ctx, item, { markedUnread, throughIndex: index, updatedAt: readUpdatedAt });
 }
 
+interface NewText {
+  body: string;
+  attachments?: Doc<"smsMessages">["attachments"];
+  clientMessageId: string;
+  attempt?: number;
+  clearedDraftUpdatedAt?: number | undefined;
+}
+
+/** The one way of a member's text, from its sender to the loan's log. Whether it may be sent has been checked. */
+export async function submitText(
+  ctx: MutationCtx,
+  conversation: Conversation,
+  { body, attachments = [], clientMessageId, attempt = 1, clearedDraftUpdatedAt }: NewText,
+  actor: Doc<"activities">["actor"],
+): Promise<Doc<"smsMessages">> {
+  const sender = (await participantsOf(ctx, conversation._id)).find((one) => !isRecipient(one));
+  if (!sender) fail("This conversation no longer exists.");
+  const message = await addMessage(ctx, conversation, {
+    participantId: sender._id,
+    body,
+    attachments,
+    clientMessageId,
+    attempt,
+    clearedDraftUpdatedAt,
+    deliveryStatus: "send",
+    submissionState: "queued",
+  });
+  // A conversation that isn't ready hands over what waits in it once it is.
+  if (conversation.state !== "initializing") await scheduleHandOver(ctx, message);
+  await noteText(ctx, conversation, message, actor);
+  return message;
+}
+
 /** Tells the loan that its borrower was written to. */
-export async function noteText(
+async function noteText(
   ctx: MutationCtx,
   conversation: Conversation,
   message: Doc<"smsMessages">,
@@ -123,19 +156,6 @@ export async function sendText(ctx: MutationCtx, text: TextToSend): Promise<Doc<
   if (sent) return sent;
   const conversation = await openConversation(ctx, owner, [to], loanId);
   if (conversation.setupError) fail(conversation.setupError);
-  const sender = (await participantsOf(ctx, conversation._id)).find((one) => !isRecipient(one));
-  if (!sender) fail("This conversation no longer exists.");
-  const message = await addMessage(ctx, conversation, {
-    participantId: sender._id,
-    body,
-    attachments: [],
-    clientMessageId,
-    attempt: 1,
-    deliveryStatus: "send",
-    submissionState: "queued",
-  });
-  // A conversation that isn't ready hands over what waits in it once it is.
-  if (conversation.state !== "initializing") await scheduleHandOver(ctx, message);
-  await noteText(ctx, conversation, message, text.actor ?? { kind: "member", membershipId: owner._id });
-  return message;
+  const actor = text.actor ?? { kind: "member" as const, membershipId: owner._id };
+  return submitText(ctx, conversation, { body, clientMessageId }, actor);
 }
