@@ -2,14 +2,8 @@ import type { OutgoingMessage } from "@velto/sms/conversation";
 
 /** What one conversation still has to store. Saves and sends go one after another, in the order in which they were asked for. */
 export class DraftQueue {
-  /** Edits or a send that the backend hasn't confirmed: stored drafts of elsewhere stay out meanwhile. */
-  dirty = false;
-  /** Grows with each edit and each first send. */
-  revision = 0;
   /** The newest stored version known, which the next save expects. */
   version: number;
-  /** An edit up to this one lost against another window; the next one wins. */
-  conflictedRevision = -1;
   timer: ReturnType<typeof setTimeout> | undefined;
   /** Sends whose text is stored as the draft and whose end isn't confirmed. */
   readonly submissions = new Map<string, { revision: number; version: number }>();
@@ -18,6 +12,11 @@ export class DraftQueue {
   /** The text of another window that won against this one. */
   elsewhere = "";
   running = 0;
+  #isStored = true;
+  /** Grows with each edit and each first send. */
+  #revision = 0;
+  /** An edit up to this one lost against another window; the next one wins. */
+  #lostRevision = -1;
   #last: Promise<unknown> = Promise.resolve();
 
   constructor(version: number) {
@@ -35,9 +34,43 @@ export class DraftQueue {
     });
   }
 
-  /** The last edit has lost. Its member was told that the next one wins, whatever the other window stores until then. */
-  get isBeaten(): boolean {
-    return this.revision <= this.conflictedRevision;
+  /** The backend has confirmed all edits and sends. Until then stored drafts of elsewhere stay out. */
+  get isStored(): boolean {
+    return this.#isStored;
+  }
+
+  get revision(): number {
+    return this.#revision;
+  }
+
+  /** Something new is to be stored. Gives its number. */
+  begin(): number {
+    this.cancelTimer();
+    this.#isStored = false;
+    this.#revision += 1;
+    return this.#revision;
+  }
+
+  /** The same edit is to be stored anew: a message that was kept with it has gone. */
+  storeAgain(): void {
+    this.#isStored = false;
+  }
+
+  /** The backend has this edit. A later one is still on its way. */
+  confirm(revision: number): void {
+    if (revision === this.#revision) this.#isStored = true;
+  }
+
+  /** What came of a save: the draft as it is stored now, here or by another window. */
+  settle(saved: boolean, draft: { body: string; updatedAt: number }): void {
+    this.rise(draft.updatedAt);
+    this.elsewhere = saved ? "" : draft.body;
+    if (!saved) this.#lostRevision = this.#revision;
+  }
+
+  /** An edit has lost. Its member was told that the next one wins, whatever the other window stores until then. */
+  hasLost(revision = this.#revision): boolean {
+    return revision <= this.#lostRevision;
   }
 
   rise(version: number): void {

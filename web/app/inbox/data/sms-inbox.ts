@@ -179,11 +179,11 @@ export class SmsInbox {
       const { clientMessageId = "" } = message;
       if (queue.unsent.has(clientMessageId)) this.#release(id, clientMessageId);
     }
-    if (!queue.dirty || queue.isBeaten) queue.rise(row.draft.updatedAt);
+    if (queue.isStored || queue.hasLost()) queue.rise(row.draft.updatedAt);
     try {
-      this.#reconcile(row, earlier, !queue.dirty);
+      this.#reconcile(row, earlier, queue.isStored);
       for (const message of earlier) this.#taken.add(message);
-      if (!queue.dirty) this.#taken.add(row);
+      if (queue.isStored) this.#taken.add(row);
     } catch (error) {
       this.#refuse(row, error);
     }
@@ -221,7 +221,7 @@ export class SmsInbox {
       queue.rise(clearedDraftUpdatedAt);
       this.#acknowledge(id, clearedDraftUpdatedAt);
     }
-    if (queue.revision === submission.revision) queue.dirty = false;
+    queue.confirm(submission.revision);
     queue.submissions.delete(clientMessageId);
   }
 
@@ -236,9 +236,7 @@ export class SmsInbox {
     this.clearError();
     this.dispatch({ type: "draft.change", conversationId: conversationId as ConversationId, draft });
     const queue = this.#queue(conversationId);
-    queue.revision += 1;
-    queue.dirty = true;
-    queue.cancelTimer();
+    queue.begin();
     queue.timer = setTimeout(() => {
       queue.timer = undefined;
       this.#saveDraft(conversationId, draft);
@@ -255,9 +253,7 @@ export class SmsInbox {
       expectedUpdatedAt: queue.version,
       body: joinTexts([...unsent.map((message) => message.body), body]),
     });
-    queue.rise(draft.updatedAt);
-    queue.elsewhere = saved ? "" : draft.body;
-    if (!saved) queue.conflictedRevision = queue.revision;
+    queue.settle(saved, draft);
     return saved;
   }
 
@@ -267,7 +263,7 @@ export class SmsInbox {
     const wasKept = queue.unsent.delete(clientMessageId);
     const thread = this.#thread(conversationId);
     if (!thread || (!wasKept && queue.unsent.size === 0)) return;
-    queue.dirty = true;
+    queue.storeAgain();
     this.#saveDraft(conversationId, thread.draft);
   }
 
@@ -275,14 +271,14 @@ export class SmsInbox {
     const queue = this.#queue(conversationId);
     const { revision } = queue;
     queue.add(async () => {
-      if (revision <= queue.conflictedRevision || !queue.dirty) return;
+      if (queue.hasLost(revision) || queue.isStored) return;
       try {
         if (!(await this.#store(conversationId, queue, draft))) {
           this.#fail("Draft changed in another tab. Edit to save your version.");
           return;
         }
         this.#acknowledge(conversationId, queue.version);
-        if (queue.revision === revision) queue.dirty = false;
+        queue.confirm(revision);
       } catch {
         this.#fail("Draft could not be saved. Edit to try again.");
       }
@@ -305,12 +301,7 @@ export class SmsInbox {
     const queue = this.#queue(conversationId);
     const { clientMessageId, attempt, body = "", attachments } = message;
     const isRetry = attempt > 1;
-    if (!isRetry) {
-      queue.cancelTimer();
-      queue.revision += 1;
-      queue.dirty = true;
-    }
-    const { revision } = queue;
+    const revision = isRetry ? queue.revision : queue.begin();
     const tell = (event: object) => {
       const result = { ...event, at: Date.now(), attempt, clientMessageId } as never;
       this.dispatch({ type: "conversation.event", conversationId, event: result });
@@ -318,8 +309,7 @@ export class SmsInbox {
     queue.add(async () => {
       try {
         if (!isRetry) {
-          const isCurrent = revision > queue.conflictedRevision;
-          if (!isCurrent || !(await this.#store(conversationId, queue, { body, attachments }))) {
+          if (queue.hasLost(revision) || !(await this.#store(conversationId, queue, { body, attachments }))) {
             throw new BackendError("This draft was changed in another window.", { cause: null });
           }
           queue.submissions.set(clientMessageId, { revision, version: queue.version });
@@ -353,9 +343,9 @@ export class SmsInbox {
     for (const [id, queue] of this.#queues) {
       queue.cancelTimer();
       const thread = this.#thread(id);
-      if (!queue.dirty || !thread) continue;
-      const isBeaten = queue.isBeaten && queue.unsent.size > 0;
-      if (isBeaten) queue.revision += 1;
+      if (queue.isStored || !thread) continue;
+      const isBeaten = queue.hasLost() && queue.unsent.size > 0;
+      if (isBeaten) queue.begin();
       const { body, attachments } = thread.draft;
       this.#saveDraft(id, { attachments, body: isBeaten ? joinTexts([body, queue.elsewhere]) : body });
     }
