@@ -1,6 +1,5 @@
 import { type ReactNode, Suspense } from "react";
 import { type Level, readyScreen } from "@/lib/navigation/routes";
-import { notFound } from "@/lib/navigation/signals";
 import type { Offered } from "@velto/definitions/rights";
 import { useRights } from "@/lib/rights/use-rights";
 
@@ -13,7 +12,11 @@ const gates = new Map<Offered, Level>();
 export function only(right: Offered): Level {
   const known = gates.get(right);
   if (known) return known;
-  const Allowed = ({ children }: { children?: ReactNode }) => (useRights()[right] ? children : notFound());
+  const Allowed = ({ children }: { children?: ReactNode }) => {
+    if (useRights()[right]) return children;
+    // The page exists, and "Try Again" opens it for whoever has got the right meanwhile.
+    throw new Error("Unable to load this page.");
+  };
   const Gate = ({ children }: { children?: ReactNode }) => (
     <Suspense>
       <Allowed>{children}</Allowed>

@@ -163,6 +163,7 @@ export const loanRoutes: FeatureRoutes = {
     crumbs("/loans/:loanKey/borrowers/:borrowerId/*catchAll", undefined, loanTrail, borrowerCrumb),
     crumbs("/loans/:loanKey/closing-costs", screen(crumbPages, "ClosingCostsCrumbsPage"), loanTrail),
     crumbs("/loans/:loanKey/credit", screen(crumbPages, "CreditCrumbsPage"), loanTrail),
+    crumbs("/loans/:loanKey/credit/*catchAll", screen(crumbPages, "CreditCrumbsPage"), loanTrail),
     crumbs("/loans/:loanKey/documents", screen(crumbPages, "DocumentsCrumbsPage"), loanTrail),
     crumbs("/loans/:loanKey/findings", screen(crumbPages, "FindingsCrumbsPage"), loanTrail),
     crumbs("/loans/:loanKey/liabilities", screen(crumbPages, "LiabilitiesCrumbsPage"), loanTrail),

@@ -129,7 +129,7 @@ interface Scene {
   now: number;
 }
 
-async function talkWith(
+export async function talkWith(
   ctx: MutationCtx,
   { owner, number, now }: Scene,
   recipient: string,

@@ -25,6 +25,7 @@ import { addDemoCompensation } from "./investors";
 import { addDemoMeetings } from "./meetings";
 import { addDemoNotes } from "./notes";
 import { addDemoNotifications, addManyNotifications, storeMessages } from "./notifications";
+import { addOfficersInboxes } from "./officers";
 import { type Demo, type Member, WEBSITE } from "./people";
 import { chooseLoanSystem, furnishSecondOrganization } from "./secondOrganization";
 import { addDemoSequences } from "./sequences";
@@ -115,6 +116,7 @@ const demoSteps: Record<string, DemoStep> = {
   notifications: prepared({ prepare: storeMessages, run: addDemoNotifications }),
   meetings: { run: addDemoMeetings },
   phones: { run: addDemoPhones },
+  "other inboxes": { run: addOfficersInboxes },
   accounts: { run: addDemoAccounts },
   "lead data": { run: addDemoLeads },
   "lead imports": { run: addDemoImports },
