@@ -1,4 +1,5 @@
 import { isYear } from "@velto/utils/calendar-date";
+import { sameValue } from "@velto/utils/same-value";
 import type {
   EmploymentIncomeDraft,
   PriorIncomeYear,
@@ -73,16 +74,24 @@ export function withCurrentYears<Of extends Draft>(draft: Of, today: string): Of
     : { ...draft, taxYears: businessYears(draft, today) };
 }
 
-const joined = <Year extends { year: number }>(known: readonly Year[], given: readonly Year[]) =>
-  [...given, ...known.filter(({ year }) => !given.some((each) => each.year === year))].toSorted(latestFirst);
+/** A year in which nobody has entered anything is no change, which would stand against a colleague's. */
+function joined<Year extends { year: number }>(
+  known: readonly Year[],
+  given: readonly Year[],
+  empty: (year: number) => Year,
+): Year[] {
+  const isIn = (years: readonly Year[], { year }: Year) => years.some((each) => each.year === year);
+  const entered = given.filter((each) => isIn(known, each) || !sameValue(each, empty(each.year)));
+  return [...entered, ...known.filter((each) => !isIn(given, each))].toSorted(latestFirst);
+}
 
 /** An edited draft with the years of the earlier one that it doesn't show. */
 export function keepYears<Of extends Draft>(earlier: Draft, edited: Of): Of {
   if (edited.kind === "employment")
     return earlier.kind === "employment"
-      ? { ...edited, priorYears: joined(earlier.priorYears, edited.priorYears) }
+      ? { ...edited, priorYears: joined(earlier.priorYears, edited.priorYears, emptyYear) }
       : edited;
   return earlier.kind === "self_employment"
-    ? { ...edited, taxYears: joined(earlier.taxYears, edited.taxYears) }
+    ? { ...edited, taxYears: joined(earlier.taxYears, edited.taxYears, emptyTaxYear) }
     : edited;
 }
