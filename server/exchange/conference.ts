@@ -1,12 +1,15 @@
 import type { ExchangeReports, ParticipantLabel, TerminalStatus } from "@velto/voice/exchange/reports";
 import type { Backend } from "./backend";
 import type { Party } from "./party";
+import { signal } from "./playback";
 import { recorder, type Recorder } from "./recorder";
 import { Room } from "./room";
 import { FRAME_MS, type Frame } from "./sound/frame";
 import { RINGBACK, ringbackTone } from "./sound/tone";
 import { watchSpeech } from "./speech";
 import type { VoicemailBox } from "./voicemail";
+
+const BEEP_MS = 400;
 
 type ParticipantChange = Omit<ExchangeReports["participantChanged"]["ask"], "voiceCallId" | "label" | "at">;
 
@@ -23,6 +26,8 @@ export interface ConferenceOptions {
   /** Whose call it is: with this participant it ends for all. */
   readonly owner: ParticipantLabel;
   readonly backend: Backend;
+  /** Everybody hears a beep first. */
+  readonly isRecorded: boolean;
   readonly onEnd: () => void;
 }
 
@@ -34,6 +39,7 @@ export class Conference {
   private readonly options: ConferenceOptions;
   private ringback: Party | undefined;
   private recording: Recorder | undefined;
+  private hasTalked = false;
   private box: VoicemailBox | undefined;
   private isEnded = false;
 
@@ -80,6 +86,11 @@ export class Conference {
 
   private beginTalk(): void {
     this.silenceRingback();
+    this.hasTalked = true;
+    if (!this.options.isRecorded) return;
+    // Also for those who join later: nobody is recorded untold.
+    const beep = signal(BEEP_MS, () => this.room.remove(beep));
+    this.room.add(beep);
     this.recording ??= recorder((sound) =>
       this.options.backend.keep({ voiceCallId: this.id, kind: "recording", sound }),
     );
@@ -118,9 +129,12 @@ export class Conference {
     const participant = this.take(label);
     if (!participant || this.isEnded) return;
     const wasConnected = participant.party !== undefined;
-    this.report(label, wasConnected ? { left: true } : { status: "failed", ...(failureReason && { failureReason }) });
+    this.report(
+      label,
+      wasConnected ? { left: true } : { status: "failed", outcome: status, ...(failureReason && { failureReason }) },
+    );
     const others = [...this.participants.keys()].filter((each) => each !== this.options.owner);
-    if (label === this.options.owner || others.length === 0) this.end(this.recording ? "completed" : status);
+    if (label === this.options.owner || others.length === 0) this.end(this.hasTalked ? "completed" : status);
   }
 
   /** Takes somebody out without hanging up. */

@@ -15,11 +15,12 @@ afterEach(async () => {
 const answers = ({ report, to }: Told, thought: Promise<unknown>) => {
   if (report === "callStarted" && to === "nobody") return { error: "Nobody has this number." };
   if (report === "callStarted" && to === "unheard") throw new Error("It ends before it can answer.");
-  if (report === "callStarted" && to === "slow") return thought.then(() => ({ from: "+16145550101", to }));
-  if (report === "callStarted") return { from: "+16145550101", to };
+  if (report === "callStarted" && to === "slow")
+    return thought.then(() => ({ from: "+16145550101", to, isRecorded: false }));
+  if (report === "callStarted") return { from: "+16145550101", to, isRecorded: true };
   if (report === "callArrived" && to === "+16145550199") return { error: "Numbers can't be looked up." };
   if (report === "callArrived" && to === "+16145550102") {
-    return { voiceCallId: "in", membershipId: "caleb", greetingUrl: null };
+    return { voiceCallId: "in", membershipId: "caleb", greetingUrl: null, isRecorded: false };
   }
   return null;
 };

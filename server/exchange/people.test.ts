@@ -103,7 +103,7 @@ test("what played people say is told in words, a phrase at a time", () => {
     if (name === "heard") told.push(ask);
   };
   const backend = { tell, keep: vi.fn(), ask: vi.fn(), settled: vi.fn() };
-  const call = new Conference({ id: "call", owner: "caller", backend, onEnd: vi.fn() });
+  const call = new Conference({ id: "call", owner: "caller", isRecorded: false, backend, onEnd: vi.fn() });
   call.expect("callee", { hangUp: vi.fn() });
   call.join("callee", person("+16145550150"));
   for (let time = 0; time < 5000; time += FRAME_MS) call.room.tick();

@@ -1,5 +1,6 @@
 import type { Party } from "./party";
 import { FRAME_MS, type Frame, loudness } from "./sound/frame";
+import { Tone } from "./sound/tone";
 
 /** Plays a recording once. */
 export function playback(frames: readonly Frame[], onEnd: () => void): Party {
@@ -28,5 +29,22 @@ export function message(frames: readonly Frame[], onEnd: () => void): Party {
       waited += FRAME_MS;
       if (quiet < QUIET_MS) quiet = loudness(frame) < QUIET ? quiet + FRAME_MS : 0;
     },
+  };
+}
+
+/** A beep for everybody in a room. */
+export function signal(length: number, onEnd: () => void): Party {
+  const tone = new Tone([1400]);
+  let time = 0;
+  return {
+    speak: () => {
+      if (time >= length) {
+        onEnd();
+        return undefined;
+      }
+      time += FRAME_MS;
+      return tone.next();
+    },
+    hear: () => undefined,
   };
 }

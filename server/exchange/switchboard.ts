@@ -101,7 +101,7 @@ export class Switchboard implements LineEvents {
       if (!leg) {
         return this.backend.tell("callEnded", { voiceCallId, terminalStatus: "canceled", at: Date.now() });
       }
-      const conference = this.begin(voiceCallId, "caller");
+      const conference = this.begin(voiceCallId, "caller", dialled.isRecorded);
       this.seat(conference, "caller", leg, "canceled");
       conference.playRingback();
       line.send({ type: "ringing", leg: id });
@@ -227,10 +227,11 @@ export class Switchboard implements LineEvents {
 
   // Calls
 
-  private begin(id: string, owner: "caller" | "callee"): Conference {
+  private begin(id: string, owner: "caller" | "callee", isRecorded: boolean): Conference {
     const conference: Conference = new Conference({
       id,
       owner,
+      isRecorded,
       backend: this.backend,
       onEnd: () => this.conferences.delete(id),
     });
@@ -279,7 +280,7 @@ export class Switchboard implements LineEvents {
   private async receive({ from, to, caller, voicemail, onAnswer, onGreeting, onEnd }: Arrival): Promise<FarEnd | null> {
     const arrived = await this.backend.ask("callArrived", { from, to, at: Date.now() });
     if (!arrived) return null;
-    const conference = this.begin(arrived.voiceCallId, "callee");
+    const conference = this.begin(arrived.voiceCallId, "callee", arrived.isRecorded);
     conference.expect("caller", { hangUp: onEnd });
     conference.join("caller", caller);
     const unanswered = () => {

@@ -63,7 +63,7 @@ async function open() {
 test("a call to a borrower dials the number of its record, whatever the device says", async () => {
   const { company, nora, loanId, start, change, backend, info } = await open();
   const id = await nora.mutation(api.voiceCalls.insertOutbound, { loanId });
-  expect(await start(id)).toEqual({ from: NORA, to: BORROWER });
+  expect(await start(id)).toMatchObject({ from: NORA, to: BORROWER });
   await change(id, "caller", { status: "connected" });
   expect((await info(id))!.voiceCall).toMatchObject({ status: "ringing", startedAt: 1000 });
   await change(id, "callee", { status: "connected" });
@@ -78,6 +78,7 @@ test("a call to a borrower dials the number of its record, whatever the device s
   expect((await info(id))!.voiceCall).toMatchObject({ status: "completed", endedAt: 9000 });
   const activities = await backend.run((ctx) => ctx.db.query("activities").collect());
   expect(activities.at(-1)).toMatchObject({ actionText: "called Ada Thornquist", entities: [{ callId: id }] });
+  expect((await backend.run((ctx) => ctx.db.get(loanId)))!.lastContactedAt).toBe(1000);
 
   const borrower = (firstName: string, mobilePhone: string, isPrimary: boolean) => ({
     ...{ firstName, mobilePhone },
@@ -95,7 +96,7 @@ test("nobody places a call with a record that isn't new and his own", async () =
   await expect(start(id, "Caleb")).rejects.toThrow("This call can't be placed.");
   await expect(start("unknown")).rejects.toThrow("This call can't be placed.");
   await expect(start(id, "Nora", "911; drop")).rejects.toThrow("This isn't a phone number.");
-  expect(await start(id, "Nora", "+16145550150")).toEqual({ from: NORA, to: "+16145550150" });
+  expect(await start(id, "Nora", "+16145550150")).toMatchObject({ from: NORA, to: "+16145550150" });
   await expect(start(id)).rejects.toThrow("This call can't be placed.");
   expect(await info(id, "Caleb")).toBeNull();
 });

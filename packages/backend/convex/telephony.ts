@@ -5,6 +5,7 @@ import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "./_generated/server";
 import { endDialOf } from "./lib/calls/dials";
+import { isOverWithout, outcomeOf } from "./lib/calls/outcome";
 import { addParticipants, participantByLabel, participantsOf } from "./lib/calls/participants";
 import { answererAt, numberRow, partyAt } from "./lib/calls/parties";
 import { fail } from "./lib/errors";
@@ -14,7 +15,7 @@ import { recordActivity } from "./lib/loan/activity";
 import { applicationFor } from "./lib/loan/applications";
 import { peopleOf } from "./lib/loan/loanPeople";
 import { notify } from "./lib/notifications/notify";
-import { automationOf } from "./lib/organization/automation";
+import { automationOf, recordsCalls } from "./lib/organization/automation";
 import type { FieldsOf } from "./lib/rows";
 import { addCallBackTask } from "./lib/tasks";
 import { voiceTables } from "./schema/voice";
@@ -62,7 +63,7 @@ export const callStarted = internalMutation({
       { label: "caller", displayName: caller?.fullName ?? "", membershipId: call.membershipId },
       { label: "callee", displayName: changes.displayName ?? "", phoneNumber: number },
     ]);
-    return { from: call.from, to: number };
+    return { from: call.from, to: number, isRecorded: recordsCalls(await automationOf(ctx, call.orgId)) };
   },
 });
 
@@ -94,9 +95,12 @@ export const callArrived = internalMutation({
       { label: "callee", displayName: member.fullName, membershipId: member._id },
     ]);
     const greetingUrl = await recordingAddress(ctx, member, member.inboundVoicemailUrl);
-    return { voiceCallId, membershipId: member._id, greetingUrl };
+    const isRecorded = recordsCalls(await automationOf(ctx, number.orgId));
+    return { voiceCallId, membershipId: member._id, greetingUrl, isRecorded };
   },
 });
+
+const vTerminalStatus = literals("completed", "busy", "no_answer", "failed", "canceled", "missed", "voicemail");
 
 const vParticipantChange = {
   ...voiceTables.phoneCallParticipants.validator
@@ -113,14 +117,22 @@ export const participantChanged = internalMutation({
     ...vParticipantChange,
     answeredBy: v.optional(literals("machine_start", "fax")),
     left: v.optional(v.literal(true)),
+    /** Why somebody who was rung never came. */
+    outcome: v.optional(vTerminalStatus),
     /** The whole call, by the telephone company's name. */
     providerCallId: v.optional(v.string()),
   },
-  handler: async (ctx, { voiceCallId, label, at, answeredBy, left, providerCallId, ...change }) => {
+  handler: async (ctx, { voiceCallId, label, at, answeredBy, left, outcome, providerCallId, ...change }) => {
     const call = await findCall(ctx, voiceCallId);
     const participant = call && (await participantByLabel(ctx, call._id, label));
     if (!call || !participant || call.status === "completed") return;
-    if (left) return ctx.db.delete(participant._id);
+    if (left || change.status === "failed") {
+      if (left) await ctx.db.delete(participant._id);
+      else await ctx.db.patch(participant._id, change);
+      const others = (await participantsOf(ctx, call._id)).filter(({ _id }) => _id !== participant._id);
+      if (isOverWithout(call, label, others)) await endCall(ctx, call, outcome ?? "completed", at);
+      return;
+    }
     if (providerCallId) await ctx.db.patch(call._id, { providerCallId });
     await ctx.db.patch(participant._id, {
       ...change,
@@ -150,16 +162,30 @@ async function dropAutomatically(ctx: MutationCtx, { _id, membershipId, voicemai
   await ctx.scheduler.runAfter(0, internal.telephonyWishes.leaveMessage, { id: _id });
 }
 
-/** Nobody answered: the caller speaks to the recorder. */
+/** Nobody answered: the caller speaks to the recorder. False when there is nobody who could. */
 export const voicemailStarted = internalMutation({
   args: { voiceCallId: v.string(), at: v.number() },
-  handler: async (ctx, { voiceCallId }) => {
+  handler: async (ctx, { voiceCallId }): Promise<boolean> => {
     const call = await findCall(ctx, voiceCallId);
-    if (call?.status === "ringing") await ctx.db.patch(call._id, { status: "voicemail" });
+    if (call?.direction !== "inbound" || call.status !== "ringing") return false;
+    await ctx.db.patch(call._id, { status: "voicemail" });
+    return true;
   },
 });
 
-const vTerminalStatus = literals("completed", "busy", "no_answer", "failed", "canceled", "missed", "voicemail");
+/** A message may still be on its way when its caller has hung up. */
+const LONGEST_DELIVERY = 60_000;
+
+/** The caller has left the recorder. Without a message the call was missed. */
+export const voicemailEnded = internalMutation({
+  args: { voiceCallId: v.string(), at: v.number() },
+  handler: async (ctx, { voiceCallId, at }) => {
+    const call = await findCall(ctx, voiceCallId);
+    if (call?.status !== "voicemail") return;
+    const missed = { voiceCallId, at, terminalStatus: "missed" as const };
+    await ctx.scheduler.runAfter(LONGEST_DELIVERY, internal.telephony.callEnded, missed);
+  },
+});
 
 export const callEnded = internalMutation({
   args: {
@@ -178,11 +204,14 @@ export const callEnded = internalMutation({
 async function endCall(
   ctx: MutationCtx,
   call: Call,
-  terminalStatus: Infer<typeof vTerminalStatus>,
+  told: Infer<typeof vTerminalStatus>,
   endedAt: number,
 ): Promise<void> {
+  const terminalStatus = outcomeOf(call, told);
   await ctx.db.patch(call._id, { status: "completed", terminalStatus, endedAt });
-  for (const { _id } of await participantsOf(ctx, call._id)) await ctx.db.delete(_id);
+  const participants = await participantsOf(ctx, call._id);
+  for (const { _id } of participants) await ctx.db.delete(_id);
+  if (call.status !== undefined) await hangUpAll(ctx, call, participants);
   await endDialOf(ctx, call, terminalStatus);
   const loan = call.loanId && (await ctx.db.get(call.loanId));
   if (loan && call.startedAt !== undefined) {
@@ -195,8 +224,23 @@ async function endCall(
       entities: [{ kind: "call", callId: call._id }],
       happenedAt: call.startedAt,
     });
+    await ctx.db.patch(loan._id, { lastContactedAt: Math.max(call.startedAt, loan.lastContactedAt ?? 0) });
   }
   if (terminalStatus === "missed" || terminalStatus === "voicemail") await tellOwner(ctx, call, loan ?? undefined);
+}
+
+/** Whoever is still on the call, or rung for it, hears that it is over. */
+async function hangUpAll(
+  ctx: MutationCtx,
+  { _id: voiceCallId, providerCallId, voicemailDropRequested }: Call,
+  participants: readonly Doc<"phoneCallParticipants">[],
+): Promise<void> {
+  const lines = participants.flatMap(({ label, status, legId }) =>
+    // The other party still hears the message that is left for it.
+    legId === undefined || status === "failed" || (voicemailDropRequested && label === "callee") ? [] : [legId],
+  );
+  const call = { voiceCallId, lines, ...(providerCallId && { providerCallId }) };
+  await ctx.scheduler.runAfter(0, internal.telephonyWishes.hangUp, call);
 }
 
 async function callerOn(
@@ -229,6 +273,15 @@ async function tellOwner(ctx: MutationCtx, call: Call, loan: Doc<"newLoans"> | u
   if (loan) await addCallBackTask(ctx, call, loan);
 }
 
+/** A message that comes late makes a missed call one with a message. */
+async function keepMessage(ctx: MutationCtx, call: Call, voicemailKey: string): Promise<void> {
+  const isLate = call.status === "completed";
+  await ctx.db.patch(call._id, { voicemailKey, ...(isLate && { terminalStatus: "voicemail" }) });
+  if (!isLate) return;
+  const loan = call.loanId && (await ctx.db.get(call.loanId));
+  await tellOwner(ctx, { ...call, voicemailKey }, loan ?? undefined);
+}
+
 /** The file is stored already; a repeated report finds its id. */
 export const recordingReady = internalMutation({
   args: {
@@ -255,12 +308,9 @@ export const recordingReady = internalMutation({
       size,
       state: "used",
     });
-    await ctx.db.patch(
-      call._id,
-      kind === "voicemail"
-        ? { voicemailKey: id }
-        : { recordings: [...call.recordings, { id, storageKey: id, status: "completed" }] },
-    );
+    if (kind === "voicemail") await keepMessage(ctx, call, id);
+    else
+      await ctx.db.patch(call._id, { recordings: [...call.recordings, { id, storageKey: id, status: "completed" }] });
     const { postCallTranscriptionEnabled } = await automationOf(ctx, orgId);
     if (!postCallTranscriptionEnabled) return;
     const recording = { voiceCallId: call._id, key: id, tries: 0 };

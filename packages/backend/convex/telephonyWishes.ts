@@ -30,6 +30,9 @@ export const find = internalQuery({
     };
     return {
       partnerCall,
+      isOver: call.status === "completed",
+      /** Nobody came, and the caller leaves a message. */
+      isAtRecorder: call.status === "voicemail",
       /** Outside parties see the number that the call runs on. */
       from: call.direction === "outbound" ? call.from : call.to,
       target: participant?.membershipId
@@ -91,6 +94,17 @@ export const leaveMessage = internalAction({
     await telephonyPartner()
       .leaveMessage(wish.partnerCall, wish.recordingUrl)
       .catch(() => ctx.runMutation(internal.telephonyWishes.withdrawMessage, { id }));
+    return null;
+  },
+});
+
+/** Ends the call for whoever is left. Most are gone by then, and their lines can't be ended a second time. */
+export const hangUp = internalAction({
+  args: { voiceCallId: v.string(), providerCallId: v.optional(v.string()), lines: v.array(v.string()) },
+  handler: async (_ctx, { lines, ...call }): Promise<null> => {
+    await telephonyPartner()
+      .hangUp(call, lines)
+      .catch(() => undefined);
     return null;
   },
 });

@@ -4,7 +4,7 @@ import type { Doc, Id } from "./_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "./_generated/server";
 import { internalAction, internalMutation, internalQuery } from "./lib/functions";
 import { participantByLabel } from "./lib/calls/participants";
-import { automationOf } from "./lib/organization/automation";
+import { automationOf, NO_AUTOMATION, recordsCalls } from "./lib/organization/automation";
 import { previewOf } from "./lib/tasks";
 import { cutText } from "./lib/text";
 import { transcriptionPartner } from "./partners/transcription";
@@ -17,13 +17,14 @@ const MINUTE = 60_000;
 /** A service that can't be reached is asked again. */
 const NEXT_TRIES = [MINUTE, 15 * MINUTE];
 
-/** Whether a call is written down while it runs. */
-export const isLive = internalQuery({
+/** Whether a call is written down while it runs, and whether it is recorded. */
+export const habits = internalQuery({
   args: { voiceCallId: v.string() },
-  handler: async (ctx, { voiceCallId }): Promise<boolean> => {
+  handler: async (ctx, { voiceCallId }): Promise<{ isLive: boolean; isRecorded: boolean }> => {
     const id = ctx.db.normalizeId("phoneCalls", voiceCallId);
     const call = id && (await ctx.db.get(id));
-    return call !== null && (await automationOf(ctx, call.orgId)).realtimeTranscriptionEnabled;
+    const automation = call ? await automationOf(ctx, call.orgId) : NO_AUTOMATION;
+    return { isLive: automation.realtimeTranscriptionEnabled, isRecorded: recordsCalls(automation) };
   },
 });
 

@@ -29,24 +29,26 @@ const EVENTS = "start end join leave mute hold speaker";
 
 /** Puts the line that asks on the call, with its words written down where the organisation wants that. */
 async function joinConference(ctx: ActionCtx, voiceCallId: string, greetingUrl = ""): Promise<string> {
-  const isLive = await ctx.runQuery(internal.transcripts.isLive, { voiceCallId });
+  const { isLive, isRecorded } = await ctx.runQuery(internal.transcripts.habits, { voiceCallId });
   const statusCallbackUrl = callback("words", { voiceCallId });
   const words = isLive && markup("Start", {}, markup("Transcription", { statusCallbackUrl, track: "both_tracks" }));
-  return instructions(words || "", conference(voiceCallId, "caller", greetingUrl));
+  return instructions(words || "", conference(voiceCallId, isRecorded, greetingUrl));
 }
 
-const conference = (voiceCallId: string, label: string, greetingUrl: string) =>
+const conference = (voiceCallId: string, isRecorded: boolean, greetingUrl: string) =>
   markup(
     "Dial",
     {},
     markup(
       "Conference",
       {
-        participantLabel: label,
+        participantLabel: "caller",
         endConferenceOnExit: "true",
         beep: "false",
-        record: "record-from-start",
-        recordingStatusCallback: callback("recording", { voiceCallId, kind: "recording" }),
+        ...(isRecorded && {
+          record: "record-from-start",
+          recordingStatusCallback: callback("recording", { voiceCallId, kind: "recording" }),
+        }),
         statusCallback: callback("conference", { voiceCallId, greetingUrl }),
         statusCallbackEvent: EVENTS,
       },
@@ -93,12 +95,30 @@ async function followConference(ctx: ActionCtx, fields: Fields): Promise<void> {
   const { voiceCallId = "", StatusCallbackEvent: event = "", ParticipantLabel: label = "" } = fields;
   const at = Date.now();
   if (event === "conference-end") {
-    await ctx.runMutation(internal.telephony.callEnded, { voiceCallId, terminalStatus: "completed", at });
+    const call = await findCall(ctx, voiceCallId);
+    // A caller who is sent to the recorder leaves the conference behind, and it ends.
+    if (call && !call.isAtRecorder)
+      await ctx.runMutation(internal.telephony.callEnded, { voiceCallId, terminalStatus: "completed", at });
+    return;
   }
   const change = CHANGES[event];
   if (!change) return;
   const names = { legId: fields.CallSid, providerCallId: fields.ConferenceSid };
   await ctx.runMutation(internal.telephony.participantChanged, { voiceCallId, label, at, ...names, ...change });
+  if (event === "participant-join") await welcome(ctx, fields);
+}
+
+const findCall = (ctx: ActionCtx, id: string) =>
+  ctx.runQuery(internal.telephonyWishes.find, { id: id as Id<"phoneCalls"> });
+
+/** Tells somebody who joins that the call is recorded, or that it is over: they may have answered at the last moment. */
+async function welcome(ctx: ActionCtx, { voiceCallId = "", ConferenceSid = "", CallSid = "" }: Fields): Promise<void> {
+  const room = `Conferences/${encodeURIComponent(ConferenceSid)}`;
+  const call = await findCall(ctx, voiceCallId);
+  if (call?.isOver) return company()(room, { Status: "completed" });
+  const { isRecorded } = await ctx.runQuery(internal.transcripts.habits, { voiceCallId });
+  if (isRecorded)
+    await company()(`${room}/Participants/${encodeURIComponent(CallSid)}`, { AnnounceUrl: callback("announcement") });
 }
 
 const OUTCOMES: Record<string, [TerminalStatus, string]> = {
@@ -108,23 +128,46 @@ const OUTCOMES: Record<string, [TerminalStatus, string]> = {
   canceled: ["canceled", ""],
 };
 
-/** Somebody who was rung didn't come. */
-async function followLeg(ctx: ActionCtx, { voiceCallId = "", label = "", CallStatus = "" }: Fields): Promise<void> {
-  const [terminalStatus, failureReason] = OUTCOMES[CallStatus] ?? [];
-  if (!terminalStatus) return;
-  const at = Date.now();
-  const change = { status: "failed" as const, ...(failureReason && { failureReason }) };
-  await ctx.runMutation(internal.telephony.participantChanged, { voiceCallId, label, at, ...change });
-  if (label !== "callee") return;
-  const call = await ctx.runQuery(internal.telephonyWishes.find, { id: voiceCallId as Id<"phoneCalls"> });
-  if (call?.callerLine) {
-    // An outside caller may leave a message instead.
-    await ctx.runMutation(internal.telephony.voicemailStarted, { voiceCallId, at });
-    const Url = callback("message", { voiceCallId, greetingUrl: call.greetingUrl ?? "" });
-    await company()(`Calls/${encodeURIComponent(call.callerLine)}`, { Url });
+/** What becomes of a line: one that we ring, or a caller's at the recorder. */
+async function followLeg(ctx: ActionCtx, fields: Fields): Promise<void> {
+  const { voiceCallId = "", label = "", CallStatus = "", CallSid = "" } = fields;
+  const about = { voiceCallId, label, at: Date.now() };
+  const call = await findCall(ctx, voiceCallId);
+  if (!call) return;
+  const hasEnded = CallStatus === "completed" || Object.hasOwn(OUTCOMES, CallStatus);
+  if (!hasEnded) {
+    // Only by this name can a telephone be told to stop ringing.
+    if (call.isOver) await company()(`Calls/${encodeURIComponent(CallSid)}`, { Status: "completed" });
+    else await ctx.runMutation(internal.telephony.participantChanged, { ...about, legId: CallSid });
     return;
   }
-  await ctx.runMutation(internal.telephony.callEnded, { voiceCallId, terminalStatus, at });
+  if (call.isAtRecorder) {
+    if (label === "caller") await ctx.runMutation(internal.telephony.voicemailEnded, { voiceCallId, at: about.at });
+    return;
+  }
+  const [outcome, failureReason] = OUTCOMES[CallStatus] ?? [];
+  if (outcome && label === "callee" && (await sendToRecorder(ctx, voiceCallId, call))) return;
+  const change = outcome
+    ? { status: "failed" as const, outcome, ...(failureReason && { failureReason }) }
+    : { left: true as const };
+  await ctx.runMutation(internal.telephony.participantChanged, { ...about, ...change });
+}
+
+/** An outside caller whom nobody answers may leave a message. False when there is none. */
+async function sendToRecorder(
+  ctx: ActionCtx,
+  voiceCallId: string,
+  { callerLine, greetingUrl }: { callerLine: string | undefined; greetingUrl: string | null },
+): Promise<boolean> {
+  const at = Date.now();
+  if (!callerLine || !(await ctx.runMutation(internal.telephony.voicemailStarted, { voiceCallId, at }))) return false;
+  const Url = callback("message", { voiceCallId, greetingUrl: greetingUrl ?? "" });
+  const StatusCallback = callback("leg", { voiceCallId, label: "caller" });
+  await company()(`Calls/${encodeURIComponent(callerLine)}`, { Url, StatusCallback }).catch(() =>
+    // They have hung up in the same moment.
+    ctx.runMutation(internal.telephony.callEnded, { voiceCallId, terminalStatus: "missed", at }),
+  );
+  return true;
 }
 
 const company = () =>
@@ -185,6 +228,7 @@ const ANSWERS: Record<string, (ctx: ActionCtx, fields: Fields) => Promise<string
       answeredBy: AnsweredBy,
     });
   },
+  announcement: () => instructions(markup("Say", {}, "This call is recorded.")),
   message: (_ctx, fields) => takeMessage(fields),
   "incoming-text": takeText,
   "text-state": followText,

@@ -21,7 +21,7 @@ export async function approveModels(ctx: MutationCtx, { orgId }: Demo): Promise<
   });
 }
 
-/** Taxes follow the address, and the agent answers borrowers. Nobody's calls are written down unasked. */
+/** Taxes follow the address, the agent answers borrowers, and calls are written down once they are over. */
 export async function addDemoAutomation(ctx: MutationCtx, { orgId }: Demo): Promise<void> {
   if (await storedAutomation(ctx, orgId)) return;
   await ctx.db.insert("automationSettings", {
@@ -30,5 +30,6 @@ export async function addDemoAutomation(ctx: MutationCtx, { orgId }: Demo): Prom
     propertyTaxEnabled: true,
     propertyTaxTrigger: "valid_address",
     sequenceReplyHandlingEnabled: true,
+    postCallTranscriptionEnabled: true,
   });
 }

@@ -27,7 +27,8 @@ export interface TelephonyPartner {
   hold(call: PartnerCall, label: ParticipantLabel, held: boolean): Promise<void>;
   /** Plays a recording to the other party and hangs up; the member's own line ends at once. */
   leaveMessage(call: PartnerCall, url: string): Promise<void>;
-  hangUp(call: PartnerCall): Promise<void>;
+  /** Ends the call for all. `lines` may still be ringing, and belong to nothing yet. */
+  hangUp(call: PartnerCall, lines: readonly string[]): Promise<void>;
 }
 
 const LONGEST_ANSWER = 15_000;

@@ -53,7 +53,7 @@ export function twilio(access: PartnerAccess): TelephonyPartner {
         MachineDetection: "Enable",
         AmdStatusCallback: callback("answered", query),
         StatusCallback: callback("leg", query),
-        StatusCallbackEvent: "answered completed",
+        StatusCallbackEvent: "initiated answered completed",
       });
     },
     hold: ({ providerCallId }, label, held) =>
@@ -66,6 +66,10 @@ export function twilio(access: PartnerAccess): TelephonyPartner {
       });
       await post(conference(providerCallId), { Status: "completed" });
     },
-    hangUp: ({ providerCallId }) => post(conference(providerCallId), { Status: "completed" }),
+    hangUp: async ({ providerCallId }, lines) => {
+      const calls = lines.map((line) => `Calls/${encodeURIComponent(line)}`);
+      const all = providerCallId ? [conference(providerCallId), ...calls] : calls;
+      await Promise.allSettled(all.map((path) => post(path, { Status: "completed" })));
+    },
   };
 }

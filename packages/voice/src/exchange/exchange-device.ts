@@ -103,6 +103,8 @@ export class ExchangeDevice extends EventSource<PhoneDeviceEvents> implements Ph
           if (message.legs.includes(leg)) call.turn("open");
           else call.end({ code: EXCHANGE_CODES.lost, message: "The call was lost." });
         }
+        // What rings still is told again to whoever registers; what has stopped meanwhile was told to the broken line.
+        for (const call of [...this.ringing.values()]) call.cancel();
         if (this.isRegistered) this.line.send({ type: "register" });
         return;
       case "registered":

@@ -10,12 +10,12 @@ export interface ExchangeReports {
   /** A member's device wants to place a call. The answer has the number that is dialled: the record's own. */
   callStarted: {
     ask: { voiceCallId: string; membershipId: string; to: string; at: number };
-    answer: { from: string; to: string };
+    answer: { from: string; to: string; isRecorded: boolean };
   };
   /** Somebody calls a number. Nothing comes back for a number that is none of ours. */
   callArrived: {
     ask: { from: string; to: string; at: number };
-    answer: { voiceCallId: string; membershipId: string; greetingUrl: string | null } | null;
+    answer: { voiceCallId: string; membershipId: string; greetingUrl: string | null; isRecorded: boolean } | null;
   };
   participantChanged: {
     ask: {
@@ -32,6 +32,8 @@ export interface ExchangeReports {
       speaking?: boolean;
       /** It is on the call no more. */
       left?: true;
+      /** Why somebody who was rung never came. */
+      outcome?: TerminalStatus;
     };
     answer: null;
   };

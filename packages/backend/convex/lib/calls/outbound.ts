@@ -1,5 +1,6 @@
 import type { Id } from "../../_generated/dataModel";
 import { fail } from "../errors";
+import { hasRight } from "../caller";
 import type { MemberMutationCtx } from "../functions";
 import { personalNumber } from "./parties";
 
@@ -13,7 +14,12 @@ interface Callee {
 /** The record of a call that the caller's device places next. */
 export async function insertOutboundCall(ctx: MemberMutationCtx, callee: Callee): Promise<Id<"phoneCalls">> {
   const from = await personalNumber(ctx, ctx.caller.membership._id);
-  if (!from) fail("You have no phone number for calls yet. Ask an administrator to assign one.");
+  if (!from) {
+    const way = hasRight(ctx.caller, "admin")
+      ? "Get one in Settings, Phone Numbers."
+      : "Ask an administrator to assign one.";
+    fail(`You have no phone number for calls yet. ${way}`);
+  }
   return ctx.db.insert("phoneCalls", {
     orgId: ctx.caller.organization._id,
     membershipId: ctx.caller.membership._id,

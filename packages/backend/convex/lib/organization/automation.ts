@@ -11,6 +11,13 @@ export const NO_AUTOMATION: Automation = {
   sequenceReplyHandlingEnabled: false,
 };
 
+/**
+ * Several states punish who records somebody untold. So calls are recorded only where they are to be written down, and
+ * everybody on the line hears of it first.
+ */
+export const recordsCalls = ({ realtimeTranscriptionEnabled, postCallTranscriptionEnabled }: Automation): boolean =>
+  realtimeTranscriptionEnabled || postCallTranscriptionEnabled;
+
 export const storedAutomation = ({ db }: QueryCtx, orgId: Id<"organizations">) =>
   db
     .query("automationSettings")

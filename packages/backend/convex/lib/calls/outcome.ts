@@ -1,0 +1,28 @@
+import type { TerminalStatus } from "@velto/voice/exchange/reports";
+import type { Doc } from "../../_generated/dataModel";
+
+type Call = Doc<"phoneCalls">;
+type Participant = Doc<"phoneCallParticipants">;
+
+// How calls end, whichever company carries them and in whatever order it tells.
+
+/** Whose call it is: with this participant it ends for all. */
+const ownerOf = ({ direction }: Call): string => (direction === "outbound" ? "caller" : "callee");
+
+/** Whether a call is over once this participant is gone. `others` are all that stand on it besides. */
+export function isOverWithout(call: Call, label: string, others: readonly Participant[]): boolean {
+  // The caller has been sent to the recorder, and leaves everybody else for it.
+  if (call.status === "voicemail") return false;
+  const owner = ownerOf(call);
+  return label === owner || others.every((other) => other.label === owner || other.status === "failed");
+}
+
+/** What became of a call. `told` is the company's own word for it, which knows nothing of who called whom. */
+export function outcomeOf(call: Call, told: TerminalStatus): TerminalStatus {
+  if (call.direction === "inbound" && call.connectedAt === undefined) {
+    return call.voicemailKey || told === "voicemail" ? "voicemail" : "missed";
+  }
+  if (call.voicemailDropRequested) return "voicemail";
+  if (call.connectedAt !== undefined) return told === "voicemail" ? told : "completed";
+  return told === "completed" ? "canceled" : told;
+}
