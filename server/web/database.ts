@@ -82,7 +82,11 @@ export function installTriggers(database: DatabaseSyncInstance): void {
   for (const [name, rest] of Object.entries(TRIGGERS)) {
     const sql = `CREATE TRIGGER ${name} ${rest}`;
     // A start that changes nothing writes nothing, so that it also works on a full disk.
-    if (known.get(name)?.sql !== sql) database.exec(`DROP TRIGGER IF EXISTS ${name}; ${sql}`);
+    const before = known.get(name)?.sql;
+    if (before !== sql) database.exec(`DROP TRIGGER IF EXISTS ${name}; ${sql}`);
+    // What the backend is to know from now on may be there already.
+    const [, table] = /^mirror_(\w+)_insert$/.exec(name) ?? [];
+    if (table && !before) database.exec(`INSERT INTO mirror_outbox (kind, id) SELECT '${table}', id FROM ${table}`);
   }
 }
 
@@ -113,6 +117,7 @@ const TRIGGERS: Record<string, string> = {
   ...mirrored("user", "name, email, image"),
   ...mirrored("organization", "name, slug, logo"),
   ...mirrored("member", "userId, organizationId, role"),
+  ...mirrored("session", "expiresAt"),
   session_remembers_organization: `AFTER UPDATE OF activeOrganizationId ON session WHEN new.activeOrganizationId IS NOT NULL BEGIN
       UPDATE user SET lastOrganizationId = new.activeOrganizationId WHERE id = new.userId;
     END`,

@@ -2,7 +2,7 @@ import type { DatabaseSyncInstance } from "@photostructure/sqlite";
 import type { Backend } from "./backend";
 import { outsideTransactions } from "./database";
 
-type Kind = "user" | "organization" | "member";
+type Kind = "user" | "organization" | "member" | "session";
 type Entry = { position: number; kind: Kind; id: string };
 export type Change = { table: Kind; id: string; row: Record<string, string> | null };
 
@@ -21,6 +21,7 @@ const columns: Record<Kind, string> = {
   user: "name, email, image",
   organization: "name, slug, logo",
   member: "userId, organizationId, role",
+  session: "expiresAt",
 };
 
 /** Keeps the backend's people, organisations and memberships equal to those of this service. */

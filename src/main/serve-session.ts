@@ -45,6 +45,11 @@ export const serveSession = ({ platform, config, services, installUpdates, onFin
     });
     yield* clearBadge;
 
+    const forgetFiles = Effect.catch(
+      native(() => shell.emptyCache()),
+      (error) => Effect.sync(() => log("Couldn't empty the cache", error)),
+    );
+
     const livePages = (): LivePages => ({
       app: windows.appWindow()?.page,
       signIn: windows.signInWindow()?.page,
@@ -89,12 +94,15 @@ export const serveSession = ({ platform, config, services, installUpdates, onFin
       Effect.gen(function* () {
         if (state.stopping) return;
         yield* clearBadge;
+        const isOther = state.sessionKey !== undefined || key === null;
         state.sessionKey = key;
         state.pendingLoan = null;
         callWindows.clear();
         // The stop may begin at any step: no new audio window then, and `windows` opens nothing either.
         yield* Effect.suspend(() => (state.stopping ? Effect.void : audio.switchSession(key)));
         yield* windows.switchSession(key, onFocus);
+        // Of borrowers' papers nothing stays on a computer that others use.
+        if (isOther) yield* forgetFiles;
         windows.sendToApp(IPC.sessionChanged);
         onReady();
       }),

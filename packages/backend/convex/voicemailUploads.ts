@@ -5,7 +5,7 @@ import type { Id } from "./_generated/dataModel";
 import type { QueryCtx } from "./_generated/server";
 import { findCaller } from "./lib/caller";
 import { fail } from "./lib/errors";
-import { fileByKey, issueFile, keyInUrl, signedUrl } from "./lib/files/files";
+import { fileAddress, fileByKey, issueFile, keyInUrl } from "./lib/files/files";
 import { isTelephoneSound } from "./lib/files/telephoneSound";
 import { internalMutation, internalQuery, memberAction } from "./lib/functions";
 
@@ -49,7 +49,7 @@ export const save = memberAction({
 async function ownUpload(ctx: QueryCtx, publicUrl: string) {
   const { membership } = await findCaller(ctx);
   const key = keyInUrl(publicUrl);
-  const file = key && publicUrl === signedUrl(membership._id, key) ? await fileByKey(ctx, key) : null;
+  const file = key ? await fileByKey(ctx, key) : null;
   const isUpload = file?.purpose === "voicemail" && (file.state === "stored" || file.state === "confirmed");
   if (!isUpload || !file.storageId || file.membershipId !== membership._id) fail("Please record the message again.");
   return { membership, file, storageId: file.storageId };
@@ -65,8 +65,9 @@ export const keep = internalMutation({
   handler: async (ctx, { publicUrl, recording }) => {
     const { membership, file } = await ownUpload(ctx, publicUrl);
     await ctx.db.patch(file._id, { state: "confirmed" });
+    const storedUrl = fileAddress(file.key);
     if (recording.kind === "inbound") {
-      await ctx.db.patch(membership._id, { inboundVoicemailUrl: publicUrl });
+      await ctx.db.patch(membership._id, { inboundVoicemailUrl: storedUrl });
       return;
     }
     const name = recording.name.trim();
@@ -79,6 +80,6 @@ export const keep = internalMutation({
     // The answer to the first try got lost.
     if (saved.some((voicemail) => keyInUrl(voicemail.publicUrl) === file.key)) return;
     const { _id: membershipId, orgId } = membership;
-    await ctx.db.insert("outboundVoicemails", { orgId, membershipId, name, publicUrl });
+    await ctx.db.insert("outboundVoicemails", { orgId, membershipId, name, publicUrl: storedUrl });
   },
 });

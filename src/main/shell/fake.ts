@@ -143,6 +143,8 @@ export class FakeShell extends Emitter<AppEvents> implements Shell {
   readonly boxes: MessageBox[] = [];
   readonly links: string[] = [];
   readonly badges: string[] = [];
+  /** How often the cache was emptied. */
+  emptied = 0;
   readonly handlers = new Map<string, (message: Message, input: unknown) => Promise<unknown>>();
   /** False plays a second start. */
   lockFree = true;
@@ -224,6 +226,9 @@ export class FakeShell extends Emitter<AppEvents> implements Shell {
   }
   badge(text: string): void {
     this.badges.push(text);
+  }
+  async emptyCache(): Promise<void> {
+    this.emptied += 1;
   }
   workArea(): Rect {
     return this.display;

@@ -11,6 +11,8 @@ export interface Caller {
   organization: Doc<"organizations">;
   role: Role;
   teamIds: Id<"teams">[];
+  /** Of the sign-in; "" for whoever calls without one. */
+  sessionId: string;
 }
 
 export function hasRight(caller: Caller, right: Right): boolean {
@@ -53,7 +55,8 @@ export async function findCaller(ctx: QueryCtx): Promise<Caller> {
           .query("teamMembers")
           .withIndex("by_membershipId", (q) => q.eq("membershipId", membership._id))
           .collect();
-  return { user, membership, organization, role, teamIds: teams.map((team) => team.teamId) };
+  const sessionId = typeof identity.sessionId === "string" ? identity.sessionId : "";
+  return { user, membership, organization, role, sessionId, teamIds: teams.map((team) => team.teamId) };
 }
 
 export function membershipOf(ctx: QueryCtx, userId: Id<"users">, orgId: Id<"organizations">) {

@@ -82,6 +82,9 @@ export const organisationTables = {
     .index("by_authId", ["authId"])
     .index("by_username", ["username"]),
 
+  /** Mirrored as well: who has signed out has no further use of an address. */
+  sessions: defineTable({ authId: v.string(), expiresAt: v.number() }).index("by_authId", ["authId"]),
+
   organizationMemberships: defineTable({
     orgId: vOrgId,
     userId: v.id("users"),

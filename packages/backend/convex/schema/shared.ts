@@ -32,7 +32,6 @@ const FILE_PURPOSES = [
   "leadExport",
   "rateSheet",
   "guidelines",
-  "guidelines",
 ] as const;
 
 export const vOrganizationRole = literals(...ORGANIZATION_ROLES);

@@ -10,7 +10,7 @@ const FILES = {
     manifest_version: 3,
     name: "Velto",
     version: "1.0",
-    permissions: ["offscreen", "system.display", "contextMenus"],
+    permissions: ["offscreen", "system.display", "contextMenus", "browsingData"],
     background: { service_worker: "worker.js" },
   }),
   "worker.js": "",
@@ -22,7 +22,7 @@ const REPLACE_MS = 500;
 
 /** The worker takes commands before its interfaces are there, and even before its timers. */
 const IS_READY =
-  "Boolean(globalThis.chrome?.windows && chrome.offscreen && chrome.contextMenus && chrome.system?.display)";
+  "Boolean(globalThis.chrome?.windows && chrome.offscreen && chrome.contextMenus && chrome.browsingData && chrome.system?.display)";
 const PREPARE = `
   chrome.system.display.onDisplayChanged.addListener(() => ${BINDING}("display"));
   chrome.contextMenus.onClicked.addListener(({ menuItemId }) => ${BINDING}(menuItemId));

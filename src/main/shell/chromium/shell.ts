@@ -243,6 +243,9 @@ export class ChromiumShell extends Emitter<AppEvents> implements Shell {
       .engine.connection.browser.send("Browser.setDockTile", { badgeLabel: text })
       .catch(() => {});
   }
+  emptyCache(): Promise<void> {
+    return this.#need().helper.run("chrome.browsingData.removeCache({})");
+  }
   workArea(): Rect {
     return this.#need().helper.area;
   }

@@ -257,6 +257,23 @@ export const checks: Record<string, Check> = {
     assert.deepEqual(seen, [["POST", "session=1", url.origin, "Contract"]]);
   },
 
+  "keeps what pages load until it is told to forget": async ({ shell }) => {
+    let asked = 0;
+    const server = createServer((_, response) => {
+      asked += 1;
+      response.writeHead(200, { "access-control-allow-origin": "*", "cache-control": "max-age=3600" }).end("W-2");
+    });
+    await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+    const { port } = server.address() as AddressInfo;
+    const window = await openPage(shell, "app");
+    const load = () => run(shell, window, `return fetch("http://127.0.0.1:${port}/").then((answer) => answer.text())`);
+    assert.deepEqual([await load(), await load(), asked], ["W-2", "W-2", 1]);
+    await shell.emptyCache();
+    assert.deepEqual([await load(), asked], ["W-2", 2]);
+    server.close();
+    window.destroy();
+  },
+
   "streams chat answers and stops them with the page's signal": async ({ shell }) => {
     const window = await openPage(shell, "app");
     let next: () => void = () => {};

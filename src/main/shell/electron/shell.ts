@@ -282,6 +282,9 @@ export class ElectronShell extends Emitter<AppEvents> implements Shell {
   badge(text: string): void {
     app.dock?.setBadge(text);
   }
+  async emptyCache(): Promise<void> {
+    await Promise.all(this.#sessions().map((each) => each.clearCache()));
+  }
   workArea(): Rect {
     return screen.getDisplayNearestPoint(screen.getCursorScreenPoint()).workArea;
   }

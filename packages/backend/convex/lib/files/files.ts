@@ -1,5 +1,5 @@
 import { type UploadPurpose, UPLOADS } from "@velto/definitions/limits";
-import type { Doc, Id } from "../../_generated/dataModel";
+import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import type { Caller } from "../caller";
 import { fail } from "../errors";
@@ -35,7 +35,9 @@ export async function issueFile(
     state: "issued",
     expiresAt: Date.now() + UPLOAD_TIME,
   });
-  return { key, url: `${filesAddress()}/upload/${key}?t=${fileSignature("upload", key)}` };
+  const { sessionId } = ctx.caller;
+  const query = new URLSearchParams({ u: sessionId, t: fileSignature("upload", key, sessionId) });
+  return { key, url: `${filesAddress()}/upload/${key}?${query.toString()}` };
 }
 
 export function fileByKey(ctx: QueryCtx, key: string): Promise<File | null> {
@@ -59,15 +61,20 @@ export async function confirmFile(ctx: CallerCtx<MutationCtx>, key: string, purp
 }
 
 /**
- * The file's address for live results. It never changes, so that viewers don't load the file anew, and ends with the
- * file or the membership.
+ * The file's address for live results. It stays the same, so that viewers don't load the file anew, and ends with the
+ * session, the member's role or the file.
  */
-export function fileUrl(ctx: CallerCtx<QueryCtx>, key: string): string {
-  return signedUrl(ctx.caller.membership._id, key);
+export function fileUrl({ caller }: CallerCtx<QueryCtx>, key: string): string {
+  return signedUrl(caller.membership, caller.sessionId, key);
 }
 
-export const signedUrl = (membershipId: Id<"organizationMemberships">, key: string): string =>
-  `${filesAddress()}/${key}?${new URLSearchParams({ s: signed(membershipId, key) }).toString()}`;
+type Reader = Pick<Doc<"organizationMemberships">, "_id" | "role">;
+
+export const signedUrl = (reader: Reader, sessionId: string, key: string): string =>
+  `${fileAddress(key)}?${new URLSearchParams({ s: signed(reader, sessionId, key) }).toString()}`;
+
+/** Names the file in a row, and opens it for nobody. */
+export const fileAddress = (key: string): string => `${filesAddress()}/${key}`;
 
 /** The key in an address of this store, as a page gives it back or a row has kept it. */
 export const keyInUrl = (url: string): string | null =>
@@ -80,13 +87,13 @@ export function shortFileUrl(
   options: { attachment?: boolean } = {},
 ): string {
   const expiry = Date.now() + SHORT_TIME;
-  const query = new URLSearchParams({ s: signed(membership._id, key, expiry), e: String(expiry) });
+  const query = new URLSearchParams({ s: signed(membership, "", key, expiry), e: String(expiry) });
   if (options.attachment) query.set("d", "1");
-  return `${filesAddress()}/${key}?${query.toString()}`;
+  return `${fileAddress(key)}?${query.toString()}`;
 }
 
-export function signed(membershipId: Id<"organizationMemberships">, key: string, expiry?: number): string {
-  return `${membershipId}.${fileSignature("download", key, membershipId, expiry ?? "")}`;
+export function signed({ _id, role }: Reader, sessionId: string, key: string, expiry?: number): string {
+  return `${_id}.${sessionId}.${fileSignature("download", key, _id, role, sessionId, expiry ?? "")}`;
 }
 
 export async function deleteFile(ctx: MutationCtx, file: File): Promise<void> {
