@@ -2,6 +2,7 @@ import { vLiabilityType } from "@velto/loan/vocabulary/loan-fields";
 import { escapeMarkup } from "@velto/utils/escape-markup";
 import { LOCALE } from "@velto/utils/locale";
 import { type Infer, v } from "convex/values";
+import type { FieldsOf } from "../lib/rows";
 import { choosePartner } from "./choosePartner";
 import { askWithLogin, playLogin } from "./logins";
 import { base64Of, orderGateway, type Orders, vReturnedFile } from "./orderGateway";
@@ -23,18 +24,19 @@ export interface CreditOrder {
   borrowers: { name: string; birthDate: string; taxNumber: string }[];
 }
 
-const vTradeline = v.object({
-  /** Position of the borrower who owes it. */
-  borrower: v.number(),
+/** Stored as it is reported; amounts are in dollars. */
+const vAccount = {
   holderName: v.string(),
   accountId: v.string(),
   type: vLiabilityType,
-  /** In dollars, as the three amounts. */
   balance: v.optional(v.number()),
   highLimit: v.optional(v.number()),
   monthlyPayment: v.optional(v.number()),
   dateOpened: v.optional(v.string()),
-});
+} satisfies FieldsOf<"loanLiabilities">;
+
+/** With the position of the borrower who owes it. */
+const vTradeline = v.object({ ...vAccount, borrower: v.number() });
 
 export const vCreditReport = v.object({
   /** Number under which the report can be issued again. */
@@ -48,7 +50,7 @@ export const vCreditReport = v.object({
     experianScore: v.optional(v.number()),
     equifaxScore: v.optional(v.number()),
     transUnionScore: v.optional(v.number()),
-  }),
+  } satisfies FieldsOf<"creditRequests">),
   modelScores: v.optional(v.object({ vantageScore4: v.optional(v.number()), fico10T: v.optional(v.number()) })),
   tradelines: v.array(vTradeline),
   files: v.array(vReturnedFile),

@@ -2,6 +2,7 @@ import { LPA_AIM_PROVIDERS } from "@velto/definitions/integrations/lpa";
 import { check } from "@velto/utils/check";
 import { escapeMarkup } from "@velto/utils/escape-markup";
 import { type Infer, v } from "convex/values";
+import type { FieldsOf } from "../lib/rows";
 import { choosePartner } from "./choosePartner";
 import type { AgencyLogin } from "./credit";
 import { askWithLogin, playLogin } from "./logins";
@@ -50,7 +51,8 @@ const vRequirement = v.object({
   message: v.string(),
 });
 
-export const vUnderwritingAnswer = v.object({
+/** Stored as it is answered. */
+const vFindings = {
   /** Missing when the agency couldn't judge the loan; its messages say why. */
   decision: v.optional(v.string()),
   caseIdentifier: v.optional(v.string()),
@@ -59,10 +61,14 @@ export const vUnderwritingAnswer = v.object({
   collateralRelief: v.optional(v.string()),
   incomeRepresentation: v.optional(v.string()),
   employmentRelief: v.optional(v.string()),
-  /** In dollars. */
-  requiredReserves: v.optional(v.number()),
   messages: v.array(vMessage),
   documentRequirements: v.array(vRequirement),
+} satisfies FieldsOf<"ausFindings">;
+
+export const vUnderwritingAnswer = v.object({
+  ...vFindings,
+  /** In dollars. */
+  requiredReserves: v.optional(v.number()),
   files: v.array(vReturnedFile),
 });
 export type UnderwritingAnswer = Infer<typeof vUnderwritingAnswer>;

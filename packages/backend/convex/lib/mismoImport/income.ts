@@ -3,6 +3,7 @@ import type { Doc } from "../../_generated/dataModel";
 import { mismo } from "@velto/loan/vocabulary/mismo";
 import { present } from "@velto/utils/present";
 import { date, known, signedCents, usd, valuesOf } from "./facts";
+import type { NewRow } from "../rows";
 
 type Borrower = Mismo34Loan["borrowers"][number];
 type Income = Borrower["incomes"][number];
@@ -17,7 +18,7 @@ export function importedEmployment(employer: Borrower["employers"][number]) {
     employmentStatusType:
       known(["Current", "Previous"] as const, employer.status) ?? (endDate ? "Previous" : ("Current" as const)),
     selfEmployedIndicator: employer.isSelfEmployment,
-  };
+  } satisfies Partial<NewRow<"loanEmployments">>;
 }
 
 const INCOME_TYPES = valuesOf(mismo.IncomeBase);
@@ -31,7 +32,7 @@ export function importedIncome({ incomeType, incomeTypeOtherDescription, monthly
       description: incomeTypeOtherDescription ?? (value ? undefined : incomeType),
     }),
     monthlyAmountCents: signedCents(monthlyTotalAmount),
-  };
+  } satisfies Partial<NewRow<"loanIncomes">>;
 }
 
 const QUICK_CHECK_KEYS = {

@@ -13,6 +13,7 @@ import { mismo } from "@velto/loan/vocabulary/mismo";
 import { type ClassifiedPropertyType, propertyFromMismo } from "@velto/loan/property/property-classification";
 import type { NewProperty } from "../loan/createLoan";
 import { date, known, usd, valuesOf } from "./facts";
+import type { NewRow } from "../rows";
 
 type Property = Omit<NonNullable<Mismo34Loan["subjectProperty"]>, "isSubjectProperty" | "sourcePath">;
 
@@ -77,7 +78,7 @@ export function importedAsset(asset: Mismo34Loan["assets"][number]) {
     type: known(ASSET_TYPES, asset.type) ?? "Other",
     amount: usd(asset.amount),
     isVerified: false,
-  };
+  } satisfies Partial<NewRow<"loanAssets">>;
 }
 
 export function importedLiability(debt: Mismo34Loan["debts"][number]) {
@@ -93,7 +94,7 @@ export function importedLiability(debt: Mismo34Loan["debts"][number]) {
     reportedAs: debt.accountId ?? "",
     highLimit: usd(debt.helocMaximumBalanceAmount),
     monthlyPayment: countedPayment(account),
-  };
+  } satisfies Partial<NewRow<"loanLiabilities">>;
 }
 
 /** Support and the like are owed each month, as debts are, but to nobody who reports them. */
@@ -102,5 +103,5 @@ export function importedExpense(expense: Mismo34Loan["borrowers"][number]["expen
     holderName: expense.typeOtherDescription ?? splitTitle(expense.type),
     type: "Other" as const,
     monthlyPayment: usd(expense.monthlyPaymentAmount),
-  };
+  } satisfies Partial<NewRow<"loanLiabilities">>;
 }

@@ -6,6 +6,7 @@ import { centsToDollars } from "@velto/utils/money";
 import { present } from "@velto/utils/present";
 import type { NewScenario } from "../loan/createLoan";
 import { cents, count, known } from "./facts";
+import type { NewRow } from "../rows";
 
 type Terms = Mismo34Loan["loanSetup"];
 
@@ -86,5 +87,5 @@ export function importedPropertyCosts({ loanSetup }: Mismo34Loan) {
     annualHoi: yearlyDollars("HomeownersInsurance"),
     annualHoa: yearlyDollars("HomeownersAssociationDuesAndCondominiumFees"),
     otherCosts: otherCosts.length > 0 ? Object.fromEntries(otherCosts) : undefined,
-  };
+  } satisfies Partial<NewRow<"loanProperties">>;
 }
