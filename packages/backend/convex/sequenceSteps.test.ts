@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { api, internal } from "./_generated/api";
 import { endDial } from "./lib/calls/dials";
 import { receiveMail } from "./lib/messages/receiveMail";
-import { addOrganization, memberChanges, startBackend } from "./lib/fixture.support";
+import { addOrganization, letAgentAnswer, memberChanges, startBackend } from "./lib/fixture.support";
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
@@ -232,7 +232,7 @@ test.each<[string, (at: Place) => Promise<unknown>, string[]]>([
 ])("who asks for no more %s is heard by the officer, and by every later sequence", async (_name, say, said) => {
   const place = await open([text("silence 1", after(0, "minutes")), letter("Rates", after(1, "days"))]);
   const { backend, company, nora, sequenceId, enroll, settle, pass, sent, run } = place;
-  await approveModel(backend);
+  await letAgentAnswer(backend, company.orgId);
   const runId = await enroll();
   await settle();
   await say(place);
@@ -321,30 +321,6 @@ test("a run keeps the texts with which it began, and begins once", async () => {
   await expect(empty).rejects.toThrow("no steps");
 });
 
-/** The organisation may use the model that follows rules. */
-const approveModel = (backend: Place["backend"]) =>
-  backend.run(async (ctx) => {
-    const { _id: orgId } = (await ctx.db.query("organizations").first())!;
-    await ctx.db.insert("agentOptions", {
-      orgId,
-      enabled: true,
-      zeroDataRetentionEnabled: false,
-      providerAllowlistEnabled: false,
-      modelAllowlistEnabled: false,
-      defaultReasoningLevel: "low",
-      maxReasoningLevel: "low",
-      providerConfig: {},
-    });
-    await ctx.db.insert("automationSettings", {
-      orgId,
-      realtimeTranscriptionEnabled: false,
-      postCallTranscriptionEnabled: false,
-      propertyTaxEnabled: false,
-      sequenceReplyHandlingEnabled: true,
-      propertyTaxTrigger: "valid_address",
-    });
-  });
-
 test.each([
   text("", after(0, "minutes"), { prompt: "fail" }),
   letter("Hi {{primaryBorrower.firstName}}", after(0, "minutes")),
@@ -418,7 +394,7 @@ test("when a member has left, whoever takes over answers and is asked", async ()
     text("silence 1", after(0, "minutes")),
     text("silence 2", after(1, "days")),
   ]);
-  await approveModel(backend);
+  await letAgentAnswer(backend, company.orgId);
   await enroll();
   await settle();
   const changes = memberChanges("coo", { Eli: "admin" });
@@ -451,11 +427,11 @@ test("who answers the officer's own text doesn't answer the sequence before it",
 });
 
 test("the agent answers a borrower once, then the officer is asked", async () => {
-  const { backend, nora, enroll, settle, run, sent } = await open([
+  const { backend, company, nora, enroll, settle, run, sent } = await open([
     text("silence 1", after(0, "minutes")),
     text("silence 2", after(1, "days")),
   ]);
-  await approveModel(backend);
+  await letAgentAnswer(backend, company.orgId);
   const runId = await enroll();
   await settle();
   const paginationOpts = { cursor: null, numItems: 9 };
@@ -477,6 +453,31 @@ test("the agent answers a borrower once, then the officer is asked", async () =>
   await backend.mutation(internal.smsDelivery.receiveSms, { from: ADA, to: NORA, body: "Hello?", externalId: "2" });
   const entries = await backend.run((ctx) => ctx.db.query("activities").collect());
   expect(entries.filter(({ event }) => event.kind === "sequencePaused")).toHaveLength(1);
+});
+
+test("what the agent was answering when the program ended is left to the officer, once", async () => {
+  const { backend, company, nora, enroll, settle } = await open([
+    text("silence 1", after(0, "minutes")),
+    text("silence 2", after(1, "days")),
+  ]);
+  await letAgentAnswer(backend, company.orgId);
+  await enroll();
+  await settle();
+  await backend.mutation(internal.smsDelivery.receiveSms, { from: ADA, to: NORA, body: "Who?", externalId: "1" });
+  const heard = async () => {
+    await backend.mutation(internal.sequenceAnswers.followUp, {});
+    const messages = await backend.run((ctx) => ctx.db.query("taskMessages").collect());
+    return messages.filter(({ direction }) => direction === "inbound").length;
+  };
+  expect(await heard()).toBe(0);
+  vi.setSystemTime(Date.now() + 4 * MINUTE);
+  expect([await heard(), await heard()]).toEqual([1, 1]);
+  // Whatever is still on its way comes too late.
+  await settle();
+  expect(await heard()).toBe(1);
+  expect(
+    (await nora.query(api.tasks.list, { status: "open", paginationOpts: { cursor: null, numItems: 9 } })).page,
+  ).toMatchObject([{ lastMessagePreview: "Who?" }]);
 });
 
 test.each([
@@ -531,11 +532,11 @@ test("a waiting sequence asks the officer once for each message that is answered
 });
 
 test("who writes twice before the agent has answered is left to the officer, with all words", async () => {
-  const { backend, nora, enroll, settle, sent } = await open([
+  const { backend, company, nora, enroll, settle, sent } = await open([
     text("silence 1", after(0, "minutes")),
     text("silence 2", after(1, "days")),
   ]);
-  await approveModel(backend);
+  await letAgentAnswer(backend, company.orgId);
   await enroll();
   await settle();
   for (const body of ["Yes", "After five"]) {
@@ -554,14 +555,14 @@ test("who writes twice before the agent has answered is left to the officer, wit
 
 test("a passage is written when its text goes out, and three that nobody can write end the run", async () => {
   const wait = after(1, "hours");
-  const { backend, enroll, pass, sent, run } = await open([
+  const { backend, company, enroll, pass, sent, run } = await open([
     text("silence: ", wait, { prompt: "Ask her about the house." }),
     text("silence, ", wait, { prompt: "fail", fallback: "call me back" }),
     text("silence; ", wait, { prompt: `Say ${"hello ".repeat(300)}`, fallback: "any time" }),
     ...["a", "b", "c"].map((name) => text(name, wait, { prompt: "fail" })),
     text("silence 6", wait),
   ]);
-  await approveModel(backend);
+  await letAgentAnswer(backend, company.orgId);
   const runId = await enroll();
   await pass(8 * HOUR, 30 * MINUTE);
   expect(await sent(HOUR)).toEqual([

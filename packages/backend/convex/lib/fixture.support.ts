@@ -104,3 +104,26 @@ function addLoan(
     ...loan,
   });
 }
+
+/** The organisation may use the model that follows rules, and has it write back to borrowers. */
+export const letAgentAnswer = (backend: Backend, orgId: Id<"organizations">) =>
+  backend.run(async (ctx) => {
+    await ctx.db.insert("agentOptions", {
+      orgId,
+      enabled: true,
+      zeroDataRetentionEnabled: false,
+      providerAllowlistEnabled: false,
+      modelAllowlistEnabled: false,
+      defaultReasoningLevel: "low",
+      maxReasoningLevel: "low",
+      providerConfig: {},
+    });
+    await ctx.db.insert("automationSettings", {
+      orgId,
+      realtimeTranscriptionEnabled: false,
+      postCallTranscriptionEnabled: false,
+      propertyTaxEnabled: false,
+      sequenceReplyHandlingEnabled: true,
+      propertyTaxTrigger: "valid_address",
+    });
+  });

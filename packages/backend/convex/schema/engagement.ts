@@ -90,6 +90,19 @@ export const engagementTables = {
     pausedAt: v.optional(v.number()),
     /** When the agent answered the borrower, which it does once. */
     answeredAt: v.optional(v.number()),
+    /** What the agent is answering now. When `dueAt` has passed it was cut off, and the officer is asked. */
+    toAnswer: v.optional(
+      v.object({
+        contactId: v.optional(v.id("contacts")),
+        from: v.string(),
+        /** The member who got it. */
+        toId: vMembershipId,
+        medium: vMedium,
+        text: v.string(),
+        subject: v.optional(v.string()),
+        dueAt: v.number(),
+      }),
+    ),
     agentAnswer: v.optional(v.object({ medium: vMedium, asked: v.string(), text: v.string(), at: v.number() })),
     plannedSteps: v.array(v.object({ ...vOutboundSequencePlannedStep.fields, step: vOutboundSequenceStep })),
     nextIndex: v.number(),
@@ -98,6 +111,7 @@ export const engagementTables = {
     .index("by_requestId", ["requestId"])
     .index("by_sequenceId", ["sequenceId"])
     .index("by_loanId_status", ["loanId", "status"])
+    .index("by_toAnswer_dueAt", ["toAnswer.dueAt"])
     .index("by_status_paused_nextDueAt", ["status", "paused", "nextDueAt"]),
 
   outboundSequenceStepRuns: defineTable({

@@ -98,6 +98,9 @@ async function mayAgentAnswer(
   return isFirst && sequenceReplyHandlingEnabled && wish?.kind === undefined;
 }
 
+/** An agent that hasn't written back by then was cut off. */
+const LONGEST_WRITING = 3 * 60_000;
+
 /**
  * A borrower has answered what a sequence wrote. The agent may write back once; then it is up to the officer. `writtenAt` is
  * when the message before was written, by whomever.
@@ -118,12 +121,12 @@ export async function followAnswer(
   const { run, said } = answered;
   if (run.paused && (await isTakenCareOf(ctx, answered))) return;
   if (!(await mayAgentAnswer(ctx, run, answer))) return handOverTo(ctx, run, answer, said);
-  await ctx.db.patch(run._id, { answeredAt: Date.now() });
-  const { contact, wish: _wish, ...rest } = answer;
-  await ctx.scheduler.runAfter(0, internal.sequenceAnswers.write, {
-    runId: run._id,
-    answer: { ...rest, ...(contact && { contactId: contact._id }) },
-  });
+  const { contact, from, toId, medium, text, subject } = answer;
+  const answeredAt = Date.now();
+  const dueAt = answeredAt + LONGEST_WRITING;
+  const toAnswer = { contactId: contact?._id, from, toId, medium, text, subject, dueAt };
+  await ctx.db.patch(run._id, { answeredAt, toAnswer });
+  await ctx.scheduler.runAfter(0, internal.sequenceAnswers.write, { runId: run._id });
 }
 
 /** All sequences of the loan wait until somebody has looked at what the borrower said, unless the answered one is over. */
