@@ -1,5 +1,6 @@
-// Rules of this house for oxlint: which folder may import what, and what a preloadable screen must not do.
+// Rules of this house for oxlint: which folder may import what, and habits that a compiler can't see.
 import { dirname, join, relative, sep } from "node:path";
+import { neighbours } from "./neighbours.mjs";
 
 const MACHINE = ["electron", "node:", "npm:effect"];
 const SCREENS = ["npm:react", "npm:react-dom", "packages/ui/components/", "web/"];
@@ -184,5 +185,11 @@ const ownLanguage = {
 
 export default {
   meta: { name: "house" },
-  rules: { walls, "known-caller": knownCaller, "plain-preloadable": plainPreloadable, "own-language": ownLanguage },
+  rules: {
+    walls,
+    "known-caller": knownCaller,
+    "plain-preloadable": plainPreloadable,
+    "own-language": ownLanguage,
+    neighbours,
+  },
 };

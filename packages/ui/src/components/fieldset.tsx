@@ -13,7 +13,7 @@ export function Fieldset({ className, ...props }: Styled<FieldsetPrimitive.Root.
     <FieldsetPrimitive.Root
       className={cn(
         className,
-        "min-w-0 *:data-[slot=card]:mt-4 *:data-[slot=text]:mt-1 [&>*+[data-slot=control]]:mt-6",
+        "min-w-0 *:data-[slot=card]:mt-4 *:data-[slot=text]:mt-1 [&>[data-slot=control]:not(:first-child)]:mt-6",
       )}
       {...props}
     />

@@ -78,7 +78,7 @@ export function SmsComposer({
             {draft.body && (
               <span
                 className={cn(
-                  "ms-auto text-xs text-muted-foreground tabular-nums [&+*]:ms-1",
+                  "ms-auto text-xs text-muted-foreground tabular-nums [&+button]:ms-1",
                   draft.body.length > maxBodyLength && "text-destructive-foreground",
                 )}
               >
