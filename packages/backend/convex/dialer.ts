@@ -159,8 +159,6 @@ export const getAssignedLoanInfo = memberQuery({
 
 const LONGEST_CLAIM = 5 * 60_000;
 const LONGEST_START = 60_000;
-/** In the morning many wake at once. */
-const MOST_TURNING = 500;
 
 /**
  * Leads rest at night. A page that was closed leaves its lead behind. Clients never start the same one twice, so it has to end, or the dialer
@@ -180,7 +178,7 @@ export const tidyUp = internalMutation({
       const turning = ctx.db
         .query("pendingDials")
         .withIndex("by_state_turnsAt", (q) => q.eq("state", state).lte("turnsAt", now));
-      for (const dial of await turning.take(MOST_TURNING)) await queueDial(ctx, dial);
+      for (const dial of await turning.take(100)) await queueDial(ctx, dial);
     }
     for (const dial of await olderThan("started", LONGEST_START)) {
       const call = dial.voiceCallId && (await ctx.db.get(dial.voiceCallId));

@@ -24,7 +24,7 @@ export const take = internalMutation({
     const letter = await ctx.db.get(id);
     const messageId = letter && ctx.db.normalizeId("emailMessages", letter.messageId);
     const message = messageId && (await ctx.db.get(messageId));
-    const permission = message && (await mayLeave(ctx, message, "email"));
+    const permission = message && (await mayLeave(ctx, message, "email", letter.to));
     if (!permission || permission.kind === "yes") return letter;
     if (permission.kind === "never") await close(ctx, letter, "failed");
     // A sequence that goes on sends its letter anew.

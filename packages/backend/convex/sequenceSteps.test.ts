@@ -266,6 +266,14 @@ test.each<[string, (place: Place, runId: string) => Promise<unknown>, number]>([
   ],
   ["the borrower answers", says("Who?"), 0],
   [
+    "the address is corrected",
+    async ({ backend, nora }) => {
+      const person = await backend.run((ctx) => ctx.db.query("loanPeople").first());
+      await nora.mutation(api.loanPeople.update, { personId: person!._id, update: { email: "ada.t@example.com" } });
+    },
+    0,
+  ],
+  [
     "the borrower answers and somebody lets the run go on four days later",
     async (place, runId) => {
       await says("Who?")(place);

@@ -138,8 +138,11 @@ async function leaveOutRefused(ctx: MutationCtx, message: Doc<"smsMessages">, te
 }
 
 /** Whoever has a text sent again wants it to leave. */
-const mayTextLeave = async (ctx: QueryCtx, message: Doc<"smsMessages">): Promise<Permission> =>
-  (message.attempt ?? 1) === 1 ? mayLeave(ctx, message, "sms") : { kind: "yes", until: Infinity };
+async function mayTextLeave(ctx: QueryCtx, message: Doc<"smsMessages">): Promise<Permission> {
+  if ((message.attempt ?? 1) > 1) return { kind: "yes", until: Infinity };
+  const recipient = (await participantsOf(ctx, message.conversationId)).find(isRecipient);
+  return mayLeave(ctx, message, "sms", recipient?.phoneNumber ?? "");
+}
 
 /** From here on nobody may hand this attempt over again. */
 export const begin = internalMutation({

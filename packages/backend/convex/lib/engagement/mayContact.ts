@@ -39,37 +39,28 @@ export type Permission =
 export async function mayContact(ctx: QueryCtx, contact: Contact, now = Date.now()): Promise<Permission> {
   const { loan, by, isAnswer } = contact;
   if (by && !canOpenLoan(by, loan)) return { kind: "notTheirs" };
-  const reason = await reasonForSilence(ctx, loan);
+  const { primary } = await borrowersOf(ctx, loan);
+  if (primary && (await hasOptedOut(ctx, primary))) return { kind: "never", reason: "Borrower opted out" };
+  const reason = reasonToStop(await stopRulesOf(ctx, loan.orgId), loan);
   if (reason) return { kind: "never", reason };
   if (loan.state === "paused" && !isAnswer) return { kind: "paused" };
   const hours = hoursOf(contact);
   if (!hours) return { kind: "yes", until: Infinity };
-  const timeZones = await homeTimeZones(ctx, loan);
+  const timeZones = timeZonesOf((primary && (await homeState(ctx, primary))) || loan.subjectPropertyState);
   const opensAt = nextOpening(hours, now, timeZones);
   return opensAt > now
     ? { kind: "asleep", until: opensAt }
     : { kind: "yes", until: nextClosing(hours, now, timeZones) };
 }
 
-/** Why nothing more is sent to a loan's borrower by itself, in the words that stand on an ended run. */
-export async function reasonForSilence(ctx: QueryCtx, loan: Loan): Promise<string | undefined> {
-  const { primary } = await borrowersOf(ctx, loan);
-  if (primary && (await hasOptedOut(ctx, primary))) return "Borrower opted out";
-  return reasonToStop(await stopRulesOf(ctx, loan.orgId), loan);
-}
-
 /** Letters wait in silence until somebody reads them. */
 const hoursOf = ({ medium, hours, isAnswer }: Contact): Hours | undefined =>
   isAnswer ? undefined : (hours ?? (medium === "email" ? undefined : USUAL_HOURS));
 
-async function homeTimeZones(ctx: QueryCtx, loan: Loan): Promise<readonly string[]> {
-  const { primary } = await borrowersOf(ctx, loan);
-  const residences = primary
-    ? await ctx.db
-        .query("loanPersonResidences")
-        .withIndex("by_personId", (q) => q.eq("personId", primary._id))
-        .collect()
-    : [];
-  const home = residences.find(({ residencyType }) => residencyType === "Current");
-  return timeZonesOf(home?.address.stateCode || loan.subjectPropertyState);
+async function homeState(ctx: QueryCtx, { _id }: Doc<"loanPeople">): Promise<string | undefined> {
+  const residences = await ctx.db
+    .query("loanPersonResidences")
+    .withIndex("by_personId", (q) => q.eq("personId", _id))
+    .collect();
+  return residences.find(({ residencyType }) => residencyType === "Current")?.address.stateCode;
 }

@@ -152,8 +152,7 @@ export async function followContact(
   const { _id: contactId, phone, fullName: name = "", email = "" } = contact;
   const isTheirs = ({ entity }: Participant) => entity.kind === "contact" && entity.contactId === contactId;
   if (before?.phone && before.phone !== phone) {
-    for (const one of (await participantsAt(ctx, before.phone)).filter(isTheirs))
-      await rename(ctx, contact, one, { name: "", email: "", entity: { kind: "phone" } });
+    for (const one of (await participantsAt(ctx, before.phone)).filter(isTheirs)) await callByNumber(ctx, contact, one);
   }
   if (!phone || !name) return;
   for (const one of await participantsAt(ctx, phone)) {
@@ -169,6 +168,9 @@ const participantsAt = (ctx: QueryCtx, phone: string): Promise<Participant[]> =>
     .query("smsParticipants")
     .withIndex("by_phoneNumber", (q) => q.eq("phoneNumber", phone))
     .collect();
+
+export const callByNumber = (ctx: MutationCtx, contact: Doc<"contacts">, participant: Participant) =>
+  rename(ctx, contact, participant, { name: "", email: "", entity: { kind: "phone" } });
 
 async function rename(
   ctx: MutationCtx,

@@ -3,6 +3,7 @@ import type { QueryCtx } from "../../_generated/server";
 import type { Caller } from "../caller";
 import { type Contact, mayContact, type Permission } from "../engagement/mayContact";
 import type { Run } from "../loan/sequenceRuns";
+import { borrowersOf } from "./loanFacts";
 
 type StepId = Id<"outboundSequenceSteps">;
 
@@ -26,17 +27,31 @@ export async function mayRunSend(ctx: QueryCtx, run: Run, { stepId, ...contact }
 
 type Sent = Pick<Doc<"smsMessages"> | Doc<"emailMessages">, "clientMessageId">;
 
-/** The same for a text or letter that waits to leave. What members write is up to them. */
+/** The same for a text or letter that waits to leave for a number or address. What members write is up to them. */
 export async function mayLeave(
   ctx: QueryCtx,
   { clientMessageId = "" }: Sent,
   medium: "sms" | "email",
+  to: string,
 ): Promise<Permission> {
   const [id = "", what = ""] = clientMessageId.split(":");
   const runId = ctx.db.normalizeId("sequenceRuns", id);
   const run = runId && (await ctx.db.get(runId));
   const stepId = ctx.db.normalizeId("outboundSequenceSteps", what) ?? undefined;
-  return run ? mayRunSend(ctx, run, { medium, stepId }) : { kind: "yes", until: Infinity };
+  if (!run) return { kind: "yes", until: Infinity };
+  const isStep = stepId !== undefined;
+  if (isStep && !(await isReachedAt(ctx, run.loanId, to)))
+    return { kind: "never", reason: "The borrower is reached elsewhere now." };
+  return mayRunSend(ctx, run, { medium, stepId });
+}
+
+/** While something waited, its number may have been corrected: a stranger would read it. */
+async function isReachedAt(ctx: QueryCtx, loanId: Id<"newLoans">, to: string): Promise<boolean> {
+  const loan = await ctx.db.get(loanId);
+  const { primary } = loan ? await borrowersOf(ctx, loan) : {};
+  if (!primary) return false;
+  const contact = await ctx.db.get(primary.contactId);
+  return [primary.mobilePhone, primary.email?.trim() || contact?.email].includes(to);
 }
 
 /** The same for a lead that waits in the dialer, for one member or for anybody. */
