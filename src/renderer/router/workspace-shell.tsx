@@ -2,7 +2,7 @@ import { type ReactNode, useDeferredValue, useMemo, useSyncExternalStore } from 
 import { ErrorBoundary } from "react-error-boundary";
 import { AppLayout } from "@/app/frame/app-layout";
 import { PageNotFound, RouteError } from "@/app/frame/route-error";
-import { forgetFailures } from "@/lib/data/query-client";
+import { forgetFailures, useRecoveries } from "@/lib/data/query-client";
 import { dynamic } from "@/lib/navigation/dynamic";
 import { locationHref } from "@/lib/navigation/location";
 import { RouteContext, RouterContext } from "@/lib/navigation/router-context";
@@ -37,13 +37,14 @@ function CurrentScreen({ router }: { router: DesktopRouter }) {
   const earlier = useDeferredValue(current);
   const { location } = current;
   const { content } = earlier.location.pathname === location.pathname ? earlier : current;
+  const recoveries = useRecoveries();
   const retry = () => {
     forgetFailures();
     router.refresh();
   };
   return (
     <ErrorBoundary
-      resetKeys={[locationHref(location)]}
+      resetKeys={[locationHref(location), recoveries]}
       fallbackRender={({ error, resetErrorBoundary }) => (
         <RouteError
           error={error}

@@ -1,6 +1,6 @@
 import { type ComponentType, Fragment, type ReactNode } from "react";
 import { ErrorBoundary } from "react-error-boundary";
-import { forgetFailures } from "@/lib/data/query-client";
+import { forgetFailures, useRecoveries } from "@/lib/data/query-client";
 import { useRouter, useRouterState } from "@/lib/navigation/router-context";
 import { RouteError } from "./route-error";
 
@@ -17,9 +17,10 @@ export function PartBoundary({ otherwise, frame: Frame = Fragment, children }: P
   // "Try Again" in one part arrives anew, and has the others try again too.
   const arrival = useRouterState();
   const router = useRouter();
+  const recoveries = useRecoveries();
   return (
     <ErrorBoundary
-      resetKeys={[arrival]}
+      resetKeys={[arrival, recoveries]}
       fallbackRender={({ error, resetErrorBoundary }) =>
         otherwise ?? (
           <Frame>

@@ -7,10 +7,15 @@ export type LiveQueryKey = readonly ["convexQuery", name: string, args: Record<s
 
 const isLive = (key: QueryKey) => key[0] === "convexQuery" && key[2] !== "skip";
 
+const RECOVERY_TIME = 100;
+
 /** Keeps every cached backend read subscribed for as long as its cache entry exists. */
 export class LiveQueries {
   readonly #client: ConvexReactClient;
   readonly #subscriptions = new Map<string, () => void>();
+  readonly #listeners = new Set<() => void>();
+  #recoveries = 0;
+  #telling: ReturnType<typeof setTimeout> | undefined;
 
   constructor(client: ConvexReactClient) {
     this.#client = client;
@@ -27,6 +32,14 @@ export class LiveQueries {
     });
   }
 
+  /** How many failed reads have come back by themselves: their screens can be drawn again. */
+  readonly recoveries = (): number => this.#recoveries;
+
+  readonly onRecovery = (listener: () => void): (() => void) => {
+    this.#listeners.add(listener);
+    return () => this.#listeners.delete(listener);
+  };
+
   /** Brings an entry's first result; the subscription brings all later ones. */
   readonly queryFn = async ({ queryKey }: QueryFunctionContext): Promise<unknown> => {
     if (!isLive(queryKey)) throw new Error("This query names no backend function.");
@@ -34,17 +47,29 @@ export class LiveQueries {
     return this.#client.query(makeFunctionReference<"query">(name), args as Record<string, unknown>);
   };
 
+  /** What failed together comes back together, one result after the other: a screen needs all of them. */
+  #tellRecovery(): void {
+    clearTimeout(this.#telling);
+    this.#telling = setTimeout(() => {
+      this.#recoveries += 1;
+      for (const listener of this.#listeners) listener();
+    }, RECOVERY_TIME);
+  }
+
   #subscribe(queryClient: QueryClient, [, name, args]: LiveQueryKey, hash: string): void {
     const watch = this.#client.watchQuery(makeFunctionReference<"query">(name), args as Record<string, unknown>);
     const unsubscribe = watch.onUpdate(() => {
       const query = queryClient.getQueryCache().get(hash);
       if (!query || query.state.fetchStatus === "fetching") return;
       try {
-        // Also after a failure: the screen recovers as soon as its query does.
         const data: unknown = watch.localQueryResult();
-        if (data !== undefined) query.setData(data);
+        if (data === undefined) return;
+        const hadFailed = query.state.status === "error";
+        query.setData(data);
+        if (hadFailed) this.#tellRecovery();
       } catch (error) {
-        query.setState({ error: readableError(error) as Error, status: "error" });
+        // The last result would look alive, and what somebody changes in it couldn't be stored.
+        query.setState({ data: undefined, error: readableError(error) as Error, status: "error" });
       }
     });
     this.#subscriptions.set(hash, unsubscribe);

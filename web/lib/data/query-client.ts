@@ -1,5 +1,6 @@
 import { notifyManager, QueryClient } from "@tanstack/react-query";
 import { type FunctionArgs, type FunctionReference, type FunctionReturnType, getFunctionName } from "convex/server";
+import { useSyncExternalStore } from "react";
 import { convex } from "./backend-client";
 import { keepKnown } from "./keep-known";
 import { LiveQueries, type LiveQueryKey } from "./live-queries";
@@ -67,6 +68,15 @@ export function onResult<Read extends Query>(
     // One change reaches several results, which belong together.
     queueMicrotask(() => listener(query.state.data as FunctionReturnType<Read>));
   });
+}
+
+/** Changes when a failed read has come back by itself: what has failed with it can be drawn again. */
+export const useRecoveries = (): number => useSyncExternalStore(convexQueries.onRecovery, convexQueries.recoveries);
+
+/** Whether a read has failed that had a result before: the member may read it no longer. */
+export function isLost<Read extends Query>(query: Read, args: FunctionArgs<Read>): boolean {
+  const state = queryClient.getQueryState(queryOptions(query, args).queryKey);
+  return state?.status === "error" && state.dataUpdatedAt > 0;
 }
 
 /** Lets failed reads start anew: the backend runs a query again only for a change of its data, or when it is new. */

@@ -3,10 +3,22 @@ import type { ReactNode } from "react";
 import { InspectorLayout } from "@/app/frame/inspector/inspector-layout";
 import { TopBar } from "@/app/frame/top-bar/top-bar";
 import { preloadable } from "@/lib/data/preloadable";
+import { LoanBoundary } from "./loan-boundary";
+
+interface LoanInspectorProps {
+  params: { loanKey: string };
+  children?: ReactNode;
+}
 
 /** The column beside a page of the loan. It stays while what it shows is read. */
-export const LoanInspectorLayout = preloadable(function LoanInspectorLayout({ children }: { children?: ReactNode }) {
-  return <InspectorLayout>{children}</InspectorLayout>;
+export const LoanInspectorLayout = preloadable(function LoanInspectorLayout({ params, children }: LoanInspectorProps) {
+  return (
+    <InspectorLayout>
+      <LoanBoundary loanKey={params.loanKey} isQuiet>
+        {children}
+      </LoanBoundary>
+    </InspectorLayout>
+  );
 });
 
 /** Fills that column until its data is there. */

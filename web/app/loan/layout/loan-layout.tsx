@@ -10,6 +10,7 @@ import { LoanPrimaryActions, LoanPrimaryActionsSkeleton } from "../actions/loan-
 import { loanActionsTooltipHandle } from "../entry/loan-actions-tooltip-handle";
 import { LoanOverviewSkeleton } from "../overview/loan-overview-skeleton";
 import { LoanSummary, LoanSummarySkeleton } from "../summary/loan-summary";
+import { LoanBoundary } from "./loan-boundary";
 import { LoanCommunicationActions, LoanCommunicationActionsSkeleton } from "./loan-communication-actions";
 
 interface LoanLayoutProps {
@@ -39,7 +40,9 @@ export const LoanLayout = preloadable(function LoanLayout({ params, children }: 
           </LoanLayoutContent>
         }
       >
-        <CachedLoanLayout params={params}>{children}</CachedLoanLayout>
+        <LoanBoundary loanKey={params.loanKey}>
+          <CachedLoanLayout params={params}>{children}</CachedLoanLayout>
+        </LoanBoundary>
       </Suspense>
     </SlideTransition>
   );
