@@ -7,7 +7,7 @@ const CENTS = { minimumFractionDigits: 2, maximumFractionDigits: 2 } as const;
 
 type Change<Result = void> = (dollars: number) => Result;
 
-export interface DollarInputProps extends Pick<NumberInputProps, "className" | "disabled" | "readOnly"> {
+export interface DollarInputProps extends Pick<NumberInputProps, "className" | "disabled" | "readOnly" | "ref"> {
   /** For screen readers; `DollarField` shows it too. */
   label: string;
   value: number | null | undefined;

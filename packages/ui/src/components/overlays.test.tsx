@@ -82,7 +82,7 @@ it("gives the focus back although its content took it by itself", async () => {
   await expect.element(page.getByText("Rename")).toHaveFocus();
 });
 
-it("waits for its content with the focus, which Close would lose with the next Enter", async () => {
+it("keeps for its content what is typed until that is there", async () => {
   const dialog = (content: ReactNode) => (
     <DialogParts.Root defaultOpen>
       <DialogParts.Portal>
@@ -91,9 +91,19 @@ it("waits for its content with the focus, which Close would lose with the next E
     </DialogParts.Root>
   );
   const screen = await render(dialog(undefined));
-  await expect.element(page.getByRole("dialog")).toHaveFocus();
-  await screen.rerender(dialog(<input />));
-  await expect.element(page.getByRole("textbox")).toHaveFocus();
+  await expect.poll(() => page.getByRole("dialog").element().contains(document.activeElement)).toBe(true);
+  await userEvent.keyboard("Appraisal{Enter}{Tab}650");
+  await screen.rerender(
+    dialog(
+      <>
+        <input aria-label="Name" />
+        <input aria-label="Amount" />
+      </>,
+    ),
+  );
+  await expect.element(page.getByRole("textbox", { name: "Name" })).toHaveValue("Appraisal");
+  await expect.element(page.getByRole("textbox", { name: "Amount" })).toHaveValue("650");
+  await expect.element(page.getByRole("textbox", { name: "Amount" })).toHaveFocus();
 });
 
 it.each([false, true])(

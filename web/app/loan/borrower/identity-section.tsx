@@ -16,6 +16,7 @@ import { Listbox, ListboxOption } from "@velto/ui/components/listbox";
 import { NumberInput } from "@velto/ui/components/number-input";
 import { Switch, SwitchField } from "@velto/ui/components/switch";
 import { Label } from "@velto/ui/components/fieldset";
+import { useFirstField } from "@velto/ui/lib/type-ahead";
 import { StoredDate } from "@/components/inputs/stored-fields";
 import { TypedText } from "@/components/inputs/typed-text";
 import type { FullPerson, SavePerson } from "./borrower-page-client";
@@ -41,10 +42,12 @@ const withAges = (dependents: readonly Dependent[], ages: readonly number[]): De
 
 export function IdentitySection({ person, save }: { person: FullPerson; save: SavePerson }) {
   const { dependents = [] } = person;
+  const firstName = useFirstField(person._id);
   return (
     <FormSection title="Identity">
       <div className="grid grid-cols-[1fr_3.5rem_1fr_4.5rem] items-start gap-4">
         <TypedText
+          ref={firstName}
           label="First Name"
           value={person.firstName}
           onSave={(firstName) => save({ update: { firstName } })}

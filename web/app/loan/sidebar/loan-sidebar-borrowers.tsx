@@ -6,6 +6,7 @@ import { Trash } from "@velto/ui/components/icons/16px/trash";
 import { SidebarMenuAction, SidebarMenuButton, SidebarMenuItem } from "@velto/ui/components/sidebar";
 import { Skeleton } from "@velto/ui/components/skeleton";
 import { toastManager } from "@velto/ui/components/toast";
+import { typeAhead } from "@velto/ui/lib/type-ahead";
 import { useMutation } from "convex/react";
 import { Suspense, useState } from "react";
 import { SidebarBranch } from "@/app/frame/sidebars/sidebar-branch";
@@ -123,10 +124,14 @@ function useAddBorrower(loanKey: string) {
     // The answer may come before the loan's first page is there.
     const pages = [router.pathname(), loanPath(loanKey)];
     router.push(loanPath(loanKey));
+    const typed = typeAhead("First Name");
     try {
       const { personId } = await insert({ loanKey, person: { firstName: "New", lastName: "Borrower" } });
+      typed.into(personId);
       if (pages.includes(router.pathname())) router.push(loanPath(loanKey, "borrowers", personId));
+      else typed.end();
     } catch {
+      typed.end();
       toastManager.add({
         type: "error",
         title: "Unable to Add Borrower",
