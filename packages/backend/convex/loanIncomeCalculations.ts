@@ -43,7 +43,7 @@ export const update = memberMutation({
     if ("quickCheckAmounts" in edit) checkNumbers(edit.quickCheckAmounts, 0);
     if ("draft" in edit) checkDraft(edit.draft);
     const { calculation } = await calculationOf(ctx, loan, employment);
-    const merged = mergeChange(calculation, edit, seen, { parts: ["draft", "quickCheckAmounts"] as never });
+    const merged = mergeChange(calculation, edit, seen, { parts: ["draft", "draft.ytd", "quickCheckAmounts"] });
     await ctx.db.patch(calculation._id, { ...merged, updatedAt: Date.now() });
     await renewIncomes(ctx, loan, employment);
     await recordActivity(ctx, {

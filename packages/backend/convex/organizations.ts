@@ -22,7 +22,9 @@ export const updateMine = memberMutation({
   handler: async (ctx, { update: given, seen }) => {
     const { db, caller } = ctx;
     const { _id, authId, name } = caller.organization;
-    const update = mergeChange(caller.organization, given, seen, { parts: ["address", "businessHours"] });
+    const update = mergeChange(caller.organization, given, seen, {
+      parts: ["address", "businessHours", "businessHours.hours"],
+    });
     await db.patch(_id, update);
     if (update.name !== undefined && update.name !== name) {
       await renameFirstTeam(ctx, caller.organization, update.name);

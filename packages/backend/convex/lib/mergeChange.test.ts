@@ -19,6 +19,13 @@ test.each<[string, object, object, Seen | undefined, object]>([
     { address: { city: "Bend", line: "2 Elm St" } },
   ],
   [
+    "so do members of members",
+    { address: { week: { mon: 1, fri: 0 } } },
+    { address: { week: { mon: 0, fri: 1 } } },
+    { fields: { address: { week: { mon: 1, fri: 1 } } } },
+    { address: { week: { mon: 0, fri: 0 } } },
+  ],
+  [
     "of a list each entry goes by itself",
     { stages: ["a", "b", "new"] },
     { stages: ["b", "own"] },
@@ -52,7 +59,10 @@ test.each<[string, object, object, Seen | undefined, object]>([
 
 function outcome(stored: object, change: object, seen: Seen | undefined): unknown {
   try {
-    return mergeChange<Record<string, unknown>>(stored, { ...change }, seen, { parts: ["address"], lists: ["stages"] });
+    return mergeChange<Record<string, unknown>>(stored, { ...change }, seen, {
+      parts: ["address", "address.week"],
+      lists: ["stages"],
+    });
   } catch (error) {
     return (error as ConvexError<string>).data;
   }

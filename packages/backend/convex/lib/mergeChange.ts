@@ -24,10 +24,10 @@ const NEWER = "newer";
 type Fields = Record<string, unknown>;
 
 interface Merging<Change> {
-  /** Fields whose members are changed one by one, such as an address. */
-  parts?: readonly (keyof Change & string)[];
+  /** Fields whose members are changed one by one, such as an address; members of members as "draft.ytd". */
+  parts?: readonly string[];
   /** Lists in which each entry is added or removed by itself, such as chosen stages. */
-  lists?: readonly (keyof Change & string)[];
+  lists?: readonly string[];
   /** Brings what was seen into the form in which `stored` and `change` are. */
   asStored?: (seen: Change) => object;
   /** How members read the name and the value of a field. Left out, the value is told as it is; null tells none. */
@@ -84,16 +84,17 @@ export function mergeChange<Change extends object>(
 ): Change {
   if (!seen) return change;
   const newer: string[] = [];
-  const merge = (now: Fields, next: Fields, shown: Fields, isPart: boolean): Fields => {
+  const merge = (now: Fields, next: Fields, shown: Fields, part = ""): Fields => {
+    const isPart = part !== "";
     // An emptied part may be missing from what comes.
     const names = isPart ? Object.keys({ ...now, ...shown, ...next }) : Object.keys(next);
     const merged = names.map((name): [string, unknown] => {
       const [is, becomes, was] = [now[name], next[name], shown[name]];
       if (!isPart && !(name in shown)) return [name, becomes];
-      if (!isPart && parts.some((part) => part === name) && becomes && isOfOneKind(is, becomes, was))
-        return [name, merge((is ?? {}) as Fields, becomes as Fields, (was ?? {}) as Fields, true)];
+      if (parts.includes(part + name) && becomes && isOfOneKind(is, becomes, was))
+        return [name, merge((is ?? {}) as Fields, becomes as Fields, (was ?? {}) as Fields, `${part}${name}.`)];
       if (isSame(becomes, was)) return [name, is];
-      if (!isPart && lists.some((list) => list === name))
+      if (lists.includes(part + name))
         return [name, mergeList((is ?? []) as unknown[], becomes as unknown[], (was ?? []) as unknown[])];
       if (isSame(is, was) || isSame(is, becomes)) return [name, becomes];
       newer.push(newerSentence(name, now, next, isPart ? undefined : tell));
@@ -102,7 +103,7 @@ export function mergeChange<Change extends object>(
     return isPart ? present(Object.fromEntries(merged)) : Object.fromEntries(merged);
   };
   const shown = { ...seen.fields, ...asStored(seen.fields as Change) } as Fields;
-  const merged = merge(stored as Fields, change as Fields, shown, false);
+  const merged = merge(stored as Fields, change as Fields, shown);
   if (newer.length > 0 && !seen.newer) fail([...new Set(newer)].join("\n"), NEWER);
   return merged as Change;
 }
