@@ -29,12 +29,7 @@ export function LoadMore({ label, canLoad, onLoad, reach = 300 }: LoadMoreProps)
     return () => observer.disconnect();
   }, [canLoad, reach]);
   return (
-    // Out of view its animation would keep the whole window busy.
-    <output
-      ref={end}
-      aria-label={label}
-      className="flex h-11 items-center justify-center text-muted-foreground [content-visibility:auto]"
-    >
+    <output ref={end} aria-label={label} className="flex h-11 items-center justify-center text-muted-foreground">
       <Loader aria-hidden="true" />
     </output>
   );
