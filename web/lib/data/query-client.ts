@@ -1,4 +1,4 @@
-import { notifyManager, QueryClient } from "@tanstack/react-query";
+import { notifyManager, type Query as CachedQuery, QueryClient } from "@tanstack/react-query";
 import { type FunctionArgs, type FunctionReference, type FunctionReturnType, getFunctionName } from "convex/server";
 import { useSyncExternalStore } from "react";
 import { convex } from "./backend-client";
@@ -31,12 +31,27 @@ convexQueries.connect(queryClient);
 
 /** How long a read stays live when nobody shows it: the way back to a screen is a matter of minutes. */
 const SCREEN_LIFETIME = 300_000;
+/** About what the last twenty screens have read. Whoever looks through hundreds of loans would wait longer for each change. */
+const MOST_UNSEEN = 300;
 /** Each letter of a search is a read of its own. */
 const TYPED_ARGUMENTS = ["search", "searchQuery"];
 /** An open chat hears from the agent itself. Live, its read would bring the whole chat again with every few words. */
 const READ_ONCE = ["chats:get"];
 /** For reads that nobody comes back to, or that are costly to keep live. */
 const SHORT_LIFETIME = 5000;
+
+/** Reads that nobody shows, the last seen at the end. */
+const unseen = new Set<CachedQuery>();
+const cache = queryClient.getQueryCache();
+cache.subscribe(({ type, query }) => {
+  if (type !== "added" && type !== "removed" && type !== "observerAdded" && type !== "observerRemoved") return;
+  unseen.delete(query);
+  // Screens may let go of a read that was forgotten before.
+  if (query.getObserversCount() > 0 || cache.get(query.queryHash) !== query) return;
+  unseen.add(query);
+  const [oldest] = unseen;
+  if (unseen.size > MOST_UNSEEN) cache.remove(oldest!);
+});
 
 export function queryOptions<Read extends Query>(query: Read, args: FunctionArgs<Read> | "skip") {
   const queryKey: LiveQueryKey = ["convexQuery", getFunctionName(query), args];
