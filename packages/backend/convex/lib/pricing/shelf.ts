@@ -64,16 +64,19 @@ export async function readShelf(
 const LONGEST_USE = 5 * 86_400_000;
 
 /** The sheet in force: of those whose time has come the newest, whichever was stored last. */
-export const newestSheet = (
+export async function newestSheet(
   ctx: QueryCtx,
   investorNmlsId: string,
   at: number,
-): Promise<Doc<"investorRateSheets"> | null> =>
-  ctx.db
+): Promise<Doc<"investorRateSheets"> | null> {
+  // Without an end at this very moment: whoever shows prices would never hear of a sheet that comes after it.
+  const sheets = ctx.db
     .query("investorRateSheets")
-    .withIndex("by_investorNmlsId_effectiveAt", (q) => q.eq("investorNmlsId", investorNmlsId).lte("effectiveAt", at))
-    .order("desc")
-    .first();
+    .withIndex("by_investorNmlsId_effectiveAt", (q) => q.eq("investorNmlsId", investorNmlsId))
+    .order("desc");
+  for await (const sheet of sheets) if (sheet.effectiveAt <= at) return sheet;
+  return null;
+}
 
 const sheetProduct = (ctx: QueryCtx, rateSheetId: Id<"investorRateSheets">, productId: string) =>
   ctx.db
