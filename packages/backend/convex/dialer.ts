@@ -100,7 +100,8 @@ export const start = memberMutation({
       await endDial(ctx, dial, "no_number");
       return null;
     }
-    const displayName = dial.displayName ?? (person.fullName || undefined);
+    // The borrower may have changed since the lead was queued.
+    const displayName = person.fullName || dial.displayName;
     const voiceCallId = await ctx.db.insert("phoneCalls", {
       orgId,
       membershipId: ctx.caller.membership._id,

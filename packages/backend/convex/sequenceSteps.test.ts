@@ -1,4 +1,4 @@
-import { STOP_OFFER } from "@velto/sequences/endings";
+import { letterEnding, STOP_OFFER } from "@velto/sequences/endings";
 import { emptySequenceMessage, type OutboundSequenceStep } from "@velto/sequences/outbound-sequences";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { api, internal } from "./_generated/api";
@@ -128,6 +128,12 @@ test("a year of a sequence sends everything once and on its day", async () => {
   });
   await backend.run(async (ctx) => endDial(ctx, (await ctx.db.query("pendingDials").first())!, "completed"));
   expect(await run(runId)).toMatchObject({ status: "completed", finishedAt: Date.now() });
+  const [bodies, letters] = await backend.run(async (ctx) => [
+    (await ctx.db.query("smsMessages").collect()).map(({ body }) => body),
+    (await ctx.db.query("emailMessages").collect()).map(({ message }) => message),
+  ]);
+  expect(bodies).toEqual([`silence 1\n${STOP_OFFER}`, "silence 2", "silence 3"]);
+  expect(letters).toEqual([`Silence is golden.${letterEnding({ name: "Company coo" }).text}`]);
 });
 
 test("after a weekend switched off, the late steps keep their waits between them", async () => {
