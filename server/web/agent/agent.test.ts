@@ -114,7 +114,9 @@ test("a change runs once, as it was shown, and only after the member approved it
   await say(sessionId, "Choose 5.875 for LAK-030");
   const asked = await until(sessionId, "input.requested");
   const request = requestIn(asked);
-  expect(request.prompt).toContain("LAK-030 to 5.875% and its collected points to 3.5?");
+  // What the rate costs is the day's.
+  const points = Number(/LAK-030 to 5\.875% and its collected points to ([\d.]+)\?/.exec(request.prompt)?.[1]);
+  expect(points).toBeGreaterThan(0);
   expect((await say(sessionId, "Hello?")).status).toBe(409);
   await post(`/${sessionId}`, { response: { requestId: request.requestId, optionId: "deny" } });
   const denied = await until(sessionId, "turn.completed", asked.length);
@@ -138,7 +140,7 @@ test("a change runs once, as it was shown, and only after the member approved it
     "step.started",
     "turn.completed",
   ]);
-  expect(await termsOf("LAK-030")).toEqual({ rate: 5.875, points: 3.5 });
+  expect(await termsOf("LAK-030")).toEqual({ rate: 5.875, points });
 });
 
 test("nobody else finds a session, and tools have the member's own rights", async () => {
