@@ -4,6 +4,7 @@ import type { Doc, Id } from "./_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "./_generated/server";
 import { type Caller, hasRight } from "./lib/caller";
 import { findLoanDocument, type LoanDocument, loanDocument } from "./lib/documents/loanDocument";
+import { fileByKey } from "./lib/files/files";
 import { fail, NO_PERMISSION } from "./lib/errors";
 import { memberMutation, memberQuery } from "./lib/functions";
 import { loanByRoute, vLoanRoute } from "./lib/loan/loanAccess";
@@ -68,14 +69,21 @@ function checkBody(body: string): string {
   return body;
 }
 
+const REPLACED = "The document was replaced meanwhile. Pick the spot again.";
+
 const isShare = (value: number) => value >= 0 && value <= 1;
 
-function checkAnchor(document: LoanDocument, anchor: Thread["anchor"]): Thread["anchor"] {
-  const { pageNumber, x, y, renditionKey } = anchor;
+function checkAnchor(anchor: Thread["anchor"]): Thread["anchor"] {
+  const { pageNumber, x, y } = anchor;
   if (!Number.isInteger(pageNumber) || pageNumber < 1 || !isShare(x) || !isShare(y))
     fail("Pick a spot on the document.");
-  if (renditionKey !== document.renditionKey) fail("The document was replaced meanwhile. Pick the spot again.");
   return anchor;
+}
+
+/** An earlier file may still be on the writer's screen: the spot belongs to what was seen. */
+async function checkRendition(ctx: QueryCtx, document: LoanDocument, key: string): Promise<void> {
+  const isOurs = key === document.renditionKey || (await fileByKey(ctx, key))?.orgId === document.orgId;
+  if (!isOurs) fail(REPLACED);
 }
 
 /** A second click, or a call sent again because its answer was lost. */
@@ -91,7 +99,8 @@ export const create = memberMutation({
     const loan = await loanByRoute(ctx, route);
     const document = await loanDocument(ctx, loan, entryId);
     checkBody(body);
-    checkAnchor(document, anchor);
+    checkAnchor(anchor);
+    await checkRendition(ctx, document, anchor.renditionKey);
     const author = ctx.caller.membership._id;
     const last = await threadsOf(ctx, document._id).order("desc").first();
     const isSameSpot =
@@ -129,6 +138,8 @@ export const reply = memberMutation({
     const author = ctx.caller.membership._id;
     if (isRepeat(await commentsOf(ctx, thread._id).order("desc").first(), author, body)) return;
     await ctx.db.insert("documentReviewComments", { threadId: thread._id, authorMembershipId: author, body });
+    // Among the resolved ones nobody would see it, and the review would count as done.
+    if (thread.status === "resolved") await ctx.db.patch(thread._id, { status: "open" });
     await renewReview(ctx, thread.documentId);
   },
 });
@@ -179,6 +190,7 @@ export const reanchor = memberMutation({
     const thread = await threadOf(ctx, route, threadId);
     const document = await loanDocument(ctx, await loanByRoute(ctx, route), entryId);
     if (thread.documentId !== document._id) fail("This thread belongs to another document.");
-    await ctx.db.patch(thread._id, { anchor: checkAnchor(document, anchor) });
+    if (anchor.renditionKey !== document.renditionKey) fail(REPLACED);
+    await ctx.db.patch(thread._id, { anchor: checkAnchor(anchor) });
   },
 });

@@ -185,9 +185,9 @@ test("review threads: one comment once, anchored on the file that is there", asy
   const resolve = { ...thread, resolved: true };
   await expect(caleb.mutation(api.documentReviewThreads.setResolved, resolve)).rejects.toThrow("permission");
   await pia.mutation(api.documentReviewThreads.setResolved, resolve);
-  // Whoever can't reopen it may still have something to say.
+  // Whoever can't reopen it may still have something to say, which somebody has to see.
   await caleb.mutation(api.documentReviewThreads.reply, { ...thread, body: "One more" });
-  await nora.mutation(api.documentReviewThreads.setResolved, { ...thread, resolved: false });
+  expect((await list()).threads).toMatchObject([{ thread: { status: "open" } }]);
 
   await deliver("paystub again.pdf", { entryId });
   await run();
@@ -197,9 +197,12 @@ test("review threads: one comment once, anchored on the file that is there", asy
   await expect(nora.mutation(api.documentReviewThreads.reanchor, { ...thread, entryId, anchor })).rejects.toThrow(
     "replaced",
   );
+  // On a screen where the earlier file stays, comments are about that one.
+  await nora.mutation(api.documentReviewThreads.create, { ...comment, body: "Who signed here?" });
+  expect((await list()).threads.at(-1)).toMatchObject({ stale: true, comments: [{ body: "Who signed here?" }] });
   const moved = { ...anchor, y: 0.5, renditionKey: await rendition() };
   await nora.mutation(api.documentReviewThreads.reanchor, { ...thread, entryId, anchor: moved });
-  expect((await list()).threads).toMatchObject([{ stale: false, thread: { anchor: { y: 0.5 } } }]);
+  expect((await list()).threads[0]).toMatchObject({ stale: false, thread: { anchor: { y: 0.5 } } });
 });
 
 test("a review ends when its reviewer has commented and nothing is open", async () => {
@@ -222,6 +225,8 @@ test("a review ends when its reviewer has commented and nothing is open", async 
   await resolve(pia, first);
   expect(await waits()).toBe(true);
   await caleb.mutation(api.documentReviewThreads.reply, { ...route, threadId: first, body: "Right." });
+  expect(await waits()).toBe(true);
+  await resolve(pia, first);
   expect(await waits()).toBe(false);
   const [open, own] = [await comment(pia, 0.2), await comment(caleb, 0.3)];
   await resolve(caleb, own);

@@ -108,6 +108,7 @@ export const getOpenDocuments = memberQuery({
           entryId,
           name: document.title,
           url: file ? fileUrl(ctx, file.key) : undefined,
+          renditionKey: document.renditionKey,
           commentable: file !== null && document.kind === "logical_document",
         };
       }),

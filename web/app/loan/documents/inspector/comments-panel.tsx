@@ -12,7 +12,7 @@ import type { Review } from "./use-review";
 
 /** What the team says about a document, each thread at its spot on a page. */
 export function CommentsPanel({ review, pendingAction }: { review: Review; pendingAction: string | null }) {
-  const { document, list, anchor, threads, selected, isPicking, showResolved } = review;
+  const { document, anchor, threads, selected, isPicking, showResolved } = review;
   const isCommentable = document?.commentable ?? false;
   return (
     <div className="flex flex-col gap-4">
@@ -30,13 +30,13 @@ export function CommentsPanel({ review, pendingAction }: { review: Review; pendi
         </Toggle>
       </div>
       {!isCommentable && <p className="text-sm text-muted-foreground">Open the processed PDF to add comments.</p>}
-      {document && isCommentable && anchor && list?.currentRenditionKey && (
+      {document && isCommentable && anchor?.renditionKey && (
         <NewComment
           key={document.entryId}
           review={review}
           entryId={document.entryId}
           anchor={anchor}
-          renditionKey={list.currentRenditionKey}
+          renditionKey={anchor.renditionKey}
           isPending={pendingAction === "create-comment"}
         />
       )}
