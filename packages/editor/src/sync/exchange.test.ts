@@ -1,5 +1,5 @@
 import { getSchema } from "@tiptap/core";
-import { history, undo } from "@tiptap/pm/history";
+import { closeHistory, history, undo } from "@tiptap/pm/history";
 import type { Node } from "@tiptap/pm/model";
 import { EditorState, type Transaction } from "@tiptap/pm/state";
 import { api } from "@velto/backend/convex/_generated/api";
@@ -9,6 +9,7 @@ import { collab, getVersion, sendableSteps } from "prosemirror-collab";
 import { beforeEach, expect, test } from "vitest";
 import { getEditorKit } from "../editor-kit";
 import { _flushPendingSteps, doSync, type SyncClient, type SyncedEditor } from "./exchange";
+import { wholeText } from "./whole-text";
 
 const schema = getSchema(getEditorKit({ enableEmoticons: true }));
 const EMPTY = { type: "doc", content: [{ type: "paragraph" }] };
@@ -190,4 +191,23 @@ const REPLACED = JSON.stringify({
   from: 1,
   to: 1,
   slice: { content: [{ type: "text", text: "x" }] },
+});
+
+test("undoing the deletion of all text leaves what a colleague has written since", async () => {
+  const [first, second] = [new Writer(), new Writer()];
+  const both = async () => {
+    for (const writer of [first, second, first]) await sync(writer);
+  };
+  first.type("Old plan");
+  first.view.dispatch(first.state.tr.split(9));
+  first.type("Second line");
+  await both();
+  first.view.dispatch(closeHistory(first.state.tr.setSelection(wholeText(first.state.doc)!).deleteSelection()));
+  await both();
+  second.type("Borrower called");
+  await both();
+  undo(first.state, first.view.dispatch);
+  await both();
+  for (const writer of [first, second])
+    for (const words of ["Old plan", "Second line", "Borrower called"]) expect(writer.text()).toContain(words);
 });

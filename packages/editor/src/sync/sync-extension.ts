@@ -4,6 +4,7 @@ import type { Node } from "@tiptap/pm/model";
 import { collab, getVersion, sendableSteps } from "prosemirror-collab";
 import { _flushPendingSteps, doSync, type InitialState, isReceived, type SyncApi, type SyncClient } from "./exchange";
 import type { LatestVersionWatch } from "./latest-version-watch";
+import { wholeText } from "./whole-text";
 
 export const SNAPSHOT_DEBOUNCE_MS = 1000;
 
@@ -101,6 +102,14 @@ export function syncExtension(
         filterTransaction: (change) => !(change.docChanged && isReceived(change.getMeta("appendedTransaction"))),
       }),
     ],
+    addKeyboardShortcuts: () => ({
+      "Mod-a": ({ editor }) =>
+        editor.commands.command(({ tr }) => {
+          const selection = wholeText(tr.doc);
+          if (selection) tr.setSelection(selection);
+          return selection !== undefined;
+        }),
+    }),
     onCreate({ editor }) {
       editors.get(editor)?.();
       const stop = watch.subscribe(() => start(editor));
