@@ -31,7 +31,7 @@ export function midnightIn(timeZone: string, date: string): number {
   return midnight - offsetAt(timeZone, midnight - offsetAt(timeZone, midnight));
 }
 
-const momentOf = (time: EventTime, timeZone: string): number =>
+export const momentOf = (time: EventTime, timeZone: string): number =>
   "date" in time ? midnightIn(timeZone, time.date) : Date.parse(time.date_time);
 
 /** The organisation's contacts among the people of an event. */
@@ -71,9 +71,10 @@ export async function meetingRecord(ctx: QueryCtx, row: Doc<"calendarEvents">) {
   };
 }
 
-/** Whether the member still means to come. */
-export function isAccepted({ is_cancelled, attendees = [] }: CalendarEvent, email: string): boolean {
-  const own = attendees.find((person) => person.email.toLowerCase() === email.toLowerCase());
+/** Whether the member, who is invited at one of their addresses, still means to come. */
+export function isAccepted({ is_cancelled, attendees = [] }: CalendarEvent, addresses: readonly string[]): boolean {
+  const known = new Set(addresses.map((address) => address.toLowerCase()));
+  const own = attendees.find(({ email }) => known.has(email.toLowerCase()));
   return !is_cancelled && own?.status !== "declined";
 }
 
@@ -86,6 +87,13 @@ export async function renewNextAppointment(ctx: MutationCtx, loanId: Id<"newLoan
     .first();
   await unfollowed(ctx).db.patch(loanId, { nextAppointmentAt: next?.startsAt });
 }
+
+/** A member's meeting, by the id that it has in their calendar. */
+export const eventOf = (ctx: QueryCtx, membershipId: Id<"organizationMemberships">, eventId: string) =>
+  ctx.db
+    .query("calendarEvents")
+    .withIndex("by_membershipId_eventId", (q) => q.eq("membershipId", membershipId).eq("event.id", eventId))
+    .first();
 
 interface ArrivedEvent {
   event: CalendarEvent;
@@ -100,10 +108,9 @@ export async function receiveEvent(
   { _id: membershipId, orgId }: Doc<"organizationMemberships">,
   { event, timeZone, markdown }: ArrivedEvent,
 ): Promise<void> {
-  const known = await ctx.db
-    .query("calendarEvents")
-    .withIndex("by_membershipId_eventId", (q) => q.eq("membershipId", membershipId).eq("event.id", event.id))
-    .first();
+  const known = await eventOf(ctx, membershipId, event.id);
+  // Reports that had to be repeated come after later ones.
+  if (known && Date.parse(known.event.updated_at) > Date.parse(event.updated_at)) return;
   const changes = {
     event,
     startsAt: momentOf(event.start, timeZone),

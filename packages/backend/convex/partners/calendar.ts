@@ -4,8 +4,8 @@ import { choosePartner, type PartnerAccess } from "./choosePartner";
 export interface CalendarEntry {
   /** Ours: a repeat is recognised by it. */
   id: string;
-  /** Whose calendar, by the address of the connected account. */
-  account: string;
+  /** Whose calendar: the connected account, as the gateway knows it. */
+  accountId: string;
   title: string;
   /** In milliseconds since the epoch, as all moments. */
   startsAt: number;
@@ -25,8 +25,8 @@ interface CalendarPartner {
 const LONGEST_ANSWER = 30_000;
 
 const client = ({ address, key }: PartnerAccess): CalendarPartner => ({
-  async add({ startsAt, endsAt, ...entry }) {
-    const response = await fetch(address, {
+  async add({ accountId, startsAt, endsAt, ...entry }) {
+    const response = await fetch(`${address}/accounts/${encodeURIComponent(accountId)}/events`, {
       method: "POST",
       headers: { "content-type": "application/json", authorization: `Bearer ${key}`, "idempotency-key": entry.id },
       body: JSON.stringify({
@@ -48,11 +48,12 @@ const client = ({ address, key }: PartnerAccess): CalendarPartner => ({
 /** A title that contains "fail" is refused. */
 const standIn: CalendarPartner = {
   isPlayed: true,
-  async add({ id, account, title }) {
+  async add({ id, accountId, title }) {
     if (title.toLowerCase().includes("fail")) fail("Your calendar didn't take the appointment.");
-    return { eventId: `played-${id}`, calendarId: account };
+    return { eventId: `played-${id}`, calendarId: accountId };
   },
 };
 
+/** The gateway that holds the accounts holds their calendars. */
 export const calendarPartner = () =>
-  choosePartner({ settings: "CALENDAR", client, standIn, missing: "No calendar is connected." });
+  choosePartner({ settings: "UNIPILE", client, standIn, missing: "No calendar is connected." });

@@ -9,7 +9,6 @@ export interface PartnerAccess {
 /** Each begins the names of its environment variables: `CREDIT` has `CREDIT_ADDRESS` and `CREDIT_KEY`. */
 const SETTINGS = [
   "ARIVE",
-  "CALENDAR",
   "CREDIT",
   "DOCUMENT_READER",
   "ENCOMPASS",

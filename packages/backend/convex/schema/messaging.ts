@@ -173,9 +173,12 @@ export const messagingTables = {
     /** Of letters that we send: a repeat under the same id sends nothing again. */
     clientMessageId: v.optional(v.string()),
     submissionState: v.optional(literals("sending", "sent", "failed")),
+    /** Of letters that come to a connected account: its id there. */
+    externalId: v.optional(v.string()),
   })
     .index("by_threadId_timestamp", ["threadId", "timestamp"])
-    .index("by_clientMessageId", ["clientMessageId"]),
+    .index("by_clientMessageId", ["clientMessageId"])
+    .index("by_externalId", ["externalId"]),
 
   messageTemplates: defineTable({
     orgId: vOrgId,

@@ -1,3 +1,4 @@
+import { LONGEST } from "@velto/definitions/limits";
 import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { latestPersonOf } from "../calls/parties";
@@ -6,6 +7,7 @@ import { recordActivity } from "../loan/activity";
 import { contactsAt } from "../loan/loanPeople";
 import { whoSeesTo } from "../organization/takeOver";
 import { followAnswer } from "../sequences/answers";
+import { cutText } from "../text";
 import { letterText, ownWords } from "./letterText";
 import { addLetter } from "./threads";
 
@@ -14,16 +16,28 @@ export interface ArrivedMail {
   /** The owner's own address. */
   to: string;
   from: string;
+  /** As the sender calls themselves. */
+  senderName?: string | undefined;
   subject: string;
   /** Plain text or a web page. */
   message: string;
+  /** A letter that is reported again is known by it. */
+  externalId?: string;
 }
+
+const isHere = async (ctx: MutationCtx, externalId: string): Promise<boolean> =>
+  (await ctx.db
+    .query("emailMessages")
+    .withIndex("by_externalId", (q) => q.eq("externalId", externalId))
+    .first()) !== null;
 
 /** A letter joins the thread of its sender and subject, or begins one. */
 export async function receiveMail(ctx: MutationCtx, arrived: ArrivedMail): Promise<void> {
-  const { to, from, subject, ...mail } = arrived;
+  const { to, from, externalId, ...mail } = arrived;
+  if (externalId && (await isHere(ctx, externalId))) return;
   const { orgId } = arrived.owner;
-  const message = letterText(mail.message);
+  const [subject = ""] = cutText(mail.subject, LONGEST.mailSubject);
+  const [message = ""] = cutText(letterText(mail.message), LONGEST.mailText);
   const wish = await followWish(ctx, orgId, from, ownWords(message) || subject);
   // Who came back with another address is known by the first one, and the new one stands on their later loan.
   const contact = (await contactsAt(ctx, orgId, from))[0] ?? null;
@@ -35,9 +49,10 @@ export async function receiveMail(ctx: MutationCtx, arrived: ArrivedMail): Promi
     contact,
     loanId: person?.loanId,
     subject,
+    details: { externalId },
     letter: {
       direction: "inbound",
-      from: { name: contact?.fullName ?? "", address: from },
+      from: { name: contact?.fullName ?? mail.senderName ?? "", address: from },
       message,
       to: [{ name: owner.fullName, address: to }],
     },

@@ -38,7 +38,7 @@ export async function sendLetter(ctx: MutationCtx, letter: LetterToSend): Promis
     contact,
     loanId,
     subject,
-    sending: { clientMessageId, submissionState: "sending" },
+    details: { clientMessageId, submissionState: "sending" },
     letter: {
       direction: "outbound",
       message: text,

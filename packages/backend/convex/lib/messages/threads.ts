@@ -45,14 +45,14 @@ interface Letter {
   loanId?: Id<"newLoans">;
   subject: string;
   letter: Thread["latestMessage"];
-  /** What else is known of a letter of our own. */
-  sending?: Partial<NewRow<"emailMessages">>;
+  /** What else is known of the letter. */
+  details?: Partial<NewRow<"emailMessages">>;
 }
 
 /** A letter joins the thread of its people and subject, or begins one, and brings it to the top of its owner's list. */
 export async function addLetter(
   ctx: MutationCtx,
-  { owner, contact, loanId, subject, letter, sending }: Letter,
+  { owner, contact, loanId, subject, letter, details }: Letter,
 ): Promise<{ thread: Thread; message: Doc<"emailMessages"> }> {
   const other = letter.direction === "inbound" ? letter.from.address : letter.to[0]?.address;
   const threads = await ctx.db
@@ -81,7 +81,7 @@ export async function addLetter(
     }));
   // A contact may have got a loan since.
   await ctx.db.patch(threadId, { timestamp, latestMessage: letter, loanId: known?.thread.loanId ?? loanId });
-  const messageId = await ctx.db.insert("emailMessages", { threadId, timestamp, ...letter, ...sending });
+  const messageId = await ctx.db.insert("emailMessages", { threadId, timestamp, ...letter, ...details });
   const thread = (await ctx.db.get(threadId))!;
   // What we write by ourselves doesn't bring back what its owner is done with.
   const archived = letter.direction === "outbound" && known?.item.archived;

@@ -1,0 +1,133 @@
+import { createHmac } from "node:crypto";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { api } from "./_generated/api";
+import { addOrganization, startBackend } from "./lib/fixture.support";
+
+const NOW = Date.parse("2026-03-10T15:00:00Z");
+const KEY = "key of the gateway";
+const GATEWAY = "https://accounts.example";
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: NOW });
+  vi.stubEnv("UNIPILE_ADDRESS", GATEWAY);
+  vi.stubEnv("UNIPILE_KEY", KEY);
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllEnvs();
+  vi.unstubAllGlobals();
+});
+
+async function open() {
+  const backend = startBackend();
+  const company = await addOrganization(backend, "one", { Nora: "admin", Caleb: "loan_officer" });
+  const accountId = await backend.run((ctx) =>
+    ctx.db.insert("accountConnections", {
+      orgId: company.orgId,
+      membershipId: company.members["Nora"]!,
+      accountType: "OUTLOOK",
+      status: "OK",
+      username: "nora@mail.example",
+      updatedAt: 0,
+    }),
+  );
+  const report = async (told: object, key = KEY) => {
+    const body = JSON.stringify({ accountId, ...told });
+    const signature = createHmac("sha256", key).update(body).digest("hex");
+    return (await backend.fetch("/accounts", { method: "POST", headers: { "x-signature": signature }, body })).status;
+  };
+  const paginationOpts = { cursor: null, numItems: 20 };
+  const inbox = async (name = "Nora") => (await company.as(name).query(api.inbox.list, { paginationOpts })).page;
+  const meetings = async (name = "Nora") => {
+    const list = { nowDate: NOW, tab: "upcoming", paginationOpts } as const;
+    return (await company.as(name).query(api.calendarEvents.listMine, list)).page.map(({ event }) => event);
+  };
+  return { backend, company, accountId, report, inbox, meetings };
+}
+
+const letter = {
+  id: "letter 1",
+  from: { address: "ada@example.com", name: "Ada Thornquist" },
+  subject: "Rates",
+  message: "<p>What are they <b>today</b>?</p>",
+};
+
+const event = {
+  id: "event 1",
+  calendar_id: "main",
+  title: "Closing",
+  start: { date_time: "2026-03-11T15:00:00Z", type: "datetime" },
+  end: { date_time: "2026-03-11T16:00:00Z", type: "datetime" },
+  is_all_day: false,
+  is_cancelled: false,
+  organizer: { email: "title@example.com" },
+  attendees: [{ email: "NORA@mail.example", status: "accepted" }],
+  updated_at: "2026-03-10T12:00:00Z",
+};
+const timeZone = "America/New_York";
+
+test("a letter to a connected account arrives once, in the inbox of its member", async () => {
+  const { backend, report, inbox } = await open();
+  expect([await report({ letter }), await report({ letter })]).toEqual([200, 200]);
+  expect(await report({ letter: { ...letter, id: "letter 2", subject: "Re: Rates", message: "Hello?" } })).toBe(200);
+  expect(await inbox()).toMatchObject([
+    {
+      kind: "email",
+      item: { isUnread: true },
+      row: {
+        subject: "Rates",
+        latestMessage: { from: { name: "Ada Thornquist" }, to: [{ address: "nora@mail.example" }], message: "Hello?" },
+      },
+    },
+  ]);
+  expect(await inbox("Caleb")).toEqual([]);
+  const letters = await backend.run((ctx) => ctx.db.query("emailMessages").collect());
+  expect(letters.map(({ message }) => message)).toEqual(["What are they today?", "Hello?"]);
+});
+
+test("a meeting follows the member's calendar, and no late report brings back how it was", async () => {
+  const { company, report, meetings } = await open();
+  expect(await report({ event, timeZone })).toBe(200);
+  const declined = {
+    ...event,
+    title: "Closing, moved",
+    attendees: [{ email: "NORA@mail.example", status: "declined" }],
+    updated_at: "2026-03-10T13:00:00Z",
+  };
+  expect(await report({ event: declined, timeZone })).toBe(200);
+  expect(await report({ event, timeZone })).toBe(200);
+  expect(await meetings()).toEqual([declined]);
+  expect(await meetings("Caleb")).toEqual([]);
+  const week = { startsAt: NOW, endsAt: NOW + 7 * 86_400_000 };
+  expect(await company.as("Nora").query(api.calendarEvents.listForWeek, week)).toMatchObject([{ accepted: false }]);
+});
+
+test.each([
+  ["a letter with another signature", 401, { letter }, "somebody else's key"],
+  ["a letter without a sender", 400, { letter: { ...letter, from: {} } }],
+  ["a letter to an account that was ended", 200, { letter, accountId: "gone" }],
+  ["an event without the calendar's time zone", 400, { event }],
+  ["an event at no time", 400, { event: { ...event, start: { date_time: "soon", type: "datetime" } }, timeZone }],
+])("%s doesn't arrive: %i", async (_, status, told, key?: string) => {
+  const { report, inbox, meetings } = await open();
+  expect(await report(told, key)).toBe(status);
+  expect([await inbox(), await meetings()]).toEqual([[], []]);
+});
+
+test("an appointment goes into the connected account, and stands once when the calendar tells of it first", async () => {
+  const { backend, company, accountId, report, meetings } = await open();
+  const asked: unknown[] = [];
+  vi.stubGlobal("fetch", async (address: string, { body }: { body: string }) => {
+    const { title, start } = JSON.parse(body) as Record<string, string>;
+    asked.push([address, title, start]);
+    expect(await report({ event: { ...event, title: "Time with Ada" }, timeZone })).toBe(200);
+    return Response.json({ eventId: event.id, calendarId: "main" });
+  });
+  const startsAt = Date.parse(event.start.date_time);
+  const booking = { startsAt, endsAt: startsAt + 3_600_000, timeZone, title: "Time with Ada", requestId: "r1" };
+  await company.as("Nora").mutation(api.calendarEvents.create, { ...booking, participants: [] });
+  vi.advanceTimersByTime(1);
+  await backend.finishInProgressScheduledFunctions();
+  expect(asked).toEqual([[`${GATEWAY}/accounts/${accountId}/events`, "Time with Ada", "2026-03-11T15:00:00.000Z"]]);
+  expect(await meetings()).toMatchObject([{ id: event.id, calendar_id: "main" }]);
+});
