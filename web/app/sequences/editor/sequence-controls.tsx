@@ -14,6 +14,7 @@ import {
 import { Select, SelectItem, SelectPopup, SelectTrigger, SelectValue } from "@velto/ui/components/select";
 import { cn } from "@velto/ui/lib/cn";
 import { type ReactNode, useState } from "react";
+import { useAfterPause } from "@/lib/data/use-after-pause";
 import { LocalInput } from "@/components/inputs/local-input";
 import { SequenceMessageEditor } from "../message/sequence-message-editor";
 import { SequenceMessagePreview } from "../message/sequence-message-preview";
@@ -128,12 +129,9 @@ function MessageFields({ orgId, step, onChange }: MessageFieldsProps) {
     <>
       {type === "email" && (
         <Part key={`subject ${stepId}`} title="Subject">
-          <LocalInput
-            aria-label="Email Subject"
-            placeholder="Subject"
-            maxLength={LONGEST.mailSubject}
-            initialValue={step.subject}
-            onValueChange={(subject) => onChange({ type: "editEmail", stepId, subject })}
+          <SubjectInput
+            subject={step.subject}
+            onChange={(subject) => onChange({ type: "editEmail", stepId, subject })}
           />
         </Part>
       )}
@@ -143,7 +141,7 @@ function MessageFields({ orgId, step, onChange }: MessageFieldsProps) {
           type={type}
           body={body}
           onChange={(next) =>
-            void onChange(
+            onChange(
               type === "email" ? { type: "editEmail", stepId, body: next } : { type: "editSms", stepId, body: next },
             )
           }
@@ -153,6 +151,20 @@ function MessageFields({ orgId, step, onChange }: MessageFieldsProps) {
         <SequenceMessagePreview {...{ orgId, type, body }} {...(type === "email" && { subject: step.subject })} />
       </Part>
     </>
+  );
+}
+
+function SubjectInput({ subject, onChange }: { subject: string; onChange: (subject: string) => Promise<boolean> }) {
+  const pause = useAfterPause();
+  return (
+    <LocalInput
+      aria-label="Email Subject"
+      placeholder="Subject"
+      maxLength={LONGEST.mailSubject}
+      initialValue={subject}
+      onBlur={pause.flush}
+      onValueChange={(typed) => pause.save(() => onChange(typed))}
+    />
   );
 }
 

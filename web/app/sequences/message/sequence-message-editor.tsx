@@ -5,6 +5,7 @@ import { useMemo } from "react";
 import { InsertGeneration } from "@/components/editors/templates/insert-generation";
 import { InsertTemplateTag } from "@/components/editors/templates/insert-template-tag";
 import { TemplateContent } from "@/components/editors/templates/template-content";
+import { useAfterPause } from "@/lib/data/use-after-pause";
 import { getSequenceMessageExtensions, readMessage } from "./message-extensions";
 
 const WORDS = {
@@ -17,15 +18,19 @@ const wholeWindow = () => document.body;
 interface SequenceMessageEditorProps {
   body: string;
   type: Channel;
-  /** Gets the whole document as text, with every letter. */
-  onChange: (body: string) => void;
+  /** Gets the whole document as text after a pause in typing, and when somebody leaves. */
+  onChange: (body: string) => Promise<boolean>;
 }
 
 export function SequenceMessageEditor({ body, type, onChange }: SequenceMessageEditorProps) {
   const content = useMemo(() => readMessage(body, type), [body, type]);
   const { label, placeholder } = WORDS[type];
+  const pause = useAfterPause();
   return (
-    <div className="w-full rounded-lg border border-input shadow-xs focus-within:border-ring/50 focus-within:ring-2 focus-within:ring-ring/50 dark:bg-input/32 dark:shadow-none">
+    <div
+      onBlur={pause.flush}
+      className="w-full rounded-lg border border-input shadow-xs focus-within:border-ring/50 focus-within:ring-2 focus-within:ring-ring/50 dark:bg-input/32 dark:shadow-none"
+    >
       <Editor
         unstyled
         aria-label={label}
@@ -34,9 +39,9 @@ export function SequenceMessageEditor({ body, type, onChange }: SequenceMessageE
         content={content}
         spellCheck
         contentClassName="max-h-80 min-h-28 overflow-y-auto px-3 py-2.5"
-        onUpdate={({ editor }) => onChange(JSON.stringify(editor.getJSON()))}
+        onUpdate={({ editor: { state } }) => void pause.save(() => onChange(JSON.stringify(state.doc.toJSON())))}
       >
-        <TemplateContent content={content} />
+        <TemplateContent content={content} isWaiting={pause.isWaiting} />
         <div className="flex gap-0.5 px-1 pb-1">
           <InsertTemplateTag />
           <InsertGeneration />

@@ -1,15 +1,21 @@
 import type { JSONContent } from "@tiptap/core";
 import { useTiptap } from "@tiptap/react";
-import { useEffect, useRef } from "react";
+import { useEffect, useEffectEvent, useRef } from "react";
 
 /** So many letters may be on their way when one of them is refused. */
 const MOST_TYPED = 200;
+
+interface TemplateContentProps {
+  content: JSONContent;
+  /** Whether something typed here is still to be stored: it comes after what others have written. */
+  isWaiting?: () => boolean;
+}
 
 /**
  * Brings a text that others changed into an open editor. The echo of what was typed here leaves it as it is, caret included,
  * and so does a refusal: an earlier text comes back then, and whoever types on would lose their words.
  */
-export function TemplateContent({ content }: { content: JSONContent }) {
+export function TemplateContent({ content, isWaiting }: TemplateContentProps) {
   const { editor } = useTiptap();
   const seen = useRef(content);
   /** What stood here since others changed it last, the newest first. */
@@ -22,17 +28,18 @@ export function TemplateContent({ content }: { content: JSONContent }) {
     editor.on("update", note);
     return () => void editor.off("update", note);
   }, [editor]);
-  useEffect(() => {
+  const takeOver = useEffectEvent(() => {
     if (seen.current === content) return;
     seen.current = content;
     const text = JSON.stringify(content);
-    if (editor.isDestroyed || JSON.stringify(editor.getJSON()) === text) return;
+    if (isWaiting?.() || editor.isDestroyed || JSON.stringify(editor.getJSON()) === text) return;
     if (earlier.current.includes(text)) {
       earlier.current = [text, ...earlier.current];
       return;
     }
     editor.commands.setContent(content, { emitUpdate: false });
     earlier.current = [];
-  }, [editor, content]);
+  });
+  useEffect(() => takeOver(), [editor, content]);
   return null;
 }

@@ -1,0 +1,56 @@
+/** Long enough to type on, short enough for whoever looks at what comes of it. */
+const PAUSE_MS = 400;
+
+interface Turn {
+  save: () => Promise<boolean>;
+  isDone: Promise<boolean>;
+  end: (isDone: boolean | Promise<boolean>) => void;
+}
+
+const newTurn = (save: Turn["save"]): Turn => {
+  let end!: Turn["end"];
+  const isDone = new Promise<boolean>((resolve) => (end = resolve));
+  return { save, isDone, end };
+};
+
+/**
+ * For texts whose every letter has much drawn or written: saves the newest one after a pause in typing, one request at a
+ * time, and all letters learn what became of it.
+ */
+export function createAfterPause() {
+  let waiting: Turn | undefined;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let running = 0;
+
+  /** Whoever leaves doesn't wait for the present request: the backend takes them in this order. */
+  const flush = (): void => {
+    clearTimeout(timer);
+    timer = undefined;
+    const turn = waiting;
+    if (!turn) return;
+    waiting = undefined;
+    running += 1;
+    turn.end(turn.save());
+    const goOn = () => {
+      running -= 1;
+      if (running === 0 && timer === undefined) flush();
+    };
+    turn.isDone.then(goOn, goOn);
+  };
+  const endPause = () => {
+    timer = undefined;
+    if (running === 0) flush();
+  };
+
+  return {
+    flush,
+    isWaiting: (): boolean => waiting !== undefined,
+    save: (save: Turn["save"]): Promise<boolean> => {
+      if (waiting) waiting.save = save;
+      else waiting = newTurn(save);
+      clearTimeout(timer);
+      timer = setTimeout(endPause, PAUSE_MS);
+      return waiting.isDone;
+    },
+  };
+}
