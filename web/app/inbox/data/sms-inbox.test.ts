@@ -55,11 +55,13 @@ test("a burst of letters is stored once, and a text sent in between isn't lost o
   const { openWindow, row, saves } = await open();
   const { inbox, show, thread, write, send, rest } = openWindow();
   await show();
+  let draws = 0;
+  inbox.actor.subscribe(() => (draws += 1));
   for (const text of ["H", "He", "Hello"]) {
     write(text);
     await vi.advanceTimersByTimeAsync(100);
   }
-  expect(saves).toEqual([]);
+  expect([saves, draws]).toEqual([[], 0]);
   await vi.advanceTimersByTimeAsync(400);
   await rest();
   expect([saves, (await row()).draft.body]).toEqual([["Hello"], "Hello"]);
