@@ -92,6 +92,23 @@ it.each([
   await expect.poll(() => topOf("b")).toBe(before);
 });
 
+it("keeps what is read in place when earlier messages come into the entry that holds it", async () => {
+  const whole = (items: Heights) => (
+    <MessageScrollerItem key="whole">
+      {Object.entries(items).map(([name, height]) => (
+        <div key={name} data-message-id={name} style={{ height }} />
+      ))}
+    </MessageScrollerItem>
+  );
+  const { rerender } = await render(thread({}, "end", whole(HISTORY)));
+  await settled();
+  await scrollTo(250);
+  const before = topOf("b");
+  await rerender(thread({}, "end", whole({ x: 150, y: 350, ...HISTORY })));
+  await expect.poll(() => viewport().scrollTop).toBe(750);
+  expect(topOf("b")).toBe(before);
+});
+
 it.each([
   ["a long answer", 900],
   ["a short answer", 40],

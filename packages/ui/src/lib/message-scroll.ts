@@ -37,7 +37,10 @@ export class MessageScroll {
   #follows = true;
   #lastTop = 0;
   #firstItem: Element | null = null;
-  /** Items near the upper edge, and their distances from it. Earlier messages may join the first and make another of it. */
+  /**
+   * Items near the upper edge, or the parts of a long one, and their distances from it. Earlier messages may join the
+   * first and make another of it.
+   */
   #marks: { item: Element; top: number }[] = [];
   #gliding = 0;
   #cleanUp: (() => void) | undefined;
@@ -217,18 +220,24 @@ export class MessageScroll {
     return item.getBoundingClientRect().top - this.#viewport!.getBoundingClientRect().top;
   }
 
-  #remember(): void {
-    const viewport = this.#viewport!;
-    const items = this.#content!.children;
-    const edge = viewport.getBoundingClientRect().top;
-    let [low, high] = [0, items.length - 1];
+  /** The first three within it that reach below the upper edge. */
+  #fromEdge({ children }: Element): Element[] {
+    const edge = this.#viewport!.getBoundingClientRect().top;
+    let [low, high] = [0, children.length - 1];
     while (low < high) {
       const middle = (low + high) >> 1;
-      if (items[middle]!.getBoundingClientRect().bottom > edge) high = middle;
+      if (children[middle]!.getBoundingClientRect().bottom > edge) high = middle;
       else low = middle + 1;
     }
-    const shown = [items[low], items[low + 1], items[low + 2]]
-      .flatMap((item) => (item?.matches(ITEM) ? [{ item, top: this.#topOf(item) }] : []))
+    return [...children].slice(low, low + 3);
+  }
+
+  #remember(): void {
+    const viewport = this.#viewport!;
+    const [first, ...next] = this.#fromEdge(this.#content!).filter((item) => item.matches(ITEM));
+    const parts = first && first.childElementCount > 1 ? this.#fromEdge(first) : [];
+    const shown = [...(parts.length > 0 ? parts : first ? [first] : []), ...next]
+      .map((item) => ({ item, top: this.#topOf(item) }))
       .filter(({ top }) => top < viewport.clientHeight);
     // One that begins above the edge may still grow there.
     this.#marks = shown.toSorted((a, b) => Number(a.top < 0) - Number(b.top < 0));

@@ -42,6 +42,10 @@ interface MessageThreadProps extends Answers {
 }
 
 const MINUTE = 60_000;
+/** Messages of these come and go one by one; earlier parts are done with. */
+const RECENT_PARTS = 2;
+/** What one entry counts for until it was seen. */
+const ENTRY_HEIGHT = 160;
 
 export function MessageThread({
   messages,
@@ -70,10 +74,11 @@ export function MessageThread({
                 {loadingMore ? "Loading…" : "Load Earlier Messages"}
               </Button>
             )}
-            {parts.map(({ key, groups }) => (
+            {parts.map(({ key, groups }, place) => (
               <ThreadPart
                 key={key}
                 groups={groups}
+                isWhole={place < parts.length - RECENT_PARTS}
                 now={now}
                 isGroupChat={isGroupChat}
                 latestOwn={latestOwn && groups.some((group) => endsWith(group, latestOwn)) ? latestOwn : ""}
@@ -102,6 +107,8 @@ function ViewingReport({ onChange }: { onChange?: (atBottom: boolean) => void })
 
 interface ThreadPartProps extends Answers {
   groups: readonly MessageGroup<StoredMessageView>[];
+  /** As one entry of the scroller, which looks in each frame which of its entries are in view. */
+  isWhole: boolean;
   now: number;
   isGroupChat: boolean;
   /** The member's latest message when it stands in this part. */
@@ -126,16 +133,28 @@ const isAlike = (a: unknown, b: unknown) =>
 
 /** Drawn anew only when something in it has changed: a thread may hold thousands. */
 const ThreadPart = memo(
-  function ThreadPart({ groups, ...props }: ThreadPartProps) {
-    return groups.map((group) => (
-      <MessageScrollerItem key={group.id} messageId={group.id} scrollAnchor>
-        <div className="flex flex-col gap-2">
-          {group.bubbleGroups.map((bubbles, place) => (
-            <BubbleRun key={bubbles.messages[0]!.id} bubbles={bubbles} isFirst={place === 0} {...props} />
-          ))}
-        </div>
-      </MessageScrollerItem>
+  function ThreadPart({ groups, isWhole, ...props }: ThreadPartProps) {
+    const runs = groups.map(({ id, bubbleGroups }) => (
+      <div key={id} className="flex flex-col gap-2">
+        {bubbleGroups.map((bubbles, place) => (
+          <BubbleRun key={bubbles.messages[0]!.id} bubbles={bubbles} isFirst={place === 0} {...props} />
+        ))}
+      </div>
     ));
+    if (!isWhole)
+      return runs.map((run) => (
+        <MessageScrollerItem key={run.key} messageId={run.key!}>
+          {run}
+        </MessageScrollerItem>
+      ));
+    return (
+      <MessageScrollerItem
+        className="flex flex-col gap-3"
+        style={{ containIntrinsicHeight: `auto ${groups.length * ENTRY_HEIGHT}px` }}
+      >
+        {runs}
+      </MessageScrollerItem>
+    );
   },
   ({ groups, ...props }, { groups: nextGroups, ...next }) => {
     const names = Object.keys(next) as (keyof typeof next)[];
