@@ -56,8 +56,8 @@ export async function run(): Promise<Figure[]> {
       {
         name: "The same against a bare browser window",
         value: `${ratio.toFixed(2)} times`,
-        goal: "≤ 1.5 times",
-        ok: ratio <= 1.5,
+        goal: "≤ 1.4 times",
+        ok: ratio <= 1.4,
       },
       { name: "Bridge round trip, median", value: `${call.toFixed(2)} ms`, goal: "< 2 ms", ok: call < 2 },
       ...(idle === null

@@ -6,21 +6,26 @@ import { clickUntil, keyCost, watchWork } from "./lib/windows";
 const WRITER = "+16145550178";
 const LOADED = 1000;
 const TEXTS = 10;
-/** What something costs the page's own thread: scripts, styles and layout. */
 
 const rowOf = (page: Page, name: string) =>
   page.getByRole("group", { name: "Conversations" }).getByRole("link").filter({ hasText: name }).first();
 const BUBBLES = `document.querySelectorAll("[role=log] [data-slot=bubble-content]")`;
 
 /** Looks at the newest message alone: reading the whole thread each time would cost as much as what is measured. */
-const untilLast = async (body: string) => {
-  const isThere = () => {
-    let last = document.querySelector("[role=log]")!;
-    while (last.lastElementChild && !last.matches("[data-slot=bubble-group]")) last = last.lastElementChild;
-    return last.lastElementChild?.textContent.includes(body);
-  };
-  while (!isThere()) await new Promise((later) => setTimeout(later, 5));
-};
+const untilLast = (body: string) =>
+  new Promise<void>((arrived) => {
+    const thread = document.querySelector("[role=log]")!;
+    const look = () => {
+      let last = thread;
+      while (last.lastElementChild && !last.matches("[data-slot=bubble-group]")) last = last.lastElementChild;
+      if (!last.lastElementChild?.textContent.includes(body)) return;
+      changes.disconnect();
+      arrived();
+    };
+    const changes = new MutationObserver(look);
+    changes.observe(thread, { childList: true, subtree: true });
+    look();
+  });
 
 /** The longest time between two frames while the thread is scrolled by so many pixels a frame. */
 const longestFrame = (page: Page, step: number) =>
@@ -74,8 +79,8 @@ export async function run(): Promise<Figure[]> {
     const scrolling = await best(() => longestFrame(page, 60));
     return [
       atMost("a conversation of 5,000 messages after a click", opening, 150),
-      atMost("a typed letter", letter, 8),
-      atMost("an arriving message", arrival, 8),
+      atMost("a typed letter", letter, 4, { digits: 1 }),
+      atMost("an arriving message", arrival, 6, { digits: 1 }),
       whileScrolling(scrolling, resting, 32),
     ];
   } finally {

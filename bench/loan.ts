@@ -52,6 +52,34 @@ async function measureColleague(here: Page, there: Page): Promise<number> {
   });
 }
 
+const VISITED = 200;
+const ROW_HEIGHT = 44;
+
+/** How many more reads are live after so many loans were looked at. */
+async function measureReads(page: Page): Promise<number> {
+  const reads = await page.evaluateHandle(() => {
+    const count = { live: 0 };
+    const send = Object.getOwnPropertyDescriptor(WebSocket.prototype, "send")!.value as WebSocket["send"];
+    WebSocket.prototype.send = function (data) {
+      const text = typeof data === "string" ? data : "";
+      for (const [, type] of text.matchAll(/"type":"(Add|Remove)"/g)) count.live += type === "Add" ? 1 : -1;
+      send.call(this, data);
+    };
+    return count;
+  });
+  const rows = page.locator("[data-loan-id]");
+  for (let loan = 0; loan < VISITED; loan++) {
+    await rows.first().waitFor();
+    await rows.first().evaluate((row, top) => {
+      row.closest("[data-slot=scroll-area-viewport]")!.scrollTop = top;
+    }, loan * ROW_HEIGHT);
+    await rows.nth(10).click();
+    await page.getByRole("combobox", { name: "Stage", exact: true }).waitFor();
+    await page.getByRole("link", { name: "Go Back" }).click();
+  }
+  return reads.evaluate(({ live }) => live);
+}
+
 /** One loan of an organisation with 10,000, in the program's real windows. */
 export async function run(): Promise<Figure[]> {
   const first = new Program();
@@ -63,6 +91,7 @@ export async function run(): Promise<Figure[]> {
     const other = await second.signIn("admin");
     for (const each of [page, other]) await each.locator("[data-loan-id]").first().waitFor({ timeout: 60_000 });
     const opening = await measureOpening(page);
+    const reads = await measureReads(page);
     const id = await page.locator("[data-loan-id]").first().getAttribute("data-loan-id");
     for (const each of [page, other]) {
       await each.locator(`[data-loan-id="${id}"]`).click();
@@ -73,7 +102,8 @@ export async function run(): Promise<Figure[]> {
     return [
       atMost("a loan's overview after the click on its row", opening, 100),
       atMost("a new stage until the overview shows it", edit, 32),
-      atMost("a colleague's change until it shows", live, 50),
+      atMost("a colleague's change until it shows", live, 40),
+      atMost(`live reads after ${VISITED} visited loans`, reads, 500, { unit: "" }),
     ];
   } finally {
     await second?.remove();

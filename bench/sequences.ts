@@ -116,11 +116,6 @@ async function measureDue() {
 
 export async function run(): Promise<Figure[]> {
   const key = await measureKey();
-  const typing = {
-    name: "a letter in the message of a step",
-    value: `${key.toFixed(1)} ms`,
-    goal: "8 ms",
-    ok: key <= 8,
-  };
+  const typing = atMost("a letter in the message of a step", key, 4, { digits: 1 });
   return [typing, ...(await measureDue())];
 }

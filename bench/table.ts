@@ -42,7 +42,7 @@ async function measure(page: Page, session: CDPSession) {
   return [
     { name: "rows in the page, of 10,000", value: String(drawn), goal: "under 60", ok: drawn < 60 },
     whileScrolling(scrolling, resting, 32),
-    atMost("scrolling: processor time of a frame", work, 16, { digits: 1 }),
+    atMost("scrolling: processor time of a frame", work, 10, { digits: 1 }),
     atMost("new filter until drawn", filter, 100),
     {
       name: `memory after ${SECONDS} s of scrolling, against before`,

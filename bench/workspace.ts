@@ -3,7 +3,8 @@ import { join, resolve } from "node:path";
 import { gzipSync } from "node:zlib";
 import type { Page } from "playwright-core";
 import { Program } from "../e2e/program";
-import { type Figure } from "./lib/figures";
+import { atMost, type Figure } from "./lib/figures";
+import { restShare } from "./lib/windows";
 
 const pages = resolve(import.meta.dirname, "../renderer");
 const MOST_SCRIPT_KB = 350;
@@ -18,6 +19,7 @@ export async function run(): Promise<Figure[]> {
     await program.start();
     const page = await program.signIn("admin");
     await page.locator("[data-loan-id]").first().waitFor({ timeout: 60_000 });
+    const resting = await restShare(page);
     const first = await openScreen(page, "/workspace/loans");
     await openScreen(page, "/my-loans");
     const returns = await page.evaluate(returnBetween, { paths: ["/workspace/loans", "/my-loans"], times: RETURNS });
@@ -38,6 +40,7 @@ export async function run(): Promise<Figure[]> {
         ok: again <= MOST_RETURN_MS,
       },
       { name: "A bare copy of its elements, for comparison", value: `${Math.min(...copies).toFixed(0)} ms` },
+      atMost("A window at rest, of a core", resting, 3, { unit: "%", digits: 1 }),
       { name: "A new screen is painted with its rows", value: `${first.painted.toFixed(0)} ms` },
       {
         name: "Reads of a new screen sent before, after its first paint",
