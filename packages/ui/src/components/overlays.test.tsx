@@ -159,6 +159,26 @@ it.each([
   await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
 });
 
+it.each([
+  [1000, 790],
+  [790, 1000],
+])("keeps what is typed in a dialog when a window of %i px gets one of %i", async (before, after) => {
+  await page.viewport(before, 700);
+  await render(
+    <Responsive.Dialog defaultOpen>
+      <Responsive.DialogPopup>
+        <DialogTitle>Create Loan</DialogTitle>
+        <input />
+      </Responsive.DialogPopup>
+    </Responsive.Dialog>,
+  );
+  await page.getByRole("textbox").fill("Dana");
+  await page.viewport(after, 700);
+  await expect.element(page.getByRole("textbox")).toHaveValue("Dana");
+  await userEvent.keyboard("{Escape}");
+  await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
+});
+
 it("lets the drawer behind shrink and peek out over the one in front", async () => {
   await render(
     <Drawer defaultOpen>

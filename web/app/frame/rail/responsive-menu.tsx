@@ -22,7 +22,7 @@ import {
   MenuSubmenuTrigger,
   MenuTrigger,
 } from "@velto/ui/components/menu";
-import { useMediaQuery } from "@velto/ui/hooks/use-media-query";
+import { useSteadyLook } from "@velto/ui/hooks/use-steady-look";
 import { Check } from "lucide-react";
 import { type ComponentProps, Fragment, type ReactElement, type ReactNode, useState } from "react";
 
@@ -48,17 +48,17 @@ type ResponsiveMenuProps = Pick<ComponentProps<typeof MenuPositioner>, "side" | 
 
 /** A menu of nested entries beside its trigger; in a narrow window a drawer. */
 export function ResponsiveMenu({ items, side, align, ...trigger }: ResponsiveMenuProps) {
-  const isNarrow = useMediaQuery("max-md");
   const [drawerOpen, setDrawerOpen] = useState(false);
+  const [isNarrow, root] = useSteadyLook("max-md", { onOpenChange: setDrawerOpen });
   if (isNarrow)
     return (
-      <Drawer open={drawerOpen} onOpenChange={setDrawerOpen}>
+      <Drawer open={drawerOpen} {...root}>
         <DrawerTrigger {...trigger} />
         <NodesDrawer nodes={items} close={() => setDrawerOpen(false)} />
       </Drawer>
     );
   return (
-    <MenuRoot>
+    <MenuRoot {...root}>
       <MenuTrigger {...trigger} />
       <MenuPortal>
         <MenuPositioner side={side} align={align}>
