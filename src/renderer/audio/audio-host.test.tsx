@@ -18,6 +18,7 @@ async function connect() {
   const toHost = new Set<(packet: unknown) => void>();
   const commands: string[] = [];
   const wire = { isSlow: false };
+  const told: unknown[] = [];
   let page: MessagePort | undefined;
   const host = createAudioHost(
     {
@@ -27,7 +28,10 @@ async function connect() {
         toHost.add(listener);
         return () => toHost.delete(listener);
       },
-      voiceSend: (packet) => page?.postMessage(packet),
+      voiceSend: (packet) => {
+        told.push(packet);
+        page?.postMessage(packet);
+      },
     },
     () => createVoiceClient(createVoiceRuntime(layers)),
   );
@@ -55,6 +59,7 @@ async function connect() {
     host,
     client,
     commands,
+    told,
     wire,
     issue,
     tell: (body: unknown) => page?.postMessage({ bridge, kind: "event", body }),
@@ -158,8 +163,10 @@ test("a page that was only slow to answer is taken up again by itself, with its 
   expect(await client.actions.hangup("s")).toEqual({ status: "success" });
 });
 
-test("leaving ends the runtime before anything else can begin", async () => {
-  const { client, phone, commands } = await connect();
+test("leaving ends the runtime before anything else can begin, and tells the calls' own windows", async () => {
+  const { client, phone, commands, told } = await connect();
+  await client.actions.startCall(args, async () => "record");
+  await expect.poll(() => client.getSnapshot().calls.s?.status).toBe("open");
   commands.length = 0;
   const left = client.dispose();
   expect(await client.actions.clearIssue()).toEqual({ status: "interrupted" });
@@ -167,4 +174,6 @@ test("leaving ends the runtime before anything else can begin", async () => {
   expect(commands[0]).toBe("detach");
   expect(phone.devices.every(({ isDestroyed }) => isDestroyed)).toBe(true);
   expect(client.getSnapshot().receiver).toBe("offline");
+  const snapshots = (told as { body?: { snapshot?: { calls: object } } }[]).flatMap(({ body }) => body?.snapshot ?? []);
+  expect(snapshots.at(-1)?.calls).toEqual({});
 });

@@ -4,6 +4,7 @@ import { encodeIssue, encodeResult, encodeSnapshot, isSameIssue } from "@velto/v
 import { INTERRUPTED, SUCCESS, type VoiceActionResult } from "@velto/voice/client/action-result";
 import type { VoiceClient } from "@velto/voice/client/voice-client";
 import type { VoiceIssue } from "@velto/voice/state/errors";
+import { initialVoiceSnapshot } from "@velto/voice/state/snapshot";
 import { Schema } from "effect";
 import { makeHandOff } from "./hand-off";
 
@@ -66,6 +67,8 @@ export function createAudioHost(bridge: AudioBridge, createClient: () => VoiceCl
     serving = undefined;
     former?.off();
     handOff.failAll("Voice session ended.");
+    // The windows of its calls have no other way to learn that nobody is on the line any more.
+    if (former) emit({ type: "snapshot", snapshot: encodeSnapshot(initialVoiceSnapshot) });
     await former?.client.dispose();
     return SUCCESS;
   }

@@ -1,4 +1,3 @@
-import { useMediaQuery } from "@velto/ui/hooks/use-media-query";
 import { authClient } from "@/lib/auth/auth-client";
 
 /** Why the member can't call from this window. */
@@ -12,16 +11,18 @@ export type VoiceUnavailability =
 
 const PHONE_OR_TABLET = /Android|iPhone|iPad|iPod|Mobile/i;
 
-/** Nothing when calls are possible. The first reason that applies is the one to show. */
+/**
+ * Nothing when calls are possible. The first reason that applies is the one to show. The window's width and a touched screen
+ * are none: whoever zooms in or takes the keyboard off may be on the line.
+ */
 export function useVoiceAvailability(): VoiceUnavailability | undefined {
   const { data: session, isPending, error } = authClient.useSession();
-  const isDesktopWindow = useMediaQuery({ min: "md", pointer: "fine" });
   if (!session && isPending) return "checking-access";
   if (!session && error && error.status !== 401) return "session-error";
   if (!session) return "signed-out";
   if (!session.session.activeOrganizationId) return "choose-organization";
   if (typeof navigator === "undefined") return "checking-device";
-  return isDesktopWindow && !isHandheld(navigator) ? undefined : "unsupported-device";
+  return isHandheld(navigator) ? "unsupported-device" : undefined;
 }
 
 /** Some tablets call themselves a desktop; more than one finger gives them away. */
