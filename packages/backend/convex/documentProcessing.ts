@@ -151,9 +151,16 @@ export const settle = internalMutation({
       return true;
     }
     await ctx.db.patch(document._id, { stage: "ready", updatedAt: now });
+    const earlier = await partsOf(ctx, document);
     for (const [index, part] of parts.entries()) {
       const own = files[index];
       const storageKey = own ? await addDocumentFile(ctx, document.orgId, part.title, own) : document.storageKey;
+      const known = takeSame(earlier, part);
+      if (known) {
+        await ctx.db.patch(known._id, { ...found(part), storageKey, renditionKey: storageKey });
+        await ctx.db.insert("documentExtractions", { documentId: known._id, fields: part.fields });
+        continue;
+      }
       const id = await ctx.db.insert("documents", {
         ...found(part),
         orgId: document.orgId,
@@ -171,6 +178,22 @@ export const settle = internalMutation({
     return true;
   },
 });
+
+/** What was found in a file before. */
+const partsOf = (ctx: QueryCtx, { _id, loanId }: LoanDocument): Promise<LoanDocument[]> =>
+  ctx.db
+    .query("documents")
+    .withIndex("by_loanId", (q) => q.eq("loanId", loanId))
+    .filter((q) => q.eq(q.field("sourceDocumentId"), _id))
+    .collect();
+
+/** A newer file renews the documents of the older one. Each stands for one part only. */
+function takeSame(earlier: LoanDocument[], { documentCode, title }: ReadPart): LoanDocument | undefined {
+  const isSame = (each: LoanDocument) =>
+    each.documentCode === documentCode && (documentCode !== undefined || each.title === title.trim());
+  const index = earlier.findIndex(isSame);
+  return index < 0 ? undefined : earlier.splice(index, 1)[0];
+}
 
 export async function addDocumentFile(
   ctx: MutationCtx,

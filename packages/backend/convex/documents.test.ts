@@ -70,6 +70,12 @@ test("an upload with two papers becomes two documents, each with its own pages, 
     },
     { title: "W-2", documentCode: "w2", unmatched: false },
   ]);
+  const known = await entries();
+  // The parts of a newer file take the places of those before.
+  await deliver("paystub and w2.pdf", { entryId: known[0]!.entryId });
+  await run();
+  const idsOf = (all: typeof known) => all.map((entry) => entry.entryId).toSorted();
+  expect(idsOf(await entries())).toEqual(idsOf(known));
 
   const { entryId, detail, open } = await openEntry(file, "W-2");
   expect(open).toMatchObject({ commentable: true, name: "W-2", url: expect.stringContaining("/files/") });

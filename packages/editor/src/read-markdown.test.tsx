@@ -15,3 +15,16 @@ test("markup in a Markdown text is text, and builds nothing", () => {
   expect(document.content?.map(({ type }) => type)).toEqual(["paragraph", "paragraph", "taskList"]);
   vi.restoreAllMocks();
 });
+
+test("tables become lines, and emoticons pictures where the reader wants them", () => {
+  const notes = "Before :)\n\n| Who | Does |\n|---|---|\n| Ann | **Call** the bank |\n| Leo | `:)` |\n\nAfter";
+  const read = (enableEmoticons: boolean) =>
+    JSON.stringify(readMarkdown(notes, getEditorKit({ enableEmoticons })).content, (key, value: unknown) =>
+      key === "attrs" || key === "marks" ? undefined : value,
+    );
+  const line = (text: string) => `{"type":"text","text":"${text}"}`;
+  expect(read(false)).toContain(line("Before :)"));
+  expect(read(true)).toContain(`${line("Before ")},{"type":"emoji"}`);
+  for (const text of ["Who · Does", "Ann · ", "Call", " the bank", "Leo · ", ":)", "After"])
+    expect(read(true)).toContain(line(text));
+});

@@ -53,6 +53,19 @@ test("turns the chosen pages without moving the one being read, and saves them t
   expect(copy.getPages().map((each) => each.getRotation().angle)).toEqual([0, 270, 0, 0]);
 });
 
+test("after a turn, the next one turns the page that somebody has gone to", async () => {
+  await show({ src: URL.createObjectURL(await draw(["one", "two", "three", "four", "five", "six"])) });
+  const turn = page.getByRole("button", { name: "Rotate clockwise" });
+  await turn.click();
+  await expect.poll(() => places().get(1)?.height).toBeCloseTo(612);
+  await page.getByRole("button", { name: "Edit page number" }).click();
+  await userEvent.keyboard("5");
+  await userEvent.keyboard("{Enter}");
+  await vi.waitUntil(() => document.querySelector("[aria-label^='Current page 5']"));
+  await turn.click();
+  await expect.poll(() => places().get(5)?.height).toBeCloseTo(612);
+});
+
 test("a picked file is shown until another address is given, and then let go", async () => {
   const released = vi.spyOn(URL, "revokeObjectURL");
   const first = URL.createObjectURL(await draw(["one"]));

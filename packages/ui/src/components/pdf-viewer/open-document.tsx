@@ -91,7 +91,11 @@ function usePageSelection(activePage: number, numPages: number, viewport: RefObj
   const keep = () => {
     turnedAt.current = viewport.current?.scrollTop;
   };
-  return { selectedPageIndexes: selection.pages, select, keep };
+  /** Somebody goes to another page. The kit names it before anything has moved. */
+  const leave = () => {
+    turnedAt.current = undefined;
+  };
+  return { selectedPageIndexes: selection.pages, select, keep, leave };
 }
 
 /** The live viewer of one document. Another document gets another one, with nothing of this one's state. */
@@ -124,7 +128,7 @@ export function PDFViewerInner({
   const [sidebarOpen, setSidebarOpen] = useState(false);
   const thumbnailSidebarVisible = sidebarOpen && pdfDocument !== null;
 
-  const { selectedPageIndexes, select, keep } = usePageSelection(activePage, numPages, viewport);
+  const { selectedPageIndexes, select, keep, leave } = usePageSelection(activePage, numPages, viewport);
   const [pageRotationDeltas, setPageRotationDeltas] = useState(UNTURNED);
   const [isPreparingDownload, setIsPreparingDownload] = useState(false);
   const basePageRotations = useMemo(
@@ -154,8 +158,10 @@ export function PDFViewerInner({
     if (isReady) requestInitialZoom.current();
   }, [isReady]);
 
-  const scrollToPage = (pageNumber: number, { behavior }: ScrollOptions = {}) =>
+  const scrollToPage = (pageNumber: number, { behavior }: ScrollOptions = {}) => {
+    leave();
     scroll?.scrollToPage({ pageNumber, behavior: behavior === "smooth" ? "smooth" : "auto" });
+  };
 
   /** The point is in the page's own units; `alignY` says how far down the viewport it comes to rest, in percent. */
   const scrollToPoint = (pageNumber: number, point: Point | undefined, alignY: number, options: ScrollOptions = {}) => {
@@ -164,6 +170,7 @@ export function PDFViewerInner({
     const { width, height } = page.size;
     // The kit adds the stored turn itself.
     const turned = turnShare({ x: point.x / width, y: point.y / height }, pageRotationDeltas.get(pageNumber - 1) ?? 0);
+    leave();
     scroll?.scrollToPage({
       pageNumber,
       pageCoordinates: { x: turned.x * width, y: turned.y * height },

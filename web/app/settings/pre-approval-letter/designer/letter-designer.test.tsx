@@ -15,7 +15,30 @@ function press(key: string, options: KeyboardEventInit = {}) {
   const event = new KeyboardEvent("keydown", { key, code: key, bubbles: true, cancelable: true, ...options });
   sheet().activeElement!.dispatchEvent(event);
 }
-const type = (words: string) => sheet().execCommand("insertText", false, words);
+function type(words: string) {
+  const event = new InputEvent("beforeinput", {
+    inputType: "insertText",
+    data: words,
+    bubbles: true,
+    cancelable: true,
+  });
+  if (sheet().activeElement!.dispatchEvent(event)) sheet().execCommand("insertText", false, words);
+}
+
+function pressMouse(element: Element) {
+  const options = { bubbles: true, cancelable: true, detail: 1, pointerType: "mouse", view: sheet().defaultView };
+  for (const name of [
+    "pointerenter",
+    "pointermove",
+    "mousemove",
+    "pointerdown",
+    "mousedown",
+    "pointerup",
+    "mouseup",
+    "click",
+  ])
+    element.dispatchEvent(new PointerEvent(name, options as PointerEventInit));
+}
 
 async function openDesigner() {
   const { branding, values } = getOrganizationLetterDefaults({ name: "Oak" }, null, {});
@@ -78,6 +101,22 @@ test("the list of fields stays open when the button is let go", async () => {
   send("click");
   await new Promise(requestAnimationFrame);
   expect(list.ariaExpanded).toBe("true");
+});
+
+test("after a field that was inserted at once, typing goes on behind it", async () => {
+  await openDesigner();
+  await edit("title:body");
+  pressMouse(sheet().querySelector('[aria-label="Insert field"]')!);
+  await expect.poll(() => sheet().querySelectorAll('[role="option"]').length).toBeGreaterThan(0);
+  // A list takes no press in the moment in which it opens.
+  await vi.waitFor(() => {
+    const option = sheet().querySelector('[role="option"]');
+    if (option) pressMouse(option);
+    expect(field("title:body").querySelectorAll(".letter-token")).toHaveLength(1);
+  });
+  await expect.poll(() => sheet().activeElement?.getAttribute("role")).toBe("textbox");
+  type("XY");
+  await expect.poll(() => text("title:body")).toMatch(/.+XY[A-Z]/);
 });
 
 test("Delete removes the selected block once, and nothing from a text field or the preview", async () => {

@@ -19,16 +19,21 @@ function save(file: Blob) {
 /** Makes the letter's PDF as it is when asked; meanwhile the member may go on writing. */
 export function useLetterDownload() {
   const [exporting, setExporting] = useState(false);
+  /** Letters that the PDF can't hold, until the member has decided. */
+  const [missing, setMissing] = useState<string[]>([]);
   const letterData = use(LetterDataContext);
   const getPuck = useGetPuck();
-  const download = async () => {
+  const download = async ({ isComplete = true } = {}) => {
     if (exporting || !letterData) return;
     setExporting(true);
+    setMissing([]);
     const { branding, values } = letterData;
     const data = getPuck().appState.data as LetterDocument;
     try {
-      const { createLetterPdfBlob } = await import("../pdf/create-letter-pdf");
-      save(await createLetterPdfBlob({ branding, data, values }));
+      const { createLetterPdfBlob, missingLetters } = await import("../pdf/create-letter-pdf");
+      const letters = isComplete ? await missingLetters({ branding, data, values }) : [];
+      if (letters.length > 0) setMissing(letters);
+      else save(await createLetterPdfBlob({ branding, data, values }));
     } catch (error) {
       console.error(error);
       toastManager.add({
@@ -39,5 +44,5 @@ export function useLetterDownload() {
     }
     setExporting(false);
   };
-  return { download, exporting };
+  return { download, exporting, missing, stay: () => setMissing([]) };
 }

@@ -2,11 +2,11 @@
 
 import { init, renderDocument } from "@formepdf/core/worker";
 import engine from "@formepdf/core/pkg-web/forme_bg.wasm?url";
-import { type LetterDocument, PAGE } from "../document/letter-document";
+import { type LetterDocument, PAGE, resolveLetterPreview } from "../document/letter-document";
 import type { LetterValues } from "../document/letter-fields";
 import type { LetterBranding } from "../document/organization-defaults";
 import { logoUrl, WORDMARK_HEIGHT } from "../sheet/company-logo";
-import { loadLetterFonts } from "./letter-fonts";
+import { findMissingLetters, loadLetterFonts } from "./letter-fonts";
 import { LetterPdf } from "./letter-pdf";
 import { loadLogo, type LogoImage } from "./load-logo";
 
@@ -30,6 +30,13 @@ async function loadLogos({ data, branding }: Letter): Promise<Map<string, LogoIm
     }),
   );
   return new Map(logos.filter((logo) => logo !== undefined));
+}
+
+/** Other alphabets, and emoji, have no place in the PDF's fonts. On the sheet the system's own draw them. */
+export function missingLetters({ data, values }: Letter): Promise<string[]> {
+  const texts = resolveLetterPreview(data, values).content.flatMap(({ props }) => Object.values(props));
+  const { body } = new DOMParser().parseFromString(texts.join(" "), "text/html");
+  return findMissingLetters(data, body.textContent ?? "");
 }
 
 /** The letter as a file. It fails as a whole: a letter without its logo isn't the one on the sheet. */

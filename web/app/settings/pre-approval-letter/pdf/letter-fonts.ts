@@ -1,5 +1,6 @@
 import type { FontRegistration } from "@formepdf/react";
 import type { LetterDocument } from "../document/letter-document";
+import { drawnLetters } from "./drawn-letters";
 import sans from "@expo-google-fonts/arimo/400Regular/Arimo_400Regular.ttf?url";
 import sansItalic from "@expo-google-fonts/arimo/400Regular_Italic/Arimo_400Regular_Italic.ttf?url";
 import sansBold from "@expo-google-fonts/arimo/700Bold/Arimo_700Bold.ttf?url";
@@ -65,4 +66,16 @@ function readFont(url: string): Promise<string> {
 
 export function loadLetterFonts(letter: LetterDocument): Promise<FontRegistration[]> {
   return Promise.all(facesOf(letter).map(async ({ url, ...face }) => ({ ...face, src: await readFont(url) })));
+}
+
+/** The letters of a text that the PDF would show as boxes. */
+export async function findMissingLetters(letter: LetterDocument, text: string): Promise<string[]> {
+  const fonts = await loadLetterFonts(letter);
+  const tests = fonts.map(({ src }) => {
+    const bytes = Uint8Array.from(atob(src.slice(src.indexOf(",") + 1)), (byte) => byte.charCodeAt(0));
+    return drawnLetters(bytes.buffer);
+  });
+  return [...new Set(text)].filter(
+    (letter) => !/[\s\p{C}\p{M}]/u.test(letter) && !tests.every((isDrawn) => isDrawn(letter.codePointAt(0)!)),
+  );
 }

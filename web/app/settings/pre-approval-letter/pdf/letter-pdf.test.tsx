@@ -15,7 +15,7 @@ import {
 import { exampleLoanValues, letterToken } from "../document/letter-fields";
 import { getOrganizationLetterDefaults } from "../document/organization-defaults";
 import { LetterDataContext } from "../sheet/letter-contexts";
-import { createLetterPdfBlob } from "./create-letter-pdf";
+import { createLetterPdfBlob, missingLetters } from "./create-letter-pdf";
 import { loadLetterFonts } from "./letter-fonts";
 import { accentBackground, LetterPdf } from "./letter-pdf";
 
@@ -125,4 +125,14 @@ test.each([
 test("the details lie on their accent, thinned with white", () => {
   const accents = ["#245c49", "#273d62", "#6a4265", "#475569", "#242424", "#abc"];
   expect(accents.map(accentBackground)).toEqual(["#f4f7f6", "#f4f5f7", "#f8f6f7", "#f6f7f8", "#f4f4f4", "#f6f8f7"]);
+});
+
+test.each([
+  ["sans", "Łukasz, Привет, Ναι & “Nguyễn” – 5 €", ""],
+  ["serif", "漢字 and 😀, twice 漢", "漢字😀"],
+] as const)("knows which letters its %s fonts can't draw", async (font, text, missing) => {
+  const { root, content } = letter(font, "72");
+  const body = { ...blockDefaults.Paragraph, id: "text", body: `<p>${text}</p>` };
+  const data: LetterDocument = { root, content: [...content, { type: "Paragraph", props: body }] };
+  expect((await missingLetters({ branding, data, values })).join("")).toBe(missing);
 });

@@ -4,6 +4,7 @@ import { type KeyboardEvent, type MouseEvent, use, useEffect, useEffectEvent, us
 import { InlineEditingContext } from "./letter-contexts";
 import { KEEP_BLANKS, letterContent, separateCells } from "./letter-content";
 import { LetterToken } from "./letter-token";
+import { TextBehindFields } from "./text-behind-fields";
 import { TextToolbar } from "./text-toolbar";
 
 interface InlineRichTextProps {
@@ -15,7 +16,7 @@ interface InlineRichTextProps {
   readOnly: boolean;
 }
 
-const extensions = [...letterContent, LetterToken];
+const extensions = [...letterContent, LetterToken, TextBehindFields];
 
 /** Selects the block that holds a text, and writes the text back into the letter. */
 function useBlockText(componentId: string, propPath: string) {
