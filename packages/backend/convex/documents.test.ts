@@ -70,12 +70,6 @@ test("an upload with two papers becomes two documents, each with its own pages, 
     },
     { title: "W-2", documentCode: "w2", unmatched: false },
   ]);
-  const known = await entries();
-  // The parts of a newer file take the places of those before.
-  await deliver("paystub and w2.pdf", { entryId: known[0]!.entryId });
-  await run();
-  const idsOf = (all: typeof known) => all.map((entry) => entry.entryId).toSorted();
-  expect(idsOf(await entries())).toEqual(idsOf(known));
 
   const { entryId, detail, open } = await openEntry(file, "W-2");
   expect(open).toMatchObject({ commentable: true, name: "W-2", url: expect.stringContaining("/files/") });
@@ -96,6 +90,12 @@ test("an upload with two papers becomes two documents, each with its own pages, 
   await expect(link("elsewhere")).rejects.toThrow("no longer on the loan");
   await link(employmentId);
   expect((await openEntry(file, "W-2")).detail?.entityResolution?.current).toMatchObject({ label: "Larkfield Dental" });
+  const known = await entries();
+  // The parts of a newer file take the places of those before.
+  await deliver("paystub and w2.pdf", { entryId: known[0]!.entryId });
+  await run();
+  const idsOf = (all: typeof known) => all.map((entry) => entry.entryId).toSorted();
+  expect(idsOf(await entries())).toEqual(idsOf(known));
 });
 
 test("a document that fails is read again, and one with a gap waits for the loan's officer", async () => {

@@ -8,21 +8,21 @@ import { MarkdownManager } from "@tiptap/markdown";
  */
 export function readMarkdown(markdown: string, extensions: Extensions): JSONContent {
   const manager = new MarkdownManager({ extensions });
-  const { table: readTable } = manager.instance.Tokenizer.prototype;
+  const { prototype: usual } = manager.instance.Tokenizer;
   manager.instance.use({
     tokenizer: {
       html: () => undefined,
       tag: () => undefined,
       /** Documents have no tables. Assistants who take notes like them: each row becomes a line. */
       table(source) {
-        const table = readTable.call(this, source);
+        const table = usual.table.call(this, source);
         if (!table) return undefined;
         const lines = [table.header, ...table.rows].map((cells, row) => {
           const line = cells.map(({ text }) => text.trim()).join(" · ");
           return row === 0 && line.trim() ? `**${line}**` : line;
         });
         const text = lines.join("  \n");
-        return { type: "paragraph", raw: table.raw, text, tokens: this.lexer.inline(text) };
+        return { type: "paragraph", raw: table.raw, text, tokens: this.lexer.inline(text) } as never;
       },
     },
   });

@@ -72,7 +72,8 @@ export function loadLetterFonts(letter: LetterDocument): Promise<FontRegistratio
 export async function findMissingLetters(letter: LetterDocument, text: string): Promise<string[]> {
   const fonts = await loadLetterFonts(letter);
   const tests = fonts.map(({ src }) => {
-    const bytes = Uint8Array.from(atob(src.slice(src.indexOf(",") + 1)), (byte) => byte.charCodeAt(0));
+    const [, file = ""] = String(src).split(",");
+    const bytes = Uint8Array.from(atob(file), (byte) => byte.charCodeAt(0));
     return drawnLetters(bytes.buffer);
   });
   return [...new Set(text)].filter(
