@@ -100,7 +100,7 @@ test("signs in through the browser, stays signed in, and signs out without endin
   await vi.waitFor(async () => expect((await stat(file)).mode & 0o777).toBe(0o600));
   await first.quit();
   expect(first.shell.exitCode).toBe(0);
-  expect(await readFile(file, "utf8")).not.toContain("s1");
+  expect(await readFile(file, "utf8")).not.toContain("session_token");
 
   const second = start();
   const { page } = await second.window("app");
