@@ -74,9 +74,9 @@ const notes = {
     await ctx.db.insert("notes", { text: "endless" });
     await forever;
   }),
-  readForever: mutationGeneric(async (ctx) => {
+  askForever: mutationGeneric(async (ctx) => {
     await ctx.db.insert("notes", { text: "endless" });
-    for (;;) await ctx.db.query("notes").first();
+    for (;;) await ctx.auth.getUserIdentity();
   }),
   later: mutationGeneric({
     args: { text: v.string(), delay: v.number() },
@@ -198,7 +198,7 @@ test("a failed nested mutation takes back its own writes only", async () => {
   expect(await texts()).toEqual(["n0", "n2", "own"]);
 });
 
-test.each(["waitForever", "readForever"])("%s is stopped, and the next one runs", async (name) => {
+test.each(["waitForever", "askForever"])("%s is stopped, and the next one runs", async (name) => {
   const before = await texts();
   const endless = client.mutation(api[name]!, {});
   const next = new ConvexHttpClient(deployment.url).mutation(api.add!, { text: name });

@@ -13,6 +13,8 @@ export class Document {
   readonly id: string;
   /** Number of the row in the log. */
   readonly row: number;
+  /** Of its text, whether or not that is in memory. */
+  readonly length: number;
   /** Asked for since `Memory` looked last. */
   isUsed = true;
   /** Place in `Memory`, or -1. */
@@ -26,6 +28,7 @@ export class Document {
   constructor(id: string, row: number, json: string) {
     this.id = id;
     this.row = row;
+    this.length = json.length;
     this.json = json;
   }
 

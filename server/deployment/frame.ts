@@ -5,6 +5,7 @@ import type { FunctionKind } from "./functions";
 import { NotLoaded } from "./loader";
 import type { ReadSet, Stream } from "./read";
 import type { Runtime } from "./runtime";
+import type { Tally } from "./tally";
 
 export type Identity = Record<string, JSONValue> & { tokenIdentifier: string; subject: string; issuer: string };
 
@@ -20,6 +21,7 @@ export interface Execution {
   missing: NotLoaded | null;
   /** The caller has its answer; whatever still runs must not touch a later transaction. */
   isOver: boolean;
+  tally: Tally;
   /** Only live queries record what they read. */
   reads: ReadSet | undefined;
   /** End of the list page that the query read, see `readPage`. */

@@ -4,10 +4,12 @@ import type { CursorSeal } from "./cursor-seal";
 import type { Document } from "./document";
 import { compileFilter, valueFromJson, type Predicate } from "./filter";
 import { AFTER, keyOf } from "./keys";
+import type { Execution } from "./frame";
 import { searchTable, type SearchFilter } from "./search";
 import { IndexScan, type SortedIndex } from "./sorted-index";
 import type { Change, Store } from "./store";
 import type { Table } from "./table";
+import type { Tally } from "./tally";
 
 export interface QueryJson {
   source: SourceJson;
@@ -87,17 +89,28 @@ interface Part {
   until?: string | undefined;
 }
 
+/** Of the call that reads. */
+type Reader = Pick<Execution, "reads" | "tally" | "journal">;
+
 /** The rows of one database query, one after the other. */
 export class Stream {
-  rowsRead = 0;
+  private rowsRead = 0;
+  private readonly mostRows: number;
+  private readonly isSearch: boolean;
+  private readonly tally: Tally;
   private readonly scan: IndexScan;
   private readonly range: ReadRange;
   private readonly bounds: { from: string; to: string };
   private readonly isDescending: boolean;
   private readonly steps: (Predicate | { left: number })[];
 
-  constructor(store: Store, query: QueryJson, reads: ReadSet | undefined, part: Part = {}) {
+  /** Once `mostRows` were read it ends, though others may follow. */
+  constructor(store: Store, query: QueryJson, { reads, tally }: Reader, part: Part = {}, mostRows = Infinity) {
     const { source } = query;
+    this.tally = tally;
+    this.mostRows = mostRows;
+    this.isSearch = source.type === "Search";
+    tally.add("database queries");
     this.steps = query.operators.map((operator) =>
       "filter" in operator ? compileFilter(operator.filter) : { left: operator.limit },
     );
@@ -132,12 +145,15 @@ export class Stream {
   next(): Document | undefined {
     for (;;) {
       if (this.steps.some((step) => typeof step !== "function" && step.left === 0)) return undefined;
+      if (this.rowsRead >= this.mostRows) return undefined;
       const document = this.scan.next();
       if (!document) {
         this.extendRange(null);
         return undefined;
       }
       this.rowsRead++;
+      this.tally.addRead(document.length);
+      if (this.isSearch) this.tally.add("search results looked at");
       this.extendRange(this.scan.key);
       if (this.passes(document)) return document;
     }
@@ -223,22 +239,23 @@ export function readPage(
   store: Store,
   request: PageRequest,
   seal: CursorSeal,
-  reads: ReadSet | undefined,
-  journal: string | null,
+  reader: Reader,
 ): { rows: Document[]; isDone: boolean; continueCursor: string; splitCursor: string | null } {
   const { query, cursor, pageSize, maximumRowsRead } = request;
   const queryHash = createHash("sha256").update(JSON.stringify(query)).digest();
   const start = cursor === null ? START : seal.open(queryHash, cursor);
   const end =
-    request.endCursor === null ? endOfJournal(seal, queryHash, journal) : seal.open(queryHash, request.endCursor);
+    request.endCursor === null
+      ? endOfJournal(seal, queryHash, reader.journal)
+      : seal.open(queryHash, request.endCursor);
   const rows: Document[] = [];
   const keys: string[] = [];
   let position = end ?? start;
   if (start !== END) {
     const part = { after: keyAt(start), until: end === null ? undefined : keyAt(end) };
-    const stream = new Stream(store, query, reads, part);
-    const isFull = () => rows.length >= pageSize || (maximumRowsRead !== null && stream.rowsRead >= maximumRowsRead);
-    while (end !== null || !isFull()) {
+    const mostRows = end === null ? (maximumRowsRead ?? Infinity) : Infinity;
+    const stream = new Stream(store, query, reader, part, mostRows);
+    while (end !== null || rows.length < pageSize) {
       const document = stream.next();
       if (!document) break;
       rows.push(document);

@@ -9,6 +9,7 @@ import { NotLoaded } from "./loader";
 import { StorageError, type Log, type RequestRecord } from "./log";
 import { ReadSet } from "./read";
 import type { Change, Store } from "./store";
+import { Tally } from "./tally";
 import { Turns } from "./turns";
 
 export interface Call {
@@ -63,6 +64,8 @@ interface Parts {
   files: FileStore;
   /** Where a supervisor reads which call is running. */
   note?: CallNote | undefined;
+  /** Refuses what a hosted deployment refuses. */
+  isStrict: boolean;
 }
 
 /** Runs functions: queries and mutations one at a time, actions beside them. */
@@ -74,11 +77,12 @@ export class Runtime {
   private readonly log: Log;
   private readonly note: CallNote | undefined;
   private readonly limits: TimeLimits;
+  private readonly isStrict: boolean;
   private readonly listeners = new Set<(changes: Change[]) => void>();
   private readonly turns = new Turns();
   private isClosed = false;
 
-  constructor({ store, log, functions, seal, files, note }: Parts, limits: TimeLimits) {
+  constructor({ store, log, functions, seal, files, note, isStrict }: Parts, limits: TimeLimits) {
     this.store = store;
     this.log = log;
     this.functions = functions;
@@ -86,6 +90,7 @@ export class Runtime {
     this.files = files;
     this.note = note;
     this.limits = limits;
+    this.isStrict = isStrict;
   }
 
   /** Told after each commit, before anybody else can read. Gives a way to end it. */
@@ -201,7 +206,7 @@ export class Runtime {
 
   /** Runs a function that belongs to no module, as an HTTP handler does. */
   handle<T>(path: string, identity: Identity | null, task: () => Promise<T>): Promise<T> {
-    const execution = this.newExecution({ identity }, this.limits.action);
+    const execution = this.newExecution({ path, identity }, this.limits.action);
     return inTime(execution, path, this.inFrame(newFrame(execution, "action", path), task));
   }
 
@@ -217,9 +222,14 @@ export class Runtime {
     }
   }
 
-  private newExecution({ identity, isJob = false }: Pick<Call, "identity" | "isJob">, limit: number): Execution {
+  private newExecution(
+    { path, identity, isJob = false }: Pick<Call, "path" | "identity" | "isJob">,
+    limit: number,
+  ): Execution {
     const deadline = performance.now() + limit;
-    return { runtime: this, identity, isJob, deadline, isOver: false, missing: null, reads: undefined, journal: null };
+    const tally = new Tally(path, this.isStrict);
+    const state = { isOver: false, missing: null, reads: undefined, journal: null };
+    return { runtime: this, identity, isJob, deadline, tally, ...state };
   }
 
   private async attempt(call: Call, execution: Execution, kind: FunctionKind): Promise<Outcome> {

@@ -140,6 +140,11 @@ export class Store {
     return this.changes.length;
   }
 
+  /** Bytes of each row that was written after a savepoint. */
+  writtenSince(savepoint: number): number[] {
+    return this.changes.slice(savepoint).map(({ before, after }) => (after ?? before)!.length);
+  }
+
   rollback(savepoint = 0): void {
     for (const { table, before, after, wasStored } of this.changes.splice(savepoint).reverse()) {
       table.apply(after, before);

@@ -23,7 +23,7 @@ type Fields = Record<string, JSONValue>;
 const syncCalls: Record<string, (frame: Frame, args: Args) => string> = {
   "1.0/queryStream": (frame, { query }: { query: QueryJson }) => {
     const queryId = frame.streams.size;
-    frame.streams.set(queryId, new Stream(storeOf(frame), query, frame.execution.reads));
+    frame.streams.set(queryId, new Stream(storeOf(frame), query, frame.execution));
     return JSON.stringify({ queryId });
   },
   "1.0/queryCleanup": () => "{}",
@@ -34,8 +34,12 @@ const syncCalls: Record<string, (frame: Frame, args: Args) => string> = {
 const databaseCalls: Record<string, (frame: Frame, args: Args) => string> = {
   "1.0/get": (frame, { id, table, isSystem }) => {
     const name = tableOfId(frame, id, table);
-    frame.execution.reads?.ids.add(id);
-    return (name.startsWith("_") === isSystem && storeOf(frame).get(id)?.text) || "null";
+    const { reads, tally } = frame.execution;
+    reads?.ids.add(id);
+    tally.add("database queries");
+    const document = name.startsWith("_") === isSystem ? storeOf(frame).get(id) : undefined;
+    if (document) tally.addRead(document.length);
+    return document?.text ?? "null";
   },
   "1.0/queryStreamNext": (frame, { queryId }) => {
     const document = frame.streams.get(queryId)!.next();
@@ -45,7 +49,7 @@ const databaseCalls: Record<string, (frame: Frame, args: Args) => string> = {
     if (frame.pageRows) throw new Error("A function can read only one page with .paginate().");
     const { execution } = frame;
     const { seal, store } = execution.runtime;
-    const { rows, ...page } = readPage(store, request, seal, execution.reads, execution.journal);
+    const { rows, ...page } = readPage(store, request, seal, execution);
     execution.journal = page.continueCursor;
     frame.pageRows = rows;
     return JSON.stringify({ ...page, page: [], pageStatus: null });
@@ -73,7 +77,10 @@ const writeCalls: Record<string, (frame: Frame, args: Args) => string> = {
     storeOf(frame).remove(owner, before);
     return "{}";
   },
-  "1.0/schedule": (frame, job) => JSON.stringify(schedule(frame, job)),
+  "1.0/schedule": (frame, job) => {
+    frame.execution.tally.add("functions scheduled");
+    return JSON.stringify(schedule(frame, job));
+  },
   "1.0/cancel_job": (frame, { id }) => {
     cancelJob(frame, id);
     return "{}";
@@ -156,10 +163,21 @@ function asyncCall(frame: Frame, name: string, args: Args): string | Promise<str
       });
       return result;
     }
-    const call = databaseCalls[name] ?? (frame.kind === "mutation" ? writeCalls[name] : undefined);
-    if (call) return answer(frame, () => call(frame, args));
+    const read = databaseCalls[name];
+    if (read) return answer(frame, () => read(frame, args));
+    const write = frame.kind === "mutation" ? writeCalls[name] : undefined;
+    if (write) return answer(frame, () => counted(frame, () => write(frame, args)));
   }
   throw new Error(`Unknown async operation ${name} in a function of kind ${frame.kind}.`);
+}
+
+/** Every version of a row counts that the call has written. */
+function counted<T>(frame: Frame, write: () => T): T {
+  const store = storeOf(frame);
+  const before = store.savepoint();
+  const result = write();
+  for (const bytes of store.writtenSince(before)) frame.execution.tally.addWrite(bytes);
+  return result;
 }
 
 const storeOf = (frame: Frame) => frame.execution.runtime.store;

@@ -23,7 +23,7 @@ test(
   { timeout: 60_000 },
   async () => {
     vi.spyOn(console, "log").mockReturnValue();
-    const backend = startBackend({ transactionLimits: true });
+    const backend = startBackend();
     const company = await addOrganization(backend, "tallowbridge", PEOPLE);
     const count = () =>
       backend.run(async (ctx) => {
@@ -76,7 +76,7 @@ test(
     expect(incomes.flat()).toEqual([]);
 
     const step = { organizationAuthId: "tallowbridge", size: "large" as const, now: Date.now() };
-    for (const name of ["large teams", "loans up to 200", "loans up to 200"])
+    for (const name of ["large teams", "loans up to 150", "loans up to 150"])
       await backend.mutation(internal.demo.runStep, { ...step, name });
     expect((await count()).newLoans).toBe(60 + LARGE_BATCH);
   },

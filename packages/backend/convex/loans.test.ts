@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { api } from "./_generated/api";
 import type { Doc } from "./_generated/dataModel";
 import { addOrganization, startBackend } from "./lib/fixture.support";
+import { unfollowed } from "./lib/following";
 import type { LoanPatch } from "./lib/loan/loanCopies";
 import { LOAN_SALES_MILESTONES, LOAN_STAGES, LOAN_STATES } from "@velto/loan/loan-lifecycle";
 import { LOAN_GROUP_FIELDS, loanSortFields, type LoanTableDisplay, UNKNOWN_ORDER } from "@velto/loan/views/display";
@@ -157,6 +158,46 @@ test.each(["asc", "desc"] as const)(
     expect(found).toEqual(direction === "desc" ? recent : recent.toReversed());
   },
 );
+
+test("a company of 16,000 loans is listed and searched in steps that a hosted deployment takes", async () => {
+  const backend = startBackend();
+  const company = await addOrganization(backend, "coo", { Nora: "admin", Caleb: "loan_officer" });
+  const others = await company.addLoan({ officer: "Nora" });
+  const own = await company.addLoan({ officer: "Caleb" });
+  await backend.run(async (ctx) => {
+    const { _id: _1, _creationTime: _2, ...loan } = (await ctx.db.get(others._id))!;
+    for (let copy = 0; copy < 15_998; copy++) await unfollowed(ctx).db.insert("newLoans", loan);
+  });
+  const scoped = { view: "all" as const, workspace: true as const };
+  /** Turns the pages as the screens do, until a loan has come or none is left. */
+  const firstOf = async (filter: LoanViewFilter) => {
+    let turned = 0;
+    for (let cursor: string | null = null; ; turned++) {
+      const page: FunctionReturnType<typeof api.loans.list> = await company.as("Nora").query(api.loans.list, {
+        ...scoped,
+        filters: [filter],
+        paginationOpts: { cursor, numItems: 40 },
+      });
+      if (page.isDone || page.page.length > 0) return { turned, ids: page.page.map(({ _id }) => _id) };
+      cursor = page.continueCursor;
+    }
+  };
+  const state = { id: "state", field: "subjectPropertyState", operator: "equals", values: ["ny"] };
+  expect(await firstOf(state)).toEqual({ turned: 2, ids: [] });
+  const officer = { id: "officer", field: "assignedUserId", operator: "equals", values: [company.members.Caleb!] };
+  expect(await firstOf(officer)).toEqual({ turned: 0, ids: [own._id] });
+
+  // An officer finds the one loan of their own among thousands that have the same words.
+  await backend.run(async (ctx) => {
+    for (const row of await ctx.db.query("teamMembers").collect()) await ctx.db.delete(row._id);
+  });
+  for (const searchQuery of ["", "thornquist"]) {
+    const paginationOpts = { cursor: null, numItems: 5 };
+    const { page } = await company.as("Caleb").query(api.loans.search, { searchQuery, paginationOpts });
+    expect(page.map(({ _id }) => _id)).toEqual([own._id]);
+    expect((await company.as("Nora").query(api.loans.search, { searchQuery, paginationOpts })).page).toHaveLength(5);
+  }
+}, 60_000);
 
 test("no view is saved that a list couldn't show", async () => {
   const { company } = await companyWithLoans(dice(3), 1);

@@ -9,7 +9,7 @@ import { unseal } from "./lib/files/seal";
 const purchase = readFileSync(new URL("../../mismo/samples/purchase.xml", import.meta.url), "utf8");
 
 async function company() {
-  const backend = startBackend({ transactionLimits: true });
+  const backend = startBackend();
   const one = await addOrganization(backend, "one", { Caleb: "loan_officer" });
   const importFile = (xml: string, leadProviderId: Id<"leadProviders"> = one.leadSourceId) =>
     one.as("Caleb").mutation(api.mismo.importNativeLoan, { leadProviderId, xml });

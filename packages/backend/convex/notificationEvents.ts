@@ -6,7 +6,7 @@ import type { DataModel, Doc } from "./_generated/dataModel";
 import { fail } from "./lib/errors";
 import { fileByKey, shortFileUrl } from "./lib/files/files";
 import { memberMutation, memberQuery, type MemberQueryCtx } from "./lib/functions";
-import { onePage } from "./lib/paging";
+import { inTime, onePage } from "./lib/paging";
 import { findOwnRow } from "./lib/rows";
 
 // What counts and what is listed stands in the notifications package, for pages too. The database reads the same rule as
@@ -17,6 +17,9 @@ const PHONE_KINDS = ["missedCall", "voicemail"] as const;
 
 /** Newest rows that a search looks through. */
 const SEARCHED = 4000;
+
+/** As many as one call may change on a hosted deployment, and more than anybody reads. */
+const MOST_AT_ONCE = 10_000;
 
 type Row = FilterBuilder<DataModel["notificationEvents"]>;
 
@@ -52,7 +55,7 @@ export const list = memberQuery({
     const rows = rowsOf(ctx, filters.unreadOnly)
       .order("desc")
       .filter((q) => listed(q, filters));
-    if (!filters.search?.trim()) return rows.paginate(paginationOpts);
+    if (!filters.search?.trim()) return rows.paginate(inTime(paginationOpts));
     return onePage((await rows.take(SEARCHED)).filter((row) => matchesList(row, filters)));
   },
 });
@@ -74,7 +77,7 @@ export const getUnreadCount = memberQuery({
   handler: async (ctx, { includePhone }) => {
     const unread = await rowsOf(ctx, true)
       .filter((q) => listed(q, { includePhone }))
-      .collect();
+      .take(MOST_AT_ONCE);
     return unread.length;
   },
 });
@@ -118,7 +121,7 @@ export const markAllRead = memberMutation({
   handler: async (ctx, { includePhone }) => {
     const unread = await rowsOf(ctx, true)
       .filter((q) => listed(q, { includePhone }))
-      .collect();
+      .take(MOST_AT_ONCE);
     const now = Date.now();
     for (const { _id } of unread) await ctx.db.patch(_id, { readAt: now, updatedAt: now });
   },

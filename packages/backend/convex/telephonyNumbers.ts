@@ -16,7 +16,8 @@ import { TAKEN } from "./numberSetUp";
 import { phoneNumbersPartner } from "./partners/phoneNumbers";
 import { vNumberAssignment, vNumberType } from "./schema/voice";
 
-const MOST_SEARCHED = 4000;
+/** Each with its member, which a hosted deployment counts as two reads more. */
+const MOST_SEARCHED = 2000;
 
 async function numberResult(ctx: QueryCtx, number: Doc<"telephonyNumbers">) {
   const { assignment } = number;

@@ -8,34 +8,44 @@ import { queryClient } from "./query-client";
 
 interface PageArguments {
   from: number;
-  paginationOpts: { cursor: string | null; numItems: number };
+  paginationOpts: { cursor: string | null; numItems: number; endCursor?: string };
 }
 
-/** A table of numbers, read as the backend reads pages: the end of a page stays where its first run put it. */
-function serveNumbers(numbers: number[]) {
+/**
+ * A table of numbers, read as the backend reads pages: the end of a page stays where its first run put it, and of what a
+ * condition drops only so much is read at once.
+ */
+function serveNumbers(numbers: number[], { least = 0, mostRead = Infinity } = {}) {
+  const isKept = (value: number) => value >= least;
   const ends = new Map<string, number>();
-  const listeners = new Set<() => void>();
-  const read = ({ from, paginationOpts: { cursor, numItems } }: PageArguments): PaginationResult<number> => {
+  const listeners = new Map<string, () => void>();
+  const read = ({ from, paginationOpts }: PageArguments): PaginationResult<number> => {
+    const { cursor, numItems, endCursor } = paginationOpts;
     const rows = numbers.filter((value) => value >= from && value > Number(cursor ?? -1)).toSorted((a, b) => a - b);
-    const key = JSON.stringify([from, cursor, numItems]);
-    const end = ends.get(key) ?? (rows.length > numItems ? rows[numItems - 1]! : Infinity);
+    const key = JSON.stringify([from, paginationOpts]);
+    const place = Math.min(rows.indexOf(rows.filter(isKept)[numItems - 1]!) + 1 || Infinity, mostRead);
+    const first = endCursor === undefined ? (rows.length > place ? rows[place - 1]! : Infinity) : Number(endCursor);
+    const end = ends.get(key) ?? first;
     ends.set(key, end);
-    return { page: rows.filter((value) => value <= end), isDone: end === Infinity, continueCursor: String(end) };
+    const page = rows.filter((value) => value <= end && isKept(value));
+    const splitCursor = String(page[(page.length - 1) >> 1] ?? "");
+    return { page, isDone: end === Infinity, continueCursor: String(end), splitCursor };
   };
   const argumentsOf = (call: unknown[]) => call[1] as PageArguments;
   vi.spyOn(convex, "query").mockImplementation(async (...call) => read(argumentsOf(call)));
   vi.spyOn(convex, "watchQuery").mockImplementation((...call) => ({
     onUpdate: (listener) => {
-      listeners.add(listener);
-      return () => listeners.delete(listener);
+      const key = JSON.stringify(argumentsOf(call).paginationOpts);
+      listeners.set(key, listener);
+      return () => listeners.delete(key);
     },
     localQueryResult: () => read(argumentsOf(call)),
     journal: () => undefined,
   }));
   return {
-    add: (value: number) => {
-      numbers.push(value);
-      for (const listener of listeners) listener();
+    add: (...values: number[]) => {
+      numbers.push(...values);
+      for (const listener of listeners.values()) listener();
     },
     listeners,
   };
@@ -72,4 +82,36 @@ test("a list grows by pages, loses no row to a new one, and starts over with oth
   await shows("CanLoadMore", [30, 35, 40]);
   queryClient.clear();
   expect(table.listeners.size).toBe(0);
+});
+
+test("a list goes on by itself where a condition has dropped nearly all", async () => {
+  serveNumbers(
+    Array.from({ length: 20 }, (_, index) => index),
+    { least: 16, mostRead: 5 },
+  );
+  const numbers = makeFunctionReference<"query">("numbers:list");
+  const { result } = await renderHook(() => usePaginatedQuery(numbers, { from: 0 }, { initialNumItems: 3 }), {
+    wrapper: SignedIn,
+  });
+  await vi.waitFor(() => expect(result.current).toMatchObject({ status: "CanLoadMore", results: [16, 17, 18] }));
+});
+
+test("a page that has grown to twice its size goes on as two, and is read no more as one", async () => {
+  const table = serveNumbers([10, 20, 30, 40, 50, 60, 70]);
+  const numbers = makeFunctionReference<"query">("numbers:list");
+  const { result } = await renderHook(() => usePaginatedQuery(numbers, { from: 0 }, { initialNumItems: 3 }), {
+    wrapper: SignedIn,
+  });
+  await vi.waitFor(() => expect(result.current.results).toEqual([10, 20, 30]));
+  table.add(1, 2, 3, 4);
+  await vi.waitFor(() =>
+    expect([...table.listeners.keys()].map((key) => JSON.parse(key) as object)).toEqual([
+      { cursor: null, numItems: 3, endCursor: "4" },
+      { cursor: "4", numItems: 3, endCursor: "30" },
+    ]),
+  );
+  table.add(5);
+  await vi.waitFor(() => expect(result.current.results).toEqual([1, 2, 3, 4, 5, 10, 20, 30]));
+  result.current.loadMore(3);
+  await vi.waitFor(() => expect(result.current.results).toEqual([1, 2, 3, 4, 5, 10, 20, 30, 40, 50, 60]));
 });

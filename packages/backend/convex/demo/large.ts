@@ -13,8 +13,8 @@ import { inventedName } from "./names";
 import { DEMO_SOURCES, type Member, membersByName } from "./people";
 
 export const LARGE_LOANS = 10_000;
-/** As many as one transaction may read and write on a hosted deployment. */
-export const LARGE_BATCH = 200;
+/** As many as one transaction may read and write on a hosted deployment, and some room. */
+export const LARGE_BATCH = 150;
 
 const FIRST_NUMBER = 1001;
 const TEAMS = ["LAK", "RIV"] as const;
@@ -57,7 +57,7 @@ export async function addLargeBatch(ctx: MutationCtx, orgId: Id<"organizations">
   const [firstTeam] = teams;
   // A batch is one transaction: either all of it is there or none.
   if (!firstTeam || (await loanWithNumber(ctx, firstTeam._id, numberOf(from)))) return;
-  for (let index = from; index < from + LARGE_BATCH; index++) {
+  for (let index = from; index < Math.min(from + LARGE_BATCH, LARGE_LOANS); index++) {
     const officer = index % 10 < 3 || others.length === 0 ? admin : others[index % others.length];
     const team = teams[index % teams.length];
     if (!officer || !team) return;

@@ -145,8 +145,8 @@ const largeSteps: Record<string, DemoStep> = {
   "long conversation": { run: addLongConversation },
   "large teams": { run: (ctx, { orgId }) => arrangeLargeTeams(ctx, orgId) },
   ...Object.fromEntries(
-    Array.from({ length: LARGE_LOANS / LARGE_BATCH }, (_, batch): [string, DemoStep] => [
-      `loans up to ${(batch + 1) * LARGE_BATCH}`,
+    Array.from({ length: Math.ceil(LARGE_LOANS / LARGE_BATCH) }, (_, batch): [string, DemoStep] => [
+      `loans up to ${Math.min((batch + 1) * LARGE_BATCH, LARGE_LOANS)}`,
       { run: (ctx, { orgId, now }) => addLargeBatch(ctx, orgId, batch * LARGE_BATCH, now) },
     ]),
   ),

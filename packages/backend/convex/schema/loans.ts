@@ -159,7 +159,10 @@ export const loanTables = {
     .index("by_assignedLoanOfficerId_state_contactSortAt", ["assignedLoanOfficerId", "state", "contactSortAt"])
     .index("by_teamId_loanNumber", ["teamId", "loanNumber"])
     .index("by_nextAppointmentAt", ["nextAppointmentAt"])
-    .searchIndex("search_searchText", { searchField: "searchText", filterFields: ["orgId"] }),
+    .searchIndex("search_searchText", {
+      searchField: "searchText",
+      filterFields: ["orgId", "assignedLoanOfficerId", "teamId"],
+    }),
 
   /** Open loans by scope ("org:", "team:" or "member:" and the id), so that live counts read one row. */
   loanCounts: defineTable({

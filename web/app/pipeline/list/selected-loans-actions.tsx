@@ -43,6 +43,9 @@ interface SelectedLoansActionsProps {
   onKeepSelected: (ids: readonly Id<"newLoans">[]) => void;
 }
 
+/** Each loan is several reads and writes, and a hosted deployment counts them. */
+const AT_ONCE = 200;
+
 /** What can be done with all selected loans at once. */
 export function SelectedLoansActions({
   selectedLoanIds,
@@ -70,11 +73,16 @@ export function SelectedLoansActions({
   };
   const reassignTo = (member: Member) =>
     run(async () => {
-      const result = await reassign({ loanIds, toMembershipId: member._id });
-      if (!result) return;
+      const goneIds: Id<"newLoans">[] = [];
+      for (let start = 0; start < loanIds.length; start += AT_ONCE) {
+        const result = await reassign({ loanIds: loanIds.slice(start, start + AT_ONCE), toMembershipId: member._id });
+        // What is done needn't be done again.
+        if (!result) return onKeepSelected(loanIds.slice(start));
+        goneIds.push(...result.gone);
+      }
       onClearSelection();
-      const reassigned = loanIds.slice(result.gone.length);
-      const gone = result.gone.length > 0 ? ` ${countLabel(result.gone)} had changed hands meanwhile.` : "";
+      const reassigned = loanIds.slice(goneIds.length);
+      const gone = goneIds.length > 0 ? ` ${countLabel(goneIds)} had changed hands meanwhile.` : "";
       const description = `Reassigning ${countLabel(reassigned)} to ${nameOf(member._id, displayName(member))}.${gone}`;
       toastManager.add({ type: "success", title: "Reassignment Started", description });
     });

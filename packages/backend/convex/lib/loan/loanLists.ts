@@ -11,6 +11,7 @@ import {
 } from "@velto/loan/views/filters";
 import { CLOSED_WINDOW, defaultLoanTableDisplay, type LoanListView, loanViewDefinition } from "@velto/loan/views/views";
 import { fail } from "../errors";
+import { inTime } from "../paging";
 
 /** Whose loans a list holds. */
 export type LoanScope =
@@ -39,23 +40,29 @@ const HOUR = 3_600_000;
  * the start of its 30 days in the cursor. It moves by the hour: with each new start the later pages are read again.
  */
 export async function readLoanPage(ctx: QueryCtx, options: LoanListOptions, paginationOpts: PaginationOptions) {
-  if (options.view !== "closed" || options.closed) return queryLoans(ctx, options).paginate(paginationOpts);
+  if (options.view !== "closed" || options.closed) return queryLoans(ctx, options).paginate(inTime(paginationOpts));
   const now = closedPeriod();
-  const [, start, cursor = null] = /^(\d+) (.*)$/s.exec(paginationOpts.cursor ?? "") ?? [];
+  const { cursor, endCursor } = paginationOpts;
+  const [start] = [cursor, endCursor].flatMap((given) => (given ? [given.split(" ")[0]] : []));
   const from = start === undefined ? Math.floor(now.from / HOUR) * HOUR : Number(start);
+  const placeIn = (given: string | null | undefined) => given?.slice(given.indexOf(" ") + 1) ?? null;
   const closed = { from, to: now.to };
-  const result = await queryLoans(ctx, { ...options, closed }).paginate({ ...paginationOpts, cursor });
+  const result = await queryLoans(ctx, { ...options, closed }).paginate(
+    inTime({ ...paginationOpts, cursor: placeIn(cursor), endCursor: placeIn(endCursor) }),
+  );
   return {
     ...result,
     page: result.page.filter(({ closedAt = 0 }) => closedAt >= now.from),
     continueCursor: `${from} ${result.continueCursor}`,
+    splitCursor: result.splitCursor && `${from} ${result.splitCursor}`,
   };
 }
 
 /** One list as one indexed query. */
 export function queryLoans(ctx: QueryCtx, options: LoanListOptions) {
-  const { scope, view, filters, display } = options;
-  const index = indexFor(options);
+  const { view, filters, display } = options;
+  const scope = scopeOfOfficer(filters) ?? options.scope;
+  const index = indexFor({ ...options, scope });
   const closed = view === "closed" ? options.closed : undefined;
   return (
     ctx.db
@@ -68,9 +75,24 @@ export function queryLoans(ctx: QueryCtx, options: LoanListOptions) {
       })
       .order(display?.direction ?? "desc")
       .filter((q) =>
-        q.and(...viewConditions(q, view, closed), ...activeLoanFilters(filters).map((f) => condition(q, f))),
+        q.and(
+          scope === options.scope || q.eq(q.field(options.scope.field), options.scope.id),
+          ...viewConditions(q, view, closed),
+          ...activeLoanFilters(filters).map((f) => condition(q, f)),
+        ),
       )
   );
+}
+
+/** A company's loans of one officer are far fewer than all that the officer filter would have to drop. */
+function scopeOfOfficer(filters: LoanFilter[]): LoanScope | undefined {
+  const officers = activeLoanFilters(filters).flatMap(({ field, operator, values }) =>
+    field === "assignedUserId" && (operator === "equals" || operator === "is_any_of") ? [values] : [],
+  );
+  const [[id, another] = []] = officers;
+  return id !== undefined && another === undefined
+    ? { field: "assignedLoanOfficerId", id: id as Id<"organizationMemberships"> }
+    : undefined;
 }
 
 /** Groups stand together because their field leads the index; a date that groups also orders. */

@@ -1,7 +1,7 @@
 import type { PaginationOptions } from "convex/server";
 import type { QueryCtx } from "../../_generated/server";
 import type { Caller } from "../caller";
-import { onePage } from "../paging";
+import { inTime, onePage } from "../paging";
 import type { Item } from "./conversations";
 
 const LONGEST_SEARCH = 200;
@@ -33,6 +33,6 @@ export async function listInbox(
       ),
     );
   const needle = search.trim().slice(0, LONGEST_SEARCH).toLowerCase();
-  if (!needle) return entries.paginate(paginationOpts);
+  if (!needle) return entries.paginate(inTime(paginationOpts));
   return onePage((await entries.take(SEARCHED)).filter(({ searchText }) => searchText.includes(needle)));
 }

@@ -1,0 +1,56 @@
+/** What a hosted deployment lets one call do. */
+const LIMITS = {
+  "rows read": 32_000,
+  "bytes read": 16 << 20,
+  "database queries": 4096,
+  "search results looked at": 1024,
+  "rows written": 16_000,
+  "bytes written": 16 << 20,
+  "functions scheduled": 1000,
+};
+type Measure = keyof typeof LIMITS;
+
+/** What the log has named once. */
+const told = new Set<string>();
+
+/**
+ * Counts as a hosted deployment does, so that no function is written for this one alone. Where it may do more, the log
+ * names whatever has come halfway.
+ */
+export class Tally {
+  private readonly counts: Partial<Record<Measure, number>> = {};
+  private readonly path: string;
+  private readonly isStrict: boolean;
+
+  constructor(path: string, isStrict: boolean) {
+    this.path = path;
+    this.isStrict = isStrict;
+  }
+
+  add(measure: Measure, amount = 1): void {
+    const count = (this.counts[measure] ?? 0) + amount;
+    this.counts[measure] = count;
+    if (count > LIMITS[measure] / 2) this.judge(measure, count);
+  }
+
+  addRead(bytes: number): void {
+    this.add("rows read");
+    this.add("bytes read", bytes);
+  }
+
+  addWrite(bytes: number): void {
+    this.add("rows written");
+    this.add("bytes written", bytes);
+  }
+
+  private judge(measure: Measure, count: number): void {
+    const name = `'${this.path}' has come to ${measure}`;
+    const problem = `'${this.path}' came to ${count} ${measure}. A hosted deployment refuses more than ${LIMITS[measure]}.`;
+    if (this.isStrict) {
+      if (count > LIMITS[measure]) throw new Error(problem);
+    } else if (!told.has(name)) {
+      told.add(name);
+      console.warn(problem);
+    }
+  }
+}
