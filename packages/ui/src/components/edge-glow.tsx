@@ -12,7 +12,7 @@ const GREEN = ["color-mix(in oklab, var(--color-app-green) 80%, white)", "var(--
 
 /** One round of a ring at rest, and how far its edge moves at a time: by more, the eye would see it. */
 const ROUND_MS = 14_000;
-const STEP_PX = 2;
+const STEP_PX = 4;
 
 /** Turns a ring at rest in steps, while somebody looks: running by itself, it would have the window drawn without end. */
 function turnAtRest(ring: HTMLElement, size: number, speed: number, turned: { current: number }): () => void {
