@@ -114,7 +114,7 @@ test("an investor brings its rates when it is enabled", async () => {
     await nora.mutation(api.orgInvestors.add, { nmlsId: "3038" });
     await nora.mutation(api.orgInvestors.update, { nmlsId: "3038", update: { enabled } });
     for (let job = 0; job < 2; job += 1) {
-      vi.advanceTimersByTime(1000);
+      vi.advanceTimersByTime(5000);
       await backend.finishInProgressScheduledFunctions();
     }
     return backend.run((ctx) => ctx.db.query("investorRateSheets").collect());

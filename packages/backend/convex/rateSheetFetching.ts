@@ -40,9 +40,9 @@ async function requestSheet(ctx: MutationCtx, orgId: Id<"organizations">, invest
   return { workflowId };
 }
 
-/** Nobody waits for them: what fails leaves the earlier ones. */
+/** Nobody waits for them, as for prices: they come later, and what fails leaves the earlier ones. */
 async function requestGuidelines(ctx: MutationCtx, investorNmlsId: string): Promise<void> {
-  await ctx.scheduler.runAfter(0, internal.rateSheetFetching.fetchGuidelines, { investorNmlsId });
+  await ctx.scheduler.runAfter(5000, internal.rateSheetFetching.fetchGuidelines, { investorNmlsId });
 }
 
 export const fetchGuidelines = internalAction({
