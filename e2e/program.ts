@@ -20,6 +20,8 @@ export interface Account {
   password: string;
 }
 
+type Service = "deployment" | "web" | "main";
+
 /** The program as `npm start` runs it, without a display, driven through its real windows. */
 export class Program {
   readonly data: string;
@@ -52,7 +54,7 @@ export class Program {
     const addresses = JSON.parse(readFileSync(join(this.data, "addresses.json"), "utf8")) as Record<string, string>;
     const other = new Program();
     other.accounts = this.accounts;
-    await other.#run(["dist/node/main.js"], {
+    await other.#run([this.#running("main").script], {
       ...process.env,
       ...addresses,
       DISPLAY: "",
@@ -125,13 +127,17 @@ export class Program {
   }
 
   /** Ends a service as a crash would. */
-  kill(service: "deployment" | "web" | "main"): void {
+  kill(service: Service): void {
+    process.kill(this.#running(service).pid, "SIGKILL");
+  }
+
+  #running(service: Service): { pid: number; script: string } {
     const list = execFileSync("ps", ["-eo", "pid=,ppid=,args="]).toString();
-    const children = [...list.matchAll(/^\s*(\d+)\s+(\d+)\s+(.*)$/gm)].filter(
-      ([, , parent]) => Number(parent) === this.#process?.pid,
-    );
-    const found = children.find(([, , , command]) => command?.includes(`dist/node/${service}.js`));
-    process.kill(Number(found![1]), "SIGKILL");
+    for (const [, pid, parent, command] of list.matchAll(/^\s*(\d+)\s+(\d+)\s+(.*)$/gm)) {
+      const script = new RegExp(` --\\S+ (/.+/node/${service}\\.js)`).exec(command!)?.[1];
+      if (script && Number(parent) === this.#process?.pid) return { pid: Number(pid), script };
+    }
+    throw new Error(`The program runs without ${service}.`);
   }
 
   async stop(): Promise<void> {

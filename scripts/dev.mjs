@@ -3,26 +3,36 @@
 import { startPrograms } from "./programs.mjs";
 import { setUp } from "./setup.mjs";
 
+let folder;
 const running = await startPrograms({
   prepare: async () => {
     const chromium = await setUp();
-    const [{ createServer }, { build }] = await Promise.all([import("vite"), import("./build.mjs")]);
-    await build("programs");
+    const [{ createServer }, { buildPart, ownFolder }] = await Promise.all([import("vite"), import("./build.mjs")]);
+    folder = ownFolder();
+    await buildPart("programs", folder);
     const pages = await createServer({ server: { host: "127.0.0.1" }, logLevel: "warn" });
     await pages.listen();
-    return { chromium, pages: pages.resolvedUrls.local[0] };
+    return { chromium, build: folder, pages: pages.resolvedUrls.local[0] };
   },
   demo: "demo",
 });
 if (running) {
   const [{ watch }, { programs }] = await Promise.all([import("rolldown"), import("./build.mjs")]);
-  const settings = await programs();
+  const settings = await programs(folder);
   // Running programs still load parts of the build that they began with.
   const watcher = watch({ ...settings, output: { ...settings.output, cleanDir: false } });
-  let builds = 0;
+  let isFirst = true;
+  let isBroken = false;
   watcher.on("event", async (event) => {
-    if (event.code === "ERROR") console.error(event.error.message);
-    if (event.code === "END" && builds++ > 0) await running.restartServices();
+    if (event.code === "START") isBroken = false;
+    if (event.code === "ERROR") {
+      isBroken = true;
+      console.error(event.error.message);
+    }
+    if (event.code !== "END") return;
+    // What runs is better than nothing until the mistake is mended.
+    if (!isFirst && !isBroken) await running.restartServices();
+    isFirst = false;
   });
   await running.stopped;
 }

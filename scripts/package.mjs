@@ -23,7 +23,7 @@ addKeyring();
 // Its base styles are written into the program's own.
 licences.note(join(root, "node_modules/tailwindcss"));
 writeFileSync(join(app, "THIRD-PARTY.txt"), licences.text());
-cpSync(join(root, "resources"), join(app, "resources"), { recursive: true });
+cpSync(join(root, "resources"), join(app, "dist/resources"), { recursive: true });
 const { version } = readPackage(".");
 writeJson(join(app, "package.json"), {
   name: "velto",
@@ -63,14 +63,15 @@ async function buildApp() {
     import("rolldown"),
     import("./build.mjs"),
   ]);
-  const { input, output, ...settings } = await programs();
+  const dist = join(app, "dist");
+  const { input, output, ...settings } = await programs(dist);
   const define = Object.fromEntries(
     Object.entries(addresses).map(([name, address]) => [`process.env.${name}`, JSON.stringify(address)]),
   );
   await Promise.all([
     buildPages({
       logLevel: "error",
-      build: { outDir: join(app, "dist/renderer") },
+      build: { outDir: join(dist, "renderer") },
       plugins: [licences.plugin(join(root, "src/renderer"))],
       worker: { plugins: () => [licences.plugin(root)] },
     }),
@@ -79,15 +80,9 @@ async function buildApp() {
       plugins: [...settings.plugins, licences.plugin(root)],
       input: { main: input.main },
       transform: { define },
-      output: { ...output, dir: join(app, "dist/node"), sourcemap: false },
+      output: { ...output, sourcemap: false },
     }),
-    bundle(
-      bridges().map((each) => ({
-        ...each,
-        plugins: [licences.plugin(root)],
-        output: { ...each.output, dir: join(app, "dist/preload") },
-      })),
-    ),
+    bundle(bridges(dist).map((each) => ({ ...each, plugins: [licences.plugin(root)] }))),
   ]);
 }
 

@@ -4,10 +4,6 @@ import { mustRun, root, setUp } from "./setup.mjs";
 
 await setUp({ browser: false });
 const { build } = await import("./build.mjs");
-await build("all");
+const script = join(await build(), "node/set-password.js");
 const env = { ...process.env, VELTO_DATA: resolve(root, process.env.VELTO_DATA ?? ".velto") };
-await mustRun(
-  "Changing the password",
-  [process.execPath, join(root, "dist/node/set-password.js"), ...process.argv.slice(2)],
-  { env },
-);
+await mustRun("Changing the password", [process.execPath, script, ...process.argv.slice(2)], { env });

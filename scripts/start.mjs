@@ -12,8 +12,7 @@ await startPrograms({
   prepare: async () => {
     const chromium = await setUp();
     const { build } = await import("./build.mjs");
-    await build("all");
-    return { chromium };
+    return { chromium, build: await build() };
   },
   demo: options.demo,
   screenshots: options.screenshots && resolve(options.screenshots),

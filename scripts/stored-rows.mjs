@@ -7,8 +7,8 @@ import { root, setUp } from "./setup.mjs";
 
 await setUp({ browser: false });
 const [{ build }, { programs }] = await Promise.all([import("rolldown"), import("./build.mjs")]);
-const { output, ...settings } = await programs();
 const dir = join(root, "dist/tools");
+const { output, ...settings } = await programs(dir);
 const input = { "make-stored": join(root, "server/deployment/testing/make-stored.ts") };
 await build({ ...settings, input, output: { ...output, dir } });
 const { makeStored } = await import(pathToFileURL(join(dir, "make-stored.js")));

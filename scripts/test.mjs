@@ -15,7 +15,7 @@ if (files.length === 0) {
 // The journeys run the built program.
 if (files.length === 0 || files.some((file) => file.includes("e2e"))) {
   const { build } = await import("./build.mjs");
-  await build("all");
+  await build();
 }
 
 const results = join(root, "node_modules/.cache/test-results.json");

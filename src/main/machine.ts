@@ -18,8 +18,11 @@ export const ENGINE_SWITCHES: Readonly<Record<string, string>> = {
   "host-resolver-rules": MAKERS_HOSTS.map((host) => `MAP ${host} ~NOTFOUND`).join(", "),
 };
 
-/** On Linux the engine reads its language from here and not from the switch. */
-export const ENGINE_ENVIRONMENT = { LANGUAGE: LANGUAGE.replace("-", "_") };
+/**
+ * On Linux the engine reads its language from here and not from the switch. Paths come to it in UTF-8, whatever the
+ * terminal speaks: it couldn't find a folder with an umlaut else.
+ */
+export const ENGINE_ENVIRONMENT = { LANGUAGE: LANGUAGE.replace("-", "_"), LC_ALL: "C.UTF-8" };
 
 /** Without one, the windows are drawn for tests and pictures only. */
 export const hasDisplay = (env = process.env): boolean =>
