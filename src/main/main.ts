@@ -41,7 +41,11 @@ async function openShell(): Promise<Shell> {
   };
   if (process.versions.electron) {
     const { ElectronShell } = await import("./shell/electron/shell");
-    return new ElectronShell({ ...common, resources: join(dist, "resources"), ...(data && { dataFolder: join(data, "desktop") }) });
+    return new ElectronShell({
+      ...common,
+      resources: join(dist, "resources"),
+      ...(data && { dataFolder: join(data, "desktop") }),
+    });
   }
   const { ChromiumShell } = await import("./shell/chromium/shell");
   return new ChromiumShell({
