@@ -72,9 +72,9 @@ export const update = memberMutation({
 
 export const change = memberMutation({
   right: "admin",
-  args: { sequenceId: v.string(), change: vSequenceChange },
-  handler: async (ctx, { sequenceId, change: edit }) =>
-    changeSteps(ctx, await ownRow(ctx, "outboundSequences", sequenceId), edit),
+  args: { sequenceId: v.string(), change: vSequenceChange, seen: v.optional(vSeen) },
+  handler: async (ctx, { sequenceId, change: edit, seen }) =>
+    changeSteps(ctx, await ownRow(ctx, "outboundSequences", sequenceId), edit, seen),
 });
 
 export const enroll = memberMutation({

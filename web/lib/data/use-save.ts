@@ -38,7 +38,7 @@ type Outcome<Result> = { result: Result } | { error: unknown };
 function useOutcome<Write extends FunctionReference<"mutation">>(
   write: Write,
   { show, shown, retry, ...failure }: Options<Write>,
-): (args: FunctionArgs<Write>) => Promise<Outcome<FunctionReturnType<Write>>> {
+): (args: FunctionArgs<Write>, record?: object) => Promise<Outcome<FunctionReturnType<Write>>> {
   type Args = FunctionArgs<Write> & object;
   type Result = FunctionReturnType<Write>;
   const mutate = useMutation(write);
@@ -65,20 +65,20 @@ function useOutcome<Write extends FunctionReference<"mutation">>(
       return { error };
     }
   };
-  return (args) => save(args, sightOf(shown?.(args), args));
+  return (args, record = shown?.(args) ?? undefined) => save(args, sightOf(record, args));
 }
 
 /**
  * Calls a mutation and tells the member when it fails. Gives the function's result, or undefined after a failure: it
- * never throws.
+ * never throws. A control that holds its own text gives what stood in it before, in place of `shown`.
  */
 export function useSave<Write extends FunctionReference<"mutation">>(
   write: Write,
   options: Options<Write>,
-): (args: FunctionArgs<Write>) => Promise<FunctionReturnType<Write> | undefined> {
+): (args: FunctionArgs<Write>, record?: object) => Promise<FunctionReturnType<Write> | undefined> {
   const save = useOutcome(write, options);
-  return async (args) => {
-    const outcome = await save(args);
+  return async (args, record) => {
+    const outcome = await save(args, record);
     return "result" in outcome ? outcome.result : undefined;
   };
 }

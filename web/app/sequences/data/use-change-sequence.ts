@@ -10,13 +10,18 @@ function subjectOf(change: SequenceChange): string {
   return `${change.stepId}:${field}`;
 }
 
-/** Sends the edits of one sequence, each by itself and at once; promises whether it was stored. */
-export function useChangeSequence(sequenceId: string): (change: SequenceChange) => Promise<boolean> {
+/**
+ * Sends the edits of one sequence, each by itself and at once; promises whether it was stored. `shown` is what stood there
+ * before.
+ */
+export type ChangeSequence = (change: SequenceChange, shown?: object) => Promise<boolean>;
+
+export function useChangeSequence(sequenceId: string): ChangeSequence {
   const save = useSave(api.outboundSequences.change, {
     title: "Couldn't Save Sequence",
     advice: "Your change can be retried.",
     show: showSequenceChange,
     retry: ({ change }) => subjectOf(change),
   });
-  return async (change) => (await save({ sequenceId, change })) !== undefined;
+  return async (change, shown) => (await save({ sequenceId, change }, shown)) !== undefined;
 }

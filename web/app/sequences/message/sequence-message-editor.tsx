@@ -1,7 +1,8 @@
+import type { Node } from "@tiptap/pm/model";
 import { BubbleMenu } from "@velto/editor/components/bubble-menu";
 import { Editor } from "@velto/editor/components/editor";
 import type { Channel } from "@velto/sequences/message";
-import { useMemo } from "react";
+import { useMemo, useRef } from "react";
 import { InsertGeneration } from "@/components/editors/templates/insert-generation";
 import { InsertTemplateTag } from "@/components/editors/templates/insert-template-tag";
 import { TemplateContent } from "@/components/editors/templates/template-content";
@@ -13,19 +14,24 @@ const WORDS = {
   sms: { label: "Text Message", placeholder: "Write a text…" },
 } as const;
 
+const textOf = (doc: Node): string => JSON.stringify(doc.toJSON());
+
 const wholeWindow = () => document.body;
 
 interface SequenceMessageEditorProps {
   body: string;
   type: Channel;
-  /** Gets the whole document as text after a pause in typing, and when somebody leaves. */
-  onChange: (body: string) => Promise<boolean>;
+  /**
+   * Gets the whole document as text after a pause in typing, and when somebody leaves; also as it was when they began.
+   */
+  onChange: (body: string, before: string) => Promise<boolean>;
 }
 
 export function SequenceMessageEditor({ body, type, onChange }: SequenceMessageEditorProps) {
   const content = useMemo(() => readMessage(body, type), [body, type]);
   const { label, placeholder } = WORDS[type];
   const pause = useAfterPause();
+  const begun = useRef<Node>(null);
   return (
     <div
       onBlur={pause.flush}
@@ -39,7 +45,10 @@ export function SequenceMessageEditor({ body, type, onChange }: SequenceMessageE
         content={content}
         spellCheck
         contentClassName="max-h-80 min-h-28 overflow-y-auto px-3 py-2.5"
-        onUpdate={({ editor: { state } }) => void pause.save(() => onChange(JSON.stringify(state.doc.toJSON())))}
+        onUpdate={({ editor: { state }, transaction }) => {
+          if (!pause.isWaiting()) begun.current = transaction.before;
+          void pause.save(() => onChange(textOf(state.doc), textOf(begun.current ?? state.doc)));
+        }}
       >
         <TemplateContent content={content} isWaiting={pause.isWaiting} />
         <div className="flex gap-0.5 px-1 pb-1">

@@ -44,4 +44,10 @@ it("takes in what others write, and keeps what was typed when it is refused", as
   // Once others have written, their way back to an earlier text is news as well.
   store(saying("Rates"));
   await expect.element(box).toHaveTextContent(/^Rates$/);
+  // Whoever writes at the beginning goes on there while others write at the end.
+  await userEvent.keyboard("{Home}New ");
+  store(saying("New Rates today"));
+  await expect.element(box).toHaveTextContent("New Rates today");
+  await userEvent.keyboard("Best ");
+  await expect.element(box).toHaveTextContent("New Best Rates today");
 });

@@ -1,4 +1,4 @@
-import type { JSONContent } from "@tiptap/core";
+import type { Editor, JSONContent } from "@tiptap/core";
 import { useTiptap } from "@tiptap/react";
 import { useEffect, useEffectEvent, useRef } from "react";
 
@@ -9,6 +9,22 @@ interface TemplateContentProps {
   content: JSONContent;
   /** Whether something typed here is still to be stored: it comes after what others have written. */
   isWaiting?: () => boolean;
+}
+
+/** Replaces only what differs: the caret stays at its words, and "Undo" leaves those of others alone. */
+function takeIn(editor: Editor, content: JSONContent): void {
+  const next = editor.schema.nodeFromJSON(content).content;
+  const { doc, tr } = editor.state;
+  const from = doc.content.findDiffStart(next);
+  const ends = doc.content.findDiffEnd(next);
+  if (from === null || !ends) return;
+  // Letters that are repeated count for both ends.
+  const overlap = Math.max(0, from - Math.min(ends.a, ends.b));
+  const slice = editor.schema.topNodeType.create(null, next).slice(from, ends.b + overlap);
+  tr.replace(from, ends.a + overlap, slice)
+    .setMeta("preventUpdate", true)
+    .setMeta("addToHistory", false);
+  editor.view.dispatch(tr);
 }
 
 /**
@@ -37,7 +53,7 @@ export function TemplateContent({ content, isWaiting }: TemplateContentProps) {
       earlier.current = [text, ...earlier.current];
       return;
     }
-    editor.commands.setContent(content, { emitUpdate: false });
+    takeIn(editor, content);
     earlier.current = [];
   });
   useEffect(() => takeOver(), [editor, content]);

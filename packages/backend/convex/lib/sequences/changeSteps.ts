@@ -1,9 +1,12 @@
 import { LONGEST } from "@velto/definitions/limits";
 import { applySequenceChange } from "@velto/sequences/apply-sequence-change";
+import { mergeMessage } from "@velto/sequences/merge-message";
 import { LONGEST_WAIT, type OutboundSequenceStep, type SequenceChange } from "@velto/sequences/outbound-sequences";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { fail } from "../errors";
+import { mergeChange, type Seen } from "../mergeChange";
+import { without } from "../rows";
 
 type Sequence = Doc<"outboundSequences">;
 
@@ -32,11 +35,29 @@ function checkFields(fields: OutboundSequenceStep | SequenceChange): void {
   if (body !== undefined && !isDocument(body)) fail("This message can't be read. Write it again.");
 }
 
+/** The edit beside what others have changed since. Of a message, whose whole text travels, each keeps their words. */
+function besideOthers(steps: OutboundSequenceStep[], change: SequenceChange, seen: Seen | undefined): SequenceChange {
+  if (!seen || change.type === "addStep" || change.type === "removeStep" || change.type === "moveStep") return change;
+  const step = steps.find(({ id }) => id === change.stepId);
+  if (!step) return change;
+  const { body: seenBody, ...fields } = seen.fields;
+  const merged = mergeChange(step, change, { ...seen, fields: without(fields, "type", "stepId") });
+  const isText = "body" in merged && merged.body !== undefined && "body" in step && typeof seenBody === "string";
+  if (!isText || ![step.body, seenBody].every(isDocument)) return merged;
+  return { ...merged, body: mergeMessage(step.body, merged.body!, seenBody) };
+}
+
 /** Stores what one edit has changed, whatever others have changed meanwhile. */
-export async function changeSteps(ctx: MutationCtx, sequence: Sequence, change: SequenceChange): Promise<void> {
-  checkFields(change.type === "addStep" ? change.step : change);
+export async function changeSteps(
+  ctx: MutationCtx,
+  sequence: Sequence,
+  given: SequenceChange,
+  seen?: Seen,
+): Promise<void> {
+  checkFields(given.type === "addStep" ? given.step : given);
   const rows = await stepRowsOf(ctx, sequence._id);
   const steps = rows.map(({ step }) => step);
+  const change = besideOthers(steps, given, seen);
   const changed = applySequenceChange(steps, change);
   if (changed === steps) return;
   const updatedAt = Date.now();
