@@ -66,6 +66,21 @@ test(
     // 386,000 over 20 years at 6.375 %, with taxes and insurance of 576.08.
     expect(loan.activeScenario?.monthlyPayment).toBeCloseTo(2849.59 + 442.75 + 133.33, 0);
 
+    for (const name of ["Caleb", "Priya"] as const) {
+      const told = await backend.run((ctx) =>
+        ctx.db
+          .query("notificationEvents")
+          .withIndex("by_membershipId_kind_subjectId", (q) => q.eq("membershipId", company.members[name]!))
+          .collect(),
+      );
+      expect(told).not.toEqual([]);
+      for (const { payload } of told) {
+        if (!("loanNumber" in payload) || !payload.teamIdentifier) continue;
+        const route = { teamIdentifier: payload.teamIdentifier, loanNumber: String(payload.loanNumber) };
+        await company.as(name).query(api.loans.get, route);
+      }
+    }
+
     // Each way to earn a living, read from its papers, gives the income that the loan was made for.
     const incomes = await Promise.all(
       DEMO_LOANS.filter(({ stage }) => stage !== "lead").map(async ({ key, income }) => {

@@ -329,13 +329,53 @@ test("a loan created in the wizard stands at the top of its officer's list", asy
       loan: { subjectProperty: { county: "FRANKLIN COUNTY", zip: "432151234" } },
     });
   }
-  for (const searchQuery of ["almend", " JOSÉ ", "jose", "jose@example.com", "614-555-0101"]) {
+  const both = [`${team}-001`, `${team}-002`];
+  for (const [searchQuery, keys] of [
+    ["almend", both],
+    [" JOSÉ ", both],
+    ["jose@example.com", both],
+    ["614-555-0101", both],
+    ["jose alm", both],
+    // Whoever follows the first hit must not land in another borrower's file.
+    ["jose thornquist", []],
+    [`${team}-0`, both],
+    [`${team}-2`, [`${team}-002`]],
+    [`almendariz ${team}-001`, [`${team}-001`]],
+    [`${team}-77777`, []],
+    ["RIV-001", []],
+  ] as const) {
     const found = await caleb.query(api.loans.search, { searchQuery, paginationOpts: { cursor: null, numItems: 5 } });
-    expect([searchQuery, found.page.length]).toEqual([searchQuery, 2]);
+    expect([searchQuery, found.page.map(({ identifier }) => identifier).toSorted()]).toEqual([searchQuery, keys]);
   }
   await expect(caleb.query(api.loans.get, { teamIdentifier: team, loanNumber: "3" })).rejects.toThrow(
     "Loan not found.",
   );
+});
+
+test("of a new lead hear its officer and all with the state's licence who may open it, but not its maker", async () => {
+  const backend = startBackend();
+  const company = await addOrganization(backend, "lead", {
+    Nora: "loan_officer",
+    Caleb: "loan_officer",
+    Priya: "loan_officer",
+    Ines: "processor",
+    Owen: "processor",
+    Marisol: "admin",
+  });
+  const { Nora, Caleb, Ines } = company.members;
+  await backend.run(async ({ db }) => {
+    for (const [name, id] of Object.entries(company.members)) {
+      if (name !== "Caleb" && name !== "Owen") await db.patch(id, { licensedStates: ["va"] });
+    }
+  });
+  await company.addLoan({
+    officer: "Caleb",
+    actor: { kind: "member", membershipId: company.members.Marisol! },
+    tellNobody: false,
+  });
+  const told = await backend.run((ctx) => ctx.db.query("notificationEvents").collect());
+  // Priya has the licence, but works in another team.
+  expect(told.map(({ membershipId }) => membershipId)).toEqual([Nora, Caleb, Ines]);
 });
 
 test("a couple with one address and one number stays two contacts, the same ones on every loan", async () => {

@@ -182,10 +182,11 @@ export const search = memberQuery({
   },
 });
 
-/** Phone numbers are found however they are written. */
+/** Phone numbers are found however they are written, and a loan's key is one word: "lak" alone has the team's loans. */
 function searchWords(searchQuery: string): string {
   const text = searchQuery.trim().toLowerCase();
-  return /^[\d\s()+.-]{7,}$/.test(text) ? text.replace(/\D/g, "").replace(/^1(?=\d{10}$)/, "") : text;
+  if (/^[\d\s()+.-]{7,}$/.test(text)) return text.replace(/\D/g, "").replace(/^1(?=\d{10}$)/, "");
+  return text.replace(/-(?=\d+(?:\s|$))/g, "");
 }
 
 /** Where nothing is typed. */
@@ -219,11 +220,19 @@ async function searchLoans({ db, caller }: MemberQueryCtx, text: string): Promis
         .take(Math.floor(SEARCHED / scopes.length)),
     ),
   );
+  // The index finds any of the words, which for "Ada Thornquist" are all the Adas, too.
+  const words = wordsIn(text);
+  const holdsAll = ({ searchText }: Doc<"newLoans">) => {
+    const held = wordsIn(searchText);
+    return words.every((word) => held.some((other) => other.startsWith(word)));
+  };
   // The best of each first.
-  const places = lists.flatMap((loans) => loans.map((loan, place) => ({ loan, place })));
+  const places = lists.flatMap((loans) => loans.filter(holdsAll).map((loan, place) => ({ loan, place })));
   const ranked = places.toSorted((one, other) => one.place - other.place);
   return [...new Map(ranked.map(({ loan }) => [loan._id, loan])).values()];
 }
+
+const wordsIn = (text: string): string[] => text.match(/[\p{L}\p{N}]+/gu) ?? [];
 
 export const get = memberQuery({
   right: "staff",

@@ -74,17 +74,18 @@ const OF_NORA: readonly Notice[] = [
   notice(262, "reviewAssigned", "LAK-030"),
 ];
 
-const OF_COLLEAGUES: readonly Notice[] = [
+/** Of loans of their own team: officers can't open the others. */
+const ofColleague = (team: "LAK" | "RIV"): readonly Notice[] => [
   notice(1.2, "missedCall", undefined, unread),
-  notice(2.7, "newLead", "RIV-002", unread),
-  notice(5.5, "pricingApproval", "RIV-006", unread),
-  notice(22, "reviewAssigned", "RIV-005"),
-  notice(29, "tridDeadline", "RIV-006"),
-  notice(47, "newLead", "RIV-011"),
+  notice(2.7, "newLead", `${team}-002`, unread),
+  notice(5.5, "pricingApproval", `${team}-006`, unread),
+  notice(22, "reviewAssigned", `${team}-005`),
+  notice(29, "tridDeadline", `${team}-006`),
+  notice(47, "newLead", `${team}-011`),
   notice(53, "missedCall"),
-  notice(76, "borrowerRevision", "RIV-002"),
-  notice(99, "smsHandoff", "RIV-006"),
-  notice(122, "reviewOverdue", "RIV-011", archived),
+  notice(76, "borrowerRevision", `${team}-002`),
+  notice(99, "smsHandoff", `${team}-003`),
+  notice(122, "reviewOverdue", `${team}-011`, archived),
 ];
 
 const DOCUMENTS = ["Paystubs", "Bank statements", "Homeowners insurance", "Letter of explanation"];
@@ -104,8 +105,8 @@ export async function addDemoNotifications(
 ): Promise<void> {
   for (const [name, notices] of [
     ["nora", OF_NORA],
-    ["caleb", OF_COLLEAGUES],
-    ["priya", OF_COLLEAGUES],
+    ["caleb", ofColleague("LAK")],
+    ["priya", ofColleague("RIV")],
   ] as const) {
     const member = members.get(name);
     if (!member) continue;

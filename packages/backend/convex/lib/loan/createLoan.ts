@@ -6,6 +6,7 @@ import { together } from "../following";
 import { recordActivity } from "./activity";
 import { formatLoanKey } from "@velto/loan/loan-key";
 import { notify } from "../notifications/notify";
+import { canOpenLoan } from "./loanAccess";
 import { insertPerson, type NewPerson } from "./loanPeople";
 import { followAddress } from "./propertyTaxes";
 import type { NewRow } from "../rows";
@@ -115,24 +116,33 @@ async function takeLoanNumber(ctx: MutationCtx, teamId: Id<"teams">): Promise<st
   return String(next);
 }
 
-/** Tells the officer and everybody licensed where the property stands, except whoever made the loan. */
+/** Tells the officer and all who are licensed where the property stands and may open the loan, except whoever made it. */
 async function announceLead(
   ctx: MutationCtx,
   loan: { _id: Id<"newLoans">; orgId: Id<"organizations"> },
   key: { teamIdentifier: string; loanNumber: string },
-  { officerId, actor }: NewLoan,
+  { team, officerId, actor }: NewLoan,
   state: string,
 ): Promise<void> {
   const members = await ctx.db
     .query("organizationMemberships")
     .withIndex("by_orgId", (q) => q.eq("orgId", loan.orgId))
     .collect();
+  const inTeam = await ctx.db
+    .query("teamMembers")
+    .withIndex("by_teamId", (q) => q.eq("teamId", team._id))
+    .collect();
+  const owned = { orgId: loan.orgId, teamId: team._id, assignedLoanOfficerId: officerId };
+  const mayOpen = (membership: Doc<"organizationMemberships">) => {
+    const teamIds = inTeam.some(({ membershipId }) => membershipId === membership._id) ? [team._id] : [];
+    return canOpenLoan({ membership, teamIds }, owned);
+  };
   const maker = actor.kind === "member" ? actor.membershipId : undefined;
   const told = members.filter(
     (member) =>
       member._id !== maker &&
-      (member._id === officerId ||
-        (member.role !== "borrower" && state !== "" && member.licensedStates?.includes(state))),
+      (member._id === officerId || (state !== "" && member.licensedStates?.includes(state))) &&
+      mayOpen(member),
   );
   await notify(ctx, {
     membershipIds: told.map((member) => member._id),

@@ -15,10 +15,12 @@ export const vLoanRoute = { teamIdentifier: v.string(), loanNumber: v.string() }
 const LOAN_NOT_FOUND = "Loan not found.";
 
 /** Loan officers work their own loans and those of their teams, everybody else on the staff works all. */
-export function canOpenLoan({ role, membership, organization, teamIds }: Caller, loan: Doc<"newLoans">): boolean {
-  if (loan.orgId !== organization._id || role === "borrower") return false;
-  return role !== "loan_officer" || loan.assignedLoanOfficerId === membership._id || teamIds.includes(loan.teamId);
+export function canOpenLoan({ membership, teamIds }: Pick<Caller, "membership" | "teamIds">, loan: Owned): boolean {
+  const { _id, orgId, role } = membership;
+  if (loan.orgId !== orgId || role === "borrower") return false;
+  return role !== "loan_officer" || loan.assignedLoanOfficerId === _id || teamIds.includes(loan.teamId);
 }
+type Owned = Pick<Doc<"newLoans">, "orgId" | "teamId" | "assignedLoanOfficerId">;
 
 /** A loan that the caller may not open counts as missing, so that keys can't be probed. */
 function opened(caller: Caller, loan: Doc<"newLoans"> | null): Doc<"newLoans"> {
