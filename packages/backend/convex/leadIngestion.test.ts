@@ -31,13 +31,19 @@ async function start() {
       });
   });
   const address = { orgId: company.orgId, slug: "website" };
-  const post = async (body: object | string, headers: Record<string, string> = {}, path = Object.values(address)) => {
-    const text = typeof body === "string" ? body : JSON.stringify(body);
-    const response = await backend.fetch(`/lead-ingestion/${path.join("/")}`, { method: "POST", headers, body: text });
+  let wait: string | null = null;
+  const post = async (
+    body: object | string | Uint8Array<ArrayBuffer>,
+    headers: Record<string, string> = {},
+    path = Object.values(address),
+  ) => {
+    const sent = typeof body === "string" || body instanceof Uint8Array ? body : JSON.stringify(body);
+    const response = await backend.fetch(`/lead-ingestion/${path.join("/")}`, { method: "POST", headers, body: sent });
+    wait = response.headers.get("retry-after");
     return [response.status, await response.json()] as const;
   };
   const loans = () => backend.run(({ db }) => db.query("newLoans").collect());
-  return { backend, company, address, post, loans };
+  return { backend, company, address, post, loans, secondsToWait: () => wait };
 }
 
 const ACCEPTED = [200, { accepted: true }];
@@ -93,24 +99,48 @@ test("a share of 50 % takes each second lead", async () => {
   expect(answers).toEqual([{ accepted: false }, { accepted: true }, { accepted: false }, { accepted: true }]);
 });
 
-test("refuses strangers, floods and what is no lead", async () => {
-  const { backend, company, address, post, loans } = await start();
+test("a refused lead is kept, and shows what is wrong with it", async () => {
+  const { company, post } = await start();
+  const nora = company.as("Nora");
+  const list = () => nora.query(api.rawLeadPayloads.listRefused, { leadProviderSlug: "website" });
+  const sent = { primaryBorrower: { firstName: "Ada" }, mail: "ada@example.com" };
+  const refused = (reason: string) => [422, { error: `This lead can't be taken in: ${reason}.` }];
+  expect(await post(sent)).toEqual(refused("email missing"));
+  expect(await post(sent)).toEqual(refused("email missing"));
+  expect(await post("name=Ada")).toEqual(refused("not one JSON object"));
+  expect((await list()).map(({ reason }) => reason)).toEqual(["not one JSON object", "email missing"]);
+  const lead = await nora.query(api.rawLeadPayloads.getRefused, { id: (await list())[1]!._id });
+  expect(JSON.parse(lead!.payload)).toEqual(sent);
+});
+
+test("the same words within minutes are one lead, later they are another", async () => {
+  const { post, loans } = await start();
+  const { email } = lead(1).primaryBorrower;
+  // As the Western code page writes "José".
+  const bytes = Uint8Array.from(
+    `{"primaryBorrower.firstName":"Jos\xe9","primaryBorrower.email":"${email}"}`,
+    (letter) => letter.charCodeAt(0),
+  );
+  for (const minutes of [0, 9, 2]) {
+    vi.setSystemTime(Date.now() + minutes * 60_000);
+    expect(await post(bytes)).toEqual(ACCEPTED);
+  }
+  expect((await loans()).map(({ borrowerName }) => borrowerName)).toEqual(["José", "José"]);
+});
+
+test("refuses strangers and floods", async () => {
+  const { backend, company, address, post, loans, secondsToWait } = await start();
   expect((await post(lead(1), {}, [company.orgId, "nowhere"]))[0]).toBe(404);
   expect((await post(lead(1), {}, ["x", "website"]))[0]).toBe(404);
-  expect((await post("[1]"))[0]).toBe(400);
   expect((await post("x".repeat(256_001)))[0]).toBe(413);
-  expect(await post({ primaryBorrower: { firstName: "Ada" } })).toEqual([
-    422,
-    { error: "This lead can't be taken in: email missing." },
-  ]);
   const key = await backend.mutation(internal.leadIngestion.issueKey, address);
   expect((await post(lead(1)))[0]).toBe(401);
   expect((await post(lead(1), { "x-api-key": "wrong" }))[0]).toBe(401);
   const statuses = [];
-  for (let number = 1; number <= 60; number++) statuses.push((await post(lead(number), { "x-api-key": key! }))[0]);
-  expect([statuses.indexOf(429), await loans()]).toMatchObject([59, { length: 59 }]);
-  vi.setSystemTime(Date.now() + 60_000);
-  expect(await post(lead(60), { "x-api-key": key! })).toEqual(ACCEPTED);
+  for (let number = 1; number <= 61; number++) statuses.push((await post(lead(number), { "x-api-key": key! }))[0]);
+  expect([statuses.indexOf(429), await loans()]).toMatchObject([60, { length: 60 }]);
+  vi.setSystemTime(Date.now() + Number(secondsToWait()) * 1000);
+  expect(await post(lead(61), { "x-api-key": key! })).toEqual(ACCEPTED);
 });
 
 test("an export holds what the source sent, of the range alone", async () => {

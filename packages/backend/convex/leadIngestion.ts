@@ -1,3 +1,4 @@
+import { decodeText } from "@velto/leads/lead-file";
 import { readAtMost } from "@velto/utils/read-at-most";
 import { sha256 } from "@noble/hashes/sha2.js";
 import { bytesToHex, utf8ToBytes } from "@noble/ciphers/utils.js";
@@ -55,7 +56,11 @@ export const take = internalMutation({
   },
 });
 
-const refuse = (status: number, error: string) => Response.json({ error }, { status });
+const refuse = (status: number, error: string, headers?: Record<string, string>) =>
+  Response.json({ error }, { status, headers });
+
+/** Leads are counted by the minute. */
+const secondsToWait = (): string => String(60 - (Math.floor(Date.now() / 1000) % 60));
 
 /** `POST /lead-ingestion/ORGANISATION/SOURCE` with a lead as JSON. */
 export const receive = httpAction(async (ctx, request) => {
@@ -69,8 +74,7 @@ export const receive = httpAction(async (ctx, request) => {
   if (admission === "locked") return refuse(401, `Send this source's key in the header ${KEY_HEADER}.`);
   const body = await readAtMost(request, MOST_BYTES);
   if (!body) return refuse(413, "The lead is too large.");
-  const payload = await body.text();
-  if (!isObject(payload)) return refuse(400, "Send one lead as a JSON object.");
+  const payload = decodeText(new Uint8Array(await body.arrayBuffer()));
   const received: Received = await ctx.runMutation(internal.leadIngestion.take, {
     orgId,
     slug,
@@ -78,7 +82,7 @@ export const receive = httpAction(async (ctx, request) => {
   });
   switch (received.outcome) {
     case "tooMany":
-      return refuse(429, "Send at most 60 leads a minute.");
+      return refuse(429, "Send at most 60 leads a minute.", { "retry-after": secondsToWait() });
     case "refused":
       return refuse(422, `This lead can't be taken in: ${received.reason}.`);
     case "accepted":
@@ -89,12 +93,3 @@ export const receive = httpAction(async (ctx, request) => {
       return received satisfies never;
   }
 });
-
-function isObject(text: string): boolean {
-  try {
-    const value: unknown = JSON.parse(text);
-    return typeof value === "object" && value !== null && !Array.isArray(value);
-  } catch {
-    return false;
-  }
-}

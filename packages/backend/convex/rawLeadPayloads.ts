@@ -2,6 +2,8 @@ import { v } from "convex/values";
 import { memberQuery } from "./lib/functions";
 import { payloadOf } from "./lib/leads/takeLead";
 import { loanByKey } from "./lib/loan/loanAccess";
+import { leadSourceBySlug } from "./lib/organization/leadSources";
+import { findOwnRow } from "./lib/rows";
 
 /** What the lead source sent, word for word. */
 export const getForLoan = memberQuery({
@@ -14,5 +16,35 @@ export const getForLoan = memberQuery({
       .withIndex("by_loanId", (q) => q.eq("loanId", loan._id))
       .first();
     return lead && { payload: payloadOf(lead) };
+  },
+});
+
+const SHOWN = 10;
+
+/** The latest leads of a source that couldn't be taken in. */
+export const listRefused = memberQuery({
+  right: "manage",
+  otherwise: [],
+  args: { leadProviderSlug: v.string() },
+  handler: async (ctx, { leadProviderSlug }) => {
+    const source = await leadSourceBySlug(ctx, ctx.caller.organization._id, leadProviderSlug);
+    if (!source) return [];
+    const rows = await ctx.db
+      .query("rawLeadPayloads")
+      .withIndex("by_leadProviderId_outcome", (q) => q.eq("leadProviderId", source._id).eq("outcome", "refused"))
+      .order("desc")
+      .take(SHOWN);
+    return rows.map(({ _id, _creationTime, reason = "" }) => ({ _id, _creationTime, reason }));
+  },
+});
+
+/** What the source sent, so that nobody is lost whom it named wrongly. */
+export const getRefused = memberQuery({
+  right: "manage",
+  otherwise: null,
+  args: { id: v.string() },
+  handler: async (ctx, { id }) => {
+    const row = await findOwnRow(ctx, "rawLeadPayloads", id);
+    return row?.outcome === "refused" ? { payload: payloadOf(row) } : null;
   },
 });

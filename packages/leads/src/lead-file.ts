@@ -17,7 +17,7 @@ const EMPTY = "The CSV is empty. Choose a file with leads.";
 
 /** Reads what spreadsheets and lead companies call CSV. Fails with a sentence for the member. */
 export function readLeadFile(bytes: Uint8Array): LeadFile {
-  const { text, separator } = withoutHint(decodeCsv(bytes).replace(/\r\n?/g, "\n"));
+  const { text, separator } = withoutHint(decodeText(bytes).replace(/\r\n?/g, "\n"));
   // A workbook that somebody has renamed. No text holds this letter.
   if (text.includes("\0")) throw new RuleError(INVALID);
   const { data, errors } = Papa.parse<string[]>(text, {
@@ -46,8 +46,8 @@ export function readLeadFile(bytes: Uint8Array): LeadFile {
   };
 }
 
-/** Spreadsheets save "Unicode text" as UTF-16, and CSV often in the Western code page, which reads everything. */
-export function decodeCsv(bytes: Uint8Array): string {
+/** Spreadsheets save "Unicode text" as UTF-16. They and lead companies often write in the Western code page, which reads everything. */
+export function decodeText(bytes: Uint8Array): string {
   const [first, second] = bytes;
   if (first === 0xff && second === 0xfe) return new TextDecoder("utf-16le").decode(bytes);
   if (first === 0xfe && second === 0xff) return new TextDecoder("utf-16be").decode(bytes);

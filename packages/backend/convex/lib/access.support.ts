@@ -145,6 +145,7 @@ const SPECIMENS: { [Table in TableNames]?: (ids: Record<string, string>, word: s
   }),
   pendingDials: () => ({ state: "claimed" }),
   phoneCalls: (_ids, word) => ({ recordings: [{ id: word, storageKey: word, status: "completed" }] }),
+  rawLeadPayloads: (_ids, word) => ({ outcome: "refused", payload: JSON.stringify({ word }) }),
   tasks: (_ids, word) => ({ voicemailKey: word }),
 };
 

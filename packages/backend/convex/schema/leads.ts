@@ -30,10 +30,16 @@ export const leadTables = {
     loanId: v.optional(vLoanId),
     /** Sealed: it may hold a Social Security number. What begins with a brace was stored before that. */
     payload: v.string(),
-    outcome: literals("accepted", "duplicate", "skipped"),
+    outcome: literals("accepted", "duplicate", "skipped", "refused"),
+    /** Why it was refused, in a few words. */
+    reason: v.optional(v.string()),
+    /** The same for the same words of the same source, and says nothing of them. */
+    fingerprint: v.optional(v.string()),
   })
     .index("by_loanId", ["loanId"])
-    .index("by_leadProviderId", ["leadProviderId"]),
+    .index("by_leadProviderId", ["leadProviderId"])
+    .index("by_leadProviderId_outcome", ["leadProviderId", "outcome"])
+    .index("by_leadProviderId_fingerprint", ["leadProviderId", "fingerprint"]),
 
   /** What leads are compared by: each loan's people, home and number at its source, as texts. */
   leadKeys: defineTable({ orgId: vOrgId, loanId: vLoanId, key: v.string() })

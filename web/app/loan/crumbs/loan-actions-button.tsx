@@ -22,7 +22,7 @@ import { openScheduleAppointment } from "@/app/meetings/entry/open-schedule-appo
 import { useFastQuery } from "@/lib/data/queries";
 import { useSave } from "@/lib/data/use-save";
 import { openDeclarations } from "../entry/open-declarations";
-import { openRawLeadPayload } from "./open-raw-lead-payload";
+import { openRawLeadPayload } from "../entry/open-raw-lead-payload";
 import { openRequestLetter } from "./open-request-letter";
 import type { LetterDraft } from "./request-letter-dialog";
 

@@ -1,9 +1,8 @@
-import { externalIdKey, type Lead, postedValues, readLead } from "@velto/leads/read-lead";
+import { postedValues, readLead } from "@velto/leads/read-lead";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { teamForSource } from "../organization/teams";
-import { loansWithKey } from "./leadKeys";
-import { keepPayload, payloadOf, takeLead } from "./takeLead";
+import { fingerprintOf, keepPayload, takeLead } from "./takeLead";
 
 const MINUTE = 60_000;
 const MOST_IN_A_MINUTE = 60;
@@ -17,9 +16,14 @@ export type Received =
 export async function receiveLead(ctx: MutationCtx, source: Doc<"leadProviders">, payload: string): Promise<Received> {
   const intake = await countedIntake(ctx, source);
   if (!intake) return { outcome: "tooMany" };
-  const read = readLead(postedValues(JSON.parse(payload) as Record<string, unknown>));
-  if ("fault" in read) return { outcome: "refused", reason: read.fault };
-  if (await isRepeated(ctx, source, read.lead, payload)) return { outcome: "accepted" };
+  const posted = readObject(payload);
+  const read = posted ? readLead(postedValues(posted)) : { fault: "not one JSON object" };
+  const before = await findRepeated(ctx, source, payload, "lead" in read && read.lead.externalId !== undefined);
+  if (before) return before;
+  if ("fault" in read) {
+    await keepPayload(ctx, source, payload, { outcome: "refused", reason: read.fault });
+    return { outcome: "refused", reason: read.fault };
+  }
   // Counted only now: a repeat must not use up somebody's share.
   const count = intake.count + 1;
   await ctx.db.patch(intake._id, { count });
@@ -65,17 +69,37 @@ async function countedIntake(ctx: MutationCtx, source: Doc<"leadProviders">): Pr
   return intake;
 }
 
-/** Who heard no answer posts the same lead again, with the same id and word for word. */
-async function isRepeated(ctx: MutationCtx, source: Doc<"leadProviders">, { externalId }: Lead, payload: string) {
-  if (!externalId) return false;
-  for (const loanId of await loansWithKey(ctx, source.orgId, externalIdKey(source._id, externalId))) {
-    const kept = await ctx.db
-      .query("rawLeadPayloads")
-      .withIndex("by_loanId", (q) => q.eq("loanId", loanId))
-      .first();
-    if (kept && payloadOf(kept) === payload) return true;
+function readObject(text: string): Record<string, unknown> | null {
+  try {
+    const value: unknown = JSON.parse(text);
+    return typeof value === "object" && !Array.isArray(value) ? (value as Record<string, unknown> | null) : null;
+  } catch {
+    return null;
   }
-  return false;
+}
+
+/** Nobody fills in a form twice in this time, and word for word. */
+const LONGEST_REPEAT = 10 * MINUTE;
+
+/** Who heard no answer posts the same lead again, and hears what became of it. With an id it is the same at any time. */
+async function findRepeated(
+  ctx: MutationCtx,
+  { _id }: Doc<"leadProviders">,
+  payload: string,
+  hasId: boolean,
+): Promise<Received | null> {
+  const kept = await ctx.db
+    .query("rawLeadPayloads")
+    .withIndex("by_leadProviderId_fingerprint", (q) =>
+      q.eq("leadProviderId", _id).eq("fingerprint", fingerprintOf(payload, _id)),
+    )
+    .order("desc")
+    .first();
+  if (!kept) return null;
+  const { outcome, reason = "" } = kept;
+  const isRepeat = kept._creationTime > Date.now() - LONGEST_REPEAT || (hasId && outcome === "accepted");
+  if (!isRepeat) return null;
+  return outcome === "refused" ? { outcome, reason } : { outcome };
 }
 
 /**

@@ -5,7 +5,7 @@ import { dollarsToCents } from "@velto/utils/money";
 import { ConvexError } from "convex/values";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
-import { seal, unseal } from "../files/seal";
+import { fileSignature, seal, unseal } from "../files/seal";
 import { type CreatedLoan, createLoan, type NewLoan, type NewProperty, type NewScenario } from "../loan/createLoan";
 import { enrollLoan } from "../sequences/enroll";
 import { teamForSource } from "../organization/teams";
@@ -74,10 +74,20 @@ export async function keepPayload(
   ctx: MutationCtx,
   { _id: leadProviderId, orgId }: Doc<"leadProviders">,
   payload: string,
-  outcome: Pick<Doc<"rawLeadPayloads">, "outcome" | "loanId">,
+  outcome: Pick<Doc<"rawLeadPayloads">, "outcome" | "loanId" | "reason">,
 ): Promise<void> {
-  await ctx.db.insert("rawLeadPayloads", { orgId, leadProviderId, payload: seal(payload, orgId), ...outcome });
+  await ctx.db.insert("rawLeadPayloads", {
+    orgId,
+    leadProviderId,
+    payload: seal(payload, orgId),
+    fingerprint: fingerprintOf(payload, leadProviderId),
+    ...outcome,
+  });
 }
+
+/** With a key: whoever reads it can't try out what a lead says, such as a Social Security number. */
+export const fingerprintOf = (payload: string, leadProviderId: Id<"leadProviders">): string =>
+  fileSignature("lead", leadProviderId, payload);
 
 /** What the lead source sent, word for word. */
 export const payloadOf = ({ payload, orgId }: Pick<Doc<"rawLeadPayloads">, "payload" | "orgId">): string =>

@@ -19,6 +19,7 @@ import { UploadLeadsDialog } from "../upload/upload-leads-dialog";
 import { LeadExportsCard } from "./lead-exports-card";
 import { LeadSourceActions } from "./lead-source-actions";
 import { DEDUPE_FIELDS, IntakeRow, LeadSourceCard, LeadSourceHeading, PostingUrlRow } from "./lead-source-parts";
+import { RefusedLeadsCard } from "./refused-leads-card";
 
 const initials = (name: string): string => Array.from(name).slice(0, 2).join("").toUpperCase();
 
@@ -45,6 +46,7 @@ export function LeadSourcePageClient() {
       </LeadSourceHeading>
       <DeliveryCard source={source} disabled={!mayManageLeadSources} />
       <DedupeCard source={source} disabled={!mayManageLeadSources} />
+      {mayManageLeadSources && <RefusedLeadsCard />}
       {mayManageLeadSources && <LeadExportsCard />}
       <UploadLeadsDialog
         open={isUploading}

@@ -2,7 +2,7 @@ import { DialogLoading } from "@/app/frame/dialogs/dialog-loading";
 import { globalDialog } from "@/app/frame/dialogs/global-dialog";
 import { dynamic } from "@/lib/navigation/dynamic";
 
-const RawLeadPayload = dynamic(() => import("./raw-lead-payload").then((module) => module.RawLeadPayload), {
+const RawLeadPayload = dynamic(() => import("../crumbs/raw-lead-payload").then((module) => module.RawLeadPayload), {
   loading: DialogLoading,
 });
 
