@@ -183,9 +183,41 @@ const ownLanguage = {
   },
 };
 
+/** Where functions run on a hosted deployment, some parts of the web are missing. */
+const MISSING_THERE = {
+  "AbortSignal.timeout": "Use fetchWithin of @velto/utils/fetch-within.",
+  "AbortSignal.any": "Use makeStop of @velto/utils/fetch-within.",
+  "URL.canParse": "Use parseUrl of @velto/utils/parse-url.",
+};
+/** Packages that only pages and programs use. */
+const ELSEWHERE = /^packages\/(ui|editor|agent-chat|voice)\//;
+
+const everyRuntime = {
+  create(context) {
+    const file = relative(context.cwd ?? process.cwd(), context.filename)
+      .split(sep)
+      .join("/");
+    if (!file.startsWith("packages/") || ELSEWHERE.test(file) || isTest(file)) return {};
+    let isNode = false;
+    return {
+      Program({ body }) {
+        isNode = body.some(({ directive }) => directive === "use node");
+      },
+      CallExpression({ callee }) {
+        if (isNode) return;
+        const name = callee.object?.name ? `${callee.object.name}.${callee.property?.name}` : callee.name;
+        if (Object.hasOwn(MISSING_THERE, name)) context.report({ node: callee, message: MISSING_THERE[name] });
+        if (name === "fetch" && file.startsWith("packages/backend/"))
+          context.report({ node: callee, message: MISSING_THERE["AbortSignal.timeout"] });
+      },
+    };
+  },
+};
+
 export default {
   meta: { name: "house" },
   rules: {
+    "every-runtime": everyRuntime,
     walls,
     "known-caller": knownCaller,
     "plain-preloadable": plainPreloadable,

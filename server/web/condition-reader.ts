@@ -30,7 +30,7 @@ export const readByModel =
       instructions: INSTRUCTIONS,
       prompt: "What do the open parts of this rule mean?",
       facts: { reading },
-      signal: AbortSignal.timeout(PATIENCE),
+      patience: PATIENCE,
     });
 
 type Field = NonNullable<ConditionClause["field"]["value"]>;

@@ -25,6 +25,8 @@ export interface ModelRequest {
   /** How long it may think, in the server's own words. */
   reasoning?: string | undefined;
   signal?: AbortSignal | undefined;
+  /** How long the whole answer may take, in milliseconds. */
+  patience?: number | undefined;
 }
 
 export type ModelPiece =

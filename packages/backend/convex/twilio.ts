@@ -1,3 +1,4 @@
+import { fetchWithin } from "@velto/utils/fetch-within";
 import { readAtMost } from "@velto/utils/read-at-most";
 import { hmac } from "@noble/hashes/hmac.js";
 import { sha1 } from "@noble/hashes/legacy.js";
@@ -187,7 +188,9 @@ async function keepRecording(ctx: ActionCtx, { voiceCallId = "", kind, Recording
   const { TELEPHONY_ADDRESS: address = "", TELEPHONY_KEY: key = "" } = process.env;
   // The secret goes to the company and to nobody else, whatever address a report names.
   if (new URL(RecordingUrl).origin !== new URL(address).origin) return;
-  const response = await fetch(`${RecordingUrl}.wav`, { headers: { authorization: `Basic ${btoa(key)}` } });
+  const response = await fetchWithin(LONGEST_DOWNLOAD, `${RecordingUrl}.wav`, {
+    headers: { authorization: `Basic ${btoa(key)}` },
+  });
   if (!response.ok) throw new Error(`The recording can't be fetched: ${response.status}.`);
   const sound = await response.blob();
   const storageId = await ctx.storage.store(sound);
@@ -235,6 +238,8 @@ const ANSWERS: Record<string, (ctx: ActionCtx, fields: Fields) => Promise<string
   recording: keepRecording,
   words: followWords,
 };
+
+const LONGEST_DOWNLOAD = 60_000;
 
 /** Far more than the longest text with its pictures' addresses. */
 const LARGEST = 200_000;

@@ -29,7 +29,7 @@ export async function askForMapping(
     instructions: INSTRUCTIONS,
     prompt: "Match these columns.",
     facts: { columnNames, samples: maskedRecords(columnNames, records) },
-    signal: AbortSignal.timeout(PATIENCE),
+    patience: PATIENCE,
   });
   return readProposal(answer, columnNames) ?? Promise.reject(new Error("The model's answer is no mapping."));
 }

@@ -24,5 +24,5 @@ export const writeAnswer = (model: LanguageModel, { loan, said, answer }: Talk) 
     instructions: INSTRUCTIONS,
     prompt: "Answer the borrower's message",
     facts: { ...loan, "officer.messages": said, "borrower.message": answer },
-    signal: AbortSignal.timeout(PATIENCE),
+    patience: PATIENCE,
   });

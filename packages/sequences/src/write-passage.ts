@@ -25,5 +25,5 @@ export const writePassage = (model: LanguageModel, { channel, loanContext, messa
       ...loanContext,
       ...Object.fromEntries(Object.entries(message).map(([key, value]) => [`message.${key}`, value])),
     },
-    signal: AbortSignal.timeout(PATIENCE),
+    patience: PATIENCE,
   });

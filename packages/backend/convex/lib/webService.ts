@@ -1,3 +1,4 @@
+import { fetchWithin } from "@velto/utils/fetch-within";
 /** Longer than its own patience with a mail server. */
 const PATIENCE = 30_000;
 
@@ -8,11 +9,10 @@ const PATIENCE = 30_000;
 export async function askWebService(path: string, body: object): Promise<"done" | "refused" | "away"> {
   const { VELTO_WEB_ORIGIN: origin, VELTO_ADMIN_KEY: key } = process.env;
   if (!origin || !key) return "done";
-  const response = await fetch(`${origin}/api/internal/${path}`, {
+  const response = await fetchWithin(PATIENCE, `${origin}/api/internal/${path}`, {
     method: "POST",
     headers: { "content-type": "application/json", authorization: `Convex ${key}` },
     body: JSON.stringify(body),
-    signal: AbortSignal.timeout(PATIENCE),
   }).catch(() => null);
   if (!response || response.status >= 500) return "away";
   return response.ok ? "done" : "refused";

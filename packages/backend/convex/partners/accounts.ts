@@ -1,3 +1,5 @@
+import { parseUrl } from "@velto/utils/parse-url";
+import { fetchWithin } from "@velto/utils/fetch-within";
 import { bytesToHex, utf8ToBytes } from "@noble/ciphers/utils.js";
 import { hmac } from "@noble/hashes/hmac.js";
 import { sha256 } from "@noble/hashes/sha2.js";
@@ -26,11 +28,10 @@ const LONGEST_ANSWER = 30_000;
 
 function client({ address, key }: PartnerAccess): AccountGateway {
   const ask = async (path: string, method: "POST" | "DELETE", body?: object): Promise<Response> => {
-    const response = await fetch(`${address}${path}`, {
+    const response = await fetchWithin(LONGEST_ANSWER, `${address}${path}`, {
       method,
       headers: { "content-type": "application/json", authorization: `Bearer ${key}` },
       body: body && JSON.stringify(body),
-      signal: AbortSignal.timeout(LONGEST_ANSWER),
     }).catch(() => null);
     return response ?? fail("The account service can't be reached.");
   };
@@ -39,7 +40,7 @@ function client({ address, key }: PartnerAccess): AccountGateway {
       const reportUrl = `${process.env.CONVEX_SITE_URL}/accounts`;
       const response = await ask("/sign-ins", "POST", { ...signIn, reportUrl });
       const { url } = (response.ok ? await response.json() : {}) as { url?: unknown };
-      return typeof url === "string" && URL.canParse(url) ? url : fail("The account service didn't answer.");
+      return typeof url === "string" && parseUrl(url) ? url : fail("The account service didn't answer.");
     },
     async end(accountId) {
       const response = await ask(`/accounts/${encodeURIComponent(accountId)}`, "DELETE");

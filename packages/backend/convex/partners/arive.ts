@@ -1,3 +1,4 @@
+import { fetchWithin } from "@velto/utils/fetch-within";
 import { choosePartner, type PartnerAccess } from "./choosePartner";
 
 export interface ExportedLoan {
@@ -18,11 +19,10 @@ const LONGEST_ANSWER = 60_000;
 
 const client = ({ address, key }: PartnerAccess): AriveConnection => ({
   async exportLoan(loan) {
-    const response = await fetch(address, {
+    const response = await fetchWithin(LONGEST_ANSWER, address, {
       method: "POST",
       headers: { "content-type": "application/json", authorization: `Bearer ${key}` },
       body: JSON.stringify(loan),
-      signal: AbortSignal.timeout(LONGEST_ANSWER),
     });
     if (!response.ok) throw new Error(`ARIVE answered with status ${response.status}.`);
     const { loanId } = (await response.json()) as { loanId?: unknown };

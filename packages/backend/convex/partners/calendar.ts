@@ -1,3 +1,4 @@
+import { fetchWithin } from "@velto/utils/fetch-within";
 import { fail } from "../lib/errors";
 import { choosePartner, type PartnerAccess } from "./choosePartner";
 
@@ -26,7 +27,7 @@ const LONGEST_ANSWER = 30_000;
 
 const client = ({ address, key }: PartnerAccess): CalendarPartner => ({
   async add({ accountId, startsAt, endsAt, ...entry }) {
-    const response = await fetch(`${address}/accounts/${encodeURIComponent(accountId)}/events`, {
+    const response = await fetchWithin(LONGEST_ANSWER, `${address}/accounts/${encodeURIComponent(accountId)}/events`, {
       method: "POST",
       headers: { "content-type": "application/json", authorization: `Bearer ${key}`, "idempotency-key": entry.id },
       body: JSON.stringify({
@@ -35,7 +36,6 @@ const client = ({ address, key }: PartnerAccess): CalendarPartner => ({
         end: new Date(endsAt).toISOString(),
         notify: false,
       }),
-      signal: AbortSignal.timeout(LONGEST_ANSWER),
     });
     if (response.status === 404) fail("Connect your calendar to see this appointment there.");
     if (!response.ok) fail("Your calendar didn't take the appointment.");

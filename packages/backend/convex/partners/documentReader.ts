@@ -1,3 +1,4 @@
+import { fetchWithin } from "@velto/utils/fetch-within";
 import { bytesToHex, utf8ToBytes } from "@noble/ciphers/utils.js";
 import { hmac } from "@noble/hashes/hmac.js";
 import { sha256 } from "@noble/hashes/sha2.js";
@@ -11,11 +12,10 @@ const LONGEST_HANDOVER = 60_000;
 const client = ({ address, key }: PartnerAccess): DocumentReader => ({
   asksAt: "splitting",
   async read({ runId, fileUrl, callbackUrl }) {
-    const response = await fetch(address, {
+    const response = await fetchWithin(LONGEST_HANDOVER, address, {
       method: "POST",
       headers: { "content-type": "application/json", authorization: `Bearer ${key}` },
       body: JSON.stringify({ fileUrl, runId, callbackUrl }),
-      signal: AbortSignal.timeout(LONGEST_HANDOVER),
     });
     if (!response.ok) throw new Error(`The document reader answered with status ${response.status}.`);
     return "later";

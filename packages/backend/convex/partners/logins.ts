@@ -1,3 +1,4 @@
+import { fetchWithin } from "@velto/utils/fetch-within";
 import { fail } from "../lib/errors";
 import type { PartnerAccess } from "./choosePartner";
 
@@ -11,11 +12,10 @@ const REFUSALS = new Set([400, 401, 403, 422]);
 
 /** Posts a request with somebody's login to a partner. Nothing of it ever stands in a failure. */
 export async function askWithLogin({ address, key }: PartnerAccess, path: string, body: object): Promise<unknown> {
-  const response = await fetch(`${address}${path}`, {
+  const response = await fetchWithin(LONGEST_ANSWER, `${address}${path}`, {
     method: "POST",
     headers: { "content-type": "application/json", authorization: `Bearer ${key}` },
     body: JSON.stringify(body),
-    signal: AbortSignal.timeout(LONGEST_ANSWER),
   }).catch(() => null);
   if (response && REFUSALS.has(response.status)) fail(REFUSED);
   if (!response?.ok) fail("The service can't be reached.");

@@ -1,3 +1,4 @@
+import { fetchWithin } from "@velto/utils/fetch-within";
 import { choosePartner, type PartnerAccess } from "./choosePartner";
 import { callback } from "./twilio";
 
@@ -43,10 +44,9 @@ interface Listed {
 const client = ({ address, key }: PartnerAccess): MessagesPartner => {
   const account = encodeURIComponent(key.split(":")[0] ?? "");
   const ask = (query: string, init: RequestInit = {}) =>
-    fetch(`${address}/2010-04-01/Accounts/${account}/Messages.json${query}`, {
+    fetchWithin(LONGEST_ANSWER, `${address}/2010-04-01/Accounts/${account}/Messages.json${query}`, {
       ...init,
       headers: { authorization: `Basic ${btoa(key)}` },
-      signal: AbortSignal.timeout(LONGEST_ANSWER),
     });
   return {
     setUp: async () => "ready",

@@ -1,3 +1,4 @@
+import { fetchWithin } from "@velto/utils/fetch-within";
 import { base64FromBytes, bytesFromBase64 } from "@velto/utils/base64";
 import { check } from "@velto/utils/check";
 import { type GenericValidator, type Infer, v } from "convex/values";
@@ -29,10 +30,9 @@ export function orderGateway<Order, Answer extends GenericValidator>(
   answer: Answer,
 ): Orders<Order, Infer<Answer>> {
   const ask = async (path: string, { headers, ...request }: Asked): Promise<Infer<Answer> | null> => {
-    const response = await fetch(`${address}${path}`, {
+    const response = await fetchWithin(LONGEST_ORDER, `${address}${path}`, {
       ...request,
       headers: { ...headers, authorization: `Bearer ${key}` },
-      signal: AbortSignal.timeout(LONGEST_ORDER),
     });
     if (REFUSALS.has(response.status)) return null;
     if (!response.ok) throw new Error(`The order gateway answered with status ${response.status}.`);

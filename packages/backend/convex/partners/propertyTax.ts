@@ -1,3 +1,4 @@
+import { fetchWithin } from "@velto/utils/fetch-within";
 import { choosePartner, type PartnerAccess } from "./choosePartner";
 
 interface TaxedProperty {
@@ -18,11 +19,10 @@ const LONGEST_ANSWER = 60_000;
 
 const client = ({ address, key }: PartnerAccess): PropertyTaxPartner => ({
   async findYearlyTax(property) {
-    const response = await fetch(address, {
+    const response = await fetchWithin(LONGEST_ANSWER, address, {
       method: "POST",
       headers: { "content-type": "application/json", authorization: `Bearer ${key}` },
       body: JSON.stringify(property),
-      signal: AbortSignal.timeout(LONGEST_ANSWER),
     });
     if (response.status === 404) return "unavailable";
     if (!response.ok) throw new Error(`The property tax service answered with status ${response.status}.`);

@@ -1,3 +1,4 @@
+import { fetchWithin } from "@velto/utils/fetch-within";
 import type { PartnerAccess } from "./choosePartner";
 
 /** What an investor has published, as it came. */
@@ -23,9 +24,8 @@ export async function fetchPublished(
   investorNmlsId: string,
   { name, contentType, extension, largest }: Expected,
 ): Promise<PublishedFile> {
-  const response = await fetch(`${address}/${encodeURIComponent(investorNmlsId)}`, {
+  const response = await fetchWithin(LONGEST_ANSWER, `${address}/${encodeURIComponent(investorNmlsId)}`, {
     headers: { authorization: `Bearer ${key}` },
-    signal: AbortSignal.timeout(LONGEST_ANSWER),
   });
   if (!response.ok) throw new Error(`${name} service answered with status ${response.status}.`);
   const bytes = await response.arrayBuffer();

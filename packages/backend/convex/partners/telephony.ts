@@ -1,3 +1,4 @@
+import { fetchWithin } from "@velto/utils/fetch-within";
 import type { ExchangeCommand, ParticipantLabel } from "@velto/voice/exchange/reports";
 import { choosePartner } from "./choosePartner";
 import { twilio } from "./twilio";
@@ -37,11 +38,10 @@ const LONGEST_ANSWER = 15_000;
 export async function exchangeCommand(body: ExchangeCommand): Promise<void> {
   const { EXCHANGE_URL: url, EXCHANGE_KEY: key } = process.env;
   if (!url) throw new Error("There is no exchange on this machine.");
-  const response = await fetch(url, {
+  const response = await fetchWithin(LONGEST_ANSWER, url, {
     method: "POST",
     headers: { "content-type": "application/json", authorization: `Bearer ${key}` },
     body: JSON.stringify(body),
-    signal: AbortSignal.timeout(LONGEST_ANSWER),
   });
   if (response.ok) return;
   const { error = "The exchange refused." } = (await response.json().catch(() => ({}))) as { error?: string };

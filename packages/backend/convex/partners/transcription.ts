@@ -1,3 +1,4 @@
+import { fetchWithin } from "@velto/utils/fetch-within";
 import { choosePartner, type PartnerAccess } from "./choosePartner";
 
 /** Writes down what is said in a recording. Fails when the partner can't be reached. */
@@ -14,11 +15,10 @@ const client = ({ address, key }: PartnerAccess): TranscriptionPartner => ({
     const body = new FormData();
     body.set("file", sound, "call.wav");
     if (model) body.set("model", model);
-    const response = await fetch(address, {
+    const response = await fetchWithin(LONGEST_ANSWER, address, {
       method: "POST",
       headers: { authorization: `Bearer ${key}` },
       body,
-      signal: AbortSignal.timeout(LONGEST_ANSWER),
     });
     if (!response.ok) throw new Error(`The transcription service answered with status ${response.status}.`);
     const { text } = (await response.json()) as { text?: unknown };

@@ -1,3 +1,4 @@
+import { fetchWithin } from "@velto/utils/fetch-within";
 import { escapeMarkup } from "@velto/utils/escape-markup";
 import type { PartnerAccess } from "./choosePartner";
 import type { TelephonyPartner } from "./telephony";
@@ -9,11 +10,10 @@ export const RING_SECONDS = "25";
 export function twilioClient({ address, key }: PartnerAccess) {
   const account = key.split(":")[0] ?? "";
   return async (path: string, fields: Record<string, string>): Promise<void> => {
-    const response = await fetch(`${address}/2010-04-01/Accounts/${account}/${path}.json`, {
+    const response = await fetchWithin(LONGEST_ANSWER, `${address}/2010-04-01/Accounts/${account}/${path}.json`, {
       method: "POST",
       headers: { authorization: `Basic ${btoa(key)}` },
       body: new URLSearchParams(fields),
-      signal: AbortSignal.timeout(LONGEST_ANSWER),
     });
     if (!response.ok) throw new Error(`The telephone company answered with status ${response.status}.`);
   };

@@ -1,3 +1,4 @@
+import { fetchWithin } from "@velto/utils/fetch-within";
 import { RuleError } from "@velto/utils/rule-error";
 import type { PartnerAccess } from "./choosePartner";
 
@@ -26,14 +27,13 @@ function formOf(fields: Fields): URLSearchParams {
  * account, which only the company's own address can name.
  */
 export function twilioAccount({ address, key }: PartnerAccess) {
-  const signal = AbortSignal.timeout(LONGEST_WISH);
+  const endsAt = Date.now() + LONGEST_WISH;
   const account = encodeURIComponent(key.split(":")[0] ?? "");
   const ask = async <Answer>(method: string, url: string, fields?: Fields): Promise<Answer> => {
-    const response = await fetch(url, {
+    const response = await fetchWithin(endsAt - Date.now(), url, {
       method,
       headers: { authorization: `Basic ${btoa(key)}` },
       body: fields && formOf(fields),
-      signal,
     });
     if (response.status === 204) return {} as Answer;
     const answer = (await response.json().catch(() => ({}))) as { message?: string; code?: number };

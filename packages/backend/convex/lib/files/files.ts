@@ -1,3 +1,4 @@
+import { parseUrl } from "@velto/utils/parse-url";
 import { type UploadPurpose, UPLOADS } from "@velto/definitions/limits";
 import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
@@ -77,8 +78,7 @@ export const signedUrl = (reader: Reader, sessionId: string, key: string): strin
 export const fileAddress = (key: string): string => `${filesAddress()}/${key}`;
 
 /** The key in an address of this store, as a page gives it back or a row has kept it. */
-export const keyInUrl = (url: string): string | null =>
-  URL.canParse(url) ? (new URL(url).pathname.split("/").at(-1) ?? null) : null;
+export const keyInUrl = (url: string): string | null => parseUrl(url)?.pathname.split("/").at(-1) ?? null;
 
 /** An address for ten minutes, which also works outside the program. */
 export function shortFileUrl(

@@ -1,3 +1,4 @@
+import { fetchWithin } from "@velto/utils/fetch-within";
 import { UPLOADS } from "@velto/definitions/limits";
 import { internal } from "../../_generated/api";
 import type { ActionCtx } from "../../_generated/server";
@@ -22,11 +23,13 @@ export async function followText(ctx: ActionCtx, fields: Fields): Promise<void> 
   if (status) await ctx.runMutation(internal.smsDelivery.reported, { messageId, participantId, status, externalId });
 }
 
+const LONGEST_DOWNLOAD = 60_000;
+
 async function fetchMedia(ctx: ActionCtx, url: string, filename: string) {
   const { TELEPHONY_ADDRESS: address = "", TELEPHONY_KEY: key = "" } = process.env;
   // The secret goes to the company and to nobody else, whatever address a report names.
   if (new URL(url).origin !== new URL(address).origin) return null;
-  const response = await fetch(url, { headers: { authorization: `Basic ${btoa(key)}` } });
+  const response = await fetchWithin(LONGEST_DOWNLOAD, url, { headers: { authorization: `Basic ${btoa(key)}` } });
   if (!response.ok) throw new Error(`The file of a message can't be fetched: ${response.status}.`);
   const file = await response.blob();
   const contentType = file.type.split(";")[0]!;
