@@ -66,6 +66,8 @@ export async function run(): Promise<Figure[]> {
     const work = await watchWork(page);
     await page.getByRole("textbox", { name: "Text message" }).click();
     const letter = await keyCost(page);
+    // The thread glides to its new end, frame by frame, which says nothing of the message.
+    await page.emulateMedia({ reducedMotion: "reduce" });
     const arrival = await best(async (round) => {
       const before = await work();
       for (let text = 0; text < TEXTS; text++) {
@@ -75,6 +77,7 @@ export async function run(): Promise<Figure[]> {
       }
       return ((await work()) - before) / TEXTS;
     });
+    await page.emulateMedia({ reducedMotion: null });
     const resting = await best(() => longestFrame(page, 0));
     const scrolling = await best(() => longestFrame(page, 60));
     return [
