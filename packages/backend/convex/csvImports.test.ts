@@ -133,7 +133,7 @@ test("leads that can't be stored are named, and a retry takes these alone", asyn
     error: "2 leads couldn't be imported: row 12 (loan officer not found), row 13 (email missing).",
   });
   vi.advanceTimersByTime(8 * 24 * 3_600_000);
-  await backend.mutation(internal.csvImportJobs.dropOldFiles, {});
+  await backend.mutation(internal.files.dropOld, {});
   await expect(one.as("Nora").mutation(api.csvImports.resumeMappedCsvImport, { csvImportId })).rejects.toThrow(
     "Upload the file again.",
   );

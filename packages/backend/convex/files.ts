@@ -5,10 +5,13 @@ import type { Doc } from "./_generated/dataModel";
 import { httpAction } from "./_generated/server";
 import { fileAddress, fileByKey, signed, signedUrl } from "./lib/files/files";
 import { isWhatItClaims } from "./lib/files/pictureBytes";
+import { dropOldFiles } from "./lib/files/retention";
 import { fileSignature, sameSignature } from "./lib/files/seal";
 import { internalMutation, internalQuery } from "./lib/functions";
 import { isSignedIn } from "./lib/organization/mirrorRows";
 import type { FieldsOf } from "./lib/rows";
+
+export const dropOld = internalMutation({ args: {}, handler: (ctx) => dropOldFiles(ctx) });
 
 /** The row behind an upload address that still takes a file. */
 export const findIssued = internalQuery({

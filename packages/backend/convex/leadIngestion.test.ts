@@ -143,7 +143,7 @@ test("refuses strangers and floods", async () => {
   expect(await post(lead(61), { "x-api-key": key! })).toEqual(ACCEPTED);
 });
 
-test("an export holds what the source sent, of the range alone", async () => {
+test("an export holds what the source sent, of the range alone, and goes after a week", async () => {
   const { backend, company, post } = await start();
   const nora = company.as("Nora");
   await post(lead(1));
@@ -169,6 +169,15 @@ test("an export holds what the source sent, of the range alone", async () => {
   expect(new TextDecoder().decode(bytes)).toBe(
     `lead id,received at,payload\r\n${company.team.identifier}-002,2026-07-01T12:00:00.000Z,"${JSON.stringify(lead(2)).replaceAll('"', '""')}"\r\n`,
   );
+  const statuses = [];
+  for (const days of [6, 2]) {
+    vi.advanceTimersByTime(days * 86_400_000);
+    await backend.mutation(internal.files.dropOld, {});
+    const [row] = await nora.query(api.leadExports.listRecent, { leadProviderSlug: "website" });
+    statuses.push(row!.status);
+  }
+  expect(statuses).toEqual(["done", "expired"]);
+  expect(await backend.run((ctx) => ctx.db.system.query("_storage").collect())).toEqual([]);
 });
 
 test("a test lead goes the same way and says why it was left out", async () => {

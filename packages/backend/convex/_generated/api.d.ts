@@ -114,6 +114,7 @@ import type * as lib_engagement_stopRules from "../lib/engagement/stopRules.js";
 import type * as lib_errors from "../lib/errors.js";
 import type * as lib_files_files from "../lib/files/files.js";
 import type * as lib_files_pictureBytes from "../lib/files/pictureBytes.js";
+import type * as lib_files_retention from "../lib/files/retention.js";
 import type * as lib_files_seal from "../lib/files/seal.js";
 import type * as lib_files_telephoneSound from "../lib/files/telephoneSound.js";
 import type * as lib_following from "../lib/following.js";
@@ -466,6 +467,7 @@ declare const fullApi: ApiFromModules<{
   "lib/errors": typeof lib_errors;
   "lib/files/files": typeof lib_files_files;
   "lib/files/pictureBytes": typeof lib_files_pictureBytes;
+  "lib/files/retention": typeof lib_files_retention;
   "lib/files/seal": typeof lib_files_seal;
   "lib/files/telephoneSound": typeof lib_files_telephoneSound;
   "lib/following": typeof lib_following;

@@ -11,7 +11,9 @@ import { SettingsCardRow } from "@/components/settings/settings-card";
 import { useFastQuery } from "@/lib/data/queries";
 import { showFailure } from "@/lib/data/show-failure";
 import { followLink } from "@/lib/navigation/location";
-import { formatDateRange } from "./export-dates";
+import type { LeadSource } from "../lead-source-writes";
+import { datesOf, formatDateRange } from "./export-dates";
+import { useStartExport } from "./lead-export-writes";
 import { EXPORTS, LeadSourceCard } from "./lead-source-parts";
 
 type LeadExport = FunctionReturnType<typeof api.leadExports.listRecent>[number];
@@ -20,11 +22,13 @@ const STATES: Record<LeadExport["status"], [text: string, color: BadgeColor]> = 
   done: ["Ready", "green"],
   error: ["Failed", "red"],
   pending: ["Exporting", "amber"],
+  expired: ["Expired", "gray"],
 };
 
-export function LeadExportsCard() {
+export function LeadExportsCard({ source }: { source: LeadSource }) {
   const exports = useFastQuery(api.leadExports.listRecent);
   const getDownloadUrl = useAction(api.leadExports.getDownloadUrl);
+  const start = useStartExport(source);
   const [fetchedId, setFetchedId] = useState<LeadExport["_id"]>();
 
   const download = async (leadExportId: LeadExport["_id"]) => {
@@ -58,16 +62,27 @@ export function LeadExportsCard() {
               </div>
             </div>
             <Badge color={color}>{text}</Badge>
-            <Button
-              variant="ghost"
-              size="icon-sm"
-              aria-label={`Download export for ${formatDateRange(row)}`}
-              disabled={row.status !== "done"}
-              loading={fetchedId === row._id}
-              onClick={() => void download(row._id)}
-            >
-              <CloudDownload16 />
-            </Button>
+            {row.status === "expired" ? (
+              <Button
+                variant="ghost"
+                size="sm"
+                aria-label={`Export Again: ${formatDateRange(row)}`}
+                onClick={() => start(datesOf(row))}
+              >
+                Export Again
+              </Button>
+            ) : (
+              <Button
+                variant="ghost"
+                size="icon-sm"
+                aria-label={`Download export for ${formatDateRange(row)}`}
+                disabled={row.status !== "done"}
+                loading={fetchedId === row._id}
+                onClick={() => void download(row._id)}
+              >
+                <CloudDownload16 />
+              </Button>
+            )}
           </SettingsCardRow>
         );
       })}

@@ -47,7 +47,7 @@ export function LeadSourcePageClient() {
       <DeliveryCard source={source} disabled={!mayManageLeadSources} />
       <DedupeCard source={source} disabled={!mayManageLeadSources} />
       {mayManageLeadSources && <RefusedLeadsCard />}
-      {mayManageLeadSources && <LeadExportsCard />}
+      {mayManageLeadSources && <LeadExportsCard source={source} />}
       <UploadLeadsDialog
         open={isUploading}
         onOpenChange={setIsUploading}
