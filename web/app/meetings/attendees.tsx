@@ -8,8 +8,8 @@ import type { Attendee } from "./meeting-utils";
 export const Attendees = ({ people, separator }: { people: readonly Attendee[]; separator: string }) =>
   people.map(({ email, name }, index) => (
     <Fragment key={email}>
-      {index > 0 && <span aria-hidden="true">{separator}</span>}
       <span className="inline-flex max-w-full min-w-0 items-center gap-1.5">
+        {index > 0 && separator && <span aria-hidden="true">{separator}</span>}
         <span aria-hidden="true" className="flex size-4 shrink-0">
           <Avatar color={colorOf(email)}>
             <AvatarFallback>{getInitials(name)}</AvatarFallback>

@@ -9,7 +9,6 @@ import {
   type ComboboxPopupProps,
   ComboboxTrigger,
 } from "@velto/ui/components/combobox";
-import { MagnifyingGlass } from "@velto/ui/components/icons/16px/magnifying-glass";
 import type { ReactElement, ReactNode } from "react";
 
 export interface PickerOption {
@@ -76,12 +75,7 @@ export function OptionPicker<Option extends PickerOption>({
         {children}
       </ComboboxTrigger>
       <ComboboxPopup side={side} align={align} className="w-64">
-        <ComboboxInput
-          aria-label={searchLabel}
-          placeholder={placeholder}
-          showTrigger={false}
-          startAddon={<MagnifyingGlass />}
-        />
+        <ComboboxInput aria-label={searchLabel} placeholder={placeholder} showTrigger={false} />
         <ComboboxEmpty>{noneFound}</ComboboxEmpty>
         <ComboboxList>
           {(option: Option) => (

@@ -27,7 +27,7 @@ export const SettingsShellHeader = createSettingsPart(
   "grid grid-cols-[auto_1fr] items-end gap-x-2",
 );
 
-export const SettingsShellTitle = createSettingsPart("SettingsShellTitle", "h1", "text-lg font-medium");
+export const SettingsShellTitle = createSettingsPart("SettingsShellTitle", "h1", "text-lg font-semibold");
 
 export const SettingsShellDescription = createSettingsPart(
   "SettingsShellDescription",
@@ -48,4 +48,4 @@ export const SettingsShellAction = preloadable(function SettingsShellAction({
   );
 });
 
-export const SettingsShellSubheading = createSettingsPart("SettingsShellSubheading", "span", "text-base font-medium");
+export const SettingsShellSubheading = createSettingsPart("SettingsShellSubheading", "span", "text-base font-semibold");

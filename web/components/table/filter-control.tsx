@@ -10,7 +10,6 @@ import {
 } from "@velto/ui/components/combobox";
 import { Group, GroupSeparator, GroupText } from "@velto/ui/components/group";
 import { Cross } from "@velto/ui/components/icons/16px/cross";
-import { MagnifyingGlass } from "@velto/ui/components/icons/16px/magnifying-glass";
 import { Input } from "@velto/ui/components/input";
 import {
   MenuItem,
@@ -170,12 +169,7 @@ function OptionPicker({ field, filter, update }: Omit<FilterValuesProps, "onChan
         <ChosenOptions chosen={chosen} />
       </ComboboxTrigger>
       <ComboboxPopup anchor={trigger} aria-label={`Select ${name}`}>
-        <ComboboxInput
-          showTrigger={false}
-          startAddon={<MagnifyingGlass />}
-          placeholder={`Search ${name}...`}
-          aria-label={`Search ${name}`}
-        />
+        <ComboboxInput showTrigger={false} placeholder={`Search ${name}...`} aria-label={`Search ${name}`} />
         <ComboboxEmpty>No results found.</ComboboxEmpty>
         <ComboboxList>
           {(option: FilterOption) => (

@@ -20,6 +20,7 @@ import { SELECT_ON_ENTRY } from "../lib/select-on-entry";
 import { Checkmark } from "./icons/16px/checkmark";
 import { ChevronUpDown } from "./icons/16px/chevron-up-down";
 import { Cross } from "./icons/16px/cross";
+import { MagnifyingGlass } from "./icons/16px/magnifying-glass";
 import { FRAME, inputVariants } from "./input";
 import { SelectButton } from "./select";
 
@@ -86,7 +87,8 @@ export function ComboboxInput({
   className,
   showTrigger = true,
   showClear = false,
-  startAddon,
+  // A field without a list of its own searches.
+  startAddon = showTrigger ? undefined : <MagnifyingGlass />,
   size = "default",
   triggerProps,
   clearProps,

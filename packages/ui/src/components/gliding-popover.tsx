@@ -18,6 +18,9 @@ export type GlidingPopoverPopupProps = Styled<PopoverPrimitive.Popup.Props> &
     tone?: "dark" | "page";
   };
 
+/** It stands over the workspace, never over the rail beside it. */
+const CLEAR_OF_RAIL = { left: 64, right: 8, top: 8, bottom: 8 };
+
 const TONES = {
   dark: "border-white/10 bg-neutral-900 [--tip-arrow-edge:rgb(255_255_255/10%)]",
   page: "border-border bg-background [--tip-arrow-edge:var(--border)] [--tip-arrow-fill:var(--background)] [--tip-scale:0.95]",
@@ -39,6 +42,7 @@ export function GlidingPopoverPopup({
         data-slot="gliding-popover-positioner"
         className={cn("tip-positioner z-50", tone === "dark" && "dark")}
         {...{ side, align, sideOffset }}
+        collisionPadding={CLEAR_OF_RAIL}
       >
         <PopoverPrimitive.Popup
           data-slot="gliding-popover-popup"

@@ -63,7 +63,7 @@ export function ChatsList() {
             <Button
               variant="ghost"
               size="sm"
-              className="mt-1 self-start"
+              className="mt-1 self-start px-[7px]"
               disabled={status === "LoadingMore"}
               onClick={() => loadMore(PAGE)}
             >

@@ -43,7 +43,8 @@ export function CallList() {
         triggerId={callId && prefix + callId}
         onOpenChange={change}
       >
-        <GlidingPopoverPopup className="max-w-[calc(100vw-1rem)]">
+        {/* Its trigger grows by the clock once somebody answers. */}
+        <GlidingPopoverPopup align="start" className="max-w-[calc(100vw-1rem)]">
           {shown && <ActiveCallPanel key={shown.id} call={shown} />}
         </GlidingPopoverPopup>
       </GlidingPopover.Root>

@@ -16,7 +16,7 @@ export function DialerButton({ icon, title, description, action, className, ...p
     <Item
       size="sm"
       className={cn(
-        "w-full flex-nowrap gap-1.5 rounded-xl px-2 py-1 text-left corner-squircle select-none hover:bg-sidebar-accent",
+        "w-full flex-nowrap gap-1 rounded-xl px-[7px] py-1 text-left text-sidebar-foreground corner-squircle select-none hover:bg-sidebar-accent",
         className,
       )}
       render={<button type="button" {...props} />}

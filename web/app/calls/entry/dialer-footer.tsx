@@ -8,7 +8,7 @@ import { dynamic } from "@/lib/navigation/dynamic";
 import { Show } from "@/lib/rights/show";
 
 const Loading = () => (
-  <div className="flex h-9 items-center gap-1.5 px-3 text-sm">
+  <div className="flex h-9 items-center gap-2 px-2 text-sm">
     <Skeleton>
       <Play16 />
     </Skeleton>

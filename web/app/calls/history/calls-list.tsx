@@ -3,7 +3,6 @@ import { CallIncoming16 } from "@velto/ui/components/icons/16px/call-incoming";
 import { Item, ItemContent, ItemDescription, ItemMedia, ItemTitle } from "@velto/ui/components/item";
 import { Timestamp } from "@velto/ui/components/timestamp";
 import { formatMessageTimestamp } from "@velto/ui/lib/relative-date";
-import { cn } from "@velto/ui/lib/cn";
 import { LoadMore } from "@/components/list/load-more";
 import { VirtualList } from "@/components/list/virtual-list";
 import { Link } from "@/lib/navigation/link";
@@ -57,7 +56,8 @@ function CallRow({ call, isSelected, onSelect }: CallRowProps) {
   return (
     <Item
       size="sm"
-      className={cn("flex-nowrap rounded-xl px-3 py-2", isSelected && "bg-accent")}
+      variant="row"
+      className="flex-nowrap px-3 py-2"
       aria-current={isSelected || undefined}
       render={
         <Link

@@ -9,6 +9,7 @@ import { Link } from "@/lib/navigation/link";
 import { CallerAvatar } from "../caller-avatar";
 import { callTexts } from "../history/call-texts";
 import { firstCalls, useVoiceCallHistory } from "../history/use-voice-call-history";
+import { Audio } from "@velto/ui/components/audio";
 
 const NothingYet = () => <TopBar aria-hidden />;
 
@@ -55,16 +56,9 @@ function CallsInspector() {
           </div>
         )}
         {recordingUrl && (
-          <audio
-            key={recordingUrl}
-            controls
-            preload="none"
-            src={recordingUrl}
-            aria-label="Call Recording"
-            className="w-full dark:scheme-dark"
-          >
+          <Audio key={recordingUrl} preload="none" src={recordingUrl} aria-label="Call Recording">
             <track kind="captions" />
-          </audio>
+          </Audio>
         )}
       </div>
     </>

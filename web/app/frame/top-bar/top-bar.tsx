@@ -26,7 +26,7 @@ export function TopBarSecondary({ className, ...props }: ComponentProps<"div">) 
   return (
     <div
       data-top-bar-secondary=""
-      className={cn("flex w-full min-w-0 shrink-0 items-center px-3 py-2", className)}
+      className={cn("flex h-14 w-full min-w-0 shrink-0 items-center border-b px-3", className)}
       {...props}
     />
   );

@@ -26,7 +26,8 @@ export function InboxRow({ id, title, preview, at, unread, selected, person = ti
   return (
     <Item
       size="sm"
-      className={cn("flex-nowrap items-start rounded-xl px-3 py-2", selected && "bg-accent")}
+      variant="row"
+      className="flex-nowrap items-start px-3 py-2"
       aria-current={selected ? "page" : undefined}
       render={<Link href={href} replace scroll={false} />}
     >
@@ -39,7 +40,7 @@ export function InboxRow({ id, title, preview, at, unread, selected, person = ti
         <ItemTitle className="w-full">
           <span className={cn("truncate", unread && "font-semibold")}>{title}</span>
           {unread && (
-            <span className="size-2 shrink-0 rounded-full bg-app-blue">
+            <span className="size-1.5 shrink-0 rounded-full bg-app-blue">
               <span className="sr-only">Unread</span>
             </span>
           )}

@@ -11,7 +11,6 @@ import {
   ComboboxValue,
 } from "@velto/ui/components/combobox";
 import { Field, FieldLabel } from "@velto/ui/components/field";
-import { MagnifyingGlass } from "@velto/ui/components/icons/16px/magnifying-glass";
 import { Listbox, ListboxOption } from "@velto/ui/components/listbox";
 import { NumberInput } from "@velto/ui/components/number-input";
 import { Switch, SwitchField } from "@velto/ui/components/switch";
@@ -166,13 +165,7 @@ function DependentAges({ ages, onChange }: { ages: number[]; onChange: (ages: nu
           </ComboboxValue>
         </ComboboxChips>
         <ComboboxPopup>
-          <ComboboxInput
-            aria-label="Search ages"
-            placeholder="Search ages…"
-            showTrigger={false}
-            startAddon={<MagnifyingGlass />}
-            {...NOT_OWN}
-          />
+          <ComboboxInput aria-label="Search ages" placeholder="Search ages…" showTrigger={false} {...NOT_OWN} />
           <ComboboxEmpty>No results found.</ComboboxEmpty>
           <ComboboxList>
             {(age: number) => (

@@ -1,8 +1,8 @@
 import { Listbox, ListboxOption } from "@velto/ui/components/listbox";
 import { Select, SelectItem, SelectPopup, SelectTrigger, SelectValue } from "@velto/ui/components/select";
-import { ToggleGroup, ToggleGroupItem } from "@velto/ui/components/toggle-group";
 import { dollarsToCents } from "@velto/utils/money";
 import { DollarInput } from "@/components/inputs/dollar-input";
+import { SegmentedToggle } from "@/components/inputs/segmented-toggle";
 import { type Answers, bankruptcyChapterItems, type Question } from "./questions";
 
 interface AnswerControlProps {
@@ -80,21 +80,20 @@ interface BooleanProps {
   onAnswer: (value: boolean) => void;
 }
 
+const NO_OR_YES = [
+  { label: "No", value: "no" },
+  { label: "Yes", value: "yes" },
+] as const;
+
 /** Neither is chosen until it is answered; an answer can be changed, but not taken back. */
 function DecQuestionBoolean({ label, value, onAnswer }: BooleanProps) {
   return (
-    <ToggleGroup
-      aria-label={label}
-      variant="outline"
-      size="sm"
-      value={value === undefined ? [] : [value ? "yes" : "no"]}
-      onValueChange={([chosen]) => {
-        if (chosen) onAnswer(chosen === "yes");
-      }}
-    >
-      <ToggleGroupItem value="no">No</ToggleGroupItem>
-      <ToggleGroupItem value="yes">Yes</ToggleGroupItem>
-    </ToggleGroup>
+    <SegmentedToggle
+      label={label}
+      items={NO_OR_YES}
+      value={value === undefined ? undefined : value ? "yes" : "no"}
+      onValueChange={(chosen) => onAnswer(chosen === "yes")}
+    />
   );
 }
 

@@ -62,7 +62,7 @@ function Fields({ values }: { values: Record<(typeof TERMS)[number], ReactNode> 
       {TERMS.map((term) => (
         <div key={term} className="contents">
           <dt className="text-muted-foreground">{term}</dt>
-          <dd className="min-w-0">{values[term]}</dd>
+          <dd className="flex min-w-0 [&_button]:text-sm [&_button]:font-normal">{values[term]}</dd>
         </div>
       ))}
     </dl>
@@ -127,7 +127,7 @@ function ValueSelect<Value extends string>({ label, choices, value, onValueChang
       options={choices}
       value={shown.value}
       onValueChange={(_, chosen) => onValueChange(chosen.value || null)}
-      button={{ size: "xs" }}
+      button={{ size: "xs", className: shown.value === "" ? "text-muted-foreground" : undefined }}
       side="left"
     >
       {shown.icon}

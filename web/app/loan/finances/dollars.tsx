@@ -1,8 +1,9 @@
 import { wholeDollarText } from "@velto/utils/money";
+import { Figure } from "@/components/figure";
 
 export const wholeDollarsOrDash = (amount: number | undefined): string =>
   amount === undefined ? "—" : wholeDollarText(amount);
 
 export const DollarsCell = ({ amount }: { amount: number | undefined }) => (
-  <span className="font-mono tabular-nums">{wholeDollarsOrDash(amount)}</span>
+  <Figure>{wholeDollarsOrDash(amount)}</Figure>
 );

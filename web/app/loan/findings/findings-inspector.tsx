@@ -21,6 +21,7 @@ import { SettingsCatalogLogo } from "@/components/settings/settings-catalog";
 import { preloadable } from "@/lib/data/preloadable";
 import { PreloadBoundary } from "@/lib/data/preloads";
 import { useFastQuery, useQuery } from "@/lib/data/queries";
+import { Figure } from "@/components/figure";
 import { RecordSection } from "../finances/record-inspector";
 import { usePickedRecord } from "../finances/use-picked-record";
 import { InspectorLoader } from "../layout/loan-inspector-layout";
@@ -69,7 +70,7 @@ function FindingsInspector({ loanKey }: { loanKey: string }) {
   const single = useQuery(api.loanFindings.get, pickedId && !listed ? { id: pickedId, loanKey } : "skip");
   const finding = listed ?? single;
   if (finding) return <FindingDetails key={finding._id} finding={finding} loanKey={loanKey} />;
-  return pickedId && single === undefined ? <InspectorLoader /> : null;
+  return pickedId && single === undefined ? <InspectorLoader /> : <TopBar />;
 }
 
 const COMPANIES = {
@@ -209,7 +210,7 @@ function Result({ finding }: { finding: Finding }) {
               const value = qualification[field];
               return (
                 <Fact key={field} label={label}>
-                  <span className="font-mono tabular-nums">{value === undefined ? "—" : show(value)}</span>
+                  <Figure>{value === undefined ? "—" : show(value)}</Figure>
                 </Fact>
               );
             })}

@@ -1,8 +1,8 @@
 import type { EmploymentIncomeDraft, PriorIncomeYear, RatePeriod } from "@velto/income/qualifying/income-types";
 import { Frame, FrameHeader, FramePanel, FrameTitle } from "@velto/ui/components/frame";
-import { ToggleGroup, ToggleGroupItem } from "@velto/ui/components/toggle-group";
 import { roundToCent } from "@velto/utils/money";
 import { DollarField } from "@/components/inputs/dollar-input";
+import { SegmentedToggle } from "@/components/inputs/segmented-toggle";
 import { preloadable } from "@/lib/data/preloadable";
 import { ChoiceField, DateField, FieldGrid, FigureField } from "./calculator-fields";
 import { baseOf, breakdownOf } from "./income-summary";
@@ -16,11 +16,11 @@ const RATE_PERIODS: Record<RatePeriod, string> = {
   annual: "Annual",
 };
 
-const EVIDENCE: Record<PriorIncomeYear["evidenceType"], string> = {
-  w2: "W-2",
-  year_end_paystub: "Paystub",
-  wvoe: "WVOE",
-};
+const EVIDENCE = [
+  { label: "W-2", value: "w2" },
+  { label: "Paystub", value: "year_end_paystub" },
+  { label: "WVOE", value: "wvoe" },
+] as const satisfies { label: string; value: PriorIncomeYear["evidenceType"] }[];
 
 const PARTS = { base: "Base", overtime: "Overtime", bonus: "Bonus", commission: "Commission", tips: "Tips" } as const;
 type Part = keyof typeof PARTS;
@@ -142,24 +142,14 @@ const PriorYear = preloadable(function PriorYear({ year, onChange }: PriorYearPr
         <FrameTitle>{year.year}</FrameTitle>
       </FrameHeader>
       <FramePanel className="flex flex-col gap-3 px-3">
-        <ToggleGroup
-          aria-label="Calculation Method"
-          variant="outline"
-          size="sm"
-          value={[year.evidenceType]}
-          onValueChange={([chosen]) => {
-            const evidence = (Object.keys(EVIDENCE) as PriorIncomeYear["evidenceType"][]).find(
-              (each) => each === chosen,
-            );
-            if (evidence && evidence !== year.evidenceType) onChange((current) => withEvidence(current, evidence));
+        <SegmentedToggle
+          label="Calculation Method"
+          items={EVIDENCE}
+          value={year.evidenceType}
+          onValueChange={(evidence) => {
+            if (evidence !== year.evidenceType) onChange((current) => withEvidence(current, evidence));
           }}
-        >
-          {Object.entries(EVIDENCE).map(([value, label]) => (
-            <ToggleGroupItem key={value} value={value}>
-              {label}
-            </ToggleGroupItem>
-          ))}
-        </ToggleGroup>
+        />
         {year.evidenceType === "w2" ? (
           <DollarField
             label="Gross earnings"

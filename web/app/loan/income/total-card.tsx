@@ -7,6 +7,7 @@ import {
 import { CircleInfo16 } from "@velto/ui/components/icons/16px/circle-info";
 import { TriangleExclamation } from "@velto/ui/components/icons/16px/triangle-exclamation";
 import { dollarText } from "@velto/utils/money";
+import { Figure } from "@/components/figure";
 import type { IncomeSummary } from "./income-summary";
 
 const ICONS = {
@@ -23,16 +24,20 @@ export function TotalCard({ summary: { rows, messages } }: { summary: IncomeSumm
     <div className="flex flex-col gap-3 pb-8">
       <div className={CARD}>
         {rows ? (
-          <dl className="grid grid-cols-[1fr_auto] gap-x-4 gap-y-1.5 tabular-nums">
+          <dl className="grid grid-cols-[1fr_auto] gap-x-4 gap-y-1.5">
             {rows.map(({ label, amount }) => (
               <div key={label} className="contents">
                 <dt className="text-muted-foreground">{label}</dt>
-                <dd className="text-right">{dollarText(amount)}</dd>
+                <dd className="text-right">
+                  <Figure>{dollarText(amount)}</Figure>
+                </dd>
               </div>
             ))}
             <div className="col-span-full my-1 border-t" />
             <dt className="font-medium">Total Monthly Income</dt>
-            <dd className="text-right font-medium">{dollarText(rows.reduce((sum, { amount }) => sum + amount, 0))}</dd>
+            <dd className="text-right">
+              <Figure className="font-medium">{dollarText(rows.reduce((sum, { amount }) => sum + amount, 0))}</Figure>
+            </dd>
           </dl>
         ) : (
           <p className="text-muted-foreground">Complete the required inputs to preview qualifying income.</p>

@@ -104,7 +104,7 @@ const LoanLayoutContent = preloadable(function LoanLayoutContent({
 }: LoanLayoutContentProps) {
   return (
     <>
-      <TopBarSecondary className="flex-wrap gap-2 border-b">
+      <TopBarSecondary className="h-auto min-h-14 flex-wrap gap-2 py-2">
         {summary}
         <TipProvider closeDelay={100}>
           <div className="ml-auto flex max-w-full shrink-0 flex-wrap items-center justify-end gap-1">

@@ -93,7 +93,7 @@ export function ProductSetup({ product, loanKey, missingFields, ...context }: Pr
         </div>
       )}
       <Collapsible>
-        <CollapsibleTrigger className="flex items-center gap-1.5 self-start text-sm font-medium">
+        <CollapsibleTrigger className="flex items-center gap-2 self-start text-sm font-medium">
           <CollapsibleArrow />
           Additional pricing details
         </CollapsibleTrigger>

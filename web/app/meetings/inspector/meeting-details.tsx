@@ -63,7 +63,7 @@ export function MeetingDetails({ meeting }: { meeting: Meeting | null }) {
       <AppScrollable className="gap-4 p-5">
         <div className="flex flex-col items-start gap-3">
           <p className="tabular-nums">
-            {meetingDate(event)} · <span className="inline-block">{meetingTime(event)}</span>
+            {meetingDate(event)} <span className="inline-block">· {meetingTime(event)}</span>
           </p>
           {joinUrl && (
             <Button size="sm" onClick={() => followLink(joinUrl)}>

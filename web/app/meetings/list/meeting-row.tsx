@@ -31,7 +31,8 @@ export function MeetingRow({ meeting, selected, href, onSelect }: MeetingRowProp
   return (
     <Item
       size="sm"
-      className={cn("flex-nowrap items-start rounded-xl px-3 py-2", selected && "bg-accent", isSaving && "opacity-64")}
+      variant="row"
+      className={cn("flex-nowrap items-start px-3 py-2", isSaving && "opacity-64")}
       aria-busy={isSaving || undefined}
       aria-current={selected ? "true" : undefined}
       render={isSaving ? undefined : link}

@@ -21,6 +21,19 @@ interface LoanColumn {
 const QUIET = "text-muted-foreground";
 const TIME = `justify-self-end whitespace-nowrap tabular-nums ${QUIET}`;
 
+/** Its figure stands whole or not at all: what has no room goes to lines that aren't seen. */
+function Summary({ text }: { text: string }) {
+  const [figure, ...words] = text.split(" ");
+  return (
+    <span className={`flex h-4 min-w-0 shrink-[9999] flex-wrap overflow-hidden text-xs/4 whitespace-nowrap ${QUIET}`}>
+      {/* Only what stands behind something can go to another line. */}
+      <span className="h-4 w-0" />
+      <span>{figure}</span>
+      <span className="ms-1 min-w-0 flex-[1_1_3rem] truncate">{words.join(" ")}</span>
+    </span>
+  );
+}
+
 /** What a wide row shows, from left to right. */
 export const loanDisplayColumns: readonly LoanColumn[] = [
   { id: "select", header: "Select", cell: (loan) => <SelectLoan loan={loan} /> },
@@ -65,7 +78,7 @@ export const loanDisplayColumns: readonly LoanColumn[] = [
         <span title={borrowerName} className="truncate font-medium">
           {borrowerName}
         </span>
-        {shortSummary && <span className={`min-w-0 shrink-[9999] truncate text-xs ${QUIET}`}>{shortSummary}</span>}
+        {shortSummary && <Summary text={shortSummary} />}
       </span>
     ),
   },

@@ -1,5 +1,6 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { type ReactNode, Suspense } from "react";
+import { TopBarSecondary } from "@/app/frame/top-bar/top-bar";
 import { ListBoundary } from "@/components/list/list-boundary";
 import { SlideTransition } from "@/components/layout/slide-transition";
 import { LoansListSkeleton } from "@/app/pipeline/list/loans-list-skeleton";
@@ -23,7 +24,7 @@ export const LoansLayout = preloadable(function LoansLayout({ nav, children, ...
         <Suspense
           fallback={
             <>
-              <div className="h-13 shrink-0 border-b" />
+              <TopBarSecondary />
               <LoansListSkeleton />
             </>
           }

@@ -24,7 +24,7 @@ export function LoanViewControls(props: LoanViewControlsProps) {
 }
 
 const ControlsBar = ({ children }: { children: ReactNode }) => (
-  <TopBarSecondary className="min-h-13 gap-2 border-b">{children}</TopBarSecondary>
+  <TopBarSecondary className="gap-2">{children}</TopBarSecondary>
 );
 
 /** Only a saved view's own page has to wait for the views: elsewhere the bar stands at once, and stays. */

@@ -14,7 +14,6 @@ import {
 } from "@velto/ui/components/combobox";
 import { Field, FieldLabel } from "@velto/ui/components/field";
 import type { IconPickerValue } from "@velto/ui/components/icon-picker/value";
-import { MagnifyingGlass } from "@velto/ui/components/icons/16px/magnifying-glass";
 import { Input } from "@velto/ui/components/input";
 import { DialogBody, DialogFooter } from "@velto/ui/components/dialog";
 import { Select, SelectButton, SelectItem, SelectPopup, SelectTrigger, SelectValue } from "@velto/ui/components/select";
@@ -162,12 +161,7 @@ function TeamField({ teams, value, onChange }: TeamFieldProps) {
           {teams.find(({ identifier }) => identifier === value)?.name ?? "Select Team"}
         </ComboboxTrigger>
         <ComboboxPopup aria-label="Team">
-          <ComboboxInput
-            showTrigger={false}
-            startAddon={<MagnifyingGlass />}
-            placeholder="Search Teams…"
-            aria-label="Search teams"
-          />
+          <ComboboxInput showTrigger={false} placeholder="Search Teams…" aria-label="Search teams" />
           <ComboboxEmpty>No teams found.</ComboboxEmpty>
           <ComboboxList>
             {(team: Team) => (

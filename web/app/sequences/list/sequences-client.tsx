@@ -40,7 +40,7 @@ export function SequencesClient() {
   const create = useCreateSequence();
   return (
     <>
-      <TopBarSecondary className="min-h-13 justify-between border-b px-5">
+      <TopBarSecondary className="justify-between px-5">
         <h1 className="text-sm font-medium">Sequences</h1>
         <Suspense fallback={<NewSequenceButton />}>
           <NewSequence onCreate={create} />

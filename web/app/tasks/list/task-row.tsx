@@ -4,7 +4,6 @@ import { EmailOne16 } from "@velto/ui/components/icons/16px/email-one";
 import { Telephone16 } from "@velto/ui/components/icons/16px/telephone16";
 import { Item, ItemActions, ItemContent, ItemDescription, ItemMedia, ItemTitle } from "@velto/ui/components/item";
 import { Timestamp } from "@velto/ui/components/timestamp";
-import { cn } from "@velto/ui/lib/cn";
 import { Link } from "@/lib/navigation/link";
 import type { Task } from "../data/task-cache";
 import { contactLabel } from "../contact-label";
@@ -25,7 +24,8 @@ export function TaskRow({ task, selected, href, onSelect }: TaskRowProps) {
   return (
     <Item
       size="sm"
-      className={cn("flex-nowrap items-start rounded-xl px-3 py-2", selected && "bg-accent")}
+      variant="row"
+      className="flex-nowrap items-start px-3 py-2"
       aria-current={selected ? "page" : undefined}
       render={
         <Link

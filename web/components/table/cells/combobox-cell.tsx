@@ -7,7 +7,6 @@ import {
   ComboboxList,
   ComboboxPopup,
 } from "@velto/ui/components/combobox";
-import { MagnifyingGlass } from "@velto/ui/components/icons/16px/magnifying-glass";
 import { type ReactNode, type RefObject, type SyntheticEvent, useRef, useState } from "react";
 import { CellAction } from "./cell-action";
 
@@ -129,12 +128,7 @@ function Picker<Value extends string | number | boolean>({
         onClick={keepFromRow}
         onKeyDown={keepFromRow}
       >
-        <ComboboxInput
-          showTrigger={false}
-          startAddon={<MagnifyingGlass />}
-          aria-label={search}
-          placeholder={`${search}…`}
-        />
+        <ComboboxInput showTrigger={false} aria-label={search} placeholder={`${search}…`} />
         <ComboboxEmpty>No results found.</ComboboxEmpty>
         <ComboboxList>
           {(option: Option) => (

@@ -13,7 +13,6 @@ import {
 } from "react";
 import { flushSync } from "react-dom";
 import { Combobox, ComboboxEmpty, ComboboxInput } from "../combobox";
-import { MagnifyingGlass } from "../icons/16px/magnifying-glass";
 import { useIconPicker } from "./context";
 
 const GRID_COLUMNS = 8;
@@ -92,7 +91,6 @@ export function PickerGrid<Item extends PickerItem>({
       <ComboboxInput
         ref={search}
         showTrigger={false}
-        startAddon={<MagnifyingGlass />}
         aria-label={`Search ${kind}`}
         placeholder={`Search ${kind}…`}
         onKeyDownCapture={({ key }) => {

@@ -31,7 +31,7 @@ export function DocumentSection({
         <span className="truncate pe-5">{name}</span>
       </CollapsibleTrigger>
       {items.length > 0 && (
-        <SidebarMenuBadge className="font-mono text-muted-foreground/72">{items.length}</SidebarMenuBadge>
+        <SidebarMenuBadge className="font-mono text-muted-foreground">{items.length}</SidebarMenuBadge>
       )}
       <CollapsibleContent>
         <SidebarMenuSub className="mt-0.5 mr-0 pr-0">

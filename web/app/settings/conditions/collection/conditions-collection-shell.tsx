@@ -13,7 +13,7 @@ export const ConditionsCollectionShell = preloadable<{ library?: boolean; childr
   function ConditionsCollectionShell({ library = false, children }) {
     return (
       <>
-        <TopBarSecondary className="border-b px-5">
+        <TopBarSecondary>
           <NavTabs value={library ? CONDITION_LIBRARY : CONDITIONS} aria-label="Condition collections">
             <NavTabsTab href={CONDITIONS}>Your Templates</NavTabsTab>
             <NavTabsTab href={CONDITION_LIBRARY}>Velto Library</NavTabsTab>
