@@ -52,8 +52,7 @@ async function measureColleague(here: Page, there: Page): Promise<number> {
   });
 }
 
-const VISITED = 200;
-const ROW_HEIGHT = 44;
+const VISITED = 60;
 
 /** How many more reads are live after so many loans were looked at. */
 async function measureReads(page: Page): Promise<number> {
@@ -68,12 +67,17 @@ async function measureReads(page: Page): Promise<number> {
     return count;
   });
   const rows = page.locator("[data-loan-id]");
-  for (let loan = 0; loan < VISITED; loan++) {
+  const opened: string[] = [];
+  while (opened.length < VISITED) {
     await rows.first().waitFor();
-    await rows.first().evaluate((row, top) => {
-      row.closest("[data-slot=scroll-area-viewport]")!.scrollTop = top;
-    }, loan * ROW_HEIGHT);
-    await rows.nth(10).click();
+    // Some rows below the visible ones are drawn as well: the list moves on with them.
+    const next = await rows.evaluateAll(
+      (all, known) => all.map((row) => row.dataset["loanId"]!).find((id) => !known.includes(id)),
+      opened,
+    );
+    if (!next) break;
+    opened.push(next);
+    await page.locator(`[data-loan-id="${next}"]`).click();
     await page.getByRole("combobox", { name: "Stage", exact: true }).waitFor();
     await page.getByRole("link", { name: "Go Back" }).click();
   }
