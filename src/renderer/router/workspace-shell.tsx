@@ -1,11 +1,21 @@
-import { type ReactNode, useDeferredValue, useMemo, useSyncExternalStore } from "react";
+import {
+  type ReactNode,
+  useDeferredValue,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useMemo,
+  useSyncExternalStore,
+} from "react";
 import { ErrorBoundary } from "react-error-boundary";
 import { AppLayout } from "@/app/frame/app-layout";
 import { PageNotFound, RouteError } from "@/app/frame/route-error";
 import { forgetFailures, useRecoveries } from "@/lib/data/query-client";
 import { dynamic } from "@/lib/navigation/dynamic";
+import { KeptContext } from "@/lib/navigation/kept-state";
 import { locationHref } from "@/lib/navigation/location";
 import { RouteContext, RouterContext } from "@/lib/navigation/router-context";
+import { keepPlaces, returnToPlaces } from "@/lib/navigation/scroll-places";
 import { SearchParamsProvider } from "@/lib/navigation/search-params";
 import { framePreloads, pages } from "../routes";
 import { matchEntry } from "./match";
@@ -36,7 +46,10 @@ function CurrentScreen({ router }: { router: DesktopRouter }) {
   // While a changed search is read, its screen stays as it is: with the rows, and with the field that is typed in.
   const earlier = useDeferredValue(current);
   const { location } = current;
-  const { content } = earlier.location.pathname === location.pathname ? earlier : current;
+  const { content, kept } = earlier.location.pathname === location.pathname ? earlier : current;
+  useEffect(() => keepPlaces(router), [router]);
+  const goBack = useEffectEvent(() => returnToPlaces(kept));
+  useLayoutEffect(() => goBack(), [location.pathname]);
   const recoveries = useRecoveries();
   const retry = () => {
     forgetFailures();
@@ -55,7 +68,7 @@ function CurrentScreen({ router }: { router: DesktopRouter }) {
         />
       )}
     >
-      {contentView(content, retry)}
+      <KeptContext value={kept}>{contentView(content, retry)}</KeptContext>
     </ErrorBoundary>
   );
 }

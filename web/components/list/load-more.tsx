@@ -1,5 +1,5 @@
 import { Loader } from "@velto/ui/components/loader";
-import { useEffect, useEffectEvent, useRef } from "react";
+import { useEffect, useRef } from "react";
 
 interface LoadMoreProps {
   /** What comes, for screen readers: "Loading loans". */
@@ -13,21 +13,20 @@ interface LoadMoreProps {
 /** Stands at the end of a list and asks for more as soon as that comes near. */
 export function LoadMore({ label, canLoad, onLoad, reach = 300 }: LoadMoreProps) {
   const end = useRef<HTMLOutputElement>(null);
-  const load = useEffectEvent(onLoad);
-  // A new observer after each page: rows that went into a closed group leave the end in view, and only a change of that
-  // would be reported.
+  // A new observer after each page, for which there is another `onLoad`: rows that went into a closed group leave the end
+  // in view, and only a change of that would be reported. A page that was known already comes while `canLoad` stays.
   useEffect(() => {
     if (!canLoad) return;
     const root = end.current!.closest("[data-slot=scroll-area-viewport]");
     const observer = new IntersectionObserver(
       (entries) => {
-        if (entries.some((entry) => entry.isIntersecting)) load();
+        if (entries.some((entry) => entry.isIntersecting)) onLoad();
       },
       { root, rootMargin: `0px 0px ${reach}px` },
     );
     observer.observe(end.current!);
     return () => observer.disconnect();
-  }, [canLoad, reach]);
+  }, [canLoad, onLoad, reach]);
   return (
     <output ref={end} aria-label={label} className="flex h-11 items-center justify-center text-muted-foreground">
       <Loader aria-hidden="true" />

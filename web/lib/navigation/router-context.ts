@@ -1,6 +1,7 @@
 import { createContext, useContext, useMemo, useSyncExternalStore } from "react";
 import { queryClient } from "../data/query-client";
 import { settingsQueryKey } from "../settings-request";
+import type { Kept } from "./kept-state";
 import { followLink, isExternal, type RouteLocation, routeLocation } from "./location";
 
 export type RouteParams = Readonly<Record<string, string | string[]>>;
@@ -9,6 +10,8 @@ export interface RouterState {
   location: RouteLocation;
   canGoBack: boolean;
   canGoForward: boolean;
+  /** Of this entry of the history. */
+  kept: Kept;
 }
 
 /** What screens may ask of the router. */

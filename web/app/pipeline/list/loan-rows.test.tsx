@@ -25,7 +25,12 @@ const loans = Array.from({ length: 5000 }, (_, index): LoanRow => {
 });
 
 test("of 5,000 loans those in view are drawn, below their group's heading", async () => {
-  const state = { location: { pathname: "/my-loans", search: {}, hash: "" }, canGoBack: false, canGoForward: false };
+  const state = {
+    location: { pathname: "/my-loans", search: {}, hash: "" },
+    canGoBack: false,
+    canGoForward: false,
+    kept: new Map(),
+  };
   const navigate = vi.fn<Router["navigate"]>();
   const router = { state: () => state, subscribe: () => () => {}, navigate, preload: () => {} } as unknown as Router;
   const selection = new LoanSelection();

@@ -4,6 +4,7 @@ import { cn } from "@velto/ui/lib/cn";
 import { useToday } from "@velto/ui/hooks/use-today";
 import { type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from "react";
 import { LoanFolder } from "@/components/figures/loan-folder";
+import { useKeptState } from "@/lib/navigation/kept-state";
 import { groupLoans, type LoanGrouping } from "./loan-groups";
 import type { LoanRow } from "./row-data";
 import { LoanRows } from "./loan-rows";
@@ -48,7 +49,7 @@ export function LoansTable({
   const groups = groupLoans(data, { groupBy, serverOrdered, today });
   const [selection] = useState(() => new LoanSelection());
   const [isPending, setIsPending] = useState(false);
-  const [closed, setClosed] = useState<ReadonlySet<string>>(new Set());
+  const [closed, setClosed] = useKeptState<ReadonlySet<string>>("closed groups", new Set());
 
   return (
     <LoanSelectionContext value={{ selection, isDisabled: selectionDisabled || isPending }}>
