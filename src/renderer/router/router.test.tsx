@@ -130,9 +130,14 @@ test("redirects, unknown and failing pages", () => {
 test("history moves back and forward and forgets what lay ahead", () => {
   const { router, shown } = openRouter([page("/loans/:loanKey", ({ params }) => String(params["loanKey"]))]);
   router.navigate(at("/loans/A-1"));
+  router.state().kept.set("closed groups", "Leads");
+  // The same screen with another search, then others.
+  router.changeSearch({ sort: "name" }, { replace: true });
   router.navigate(at("/loans/B-2"));
+  expect(router.state().kept.size).toBe(0);
   router.back();
   expect([shown(), router.state().canGoForward]).toEqual(["A-1", true]);
+  expect(router.state().kept.get("closed groups")).toBe("Leads");
   router.navigate(at("/loans/C-3"));
   router.forward();
   expect([shown(), router.state().canGoForward]).toEqual(["C-3", false]);

@@ -76,7 +76,8 @@ test("errors show after the first submit, also for an address still being search
   await expect.element(page.getByText("Enter the borrower's name.")).not.toBeInTheDocument();
 
   await userEvent.type(page.getByPlaceholder("Search for an address…"), "12 Elm St");
-  await userEvent.click(page.getByRole("button", { name: "Enter Manually" }));
+  // Nothing was found for it: the form goes on with its parts.
+  await userEvent.keyboard("{Enter}");
   await expect.element(page.getByRole("textbox", { name: "Address" })).toHaveValue("12 Elm St");
   await userEvent.fill(page.getByRole("textbox", { name: "ZIP Code" }), "441140123");
   await expect.element(page.getByRole("textbox", { name: "ZIP Code" })).toHaveValue("44114-0123");

@@ -3,7 +3,8 @@ import { afterEach, expect, test, vi } from "vitest";
 import { renderHook } from "vitest-browser-react";
 import { SignedIn } from "@/testing/signed-in";
 import { convex } from "./backend-client";
-import { usePaginatedQuery } from "./paginated-queries";
+import { KeptContext } from "../navigation/kept-state";
+import { useListPages, usePaginatedQuery } from "./paginated-queries";
 import { queryClient } from "./query-client";
 
 interface PageArguments {
@@ -82,6 +83,33 @@ test("a list grows by pages, loses no row to a new one, and starts over with oth
   await shows("CanLoadMore", [30, 35, 40]);
   queryClient.clear();
   expect(table.listeners.size).toBe(0);
+});
+
+test("a list has all its pages again when the member comes back to its screen, and only there", async () => {
+  serveNumbers([10, 20, 30, 40, 50, 60, 70]);
+  const numbers = makeFunctionReference<"query">("numbers:list");
+  const open = (kept: Map<string, unknown>) =>
+    renderHook(() => useListPages(numbers, { from: 0 }, { initialNumItems: 3, keptAs: "numbers" }).list, {
+      wrapper: ({ children }) => (
+        <SignedIn>
+          <KeptContext value={kept}>{children}</KeptContext>
+        </SignedIn>
+      ),
+    });
+  const entry = new Map<string, unknown>();
+  const first = await open(entry);
+  await vi.waitFor(() => expect(first.result.current.status).toBe("CanLoadMore"));
+  first.result.current.loadMore(3);
+  await vi.waitFor(() => expect(first.result.current.results).toHaveLength(6));
+  await first.unmount();
+  for (const [kept, rows] of [
+    [new Map<string, unknown>(), [10, 20, 30]],
+    [entry, [10, 20, 30, 40, 50, 60]],
+  ] as const) {
+    const { result, unmount } = await open(kept);
+    await vi.waitFor(() => expect(result.current).toMatchObject({ status: "CanLoadMore", results: rows }));
+    await unmount();
+  }
 });
 
 test("a list goes on by itself where a condition has dropped nearly all", async () => {

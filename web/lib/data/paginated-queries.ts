@@ -62,7 +62,7 @@ export function useListPages<Read extends Query>(
   const [restored] = useState(state);
   const isCurrent = state.key === key;
   if (!isCurrent) setState(start);
-  const { cursors, wanted, parted } = isCurrent ? state : start;
+  const { cursors, wanted, parted } = isCurrent && !skip ? state : start;
 
   const requests = connectPages(query, queryArgs, cursors);
   const parting = skip ? undefined : partingPage(query, queryArgs, requests);

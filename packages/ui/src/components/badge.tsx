@@ -18,7 +18,7 @@ const HUES = {
   fuchsia:
     "bg-fuchsia-400/15 text-fuchsia-700 data-interactive:hover:bg-fuchsia-400/25 data-interactive:aria-expanded:bg-fuchsia-400/25 dark:bg-fuchsia-400/10 dark:text-fuchsia-400 dark:data-interactive:hover:bg-fuchsia-400/20 dark:data-interactive:aria-expanded:bg-fuchsia-400/20",
   green:
-    "bg-green-500/15 text-green-700 data-interactive:hover:bg-green-500/25 data-interactive:aria-expanded:bg-green-500/25 dark:bg-green-500/10 dark:text-green-400 dark:data-interactive:hover:bg-green-500/20 dark:data-interactive:aria-expanded:bg-green-500/20",
+    "bg-green-500/15 text-green-800 data-interactive:hover:bg-green-500/25 data-interactive:aria-expanded:bg-green-500/25 dark:bg-green-500/10 dark:text-green-400 dark:data-interactive:hover:bg-green-500/20 dark:data-interactive:aria-expanded:bg-green-500/20",
   indigo:
     "bg-indigo-500/15 text-indigo-700 data-interactive:hover:bg-indigo-500/25 data-interactive:aria-expanded:bg-indigo-500/25 dark:text-indigo-400 dark:data-interactive:hover:bg-indigo-500/20",
   lime: "bg-lime-400/20 text-lime-700 data-interactive:hover:bg-lime-400/30 data-interactive:aria-expanded:bg-lime-400/30 dark:bg-lime-400/10 dark:text-lime-300 dark:data-interactive:hover:bg-lime-400/15 dark:data-interactive:aria-expanded:bg-lime-400/15",
@@ -34,7 +34,7 @@ const HUES = {
   violet:
     "bg-violet-500/15 text-violet-700 data-interactive:hover:bg-violet-500/25 data-interactive:aria-expanded:bg-violet-500/25 dark:text-violet-400 dark:data-interactive:hover:bg-violet-500/20",
   yellow:
-    "bg-yellow-400/20 text-yellow-700 data-interactive:hover:bg-yellow-400/30 data-interactive:aria-expanded:bg-yellow-400/30 dark:bg-yellow-400/10 dark:text-yellow-300 dark:data-interactive:hover:bg-yellow-400/15 dark:data-interactive:aria-expanded:bg-yellow-400/15",
+    "bg-yellow-400/20 text-yellow-800 data-interactive:hover:bg-yellow-400/30 data-interactive:aria-expanded:bg-yellow-400/30 dark:bg-yellow-400/10 dark:text-yellow-300 dark:data-interactive:hover:bg-yellow-400/15 dark:data-interactive:aria-expanded:bg-yellow-400/15",
   zinc: "bg-neutral-600/10 text-neutral-700 data-interactive:hover:bg-neutral-600/20 data-interactive:aria-expanded:bg-neutral-600/20 dark:bg-white/5 dark:text-neutral-400 dark:data-interactive:hover:bg-white/10 dark:data-interactive:aria-expanded:bg-white/10",
 };
 

@@ -23,7 +23,7 @@ const SETTINGS: RailEntry = {
   icon: Settings,
   tooltip: (
     <>
-      Go to Settings <Kbd>⌘</Kbd> then <Kbd>S</Kbd>
+      Go to Settings <Kbd>G</Kbd> then <Kbd>S</Kbd>
     </>
   ),
 };

@@ -17,7 +17,7 @@ export const MeetingsListSkeleton = preloadable(function MeetingsListSkeleton() 
             <ItemMedia>
               <Block className="size-8 rounded-lg" />
             </ItemMedia>
-            <ItemContent className="gap-0">
+            <ItemContent className="gap-1">
               <ItemTitle>
                 <Skeleton>Meeting Title</Skeleton>
               </ItemTitle>

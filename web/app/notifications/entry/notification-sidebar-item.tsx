@@ -28,6 +28,8 @@ export function NotificationSidebarItem() {
     setIsOpened(false);
     if (notifications || notificationId) void setLink(null);
   };
+  // More digits would hide the bell.
+  const shown = count > 99 ? "99+" : String(count);
   const Glyph = count > 0 ? BellRing : Bell;
   return (
     <SidebarMenuItem>
@@ -37,16 +39,15 @@ export function NotificationSidebarItem() {
             <RailButton
               tooltip="Notifications"
               isActive={isOpen}
-              aria-label="Notifications"
-              aria-description={count > 0 ? `${count} unread` : undefined}
+              aria-label={count > 0 ? `Notifications, ${shown} unread` : "Notifications"}
               className="relative"
             />
           }
         >
           <Glyph className={cn(isOpen && "fill-current")} />
           {count > 0 && (
-            <span className="absolute top-0.5 right-0.5 flex h-4 min-w-4 items-center justify-center rounded-full bg-destructive-fill px-1 text-[10px]/none font-semibold text-white tabular-nums">
-              {count}
+            <span className="absolute top-0.5 right-0.5 flex h-4 min-w-4 items-center justify-center rounded-full bg-destructive-fill px-0.75 text-[10px]/none font-semibold text-white tabular-nums">
+              {shown}
             </span>
           )}
         </Popover.Trigger>

@@ -21,6 +21,8 @@ interface LoansPageClientProps extends LoanListScope {
   displayDefault?: LoanTableDisplay;
 }
 
+const NO_MATCH = { emptyTitle: "No Matching Loans", emptyDescription: "Try changing the filters." };
+
 /** The loans of one tab, with the filters and the display of its address. */
 export function LoansPageClient({
   view,
@@ -33,12 +35,15 @@ export function LoansPageClient({
   const now = useLoanListNow(view, nowTimestamp);
   const [filters] = useQueryState("filters", loanFiltersParser);
   const [chosen] = useQueryState("display", loanDisplayParser);
+  const active = activeLoanFilters(filters);
   const request = loanListRequest({
     view,
-    filters: activeLoanFilters(filters),
+    filters: active,
     display: chosen ?? displayDefault,
     nowTimestamp: now,
     scope: { teamIdentifier, workspace },
   });
-  return <LoansList request={request} {...list} />;
+  // The tab may well have loans that the filters hide.
+  const texts = active.length > 0 && NO_MATCH;
+  return <LoansList request={request} {...list} {...texts} />;
 }
