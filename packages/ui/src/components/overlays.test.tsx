@@ -5,7 +5,8 @@ import { page, userEvent } from "vitest/browser";
 import { Alert, AlertClose, AlertTitle } from "./alert";
 import { Dialog, DialogParts, DialogTitle } from "./card-dialog";
 import * as Responsive from "./dialog";
-import { Drawer, DrawerMenuTrigger, DrawerPopup, DrawerTitle } from "./drawer";
+import { Drawer, DrawerMenuTrigger, DrawerPopup, DrawerTitle, DrawerTrigger } from "./drawer";
+import { MenuPopup, MenuPortal, MenuPositioner, MenuRoot, MenuTrigger } from "./menu";
 import { Popover } from "./popover";
 import { Select, SelectItem, SelectPopup, SelectTrigger, SelectValue } from "./select";
 import { Tip, TipPopup, TipTrigger } from "./tip";
@@ -152,11 +153,92 @@ it.each([
   await fill();
   const pressBeside = () => userEvent.click(document.body, { position: { x: 10, y: 650 } });
   await expect.element(page.getByRole("listbox")).not.toBeInTheDocument();
+  const active = document.activeElement;
   await pressBeside();
   await pressBeside();
   await expect.element(page.getByRole("dialog", { name: "Create Loan" })).toBeVisible();
+  expect(document.activeElement).toBe(active);
   await userEvent.keyboard("{Escape}");
   await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
+});
+
+it("closes an open list by a press beside a dialog, and the dialog by the next one", async () => {
+  await render(
+    <Responsive.Dialog defaultOpen>
+      <Responsive.DialogPopup aria-label="Create Loan">
+        <Popover.Root>
+          <Popover.Trigger>Calendar</Popover.Trigger>
+          <Popover.Portal>
+            <Popover.Positioner>
+              <Popover.Popup>July</Popover.Popup>
+            </Popover.Positioner>
+          </Popover.Portal>
+        </Popover.Root>
+      </Responsive.DialogPopup>
+    </Responsive.Dialog>,
+  );
+  const pressBeside = () => userEvent.click(document.body, { position: { x: 10, y: 650 } });
+  await page.getByRole("button", { name: "Calendar" }).click();
+  await expect.element(page.getByText("July")).toBeVisible();
+  await pressBeside();
+  await expect.element(page.getByText("July")).not.toBeInTheDocument();
+  await expect.element(page.getByRole("dialog", { name: "Create Loan" })).toBeVisible();
+  await pressBeside();
+  await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
+});
+
+it.each(
+  Object.entries({
+    dialog: (
+      <Responsive.Dialog>
+        <Responsive.DialogTrigger>Open</Responsive.DialogTrigger>
+        <Responsive.DialogPopup>Opened</Responsive.DialogPopup>
+      </Responsive.Dialog>
+    ),
+    drawer: (
+      <Drawer>
+        <DrawerTrigger>Open</DrawerTrigger>
+        <DrawerPopup>Opened</DrawerPopup>
+      </Drawer>
+    ),
+    menu: (
+      <MenuRoot>
+        <MenuTrigger>Open</MenuTrigger>
+        <MenuPortal>
+          <MenuPositioner>
+            <MenuPopup>Opened</MenuPopup>
+          </MenuPositioner>
+        </MenuPortal>
+      </MenuRoot>
+    ),
+    popover: (
+      <Popover.Root>
+        <Popover.Trigger>Open</Popover.Trigger>
+        <Popover.Portal>
+          <Popover.Positioner>
+            <Popover.Popup>Opened</Popover.Popup>
+          </Popover.Positioner>
+        </Popover.Portal>
+      </Popover.Root>
+    ),
+    select: (
+      <Select>
+        <SelectTrigger>Open</SelectTrigger>
+        <SelectPopup>
+          <SelectItem value="opened">Opened</SelectItem>
+        </SelectPopup>
+      </Select>
+    ),
+  }),
+)("opens a %s by a double click too", async (_, overlay) => {
+  await render(<div style={{ paddingTop: 200 }}>{overlay}</div>);
+  const { x, y } = page.getByText("Open").element().getBoundingClientRect();
+  await userEvent.dblClick(document.body, { position: { x: x + 5, y: y + 5 } });
+  await expect.element(page.getByText("Opened")).toBeVisible();
+  // A press closes some of them in the frame after it.
+  await new Promise(requestAnimationFrame);
+  await new Promise(requestAnimationFrame);
+  expect(page.getByText("Opened").element().closest("[data-open]")).not.toBeNull();
 });
 
 it.each([

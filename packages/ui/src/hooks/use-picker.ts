@@ -2,6 +2,7 @@ import { Combobox } from "@base-ui/react/combobox";
 import { useRef, useState } from "react";
 import { bestFirst, isCodeOf } from "../lib/best-first";
 import { returnToTrigger } from "../lib/return-to-trigger";
+import { keepFromDoubleClick } from "../lib/stray-press";
 
 type RootProps<Value, Multiple extends boolean | undefined, Item> = Combobox.Root.Props<Value, Multiple, Item>;
 
@@ -70,7 +71,7 @@ export function usePicker<Value, Multiple extends boolean | undefined, Item>({
     }) satisfies typeof onValueChange,
     onOpenChange: (open: boolean, details: Combobox.Root.OpenChangeEventDetails) => {
       if (!open && details.reason !== "escape-key" && details.reason !== "item-press") takeMatch();
-      onOpenChange?.(open, details);
+      keepFromDoubleClick(onOpenChange)(open, details);
       if (!details.isCanceled) setIsOpen(open);
       returnToTrigger(open, details);
     },

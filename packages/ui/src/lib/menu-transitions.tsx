@@ -1,6 +1,7 @@
 import { Menu as MenuPrimitive } from "@base-ui/react/menu";
 import { createContext, type Ref, use, useCallback, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { getMenuPopupSnapshot, type MenuPopupSnapshot } from "./get-menu-popup-snapshot";
+import { keepFromDoubleClick } from "./stray-press";
 import type { Holder, SubmenuHandoff } from "./submenu-morph";
 
 /** What a menu and its submenus know of each other, so that one card can turn into the next. */
@@ -84,7 +85,7 @@ export function useMenuTransitions(props: RootProps, submenu = false) {
   );
 
   const onOpenChange: NonNullable<RootProps["onOpenChange"]> = (nextOpen, details) => {
-    props.onOpenChange?.(nextOpen, details);
+    keepFromDoubleClick(props.onOpenChange)(nextOpen, details);
     const own = popup.current;
     if (details.isCanceled || (nextOpen && own?.hasAttribute("data-open"))) return;
     setOwnOpen(nextOpen);

@@ -33,7 +33,7 @@ export function NotificationSidebarItem() {
   const Glyph = count > 0 ? BellRing : Bell;
   return (
     <SidebarMenuItem>
-      <PopoverPrimitive.Root open={isOpen} onOpenChange={(open) => (open ? setIsOpened(true) : close())}>
+      <Popover.Root open={isOpen} onOpenChange={(open) => (open ? setIsOpened(true) : close())}>
         <Popover.Trigger
           render={
             <RailButton
@@ -70,7 +70,7 @@ export function NotificationSidebarItem() {
             </PopoverPrimitive.Popup>
           </PopoverPrimitive.Positioner>
         </Popover.Portal>
-      </PopoverPrimitive.Root>
+      </Popover.Root>
     </SidebarMenuItem>
   );
 }
