@@ -29,6 +29,34 @@ test("takes every phone of a lead, since each line may have another one", () => 
   expect(fields.map(({ sourceColumns }) => sourceColumns)).toEqual([["Cell", "Phone", "Phone_1"]]);
 });
 
+test("knows the lead's own columns among those of an agent, however a program calls them", () => {
+  const cells = {
+    "Agent Email": "agent@example.com",
+    "Agent Phone": "614-555-0100",
+    "Client Email": "ada@example.com",
+    "Mobile Phone Number": "614-555-0123",
+    "Contact First": "Ada",
+    "Contact Last": "Thornquist",
+    "Lead Value": "50",
+    "Lead Price": "12",
+    "Appraised Value": "$410,000",
+    "Subject Property City": "Columbus",
+    "Zip/Postal Code": "43215",
+  };
+  const { fields } = matchColumns(Object.keys(cells), [cells]);
+  expect(fields.map(({ targetField, sourceColumns }) => [targetField, ...sourceColumns])).toEqual([
+    ["primaryBorrower.firstName", "Contact First"],
+    ["primaryBorrower.lastName", "Contact Last"],
+    ["primaryBorrower.email", "Client Email"],
+    ["primaryBorrower.phone", "Mobile Phone Number"],
+    ["subjectProperty.city", "Subject Property City"],
+    ["subjectProperty.zip", "Zip/Postal Code"],
+    ["subjectProperty.estimatedValue", "Appraised Value"],
+    ["app.leadProviderCost", "Lead Price"],
+  ]);
+  expect(matchColumns(["Agent Email"], [cells]).fields).toEqual([]);
+});
+
 test.each([
   ["360", ["Term"]],
   ["30", undefined],

@@ -21,10 +21,19 @@ const ALIASES: Record<LeadFieldName, readonly string[]> = {
   ],
   "subjectProperty.city": ["propertycity", "city", "town"],
   "subjectProperty.state": ["propertystate", "state", "statecode", "st", "region"],
-  "subjectProperty.zip": ["propertyzip", "zip", "zipcode", "postalcode", "propertyzipcode", "postcode"],
+  "subjectProperty.zip": [
+    "propertyzip",
+    "zip",
+    "zipcode",
+    "postalcode",
+    "propertyzipcode",
+    "postcode",
+    "zippostalcode",
+  ],
   "subjectProperty.county": ["propertycounty", "county", "countyname"],
   "subjectProperty.estimatedValue": [
     ...["estimatedvalue", "propertyvalue", "homevalue", "estimatedhomevalue", "estimatedpropertyvalue", "value"],
+    ...["appraisedvalue", "appraisalvalue", "currentvalue"],
     ...["purchaseprice", "houseprice", "marketvalue", "price"],
   ],
   "subjectProperty.type": ["propertytype", "hometype", "typeofproperty", "subjectpropertytype", "dwellingtype"],
@@ -60,7 +69,34 @@ const FULL_NAMES = [
   "contact",
 ];
 
-const plain = (text: string): string => text.toLowerCase().replace(/[^a-z0-9]/g, "");
+const KNOWN = new Set([...Object.values(ALIASES).flat(), ...FULL_NAMES]);
+
+/** Whose column it is, where that is the lead's own: "Client Email", "Mobile Phone Number". */
+const OWN = new Set(
+  "applicant borrower buyer client consumer contact customer homeowner lead main number primary prospect".split(" "),
+);
+/** People beside the lead, who must not get the lead's letters and calls. */
+const OTHERS = new Set(
+  [
+    "advisor agent assigned assignee broker co coapplicant coborrower emergency employer lender lo manager officer owner",
+    "processor realtor referral referrer rep seller spouse user",
+  ].flatMap((words) => words.split(" ")),
+);
+
+/** "ZipCode" has two words, as "Zip Code" has. */
+const wordsOf = (column: string): string[] =>
+  column
+    .replaceAll(/([a-z\d])([A-Z])/g, "$1 $2")
+    .toLowerCase()
+    .split(/[^a-z\d]+/)
+    .filter((word) => word && word !== "subject");
+
+/** What a column may be called without saying whose it is. */
+function namesOf(column: string): { name: string; short: string } {
+  const words = wordsOf(column);
+  const name = words.join("");
+  return { name, short: KNOWN.has(name) ? name : words.filter((word) => !OWN.has(word)).join("") };
+}
 
 type Test = (cell: string) => boolean;
 
@@ -99,7 +135,8 @@ const TRANSFORMS: Partial<Record<LeadFieldName, MappingTransform[]>> = {
 
 /** Which column feeds which field, told by names and by what the first lines hold. */
 export function matchColumns(columnNames: readonly string[], records: readonly CsvRow[]): MappingProposal {
-  const names = columnNames.map((column) => ({ column, name: plain(column) }));
+  const ofLead = columnNames.filter((column) => !wordsOf(column).some((word) => OTHERS.has(word)));
+  const names = ofLead.map((column) => ({ column, ...namesOf(column) }));
   const taken = new Set<string>();
   const cells = (column: string) =>
     records.map((row) => (Object.hasOwn(row, column) ? (row[column] ?? "") : "").trim()).filter(Boolean);
@@ -109,7 +146,9 @@ export function matchColumns(columnNames: readonly string[], records: readonly C
   const holds = (column: string, test: Test) => cells(column).length > 0 && fits(column, test);
   /** The likeliest first. A second "Phone" is called "Phone_1". */
   const called = (aliases: readonly string[], test?: Test): string[] => {
-    const found = aliases.flatMap((alias) => names.filter(({ name }) => name === alias || name === `${alias}1`));
+    // What a lead is worth is no value of a home.
+    const nameIn = ({ name, short }: (typeof names)[number]) => (test === isNumber ? name : short);
+    const found = aliases.flatMap((alias) => names.filter((each) => [alias, `${alias}1`].includes(nameIn(each))));
     return [...new Set(found.map(({ column }) => column))].filter((column) => !taken.has(column) && fits(column, test));
   };
 
@@ -127,8 +166,8 @@ export function matchColumns(columnNames: readonly string[], records: readonly C
   for (const { name } of VELTO_FIELDS) propose(name, called(ALIASES[name], TESTS[name]));
   for (const name of BY_VALUE) {
     if (fields.some(({ targetField }) => targetField === name)) continue;
-    // Further ones may be those of an officer or an employer.
-    const found = columnNames.find((column) => !taken.has(column) && holds(column, TESTS[name]!));
+    // Further ones may be somebody else's.
+    const found = ofLead.find((column) => !taken.has(column) && holds(column, TESTS[name]!));
     if (found !== undefined) propose(name, [found]);
   }
   const fullName = called(FULL_NAMES);
