@@ -103,12 +103,16 @@ function ProductItem({ product, isTold, onLeave }: { product: ProductOption; isT
     : notes.join(" ");
   return (
     <TooltipParts.Root open={isTold && notes.length > 0}>
-      <TooltipParts.Trigger
-        render={<ComboboxItem value={product} aria-description={description} onMouseLeave={onLeave} />}
+      <ComboboxItem
+        value={product}
+        aria-description={description}
+        onMouseLeave={onLeave}
+        // Inside, so that the list finds its entry by the id that it has given it.
+        render={<TooltipParts.Trigger render={<div />} />}
       >
         <span className="min-w-0 flex-1 truncate">{name}</span>
         {mark && <span className="shrink-0 text-xs text-muted-foreground">{mark}</span>}
-      </TooltipParts.Trigger>
+      </ComboboxItem>
       <TooltipParts.Portal>
         <TooltipParts.Positioner side="right" sideOffset={8} className="z-50 max-w-72">
           <TooltipParts.Popup className="text-xs/5 font-normal">
