@@ -4,6 +4,7 @@ import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { addParticipants, participantsOf, visibleCall } from "./lib/calls/participants";
 import { fail } from "./lib/errors";
+import { keyAt } from "./lib/calls/parties";
 import { memberMutation, memberQuery, type MemberMutationCtx } from "./lib/functions";
 import { findOwnRow } from "./lib/rows";
 
@@ -16,7 +17,13 @@ export const list = memberQuery({
   handler: async (ctx, { id }) => {
     const call = await visibleCall(ctx, id);
     const rows = call ? await participantsOf(ctx, call._id) : [];
-    return rows.map((row) => ({ ...row, isSelf: row.membershipId === ctx.caller.membership._id }));
+    return Promise.all(
+      rows.map(async (row) => ({
+        ...row,
+        isSelf: row.membershipId === ctx.caller.membership._id,
+        personKey: row.membershipId ?? (row.phoneNumber ? await keyAt(ctx, row.orgId, row.phoneNumber) : row._id),
+      })),
+    );
   },
 });
 

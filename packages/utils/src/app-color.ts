@@ -22,3 +22,13 @@ export function getLiveblocksColor(id: string = SUPPORT_ADDRESS): number {
   for (const character of id) sum += character.codePointAt(0) ?? 0;
   return sum % APP_COLOR.length;
 }
+
+interface KnownPerson {
+  email?: string | undefined;
+  phone?: string | undefined;
+  id?: string | undefined;
+}
+
+/** By what somebody outside the company is told from others on every screen, however much that one knows of them. */
+export const personKey = ({ email = "", phone = "", id = "" }: KnownPerson): string =>
+  email.trim().toLowerCase() || phone || id;

@@ -1,7 +1,10 @@
-import { APP_COLOR, type AppColor, getLiveblocksColor } from "@velto/utils/app-color";
+import { APP_COLOR, type AppColor, getLiveblocksColor, personKey } from "@velto/utils/app-color";
 
 /** One colour for everything that belongs to the same person or record. */
 export const colorOf = (id?: string): AppColor => APP_COLOR[getLiveblocksColor(id)]!;
+
+/** The same for somebody outside the company. */
+export const colorOfPerson = (person: Parameters<typeof personKey>[0]): AppColor => colorOf(personKey(person));
 
 const isAppColor = (name: string): name is AppColor => APP_COLOR.some((color) => color === name);
 

@@ -44,7 +44,7 @@ export function CallTrigger({ call, popover, id }: CallTriggerProps) {
       >
         <CallListButton
           {...{ name, status, orbState }}
-          contactId={info?.loanWithRelations?.primaryContactId ?? call.id}
+          contactId={info?.personKey ?? call.id}
           level={call.status === "open" && !call.held ? level : undefined}
           connectedAt={info?.voiceCall.connectedAt}
         />

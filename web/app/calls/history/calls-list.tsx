@@ -71,7 +71,7 @@ function CallRow({ call, isSelected, onSelect }: CallRowProps) {
       }
     >
       <ItemMedia>
-        <CallerAvatar id={call._id} name={name} size="default" />
+        <CallerAvatar id={call.personKey} name={name} size="default" />
       </ItemMedia>
       <ItemContent className="gap-0">
         <ItemTitle>

@@ -30,12 +30,12 @@ function CallsInspector() {
   const { selectedId } = useVoiceCallHistory();
   const info = useQuery(api.voiceCalls.getCallInfo, selectedId.trim() ? { id: selectedId } : "skip");
   if (!info) return <NothingYet />;
-  const { voiceCall, loanKey, recordingUrl } = info;
+  const { voiceCall, loanKey, personKey, recordingUrl } = info;
   const { name, description } = callTexts(voiceCall, "Unknown Caller");
   return (
     <>
       <TopBar>
-        <CallerAvatar id={voiceCall._id} name={name} size="default" />
+        <CallerAvatar id={personKey} name={name} size="default" />
         <div className="min-w-0 flex-1">
           <h2 className="truncate text-sm/5 font-medium" title={name}>
             {name}

@@ -57,7 +57,7 @@ export function CallParticipant({ participant, call, callName, mayHold }: CallPa
   return (
     <Item role="listitem" size="xs" className="flex-nowrap items-start py-1">
       <ItemMedia className="pt-1.5">
-        <CallOrb name={name} contactId={participant.requestId ?? participant._id} state={orb} status={status} />
+        <CallOrb name={name} contactId={participant.personKey} state={orb} status={status} />
       </ItemMedia>
       <ItemContent>
         <ItemTitle>

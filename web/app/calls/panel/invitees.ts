@@ -63,4 +63,5 @@ export const ringing = (call: Call, invitees: readonly (Invitee & { requestId: s
     muted: false,
     speaking: false,
     isSelf: false,
+    personKey: "membershipId" in target ? target.membershipId : target.phoneNumber,
   }));

@@ -7,7 +7,7 @@ import { Telephone16 } from "@velto/ui/components/icons/16px/telephone16";
 import type { Icon } from "@velto/ui/components/icons/create-icon";
 import type { AppColor } from "@velto/utils/app-color";
 import { getInitials } from "@/lib/names/initials";
-import { colorOf } from "@/lib/names/member-color";
+import { colorOfPerson } from "@/lib/names/member-color";
 import { getSmallIcon } from "@/components/icons/small-icon";
 
 export interface FinderItem {
@@ -38,7 +38,7 @@ export function getFinderItems({ companyName, userName }: { companyName: string;
 
 const personMedia = (name: string, colorId?: string): FinderItem["media"] => ({
   type: "avatar",
-  color: colorOf(colorId),
+  color: colorOfPerson({ email: colorId }),
   initials: getInitials(name),
 });
 

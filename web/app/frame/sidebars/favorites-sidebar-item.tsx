@@ -5,7 +5,7 @@ import { SidebarMenuAction } from "@velto/ui/components/sidebar";
 import { useFastQuery } from "@/lib/data/queries";
 import { useSave } from "@/lib/data/use-save";
 import { getInitials } from "@/lib/names/initials";
-import { colorOf } from "@/lib/names/member-color";
+import { colorOfPerson } from "@/lib/names/member-color";
 import { patchFavorite } from "@/lib/records/favorites";
 import { SidebarLink } from "./sidebar-link";
 
@@ -25,7 +25,7 @@ export function FavoritesSidebarItem() {
         label={name}
         isActive={false}
         icon={
-          <Avatar color={colorOf(email)} className="size-4">
+          <Avatar color={colorOfPerson({ email, id: name })} className="size-4">
             <AvatarFallback>{getInitials(name)}</AvatarFallback>
           </Avatar>
         }

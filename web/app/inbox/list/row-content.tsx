@@ -1,6 +1,7 @@
 import type { ConversationListItem } from "@velto/sms/views";
 import { BubbleTextSix16 } from "@velto/ui/components/icons/16px/bubble-text-six";
 import { EmailOne16 } from "@velto/ui/components/icons/16px/email-one";
+import { personKey } from "@velto/utils/app-color";
 import { parseAnyPhone } from "@velto/utils/phone";
 import type { InboxItem, SmsRow } from "../data/rows";
 import { recipientLabel } from "../recipient";
@@ -21,7 +22,7 @@ export function rowContent(
   if (kind === "email") {
     const { from, message } = row.latestMessage;
     return {
-      id: row._id,
+      id: personKey({ email: from.address, id: row._id }),
       title: row.subject || "No Subject",
       preview: `${from.name || from.address}: ${message}`,
       at: item.activityAt,
@@ -32,7 +33,7 @@ export function rowContent(
   const recipients = row.participants.filter(({ entity }) => entity.kind !== "membership");
   const named = recipients.find(({ name }) => name !== "" && !parseAnyPhone(name));
   return {
-    id: row.conversation._id,
+    id: personKey({ email: named?.email, phone: named?.phoneNumber, id: row.conversation._id }),
     title: recipients.map(recipientLabel).join(", "),
     preview: previewOf(row, known),
     at: item.activityAt,

@@ -35,11 +35,6 @@ function ActorName({
   return <Link href={href}>{name}</Link>;
 }
 
-function activityActorKey({ actor, resolvedActor }: Activity): string {
-  if (actor.kind === "member") return actor.membershipId;
-  return actor.kind === "person" ? actor.personId : resolvedActor.label;
-}
-
 function activityBody(event: Activity["event"], message: Entity | undefined): string | undefined {
   if ("markdown" in event) return String(event.markdown);
   if (message?.kind === "sms") return message.body ?? message.preview;
@@ -75,7 +70,7 @@ export function ActivityLogItem({ event: activity, loanKey }: { event: Activity;
       className={cn("group/activity relative flex scroll-mt-4 gap-3 rounded-lg", isTarget && "bg-accent")}
     >
       <div className="flex w-6 flex-col items-center">
-        <Avatar aria-hidden="true" color={colorOf(activityActorKey(activity))} className="size-6 shrink-0">
+        <Avatar aria-hidden="true" color={colorOf(activity.resolvedActor.key)} className="size-6 shrink-0">
           <AvatarFallback>{getInitials(resolvedActor.label)}</AvatarFallback>
         </Avatar>
         <span className="w-px flex-1 bg-border group-last/activity:max-h-3" />

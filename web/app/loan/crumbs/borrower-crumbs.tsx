@@ -6,7 +6,7 @@ import { PartBoundary } from "@/app/frame/part-boundary";
 import { preloadable } from "@/lib/data/preloadable";
 import { useFastQuery } from "@/lib/data/queries";
 import { getInitials } from "@/lib/names/initials";
-import { colorOf } from "@/lib/names/member-color";
+import { colorOfPerson } from "@/lib/names/member-color";
 
 interface BorrowerCrumbsProps {
   params: { loanKey: string; borrowerId: string };
@@ -34,14 +34,14 @@ export const BorrowerCrumbsLayout = preloadable(function BorrowerCrumbsLayout({
 });
 
 function BorrowerCrumb(route: { loanKey: string; personId: string }) {
-  const { fullName, email = "" } = useFastQuery(api.loanPeople.get, route);
+  const { _id, fullName, email, mobilePhone } = useFastQuery(api.loanPeople.get, route);
   const name = fullName || "Borrower";
   return (
     <>
       <BreadcrumbSeparator />
       <BreadcrumbItem className="min-w-0">
         <BreadcrumbPage className="flex min-w-0 items-center gap-1.5">
-          <Avatar aria-hidden="true" color={colorOf(email)} className="size-4">
+          <Avatar aria-hidden="true" color={colorOfPerson({ email, phone: mobilePhone, id: _id })} className="size-4">
             <AvatarFallback>{getInitials(name)}</AvatarFallback>
           </Avatar>
           <span className="truncate">{name}</span>

@@ -9,7 +9,7 @@ import { type CSSProperties, Suspense } from "react";
 import { useFastQuery } from "@/lib/data/queries";
 import { getInitials } from "@/lib/names/initials";
 import { loanRoute } from "@/lib/names/loan-route";
-import { colorOf } from "@/lib/names/member-color";
+import { colorOfPerson } from "@/lib/names/member-color";
 import { useUpdateBorrower } from "../people/use-update-borrower";
 import { AnswerControl } from "./answer-control";
 import { type Answers, type Borrower, type Question, questionGroups } from "./questions";
@@ -78,7 +78,11 @@ function BorrowerHeader({ title, borrowers }: { title: string; borrowers: readon
       <h3 className={cn(QUESTION, "rounded-tl-2xl py-3 font-semibold")}>{title}</h3>
       {borrowers.map((borrower) => (
         <div key={borrower._id} className="flex min-w-0 items-center gap-2">
-          <Avatar aria-hidden="true" color={colorOf(borrower.email ?? "")} className="size-5">
+          <Avatar
+            aria-hidden="true"
+            color={colorOfPerson({ email: borrower.email, phone: borrower.mobilePhone, id: borrower._id })}
+            className="size-5"
+          >
             <AvatarFallback>{getInitials(borrowerName(borrower))}</AvatarFallback>
           </Avatar>
           <span className="truncate text-xs font-medium">{borrowerName(borrower)}</span>

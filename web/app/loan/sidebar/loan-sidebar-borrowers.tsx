@@ -15,7 +15,7 @@ import { loanPath } from "@/app/loan/loan-path";
 import { personName } from "@/app/loan/person-name";
 import { useFastQuery } from "@/lib/data/queries";
 import { getInitials } from "@/lib/names/initials";
-import { colorOf } from "@/lib/names/member-color";
+import { colorOfPerson } from "@/lib/names/member-color";
 import { useParams, useRouter } from "@/lib/navigation/router-context";
 import { openDeleteBorrower } from "./open-delete-borrower";
 
@@ -78,7 +78,10 @@ function BorrowerRows({ loanKey }: { loanKey: string }) {
               label={name}
               isActive={isShown}
               icon={
-                <Avatar color={colorOf(person.email ?? "")} className="size-4">
+                <Avatar
+                  color={colorOfPerson({ email: person.email, phone: person.mobilePhone, id: person._id })}
+                  className="size-4"
+                >
                   <AvatarFallback>{getInitials(name)}</AvatarFallback>
                 </Avatar>
               }

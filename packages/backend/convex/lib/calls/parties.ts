@@ -1,3 +1,4 @@
+import { personKey } from "@velto/utils/app-color";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { whoSeesTo } from "../organization/takeOver";
@@ -55,13 +56,15 @@ async function personAt(
   ctx: QueryCtx,
   orgId: Id<"organizations">,
   number: string,
-): Promise<{ displayName?: string; contactId?: Id<"contacts"> }> {
+): Promise<{ displayName?: string; contactId?: Id<"contacts">; key: string }> {
   const own = await numberRow(ctx, number);
   if (own?.orgId === orgId && own.assignment.type === "personal") {
-    return { displayName: (await ctx.db.get(own.assignment.membershipId))?.fullName };
+    const { membershipId } = own.assignment;
+    return { displayName: (await ctx.db.get(membershipId))?.fullName, key: membershipId };
   }
   const contact = await contactAt(ctx, orgId, number);
-  return { displayName: contact?.fullName, contactId: contact?._id };
+  const key = personKey({ email: contact?.email, phone: number });
+  return { displayName: contact?.fullName, contactId: contact?._id, key };
 }
 
 /** A contact on the loan they were last heard of on. */
@@ -81,12 +84,18 @@ export async function partyAt(ctx: QueryCtx, orgId: Id<"organizations">, number:
 }
 
 /** Who called before anybody knew them may be known by now. Lists ask for it: it reads no loan, which changes all day. */
-export async function nameOfCall(
+export async function personOnCall(
   ctx: QueryCtx,
-  { orgId, displayName, externalNumber }: Doc<"phoneCalls">,
-): Promise<string | undefined> {
-  return displayName || !externalNumber ? displayName : (await personAt(ctx, orgId, externalNumber)).displayName;
+  { _id, orgId, displayName, externalNumber }: Doc<"phoneCalls">,
+): Promise<{ displayName: string | undefined; personKey: string }> {
+  if (!externalNumber) return { displayName, personKey: _id };
+  const person = await personAt(ctx, orgId, externalNumber);
+  return { displayName: displayName || person.displayName, personKey: person.key };
 }
+
+/** What tells somebody who is on a call from others. */
+export const keyAt = async (ctx: QueryCtx, orgId: Id<"organizations">, number: string): Promise<string> =>
+  (await personAt(ctx, orgId, number)).key;
 
 /** Who gets the calls and texts to one of the organisation's numbers. */
 export const answererAt = (ctx: QueryCtx, { orgId, assignment }: Number, loan: Doc<"newLoans"> | undefined) =>
