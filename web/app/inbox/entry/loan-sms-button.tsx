@@ -18,7 +18,7 @@ const Loading = () => (
 
 const LoanSmsComposer = dynamic(
   () => import("../new-message/loan-sms-composer").then((module) => module.LoanSmsComposer),
-  { loading: Loading },
+  { loading: Loading, isSoon: true },
 );
 
 /** Writes to the primary borrower without leaving the loan. */
