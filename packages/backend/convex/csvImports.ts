@@ -75,6 +75,7 @@ export const resumeMappedCsvImport = memberMutation({
       status: "pending",
       error: undefined,
       attempt: found.attempt + 1,
+      standstill: undefined,
       lastStepAt: Date.now(),
       processedRowCount: found.nextRow - (found.failedRowCount ?? 0),
     });

@@ -82,6 +82,14 @@ test("an address ends with the session that it was given to, and with the role",
   await session("lost", earlier!);
   const [desk, laptop] = [await addressFor("desk"), await addressFor("laptop")];
   expect([await read(desk), await read(laptop), await read(await addressFor("lost"))]).toEqual([200, 200, 404]);
+  // Routes of a hosted deployment carry no large files; its store does.
+  await backend.run(async (ctx) => {
+    const large = (await ctx.db.query("files").first())!;
+    await ctx.db.patch(large._id, { size: 20_000_000 });
+  });
+  vi.stubEnv("CONVEX_SITE_URL", "https://hosted.example");
+  expect(await read(desk)).toBe(302);
+  vi.unstubAllEnvs();
   await session("laptop", null);
   expect([await read(desk), await read(laptop)]).toEqual([200, 404]);
   await backend.run((ctx) => ctx.db.patch(company.members.Nora!, { role: "borrower" }));

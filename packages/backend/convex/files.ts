@@ -113,6 +113,10 @@ export const upload = httpAction(async (ctx, request) => {
 /** Pictures and pages from outside may hold scripts, which must not run with this address. */
 const SANDBOXED = new Set(["image/svg+xml", "text/html", "application/xhtml+xml", "text/xml", "application/xml"]);
 
+/** More than this no route of a hosted deployment carries; there the store itself hands the file out. */
+const LARGEST_ANSWER = 16 << 20;
+const isHosted = () => process.env.CONVEX_SITE_URL?.startsWith("https:") === true;
+
 export const download = httpAction(async (ctx, request) => {
   const url = new URL(request.url);
   const expiry = url.searchParams.get("e");
@@ -121,6 +125,10 @@ export const download = httpAction(async (ctx, request) => {
     signature: url.searchParams.get("s") ?? "",
     expiry: expiry === null ? null : Number(expiry),
   });
+  if (file?.storageId && (file.size ?? 0) > LARGEST_ANSWER && isHosted()) {
+    const place = await ctx.storage.getUrl(file.storageId);
+    if (place) return new Response(null, { status: 302, headers: { ...OPEN_TO_PAGES, location: place } });
+  }
   const blob = file?.storageId ? await ctx.storage.get(file.storageId) : null;
   if (!file || !blob) return refuse(404, "This file no longer exists.");
   const headers = new Headers({

@@ -33,7 +33,7 @@ export async function addDemoLeads(ctx: MutationCtx, { orgId, now }: Demo): Prom
     endDate: now,
     status: "pending",
   });
-  await ctx.scheduler.runAfter(0, internal.leadExports.run, { leadExportId });
+  await ctx.scheduler.runAfter(0, internal.leadExportRuns.run, { leadExportId });
 }
 
 /** Lists that were imported some weeks ago. Their files are gone, and the leads have long been dealt with. */

@@ -75,6 +75,8 @@ export const leadTables = {
     /** Grows with each retry. */
     attempt: v.number(),
     lastStepAt: v.number(),
+    /** How often the import was taken up again without getting any further. */
+    standstill: v.optional(v.object({ processedRowCount: v.number(), starts: v.number() })),
     /** Whom to tell at the end, with one of the new loans. */
     officers: v.array(v.object({ membershipId: vMembershipId, loanId: vLoanId, count: v.number() })),
   })

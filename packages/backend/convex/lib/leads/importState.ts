@@ -12,7 +12,7 @@ type Import = Doc<"csvImports">;
 export type ImportRow = Record<string, string>;
 
 export async function continueImport(ctx: MutationCtx, csvImportId: Id<"csvImports">): Promise<void> {
-  await ctx.scheduler.runAfter(0, internal.csvImportJobs.run, { csvImportId });
+  await ctx.scheduler.runAfter(0, internal.csvImportRuns.run, { csvImportId });
 }
 
 type Outcome =
