@@ -29,13 +29,17 @@ const parts = {
   },
 };
 
-/** Gives the folder of a build that fits the sources, and makes it where there is none. */
-export async function build() {
-  const name = sourceState();
-  const folder = builds.claim(name);
+/**
+ * Gives the folder of a build that fits the sources, and makes it where there is none. The "programs" alone are enough
+ * for a service without windows.
+ */
+export async function build(part = "all") {
+  const state = sourceState();
+  const isWhole = part === "all" || existsSync(builds.folder(state));
+  const folder = builds.claim(isWhole ? state : `${state}-${part}`);
   if (!existsSync(folder)) {
     const made = `${folder}-${process.pid}`;
-    await buildPart("all", made);
+    await buildPart(part, made);
     try {
       renameSync(made, folder);
     } catch (error) {

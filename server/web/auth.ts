@@ -8,6 +8,7 @@ import { backendTokenPlugins } from "./backend-token";
 import { installTriggers, type Store } from "./database";
 import { handOffPlugin, type HandOff } from "./hand-off";
 import { passwords, TooManyTries } from "./passwords";
+import { isFinal, type MailFault } from "./mail";
 import type { Tries } from "./tries";
 import { accessControl, isOrganizationRole, organizationRoles } from "@velto/definitions/organization-roles";
 
@@ -129,6 +130,12 @@ function organizationRules(database: DatabaseSyncInstance, sendInvitation: Optio
         role: invitation.role,
         organizationName: organization.name,
         inviterName: inviter.name,
+      }).catch((fault: MailFault) => {
+        console.error("An invitation couldn't be sent:", fault.code ?? "", fault.responseCode ?? "");
+        const message = isFinal(fault)
+          ? "The mail server refuses this address."
+          : "The mail server takes no letters now. Try again in a few minutes.";
+        throw new APIError("BAD_GATEWAY", { code: "INVITATION_NOT_SENT", message });
       }),
   };
 }

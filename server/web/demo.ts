@@ -12,7 +12,18 @@ const RETRY_MS = 1_000;
 
 export type DemoSize = "demo" | "large" | "empty";
 
-type Member = { name: string; role: OrganizationRole; image?: string; signsIn?: boolean; left?: boolean };
+type Member = {
+  name: string;
+  role: OrganizationRole;
+  /** Else one made of the name, which leads nowhere. */
+  email?: string;
+  image?: string;
+  signsIn?: boolean;
+  left?: boolean;
+};
+
+/** Who begins a company of their own. */
+export type FirstAdmin = { name: string; email: string };
 
 const admin: Member = { name: "Nora Castellan", role: "admin", image: nora, signsIn: true };
 
@@ -45,7 +56,10 @@ const furtherOfficers: Member[] = [
   "Leonie Marchetti",
 ].map((name) => ({ name, role: "loan_officer" }));
 
-const membersOf: Record<DemoSize, Member[]> = { demo: team, large: [...team, ...furtherOfficers], empty: [admin] };
+const membersOf = (size: DemoSize, firstAdmin?: FirstAdmin): Member[] => {
+  if (size === "empty") return [firstAdmin ? { ...firstAdmin, role: "admin", signsIn: true } : admin];
+  return size === "large" ? [...team, ...furtherOfficers] : team;
+};
 
 /**
  * Makes the first organisation and its people, and tells their new passwords: they are stored nowhere. Until
@@ -55,12 +69,13 @@ export async function createDemoAccounts(
   auth: Auth,
   database: DatabaseSyncInstance,
   size: DemoSize,
+  firstAdmin?: FirstAdmin,
 ): Promise<Account[]> {
   const organizationId = await createOrganization(auth, { name: "Tallowbridge Home Loans", slug: "tallowbridge" });
   const accounts: Account[] = [];
   const left: string[] = [];
-  for (const { name, role, image, signsIn, left: hasLeft } of membersOf[size]) {
-    const email = `${name.split(" ")[0]!.toLowerCase()}@tallowbridge.example`;
+  for (const { name, role, image, signsIn, left: hasLeft, ...own } of membersOf(size, firstAdmin)) {
+    const email = own.email ?? `${name.split(" ")[0]!.toLowerCase()}@tallowbridge.example`;
     const password = signsIn ? randomPassword() : undefined;
     const userId = await createPerson(auth, { name, email, image }, password);
     const memberId = await addMember(auth, { userId, organizationId, role });

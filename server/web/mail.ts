@@ -76,3 +76,21 @@ async function writeDraft(outbox: string, letter: Letter): Promise<void> {
   writeLasting(path, file);
   console.log(`A letter is ready to be sent: ${path}`);
 }
+
+export interface MailFault {
+  code?: string;
+  /** What the mail server answered to. */
+  command?: string;
+  response?: string;
+  responseCode?: number;
+}
+
+/** How mail servers put it that an account has sent enough for now; a letter that is too long is another matter. */
+const ENOUGH_FOR_NOW = /quota|too many|throttl|(?<!size.*)limit/i;
+
+/**
+ * Only what is about this letter is final: its address, or its content. A login, a sender or a day's number that is refused
+ * concerns every letter, until somebody has seen to it.
+ */
+export const isFinal = ({ command, response = "", responseCode = 0 }: MailFault): boolean =>
+  responseCode >= 500 && (command === "RCPT TO" || command === "DATA") && !ENOUGH_FOR_NOW.test(response);

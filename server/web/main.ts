@@ -2,7 +2,7 @@ import { join } from "node:path";
 import { connectedModels } from "@velto/ai/models";
 import type { Account } from "./accounts";
 import { AccountsError } from "./database";
-import type { DemoSize } from "./demo";
+import type { DemoSize, FirstAdmin } from "./demo";
 import { startWebService } from "./service";
 import { endWith } from "../end-with";
 import { setting } from "../setting";
@@ -16,13 +16,21 @@ function demoSize(): DemoSize {
   throw new Error('VELTO_DEMO must be "demo", "large" or "empty".');
 }
 
+function firstAdmin(): FirstAdmin | undefined {
+  const { VELTO_ADMIN_NAME: name = "", VELTO_ADMIN_EMAIL: email = "" } = process.env;
+  if (!name && !email) return undefined;
+  if (name.trim() && /^[^\s@]+@[^\s@]+$/.test(email)) return { name: name.trim(), email };
+  console.error("The first administrator needs both a name (VELTO_ADMIN_NAME) and an address (VELTO_ADMIN_EMAIL).");
+  process.exit(1);
+}
+
 function accountList(accounts: Account[]): string {
   const width = (key: keyof Account) => Math.max(...accounts.map((account) => account[key].length));
   const lines = accounts.map(
     ({ name, role, email, password }) =>
       `  ${name.padEnd(width("name"))}  ${role.padEnd(width("role"))}  ${email.padEnd(width("email"))}  ${password}\n`,
   );
-  return `\nAccounts of the demo organisation (shown once):\n\n${lines.join("")}\n`;
+  return `\n${accounts.length > 1 ? "Accounts of the demo organisation" : "The first account"} (shown once):\n\n${lines.join("")}\n`;
 }
 
 /** A model that was named wrongly would else be found out in the middle of somebody's chat. */
@@ -42,6 +50,7 @@ const service = await startWebService({
   backendUrl: setting("VELTO_BACKEND_URL"),
   adminKey: setting("VELTO_ADMIN_KEY"),
   demo: demoSize(),
+  firstAdmin: firstAdmin(),
   mail: { server: process.env.MAIL_URL, from: process.env.MAIL_FROM },
   listen: {
     ...(process.env.VELTO_WEB_HOST && { host: process.env.VELTO_WEB_HOST }),

@@ -370,3 +370,34 @@ test("people stay signed in over a restart, and changes wait for an absent backe
   // The backend knows what it has made already.
   expect(backend.calls.filter(({ path }) => path === "demo:create")).toHaveLength(3);
 });
+
+test("a company of its own begins with whom its set-up names, who is told when the mail server is away", async () => {
+  const elsewhere = await recordingBackend();
+  const dataFolder = await mkdtemp(join(tmpdir(), "velto-web-"));
+  const firstAdmin = { name: "Ada Lindqvist", email: "Ada@lindqvist.example" };
+  const mail = { server: "smtp://127.0.0.1:1", from: "velto@lindqvist.example" };
+  const own = await startWebService({
+    mail,
+    dataFolder,
+    backendUrl: elsewhere.url,
+    adminKey: "key",
+    demo: "empty",
+    firstAdmin,
+  });
+  try {
+    const [ada, ...others] = own.accounts;
+    expect([ada, others]).toMatchObject([{ ...firstAdmin, role: "admin" }, []]);
+    const session = await signIn(own.origin, ada!);
+    const { activeOrganizationId: organizationId } = (await session.send<Session>("/api/auth/get-session")).body
+      .session;
+    const invitation = { email: "ben@lindqvist.example", organizationId, role: "manager" };
+    expect(await session.send("/api/auth/organization/invite-member", invitation)).toMatchObject({
+      status: 502,
+      body: { message: "The mail server takes no letters now. Try again in a few minutes." },
+    });
+  } finally {
+    await own.close();
+    await elsewhere.close();
+    await rm(dataFolder, { recursive: true });
+  }
+});

@@ -19,6 +19,7 @@ import {
   installDemoTables,
   renewUnseen,
   type DemoSize,
+  type FirstAdmin,
 } from "./demo";
 import { createHandOff, type HandOff } from "./hand-off";
 import { internalEndpoints } from "./internal";
@@ -45,6 +46,8 @@ type WebServiceOptions = {
   mail?: { server?: string | undefined; from?: string | undefined };
   /** What to make when there are no people yet. */
   demo: DemoSize;
+  /** Who has an "empty" company to themselves at first, in place of somebody made up. */
+  firstAdmin?: FirstAdmin | undefined;
 };
 
 export type WebService = {
@@ -94,7 +97,7 @@ export async function startWebService(options: WebServiceOptions): Promise<WebSe
   const mirror = createMirror(store.database, backend);
   const isNew = !store.database.prepare("SELECT 1 FROM user LIMIT 1").get();
   if (isNew) await refuseLostAccounts(backend, options.dataFolder);
-  const accounts = await firstAccounts(auth, store, options.demo);
+  const accounts = await firstAccounts(auth, store, options);
   await mirror.settle();
   // Makes the signing key. Two first sign-ins at once would make two, and the backend might know only one of them.
   await auth.api.getJwks();
@@ -139,12 +142,16 @@ async function refuseLostAccounts(backend: Backend, dataFolder: string): Promise
 }
 
 /** All or nothing: half an organisation would look like a finished one at the next start. */
-async function firstAccounts(auth: Auth, { database }: Store, size: DemoSize): Promise<Account[]> {
+async function firstAccounts(
+  auth: Auth,
+  { database }: Store,
+  { demo, firstAdmin }: WebServiceOptions,
+): Promise<Account[]> {
   installDemoTables(database);
   if (database.prepare("SELECT 1 FROM user LIMIT 1").get()) return renewUnseen(auth, database);
   database.exec("BEGIN");
   try {
-    const accounts = await createDemoAccounts(auth, database, size);
+    const accounts = await createDemoAccounts(auth, database, demo, firstAdmin);
     database.exec("COMMIT");
     return accounts;
   } catch (error) {

@@ -10,6 +10,7 @@ import { parseLoanKey, storedLoanNumber } from "@velto/loan/loan-key";
 import { notify } from "./lib/notifications/notify";
 import { hasPartner } from "./partners/choosePartner";
 import { isSandbox } from "./partners/sandbox";
+import { ownNumber } from "./smsSandbox";
 import { internalAction, internalMutation, internalQuery } from "./lib/functions";
 
 // What partners and other people would cause, raised by hand: `POST /sandbox/EVENT` with the arguments as JSON, and the
@@ -84,12 +85,8 @@ export const document = internalAction({
 export const call = internalMutation({
   args: { from: v.string(), to: v.optional(v.string()), voicemail: v.optional(v.boolean()) },
   handler: async (ctx, { from, to, voicemail = false }) => {
-    const first = await ctx.db
-      .query("telephonyNumbers")
-      .filter((q) => q.eq(q.field("assignment.type"), "personal"))
-      .first();
-    const number = to ?? first?.number ?? fail("Nobody has a number yet.");
-    await ctx.scheduler.runAfter(0, internal.telephonyWishes.callIn, { from, to: number, voicemail });
+    const call = { from, to: await ownNumber(ctx, to), voicemail };
+    await ctx.scheduler.runAfter(0, internal.telephonyWishes.callIn, call);
   },
 });
 

@@ -6,7 +6,7 @@ import type { MutationCtx, QueryCtx } from "./_generated/server";
 import { membersAt } from "./calendarSandbox";
 import { mailAddressOf, workingAccount } from "./lib/connections/accounts";
 import { fail } from "./lib/errors";
-import { internalAction, internalMutation } from "./lib/functions";
+import { internalAction, internalMutation, internalQuery } from "./lib/functions";
 import { participantsOf } from "./lib/messages/conversations";
 import { recordOutcomes } from "./lib/messages/handOver";
 import { receiveMail } from "./lib/messages/receiveMail";
@@ -139,9 +139,19 @@ async function memberAt(ctx: QueryCtx, to: string | undefined) {
   return number && owner ? { owner, number: number.number } : fail("Nobody has this number.");
 }
 
-export const firstNumber = internalMutation({
-  args: {},
-  handler: async (ctx) => (await memberAt(ctx, undefined)).number,
+/** One of our numbers; the first of a member where none is named. */
+export async function ownNumber(ctx: QueryCtx, named: string | undefined): Promise<string> {
+  if (named === undefined) return (await memberAt(ctx, named)).number;
+  const known = await ctx.db
+    .query("telephonyNumbers")
+    .withIndex("by_number", (q) => q.eq("number", named))
+    .first();
+  return known ? named : fail("Nobody has this number.");
+}
+
+export const numberOf = internalQuery({
+  args: { named: v.optional(v.string()) },
+  handler: (ctx, { named }) => ownNumber(ctx, named),
 });
 
 /** Somebody writes to one of our numbers. */
@@ -155,7 +165,7 @@ export const write = internalAction({
   },
   handler: async (ctx, { to, photo, ...text }): Promise<null> => {
     if (!isSandbox()) fail("This deployment has no sandbox.");
-    const number: string = to ?? (await ctx.runMutation(internal.smsSandbox.firstNumber, {}));
+    const number: string = await ctx.runQuery(internal.smsSandbox.numberOf, { named: to });
     const file = photo ? samplePhoto() : null;
     const media = file && {
       storageId: await ctx.storage.store(file),

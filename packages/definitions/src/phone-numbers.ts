@@ -1,5 +1,8 @@
 // What pages show at once of an organisation's numbers and what functions answer a moment later.
 
+/** Nobody can call until the company has an account at a telephone company. */
+export const NO_TELEPHONE = "No telephone service is connected.";
+
 interface SearchedNumber {
   number: string;
   assigneeName?: string;

@@ -1,4 +1,5 @@
 import { api } from "@velto/backend/convex/_generated/api";
+import { NO_TELEPHONE } from "@velto/definitions/phone-numbers";
 import { EXCHANGE_CLAIM } from "@velto/voice/exchange/token";
 import { SignJWT, type JWTPayload } from "jose";
 import { refuse, type Endpoint } from "../endpoint";
@@ -38,7 +39,7 @@ function provider(): Issuer | undefined {
 
 /** Lets a member's device make and take calls for an hour. */
 export const voiceToken: Endpoint<"voiceToken"> = async (_options, member) => {
-  const issuer = provider() ?? exchange() ?? refuse(501, "No telephone service is connected.");
+  const issuer = provider() ?? exchange() ?? refuse(501, NO_TELEPHONE);
   const self = await (await member.backend()).query(api.organizationMemberships.getSelf, {});
   const expiresAt = Date.now() + LIFETIME_MS;
   const token = await new SignJWT({ jti: crypto.randomUUID(), ...issuer.claims(self._id) })

@@ -3,7 +3,7 @@ import type { DatabaseSyncInstance } from "@photostructure/sqlite";
 import type { Context } from "hono";
 import { z } from "zod";
 import { outsideTransactions } from "../database";
-import type { Mail } from "../mail";
+import { isFinal, type Mail, type MailFault } from "../mail";
 
 const schema = z.object({
   messageId: z.string().regex(/^[\w.-]{1,200}$/),
@@ -17,24 +17,6 @@ const schema = z.object({
 
 /** Far longer than the backend repeats one. */
 const REMEMBERED_MS = 30 * 24 * 60 * 60_000;
-
-interface MailFault {
-  code?: string;
-  /** What the mail server answered to. */
-  command?: string;
-  response?: string;
-  responseCode?: number;
-}
-
-/** How mail servers put it that an account has sent enough for now; a letter that is too long is another matter. */
-const ENOUGH_FOR_NOW = /quota|too many|throttl|(?<!size.*)limit/i;
-
-/**
- * Only what is about this letter is final: its address, or its content. A login, a sender or a day's number that is refused
- * concerns every letter, until somebody has seen to it.
- */
-const isFinal = ({ command, response = "", responseCode = 0 }: MailFault): boolean =>
-  responseCode >= 500 && (command === "RCPT TO" || command === "DATA") && !ENOUGH_FOR_NOW.test(response);
 
 /** The backend repeats a letter until it hears that it has left. */
 export function sendMail(database: DatabaseSyncInstance, mail: Mail) {

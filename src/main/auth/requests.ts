@@ -1,3 +1,4 @@
+import { NO_TELEPHONE } from "@velto/definitions/phone-numbers";
 import { API_GENERATE_IMPORT_MAPPING } from "@velto/definitions/web-endpoints";
 import { DesktopInputError } from "../errors";
 import type { DesktopResponse, VoiceToken } from "../preload/desktop-types";
@@ -101,6 +102,7 @@ export function makeRequests({
         refresh();
         throw new Error("Your Velto session expired. Sign in again to use voice.");
       }
+      if (status === 501) throw new DesktopInputError(NO_TELEPHONE);
       if (status < 200 || status > 299) throw new Error("Velto couldn't get a voice token. Try again.");
       return parseVoiceTokenResponse(JSON.parse(body));
     },

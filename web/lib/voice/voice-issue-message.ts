@@ -1,3 +1,4 @@
+import { NO_TELEPHONE } from "@velto/definitions/phone-numbers";
 import { codeOf, type MicrophoneError, type VoiceError, type VoiceIssue } from "@velto/voice/state/errors";
 
 export interface IssueMessage {
@@ -9,6 +10,10 @@ export interface IssueMessage {
 const BLOCKED: readonly unknown[] = [31401, 31208];
 const NOT_ACQUIRED = 31402;
 
+/** Nothing has failed, and nobody at the screen can change it: calls wait until the company has a telephone service. */
+export const isWithoutTelephone = (issue: VoiceIssue | null): boolean =>
+  issue?.kind === "expected" && issue.error._tag === "TokenError" && issue.error.message === NO_TELEPHONE;
+
 /** What the member reads about a problem of voice, with what to do on a computer of one's own. */
 export function getVoiceIssueMessage(issue: VoiceIssue): IssueMessage {
   if (issue.kind === "unexpected") {
@@ -17,6 +22,7 @@ export function getVoiceIssueMessage(issue: VoiceIssue): IssueMessage {
       description: "Something went wrong in voice. Reload Velto. If it happens again, contact support.",
     };
   }
+  if (isWithoutTelephone(issue)) return { title: "No Phone Service", description: NO_TELEPHONE };
   const { error } = issue;
   const code = codeOf(error.cause);
   const base = BLOCKED.includes(code)

@@ -1,7 +1,7 @@
 import { toastManager } from "@velto/ui/components/toast";
 import { useVoice, useVoiceState } from "@velto/voice/react/use-voice";
 import { useEffect, useEffectEvent, useRef } from "react";
-import { getVoiceIssueMessage } from "@/lib/voice/voice-issue-message";
+import { getVoiceIssueMessage, isWithoutTelephone } from "@/lib/voice/voice-issue-message";
 import type { useVoiceStatus } from "./use-voice-status";
 
 type Status = ReturnType<typeof useVoiceStatus>;
@@ -30,7 +30,7 @@ function useIssueNotice({ recovery, step }: Status): void {
   });
   const label = step?.label;
   useEffect(() => {
-    if (!issue) return toastManager.close(ISSUE);
+    if (!issue || isWithoutTelephone(issue)) return toastManager.close(ISSUE);
     const actionProps = label ? { children: label, onClick: () => recover() } : undefined;
     const onClose = () => forget(issue);
     toastManager.add({ id: ISSUE, type: "error", ...getVoiceIssueMessage(issue), actionProps, onClose });

@@ -1,7 +1,7 @@
 import type { VoiceIssue } from "@velto/voice/state/errors";
 import type { VoiceSnapshot } from "@velto/voice/state/snapshot";
 import type { VoiceUnavailability } from "@/lib/voice/use-voice-availability";
-import { getVoiceIssueMessage, type IssueMessage } from "@/lib/voice/voice-issue-message";
+import { getVoiceIssueMessage, isWithoutTelephone, type IssueMessage } from "@/lib/voice/voice-issue-message";
 
 /** The one step that may bring voice back. */
 export type Recovery = "reload" | "reconnect" | "microphone";
@@ -44,9 +44,10 @@ const ASKING = message(
 );
 
 const withIssue = (state: VoiceStatus["state"], issue: VoiceIssue, recovery: Recovery): VoiceStatus => ({
-  state,
   ...getVoiceIssueMessage(issue),
-  recovery: issue.kind === "unexpected" ? "reload" : recovery,
+  ...(isWithoutTelephone(issue)
+    ? { state: "disabled" }
+    : { state, recovery: issue.kind === "unexpected" ? "reload" : recovery }),
 });
 
 export type VoiceParts = Pick<VoiceSnapshot, "receiver" | "receiverIssue" | "microphone" | "microphoneIssue">;

@@ -1,4 +1,5 @@
 import { api } from "@velto/backend/convex/_generated/api";
+import { LinkButton } from "@velto/ui/components/link-button";
 import { ItemGroup } from "@velto/ui/components/item";
 import { Select, SelectItem, SelectPopup, SelectTrigger, SelectValue } from "@velto/ui/components/select";
 import { toastManager } from "@velto/ui/components/toast";
@@ -6,6 +7,7 @@ import { useOptimistic, useTransition } from "react";
 import { SettingsShellHeader, SettingsShellTitle } from "@/components/settings/settings-shell";
 import { authClient } from "@/lib/auth/auth-client";
 import { useFastQuery } from "@/lib/data/queries";
+import { Link } from "@/lib/navigation/link";
 import { plainRole, useRights } from "@/lib/rights/use-rights";
 import { type MemberRole, roleOptions } from "./invitation-roles";
 import { MemberInvitations } from "./member-invitations";
@@ -18,7 +20,13 @@ export function MembersPageClient() {
     <>
       <SettingsShellHeader>
         <SettingsShellTitle>Members</SettingsShellTitle>
-        {mayAdminister && <MemberInvitations />}
+        {mayAdminister && (
+          <MemberInvitations>
+            <LinkButton variant="ghost" render={<Link href="/settings/people" />}>
+              Manage People
+            </LinkButton>
+          </MemberInvitations>
+        )}
       </SettingsShellHeader>
       {members.length === 0 && <p className="text-muted-foreground">No members yet.</p>}
       <ItemGroup className="-mt-4">

@@ -1,0 +1,23 @@
+// `node scripts/web.mjs`: the web service alone, for a company's own server (docs/server.md).
+import { end, ended, spawnProgram } from "./processes.mjs";
+import { setUp } from "./setup.mjs";
+
+const NEEDED = {
+  VELTO_DATA: "the folder for accounts and letters",
+  VELTO_WEB_ORIGIN: "the address that members see, as https://velto.company.example",
+  VELTO_BACKEND_URL: "the address of the hosted backend",
+  VELTO_ADMIN_KEY: "a deploy key of that backend",
+};
+
+const missing = Object.entries(NEEDED).filter(([name]) => !process.env[name]);
+if (missing.length > 0) {
+  console.error("The web service needs these settings in its environment:\n");
+  for (const [name, meaning] of missing) console.error(`  ${name.padEnd(17)}  ${meaning}`);
+  process.exit(1);
+}
+
+await setUp({ browser: false });
+const { build } = await import("./build.mjs");
+const web = spawnProgram(await build("programs"), "web", { VELTO_DEMO: "empty", ...process.env });
+for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => void end(web));
+process.exitCode = await ended(web);
