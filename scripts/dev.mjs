@@ -14,7 +14,6 @@ const running = await startPrograms({
     await pages.listen();
     return { chromium, build: folder, pages: pages.resolvedUrls.local[0] };
   },
-  demo: "demo",
 });
 if (running) {
   const [{ watch }, { programs }] = await Promise.all([import("rolldown"), import("./build.mjs")]);

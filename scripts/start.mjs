@@ -22,10 +22,14 @@ await startPrograms({
 function readArguments() {
   try {
     const { values, positionals } = parseArgs({
-      options: { screenshots: { type: "string" }, demo: { type: "string", default: "demo" } },
+      options: { screenshots: { type: "string" }, demo: { type: "string" } },
       allowPositionals: true,
     });
-    if (!["demo", "large", "empty"].includes(values.demo)) throw new Error("After --demo comes large or empty.");
+    if (!["demo", "large", "empty", undefined].includes(values.demo))
+      throw new Error("After --demo comes large or empty.");
+    const other = positionals.find((text) => !/^[a-z][\w.+-]*:/i.test(text));
+    if (other !== undefined)
+      throw new Error(`"${other}" is no link. Options come after two dashes, as in: npm start -- --demo large`);
     return { options: values, links: positionals };
   } catch (error) {
     console.error(error.message);

@@ -1,0 +1,10 @@
+import { existsSync } from "node:fs";
+
+/** A company's own certificates are known to the system, and to Node only when it is told to look there. */
+export const systemCertificates = (() => {
+  const option = "--use-system-ca";
+  if (process.allowedNodeEnvironmentFlags.has(option)) return { options: [option], settings: {} };
+  const files = ["/etc/ssl/certs/ca-certificates.crt", "/etc/pki/tls/certs/ca-bundle.crt", "/etc/ssl/ca-bundle.pem"];
+  const file = files.find(existsSync);
+  return { options: [], settings: file ? { NODE_EXTRA_CA_CERTS: file } : {} };
+})();
