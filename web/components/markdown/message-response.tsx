@@ -1,12 +1,18 @@
-import { dynamic } from "@/lib/navigation/dynamic";
+import { Markdown } from "@velto/ui/components/markdown";
+import { guardedLink } from "./guarded-link";
 
-export interface MessageResponseProps {
+interface MessageResponseProps {
   /** Markdown, from whomever. */
   children: string;
   className?: string;
 }
 
-/** Formatted text from messages, imports and the agent. Its renderer is large and comes with the first text. */
-export const MessageResponse = dynamic<MessageResponseProps>(() =>
-  import("./rendered-markdown").then((module) => module.RenderedMarkdown),
+/** Strangers write these texts: links leave the program by its own way. */
+const OutsideLink = guardedLink((href) => /^(https?:|mailto:)/i.test(href));
+
+/** Formatted text from messages and imports. */
+export const MessageResponse = ({ children, className }: MessageResponseProps) => (
+  <Markdown link={OutsideLink} className={className}>
+    {children}
+  </Markdown>
 );
