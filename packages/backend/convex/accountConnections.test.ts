@@ -85,6 +85,18 @@ test("a letter to a connected account arrives once, in the inbox of its member",
   expect(letters.map(({ message }) => message)).toEqual(["What are they today?", "Hello?"]);
 });
 
+test("what a program answers for a borrower isn't taken for their wish", async () => {
+  const { backend, company, report } = await open();
+  const borrower = { borrowerPairId: "1", isPrimary: true };
+  const people = [{ firstName: "Ada", lastName: "Thornquist", email: letter.from.address, borrower }];
+  await company.addLoan({ officer: "Nora", people });
+  const hasStopped = async (isAutomatic: boolean) => {
+    await report({ letter: { ...letter, id: String(isAutomatic), message: "Stop", isAutomatic } });
+    return (await backend.run((ctx) => ctx.db.query("contacts").first()))?.optOutText !== undefined;
+  };
+  expect([await hasStopped(true), await hasStopped(false)]).toEqual([false, true]);
+});
+
 test("a meeting follows the member's calendar, and no late report brings back how it was", async () => {
   const { company, report, meetings } = await open();
   expect(await report({ event, timeZone })).toBe(200);

@@ -135,7 +135,7 @@ async function findReported(ctx: MutationCtx, accountId: string) {
 
 export const takeLetter = internalMutation({
   args: vArrivedLetter.fields,
-  handler: async (ctx, { accountId, letter: { id, from, subject, message } }) => {
+  handler: async (ctx, { accountId, letter: { id, from, ...letter } }) => {
     const reported = await findReported(ctx, accountId);
     if (!reported) return;
     await receiveMail(ctx, {
@@ -143,8 +143,7 @@ export const takeLetter = internalMutation({
       to: reported.account.username,
       from: from.address.trim(),
       senderName: from.name,
-      subject,
-      message,
+      ...letter,
       externalId: `${accountId} ${id}`,
     });
   },

@@ -67,6 +67,8 @@ export const vArrivedLetter = v.object({
     subject: v.string(),
     /** Plain text or a web page. */
     message: v.string(),
+    /** Written by a program, as "Out of office" is: its header `Auto-Submitted` says so. */
+    isAutomatic: v.optional(v.boolean()),
   }),
 });
 

@@ -21,6 +21,8 @@ export interface ArrivedMail {
   subject: string;
   /** Plain text or a web page. */
   message: string;
+  /** A program has written it: it says nothing of what its sender wants. */
+  isAutomatic?: boolean | undefined;
   /** A letter that is reported again is known by it. */
   externalId?: string;
 }
@@ -38,7 +40,7 @@ export async function receiveMail(ctx: MutationCtx, arrived: ArrivedMail): Promi
   const { orgId } = arrived.owner;
   const [subject = ""] = cutText(mail.subject, LONGEST.mailSubject);
   const [message = ""] = cutText(letterText(mail.message), LONGEST.mailText);
-  const wish = await followWish(ctx, orgId, from, ownWords(message) || subject);
+  const wish = mail.isAutomatic ? null : await followWish(ctx, orgId, from, ownWords(message) || subject);
   // Who came back with another address is known by the first one, and the new one stands on their later loan.
   const contact = (await contactsAt(ctx, orgId, from))[0] ?? null;
   const person = contact && (await latestPersonOf(ctx, contact._id));
@@ -66,6 +68,6 @@ export async function receiveMail(ctx: MutationCtx, arrived: ArrivedMail): Promi
     event: { kind: "messaged" },
     entities: [{ kind: "email", messageId: row._id }],
   });
-  if (wish.kind !== "stop" && wish.kind !== "start")
+  if (wish && wish.kind !== "stop" && wish.kind !== "start")
     await followAnswer(ctx, loan, { contact, wish, from, toId: owner._id, medium: "email", text: message, subject });
 }
