@@ -30,3 +30,21 @@ test.each([
   expect(told.mock.calls.map(([{ description }]) => description)).toEqual(newer === "keep" ? [message] : []);
   told.mockRestore();
 });
+
+test("the same field of two records is told for each, and once for all its letters", async () => {
+  const told = vi.spyOn(toastManager, "add").mockReturnValue("");
+  for (const [scenarioId, loanAmount] of [
+    ["one", 4],
+    ["one", 45],
+    ["two", 5],
+  ] as const) {
+    let isFirst = true;
+    const send = async () => {
+      vi.setSystemTime(Date.now() + 60_000);
+      if (isFirst) throw ((isFirst = false), readableError(new ConvexError({ code: "newer", message: "" })));
+    };
+    await sendEdit(send, { scenarioId, update: { loanAmount } }, sightOf({ loanAmount: 1 }, { loanAmount }));
+  }
+  expect(new Set(told.mock.calls.map(([{ id }]) => id)).size).toBe(2);
+  told.mockRestore();
+});

@@ -54,12 +54,22 @@ export async function sendEdit<Args extends object, Result>(
     if (!isNewer(error)) throw error;
     const isLate = hasWaited(sight);
     const result = await send({ ...args, seen: { fields, newer: isLate ? "keep" : "replace" } });
-    if (isLate) showNewer((error as BackendError).message, Object.keys(fields).join(" "));
+    if (isLate) showNewer((error as BackendError).message, [...recordsOf(args), ...Object.keys(fields)]);
     return result;
   }
 }
 
-/** Stays until it is read. What was typed letter by letter is told once, with its last letter. */
-function showNewer(description: string, fields: string): void {
-  toastManager.add({ id: `newer ${fields}`, type: "info", title: "Newer Value Kept", description, timeout: 0 });
+/** The ids of what an edit is about. */
+const recordsOf = (args: object): string[] =>
+  Object.entries(args).flatMap(([name, id]) => (/^id$|Id$/.test(name) ? [String(id)] : []));
+
+/** Stays until it is read. What was typed letter by letter into a field is told once, with its last letter. */
+function showNewer(description: string, place: readonly string[]): void {
+  toastManager.add({
+    id: ["newer", ...place].join(" "),
+    type: "info",
+    title: "Newer Value Kept",
+    description,
+    timeout: 0,
+  });
 }
