@@ -8,6 +8,8 @@ const PATIENCE = 15;
 const REFUSE_MS = 10 * 60_000;
 /** Keeps a deployment that breaks down again and again from taking the whole machine. */
 const RESTART_MS = 200;
+/** Reading large tables makes much that is forgotten at once. With less room, collecting it takes half of the time. */
+const YOUNG_MB = 64;
 
 export interface WorkerSettings {
   port: number;
@@ -34,7 +36,7 @@ export async function supervise(program: URL, port: number, patience = PATIENCE)
   do {
     const note = new CallNote();
     const workerData: WorkerSettings = { port, note: note.buffer, refusals };
-    worker = new Worker(program, { workerData });
+    worker = new Worker(program, { workerData, resourceLimits: { maxYoungGenerationSizeMb: YOUNG_MB } });
     const url = await watch(worker, patience, () => {
       const call = note.read();
       if (call !== null) refusals.push({ call, until: Date.now() + REFUSE_MS });
