@@ -83,7 +83,7 @@ test("an import stands first in exactly the lists that will hold the loan", () =
   ]);
   expect(store.getQuery(api.loans.list, list({}))?.page).toMatchObject([
     {
-      _id: expect.stringMatching(/^pending-import-[\w-]{21}$/),
+      _id: expect.stringMatching(/^pending-import-[\w-]{36}$/),
       loanNumber: "Importing…",
       borrowerName: "Ada Thornquist",
       purpose: { kind: "purchase" },
