@@ -1,4 +1,5 @@
 import { hasFilledDialog } from "@velto/ui/hooks/use-typed-guard";
+import { noteLeaving } from "../auth/ended-session";
 import { desktop } from "../desktop";
 import { convex } from "./backend-client";
 
@@ -37,8 +38,13 @@ export function handOverBeforeLeaving(): () => void {
     if (isBusy() || hasFilledDialog()) event.preventDefault();
   };
   window.addEventListener("beforeunload", holdBack);
-  const stop = desktop.onLeaving(handOver);
+  const stop = desktop.onLeaving(() => {
+    noteLeaving();
+    return handOver();
+  });
   return () => {
+    // The page may hear of its session's end before its window is closed.
+    noteLeaving();
     window.removeEventListener("beforeunload", holdBack);
     stop();
   };

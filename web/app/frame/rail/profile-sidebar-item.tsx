@@ -14,6 +14,7 @@ import { useTheme } from "next-themes";
 import { DialogLoading } from "@/app/frame/dialogs/dialog-loading";
 import { globalDialog } from "@/app/frame/dialogs/global-dialog";
 import { authClient } from "@/lib/auth/auth-client";
+import { expectSignIn } from "@/lib/auth/ended-session";
 import { handOver } from "@/lib/data/hand-over";
 import { useFastPart, useFastQuery } from "@/lib/data/queries";
 import { dynamic } from "@/lib/navigation/dynamic";
@@ -58,7 +59,7 @@ async function signOut() {
   try {
     await handOver();
   } catch (error) {
-    const actionProps = { children: "Sign Out Anyway", onClick: () => void authClient.signOut() };
+    const actionProps = { children: "Sign Out Anyway", onClick: () => void leave() };
     return void toastManager.add({
       type: "error",
       title: "Couldn't Sign Out",
@@ -66,6 +67,11 @@ async function signOut() {
       actionProps,
     });
   }
+  await leave();
+}
+
+async function leave() {
+  expectSignIn();
   await authClient.signOut();
 }
 
