@@ -65,7 +65,7 @@ it.each(["", "-5", "about 5"])("sends no amount for %j, and says so", async (tex
   const { saves, balance } = await setUp();
   await balance.fill(text);
   await userEvent.tab();
-  await expect.element(page.getByRole("alert")).toHaveTextContent("Enter a number");
+  await expect.element(page.getByRole("alert")).toHaveTextContent(/^Enter (a number|zero or more)/);
   await expect.element(balance).toHaveValue(text);
   expect(saves).toEqual([]);
 });

@@ -1,5 +1,7 @@
 "use no memo"; // As in use-virtual-lines.
 
+import { mergeProps } from "@base-ui/react/merge-props";
+import { useListKeys } from "@velto/ui/hooks/use-list-keys";
 import { cn } from "@velto/ui/lib/cn";
 import { type ComponentProps, type ReactNode, useLayoutEffect, useRef } from "react";
 import { useVirtualLines } from "./use-virtual-lines";
@@ -25,12 +27,13 @@ export function VirtualList<Row>({
   ...props
 }: VirtualListProps<Row>) {
   const start = useRef<HTMLDivElement>(null);
+  const keys = useListKeys("[role=listitem]");
   const lines = useVirtualLines({ start, lines: rows, keyOf, heightOf: () => rowHeight });
   const { virtualizer, drawn, margin, hold } = lines;
   // Counts for the next change only.
   useLayoutEffect(() => hold(held));
   return (
-    <div role="list" className={cn("relative shrink-0", className)} {...props}>
+    <div role="list" className={cn("relative shrink-0", className)} {...mergeProps<"div">(keys, props)}>
       <div ref={start} />
       <div role="presentation" style={{ height: virtualizer.getTotalSize() }}>
         {drawn.map(({ index, key, start: top }) => (

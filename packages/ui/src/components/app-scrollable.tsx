@@ -51,6 +51,8 @@ export function AppScrollable({
       <ScrollAreaPrimitive.Viewport
         ref={viewportRef}
         data-slot="scroll-area-viewport"
+        // The browser stops at it only where nothing in it takes the focus.
+        tabIndex={undefined}
         className={cn(
           "flex min-h-0 max-w-screen flex-1 flex-col overflow-x-hidden! -outline-offset-2 outline-ring/50 focus-visible:outline-2",
           !disableFade && "scroll-fade",

@@ -34,6 +34,8 @@ export function ScrollArea({
     <ScrollAreaPrimitive.Root className={cn("flex size-full min-h-0 flex-col", className)} {...props}>
       <ScrollAreaPrimitive.Viewport
         data-slot="scroll-area-viewport"
+        // The browser stops at it only where nothing in it takes the focus.
+        tabIndex={undefined}
         className={cn(
           "h-full min-h-0 rounded-[inherit] outline-none focus-visible:ring-2 focus-visible:ring-ring focus-visible:ring-offset-1 focus-visible:ring-offset-background",
           overscrollContain && "data-has-overflow-x:overscroll-x-contain data-has-overflow-y:overscroll-y-contain",

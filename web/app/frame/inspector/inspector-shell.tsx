@@ -4,7 +4,7 @@ import { cn } from "@velto/ui/lib/cn";
 import { useQueryState } from "nuqs";
 import { type ReactNode, startTransition, useEffect, useRef } from "react";
 import { useInspectorDesktop } from "./use-inspector-selection";
-import { useSelectionKey } from "@/lib/navigation/router-context";
+import { useLocation, useSelectionKey } from "@/lib/navigation/router-context";
 
 const SLIDE = "transition-transform duration-300 ease-smooth motion-reduce:transition-none md:transition-none";
 
@@ -18,6 +18,11 @@ export function InspectorShell({ children, inspector }: { children?: ReactNode; 
   const covered = !wide && Boolean(selectionKey && selection);
   const hidden = !wide && !covered;
   const { page, backButton, rememberFocus } = useFocusHandover(covered);
+  const { pathname } = useLocation();
+  // What was pressed has gone with its page: the next Tab goes on in the new one, not at the top of the window.
+  useEffect(() => {
+    if (document.activeElement === document.body) page.current?.focus({ preventScroll: true });
+  }, [pathname, page]);
 
   return (
     <div className="relative flex size-full min-w-0 overflow-clip">

@@ -1,6 +1,7 @@
 "use no memo"; // As in use-virtual-lines.
 
 import type { VirtualItem } from "@tanstack/react-virtual";
+import { useListKeys } from "@velto/ui/hooks/use-list-keys";
 import { type ReactNode, useMemo, useRef } from "react";
 import { useVirtualLines } from "@/components/list/use-virtual-lines";
 import type { LoanGroup, LoanGrouping } from "./loan-groups";
@@ -26,6 +27,7 @@ interface LoanRowsProps {
 /** Draws the loans in view, each group under a heading that stays while its loans scroll by. */
 export function LoanRows({ groups, groupBy, today, isNarrow, closed, onClosedChange }: LoanRowsProps) {
   const start = useRef<HTMLDivElement>(null);
+  const keys = useListKeys("[data-slot=loan-group] > *");
   const hasHeadings = groupBy !== "none";
   const lines = useMemo(() => layOutLines(groups, { hasHeadings, closed }), [groups, hasHeadings, closed]);
   const rowHeight = isNarrow ? NARROW_ROW_HEIGHT : ROW_HEIGHT;
@@ -64,7 +66,9 @@ export function LoanRows({ groups, groupBy, today, isNarrow, closed, onClosedCha
     items: drawn.filter(({ index }) => index >= block.first && index <= block.last),
   }));
   return (
-    <div style={{ height: virtualizer.getTotalSize() }}>
+    // Listens for the keys of its rows.
+    // oxlint-disable-next-line jsx-a11y/no-static-element-interactions
+    <div style={{ height: virtualizer.getTotalSize() }} {...keys}>
       <div ref={start} />
       {stack(blocks, margin, ({ key, start, end, items }) => (
         // The block is as high as its whole group: that is how long the heading sticks.

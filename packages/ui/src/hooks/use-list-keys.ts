@@ -1,0 +1,66 @@
+import { type FocusEvent, type KeyboardEvent, useRef } from "react";
+import { CONTROLS } from "../lib/controls";
+
+/** Where the arrows mean the text or the choice. */
+const OWN_ARROWS =
+  "input:not([type=checkbox]), textarea, select, [role=combobox], [role=slider], [contenteditable=true]";
+
+const stopsOf = (row: Element): HTMLElement[] => [
+  ...(row.matches(CONTROLS) ? [row as HTMLElement] : []),
+  ...row.querySelectorAll<HTMLElement>(CONTROLS),
+];
+
+/** Moves the focus to the list's edge, from where the Tab key goes on by itself. */
+function leave(list: Element, isBackwards: boolean): void {
+  const edge = document.createElement("span");
+  edge.tabIndex = -1;
+  edge.addEventListener("blur", () => edge.remove());
+  if (isBackwards) list.before(edge);
+  else list.after(edge);
+  edge.focus({ preventScroll: true });
+}
+
+/** From a control to the same one of the next row, or to the next one of its row. */
+function move(key: string, from: Element, list: Element, rows: string): HTMLElement | undefined {
+  const row = from.closest(rows);
+  if (!row) return undefined;
+  const stops = stopsOf(row);
+  const place = stops.indexOf(from as HTMLElement);
+  if (key === "ArrowLeft" || key === "ArrowRight") return stops[place + (key === "ArrowRight" ? 1 : -1)];
+  const all = [...list.querySelectorAll(rows)];
+  const others = key === "ArrowDown" ? all.slice(all.indexOf(row) + 1) : all.slice(0, all.indexOf(row)).reverse();
+  // From one box to the next, past headings that have none.
+  return others.map(stopsOf).find(({ length }) => length > place)?.[place];
+}
+
+/**
+ * Makes a list one stop of the Tab key, with arrows inside: what belongs to it, such as the form of its row, comes next, and
+ * nobody has to walk through hundreds of rows. `rows` selects them. For the element around the rows.
+ */
+export function useListKeys(rows: string) {
+  const last = useRef<HTMLElement>(null);
+  return {
+    onKeyDown: (event: KeyboardEvent<HTMLElement>) => {
+      const { currentTarget: list, key } = event;
+      const target = event.target as HTMLElement;
+      // The popup of a cell sends its events here, but floats elsewhere.
+      if (event.defaultPrevented || event.ctrlKey || event.metaKey || event.altKey || !list.contains(target)) return;
+      if (key === "Tab") return leave(list, event.shiftKey);
+      if (!key.startsWith("Arrow") || target.matches(OWN_ARROWS)) return;
+      const next = move(key, target, list, rows);
+      if (!next) return;
+      event.preventDefault();
+      next.focus();
+    },
+    onFocus: ({ currentTarget: list, target, relatedTarget }: FocusEvent<HTMLElement>) => {
+      if (!list.contains(target)) return;
+      const isArrival = relatedTarget instanceof Element && !list.contains(relatedTarget);
+      const known = last.current && list.contains(last.current) ? last.current : null;
+      const row =
+        list.querySelector(`:is(${rows}):is([aria-current=true], [data-active=true])`) ?? target.closest(rows);
+      last.current = target;
+      // Somebody comes back to where they were, or to the row that is open beside the list.
+      if (isArrival && target.matches(":focus-visible")) (known ?? (row && stopsOf(row)[0]))?.focus();
+    },
+  };
+}
