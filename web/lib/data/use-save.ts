@@ -23,7 +23,7 @@ interface SaveOptions<Args> {
    * For changes of a record: the record as the page shows it, or as the form was opened with. What others have changed
    * since stays. The function takes it as `seen`.
    */
-  shown?: (args: Args) => object | null | undefined;
+  shown?: "seen" extends keyof Args ? (args: Args) => object | null | undefined : never;
   /** Offers "Retry". Names what a call changes ("TASK:title"): an old value is never sent after a newer one. */
   retry?: (args: Args) => string;
 }
