@@ -169,10 +169,13 @@ export const update = memberMutation({
 /** One answer to a question that no control of the loan covers; null takes it back. */
 export const answer = memberMutation({
   right: "staff",
-  args: { scenarioId: v.string(), key: v.string(), value: v.union(vPricingAnswer, v.null()) },
-  handler: async (ctx, { scenarioId, key, value }) => {
+  args: { scenarioId: v.string(), key: v.string(), value: v.union(vPricingAnswer, v.null()), seen: v.optional(vSeen) },
+  handler: async (ctx, { scenarioId, key, value: given, seen }) => {
     const { scenario } = await scenarioById(ctx, scenarioId);
-    if (!isAnswer(key, value)) fail("Choose one of the answers to this question.");
+    if (!isAnswer(key, given)) fail("Choose one of the answers to this question.");
+    const tell = () => ({ name: "This answer", value: null });
+    const known = { value: scenario.pricingAnswers?.[key] ?? null };
+    const { value } = mergeChange(known, { value: given }, seen, { tell });
     const pricingAnswers = applySupplementalPricingAnswer(scenario.pricingAnswers ?? {}, key, value);
     await ctx.db.patch(scenario._id, { pricingAnswers, updatedAt: Date.now() });
   },

@@ -92,10 +92,12 @@ export const copy = memberMutation({
 
 export const activate = memberMutation({
   right: "staff",
-  args: { scenarioId: v.string() },
-  handler: async (ctx, { scenarioId }) => {
+  args: { scenarioId: v.string(), seen: v.optional(vSeen) },
+  handler: async (ctx, { scenarioId, seen }) => {
     const { scenario, loan } = await scenarioById(ctx, scenarioId);
-    if (loan.activeScenarioId === scenario._id) return;
+    const tell = () => ({ name: "The active scenario", value: null });
+    const { activeScenarioId } = mergeChange(loan, { activeScenarioId: scenario._id }, seen, { tell });
+    if (loan.activeScenarioId === activeScenarioId) return;
     await followProgram(ctx, loan, () => ctx.db.patch(loan._id, { activeScenarioId: scenario._id }));
     await followScenario(ctx, loan, scenario);
     await recordActivity(ctx, {

@@ -4,6 +4,7 @@ import type { QueryCtx } from "./_generated/server";
 import { fail } from "./lib/errors";
 import { fileUrl, takeFile } from "./lib/files/files";
 import { memberMutation, memberQuery, type MemberQueryCtx } from "./lib/functions";
+import { mergeChange, vSeen } from "./lib/mergeChange";
 import { ownRow } from "./lib/rows";
 import { organisationTables } from "./schema/organisation";
 
@@ -75,9 +76,13 @@ export const update = memberMutation({
       "textLogoWidth",
       "textLogoHeight",
     ),
+    seen: v.optional(vSeen),
   },
-  handler: async (ctx, { id, update: change }) => {
+  handler: async (ctx, { id, update, seen }) => {
     const settings = await ownRow(ctx, "marketingSettings", id);
+    const change = mergeChange(settings, update, seen, {
+      tell: (field) => (field === "domain" ? { name: "Website" } : {}),
+    });
     for (const [field, purpose] of Object.entries(LOGO_KEYS)) {
       const key = change[field as keyof typeof LOGO_KEYS];
       const isConfirmed = key === undefined || (await takeFile(ctx, key, purpose)).state === "confirmed";

@@ -10,6 +10,7 @@ import { rentNumber } from "./lib/calls/rentNumber";
 import { fail } from "./lib/errors";
 import { memberAction, memberMutation, memberQuery } from "./lib/functions";
 import { onePage } from "./lib/paging";
+import { mergeChange, vSeen } from "./lib/mergeChange";
 import { refuseLate, vPlacedAt } from "./lib/placedAt";
 import { ownRow, without } from "./lib/rows";
 import { TAKEN } from "./numberSetUp";
@@ -91,9 +92,11 @@ export const searchAvailable = memberAction({
 /** Gives a number to a member, whoever had it, or to the system pool. */
 export const assign = memberMutation({
   right: "admin",
-  args: { numberId: v.string(), assignment: vNumberAssignment },
-  handler: async (ctx, { numberId, assignment }) => {
+  args: { numberId: v.string(), assignment: vNumberAssignment, seen: v.optional(vSeen) },
+  handler: async (ctx, { numberId, assignment: given, seen }) => {
     const number = await ownRow(ctx, "telephonyNumbers", numberId);
+    const tell = () => ({ name: "The holder of this number", value: null });
+    const { assignment } = mergeChange(number, { assignment: given }, seen, { tell });
     await checkAssignment(ctx, number.orgId, assignment, number._id);
     const staysInPool = assignment.type === number.assignment.type;
     const assignedAt = staysInPool ? number.assignedAt : Date.now();

@@ -24,7 +24,11 @@ export function CompanyInfoPageClient() {
   const shown = { ...company, ...company.address };
   const saveField = useFieldSaver<CompanyFields>(company._id, useSaveCompany(), { ...FAILURE, shown });
   const saveMarketing = useSaveMarketingSettings();
-  const saveWebsite = useFieldSaver<{ domain: string }>(company._id, (changed) => saveMarketing(changed), FAILURE);
+  const saveWebsite = useFieldSaver<{ domain: string }>(
+    company._id,
+    (changed, sight) => saveMarketing(changed, { sight }),
+    { ...FAILURE, shown: { domain: marketing?.domain ?? "" } },
+  );
   const { name, nmlsNumber = "", address } = company;
   const state = stateItems.find(({ value }) => value === address?.state);
   return (

@@ -20,6 +20,7 @@ export function AssignmentPanel({ number }: { number: TelephonyNumber }) {
     title: "Unable to Assign Number",
     advice: "Try Again.",
     show: optimisticallyAssignNumber,
+    shown: () => number,
   });
   const submit = (assignment: NumberAssignment) => {
     void assignNumber({ assignment, numberId: number._id });
