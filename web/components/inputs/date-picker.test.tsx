@@ -45,7 +45,9 @@ it("reports a date cleared part by part once", async () => {
 
 it("fills the field from the calendar and empties it by the same day", async () => {
   const { reports, input } = await setUp("2024-05-01");
-  await page.getByRole("button", { name: "Select date" }).click();
+  page.getByRole("button", { name: "Select date" }).element().focus();
+  await userEvent.keyboard("{Enter}");
+  await expect.element(page.getByRole("button", { name: /May 1st/ })).toHaveFocus();
   await page.getByRole("button", { name: /May 17th/ }).click();
   expect(input.value).toBe("2024-05-17");
   await page.getByRole("button", { name: /May 17th/ }).click();

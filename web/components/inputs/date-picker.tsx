@@ -3,7 +3,7 @@ import { CalendarOne16 } from "@velto/ui/components/icons/16px/calendar-one";
 import { InputGroup, InputGroupAddon, InputGroupInput } from "@velto/ui/components/input-group";
 import { Popover } from "@velto/ui/components/popover";
 import { Refusal } from "@velto/ui/components/refusal";
-import { useId, useState } from "react";
+import { useId, useRef, useState } from "react";
 import { Calendar } from "./calendar";
 import { readDate, writeDate } from "./date-text";
 import { useDateText } from "./use-date-text";
@@ -26,6 +26,9 @@ export function DatePicker({ label, value, isLive = false, onValueChange, onValu
   const [initial] = useState(value);
   const [month, setMonth] = useState(() => readDate(value) ?? new Date());
   const refusalId = useId();
+  const popup = useRef<HTMLDivElement>(null);
+  /** The one day that is a stop: the arrows lead from it to the others. */
+  const focusedDay = () => popup.current?.querySelector<HTMLElement>("[role=gridcell] button[tabindex='0']");
   const name = label ? `Select ${label}` : "Select date";
   const { date, refusal, pick, inputProps } = useDateText({
     value: isLive ? value : initial,
@@ -61,7 +64,7 @@ export function DatePicker({ label, value, isLive = false, onValueChange, onValu
       </Refusal>
       <Popover.Portal>
         <Popover.Positioner align="start" sideOffset={8} alignOffset={-4}>
-          <Popover.Popup aria-label="Calendar">
+          <Popover.Popup ref={popup} aria-label="Calendar" initialFocus={focusedDay}>
             <Calendar
               mode="single"
               month={month}

@@ -3,10 +3,10 @@ import { render } from "vitest-browser-react";
 import { page, userEvent } from "vitest/browser";
 import { useListKeys } from "./use-list-keys";
 
-function Loans() {
+function Loans({ names = ["Ada", "Ben", "Cleo"] }: { names?: string[] }) {
   return (
     <div role="list" {...useListKeys("[role=listitem]")}>
-      {["Ada", "Ben", "Cleo"].map((name) => (
+      {names.map((name) => (
         <div key={name} role="listitem">
           <a href={`#${name}`}>{name}</a>
           <button type="button">Select {name}</button>
@@ -41,5 +41,14 @@ it("is one stop of the Tab key, with arrows inside", async () => {
   // A press goes where it points.
   await page.getByRole("button", { name: "Filter" }).click();
   await page.getByRole("button", { name: "Select Ada" }).click();
+  await expect.element(page.getByRole("button", { name: "Select Ada" })).toHaveFocus();
+});
+
+it("gives the focus to the row that takes the place of one that has left", async () => {
+  const { rerender } = await render(<Loans />);
+  page.getByRole("button", { name: "Select Ben" }).element().focus();
+  await rerender(<Loans names={["Ada", "Cleo"]} />);
+  await expect.element(page.getByRole("button", { name: "Select Cleo" })).toHaveFocus();
+  await rerender(<Loans names={["Ada"]} />);
   await expect.element(page.getByRole("button", { name: "Select Ada" })).toHaveFocus();
 });
