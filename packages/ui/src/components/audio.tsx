@@ -42,13 +42,19 @@ export type AudioProps = ComponentProps<"audio"> & {
 };
 
 /** Plays one recording. */
-export function Audio({ src, hideDropdown = false, className, ...props }: AudioProps) {
+export function Audio({
+  src,
+  hideDropdown = false,
+  className,
+  "aria-label": label = "Audio player",
+  ...props
+}: AudioProps) {
   const [player] = useState(() => new AudioPlayer());
   return (
     <PlayerContext value={player}>
       <Toolbar
         data-slot="audio"
-        aria-label="Audio player"
+        aria-label={label}
         className={cn(className, "@container w-full min-w-0 items-center gap-1.5! rounded-full! px-1.5!")}
       >
         <PlayerAudio src={src} {...props} />

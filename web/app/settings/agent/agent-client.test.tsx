@@ -17,6 +17,7 @@ async function open(options: Partial<AgentOptions> | null, role = "org:admin") {
   const { queryKey } = queryOptions(api.agentOptions.getMine, {});
   queryClient.setQueryData(queryKey, options);
   queryClient.setQueryData(queryOptions(api.organizationMemberships.getSelf, {}).queryKey, { role });
+  queryClient.setQueryData(queryOptions(api.agentOptions.getLogoCatalog, {}).queryKey, null);
   const mutation = vi.fn(async (_name: unknown, args: Record<string, Value>, change?: MutationOptions<typeof args>) => {
     const store = new QueryStore().add(api.agentOptions.getMine, {}, options);
     change?.optimisticUpdate?.(store, args);

@@ -16,7 +16,9 @@ export const SettingsAgentPage = preloadable(function SettingsAgentPage() {
   return (
     <SettingsShell>
       <Header />
-      <PreloadBoundary preloads={[queryPreload(api.agentOptions.getMine, {})]}>
+      <PreloadBoundary
+        preloads={[queryPreload(api.agentOptions.getMine, {}), queryPreload(api.agentOptions.getLogoCatalog, {})]}
+      >
         <Suspense fallback={<AgentContentSkeleton />}>
           <SettingsAgentPageClient />
         </Suspense>

@@ -10,7 +10,7 @@ import {
   SettingsCardRowTitle,
 } from "@/components/settings/settings-card";
 import { SettingsCatalogSearch } from "@/components/settings/settings-catalog";
-import { useQuery } from "@/lib/data/queries";
+import { useFastQuery } from "@/lib/data/queries";
 import type { AgentOptions, AgentOptionsUpdate } from "./show-agent-options";
 import { listProviders, type Provider } from "./provider-list";
 import { initials } from "./provider-names";
@@ -61,7 +61,7 @@ interface ProviderRowProps {
 
 function ProviderRow({ provider, mayApprove, mayApproveModels, onChange }: ProviderRowProps) {
   const { id, name, enabled, models } = provider;
-  const catalog = useQuery(api.agentOptions.getLogoCatalog);
+  const catalog = useFastQuery(api.agentOptions.getLogoCatalog, {});
   return (
     <SettingsCardRow className="flex-col items-stretch gap-2">
       <div className="flex items-center gap-3">
