@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { convex } from "@/lib/data/backend-client";
 import { holdPage } from "@/lib/data/hand-over";
 import { desktop } from "@/lib/desktop";
 import { mayLeaveOrganization } from "./switch-organization";
@@ -17,6 +18,9 @@ test.each([
   ["follows from where the member doesn't belong any more", true, [refused], true],
 ])("%s", async (_, isTyping, answers, leaves) => {
   vi.useFakeTimers({ toFake: ["setTimeout", "performance"] });
+  // Files before this one may have left a question to a backend that isn't there.
+  const line = { ...convex.connectionState(), hasInflightRequests: false };
+  vi.spyOn(convex, "connectionState").mockReturnValue(line);
   let asked = 0;
   vi.spyOn(desktop, "authRequest").mockImplementation(async ({ path }) => {
     if (!path.endsWith("/set-active")) return back;
