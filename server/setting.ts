@@ -1,6 +1,7 @@
-/** What the start script must have given in the environment. */
+/** What the start script, or whoever runs a service by itself, must have given in the environment. */
 export function setting(name: string): string {
   const value = process.env[name];
-  if (!value) throw new Error(`${name} is not set.`);
-  return value;
+  if (value) return value;
+  console.error(`${name} is not set. docs/server.md names all that a service needs.`);
+  process.exit(1);
 }
