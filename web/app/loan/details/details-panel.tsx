@@ -155,7 +155,7 @@ function DetailsPanelFields() {
     updateLoanSetup({ id: activeScenario._id, update }).catch((error: unknown) => showFailure(failure, error));
   };
 
-  const [service] = person?.militaryServices ?? [];
+  const [service, ...others] = person?.militaryServices ?? [];
   return (
     <Fields
       values={{
@@ -181,7 +181,7 @@ function DetailsPanelFields() {
             choices={MILITARY}
             value={service?.status.value}
             onValueChange={(value) =>
-              void savePerson({ militaryServices: value ? [{ ...service, status: { value } }] : [] })
+              void savePerson({ militaryServices: value ? [{ ...service, status: { value } }, ...others] : [] })
             }
           />
         ),
