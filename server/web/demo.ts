@@ -22,8 +22,8 @@ type Member = {
   left?: boolean;
 };
 
-/** Who begins a company of their own. */
-export type FirstAdmin = { name: string; email: string };
+/** A company that really exists, in place of the made-up one. Its loans are numbered by its name from the first one on. */
+export type OwnCompany = { name?: string | undefined; admin?: { name: string; email: string } | undefined };
 
 const admin: Member = { name: "Nora Castellan", role: "admin", image: nora, signsIn: true };
 
@@ -56,10 +56,12 @@ const furtherOfficers: Member[] = [
   "Leonie Marchetti",
 ].map((name) => ({ name, role: "loan_officer" }));
 
-const membersOf = (size: DemoSize, firstAdmin?: FirstAdmin): Member[] => {
-  if (size === "empty") return [firstAdmin ? { ...firstAdmin, role: "admin", signsIn: true } : admin];
+const membersOf = (size: DemoSize, own: OwnCompany): Member[] => {
+  if (size === "empty") return [own.admin ? { ...own.admin, role: "admin", signsIn: true } : admin];
   return size === "large" ? [...team, ...furtherOfficers] : team;
 };
+
+const slugOf = (name: string) => name.toLowerCase().replaceAll(/[^\p{L}\p{N}]+/gu, "-");
 
 /**
  * Makes the first organisation and its people, and tells their new passwords: they are stored nowhere. Until
@@ -69,13 +71,17 @@ export async function createDemoAccounts(
   auth: Auth,
   database: DatabaseSyncInstance,
   size: DemoSize,
-  firstAdmin?: FirstAdmin,
+  own: OwnCompany = {},
 ): Promise<Account[]> {
-  const organizationId = await createOrganization(auth, { name: "Tallowbridge Home Loans", slug: "tallowbridge" });
+  const company =
+    size === "empty" && own.name
+      ? { name: own.name, slug: slugOf(own.name) }
+      : { name: "Tallowbridge Home Loans", slug: "tallowbridge" };
+  const organizationId = await createOrganization(auth, company);
   const accounts: Account[] = [];
   const left: string[] = [];
-  for (const { name, role, image, signsIn, left: hasLeft, ...own } of membersOf(size, firstAdmin)) {
-    const email = own.email ?? `${name.split(" ")[0]!.toLowerCase()}@tallowbridge.example`;
+  for (const { name, role, image, signsIn, left: hasLeft, ...person } of membersOf(size, own)) {
+    const email = person.email ?? `${name.split(" ")[0]!.toLowerCase()}@tallowbridge.example`;
     const password = signsIn ? randomPassword() : undefined;
     const userId = await createPerson(auth, { name, email, image }, password);
     const memberId = await addMember(auth, { userId, organizationId, role });

@@ -2,7 +2,7 @@ import { join } from "node:path";
 import { connectedModels } from "@velto/ai/models";
 import type { Account } from "./accounts";
 import { AccountsError } from "./database";
-import type { DemoSize, FirstAdmin } from "./demo";
+import type { DemoSize, OwnCompany } from "./demo";
 import { startWebService } from "./service";
 import { endWith } from "../end-with";
 import { setting } from "../setting";
@@ -16,7 +16,7 @@ function demoSize(): DemoSize {
   throw new Error('VELTO_DEMO must be "demo", "large" or "empty".');
 }
 
-function firstAdmin(): FirstAdmin | undefined {
+function firstAdmin(): OwnCompany["admin"] {
   const { VELTO_ADMIN_NAME: name = "", VELTO_ADMIN_EMAIL: email = "" } = process.env;
   if (!name && !email) return undefined;
   if (name.trim() && /^[^\s@]+@[^\s@]+$/.test(email)) return { name: name.trim(), email };
@@ -50,7 +50,7 @@ const service = await startWebService({
   backendUrl: setting("VELTO_BACKEND_URL"),
   adminKey: setting("VELTO_ADMIN_KEY"),
   demo: demoSize(),
-  firstAdmin: firstAdmin(),
+  company: { name: process.env.VELTO_COMPANY_NAME?.trim(), admin: firstAdmin() },
   mail: { server: process.env.MAIL_URL, from: process.env.MAIL_FROM },
   listen: {
     ...(process.env.VELTO_WEB_HOST && { host: process.env.VELTO_WEB_HOST }),

@@ -374,7 +374,7 @@ test("people stay signed in over a restart, and changes wait for an absent backe
 test("a company of its own begins with whom its set-up names, who is told when the mail server is away", async () => {
   const elsewhere = await recordingBackend();
   const dataFolder = await mkdtemp(join(tmpdir(), "velto-web-"));
-  const firstAdmin = { name: "Ada Lindqvist", email: "Ada@lindqvist.example" };
+  const admin = { name: "Ada Lindqvist", email: "Ada@lindqvist.example" };
   const mail = { server: "smtp://127.0.0.1:1", from: "velto@lindqvist.example" };
   const own = await startWebService({
     mail,
@@ -382,11 +382,14 @@ test("a company of its own begins with whom its set-up names, who is told when t
     backendUrl: elsewhere.url,
     adminKey: "key",
     demo: "empty",
-    firstAdmin,
+    company: { name: "Lindqvist & Söhne", admin },
   });
   try {
     const [ada, ...others] = own.accounts;
-    expect([ada, others]).toMatchObject([{ ...firstAdmin, role: "admin" }, []]);
+    expect([ada, others]).toMatchObject([{ ...admin, role: "admin" }, []]);
+    expect([...elsewhere.rows.values()]).toContainEqual(
+      expect.objectContaining({ name: "Lindqvist & Söhne", slug: "lindqvist-söhne" }),
+    );
     const session = await signIn(own.origin, ada!);
     const { activeOrganizationId: organizationId } = (await session.send<Session>("/api/auth/get-session")).body
       .session;

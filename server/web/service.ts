@@ -19,7 +19,7 @@ import {
   installDemoTables,
   renewUnseen,
   type DemoSize,
-  type FirstAdmin,
+  type OwnCompany,
 } from "./demo";
 import { createHandOff, type HandOff } from "./hand-off";
 import { internalEndpoints } from "./internal";
@@ -46,8 +46,8 @@ type WebServiceOptions = {
   mail?: { server?: string | undefined; from?: string | undefined };
   /** What to make when there are no people yet. */
   demo: DemoSize;
-  /** Who has an "empty" company to themselves at first, in place of somebody made up. */
-  firstAdmin?: FirstAdmin | undefined;
+  /** Whose company it is, when it begins "empty". */
+  company?: OwnCompany;
 };
 
 export type WebService = {
@@ -145,13 +145,13 @@ async function refuseLostAccounts(backend: Backend, dataFolder: string): Promise
 async function firstAccounts(
   auth: Auth,
   { database }: Store,
-  { demo, firstAdmin }: WebServiceOptions,
+  { demo, company }: WebServiceOptions,
 ): Promise<Account[]> {
   installDemoTables(database);
   if (database.prepare("SELECT 1 FROM user LIMIT 1").get()) return renewUnseen(auth, database);
   database.exec("BEGIN");
   try {
-    const accounts = await createDemoAccounts(auth, database, demo, firstAdmin);
+    const accounts = await createDemoAccounts(auth, database, demo, company);
     database.exec("COMMIT");
     return accounts;
   } catch (error) {
