@@ -81,6 +81,7 @@ it("follows the keys until the pointer that rests under it moves", async () => {
   );
   const trigger = page.getByText("Actions");
   await trigger.click();
+  await expect.element(page.getByText("Stage")).toBeVisible();
   const { x, y } = page.getByText("Stage").element().getBoundingClientRect();
   await userEvent.keyboard("{Escape}");
   await expect.element(page.getByText("Stage")).not.toBeInTheDocument();
