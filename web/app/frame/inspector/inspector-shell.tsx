@@ -2,8 +2,8 @@ import { Button } from "@velto/ui/components/button";
 import { ArrowLeft16 } from "@velto/ui/components/icons/16px/arrow-left";
 import { cn } from "@velto/ui/lib/cn";
 import { useQueryState } from "nuqs";
-import { type ReactNode, startTransition, useEffect, useRef } from "react";
-import { useInspectorDesktop } from "./use-inspector-selection";
+import { type ReactNode, startTransition, useEffect, useRef, useState } from "react";
+import { ShownRecordContext, useInspectorDesktop } from "./use-inspector-selection";
 import { useLocation, useSelectionKey } from "@/lib/navigation/router-context";
 
 const SLIDE = "transition-transform duration-300 ease-smooth motion-reduce:transition-none md:transition-none";
@@ -17,7 +17,15 @@ export function InspectorShell({ children, inspector }: { children?: ReactNode; 
   const wide = useInspectorDesktop();
   const covered = !wide && Boolean(selectionKey && selection);
   const hidden = !wide && !covered;
-  const { page, backButton, rememberFocus } = useFocusHandover(covered);
+  const { page, backButton, rememberFocus } = useFocusHandover(covered, hidden);
+  const shown = useRef("");
+  const [tellShown] = useState(() => (id: string) => {
+    shown.current = id;
+  });
+  // Whoever works on a record has picked it: a narrower window or a new first row mustn't take it away.
+  const pickShown = () => {
+    if (selectionKey && !selection && shown.current) void setSelection(shown.current);
+  };
   const { pathname } = useLocation();
   // What was pressed has gone with its page: the next Tab goes on in the new one, not at the top of the window.
   useEffect(() => {
@@ -25,68 +33,74 @@ export function InspectorShell({ children, inspector }: { children?: ReactNode; 
   }, [pathname, page]);
 
   return (
-    <div className="relative flex size-full min-w-0 overflow-clip">
-      {/* Listens for the focus that its controls receive. */}
-      {/* oxlint-disable-next-line jsx-a11y/no-static-element-interactions */}
-      <div
-        ref={page}
-        data-slot="inspector-main"
-        tabIndex={-1}
-        inert={covered}
-        onFocus={rememberFocus}
-        className={cn("flex min-w-0 flex-1 flex-col outline-none", SLIDE, covered && "max-md:-translate-x-full")}
-      >
-        {children}
-      </div>
-      <div
-        data-slot="inspector-panel"
-        inert={hidden}
-        aria-hidden={hidden || undefined}
-        className={cn(
-          "bg-background flex flex-col max-md:absolute max-md:inset-0 md:contents",
-          SLIDE,
-          !covered && "max-md:translate-x-full",
-        )}
-      >
-        <Button
-          ref={backButton}
-          variant="ghost"
-          className="m-3 self-start md:hidden"
-          onClick={() => startTransition(() => void setSelection(null))}
+    <ShownRecordContext value={tellShown}>
+      <div className="relative flex size-full min-w-0 overflow-clip">
+        {/* Listens for the focus that its controls receive. */}
+        {/* oxlint-disable-next-line jsx-a11y/no-static-element-interactions */}
+        <div
+          ref={page}
+          data-slot="inspector-main"
+          tabIndex={-1}
+          inert={covered}
+          onFocus={rememberFocus}
+          className={cn("flex min-w-0 flex-1 flex-col outline-none", SLIDE, covered && "max-md:-translate-x-full")}
         >
-          <ArrowLeft16 />
-          Back
-        </Button>
-        {selectionKey ? (
-          <div
-            data-slot="inspector-container"
-            data-variant="default"
-            className="flex min-h-0 min-w-0 flex-col max-md:flex-1 md:shrink-0"
+          {children}
+        </div>
+        <div
+          data-slot="inspector-panel"
+          inert={hidden}
+          aria-hidden={hidden || undefined}
+          onFocus={pickShown}
+          className={cn(
+            "bg-background flex flex-col max-md:absolute max-md:inset-0 md:contents",
+            SLIDE,
+            !covered && "max-md:translate-x-full",
+          )}
+        >
+          <Button
+            ref={backButton}
+            variant="ghost"
+            className="m-3 self-start md:hidden"
+            onClick={() => startTransition(() => void setSelection(null))}
           >
-            {inspector}
-          </div>
-        ) : (
-          inspector
-        )}
+            <ArrowLeft16 />
+            Back
+          </Button>
+          {selectionKey ? (
+            <div
+              data-slot="inspector-container"
+              data-variant="default"
+              className="flex min-h-0 min-w-0 flex-col max-md:flex-1 md:shrink-0"
+            >
+              {inspector}
+            </div>
+          ) : (
+            inspector
+          )}
+        </div>
       </div>
-    </div>
+    </ShownRecordContext>
   );
 }
 
 /** Moves the focus into an inspector that covers the page, and back to where it was. */
-function useFocusHandover(covered: boolean) {
+function useFocusHandover(covered: boolean, hidden: boolean) {
   const page = useRef<HTMLDivElement>(null);
   const backButton = useRef<HTMLButtonElement>(null);
   const lastFocused = useRef<Element>(null);
   const wasCovered = useRef(false);
   useEffect(() => {
-    if (covered) backButton.current?.focus({ preventScroll: true });
-    else if (wasCovered.current) {
+    const back = backButton.current;
+    const isInside = document.activeElement !== back && back?.parentElement?.contains(document.activeElement);
+    if (covered && !isInside) back?.focus({ preventScroll: true });
+    // In a window that has become wide enough for both, whoever types in the inspector goes on.
+    else if (wasCovered.current && (hidden || !isInside)) {
       const target = lastFocused.current?.isConnected ? lastFocused.current : page.current;
       (target as HTMLElement | null)?.focus({ preventScroll: true });
     }
     wasCovered.current = covered;
-  }, [covered]);
+  }, [covered, hidden]);
   return {
     page,
     backButton,
