@@ -58,7 +58,8 @@ function SidebarDrawer({ children, ...props }: DrawerProps<unknown>) {
   return (
     <Drawer open={openMobile} onOpenChange={setOpenMobile} {...props}>
       <DrawerSwipeArea className="h-9" />
-      <DrawerPopup showBar className="text-sidebar-foreground">
+      {/* What runs in the sidebar runs on while it is closed. */}
+      <DrawerPopup showBar className="text-sidebar-foreground" portalProps={{ keepMounted: true }}>
         <DrawerHeader className="sr-only">
           <DrawerTitle>Sidebar</DrawerTitle>
           <DrawerDescription>Displays the mobile sidebar.</DrawerDescription>

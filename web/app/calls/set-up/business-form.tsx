@@ -23,6 +23,7 @@ import { SelectButton } from "@velto/ui/components/select";
 import { formatZipCode } from "@velto/utils/zip-code";
 import { createContext, type ReactNode, use } from "react";
 import { PatternFormat } from "react-number-format";
+import { FormatterInput } from "@/components/inputs/formatter-input";
 import { OptionPicker } from "@/components/inputs/option-picker";
 import { PhoneNumberInput } from "@/components/inputs/phone-number-input";
 import { websiteAddress, withoutScheme } from "./business-texts";
@@ -179,16 +180,13 @@ function TextField({ label, name, description, read = (typed) => typed, ...input
   );
 }
 
-/** The kit's input, without the handler that the mask has taken over. */
-const MaskedInput = (props: Omit<InputProps, "onValueChange">) => <Input {...props} />;
-
 function EinField() {
   const { business, change, pending } = useEditing();
   return (
     <Field disabled={pending} className="w-full">
       <FieldLabel>EIN</FieldLabel>
       <PatternFormat
-        customInput={MaskedInput}
+        customInput={FormatterInput}
         format="##-#######"
         valueIsNumericString
         required

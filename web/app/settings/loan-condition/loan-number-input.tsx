@@ -1,7 +1,7 @@
-import { Input, type InputProps } from "@velto/ui/components/input";
 import { pastedNumbers } from "@velto/ui/lib/pasted-numbers";
 import { SELECT_ON_ENTRY } from "@velto/ui/lib/select-on-entry";
 import { NumberFormatBase, type NumberFormatValues, NumericFormat, type SourceInfo } from "react-number-format";
+import { FormatterInput } from "@/components/inputs/formatter-input";
 
 interface LoanNumberInputProps {
   id?: string;
@@ -16,9 +16,6 @@ interface LoanNumberInputProps {
   multiple?: boolean;
   allowNegative?: boolean;
 }
-
-/** The kit's input, without the handler that the formatter has taken over. */
-const Field = (props: Omit<InputProps, "onValueChange">) => <Input {...props} />;
 
 const grouped = (piece: string) => {
   const [whole = "", ...cents] = piece.split(".");
@@ -40,7 +37,7 @@ export function LoanNumberInput({
   const shared = {
     ...props,
     value,
-    customInput: Field,
+    customInput: FormatterInput,
     onValueChange: (next: NumberFormatValues, { source }: SourceInfo) => {
       if (source === "event") onValueChange(next.value);
     },
