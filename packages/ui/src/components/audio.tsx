@@ -69,8 +69,12 @@ export function Audio({
           <MuteButton />
           <VolumeSlider />
         </ToolbarGroup>
-        <Bar />
-        {!hideDropdown && <RecordingMenu src={src} />}
+        {!hideDropdown && (
+          <>
+            <Bar />
+            <RecordingMenu src={src} />
+          </>
+        )}
       </Toolbar>
     </PlayerContext>
   );
