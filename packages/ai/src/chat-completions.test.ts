@@ -121,6 +121,16 @@ test.each<[string, string[], ModelPiece[]]>([
     [event({ content: "\n<thi" }), event({ content: "nk>Poor lead.</th" }), event({ content: "ink>\n\nHi!" }, "stop")],
     [thought("Poor lead."), said("Hi!")],
   ],
+  [
+    "thoughts in the middle, in capitals",
+    [event({ content: "Hi! <THI" }), event({ content: "NKING>Poor lead.</THINKING> When" }), event({}, "stop")],
+    [said("Hi! "), thought("Poor lead."), said("When")],
+  ],
+  [
+    "thoughts that never end",
+    [event({ content: "Hi! <think>Poor lead." }, "stop")],
+    [said("Hi! "), thought("Poor lead."), { type: "cut", by: "length" }],
+  ],
   ["a mark that is none", [event({ content: "<th" }), event({ content: "is>" }, "stop")], [said("<this>")]],
   ["thoughts alone", [event({ content: "<think>Hm" }, "length")], [thought("Hm"), { type: "cut", by: "length" }]],
 ])("tells %s from a whole answer", async (_, chunks, pieces) => {

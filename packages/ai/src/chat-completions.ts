@@ -188,6 +188,8 @@ class Reading {
     this.#parser.feed("\n\n");
     if (!this.#isDone) throw new Error(BROKEN_OFF);
     for (const { type, text } of this.#thoughts.end()) this.#say(type, text);
+    // Some servers call it an end when a model runs out of room in the midst of its thoughts.
+    if (this.#thoughts.isThinking && this.#calls.size === 0) this.#cut ??= "length";
     if (this.#cut) this.#pieces.push({ type: "cut", by: this.#cut });
     // Nobody knows what the last words of a call would have been.
     else

@@ -2,58 +2,74 @@ import type { ModelPiece } from "./model";
 
 type Piece = Extract<ModelPiece, { text: string }>;
 
-const BEGIN = "<think>";
-const END = "</think>";
+/** Between which marks open models think, where their server doesn't part that from the text. In any case of letters. */
+const MARKS = [
+  ["<think>", "</think>"],
+  ["<thinking>", "</thinking>"],
+  ["[think]", "[/think]"],
+] as const;
 
-/** Parts a text from the thoughts that some open models write in front of it. */
+/** Parts a text from the thoughts in it. */
 export class Thoughts {
-  #state: "waiting" | "thinking" | "speaking" = "waiting";
+  /** What ends the thought that is going on. */
+  #end: string | undefined;
   /** What may become one of the marks. */
   #held = "";
+  /** Space around thoughts belongs to them, as long as words stay apart. */
+  #dropsSpace = true;
+  #endsInSpace = true;
+
+  /** A thought has begun, and not come to its end. */
+  get isThinking(): boolean {
+    return this.#end !== undefined;
+  }
 
   take(given: string): Piece[] {
-    if (this.#state === "speaking") return [{ type: "text", text: given }];
     this.#held += given;
-    if (this.#state === "waiting") {
-      const text = this.#held.trimStart();
-      if (BEGIN.startsWith(text)) return [];
-      if (!text.startsWith(BEGIN)) return this.#speak(this.#held);
-      this.#state = "thinking";
-      this.#held = text.slice(BEGIN.length);
+    const found: Piece[] = [];
+    for (;;) {
+      // Some letters of other languages grow when they are made small.
+      const text = this.#held.replace(/[A-Z]+/g, (capitals) => capitals.toLowerCase());
+      const marks = this.#end === undefined ? MARKS.map(([begin]) => begin) : [this.#end];
+      const [next] = marks
+        .map((mark) => ({ mark, at: text.indexOf(mark) }))
+        .filter(({ at }) => at >= 0)
+        .toSorted((a, b) => a.at - b.at);
+      if (!next) return [...found, ...this.#say(text.length - begunMark(text, marks))];
+      found.push(...this.#say(next.at));
+      this.#held = this.#held.slice(next.mark.length);
+      this.#dropsSpace = this.#endsInSpace;
+      this.#end = this.#end === undefined ? MARKS.find(([begin]) => begin === next.mark)![1] : undefined;
     }
-    const end = this.#held.indexOf(END);
-    if (end < 0) return this.#think(this.#held.length - begunMark(this.#held));
-    const thoughts = this.#think(end);
-    const text = this.#held.slice(END.length).trimStart();
-    return [...thoughts, ...this.#speak(text)];
   }
 
   /** The answer is over. */
   end(): Piece[] {
-    const type = this.#state === "thinking" ? "reasoning" : "text";
-    return pieces(type, this.#held);
+    return this.#say(this.#held.length);
   }
 
-  #think(length: number): Piece[] {
-    const thought = this.#held.slice(0, length);
+  #say(length: number): Piece[] {
+    const said = this.#held.slice(0, length);
     this.#held = this.#held.slice(length);
-    return pieces("reasoning", thought);
-  }
-
-  #speak(text: string): Piece[] {
-    this.#state = "speaking";
-    this.#held = "";
-    return pieces("text", text);
+    if (this.#end !== undefined) return said ? [{ type: "reasoning", text: said }] : [];
+    const text = this.#dropsSpace ? said.trimStart() : said;
+    if (!text) return [];
+    this.#dropsSpace = false;
+    this.#endsInSpace = /\s$/.test(text);
+    return [{ type: "text", text }];
   }
 }
 
-const pieces = (type: Piece["type"], text: string): Piece[] => (text ? [{ type, text }] : []);
-
-/** How much of the closing mark a text ends with. */
-function begunMark(text: string): number {
-  for (let length = END.length - 1; length > 0; length -= 1) if (text.endsWith(END.slice(0, length))) return length;
-  return 0;
+/** How much of a mark a text ends with. */
+function begunMark(text: string, marks: readonly string[]): number {
+  const begun = marks.map((mark) => {
+    for (let length = mark.length - 1; length > 0; length -= 1) if (text.endsWith(mark.slice(0, length))) return length;
+    return 0;
+  });
+  return Math.max(...begun);
 }
+
+const ENDS = new RegExp(MARKS.map(([, end]) => end.replace(/[[\]]/g, String.raw`\$&`)).join("|"), "i");
 
 /** What a finished text says. Servers that begin the thoughts themselves send only their end. */
-export const withoutThoughts = (text: string): string => text.split(END).at(-1) ?? text;
+export const withoutThoughts = (text: string): string => text.split(ENDS).at(-1) ?? text;

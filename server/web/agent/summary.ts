@@ -1,4 +1,5 @@
 import type { ModelMessage } from "@velto/ai/model";
+import { withoutThoughts } from "@velto/ai/thoughts";
 import type { Conversation } from "./conversation";
 import { SUMMARY_INSTRUCTIONS } from "./instructions";
 import { chooseModel } from "./member";
@@ -88,8 +89,12 @@ async function ask(conversation: Conversation, transcript: string, signal: Abort
   const { model } = await chooseModel(conversation.backend(), { modelId: conversation.context.turn?.modelId });
   const messages: ModelMessage[] = [{ role: "user", text: transcript }];
   let summary = "";
-  for await (const piece of model.connect().answer({ instructions: SUMMARY_INSTRUCTIONS, messages, signal }))
+  for await (const piece of model.connect().answer({ instructions: SUMMARY_INSTRUCTIONS, messages, signal })) {
     if (piece.type === "text") summary += piece.text;
+    // "I can't help with that." would be all that is left of the conversation.
+    if (piece.type === "cut") throw new Error(`The model didn't finish its summary (${piece.by}).`);
+  }
+  summary = withoutThoughts(summary);
   if (!summary.trim()) throw new Error("The model gave no summary.");
   return summary;
 }
