@@ -323,6 +323,32 @@ test("a change that is refused half-way says what was changed before", async () 
   );
 });
 
+test("consent holds for what was shown: a loan that has changed meanwhile stays as it is", async () => {
+  const change = (index: number, loanAmount: number) => ({
+    index,
+    function: { name: "update_loan", arguments: JSON.stringify({ loanKey: "LAK-018", loanAmount }) },
+  });
+  const heard = await connectModel({ tool_calls: [change(0, 400_000), change(1, 410_000)] }, { content: "I see." });
+  const sessionId = await open();
+  await say(sessionId, "Change it");
+  const asked = await vi.waitUntil(async () => {
+    const events = await until(sessionId, "input.requested");
+    const requests = events.flatMap((event) => (event.type === "input.requested" ? [event.data.request] : []));
+    return requests.length === 2 && requests;
+  });
+  for (const { requestId } of asked) await post(`/${sessionId}`, { response: { requestId, optionId: "approve" } });
+  await until(sessionId, "turn.completed");
+  expect(
+    heard
+      .at(-1)!
+      .messages.slice(-2)
+      .map(({ content }) => content),
+  ).toEqual([
+    expect.stringContaining("→ $400,000"),
+    '{"error":"Nothing was changed: this is no longer as it was when you were asked."}',
+  ]);
+});
+
 test.each([
   [{ borrowerPhone: "", borrowerEmail: null, stage: "processing" }, /^\{"error":"Nothing would change/],
   [{ borrowerPhone: "banana" }, /can't be read as a phone number/],

@@ -36,7 +36,7 @@ export async function beginCall(call: ModelCall, context: ToolContext): Promise<
     if (!input) throw new ToolError("The arguments must be a JSON object.");
     const outcome = await tool.begin(input, context);
     if ("result" in outcome) return succeeded(outcome.result);
-    if ("plan" in outcome) return { toolCallId, toolName, request: approval(outcome.plan), plan: outcome.plan };
+    if ("plan" in outcome) return { toolCallId, toolName, input, request: approval(outcome.plan), plan: outcome.plan };
     return { toolCallId, toolName, request: question(outcome.question) };
   } catch (error) {
     context.signal.throwIfAborted();
@@ -81,16 +81,26 @@ export function readText(text: string): string {
   return text;
 }
 
+/** Consent covers what was shown, and somebody may have changed the loan since: then nothing runs, and it is asked anew. */
+async function planNow({ toolName, input, plan }: OpenRequest, context: ToolContext): Promise<Plan | undefined> {
+  const tool = input && tools.get(toolName);
+  if (!tool || !plan) return plan;
+  const outcome = await tool.begin(input, context);
+  if ("plan" in outcome && outcome.plan.prompt === plan.prompt) return outcome.plan;
+  throw new ToolError("Nothing was changed: this is no longer as it was when you were asked.");
+}
+
 /** Runs exactly what was shown when the member was asked. */
 export async function settleRequest(
-  { plan }: OpenRequest,
+  open: OpenRequest,
   { optionId, answer }: { optionId: string | undefined; answer: string },
-  backend: () => ConvexHttpClient,
+  { backend, signal }: { backend: () => ConvexHttpClient; signal: AbortSignal },
 ): Promise<Result> {
-  if (!plan) return succeeded({ answer });
+  if (!open.plan) return succeeded({ answer });
   if (optionId !== APPROVE) return { told: { denied: true }, heard: { error: "The member denied this." } };
   const done: string[] = [];
   try {
+    const plan = (await planNow(open, { backend: backend(), signal })) ?? open.plan;
     for (const write of plan.writes) {
       await carryOut(write, backend());
       if (write.told) done.push(write.told);

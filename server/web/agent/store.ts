@@ -13,6 +13,8 @@ export interface Owner {
 export interface OpenRequest {
   toolCallId: string;
   toolName: string;
+  /** What the model gave, to see later whether it still comes to the same. */
+  input?: Record<string, unknown>;
   request: AgentInputRequest;
   plan?: Plan;
 }

@@ -130,7 +130,7 @@ export function takeAnswer(
   return async (signal) => {
     // Once it is stored as answered, no restart can run it a second time.
     await conversation.log.stored();
-    settle(conversation, open, await settleRequest(open, given, () => conversation.backend()));
+    settle(conversation, open, await settleRequest(open, given, { backend: () => conversation.backend(), signal }));
     signal.throwIfAborted();
     if (conversation.turn.requests.length > 0) return conversation.keep("waiting");
     await endStep(conversation, signal);

@@ -35,7 +35,8 @@ export function InputRequestActions({ canRespond, onInputResponses, part }: Inpu
               size="sm"
               variant={style === "danger" ? "destructive-outline" : plain}
               disabled={!canRespond}
-              onClick={() => void onInputResponses([{ optionId: id, requestId }])}
+              // The next request moves up at once, and the second half of a double click isn't meant for it.
+              onClick={({ detail }) => detail < 2 && void onInputResponses([{ optionId: id, requestId }])}
             >
               {label}
             </Button>
