@@ -192,4 +192,9 @@ test("records that no device took up are closed, and all live ones when the comp
   await start(fresh, "Nora", BORROWER);
   await backend.mutation(internal.telephony.companyStarted, { at: 1 });
   expect(await statusOf(fresh)).toBe("failed");
+  const arrival = { from: BORROWER, to: NORA, at: Date.now() };
+  const { voiceCallId: silent } = (await backend.mutation(internal.telephony.callArrived, arrival))!;
+  vi.advanceTimersByTime(16 * 60_000);
+  await backend.mutation(internal.telephony.closeForgotten, {});
+  expect(await statusOf(silent), "no news of its end").toBe("missed");
 });

@@ -332,10 +332,23 @@ export const companyStarted = internalMutation({
   },
 });
 
-/** Closes records whose device never called: the page was closed, or the call was dropped at once. */
+/** Longer than anything rings or any message takes, with time for news of a company that was away. */
+const LONGEST_WAIT = 15 * 60_000;
+
+/**
+ * Closes records whose device never called: the page was closed, or the call was dropped at once. The same for calls that
+ * nobody answered and of whose end no news came.
+ */
 export const closeForgotten = internalMutation({
   args: {},
   handler: async (ctx) => {
+    for (const status of ["ringing", "voicemail"] as const) {
+      const silent = await ctx.db
+        .query("phoneCalls")
+        .withIndex("by_status_startedAt", (q) => q.eq("status", status).lt("startedAt", Date.now() - LONGEST_WAIT))
+        .take(100);
+      for (const call of silent) await endCall(ctx, call, "no_answer", Date.now());
+    }
     const forgotten = await ctx.db
       .query("phoneCalls")
       .withIndex("by_status_startedAt", (q) => q.eq("status", undefined))

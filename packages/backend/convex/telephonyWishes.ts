@@ -3,7 +3,6 @@ import { internal } from "./_generated/api";
 import { participantByLabel } from "./lib/calls/participants";
 import { recordingAddress } from "./lib/calls/recordings";
 import { internalAction, internalMutation, internalQuery } from "./lib/functions";
-import type { FieldsOf } from "./lib/rows";
 import { callIn as playCaller, type PartnerCall, telephonyPartner } from "./partners/telephony";
 
 // What is asked of the telephone company. A wish that it refuses is written where the screens show it.
@@ -54,7 +53,11 @@ export const invite = internalAction({
     const { from, target, partnerCall } = wish;
     await telephonyPartner()
       .invite(partnerCall, { label, from, target })
-      .catch(() => ctx.runMutation(internal.telephonyWishes.refuse, { id, label, status: "failed" }));
+      .catch(() => {
+        const failed = { voiceCallId: id, label, at: Date.now(), status: "failed", outcome: "failed" } as const;
+        // Whoever placed the call would wait for somebody who isn't being rung.
+        return ctx.runMutation(internal.telephony.participantChanged, failed);
+      });
     return null;
   },
 });
@@ -67,22 +70,17 @@ export const hold = internalAction({
     await telephonyPartner()
       .hold(wish.partnerCall, label, held)
       .catch(() =>
-        ctx.runMutation(internal.telephonyWishes.refuse, { id, label, holdError: "The hold couldn't be changed." }),
+        ctx.runMutation(internal.telephonyWishes.refuseHold, { id, label, holdError: "The hold couldn't be changed." }),
       );
     return null;
   },
 });
 
-const vRefusal = {
-  status: v.optional(v.literal("failed")),
-  holdError: v.optional(v.string()),
-} satisfies FieldsOf<"phoneCallParticipants">;
-
-export const refuse = internalMutation({
-  args: { ...vWish, ...vRefusal },
-  handler: async (ctx, { id, label, ...outcome }) => {
+export const refuseHold = internalMutation({
+  args: { ...vWish, holdError: v.string() },
+  handler: async (ctx, { id, label, holdError }) => {
     const participant = await participantByLabel(ctx, id, label);
-    if (participant) await ctx.db.patch(participant._id, { ...outcome, requestedHeld: undefined });
+    if (participant) await ctx.db.patch(participant._id, { holdError, requestedHeld: undefined });
   },
 });
 

@@ -71,7 +71,9 @@ test("a signed call to our number joins a conference and rings its holder; unsig
   // From now on the company writes down what is said.
   const update = { realtimeTranscriptionEnabled: true };
   await nora.mutation(api.automationSettings.update, { update });
-  const [, id = ""] = /<Start><Transcription [^>]*voiceCallId=(\w+)/.exec(await (await post("arrive", fields)).text())!;
+  const recorded = await (await post("arrive", fields)).text();
+  expect(recorded).toMatch(/<Response><Say>This call is recorded.<\/Say>.*<Dial>/);
+  const [, id = ""] = /<Start><Transcription [^>]*voiceCallId=(\w+)/.exec(recorded)!;
   await backend.mutation(internal.telephony.participantChanged, {
     voiceCallId: id,
     label: "callee",
@@ -88,6 +90,32 @@ test("a signed call to our number joins a conference and rings its holder; unsig
   await say("inbound_track", "Hi!");
   const call = await nora.query(api.voiceCalls.getCallInfo, { id });
   expect(call?.voiceCall.transcription).toBe("Nora: Hello, this is Nora.\n+18045550101: Hi!");
+});
+
+test("a caller whose member has no device on speaks to the recorder, once, whoever is told of first", async () => {
+  const { backend, asked, post } = await open();
+  const join = { StatusCallbackEvent: "participant-join", ParticipantLabel: "caller", CallSid: "line" };
+  for (const isJoinFirst of [true, false]) {
+    await post("arrive", { From: CALLER, To: NUMBER });
+    const id = (await backend.run((ctx) => ctx.db.query("phoneCalls").order("desc").first()))!._id;
+    const before = asked.length;
+    if (isJoinFirst) await post(`conference?voiceCallId=${id}`, join);
+    await post(`leg?voiceCallId=${id}&label=callee`, { CallStatus: "no-answer", CallSid: "device" });
+    await post(`conference?voiceCallId=${id}`, join);
+    await post(`conference?voiceCallId=${id}`, join);
+    expect(asked.slice(before)).toEqual([
+      ["Calls/line", expect.objectContaining({ Url: expect.stringContaining("/twilio/message?") as string })],
+    ]);
+  }
+  expect(await (await post("message-taken", {})).text()).toContain("<Hangup>");
+});
+
+test("a number that the company won't dial ends the call", async () => {
+  const { members, nora, post } = await open();
+  vi.stubGlobal("fetch", async () => new Response("{}", { status: 400 }));
+  const id = await nora.mutation(api.voiceCalls.insertOutbound, {});
+  await post("place", { From: `client:${members.Nora}`, To: CALLER, voiceCallId: id });
+  expect((await nora.query(api.voiceCalls.getCallInfo, { id }))!.voiceCall.terminalStatus).toBe("failed");
 });
 
 /** Every order in which the telephone company may tell. */

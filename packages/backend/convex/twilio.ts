@@ -33,8 +33,11 @@ async function joinConference(ctx: ActionCtx, voiceCallId: string, greetingUrl =
   const { isLive, isRecorded } = await ctx.runQuery(internal.transcripts.habits, { voiceCallId });
   const statusCallbackUrl = callback("words", { voiceCallId });
   const words = isLive && markup("Start", {}, markup("Transcription", { statusCallbackUrl, track: "both_tracks" }));
-  return instructions(words || "", conference(voiceCallId, isRecorded, greetingUrl));
+  // Whoever waits alone in a conference hears no announcement yet.
+  return instructions(isRecorded ? ANNOUNCEMENT : "", words || "", conference(voiceCallId, isRecorded, greetingUrl));
 }
+
+const ANNOUNCEMENT = markup("Say", {}, "This call is recorded.");
 
 const conference = (voiceCallId: string, isRecorded: boolean, greetingUrl: string) =>
   markup(
@@ -105,18 +108,26 @@ async function followConference(ctx: ActionCtx, fields: Fields): Promise<void> {
   const change = CHANGES[event];
   if (!change) return;
   const names = { legId: fields.CallSid, providerCallId: fields.ConferenceSid };
+  const isJoining = event === "participant-join";
+  const before = isJoining ? await findCall(ctx, voiceCallId) : null;
   await ctx.runMutation(internal.telephony.participantChanged, { voiceCallId, label, at, ...names, ...change });
-  if (event === "participant-join") await welcome(ctx, fields);
+  if (isJoining) await welcome(ctx, fields, before?.callerLine === undefined);
 }
 
 const findCall = (ctx: ActionCtx, id: string) =>
   ctx.runQuery(internal.telephonyWishes.find, { id: id as Id<"phoneCalls"> });
 
-/** Tells somebody who joins that the call is recorded, or that it is over: they may have answered at the last moment. */
-async function welcome(ctx: ActionCtx, { voiceCallId = "", ConferenceSid = "", CallSid = "" }: Fields): Promise<void> {
+/**
+ * Tells somebody who joins that the call is recorded, or that it is over: they may have answered at the last moment. A
+ * caller whose call was declined before they came goes to the recorder, once.
+ */
+async function welcome(ctx: ActionCtx, fields: Fields, isFirst: boolean): Promise<void> {
+  const { voiceCallId = "", ConferenceSid = "", CallSid = "", ParticipantLabel: label } = fields;
   const room = `Conferences/${encodeURIComponent(ConferenceSid)}`;
   const call = await findCall(ctx, voiceCallId);
   if (call?.isOver) return company()(room, { Status: "completed" });
+  if (label === "caller")
+    return isFirst && call?.isAtRecorder && call.callerLine ? playRecorder(ctx, voiceCallId, call) : undefined;
   const { isRecorded } = await ctx.runQuery(internal.transcripts.habits, { voiceCallId });
   if (isRecorded)
     await company()(`${room}/Participants/${encodeURIComponent(CallSid)}`, { AnnounceUrl: callback("announcement") });
@@ -147,7 +158,7 @@ async function followLeg(ctx: ActionCtx, fields: Fields): Promise<void> {
     return;
   }
   const [outcome, failureReason] = OUTCOMES[CallStatus] ?? [];
-  if (outcome && label === "callee" && (await sendToRecorder(ctx, voiceCallId, call))) return;
+  if (outcome && label === "callee" && (await sendToRecorder(ctx, voiceCallId))) return;
   const change = outcome
     ? { status: "failed" as const, outcome, ...(failureReason && { failureReason }) }
     : { left: true as const };
@@ -155,20 +166,25 @@ async function followLeg(ctx: ActionCtx, fields: Fields): Promise<void> {
 }
 
 /** An outside caller whom nobody answers may leave a message. False when there is none. */
-async function sendToRecorder(
+async function sendToRecorder(ctx: ActionCtx, voiceCallId: string): Promise<boolean> {
+  if (!(await ctx.runMutation(internal.telephony.voicemailStarted, { voiceCallId, at: Date.now() }))) return false;
+  const call = await findCall(ctx, voiceCallId);
+  // A member without any device is told of before the caller has joined, who is sent on then.
+  if (call?.callerLine) await playRecorder(ctx, voiceCallId, call);
+  return true;
+}
+
+async function playRecorder(
   ctx: ActionCtx,
   voiceCallId: string,
-  { callerLine, greetingUrl }: { callerLine: string | undefined; greetingUrl: string | null },
-): Promise<boolean> {
-  const at = Date.now();
-  if (!callerLine || !(await ctx.runMutation(internal.telephony.voicemailStarted, { voiceCallId, at }))) return false;
+  { callerLine = "", greetingUrl }: { callerLine: string | undefined; greetingUrl: string | null },
+): Promise<void> {
   const Url = callback("message", { voiceCallId, greetingUrl: greetingUrl ?? "" });
   const StatusCallback = callback("leg", { voiceCallId, label: "caller" });
   await company()(`Calls/${encodeURIComponent(callerLine)}`, { Url, StatusCallback }).catch(() =>
     // They have hung up in the same moment.
-    ctx.runMutation(internal.telephony.callEnded, { voiceCallId, terminalStatus: "missed", at }),
+    ctx.runMutation(internal.telephony.callEnded, { voiceCallId, terminalStatus: "missed", at: Date.now() }),
   );
-  return true;
 }
 
 const company = () =>
@@ -180,6 +196,8 @@ const takeMessage = ({ voiceCallId = "", greetingUrl = "" }: Fields): string =>
     markup("Record", {
       maxLength: "120",
       playBeep: "true",
+      // Without it the company asks for these instructions again, and greets the caller a second time.
+      action: callback("message-taken"),
       recordingStatusCallback: callback("recording", { voiceCallId, kind: "voicemail" }),
     }),
   );
@@ -231,8 +249,9 @@ const ANSWERS: Record<string, (ctx: ActionCtx, fields: Fields) => Promise<string
       answeredBy: AnsweredBy,
     });
   },
-  announcement: () => instructions(markup("Say", {}, "This call is recorded.")),
+  announcement: () => instructions(ANNOUNCEMENT),
   message: (_ctx, fields) => takeMessage(fields),
+  "message-taken": () => instructions(markup("Hangup", {})),
   "incoming-text": takeText,
   "text-state": followText,
   recording: keepRecording,
