@@ -8,6 +8,8 @@ import { fail } from "./lib/errors";
 import { fileByKey, shortFileUrl } from "./lib/files/files";
 import { internalMutation, internalQuery, memberMutation } from "./lib/functions";
 import { loanByRoute, vLoanRoute } from "./lib/loan/loanAccess";
+import { recordName } from "./lib/loan/recordName";
+import { mergeChange, vSeen } from "./lib/mergeChange";
 import { documentReader } from "./partners/documentReader";
 import { READING_STAGES, type ReadingStage, type ReadPart, vReadPart } from "./partners/documentReading";
 
@@ -242,9 +244,16 @@ export const receive = internalMutation({
 /** Says which job or account a document belongs to. */
 export const linkEntity = memberMutation({
   right: "staff",
-  args: { logicalDocumentId: v.id("documents"), entity: v.object({ type: v.string(), id: v.string() }) },
-  handler: async (ctx, { logicalDocumentId, entity }) => {
-    const { document } = await openedDocument(ctx, logicalDocumentId);
+  args: {
+    logicalDocumentId: v.id("documents"),
+    entity: v.object({ type: v.string(), id: v.string() }),
+    seen: v.optional(vSeen),
+  },
+  handler: async (ctx, { logicalDocumentId, entity: given, seen }) => {
+    const { document, loan } = await openedDocument(ctx, logicalDocumentId);
+    const of = recordName(loan, document.title);
+    const tell = () => ({ name: "What this document belongs to", value: null });
+    const { entity } = mergeChange({ entity: document.linkedEntity }, { entity: given }, seen, { of, tell });
     await checkEntity(ctx, document, entity);
     await ctx.db.patch(document._id, { linkedEntity: entity, unmatched: false, updatedAt: Date.now() });
   },

@@ -16,7 +16,10 @@ export const update = memberMutation({
   args: { update: v.object(vEngagementRuleFields).partial(), seen: v.optional(vSeen) },
   handler: async (ctx, { update, seen }) => {
     const { _id: orgId } = ctx.caller.organization;
-    const change = mergeChange(await stopRulesOf(ctx, orgId), update, seen, { lists: ["leadStages", "loanStages"] });
+    const change = mergeChange(await stopRulesOf(ctx, orgId), update, seen, {
+      of: "Rules of Engagement",
+      lists: ["leadStages", "loanStages"],
+    });
     await changeStopRules(ctx, orgId, change);
   },
 });

@@ -66,7 +66,7 @@ export const update = memberMutation({
   },
   handler: async (ctx, { id, update, seen }) => {
     const source = await ownRow(ctx, "leadProviders", id);
-    const change = mergeChange(source, update, seen);
+    const change = mergeChange(source, update, seen, { of: source.name });
     const { percent = 0 } = change;
     if (!(percent >= 0 && percent <= 100)) fail("Choose a percentage from 0 to 100.");
     await ctx.db.patch(source._id, { ...change, updatedAt: Date.now() });

@@ -7,6 +7,7 @@ import { byCaller, recordActivity, recordChanges } from "./lib/loan/activity";
 import { loanById, loanByRoute, vLoanRoute } from "./lib/loan/loanAccess";
 import { storedDollars } from "./lib/loan/dollars";
 import { checkOwners } from "./lib/loan/loanPeople";
+import { recordName } from "./lib/loan/recordName";
 import { mergeChange, vSeen } from "./lib/mergeChange";
 import { findOwnRow, ownRow } from "./lib/rows";
 import { balanceSheetTables } from "./schema/balanceSheet";
@@ -91,7 +92,7 @@ export const update = memberMutation({
   handler: async (ctx, { id, update, seen }) => {
     const asset = await ownRow(ctx, "loanAssets", id);
     const loan = await loanById(ctx, asset.loanId);
-    const edit = mergeChange(asset, update, seen);
+    const edit = mergeChange(asset, update, seen, { of: recordName(loan, asset.holderName) });
     const facts = { ...edit, ...(edit.amount !== undefined && { amount: storedDollars(edit.amount) }) };
     await ctx.db.patch(id, facts);
     await recordChanges(ctx, {

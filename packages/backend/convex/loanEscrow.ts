@@ -6,6 +6,7 @@ import { memberMutation, memberQuery } from "./lib/functions";
 import { housingCostsOf, saveHousingCosts } from "./lib/loan/housingCosts";
 import { loanById, loanByKey } from "./lib/loan/loanAccess";
 import { propertyFacts } from "./lib/loan/properties";
+import { recordName } from "./lib/loan/recordName";
 import { scenarioRow } from "./lib/loan/scenarios";
 import { mergeChange, vSeen } from "./lib/mergeChange";
 import { ownRow } from "./lib/rows";
@@ -66,7 +67,10 @@ export const update = memberMutation({
     if (Object.values(given).every((value) => value === undefined)) return;
     const stored = await housingCostsOf(ctx, loan);
     const taxInstallment = stored?.propertyTaxInstallments?.find(({ id }) => id === given.taxInstallment?.id);
-    const costs = mergeChange({ ...stored, taxInstallment }, given, seen, { parts: ["taxInstallment"] });
+    const costs = mergeChange({ ...stored, taxInstallment }, given, seen, {
+      of: recordName(loan),
+      parts: ["taxInstallment"],
+    });
     if (given.taxInstallment) {
       const { id, create } = given.taxInstallment;
       costs.taxInstallment = { ...costs.taxInstallment, id, create };

@@ -6,6 +6,7 @@ import { byCaller, recordActivity } from "./lib/loan/activity";
 import { calculationOf, renewIncomes } from "./lib/loan/incomeCalculations";
 import { loanById, loanByKey } from "./lib/loan/loanAccess";
 import { personOn } from "./lib/loan/personOn";
+import { recordName } from "./lib/loan/recordName";
 import { mergeChange, vSeen } from "./lib/mergeChange";
 import { type FieldsOf, findOwnRow, ownRow } from "./lib/rows";
 import { incomeTables } from "./schema/income";
@@ -29,6 +30,8 @@ const vEdit = v.union(
   incomeTables.loanIncomeCalculations.validator.pick("quickCheckAmounts"),
 );
 
+const yearOf = ({ year }: { year: number }) => year;
+
 /** Sent with each keystroke in a calculator. */
 export const update = memberMutation({
   right: "staff",
@@ -43,7 +46,11 @@ export const update = memberMutation({
     if ("quickCheckAmounts" in edit) checkNumbers(edit.quickCheckAmounts, 0);
     if ("draft" in edit) checkDraft(edit.draft);
     const { calculation } = await calculationOf(ctx, loan, employment);
-    const merged = mergeChange(calculation, edit, seen, { parts: ["draft", "draft.ytd", "quickCheckAmounts"] });
+    const merged = mergeChange(calculation, edit, seen, {
+      of: recordName(loan, employment.employerName),
+      parts: ["draft", "draft.ytd", "draft.priorYears.breakdown", "quickCheckAmounts"],
+      entries: { "draft.priorYears": yearOf, "draft.taxYears": yearOf },
+    });
     await ctx.db.patch(calculation._id, { ...merged, updatedAt: Date.now() });
     await renewIncomes(ctx, loan, employment);
     await recordActivity(ctx, {

@@ -6,6 +6,7 @@ import { byCaller, recordActivity, recordChanges } from "./lib/loan/activity";
 import { shownDollars } from "./lib/loan/dollars";
 import { loanById, loanByKey } from "./lib/loan/loanAccess";
 import { personOn } from "./lib/loan/personOn";
+import { recordName } from "./lib/loan/recordName";
 import { mergeChange, vSeen } from "./lib/mergeChange";
 import { type FieldsOf, findOwnRow, ownRow } from "./lib/rows";
 import { incomeTables } from "./schema/income";
@@ -90,7 +91,9 @@ export const update = memberMutation({
   args: { id: v.id("loanIncomes"), update: v.object(vAmount), seen: v.optional(vSeen) },
   handler: async (ctx, { id, update, seen }) => {
     const { income, loan } = await otherIncome(ctx, id);
-    const { monthlyAmountCents } = mergeChange(income, update, seen);
+    const { monthlyAmountCents } = mergeChange(income, update, seen, {
+      of: recordName(loan, nameOf(income.incomeType.value)),
+    });
     await ctx.db.patch(id, { monthlyAmountCents: checkAmount(monthlyAmountCents), updatedAt: Date.now() });
     const dollars = (cents = 0) => shownDollars(cents / 100);
     const [before, after] = [dollars(income.monthlyAmountCents), dollars(monthlyAmountCents)];

@@ -7,6 +7,7 @@ import { byCaller, recordActivity, recordChanges } from "./lib/loan/activity";
 import { storedDollars } from "./lib/loan/dollars";
 import { liabilitiesIn } from "./lib/loan/liabilities";
 import { loanById, loanByRoute } from "./lib/loan/loanAccess";
+import { recordName } from "./lib/loan/recordName";
 import { checkOwners } from "./lib/loan/loanPeople";
 import { activeScenarioOf } from "./lib/loan/scenarioAccess";
 import { mergeChange, vSeen } from "./lib/mergeChange";
@@ -75,7 +76,7 @@ export const update = memberMutation({
   handler: async (ctx, { id, scenarioId, update: { isBeingPaidOff, isExcluded, ...edit }, seen }) => {
     const liability = await ownRow(ctx, "loanLiabilities", id);
     const loan = await loanById(ctx, liability.loanId);
-    const facts = mergeChange(liability, edit, seen);
+    const facts = mergeChange(liability, edit, seen, { of: recordName(loan, liability.holderName) });
     const chosen =
       isBeingPaidOff === undefined && isExcluded === undefined
         ? []

@@ -170,3 +170,21 @@ test("two members who change one address at once both keep their lines", async (
   const person = await nora.query(api.loanPeople.get, { loanKey, personId });
   expect([person.mailingAddress, person.residences[0]!.address]).toEqual([both, both]);
 });
+
+test("two members who change one list of a person at once both keep their entries", async () => {
+  const { nora, loanKey, people } = await openLoan();
+  const personId = (await people())[0]!._id;
+  const known = { dependents: [{}, {}], militaryServices: [{ status: { value: "Veteran" as const } }] };
+  await nora.mutation(api.loanPeople.update, { personId, update: known });
+  const status = { value: "ActiveDuty" as const };
+  const [service] = known.militaryServices;
+  for (const update of [
+    { dependents: [{ ageYears: 5 }, {}], militaryServices: [{ ...service!, branch: { value: "Navy" as const } }] },
+    { dependents: [{ ageYears: 7 }, {}], militaryServices: [{ status }] },
+  ])
+    await nora.mutation(api.loanPeople.update, { personId, update, seen: { fields: known } });
+  expect(await nora.query(api.loanPeople.get, { loanKey, personId })).toMatchObject({
+    dependents: [{ ageYears: 5 }, { ageYears: 7 }],
+    militaryServices: [{ status, branch: { value: "Navy" } }],
+  });
+});

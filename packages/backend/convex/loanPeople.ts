@@ -1,5 +1,6 @@
 import { fullNameOf } from "@velto/loan/people/full-name";
 import { parseAnyPhone } from "@velto/utils/phone";
+import { present } from "@velto/utils/present";
 import { type Infer, v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
 import { seal, unseal } from "./lib/files/seal";
@@ -8,6 +9,7 @@ import { byCaller, recordActivity, recordChanges } from "./lib/loan/activity";
 import { loanById, loanByKey, loanByRoute } from "./lib/loan/loanAccess";
 import { followWithContact, insertPerson, peopleOf, personRecord, storedPhone } from "./lib/loan/loanPeople";
 import { personOn } from "./lib/loan/personOn";
+import { recordName } from "./lib/loan/recordName";
 import { removePerson } from "./lib/loan/removePerson";
 import { mergeChange, type Seen, vSeen } from "./lib/mergeChange";
 import { type FieldsOf, ownRow } from "./lib/rows";
@@ -118,18 +120,23 @@ export const update = memberMutation({
   },
   handler: async (ctx, { personId, update: given, declarations, demographics, resetMailingAddress, seen }) => {
     const { person, loan } = await ownPerson(ctx, personId);
-    const stored = { ...person, taxpayerIdentifier: numberOf(person) };
-    const edit = mergeChange(stored, withStoredPhones(given), seen, {
-      parts: ["mailingAddress"],
-      asStored: withStoredPhones,
+    const of = recordName(loan, person.fullName);
+    const stored = withCount({ ...person, taxpayerIdentifier: numberOf(person) });
+    const merged = mergeChange(stored, withCount(withStoredPhones(given)), seen, {
+      of,
+      parts: ["mailingAddress", "dependents"],
+      lists: ["dependents.ages"],
+      entries: { militaryServices: (_service, place) => place },
+      asStored: (fields: PersonEdit) => withCount(withStoredPhones(fields)),
       tell: tellNewer,
     });
+    const edit = withDependents(merged);
     const { _id, _creationTime, ...before } = person;
     const next = { ...before, ...storedEdit(edit, person.orgId), updatedAt: Date.now() };
     if (resetMailingAddress) next.mailingAddress = undefined;
     next.fullName = fullNameOf(next);
     await ctx.db.replace(personId, next);
-    if (declarations) await saveDeclarations(ctx, person, declarations, seen);
+    if (declarations) await saveDeclarations(ctx, person, declarations, { seen, of });
     if (demographics) await saveDemographics(ctx, person, demographics);
     const isShown = ["firstName", "middleName", "lastName", "suffixName", "email", "mobilePhone"] as const;
     if (isShown.some((field) => next[field] !== before[field])) {
@@ -148,6 +155,22 @@ const withStoredPhones = (edit: PersonEdit): PersonEdit => {
   return { ...edit, ...Object.fromEntries(phones) };
 };
 
+type CountedEdit = Omit<PersonEdit, "dependents"> & { dependents?: { numberOfDependents?: number; ages?: number[] } };
+
+/** How many dependents there are, and their ages: two facts, which two members may enter at once. */
+function withCount({ dependents, ...edit }: PersonEdit): CountedEdit {
+  if (!dependents) return edit;
+  const ages = dependents.flatMap(({ ageYears }) => ageYears ?? []);
+  return { ...edit, dependents: { numberOfDependents: dependents.length, ages } };
+}
+
+function withDependents({ dependents, ...edit }: CountedEdit): PersonEdit {
+  if (!dependents) return edit;
+  const { numberOfDependents = 0, ages = [] } = dependents;
+  const length = Math.max(numberOfDependents, ages.length);
+  return { ...edit, dependents: Array.from({ length }, (_, index) => present({ ageYears: ages[index] })) };
+}
+
 function storedEdit({ taxpayerIdentifier, ...edit }: PersonEdit, orgId: Id<"organizations">) {
   return {
     ...edit,
@@ -163,13 +186,16 @@ async function saveDeclarations(
   ctx: MemberMutationCtx,
   { _id, loanId }: Person,
   answers: object,
-  seen: Seen | undefined,
+  { seen, of }: { seen: Seen | undefined; of: string },
 ): Promise<void> {
   const stored = await ctx.db
     .query("loanPersonDeclarations")
     .withIndex("by_personId", (q) => q.eq("personId", _id))
     .unique();
-  const fields = { ...mergeChange(stored ?? {}, answers, seen), updatedAt: Date.now() };
+  const fields = {
+    ...mergeChange(stored ?? {}, answers, seen, { of, lists: ["bankruptcyChapters"] }),
+    updatedAt: Date.now(),
+  };
   if (stored) await ctx.db.patch(stored._id, fields);
   else await ctx.db.insert("loanPersonDeclarations", { loanId, personId: _id, ...fields });
 }
@@ -251,7 +277,9 @@ export const upsertResidence = memberMutation({
     // Two letters typed quickly into an empty address arrive before the page knows the first one's row.
     const stored =
       residences.find(({ _id }) => _id === residenceId) ?? residences.find((each) => each.residencyType === "Current");
-    const merged = stored ? mergeChange(stored, residence, seen, { parts: ["address"] }) : residence;
+    const merged = stored
+      ? mergeChange(stored, residence, seen, { of: recordName(loan, person.fullName), parts: ["address"] })
+      : residence;
     const fields = { ...merged, loanId: loan._id, personId, updatedAt: Date.now() };
     if (stored) await ctx.db.replace(stored._id, fields);
     else await ctx.db.insert("loanPersonResidences", fields);

@@ -8,6 +8,7 @@ import { fieldChanges } from "./lib/loan/fieldChanges";
 import { loanById, loanByRoute } from "./lib/loan/loanAccess";
 import { flatProperty, vPropertyEdit } from "./lib/loan/properties";
 import { AMOUNTS, changeProperty, cleanEdit } from "./lib/loan/propertyChanges";
+import { recordName } from "./lib/loan/recordName";
 import { type FieldsOf, ownRow } from "./lib/rows";
 import { propertyTables } from "./schema/property";
 import { mergeChange, vSeen } from "./lib/mergeChange";
@@ -68,7 +69,10 @@ export const update = memberMutation({
   args: { id: v.id("loanProperties"), update: vPropertyEdit, seen: v.optional(vSeen) },
   handler: async (ctx, { id, update, seen }) => {
     const { property, loan } = await ownProperty(ctx, id);
-    const edit = mergeChange(property, cleanEdit(update), seen, { asStored: cleanEdit });
+    const edit = mergeChange(property, cleanEdit(update), seen, {
+      of: recordName(loan, property.streetAddress),
+      asStored: cleanEdit,
+    });
     await changeProperty(ctx, loan, property, edit);
     await recordChanges(ctx, {
       loan,

@@ -15,6 +15,7 @@ import type { CreditScoreModel } from "./lib/pricing/creditScores";
 import { pricingPeriodOf, pricingRequest, scenarioMarket } from "./lib/pricing/scenarioPricing";
 import { scenarioSource } from "./lib/pricing/scenarioSource";
 import { productsOnShelf } from "./lib/pricing/shelf";
+import { recordName } from "./lib/loan/recordName";
 import { mergeChange, vSeen } from "./lib/mergeChange";
 import { vPricingAnswer } from "./schema/loans";
 import { vCents } from "./schema/shared";
@@ -141,7 +142,7 @@ export const update = memberMutation({
   handler: async (ctx, { scenarioId, update, seen }) => {
     const { scenario, loan } = await scenarioById(ctx, scenarioId);
     const stored = { ...scenario.pricing, noteRatePercent: scenario.rate?.noteRatePercent };
-    const { noteRatePercent, ...given } = mergeChange(stored, update, seen);
+    const { noteRatePercent, ...given } = mergeChange(stored, update, seen, { of: recordName(loan) });
     const { collectedPointsPercent: points, lenderCreditAmountCents: credit, pricingPeriodDays: days } = given;
     if (typeof points === "number" && !(points >= 0 && points <= 100)) fail("Enter points between 0 and 100.");
     if (typeof credit === "number") wholeCents(credit);
@@ -171,11 +172,11 @@ export const answer = memberMutation({
   right: "staff",
   args: { scenarioId: v.string(), key: v.string(), value: v.union(vPricingAnswer, v.null()), seen: v.optional(vSeen) },
   handler: async (ctx, { scenarioId, key, value: given, seen }) => {
-    const { scenario } = await scenarioById(ctx, scenarioId);
+    const { scenario, loan } = await scenarioById(ctx, scenarioId);
     if (!isAnswer(key, given)) fail("Choose one of the answers to this question.");
     const tell = () => ({ name: "This answer", value: null });
     const known = { value: scenario.pricingAnswers?.[key] ?? null };
-    const { value } = mergeChange(known, { value: given }, seen, { tell });
+    const { value } = mergeChange(known, { value: given }, seen, { of: recordName(loan), tell });
     const pricingAnswers = applySupplementalPricingAnswer(scenario.pricingAnswers ?? {}, key, value);
     await ctx.db.patch(scenario._id, { pricingAnswers, updatedAt: Date.now() });
   },

@@ -13,6 +13,7 @@ import { loanByKey } from "./lib/loan/loanAccess";
 import { activeScenarioOf, scenarioById } from "./lib/loan/scenarioAccess";
 import { checkTerms, noteTerms, tellTerm, type ScenarioUpdate } from "./lib/loan/scenarioChanges";
 import { followHome, followScenario } from "./lib/loan/occupancy";
+import { recordName } from "./lib/loan/recordName";
 import { scenarioRow } from "./lib/loan/scenarios";
 import { qualifyingScore, reportsOf, restsOn } from "./lib/pricing/creditScores";
 import { mergeChange, vSeen } from "./lib/mergeChange";
@@ -96,7 +97,10 @@ export const activate = memberMutation({
   handler: async (ctx, { scenarioId, seen }) => {
     const { scenario, loan } = await scenarioById(ctx, scenarioId);
     const tell = () => ({ name: "The active scenario", value: null });
-    const { activeScenarioId } = mergeChange(loan, { activeScenarioId: scenario._id }, seen, { tell });
+    const { activeScenarioId } = mergeChange(loan, { activeScenarioId: scenario._id }, seen, {
+      of: recordName(loan),
+      tell,
+    });
     if (loan.activeScenarioId === activeScenarioId) return;
     await followProgram(ctx, loan, () => ctx.db.patch(loan._id, { activeScenarioId: scenario._id }));
     await followScenario(ctx, loan, scenario);
@@ -115,7 +119,11 @@ export const update = memberMutation({
   handler: async (ctx, { scenarioId, update: { noteAmountCents: _shown, ...update }, seen }) => {
     const { scenario, loan } = await scenarioById(ctx, scenarioId);
     // Pages send the upfront fee along that they were shown. One that nobody has stated is no part of what is stored.
-    const given = mergeChange(scenario, update, seen, { parts: ["qualification", "rate"], tell: tellTerm });
+    const given = mergeChange(scenario, update, seen, {
+      of: recordName(loan),
+      parts: ["qualification", "rate"],
+      tell: tellTerm,
+    });
     const change = await changeOf(ctx, loan, scenario, given);
     checkTerms({ ...scenario, ...change });
     await followProgram(ctx, loan, () => ctx.db.patch(scenario._id, { ...change, updatedAt: Date.now() }));

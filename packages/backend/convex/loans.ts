@@ -19,6 +19,7 @@ import { teamByIdentifier, teamForSource } from "./lib/organization/teams";
 import { handOverTasks } from "./lib/tasks";
 import { onePage, pageOf } from "./lib/paging";
 import { flatProperty } from "./lib/loan/properties";
+import { recordName } from "./lib/loan/recordName";
 import { mergeChange, vSeen } from "./lib/mergeChange";
 import { type FieldsOf, findOwnRow, ownRow, without } from "./lib/rows";
 import type { LoanPatch } from "./lib/loan/loanCopies";
@@ -362,7 +363,7 @@ export const updateWorkspace = memberMutation({
   handler: async (ctx, { loanId, seen, ...given }) => {
     const loan = await loanById(ctx, loanId);
     if (Object.values(given).filter((value) => value !== undefined).length !== 1) fail("Change one value at a time.");
-    const change = mergeChange(loan, given, seen, { tell: tellStanding });
+    const change = mergeChange(loan, given, seen, { of: recordName(loan), tell: tellStanding });
     if (seen?.newer === "keep" && sameValue({ ...loan, ...change }, loan)) return;
     const { stage, state, assignedLoanOfficerId, leadSourceId } = change;
     if (stage)

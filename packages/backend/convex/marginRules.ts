@@ -44,7 +44,7 @@ export const update = memberMutation({
   },
   handler: async (ctx, { id, update, seen }) => {
     const rule = await ownRow(ctx, "marginRules", id);
-    const change = mergeChange(rule, update, seen, { parts: ["action"] });
+    const change = mergeChange(rule, update, seen, { of: rule.title, parts: ["action"] });
     if ("action" in change) checkedMarginRule({ ...rule, ...change });
     await ctx.db.patch(rule._id, change);
   },

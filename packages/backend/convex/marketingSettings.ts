@@ -81,6 +81,7 @@ export const update = memberMutation({
   handler: async (ctx, { id, update, seen }) => {
     const settings = await ownRow(ctx, "marketingSettings", id);
     const change = mergeChange(settings, update, seen, {
+      of: ctx.caller.organization.name,
       tell: (field) => (field === "domain" ? { name: "Website" } : {}),
     });
     for (const [field, purpose] of Object.entries(LOGO_KEYS)) {

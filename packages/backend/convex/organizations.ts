@@ -23,6 +23,7 @@ export const updateMine = memberMutation({
     const { db, caller } = ctx;
     const { _id, authId, name } = caller.organization;
     const update = mergeChange(caller.organization, given, seen, {
+      of: name,
       parts: ["address", "businessHours", "businessHours.hours"],
     });
     await db.patch(_id, update);

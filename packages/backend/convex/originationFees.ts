@@ -43,7 +43,7 @@ export const update = memberMutation({
   },
   handler: async (ctx, { id, update, seen }) => {
     const fee = await ownRow(ctx, "originationFees", id);
-    const change = mergeChange(fee, update, seen, { tell: tellAmount });
+    const change = mergeChange(fee, update, seen, { of: fee.name, tell: tellAmount });
     if (!("name" in change)) return ctx.db.patch(fee._id, change);
     const { name, amount, conditions } = checkedOriginationFee({ ...fee, ...change });
     await ctx.db.patch(fee._id, { name, amount, conditions });

@@ -59,7 +59,7 @@ export const update = memberMutation({
   },
   handler: async (ctx, { id, update, seen }) => {
     const sequence = await ownRow(ctx, "outboundSequences", id);
-    const { name, ...change } = mergeChange(sequence, update, seen);
+    const { name, ...change } = mergeChange(sequence, update, seen, { of: sequence.name });
     const texts = [name, change.description];
     if (texts.some((text = "") => text.length > LONGEST.sequenceText)) fail("This text is too long.");
     await ctx.db.patch(sequence._id, {

@@ -45,7 +45,9 @@ export const save = memberMutation({
   handler: async (ctx, { id, seen, ...input }) => {
     const stored = id === undefined ? undefined : await ownRow(ctx, "internalProducts", id);
     if (stored?.isArchived) fail("This product is no longer available.");
-    const merged = stored ? mergeChange(stored, input, seen, { lists: ["investorProductIds"] }) : input;
+    const merged = stored
+      ? mergeChange(stored, input, seen, { of: stored.name, lists: ["investorProductIds"] })
+      : input;
     return saveInternalProduct(ctx, ctx.caller.organization._id, merged, stored);
   },
 });

@@ -5,10 +5,13 @@ import { ConvexError } from "convex/values";
 export class BackendError extends RuleError {
   override name = "BackendError";
   readonly code?: string;
+  /** What it is about, where the function names it. */
+  readonly fields: readonly string[];
 
-  constructor(message: string, options: { code?: string; cause: unknown }) {
+  constructor(message: string, options: { code?: string; fields?: readonly string[]; cause: unknown }) {
     super(message, { cause: options.cause });
     this.code = options.code;
+    this.fields = options.fields ?? [];
   }
 }
 
@@ -28,7 +31,8 @@ export function readableError(error: unknown): unknown {
   if (typeof data === "string") return new BackendError(data, { cause: error });
   if (typeof data === "object" && data !== null && "message" in data && typeof data.message === "string") {
     const code = "code" in data && typeof data.code === "string" ? data.code : undefined;
-    return new BackendError(data.message, { code, cause: error });
+    const fields = "fields" in data && Array.isArray(data.fields) ? (data.fields as string[]) : [];
+    return new BackendError(data.message, { code, fields, cause: error });
   }
   return error;
 }

@@ -12,22 +12,28 @@ test.each([
   ["An edit that had to wait leaves the newer value alone, and its writer reads both", 60_000, "keep"],
 ] as const)("%s", async (_case, wait, newer) => {
   const told = vi.spyOn(toastManager, "add").mockReturnValue("");
-  const message = "Email was changed to new@example.com meanwhile. You entered own@example.com.";
+  const message =
+    "LAK-029, Ada Thornquist: Email was changed to new@example.com meanwhile. You entered own@example.com.";
+  const edit = { id: "p1", update: { email: "own@example.com", phone: "2" } };
   const sent: unknown[] = [];
-  const send = async (args: { id: string; update: { email: string } }) => {
+  const send = async (args: typeof edit) => {
     sent.push(args);
     vi.setSystemTime(Date.now() + wait);
-    if (sent.length === 1) throw readableError(new ConvexError({ code: "newer", message }));
+    if (sent.length === 1) throw readableError(new ConvexError({ code: "newer", message, fields: ["email"] }));
     return "stored";
   };
-  const edit = { id: "p1", update: { email: "own@example.com" } };
-  const fields = { id: "p1", update: null, email: null };
+  const fields = { id: "p1", update: null, email: null, phone: "1" };
   expect(await sendEdit(send, edit, sightOf({ id: "p1", phone: "1" }, edit))).toBe("stored");
   expect(sent).toEqual([
     { ...edit, seen: { fields } },
     { ...edit, seen: { fields, newer } },
   ]);
   expect(told.mock.calls.map(([{ description }]) => description)).toEqual(newer === "keep" ? [message] : []);
+  // Whoever takes the own value after all leaves alone what was stored besides.
+  const [notice] = told.mock.calls[0] ?? [];
+  (notice?.actionProps?.onClick as (() => void) | undefined)?.();
+  const own = { fields: { ...edit, ...edit.update, email: null }, newer: "replace" };
+  expect(sent.slice(2)).toEqual(notice ? [{ ...edit, seen: own }] : []);
   told.mockRestore();
 });
 

@@ -1,6 +1,7 @@
 import { toastManager } from "@velto/ui/components/toast";
 import { convex } from "./backend-client";
 import { BackendError } from "./readable-error";
+import { showFailure } from "./show-failure";
 
 /** What somebody saw in the fields that they changed, and when that was. */
 export interface Sight {
@@ -13,8 +14,8 @@ const isPlain = (value: unknown): value is Record<string, unknown> =>
   typeof value === "object" && value !== null && !Array.isArray(value);
 
 /** Functions take changed fields as arguments of their own or in objects such as `update`. */
-const changedFields = (args: object): string[] =>
-  [args, ...Object.values(args).filter(isPlain)].flatMap((fields) => Object.keys(fields));
+const changedFields = (args: object): Record<string, unknown> =>
+  Object.assign({}, args, ...Object.values(args).filter(isPlain)) as Record<string, unknown>;
 
 /** Remembers the fields that an edit changes as the record shows them now. */
 export function sightOf(record: object | null | undefined, args: object): Sight | undefined {
@@ -22,7 +23,7 @@ export function sightOf(record: object | null | undefined, args: object): Sight 
   const shown = record as Record<string, unknown>;
   return {
     // An empty field was seen too, and a missing member wouldn't arrive.
-    fields: Object.fromEntries(changedFields(args).map((name) => [name, shown[name] ?? null])),
+    fields: Object.fromEntries(Object.keys(changedFields(args)).map((name) => [name, shown[name] ?? null])),
     at: Date.now(),
     connection: convex.connectionState().connectionCount,
   };
@@ -34,12 +35,12 @@ const LONGEST_WAIT = 3000;
 const hasWaited = ({ at, connection }: Sight) =>
   Date.now() - at > LONGEST_WAIT || convex.connectionState().connectionCount !== connection;
 
-/** By this code the backend says that others have changed the field since. */
-const isNewer = (error: unknown) => error instanceof BackendError && error.code === "newer";
+/** By this code the backend says that others have changed fields since. */
+const isNewer = (error: unknown): error is BackendError => error instanceof BackendError && error.code === "newer";
 
 /**
  * Sends an edit with what its writer saw. With everybody online the last edit counts. One that had to wait for the line
- * leaves alone what others have stored meanwhile, and its writer reads both values.
+ * leaves alone what others have stored meanwhile; its writer reads both values and may still choose the own one.
  */
 export async function sendEdit<Args extends object, Result>(
   send: (args: Args) => Promise<Result>,
@@ -54,7 +55,12 @@ export async function sendEdit<Args extends object, Result>(
     if (!isNewer(error)) throw error;
     const isLate = hasWaited(sight);
     const result = await send({ ...args, seen: { fields, newer: isLate ? "keep" : "replace" } });
-    if (isLate) showNewer((error as BackendError).message, [...recordsOf(args), ...Object.keys(fields)]);
+    if (!isLate) return result;
+    // What the edit changed besides is stored, and may have been changed again by the time somebody chooses.
+    const own = { ...changedFields(args), ...pick(fields, error.fields) };
+    showNewer(error.message, [...recordsOf(args), ...Object.keys(fields)], () =>
+      send({ ...args, seen: { fields: own, newer: "replace" } }),
+    );
     return result;
   }
 }
@@ -63,13 +69,16 @@ export async function sendEdit<Args extends object, Result>(
 const recordsOf = (args: object): string[] =>
   Object.entries(args).flatMap(([name, id]) => (/^id$|Id$/.test(name) ? [String(id)] : []));
 
+const pick = (fields: Sight["fields"], names: readonly string[]) =>
+  Object.fromEntries(names.map((name) => [name, fields[name] ?? null]));
+
 /** Stays until it is read. What was typed letter by letter into a field is told once, with its last letter. */
-function showNewer(description: string, place: readonly string[]): void {
-  toastManager.add({
-    id: ["newer", ...place].join(" "),
-    type: "info",
-    title: "Newer Value Kept",
-    description,
-    timeout: 0,
-  });
+function showNewer(description: string, place: readonly string[], replace: () => Promise<unknown>): void {
+  const id = ["newer", ...place].join(" ");
+  const onClick = () => {
+    toastManager.close(id);
+    replace().catch((error: unknown) => showFailure({ title: "Couldn't Use Your Value" }, error));
+  };
+  const actionProps = { children: "Use Mine", onClick };
+  toastManager.add({ id, type: "info", title: "Newer Value Kept", description, timeout: 0, actionProps });
 }

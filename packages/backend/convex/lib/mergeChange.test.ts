@@ -4,7 +4,7 @@ import { mergeChange, type Seen } from "./mergeChange";
 
 const SALEM = { city: "Salem", unit: "4", line: "1 Elm St" };
 const MESSAGE =
-  "Email was changed to new@example.com meanwhile. You entered own@example.com.\nLoan was emptied meanwhile. You entered $450.00.";
+  "LAK-029: Email was changed to new@example.com meanwhile. You entered own@example.com. Loan was emptied meanwhile. You entered $450.00.";
 
 test.each<[string, object, object, Seen | undefined, object]>([
   ["without a word of it the last one counts", { a: 2 }, { a: 3 }, undefined, { a: 3 }],
@@ -33,6 +33,43 @@ test.each<[string, object, object, Seen | undefined, object]>([
     { stages: ["b", "new", "own"] },
   ],
   [
+    "equal entries are counted, and what both did is done once",
+    { stages: [5, 5, 9] },
+    { stages: [5, 5, 7] },
+    { fields: { stages: [5] } },
+    { stages: [5, 5, 9, 7] },
+  ],
+  [
+    "entries of a list change member by member, known by their year",
+    {
+      years: [
+        { year: 2026, pay: 1 },
+        { year: 2025, pay: 5, tips: 1 },
+      ],
+    },
+    {
+      years: [
+        { year: 2025, pay: 4, tips: 2 },
+        { year: 2024, pay: 7 },
+      ],
+    },
+    { fields: { years: [{ year: 2025, pay: 4, tips: 1 }] } },
+    {
+      years: [
+        { year: 2026, pay: 1 },
+        { year: 2025, pay: 5, tips: 2 },
+        { year: 2024, pay: 7 },
+      ],
+    },
+  ],
+  [
+    "an entry that others have taken out comes back whole or not at all",
+    { years: [] },
+    { years: [{ year: 2025, pay: 4, tips: 2 }] },
+    { fields: { years: [{ year: 2025, pay: 4, tips: 1 }] }, newer: "replace" },
+    { years: [{ year: 2025, pay: 4, tips: 2 }] },
+  ],
+  [
     "another kind is taken whole",
     { address: { kind: "a", x: 2 } },
     { address: { kind: "b", y: 1 } },
@@ -44,7 +81,7 @@ test.each<[string, object, object, Seen | undefined, object]>([
     { email: "new@example.com" },
     { email: "own@example.com", loanAmountCents: 45_000 },
     { fields: { email: "", loanAmountCents: 100 } },
-    { code: "newer", message: MESSAGE },
+    { code: "newer", message: MESSAGE, fields: ["email", "loanAmountCents"] },
   ],
   [
     "and leaves the newer one alone",
@@ -60,7 +97,9 @@ test.each<[string, object, object, Seen | undefined, object]>([
 function outcome(stored: object, change: object, seen: Seen | undefined): unknown {
   try {
     return mergeChange<Record<string, unknown>>(stored, { ...change }, seen, {
+      of: "LAK-029",
       parts: ["address", "address.week"],
+      entries: { years: ({ year }: { year: number }) => year },
       lists: ["stages"],
     });
   } catch (error) {

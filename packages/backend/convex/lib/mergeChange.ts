@@ -3,8 +3,7 @@ import { sameValue } from "@velto/utils/same-value";
 import { present } from "@velto/utils/present";
 import { splitTitle, title } from "@velto/utils/title";
 import { literals } from "convex-helpers/validators";
-import { type Infer, v } from "convex/values";
-import { fail } from "./errors";
+import { ConvexError, type Infer, v } from "convex/values";
 import { wordsOf } from "./words";
 
 /**
@@ -23,13 +22,17 @@ const NEWER = "newer";
 
 type Fields = Record<string, unknown>;
 
-interface Merging<Change> {
+interface Merging {
+  /** The record as members know it: whoever reads of a newer value may be on another page by then. */
+  of: string;
   /** Fields whose members are changed one by one, such as an address; members of members as "draft.ytd". */
   parts?: readonly string[];
   /** Lists in which each entry is added or removed by itself, such as chosen stages. */
   lists?: readonly string[];
+  /** Lists of records that are changed member by member, and by what an entry is known again in them. */
+  entries?: Readonly<Record<string, (entry: never, place: number) => unknown>>;
   /** Brings what was seen into the form in which `stored` and `change` are. */
-  asStored?: (seen: Change) => object;
+  asStored?: (seen: never) => object;
   /** How members read the name and the value of a field. Left out, the value is told as it is; null tells none. */
   tell?: (field: string, fields: Fields) => { name?: string; value?: string | null };
 }
@@ -45,7 +48,7 @@ const isSame = (one: unknown, other: unknown) => (isEmpty(one) && isEmpty(other)
 /** The stored row's ids say nothing to people. */
 const isTelling = (text: string) => !/^[a-z0-9]{20,}$/.test(text);
 
-function told(field: string, fields: Fields, tell: Merging<object>["tell"]): { name: string; value: string | null } {
+function told(field: string, fields: Fields, tell: Merging["tell"]): { name: string; value: string | null } {
   const { name, value } = tell?.(field, fields) ?? {};
   const isCents = field.endsWith("Cents");
   const plain = fields[field];
@@ -56,15 +59,28 @@ function told(field: string, fields: Fields, tell: Merging<object>["tell"]): { n
   };
 }
 
-/** What one has added and removed, in the list as it is now. */
+/**
+ * What one has added and removed, in the list as it is now. Equal entries are counted, for twins are of one age; where
+ * both did the same, it is done once.
+ */
 function mergeList(now: unknown[], next: unknown[], shown: unknown[]): unknown[] {
-  const holds = (list: unknown[], entry: unknown) => list.some((each) => sameValue(each, entry));
-  const kept = now.filter((entry) => holds(next, entry) || !holds(shown, entry));
-  return [...kept, ...next.filter((entry) => !holds(shown, entry) && !holds(kept, entry))];
+  const merged: unknown[] = [];
+  for (const entry of [...now, ...next]) {
+    const count = (list: unknown[]) => list.filter((each) => sameValue(each, entry)).length;
+    const [own, others] = [count(next) - count(shown), count(now) - count(shown)];
+    const isAgreed = Math.sign(own) === Math.sign(others);
+    const change = isAgreed ? Math.sign(own) * Math.max(Math.abs(own), Math.abs(others)) : own + others;
+    if (count(merged) < count(shown) + change) merged.push(entry);
+  }
+  return merged;
 }
 
+/** The entries of a list by what they are known by. Plain numbers as names would lose the list's order. */
+const byName = (list: unknown, nameOf: (entry: never, place: number) => unknown): Fields =>
+  Object.fromEntries(((list ?? []) as never[]).map((entry, place) => [`#${String(nameOf(entry, place))}`, entry]));
+
 /** Both values, for whoever comes back to a field that has changed meanwhile. */
-function newerSentence(field: string, stored: Fields, change: Fields, tell: Merging<object>["tell"]): string {
+function newerSentence(field: string, stored: Fields, change: Fields, tell: Merging["tell"]): string {
   const { name, value } = told(field, stored, tell);
   const own = told(field, change, tell).value;
   if (value === null || own === null) return `${name} was changed meanwhile.`;
@@ -80,30 +96,43 @@ export function mergeChange<Change extends object>(
   stored: object,
   change: Change,
   seen: Seen | undefined,
-  { parts = [], lists = [], asStored = (fields) => fields, tell }: Merging<Change> = {},
+  { of, parts = [], lists = [], entries = {}, asStored, tell }: Merging,
 ): Change {
   if (!seen) return change;
-  const newer: string[] = [];
-  const merge = (now: Fields, next: Fields, shown: Fields, part = ""): Fields => {
-    const isPart = part !== "";
+  const newer: { field: string; sentence: string }[] = [];
+  const merge = (now: Fields, next: Fields, shown: Fields, part = "", isList = false): Fields => {
     // An emptied part may be missing from what comes.
-    const names = isPart ? Object.keys({ ...now, ...shown, ...next }) : Object.keys(next);
+    const names = part ? Object.keys({ ...now, ...shown, ...next }) : Object.keys(next);
     const merged = names.map((name): [string, unknown] => {
       const [is, becomes, was] = [now[name], next[name], shown[name]];
-      if (!isPart && !(name in shown)) return [name, becomes];
-      if (parts.includes(part + name) && becomes && isOfOneKind(is, becomes, was))
-        return [name, merge((is ?? {}) as Fields, becomes as Fields, (was ?? {}) as Fields, `${part}${name}.`)];
+      if (!part && !(name in shown)) return [name, becomes];
+      const path = [part, isList ? "" : name].filter(Boolean).join(".");
+      const nameOf = isList ? undefined : entries[path];
+      if (nameOf && becomes) {
+        const [one, other, earlier] = [is, becomes, was].map((list) => byName(list, nameOf));
+        return [name, Object.values(merge(one!, other!, earlier!, path, true))];
+      }
+      // Of an entry that somebody has taken out, some members would be no record.
+      const isPart = isList ? !isEmpty(is) : parts.includes(path);
+      if (isPart && becomes && isOfOneKind(is, becomes, was))
+        return [name, merge((is ?? {}) as Fields, becomes as Fields, (was ?? {}) as Fields, path)];
       if (isSame(becomes, was)) return [name, is];
-      if (lists.includes(part + name))
+      if (lists.includes(path))
         return [name, mergeList((is ?? []) as unknown[], becomes as unknown[], (was ?? []) as unknown[])];
       if (isSame(is, was) || isSame(is, becomes)) return [name, becomes];
-      newer.push(newerSentence(name, now, next, isPart ? undefined : tell));
+      const [field, last] = [path.split(".")[0]!, path.split(".").at(-1)!];
+      const [stored, own] = isList ? [{ [last]: is }, { [last]: becomes }] : [now, next];
+      newer.push({ field, sentence: newerSentence(last, stored, own, part ? undefined : tell) });
       return [name, seen.newer === "keep" ? is : becomes];
     });
-    return isPart ? present(Object.fromEntries(merged)) : Object.fromEntries(merged);
+    return part ? present(Object.fromEntries(merged)) : Object.fromEntries(merged);
   };
-  const shown = { ...seen.fields, ...asStored(seen.fields as Change) } as Fields;
+  const shown = { ...seen.fields, ...asStored?.(seen.fields as never) } as Fields;
   const merged = merge(stored as Fields, change as Fields, shown);
-  if (newer.length > 0 && !seen.newer) fail([...new Set(newer)].join("\n"), NEWER);
+  if (newer.length > 0 && !seen.newer) {
+    const sentences = new Set(newer.map(({ sentence }) => sentence));
+    const message = `${of}: ${[...sentences].join(" ")}`;
+    throw new ConvexError({ code: NEWER, message, fields: [...new Set(newer.map(({ field }) => field))] });
+  }
   return merged as Change;
 }

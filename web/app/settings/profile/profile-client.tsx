@@ -5,6 +5,7 @@ import { LocalInput } from "@/components/inputs/local-input";
 import { SettingsField, SettingsFields } from "@/components/settings/settings-fields";
 import { authClient } from "@/lib/auth/auth-client";
 import { useFastQuery } from "@/lib/data/queries";
+import { sendEdit } from "@/lib/data/send-edit";
 import { useFieldSaver } from "@/lib/data/use-field-saver";
 import { ProfilePicture } from "./profile-picture";
 import { type Profile, showProfile } from "./show-profile";
@@ -24,11 +25,11 @@ export function ProfilePageClient() {
   const update = useMutation(api.userProfiles.update).withOptimisticUpdate(showProfile);
   const saveField = useFieldSaver<Profile>(
     "profile",
-    async (changed) => {
-      await update(changed);
+    async (changed, sight) => {
+      await sendEdit(update, changed, sight);
       if (changed.fullName !== undefined) void session.refetch();
     },
-    { title: "Couldn't Save Profile", advice: "Try changing the field again." },
+    { title: "Couldn't Save Profile", advice: "Try changing the field again.", shown: profile },
   );
   const { email = "", image } = session.data?.user ?? {};
   return (

@@ -36,12 +36,17 @@ function checkFields(fields: OutboundSequenceStep | SequenceChange): void {
 }
 
 /** The edit beside what others have changed since. Of a message, whose whole text travels, each keeps their words. */
-function besideOthers(steps: OutboundSequenceStep[], change: SequenceChange, seen: Seen | undefined): SequenceChange {
+function besideOthers(
+  steps: OutboundSequenceStep[],
+  change: SequenceChange,
+  seen: Seen | undefined,
+  of: string,
+): SequenceChange {
   if (!seen || change.type === "addStep" || change.type === "removeStep" || change.type === "moveStep") return change;
   const step = steps.find(({ id }) => id === change.stepId);
   if (!step) return change;
   const { body: seenBody, ...fields } = seen.fields;
-  const merged = mergeChange(step, change, { ...seen, fields: without(fields, "type", "stepId") });
+  const merged = mergeChange(step, change, { ...seen, fields: without(fields, "type", "stepId") }, { of });
   const isText = "body" in merged && merged.body !== undefined && "body" in step && typeof seenBody === "string";
   if (!isText || ![step.body, seenBody].every(isDocument)) return merged;
   return { ...merged, body: mergeMessage(step.body, merged.body!, seenBody) };
@@ -57,7 +62,7 @@ export async function changeSteps(
   checkFields(given.type === "addStep" ? given.step : given);
   const rows = await stepRowsOf(ctx, sequence._id);
   const steps = rows.map(({ step }) => step);
-  const change = besideOthers(steps, given, seen);
+  const change = besideOthers(steps, given, seen, sequence.name);
   const changed = applySequenceChange(steps, change);
   if (changed === steps) return;
   const updatedAt = Date.now();
