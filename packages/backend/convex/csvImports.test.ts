@@ -38,7 +38,8 @@ const statusOf = (company: Organization, csvImportId: string) =>
 const finish = (backend: Backend) => backend.finishAllScheduledFunctions(vi.runAllTimers);
 
 async function company(backend: Backend) {
-  const one = await addOrganization(backend, "one", { Nora: "manager", Caleb: "loan_officer", Priya: "loan_officer" });
+  const officers = { Caleb: "loan_officer", Priya: "loan_officer" } as const;
+  const one = await addOrganization(backend, "one", { Nora: "manager", Ada: "admin", ...officers });
   await backend.run((ctx) => ctx.db.patch(one.leadSourceId, { dedupeEmail: true }));
   return one;
 }
@@ -156,7 +157,7 @@ test("leads that can't be stored are named, and a retry takes these alone", asyn
 test("new leads enter the active sequences unless the member says otherwise", async () => {
   const backend = startBackend();
   const one = await company(backend);
-  await backend.run(async ({ db }) => {
+  const sequenceId = await backend.run(async ({ db }) => {
     const fields = { orgId: one.orgId, name: "Welcome", updatedAt: 0 };
     const outboundSequenceId = await db.insert("outboundSequences", fields);
     const step = { id: "s", type: "dial" as const, wait: { unit: "days" as const, amount: 1 } };
@@ -168,10 +169,13 @@ test("new leads enter the active sequences unless the member says otherwise", as
       updatedAt: 0,
       step,
     });
-    const starts = { orgId: one.orgId, startsOn: "leadCreated" as const, outboundSequenceId };
-    await db.insert("sequences", { ...starts, name: "New", isActive: true });
-    await db.insert("sequences", { ...starts, name: "Old", isActive: false });
+    return outboundSequenceId;
   });
+  const choose = (isForNewLeads: boolean) =>
+    one.as("Ada").mutation(api.outboundSequences.setForNewLeads, { sequenceId, isForNewLeads });
+  for (const isForNewLeads of [true, false, true, true]) await choose(isForNewLeads);
+  const named = await one.as("Nora").query(api.sequences.listActiveLeadCreatedForImport, {});
+  expect(named.map(({ name }) => name)).toEqual(["Welcome"]);
   await startImport(one, leads([one.members.Caleb!], 2), false);
   await startImport(one, leads([one.members.Caleb!], 4), true);
   await backend.finishInProgressScheduledFunctions();

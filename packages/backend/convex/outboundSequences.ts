@@ -11,6 +11,7 @@ import { mergeChange, vSeen } from "./lib/mergeChange";
 import { findOwnRow, ownRow } from "./lib/rows";
 import { changeSteps, stepRowsOf } from "./lib/sequences/changeSteps";
 import { enrollLoan } from "./lib/sequences/enroll";
+import { setTakesNewLeads, takesNewLeads } from "./lib/sequences/leadSequences";
 import { resume } from "./lib/sequences/resume";
 import { engagementTables } from "./schema/engagement";
 
@@ -35,7 +36,8 @@ export const get = memberQuery({
   handler: async (ctx, { sequenceId }) => {
     const sequence = await findOwnRow(ctx, "outboundSequences", sequenceId);
     if (!sequence) return null;
-    return { ...sequence, steps: await stepRowsOf(ctx, sequence._id) };
+    const [steps, isForNewLeads] = await Promise.all([stepRowsOf(ctx, sequence._id), takesNewLeads(ctx, sequence)]);
+    return { ...sequence, steps, isForNewLeads };
   },
 });
 
@@ -75,6 +77,14 @@ export const change = memberMutation({
   args: { sequenceId: v.string(), change: vSequenceChange, seen: v.optional(vSeen) },
   handler: async (ctx, { sequenceId, change: edit, seen }) =>
     changeSteps(ctx, await ownRow(ctx, "outboundSequences", sequenceId), edit, seen),
+});
+
+/** Whether each new lead enters this sequence by itself. */
+export const setForNewLeads = memberMutation({
+  right: "admin",
+  args: { sequenceId: v.string(), isForNewLeads: v.boolean() },
+  handler: async (ctx, { sequenceId, isForNewLeads }) =>
+    setTakesNewLeads(ctx, await ownRow(ctx, "outboundSequences", sequenceId), isForNewLeads),
 });
 
 export const enroll = memberMutation({

@@ -1,5 +1,5 @@
 import { memberQuery } from "./lib/functions";
-import { activeLeadSequences } from "./lib/leads/takeLead";
+import { activeLeadSequences } from "./lib/sequences/leadSequences";
 
 /** What writes to new leads by itself, by name. */
 export const listActiveLeadCreatedForImport = memberQuery({

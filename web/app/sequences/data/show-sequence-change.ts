@@ -41,6 +41,14 @@ export function showSequenceChange(
   }
 }
 
+export function showForNewLeads(
+  store: OptimisticLocalStore,
+  { sequenceId, isForNewLeads }: { sequenceId: string; isForNewLeads: boolean },
+): void {
+  for (const { args, value } of store.getAllQueries(api.outboundSequences.get))
+    if (value?._id === sequenceId) store.setQuery(api.outboundSequences.get, args, { ...value, isForNewLeads });
+}
+
 type Texts = { name?: string; description?: string };
 
 /** Shows a new name or description wherever the sequence is named. */

@@ -13,6 +13,7 @@ import { useChangeSequence } from "../data/use-change-sequence";
 import { useEnrollOutboundSequence } from "../data/use-enrollments";
 import { SequenceRuns } from "../runs/sequence-runs";
 import { openEnrollLoan } from "./enrollment-dialog";
+import { NewLeadsSwitch } from "./new-leads-switch";
 import { SequenceBuilder, type StepOutline } from "./sequence-builder";
 import { SequenceControls } from "./sequence-controls";
 import { SequenceDescriptionInput, TitleInput } from "./sequence-texts";
@@ -72,9 +73,12 @@ export function SequenceCanvas() {
     >
       <SequenceHeader
         action={
-          <Button variant="outline" onClick={() => openEnrollLoan((loan) => void enroll(loan))}>
-            Enroll Loan
-          </Button>
+          <div className="flex items-center gap-4">
+            <NewLeadsSwitch sequenceId={sequenceId} isOn={sequence.isForNewLeads} />
+            <Button variant="outline" onClick={() => openEnrollLoan((loan) => void enroll(loan))}>
+              Enroll Loan
+            </Button>
+          </div>
         }
       >
         <TitleInput sequenceId={sequenceId} value={name} />

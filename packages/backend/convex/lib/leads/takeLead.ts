@@ -8,6 +8,7 @@ import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { fileSignature, seal, unseal } from "../files/seal";
 import { type CreatedLoan, createLoan, type NewLoan, type NewProperty, type NewScenario } from "../loan/createLoan";
 import { enrollLoan } from "../sequences/enroll";
+import { activeLeadSequences } from "../sequences/leadSequences";
 import { teamForSource } from "../organization/teams";
 import { loansWithKey, personKeys } from "./leadKeys";
 
@@ -121,18 +122,9 @@ function scenarioOf({ terms, property }: Lead): NewScenario {
   };
 }
 
-export async function activeLeadSequences(ctx: QueryCtx, orgId: Id<"organizations">): Promise<Doc<"sequences">[]> {
-  const rows = await ctx.db
-    .query("sequences")
-    .withIndex("by_orgId", (q) => q.eq("orgId", orgId))
-    .collect();
-  return rows.filter(({ isActive }) => isActive).sort((a, b) => a.name.localeCompare(b.name));
-}
-
 async function beginSequences(ctx: MutationCtx, loanId: Id<"newLoans">): Promise<void> {
   const loan = (await ctx.db.get(loanId))!;
-  for (const { _id, outboundSequenceId } of await activeLeadSequences(ctx, loan.orgId)) {
-    const sequence = outboundSequenceId && (await ctx.db.get(outboundSequenceId));
+  for (const { _id, sequence } of await activeLeadSequences(ctx, loan.orgId)) {
     if (!sequence) continue;
     try {
       await enrollLoan(ctx, { loan, sequence, requestId: `lead ${loanId} ${_id}` });

@@ -1,0 +1,20 @@
+import { api } from "@velto/backend/convex/_generated/api";
+import { Label } from "@velto/ui/components/label";
+import { Switch, SwitchField } from "@velto/ui/components/switch";
+import { useSave } from "@/lib/data/use-save";
+import { showForNewLeads } from "../data/show-sequence-change";
+
+/** Each new lead that a source brings then enters the sequence by itself. */
+export function NewLeadsSwitch({ sequenceId, isOn }: { sequenceId: string; isOn: boolean }) {
+  const save = useSave(api.outboundSequences.setForNewLeads, {
+    title: "Couldn't Save Sequence",
+    advice: "Try again.",
+    show: showForNewLeads,
+  });
+  return (
+    <SwitchField className="gap-x-2">
+      <Label>Enroll New Leads</Label>
+      <Switch checked={isOn} onCheckedChange={(isForNewLeads) => void save({ sequenceId, isForNewLeads })} />
+    </SwitchField>
+  );
+}
