@@ -9,6 +9,8 @@ export const getMine = memberQuery({
       .query("ariveConfigs")
       .withIndex("by_orgId", (q) => q.eq("orgId", caller.organization._id))
       .first();
-    return config && { portalUrl: config.portalUrl };
+    // One address serves every company of a deployment that has none of its own.
+    const portalUrl = config?.portalUrl ?? process.env.ARIVE_PORTAL;
+    return portalUrl ? { portalUrl } : null;
   },
 });

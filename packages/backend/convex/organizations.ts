@@ -3,13 +3,17 @@ import { memberMutation, memberQuery } from "./lib/functions";
 import { renameFirstTeam } from "./lib/organization/mirrorRows";
 import { mergeChange, vSeen } from "./lib/mergeChange";
 import { without } from "./lib/rows";
+import { loanSystemOf } from "./partners/arive";
 import { organisationTables } from "./schema/organisation";
 import { passOnName } from "./signInService";
 
 export const getMine = memberQuery({
   anyRole: true,
   args: {},
-  handler: async ({ caller }) => without(caller.organization, "authId"),
+  handler: async ({ caller: { organization } }) => ({
+    ...without(organization, "authId"),
+    los: loanSystemOf(organization),
+  }),
 });
 
 /** Sent while somebody types, so that a name may be empty for a moment. */

@@ -3,7 +3,10 @@ import { api } from "./_generated/api";
 import { addOrganization, startBackend } from "./lib/fixture.support";
 
 beforeEach(() => vi.useFakeTimers({ now: Date.parse("2026-03-10T15:00:00Z") }));
-afterEach(() => vi.useRealTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllEnvs();
+});
 
 test("a loan goes to ARIVE once, and may try again after a refusal", async () => {
   const backend = startBackend();
@@ -43,4 +46,18 @@ test("a loan goes to ARIVE once, and may try again after a refusal", async () =>
     "took over the loan as ARV-1",
     "could not take over the loan",
   ]);
+});
+
+test("a deployment that is connected to ARIVE keeps all its companies' loans there", async () => {
+  const backend = startBackend();
+  const company = await addOrganization(backend, "coo", { Nora: "admin" });
+  const read = async () => {
+    const { los } = await company.as("Nora").query(api.organizations.getMine, {});
+    return [los, await company.as("Nora").query(api.ariveConfigs.getMine, {})];
+  };
+  expect(await read()).toEqual([undefined, null]);
+  vi.stubEnv("ARIVE_ADDRESS", "https://arive.example/loans");
+  expect(await read()).toEqual(["arive", null]);
+  vi.stubEnv("ARIVE_PORTAL", "https://portal.example/");
+  expect(await read()).toEqual(["arive", { portalUrl: "https://portal.example/" }]);
 });

@@ -8,7 +8,7 @@ import { internalAction, internalMutation, internalQuery, memberMutation } from 
 import { recordActivity } from "./lib/loan/activity";
 import { loanByKey } from "./lib/loan/loanAccess";
 import { peopleOf } from "./lib/loan/loanPeople";
-import { ariveConnection, type ExportedLoan } from "./partners/arive";
+import { ariveConnection, type ExportedLoan, loanSystemOf } from "./partners/arive";
 
 const LONGEST_EXPORT = 5 * 60_000;
 
@@ -18,7 +18,7 @@ export const kickoffLoanExport = memberMutation({
   args: { loanKey: v.string() },
   handler: async (ctx, { loanKey }) => {
     const loan = await loanByKey(ctx, loanKey);
-    if (ctx.caller.organization.los !== "arive") fail("This organization doesn't use ARIVE.");
+    if (loanSystemOf(ctx.caller.organization) !== "arive") fail("This organization doesn't use ARIVE.");
     if (loan.ariveLoanId || loan.ariveExport === "running") return;
     const { delay } = ariveConnection();
     const request = { loanId: loan._id, requestId: crypto.randomUUID() };

@@ -1,4 +1,5 @@
 import { fetchWithin } from "@velto/utils/fetch-within";
+import type { Doc } from "../_generated/dataModel";
 import { choosePartner, type PartnerAccess } from "./choosePartner";
 
 export interface ExportedLoan {
@@ -42,3 +43,7 @@ const standIn: AriveConnection = {
 
 export const ariveConnection = () =>
   choosePartner({ settings: "ARIVE", client, standIn, missing: "No connection to ARIVE is set up." });
+
+/** Where ARIVE is connected, companies keep their loans there unless they have named another system. */
+export const loanSystemOf = ({ los }: Doc<"organizations">): string | undefined =>
+  los ?? (process.env.ARIVE_ADDRESS ? "arive" : undefined);
