@@ -17,13 +17,14 @@ test("changes of the sign-in service can arrive again, and a member who returns 
         "teamMembers",
         "memberPreferences",
         "notificationSettings",
+        "messageTemplates",
       ] as const;
       return (await Promise.all(tables.map((table) => ctx.db.query(table).collect()))).flat();
     });
   const report = () => backend.mutation(internal.mirror.apply, { changes: memberChanges("coo", people) });
   await report();
   const before = await rows();
-  expect(before).toHaveLength(2 + 1 + 2 + 1 + 2 + 2 + 2);
+  expect(before).toHaveLength(2 + 1 + 2 + 1 + 2 + 2 + 2 + 2 * 5);
   await report();
   expect(await rows()).toEqual(before);
 

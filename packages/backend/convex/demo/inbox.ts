@@ -244,34 +244,8 @@ export async function addDemoInbox(
   }
   const stranger = [["borrower", "Hi, is this the number for home loans? A friend gave it to me."]] as const;
   await talkWith(ctx, scene, "+16145550177", { lines: stranger, ago: 50 * MINUTE, unread: 1 });
-  await addTemplates(ctx, owner);
+  await ctx.db.insert("messageTemplates", { orgId, membershipId: owner._id, name: "New Template" });
   await addMails(ctx, scene);
-}
-
-const TEMPLATES: readonly (readonly [name: string, text?: string])[] = [
-  [
-    "Introduction",
-    "Hi {{primaryBorrower.firstName}}, this is {{assignedLoanOfficer.firstName}} from {{organization.name}}. When is a good time to talk about your home loan?",
-  ],
-  [
-    "Rate Update",
-    "Hi {{primaryBorrower.firstName}}, rates moved today. Shall I run the numbers for your {{activeLoanSetup.loanAmount}} loan again?",
-  ],
-  [
-    "Missing Documents",
-    "Hi {{primaryBorrower.firstName}}, we are still missing a document for {{subjectProperty.streetAddress}}. Can you upload it today?",
-  ],
-  ["Appointment Reminder", "Hi {{primaryBorrower.firstName}}, a reminder of our call tomorrow. Talk to you then!"],
-  [
-    "Congratulations",
-    "Congratulations, {{primaryBorrower.firstName}}! Welcome to your new home in {{subjectProperty.city}}.",
-  ],
-  ["New Template"],
-];
-
-async function addTemplates(ctx: MutationCtx, { _id: membershipId, orgId }: Member): Promise<void> {
-  for (const [name, bodyText] of TEMPLATES)
-    await ctx.db.insert("messageTemplates", { orgId, membershipId, name, bodyText });
 }
 
 const SUBJECTS = [

@@ -1,3 +1,4 @@
+import { addTemplates } from "./addTemplates";
 import { fillLeadKeys } from "./fillLeadKeys";
 import { forgetEmptyFees } from "./forgetEmptyFees";
 import { joinTeams } from "./joinTeams";
@@ -19,4 +20,5 @@ export const migrations: Record<string, Migration> = {
   forgetEmptyFees,
   unnameStrangers,
   resumeSetUps,
+  addTemplates,
 };

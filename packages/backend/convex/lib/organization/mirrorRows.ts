@@ -3,6 +3,7 @@ import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { NOTIFICATION_KINDS, type NotificationKindSettings } from "@velto/notifications/notifications";
 import { ORGANIZATION_ROLES } from "../../schema/shared";
 import { membershipOf, type Role } from "../caller";
+import { addStandardTemplates } from "../messages/standardTemplates";
 import { handOnTasksOf } from "../tasks";
 
 // The sign-in service owns people, organisations and memberships. Its rows arrive here as they are now, any number of
@@ -130,7 +131,9 @@ async function syncMembership(ctx: MutationCtx, { user, organization, authId, ro
   const known = await membershipOf(ctx, user._id, organization._id);
   if (known) await ctx.db.patch(known._id, fields);
   const membershipId = known?._id ?? (await insertMembership(ctx, { ...fields, orgId: organization._id, user }));
-  if (role !== "borrower") await joinOnlyTeam(ctx, organization._id, membershipId);
+  if (role === "borrower") return;
+  await joinOnlyTeam(ctx, organization._id, membershipId);
+  await addStandardTemplates(ctx, { _id: membershipId, orgId: organization._id });
 }
 
 async function insertMembership(
