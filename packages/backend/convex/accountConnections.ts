@@ -11,8 +11,9 @@ import { fail } from "./lib/errors";
 import { internalMutation, internalQuery, memberQuery } from "./lib/functions";
 import { receiveMail } from "./lib/messages/receiveMail";
 import { findId, findOwnRow, without } from "./lib/rows";
-import { isFromGateway, vAccountState, vArrivedEvent, vArrivedLetter } from "./partners/accounts";
+import { vAccountState, vArrivedEvent, vArrivedLetter } from "./partners/accounts";
 import { isSandbox } from "./partners/sandbox";
+import { isSigned } from "./partners/signedReport";
 
 /** Whoever hasn't signed in by then has closed the browser. */
 const LONGEST_SIGN_IN = 15 * 60_000;
@@ -178,8 +179,7 @@ function readReport(body: string): Report {
 export const takeReport = httpAction(async (ctx, request) => {
   const body = await (await readAtMost(request, MOST_BYTES))?.text();
   if (body === undefined) return new Response("The report is too large.", { status: 413 });
-  if (!isFromGateway(body, request.headers.get("x-signature") ?? ""))
-    return new Response("Unauthorized", { status: 401 });
+  if (!isSigned(request, body, process.env.UNIPILE_KEY)) return new Response("Unauthorized", { status: 401 });
   let report: Report;
   try {
     report = readReport(body);

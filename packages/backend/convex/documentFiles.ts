@@ -5,10 +5,11 @@ import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { type ActionCtx, httpAction } from "./_generated/server";
 import { internalAction } from "./lib/functions";
-import { documentReader, isSignedByReader } from "./partners/documentReader";
+import { documentReader } from "./partners/documentReader";
 import { type ReadPart, vReadPart } from "./partners/documentReading";
 import { renumbered, separateParts } from "./partners/pdfPages";
 import { drawPapers } from "./partners/samplePapers";
+import { isSigned } from "./partners/signedReport";
 import { papersNamed, SAMPLE_FACTS } from "./partners/sampleReader";
 
 const answerAddress = (runId: string) => `${process.env.CONVEX_SITE_URL}/documents/${runId}`;
@@ -67,7 +68,7 @@ export const answer = httpAction(async (ctx, request) => {
   const runId = new URL(request.url).pathname.split("/").at(-1) ?? "";
   const body = await (await readAtMost(request, LARGEST_ANSWER))?.text();
   if (body === undefined) return new Response("This answer is too large.", { status: 413 });
-  if (!isSignedByReader(runId, body, request.headers.get("x-signature") ?? ""))
+  if (!isSigned(request, `${runId}.${body}`, process.env.DOCUMENT_READER_KEY))
     return new Response("This answer isn't signed.", { status: 403 });
   try {
     const { parts } = JSON.parse(body) as { parts: ReadPart[] };

@@ -1,6 +1,7 @@
 import { httpRouter } from "convex/server";
 import { takeReport } from "./accountConnections";
 import { answerSignIn, showSignIn } from "./accountSandbox";
+import { takeReport as takePortalReport } from "./borrowerPortal";
 import { answer } from "./documentFiles";
 import { report } from "./exchange";
 import { download, preflight, upload } from "./files";
@@ -17,6 +18,7 @@ http.route({ pathPrefix: "/files/", method: "GET", handler: download });
 http.route({ pathPrefix: "/files/", method: "OPTIONS", handler: preflight });
 http.route({ pathPrefix: "/documents/", method: "POST", handler: answer });
 http.route({ path: "/accounts", method: "POST", handler: takeReport });
+http.route({ path: "/portal", method: "POST", handler: takePortalReport });
 http.route({ pathPrefix: "/lead-ingestion/", method: "POST", handler: receiveLead });
 http.route({ pathPrefix: "/push/", method: "POST", handler: receive });
 

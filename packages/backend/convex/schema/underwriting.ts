@@ -144,7 +144,11 @@ export const underwritingTables = {
     entityType: v.optional(literals("employer", "account")),
     linkedEntity: v.optional(v.object({ type: v.string(), id: v.string() })),
     reviewerMembershipId: v.optional(vMembershipId),
-  }).index("by_loanId", ["loanId"]),
+    /** Of what comes from the borrower portal: its id there. */
+    externalId: v.optional(v.string()),
+  })
+    .index("by_loanId", ["loanId"])
+    .index("by_loanId_externalId", ["loanId", "externalId"]),
 
   documentExtractions: defineTable({
     documentId: v.id("documents"),

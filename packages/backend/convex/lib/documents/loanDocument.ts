@@ -39,6 +39,13 @@ export async function handOverReviews(
   for (const { _id } of waiting) await ctx.db.patch(_id, { reviewerMembershipId: to });
 }
 
+/** How far a paper is that was laid out for signatures. */
+export const signingOf = (signedCount: number, totalCount: number) => ({
+  signedCount,
+  totalCount,
+  signingStatus: signedCount >= totalCount ? "signed" : signedCount > 0 ? "partially_signed" : "awaiting_signatures",
+});
+
 export const latestRun = (ctx: QueryCtx, documentId: Id<"documents">) =>
   ctx.db
     .query("documentProcessingRuns")

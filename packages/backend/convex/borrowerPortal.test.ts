@@ -1,0 +1,96 @@
+import { base64FromBytes } from "@velto/utils/base64";
+import { createHmac } from "node:crypto";
+import { PDFDocument } from "pdf-lib";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { api } from "./_generated/api";
+import { addOrganization, startBackend } from "./lib/fixture.support";
+
+const KEY = "key of the portal";
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.stubEnv("BORROWER_PORTAL_ADDRESS", "https://portal.example");
+  vi.stubEnv("BORROWER_PORTAL_KEY", KEY);
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllEnvs();
+  vi.unstubAllGlobals();
+});
+
+async function open() {
+  const backend = startBackend();
+  const company = await addOrganization(backend, "one", { Nora: "admin" });
+  const loan = await company.addLoan({ officer: "Nora" });
+  const report = async (document: object, { loanId = loan._id as string, key = KEY } = {}) => {
+    const body = JSON.stringify({ loanId, document });
+    const headers = { "x-signature": createHmac("sha256", key).update(body).digest("hex") };
+    return (await backend.fetch("/portal", { method: "POST", headers, body })).status;
+  };
+  const entries = async () => {
+    const route = { teamIdentifier: company.team.identifier, loanNumber: "1" };
+    const summary = await company.as("Nora").query(api.loanDocumentWorkspace.getWorkspaceSummary, route);
+    return summary.status === "ok" ? summary.entries : [];
+  };
+  const files = () => backend.run(async (ctx) => (await ctx.db.system.query("_storage").collect()).length);
+  return { backend, company, loan, report, entries, files };
+}
+
+async function pdf(): Promise<string> {
+  const paper = await PDFDocument.create();
+  paper.addPage();
+  return base64FromBytes(await paper.save());
+}
+
+test("what borrowers hand in comes into the loan once, read or not, and papers show their signatures", async () => {
+  const { report, entries, files } = await open();
+  const paystub = { id: "1", title: "paystub.pdf", pdf: await pdf() };
+  expect(await report(paystub, { key: "another" })).toBe(401);
+  expect(await report(paystub, { loanId: "unknown" })).toBe(404);
+  expect(await report({ ...paystub, pdf: btoa("GIF89a") })).toBe(400);
+  expect(await report({ id: "2", title: "empty.pdf" })).toBe(400);
+  expect(await files()).toBe(0);
+
+  for (const title of [paystub.title, "again.pdf"]) expect(await report({ ...paystub, title })).toBe(200);
+  vi.stubEnv("SANDBOX", "");
+  expect(await report({ ...paystub, id: "3", title: "w2.pdf" })).toBe(200);
+  expect(await entries()).toMatchObject([
+    { title: "paystub.pdf", kind: "upload_source", stage: "received" },
+    { title: "w2.pdf", kind: "stored_document", canProcessWithOcr: true },
+  ]);
+  expect(await files()).toBe(2);
+
+  const estimate = { id: "4", title: "Loan Estimate", isLoanEstimate: true };
+  const signed = async (given: number, more = {}) => {
+    expect(await report({ ...estimate, ...more, signatures: { given, wanted: 2 } })).toBe(200);
+    const paper = (await entries()).find(({ kind }) => kind === "loan_estimate");
+    return paper && "signingStatus" in paper ? [paper.signingStatus, paper.signedCount] : [];
+  };
+  expect(await signed(0, { pdf: paystub.pdf })).toEqual(["awaiting_signatures", 0]);
+  expect(await signed(2, { pdf: paystub.pdf })).toEqual(["signed", 2]);
+  expect(await signed(1), "overtaken by the last one").toEqual(["signed", 2]);
+});
+
+test("a letter of explanation counts as asked for once the portal has the request", async () => {
+  const { backend, company, loan } = await open();
+  const person = (await backend.run((ctx) => ctx.db.query("loanPeople").first()))!;
+  const ask = () =>
+    company.as("Nora").action(api.explanationRequests.createForLoanPerson, {
+      loanId: loan._id,
+      personId: person._id,
+      prompt: " Why? ",
+    });
+  const kept = () => backend.run(async (ctx) => (await ctx.db.query("explanationRequests").collect()).length);
+  const portal = vi.fn(async (_address: string, _request: { body: string }) => new Response(null, { status: 503 }));
+  vi.stubGlobal("fetch", portal);
+  await expect(ask()).rejects.toThrow("The borrower portal didn't answer.");
+  expect(await kept()).toBe(0);
+  portal.mockResolvedValue(Response.json({}));
+  await ask();
+  expect(await kept()).toBe(1);
+  const [address, { body }] = portal.mock.lastCall!;
+  expect([address, JSON.parse(body)]).toMatchObject([
+    "https://portal.example/letters",
+    { loanId: loan._id, borrower: { name: person.fullName }, prompt: "Why?" },
+  ]);
+});

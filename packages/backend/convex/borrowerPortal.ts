@@ -1,0 +1,108 @@
+import { bytesFromBase64 } from "@velto/utils/base64";
+import { check } from "@velto/utils/check";
+import { readAtMost } from "@velto/utils/read-at-most";
+import { type Infer, v } from "convex/values";
+import { internal } from "./_generated/api";
+import type { Doc } from "./_generated/dataModel";
+import { httpAction, type MutationCtx } from "./_generated/server";
+import { addDocumentFile, addUpload, type DocumentFile, vDocumentFile } from "./documentProcessing";
+import { signingOf } from "./lib/documents/loanDocument";
+import { internalMutation } from "./lib/functions";
+import { findId } from "./lib/rows";
+import { vPortalReport } from "./partners/borrowerPortal";
+import { isSigned } from "./partners/signedReport";
+
+type Told = Omit<Infer<typeof vPortalReport>["document"], "pdf">;
+
+/** Files what the portal tells. Gives whether the file was needed, or null when the loan isn't known. */
+export const file = internalMutation({
+  args: {
+    loanId: v.string(),
+    document: vPortalReport.fields.document.omit("pdf"),
+    file: v.optional(vDocumentFile),
+  },
+  handler: async (ctx, { loanId, document, file: sent }): Promise<boolean | null> => {
+    const id = findId(ctx, "newLoans", loanId);
+    const loan = id && (await ctx.db.get(id));
+    if (!loan) return null;
+    const known = await ctx.db
+      .query("documents")
+      .withIndex("by_loanId_externalId", (q) => q.eq("loanId", loan._id).eq("externalId", document.id))
+      .first();
+    if (document.signatures) return filePaper(ctx, { loan, known, document, sent });
+    if (known || !sent) return false;
+    await addUpload(ctx, loan, { fileName: document.title, file: sent, externalId: document.id });
+    return true;
+  },
+});
+
+interface Paper {
+  loan: Doc<"newLoans">;
+  known: Doc<"documents"> | null;
+  document: Told;
+  sent: DocumentFile | undefined;
+}
+
+async function filePaper(ctx: MutationCtx, { loan, known, document, sent }: Paper): Promise<boolean> {
+  const { given, wanted } = document.signatures!;
+  // Reports overtake each other: nobody takes a signature back.
+  const isLate = known !== null && (known.signedCount ?? 0) > given;
+  if (isLate) return false;
+  const storageKey = sent && (await addDocumentFile(ctx, loan.orgId, document.title, sent));
+  const change = {
+    ...signingOf(given, wanted),
+    title: document.title,
+    updatedAt: Date.now(),
+    ...(storageKey && { storageKey, renditionKey: storageKey }),
+  };
+  if (known) await ctx.db.patch(known._id, change);
+  else
+    await ctx.db.insert("documents", {
+      ...change,
+      orgId: loan.orgId,
+      loanId: loan._id,
+      kind: document.isLoanEstimate ? "loan_estimate" : "generated_document",
+      collection: "forms_disclosures",
+      externalId: document.id,
+    });
+  return storageKey !== undefined;
+}
+
+/** As much as a hosted deployment takes in one request. */
+const MOST_BYTES = 20_000_000;
+
+function readReport(body: string): { report: Infer<typeof vPortalReport>; pdf: Uint8Array<ArrayBuffer> | undefined } {
+  const report = check(vPortalReport, JSON.parse(body));
+  const { title, signatures, pdf: text } = report.document;
+  const { given, wanted } = signatures ?? { given: 0, wanted: 0 };
+  if (!title.trim()) throw new Error("The document has no title.");
+  if (![given, wanted].every(Number.isSafeInteger) || given < 0 || given > wanted)
+    throw new Error("These signatures can't be counted.");
+  const pdf = text === undefined ? undefined : bytesFromBase64(text);
+  // Some programs write a line of their own before it.
+  if (pdf && !new TextDecoder("latin1").decode(pdf.subarray(0, 1024)).includes("%PDF-"))
+    throw new Error("The document isn't a PDF.");
+  if (!pdf && !signatures) throw new Error("The document is missing.");
+  return { report, pdf };
+}
+
+/** Takes what the portal reports; its signature says that it was the portal. */
+export const takeReport = httpAction(async (ctx, request) => {
+  const body = await (await readAtMost(request, MOST_BYTES))?.text();
+  if (body === undefined) return new Response("The report is too large.", { status: 413 });
+  if (!isSigned(request, body, process.env.BORROWER_PORTAL_KEY)) return new Response("Unauthorized", { status: 401 });
+  let told: ReturnType<typeof readReport>;
+  try {
+    told = readReport(body);
+  } catch (error) {
+    return new Response(`The report can't be read. ${(error as Error).message}`, { status: 400 });
+  }
+  const { loanId, document } = told.report;
+  const { pdf: _, ...rest } = document;
+  const contentType = "application/pdf";
+  const storageId = told.pdf && (await ctx.storage.store(new Blob([told.pdf], { type: contentType })));
+  const sent = storageId && { storageId, size: told.pdf!.byteLength, contentType };
+  const isFiled = await ctx.runMutation(internal.borrowerPortal.file, { loanId, document: rest, file: sent });
+  if (storageId && !isFiled) await ctx.storage.delete(storageId);
+  return isFiled === null ? new Response("This loan isn't known.", { status: 404 }) : Response.json({});
+});

@@ -1,0 +1,54 @@
+import { fetchWithin } from "@velto/utils/fetch-within";
+import { v } from "convex/values";
+import { fail } from "../lib/errors";
+import { choosePartner, type PartnerAccess } from "./choosePartner";
+
+export interface LetterRequest {
+  /** What the portal reports for this loan names it so. */
+  loanId: string;
+  loanKey: string;
+  borrower: { name: string; email?: string | undefined; phone?: string | undefined };
+  /** What the letter is to explain. */
+  prompt: string;
+}
+
+/** Where borrowers see what is asked of them, hand in documents and sign. What they do there is reported to `/portal`. */
+interface BorrowerPortal {
+  askForLetter(request: LetterRequest): Promise<void>;
+}
+
+const LONGEST_ANSWER = 30_000;
+
+const client = ({ address, key }: PartnerAccess): BorrowerPortal => ({
+  async askForLetter(request) {
+    const response = await fetchWithin(LONGEST_ANSWER, `${address}/letters`, {
+      method: "POST",
+      headers: { "content-type": "application/json", authorization: `Bearer ${key}` },
+      body: JSON.stringify({ ...request, reportUrl: `${process.env.CONVEX_SITE_URL}/portal` }),
+    }).catch(() => null);
+    if (!response?.ok) fail("The borrower portal didn't answer.");
+  },
+});
+
+/** Its borrowers write nothing: `POST /sandbox/document` does. */
+const standIn: BorrowerPortal = {
+  async askForLetter() {},
+};
+
+export const borrowerPortal = () =>
+  choosePartner({ settings: "BORROWER_PORTAL", client, standIn, missing: "No borrower portal is connected." });
+
+/** A borrower has handed in a document, or a paper was laid out to be signed, or was signed by one more. */
+export const vPortalReport = v.object({
+  loanId: v.string(),
+  document: v.object({
+    /** The portal's: whatever is reported of the same document later has the same. */
+    id: v.string(),
+    title: v.string(),
+    /** In base64. Of a known document only when it has changed, as the signed copy has. */
+    pdf: v.optional(v.string()),
+    /** Of a paper to be signed. */
+    signatures: v.optional(v.object({ given: v.number(), wanted: v.number() })),
+    isLoanEstimate: v.optional(v.boolean()),
+  }),
+});
