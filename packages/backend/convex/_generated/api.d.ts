@@ -149,6 +149,7 @@ import type * as lib_loan_personOn from "../lib/loan/personOn.js";
 import type * as lib_loan_properties from "../lib/loan/properties.js";
 import type * as lib_loan_propertyChanges from "../lib/loan/propertyChanges.js";
 import type * as lib_loan_propertyTaxes from "../lib/loan/propertyTaxes.js";
+import type * as lib_loan_recordName from "../lib/loan/recordName.js";
 import type * as lib_loan_removePerson from "../lib/loan/removePerson.js";
 import type * as lib_loan_scenarioAccess from "../lib/loan/scenarioAccess.js";
 import type * as lib_loan_scenarioChanges from "../lib/loan/scenarioChanges.js";
@@ -510,6 +511,7 @@ declare const fullApi: ApiFromModules<{
   "lib/loan/properties": typeof lib_loan_properties;
   "lib/loan/propertyChanges": typeof lib_loan_propertyChanges;
   "lib/loan/propertyTaxes": typeof lib_loan_propertyTaxes;
+  "lib/loan/recordName": typeof lib_loan_recordName;
   "lib/loan/removePerson": typeof lib_loan_removePerson;
   "lib/loan/scenarioAccess": typeof lib_loan_scenarioAccess;
   "lib/loan/scenarioChanges": typeof lib_loan_scenarioChanges;
