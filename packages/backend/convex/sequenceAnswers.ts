@@ -1,3 +1,4 @@
+import { LONGEST } from "@velto/definitions/limits";
 import type { SequenceLoanContext } from "@velto/sequences/sequence-text";
 import { writeAnswer } from "@velto/sequences/write-answer";
 import { ConvexError, v } from "convex/values";
@@ -81,7 +82,8 @@ async function settleAnswer(ctx: MutationCtx, run: Run, text?: string): Promise<
     actor: { kind: "system", label: "Agent" },
   } as const;
   try {
-    if (!text || !owner) return await handOverTo(ctx, run, answer);
+    const isTooLong = answer.medium === "sms" && (text ?? "").length > LONGEST.smsText;
+    if (!text || isTooLong || !owner) return await handOverTo(ctx, run, answer);
     if (answer.medium === "sms") await sendText(ctx, { ...common, owner, to: answer.from, body: text });
     else if (contact) await sendLetter(ctx, { ...common, owner, contact, subject: answer.subject ?? "", text });
     else return await handOverTo(ctx, run, answer);

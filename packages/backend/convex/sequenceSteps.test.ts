@@ -494,6 +494,22 @@ test("what the agent was answering when the program ended is left to the officer
   ).toMatchObject([{ lastMessagePreview: "Who?" }]);
 });
 
+test("an answer of the agent that no text has room for is left to the officer", async () => {
+  const { backend, company, nora, enroll, settle, sent } = await open([
+    text("silence 1", after(0, "minutes")),
+    text("silence 2", after(1, "days")),
+  ]);
+  await letAgentAnswer(backend, company.orgId);
+  const runId = await enroll();
+  await settle();
+  await backend.mutation(internal.smsDelivery.receiveSms, { from: ADA, to: NORA, body: "Who?", externalId: "1" });
+  await backend.mutation(internal.sequenceAnswers.settle, { runId, text: "Well. ".repeat(300) });
+  await settle();
+  expect((await sent(DAY)).map(([, what]) => what)).toEqual(["silence 1", "Who?"]);
+  const { page } = await nora.query(api.tasks.list, { status: "open", paginationOpts: { cursor: null, numItems: 9 } });
+  expect(page).toMatchObject([{ lastMessagePreview: "Who?" }]);
+});
+
 test.each([
   ["her son", "Leo"],
   ["the borrower, with a new address,", "Ada"],

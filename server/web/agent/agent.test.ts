@@ -308,6 +308,20 @@ test("a chat that outgrows its model is summed up, and what one step has found i
   expect(textOf(await until(sessionId, "turn.completed", compared.length))).toBe("There are many.");
 });
 
+test("no request holds more than the model can read at once, tools and instructions included", async () => {
+  const heard = await connectModel({ content: "Well." });
+  const [model] = JSON.parse(process.env.AGENT_MODELS!) as object[];
+  vi.stubEnv("AGENT_MODELS", JSON.stringify([{ ...model, contextTokens: READS_AT_ONCE / 3 }]));
+  const sessionId = await open();
+  let from = 0;
+  for (let question = 0; question < 5; question += 1) {
+    await say(sessionId, "Look closely. ".repeat(100));
+    from += (await until(sessionId, "turn.completed", from)).length;
+  }
+  const sizes = heard.map((request) => JSON.stringify(request).length);
+  expect(Math.max(...sizes)).toBeLessThan(READS_AT_ONCE);
+});
+
 test("a change that is refused half-way says what was changed before", async () => {
   const heard = await connectModel(
     call("update_loan", '{"loanKey":"LAK-030","stage":"processing","status":"completed"}'),

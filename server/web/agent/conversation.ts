@@ -17,6 +17,8 @@ type Turn = NonNullable<Context["turn"]>;
 /** A token is three or four letters of English; figures and names take more of them. */
 const CHARACTERS_PER_TOKEN = 3;
 const MOST_ROOM = 400_000;
+/** The part of what a model can read at once that its answer takes. */
+const FOR_ANSWER = 0.2;
 
 /** Where a session stands. What is kept of it is stored together with its events. */
 export class Conversation {
@@ -54,8 +56,10 @@ export class Conversation {
     return this.context.turn;
   }
 
-  learnRoom(tokens = Infinity): void {
-    this.room = Math.min(this.room, tokens * CHARACTERS_PER_TOKEN);
+  /** `always` goes with each request besides, in characters. */
+  learnRoom(tokens = Infinity, always = 0): void {
+    const whole = tokens * CHARACTERS_PER_TOKEN;
+    this.room = Math.min(this.room, Math.max(whole * (1 - FOR_ANSWER) - always, whole * FOR_ANSWER));
   }
 
   changeTurn(change: Partial<Turn>): void {

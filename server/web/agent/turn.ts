@@ -16,6 +16,9 @@ const FULL = 0.8;
 /** Servers rarely say beforehand what they can read. Each refusal halves what we think of them. */
 const MOST_REFUSALS = 5;
 
+const TOOLS = [...tools.values()].map(({ model }) => model);
+const ALWAYS_SENT = JSON.stringify(TOOLS).length + instructions(new Date(0), undefined).length;
+
 /** Goes on until the model has answered, or the member has to. */
 export async function runSteps(conversation: Conversation, signal: AbortSignal): Promise<void> {
   for (;;) {
@@ -23,7 +26,7 @@ export async function runSteps(conversation: Conversation, signal: AbortSignal):
     if (stepIndex >= MOST_STEPS) throw new TurnFailure(`The agent came to no end within ${MOST_STEPS} steps.`);
     conversation.log.add({ type: "step.started", data: { turnId, stepIndex } });
     const choice = await chooseModel(conversation.backend(), { modelId, reasoning });
-    conversation.learnRoom(choice.model.connect().contextTokens);
+    conversation.learnRoom(choice.model.connect().contextTokens, ALWAYS_SENT);
     await makeRoom(conversation, signal);
     const calls = await listen(conversation, choice, signal);
     const requests = calls.length > 0 ? await act(conversation, calls, signal) : [];
@@ -46,7 +49,7 @@ async function listen(
   const request = {
     instructions: instructions(new Date(), conversation.turn.timeZone),
     messages: inTurns(conversation.context.messages),
-    tools: [...tools.values()].map(({ model }) => model),
+    tools: TOOLS,
     reasoning: choice.reasoning,
     signal,
   };
