@@ -6,6 +6,7 @@ import { currentDial, dialerStateOf, endDial, queueDial } from "./lib/calls/dial
 import { systemNumber } from "./lib/calls/parties";
 import { fail } from "./lib/errors";
 import { internalMutation, memberMutation, memberQuery, type MemberMutationCtx } from "./lib/functions";
+import { canOpenLoan } from "./lib/loan/loanAccess";
 import { peopleOf } from "./lib/loan/loanPeople";
 import { mayDial } from "./lib/sequences/sentByRun";
 
@@ -150,6 +151,9 @@ export const getAssignedLoanInfo = memberQuery({
   handler: async (ctx, { loanId }) => {
     const dial = await currentDial(ctx, ctx.caller.membership._id);
     if (dial?.loanId !== loanId) return null;
+    // Another officer may have got the loan since. Whom the member is talking to is no secret any more.
+    const loan = await ctx.db.get(loanId);
+    if (dial.state === "claimed" && !(loan && canOpenLoan(ctx.caller, loan))) return null;
     const people = await peopleOf(ctx, loanId);
     const person = people.find(({ borrower }) => borrower?.isPrimary) ?? people[0];
     if (!person) return null;

@@ -56,6 +56,7 @@ export const callStarted = internalMutation({
       loanId: call.loanId ?? party.loan?._id,
       startedAt: at,
       status: "ringing" as const,
+      isRecorded: recordsCalls(await automationOf(ctx, call.orgId)),
     };
     await ctx.db.patch(call._id, changes);
     const caller = await ctx.db.get(call.membershipId);
@@ -63,7 +64,7 @@ export const callStarted = internalMutation({
       { label: "caller", displayName: caller?.fullName ?? "", membershipId: call.membershipId },
       { label: "callee", displayName: changes.displayName ?? "", phoneNumber: number },
     ]);
-    return { from: call.from, to: number, isRecorded: recordsCalls(await automationOf(ctx, call.orgId)) };
+    return { from: call.from, to: number, isRecorded: changes.isRecorded };
   },
 });
 
@@ -76,6 +77,7 @@ export const callArrived = internalMutation({
     const { displayName, loan } = await partyAt(ctx, number.orgId, from);
     const member = await answererAt(ctx, number, loan);
     if (!member) return null;
+    const isRecorded = recordsCalls(await automationOf(ctx, number.orgId));
     const call = {
       orgId: number.orgId,
       membershipId: member._id,
@@ -87,6 +89,7 @@ export const callArrived = internalMutation({
       loanId: loan?._id,
       status: "ringing" as const,
       startedAt: at,
+      isRecorded,
       recordings: [],
     };
     const voiceCallId = await ctx.db.insert("phoneCalls", call);
@@ -95,7 +98,6 @@ export const callArrived = internalMutation({
       { label: "callee", displayName: member.fullName, membershipId: member._id },
     ]);
     const greetingUrl = await recordingAddress(ctx, member, member.inboundVoicemailUrl);
-    const isRecorded = recordsCalls(await automationOf(ctx, number.orgId));
     return { voiceCallId, membershipId: member._id, greetingUrl, isRecorded };
   },
 });

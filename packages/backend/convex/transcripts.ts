@@ -24,7 +24,10 @@ export const habits = internalQuery({
     const id = ctx.db.normalizeId("phoneCalls", voiceCallId);
     const call = id && (await ctx.db.get(id));
     const automation = call ? await automationOf(ctx, call.orgId) : NO_AUTOMATION;
-    return { isLive: automation.realtimeTranscriptionEnabled, isRecorded: recordsCalls(automation) };
+    return {
+      isLive: automation.realtimeTranscriptionEnabled,
+      isRecorded: call?.isRecorded ?? recordsCalls(automation),
+    };
   },
 });
 

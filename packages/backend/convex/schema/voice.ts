@@ -70,6 +70,8 @@ export const voiceTables = {
     voicemailInstruction: v.optional(vVoicemailInstruction),
     participantCallSid: v.optional(v.string()),
     providerCallId: v.optional(v.string()),
+    /** Settled when it began: whoever joins later is told the same, whatever the organisation has changed since. */
+    isRecorded: v.optional(v.boolean()),
     loanId: v.optional(vLoanId),
     pendingDialId: v.optional(v.id("pendingDials")),
     recordings: v.array(
