@@ -12,9 +12,11 @@ import {
   MenuTrigger,
 } from "@velto/ui/components/menu";
 import { globalDialog } from "@/app/frame/dialogs/global-dialog";
+import { cn } from "@velto/ui/lib/cn";
 import { useFastQuery } from "@/lib/data/queries";
 import { useSave } from "@/lib/data/use-save";
 import { Link } from "@/lib/navigation/link";
+import { knownFigures } from "@/lib/records/known-figures";
 import { loanPath } from "../loan-path";
 import { updateScenarioCaches } from "../terms/scenario-caches";
 import {
@@ -22,6 +24,7 @@ import {
   loanAmountText,
   metricTexts,
   NO_CREDIT_SCORE,
+  type PricingSummary,
   ratioText,
   type SummaryField,
   summaryItems,
@@ -53,36 +56,57 @@ export function SummaryValue({ field, loanKey }: { field: SummaryField; loanKey:
   }
 }
 
-const useLoanSummaryMetrics = () => metricTexts(useFastQuery(api.loanScenarioPricing.summary));
+const useSummary = () => knownFigures<PricingSummary>(useFastQuery(api.loanScenarioPricing.summary));
+const useLoanSummaryMetrics = () => metricTexts(useSummary().known);
+
+/** A figure of before the last edit. It only shows as one when the new one is long in coming. */
+const WAITING = "[&:not(:hover)]:opacity-50 transition-opacity delay-500";
+const waitingTitle = (text: string, isWaiting: boolean) => (isWaiting ? `${text}, being calculated` : text);
 
 function useTermsPath(loanKey: string): string {
   const { activeScenarioId } = useFastQuery(api.loans.getWithRelations);
   return loanPath(loanKey, "terms", activeScenarioId ?? "provisional");
 }
 
-function Metric({ href, text }: { href: string; text: string }) {
+function Metric({ href, text, isWaiting }: { href: string; text: string; isWaiting: boolean }) {
   return (
-    <LinkButton variant="ghost" size="xs" className={PILL} title={text} render={<Link href={href} />}>
+    <LinkButton
+      variant="ghost"
+      size="xs"
+      className={cn(PILL, isWaiting && WAITING)}
+      title={waitingTitle(text, isWaiting)}
+      render={<Link href={href} />}
+    >
       {text}
     </LinkButton>
   );
 }
 
+const FIGURES = { loanAmount: [], ltv: ["ltvPercent"], piti: ["monthlyPayment"] } as const;
+
 function LoanMetricValue({ field, loanKey }: { field: "ltv" | "piti" | "loanAmount"; loanKey: string }) {
   const { activeScenario } = useFastQuery(api.loans.getWithRelations);
-  const metrics = useLoanSummaryMetrics();
-  const text = field === "loanAmount" ? loanAmountText(activeScenario?.baseLoanAmountCents) : metrics[field];
-  return <Metric href={useTermsPath(loanKey)} text={text} />;
+  const { known, isWaiting } = useSummary();
+  const text = field === "loanAmount" ? loanAmountText(activeScenario?.baseLoanAmountCents) : metricTexts(known)[field];
+  return <Metric href={useTermsPath(loanKey)} text={text} isWaiting={isWaiting(...FIGURES[field])} />;
 }
 
 function DtiValue({ loanKey }: { loanKey: string }) {
-  const text = ratioText(useFastQuery(api.loanScenarioPricing.summary));
-  return <Metric href={loanPath(loanKey, "liabilities")} text={text} />;
+  const { known, isWaiting } = useSummary();
+  const text = ratioText(known);
+  return <Metric href={loanPath(loanKey, "liabilities")} text={text} isWaiting={isWaiting("dtiPercent", "dscr")} />;
 }
 
 function CashToCloseValue() {
   const fees = useFastQuery(api.loanFees.working);
-  return <span className="px-2 text-xs font-medium">{cashToCloseText(fees?.summary.cashToCloseAmountCents)}</span>;
+  const summary = fees && knownFigures(fees.summary);
+  const isOld = summary?.isWaiting("cashToCloseAmountCents") ?? false;
+  const text = cashToCloseText(summary?.known.cashToCloseAmountCents);
+  return (
+    <span className={cn("px-2 text-xs font-medium", isOld && WAITING)} title={waitingTitle(text, isOld)}>
+      {text}
+    </span>
+  );
 }
 
 function RateValue({ loanKey }: { loanKey: string }) {

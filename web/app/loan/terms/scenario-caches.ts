@@ -4,11 +4,12 @@ import { applySupplementalPricingAnswer } from "@velto/loan/scenarios/pricing-an
 import type { OptimisticLocalStore } from "convex/browser";
 import type { FunctionArgs, FunctionReturnType } from "convex/server";
 import { type LoanProperty, type LoanScenario, patchProperty, patchScenario } from "@/lib/records/loan-file-records";
+import { emptyFigures } from "@/lib/records/known-figures";
 import { patchLoan } from "@/lib/records/patch-loan";
 import type { ScenarioUpdate } from "./scenario-form";
 
 // An edited input shows at once, wherever it stands. What is computed from it waits for the backend: an old figure beside
-// a new amount would be believed.
+// a new amount would be believed, so it is only shown as one of before.
 
 type Summary = FunctionReturnType<typeof api.loanScenarioPricing.summary>;
 type LoanFailure = FunctionReturnType<typeof api.loanAlerts.get>["failures"][number];
@@ -23,14 +24,7 @@ const isIn = (
   { loanId, scenarioId }: { loanId: string; scenarioId?: string | null | undefined },
 ) => ("loanId" in scope ? loanId === scope.loanId : scenarioId === scope.scenarioId);
 
-const NOT_COMPUTED = {
-  creditModel: null,
-  creditScore: null,
-  dscr: null,
-  dtiPercent: null,
-  ltvPercent: null,
-  monthlyPayment: null,
-};
+const COMPUTED = ["creditModel", "creditScore", "dscr", "dtiPercent", "ltvPercent", "monthlyPayment"] as const;
 
 const withoutPayment = <Loan extends { activeScenario: LoanScenario | null }>(loan: Loan): Loan => ({
   ...loan,
@@ -54,12 +48,12 @@ export function updateLoanCalculationCaches(
       store.setQuery(api.loans.workspace, args, { ...value, loan: withoutPayment(value.loan) });
   for (const { args, value } of store.getAllQueries(api.loanScenarioPricing.summary))
     if (value && isIn(scope, value))
-      store.setQuery(api.loanScenarioPricing.summary, args, { ...value, ...NOT_COMPUTED, ...patch });
+      store.setQuery(api.loanScenarioPricing.summary, args, emptyFigures(value, COMPUTED, patch));
   for (const { args, value } of store.getAllQueries(api.loanFees.working))
     if (value && isIn(scope, value))
       store.setQuery(api.loanFees.working, args, {
         ...value,
-        summary: { ...value.summary, cashToCloseAmountCents: null },
+        summary: emptyFigures(value.summary, ["cashToCloseAmountCents"]),
       });
   for (const { args, value } of store.getAllQueries(api.loanAlerts.get))
     if (value && isIn(scope, value))
