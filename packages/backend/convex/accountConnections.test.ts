@@ -69,7 +69,9 @@ const timeZone = "America/New_York";
 test("a letter to a connected account arrives once, in the inbox of its member", async () => {
   const { backend, report, inbox } = await open();
   expect([await report({ letter }), await report({ letter })]).toEqual([200, 200]);
-  expect(await report({ letter: { ...letter, id: "letter 2", subject: "Re: Rates", message: "Hello?" } })).toBe(200);
+  const from = { ...letter.from, address: "Ada@Example.com" };
+  const again = { id: "letter 2", from, subject: "Re: Rates", message: "Hello?" };
+  expect(await report({ letter: { ...letter, ...again } })).toBe(200);
   expect(await inbox()).toMatchObject([
     {
       kind: "email",
@@ -83,6 +85,26 @@ test("a letter to a connected account arrives once, in the inbox of its member",
   expect(await inbox("Caleb")).toEqual([]);
   const letters = await backend.run((ctx) => ctx.db.query("emailMessages").collect());
   expect(letters.map(({ message }) => message)).toEqual(["What are they today?", "Hello?"]);
+});
+
+test("a letter to two members is in both inboxes, and counts as one answer", async () => {
+  const { backend, company, accountId, report, inbox } = await open();
+  const borrower = { borrowerPairId: "1", isPrimary: true };
+  const people = [{ firstName: "Ada", lastName: "Thornquist", email: letter.from.address, borrower }];
+  const loan = await company.addLoan({ officer: "Nora", people });
+  const second = await backend.run(async ({ db }) => {
+    const { _id, _creationTime, ...account } = (await db.get(accountId))!;
+    return db.insert("accountConnections", { ...account, membershipId: company.members["Caleb"]! });
+  });
+  for (const account of [accountId, second]) await report({ letter, accountId: account });
+  expect([await inbox(), await inbox("Caleb")].map(({ length }) => length)).toEqual([1, 1]);
+  const told = async () => {
+    const activities = await backend.run((ctx) => ctx.db.query("activities").collect());
+    return activities.filter(({ loanId, event: { kind } }) => loanId === loan._id && kind === "messaged").length;
+  };
+  expect(await told()).toBe(1);
+  await report({ letter: { ...letter, id: "letter 2" }, accountId: second });
+  expect(await told(), "said again").toBe(2);
 });
 
 test("what a program answers for a borrower isn't taken for their wish", async () => {

@@ -69,6 +69,15 @@ test("posted leads become loans of the team's officers in turn, and known ones d
   expect([await officerIn(11, "CA"), await officerIn(12, "CA"), await officerIn(13, "OH")]).toEqual([
     ...[Priya, Priya, Caleb],
   ]);
+  // Whoever runs a company without officers works its loans.
+  const officerAs = async (role: "processor" | "loan_officer", number: number) => {
+    await backend.run(async ({ db }) => {
+      for (const id of [Caleb!, Priya!]) await db.patch(id, { role });
+    });
+    return officerIn(number, "OH");
+  };
+  expect(await officerAs("processor", 21)).toBe(company.members.Nora);
+  expect(await officerAs("loan_officer", 22)).not.toBe(company.members.Nora);
 
   const home = (streetAddress: string) => ({ subjectProperty: { streetAddress, zip: "43215" } });
   expect(await post(lead(4, home("12 High St.")))).toEqual(ACCEPTED);
@@ -104,7 +113,8 @@ test("a refused lead is kept, and shows what is wrong with it", async () => {
   const nora = company.as("Nora");
   const list = () => nora.query(api.rawLeadPayloads.listRefused, { leadProviderSlug: "website" });
   const sent = { primaryBorrower: { firstName: "Ada" }, mail: "ada@example.com" };
-  const refused = (reason: string) => [422, { error: `This lead can't be taken in: ${reason}.` }];
+  const fields = expect.arrayContaining(["primaryBorrower.email"]);
+  const refused = (reason: string) => [422, { error: `This lead can't be taken in: ${reason}.`, fields }];
   expect(await post(sent)).toEqual(refused("email missing"));
   expect(await post(sent)).toEqual(refused("email missing"));
   expect(await post("name=Ada")).toEqual(refused("not one JSON object"));

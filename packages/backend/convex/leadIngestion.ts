@@ -1,4 +1,5 @@
 import { decodeText } from "@velto/leads/lead-file";
+import { VELTO_FIELDS } from "@velto/leads/import-fields";
 import { readAtMost } from "@velto/utils/read-at-most";
 import { sha256 } from "@noble/hashes/sha2.js";
 import { bytesToHex, utf8ToBytes } from "@noble/ciphers/utils.js";
@@ -59,6 +60,8 @@ export const take = internalMutation({
 const refuse = (status: number, error: string, headers?: Record<string, string>) =>
   Response.json({ error }, { status, headers });
 
+const fields = VELTO_FIELDS.map(({ name }) => name);
+
 /** Leads are counted by the minute. */
 const secondsToWait = (): string => String(60 - (Math.floor(Date.now() / 1000) % 60));
 
@@ -84,7 +87,8 @@ export const receive = httpAction(async (ctx, request) => {
     case "tooMany":
       return refuse(429, "Send at most 60 leads a minute.", { "retry-after": secondsToWait() });
     case "refused":
-      return refuse(422, `This lead can't be taken in: ${received.reason}.`);
+      // Whoever writes to us for the first time has no other list of the names.
+      return Response.json({ error: `This lead can't be taken in: ${received.reason}.`, fields }, { status: 422 });
     case "accepted":
     case "duplicate":
     case "skipped":

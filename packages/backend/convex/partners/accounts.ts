@@ -69,7 +69,10 @@ export const vArrivedLetter = v.object({
   }),
 });
 
-/** An event of the account's calendar is new or has changed. One that was deleted there is a cancelled one. */
+/**
+ * An event of the account's calendar is new or has changed. One that was deleted there is a cancelled one. Those of a series
+ * are reported one by one, each with an id of its own.
+ */
 export const vArrivedEvent = v.object({
   accountId: v.string(),
   event: engagementTables.calendarEvents.validator.fields.event,

@@ -14,7 +14,11 @@ export function NewLeadsSwitch({ sequenceId, isOn }: { sequenceId: string; isOn:
   return (
     <SwitchField className="gap-x-2">
       <Label>Enroll New Leads</Label>
-      <Switch checked={isOn} onCheckedChange={(isForNewLeads) => void save({ sequenceId, isForNewLeads })} />
+      <Switch
+        aria-label="Enroll New Leads"
+        checked={isOn}
+        onCheckedChange={(isForNewLeads) => void save({ sequenceId, isForNewLeads })}
+      />
     </SwitchField>
   );
 }

@@ -1,3 +1,4 @@
+import { holdsRight } from "@velto/definitions/rights";
 import { postedValues, readLead } from "@velto/leads/read-lead";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
@@ -118,9 +119,12 @@ async function nextOfficer(
     .withIndex("by_teamId", (q) => q.eq("teamId", team._id))
     .collect();
   const members = await Promise.all(rows.map(({ membershipId }) => ctx.db.get(membershipId)));
-  const officers = members.filter((member) => member !== null && !member.isRemoved && member.role === "loan_officer");
-  const next = officers.findIndex((officer) => officer?._id === last) + 1;
+  const here = members.filter((member) => member !== null).filter(({ isRemoved }) => !isRemoved);
+  const loanOfficers = here.filter(({ role }) => role === "loan_officer");
+  // In a small company whoever runs it works the loans, too.
+  const officers = loanOfficers.length > 0 ? loanOfficers : here.filter(({ role }) => holdsRight(role, "manage"));
+  const next = officers.findIndex((officer) => officer._id === last) + 1;
   const inTurn = [...officers.slice(next), ...officers.slice(0, next)];
-  const licensed = inTurn.find((officer) => state && officer?.licensedStates?.includes(state));
+  const licensed = inTurn.find((officer) => state && officer.licensedStates?.includes(state));
   return (licensed ?? inTurn[0])?._id;
 }

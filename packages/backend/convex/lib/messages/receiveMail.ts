@@ -1,5 +1,5 @@
 import { LONGEST } from "@velto/definitions/limits";
-import type { Doc } from "../../_generated/dataModel";
+import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { latestPersonOf } from "../calls/parties";
 import { followWish } from "../engagement/followWish";
@@ -9,7 +9,7 @@ import { whoSeesTo } from "../organization/takeOver";
 import { followAnswer } from "../sequences/answers";
 import { cutText } from "../text";
 import { letterText, ownWords } from "./letterText";
-import { addLetter } from "./threads";
+import { addLetter, itemOf } from "./threads";
 
 export interface ArrivedMail {
   owner: Doc<"organizationMemberships">;
@@ -33,6 +33,28 @@ const isHere = async (ctx: MutationCtx, externalId: string): Promise<boolean> =>
     .withIndex("by_externalId", (q) => q.eq("externalId", externalId))
     .first()) !== null;
 
+/** People write to an officer and an assistant at once: both have the letter, but it is one answer. */
+const LONGEST_DELIVERY = 60 * 60_000;
+
+async function isInAnotherList(
+  ctx: MutationCtx,
+  { _id: contactId, orgId }: Doc<"contacts">,
+  ownerId: Id<"organizationMemberships">,
+  { from, message }: Pick<ArrivedMail, "from" | "message">,
+): Promise<boolean> {
+  const threads = await ctx.db
+    .query("emailThreads")
+    .withIndex("by_orgId_contactId", (q) => q.eq("orgId", orgId).eq("contactId", contactId))
+    .collect();
+  const since = new Date(Date.now() - LONGEST_DELIVERY).toISOString();
+  const same = threads.filter(
+    ({ timestamp, latestMessage: last }) =>
+      timestamp > since && last.direction === "inbound" && last.from.address === from && last.message === message,
+  );
+  const items = await Promise.all(same.map(({ _id }) => itemOf(ctx, ownerId, _id)));
+  return items.length > 0 && items.every((item) => item === null);
+}
+
 /** A letter joins the thread of its sender and subject, or begins one. */
 export async function receiveMail(ctx: MutationCtx, arrived: ArrivedMail): Promise<void> {
   const { to, from, externalId, ...mail } = arrived;
@@ -44,6 +66,7 @@ export async function receiveMail(ctx: MutationCtx, arrived: ArrivedMail): Promi
   // Who came back with another address is known by the first one, and the new one stands on their later loan.
   const contact = (await contactsAt(ctx, orgId, from))[0] ?? null;
   const person = contact && (await latestPersonOf(ctx, contact._id));
+  const isFollowed = contact !== null && (await isInAnotherList(ctx, contact, arrived.owner._id, { from, message }));
   const holder = { orgId, holderId: arrived.owner._id, loan: person && (await ctx.db.get(person.loanId)) };
   const owner = (await whoSeesTo(ctx, holder)) ?? arrived.owner;
   const { thread, message: row } = await addLetter(ctx, {
@@ -60,7 +83,7 @@ export async function receiveMail(ctx: MutationCtx, arrived: ArrivedMail): Promi
     },
   });
   const loan = thread.loanId && (await ctx.db.get(thread.loanId));
-  if (!loan) return;
+  if (!loan || isFollowed) return;
   await recordActivity(ctx, {
     loan,
     actor: person ? { kind: "person", personId: person._id } : { kind: "system", label: from },

@@ -18,7 +18,7 @@ export const threadRecord = (thread: Thread, { archived, markedUnread, readThrou
 export const isThreadUnread = ({ latestMessage, timestamp }: Thread, markedUnread: boolean, readThrough?: string) =>
   markedUnread || (latestMessage.direction === "inbound" && (readThrough === undefined || readThrough < timestamp));
 
-const itemOf = (ctx: QueryCtx, membershipId: Id<"organizationMemberships">, threadId: Id<"emailThreads">) =>
+export const itemOf = (ctx: QueryCtx, membershipId: Id<"organizationMemberships">, threadId: Id<"emailThreads">) =>
   ctx.db
     .query("inboxItems")
     .withIndex("by_membershipId_threadId", (q) => q.eq("membershipId", membershipId).eq("threadId", threadId))
@@ -54,14 +54,14 @@ export async function addLetter(
   ctx: MutationCtx,
   { owner, contact, loanId, subject, letter, details }: Letter,
 ): Promise<{ thread: Thread; message: Doc<"emailMessages"> }> {
-  const other = letter.direction === "inbound" ? letter.from.address : letter.to[0]?.address;
+  const other = (letter.direction === "inbound" ? letter.from.address : letter.to[0]?.address)?.toLowerCase();
   const threads = await ctx.db
     .query("emailThreads")
     .withIndex("by_orgId_contactId", (q) => q.eq("orgId", owner.orgId).eq("contactId", contact?._id))
     .collect();
   // Strangers are told apart by their addresses.
   const isWithThem = ({ latestMessage: { from, to } }: Thread) =>
-    contact !== null || [from, ...to].some(({ address }) => address === other);
+    contact !== null || [from, ...to].some(({ address }) => address.toLowerCase() === other);
   let known: { thread: Thread; item: Item } | undefined;
   for (const thread of threads) {
     if (known || !isWithThem(thread) || topicOf(thread.subject) !== topicOf(subject)) continue;
