@@ -115,6 +115,19 @@ test.each<[string, string[], ModelPiece[]]>([
     [part(0, "{}", { id: "x", name: "todo" }), event({}, "length")],
     [{ type: "cut", by: "length" }],
   ],
+  [
+    "two calls at one place",
+    [
+      part(0, "{", { id: "x", name: "todo" }),
+      event({ tool_calls: [{ index: 0, id: null, function: { name: null, arguments: "}" } }] }),
+      part(0, "{}", { id: "y", name: "sleep" }),
+      event({}, "tool_calls"),
+    ],
+    [
+      { type: "call", call: { id: "x", name: "todo", input: {} } },
+      { type: "call", call: { id: "y", name: "sleep", input: {} } },
+    ],
+  ],
   ["a refusal", [event({ refusal: "I can't." }, "stop")], [said("I can't."), { type: "cut", by: "refusal" }]],
   [
     "thoughts in the text",

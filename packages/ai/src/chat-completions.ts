@@ -138,6 +138,12 @@ function messageOf(message: ModelMessage) {
   }
 }
 
+interface CallPart {
+  index?: number | null;
+  id?: string | null;
+  function?: { name?: string | null; arguments?: unknown } | null;
+}
+
 interface Chunk {
   choices?: {
     delta?: {
@@ -147,7 +153,7 @@ interface Chunk {
       /** Servers haven't agreed on one of the two. */
       reasoning?: unknown;
       reasoning_content?: unknown;
-      tool_calls?: { index?: number; id?: string; function?: { name?: string; arguments?: string } }[];
+      tool_calls?: CallPart[];
     };
     finish_reason?: string | null;
   }[];
@@ -163,7 +169,7 @@ const CUTS: Record<string, Cut | undefined> = { length: "length", max_tokens: "l
 /** Puts one answer together. The words of a call come in pieces and mean something only at the end. */
 class Reading {
   readonly #contextTokens: number;
-  readonly #calls = new Map<number, { id: string; name: string; words: string }>();
+  readonly #calls: { index: number; id: string; name: string; words: string }[] = [];
   #pieces: ModelPiece[] = [];
   #tokens = 0;
   /** Every server says so at the end, in one of two ways. */
@@ -189,12 +195,13 @@ class Reading {
     if (!this.#isDone) throw new Error(BROKEN_OFF);
     for (const { type, text } of this.#thoughts.end()) this.#say(type, text);
     // Some servers call it an end when a model runs out of room in the midst of its thoughts.
-    if (this.#thoughts.isThinking && this.#calls.size === 0) this.#cut ??= "length";
+    if (this.#thoughts.isThinking && this.#calls.length === 0) this.#cut ??= "length";
     if (this.#cut) this.#pieces.push({ type: "cut", by: this.#cut });
     // Nobody knows what the last words of a call would have been.
     else
-      for (const [index, { id, name, words }] of this.#calls) {
-        if (name) this.#pieces.push({ type: "call", call: { id: id || `call_${index}`, name, input: inputOf(words) } });
+      for (const [position, { id, name, words }] of this.#calls.toSorted((a, b) => a.index - b.index).entries()) {
+        if (name)
+          this.#pieces.push({ type: "call", call: { id: id || `call_${position}`, name, input: inputOf(words) } });
       }
     if (this.#tokens > 0) this.#pieces.push({ type: "fill", share: this.#tokens / this.#contextTokens });
     return this.#pieces.splice(0);
@@ -217,14 +224,21 @@ class Reading {
       for (const { type, text } of this.#thoughts.take(delta.content)) this.#say(type, text);
     if (delta.refusal) this.#cut ??= "refusal";
     this.#say("text", delta.refusal);
-    for (const [position, { index = position, id, function: part }] of (delta.tool_calls ?? []).entries()) {
-      const call = this.#calls.get(index) ?? { id: "", name: "", words: "" };
-      this.#calls.set(index, {
-        id: call.id || (id ?? ""),
-        name: call.name || (part?.name ?? ""),
-        words: call.words + (part?.arguments ?? ""),
-      });
-    }
+    for (const [position, part] of (delta.tool_calls ?? []).entries()) this.#hear(part, position);
+  }
+
+  #hear({ index: place, id, function: part }: CallPart, position: number): void {
+    const index = place ?? position;
+    const known = this.#calls.findLast((call) => call.index === index);
+    // Some servers give all calls of one answer the same place.
+    const isNext = !known || (part?.name && id && known.id && id !== known.id);
+    const call = isNext ? { index, id: "", name: "", words: "" } : known;
+    if (isNext) this.#calls.push(call);
+    call.id ||= id ?? "";
+    call.name ||= part?.name ?? "";
+    const words = part?.arguments ?? "";
+    // Others send the object itself.
+    call.words += typeof words === "string" ? words : JSON.stringify(words);
   }
 
   #say(type: "text" | "reasoning", given: unknown): void {

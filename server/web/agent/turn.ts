@@ -83,12 +83,12 @@ const CUT = {
 };
 
 async function act(conversation: Conversation, calls: ModelCall[], signal: AbortSignal): Promise<OpenRequest[]> {
-  const { turnId } = conversation.turn;
+  const { turnId, timeZone } = conversation.turn;
   const told = calls.map(({ id, name, input }) => ({ toolCallId: id, toolName: name, input: input ?? {} }));
   conversation.log.add({ type: "actions.requested", data: { turnId, messageId: turnId, calls: told } });
   const requests: OpenRequest[] = [];
   for (const call of calls) {
-    const begun = await beginCall(call, { backend: conversation.backend(), signal });
+    const begun = await beginCall(call, { backend: conversation.backend(), signal, timeZone });
     signal.throwIfAborted();
     if ("heard" in begun) settle(conversation, { toolCallId: call.id, toolName: call.name }, begun);
     else {

@@ -7,6 +7,8 @@ import * as z from "zod/mini";
 export interface ToolContext {
   backend: ConvexHttpClient;
   signal: AbortSignal;
+  /** Where the member is. */
+  timeZone?: string | undefined;
 }
 
 interface Write {
