@@ -3,7 +3,7 @@ import type { Doc, Id } from "./_generated/dataModel";
 import type { QueryCtx } from "./_generated/server";
 import type { Caller } from "./lib/caller";
 import { currentDial, dialerStateOf, endDial, queueDial } from "./lib/calls/dials";
-import { systemNumber } from "./lib/calls/parties";
+import { keyAt, systemNumber } from "./lib/calls/parties";
 import { fail } from "./lib/errors";
 import { internalMutation, memberMutation, memberQuery, type MemberMutationCtx } from "./lib/functions";
 import { canOpenLoan } from "./lib/loan/loanAccess";
@@ -153,12 +153,14 @@ export const getAssignedLoanInfo = memberQuery({
     if (dial?.loanId !== loanId) return null;
     // Another officer may have got the loan since. Whom the member is talking to is no secret any more.
     const loan = await ctx.db.get(loanId);
-    if (dial.state === "claimed" && !(loan && canOpenLoan(ctx.caller, loan))) return null;
+    if (!loan || (dial.state === "claimed" && !canOpenLoan(ctx.caller, loan))) return null;
     const people = await peopleOf(ctx, loanId);
     const person = people.find(({ borrower }) => borrower?.isPrimary) ?? people[0];
     if (!person) return null;
-    const { contactId, fullName, firstName = "", lastName = "" } = person;
-    return { primaryContact: { _id: contactId, fullName: fullName || undefined, firstName, lastName } };
+    const { contactId, fullName, firstName = "", lastName = "", mobilePhone } = person;
+    // As on the call itself.
+    const key = mobilePhone ? await keyAt(ctx, loan.orgId, mobilePhone) : contactId;
+    return { primaryContact: { _id: contactId, fullName: fullName || undefined, firstName, lastName, personKey: key } };
   },
 });
 

@@ -45,11 +45,11 @@ const applySuggestion = tool({
     if (!suggestion?.action) throw new ToolError("There is no such suggestion to apply.");
     const workspace = await readLoan(backend, key);
     const { action, description } = suggestion;
-    const change =
-      action.type === "add-savings-asset"
-        ? savings(workspace, action.amountCents)
-        : loanAmount(workspace, action.amountCents);
-    return { plan: { prompt: `${key}: ${description}`, writes: [change], result: { done: description } } };
+    const result = { done: description };
+    if (action.type === "add-savings-asset")
+      return { plan: { prompt: `${key}: ${description}`, writes: [savings(workspace, action.amountCents)], result } };
+    const change = amountChange(workspace, action.amountCents);
+    return { plan: { prompt: `${key}: ${description} ${toldOf(change)}.`, writes: [change.write], result } };
   },
 });
 
@@ -142,7 +142,7 @@ const updateLoan = tool({
     const changes = changesOf(await readLoan(backend, key), wanted).filter(({ before, after }) => before !== after);
     if (changes.length === 0)
       throw new ToolError("Nothing would change: the loan says so already, or nothing was given.");
-    const told = changes.map(({ what, before, after }) => `${what}: ${before} → ${after}`);
+    const told = changes.map(toldOf);
     const plan: Plan = {
       prompt: `Change ${key}? ${told.join("; ")}.`,
       writes: changes.map((change, index) => ({ ...change.write, told: told[index]! })),
@@ -168,7 +168,19 @@ interface Change {
   write: Plan["writes"][number];
 }
 
+const toldOf = ({ what, before, after }: Change) => `${what}: ${before} → ${after}`;
+
 const NONE = "None";
+
+function amountChange(workspace: Workspace, cents: number): Change {
+  const now = scenarioOf(workspace).baseLoanAmountCents;
+  return {
+    what: "Loan amount",
+    before: now === undefined ? NONE : dollars(now),
+    after: dollars(cents),
+    write: loanAmount(workspace, cents),
+  };
+}
 
 function changesOf(workspace: Workspace, wanted: Wanted): Change[] {
   const { loan } = workspace;
@@ -189,16 +201,7 @@ function changesOf(workspace: Workspace, wanted: Wanted): Change[] {
       after: LOAN_STATE_LABELS[status],
       write: write(api.loans.updateWorkspace, { loanId, state: status }),
     });
-  if (amount !== undefined) {
-    const cents = Math.round(amount * 100);
-    const now = scenarioOf(workspace).baseLoanAmountCents;
-    changes.push({
-      what: "Loan amount",
-      before: now === undefined ? NONE : dollars(now),
-      after: dollars(cents),
-      write: loanAmount(workspace, cents),
-    });
-  }
+  if (amount !== undefined) changes.push(amountChange(workspace, Math.round(amount * 100)));
   if (email !== undefined || phone !== undefined) changes.push(...contactChanges(workspace, { email, phone }));
   return changes;
 }

@@ -16,7 +16,7 @@ test.each([
   know(
     api.dialer.getAssignedLoanInfo,
     { loanId: "loan" },
-    { primaryContact: { _id: "c", fullName: "Ada Thornquist" } },
+    { primaryContact: { _id: "c", fullName: "Ada Thornquist", personKey: "c" } },
   );
   const { log } = await showWithVoice(<DialerManager />, () => null);
   await userEvent.click(page.getByRole("button", { name: "Ada Thornquist" }));

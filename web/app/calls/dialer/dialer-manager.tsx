@@ -112,7 +112,7 @@ function Working({ loanId, isLast, onClick }: WorkingProps) {
           <DialerButton
             icon={
               contact ? (
-                <CallerAvatar id={contact._id} name={name ?? ""} size="sm" />
+                <CallerAvatar id={contact.personKey} name={name ?? ""} size="sm" />
               ) : (
                 <Skeleton className="size-6 rounded-full" />
               )
