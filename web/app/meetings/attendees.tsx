@@ -1,15 +1,14 @@
 import { Avatar, AvatarFallback } from "@velto/ui/components/avatar";
-import { Fragment } from "react";
+import { DottedRow } from "@/components/dotted-row";
 import { getInitials } from "@/lib/names/initials";
 import { colorOfPerson } from "@/lib/names/member-color";
 import type { Attendee } from "./meeting-utils";
 
 /** People in a row, each with a face. */
-export const Attendees = ({ people, separator }: { people: readonly Attendee[]; separator: string }) =>
-  people.map(({ email, name }, index) => (
-    <Fragment key={email}>
-      <span className="inline-flex max-w-full min-w-0 items-center gap-1.5">
-        {index > 0 && separator && <span aria-hidden="true">{separator}</span>}
+export const Attendees = ({ people, dot }: { people: readonly Attendee[]; dot: "·" | "•" }) => (
+  <DottedRow dot={dot}>
+    {people.map(({ email, name }) => (
+      <span key={email} className="inline-flex min-w-0 items-center gap-1.5">
         <span aria-hidden="true" className="flex size-4 shrink-0">
           <Avatar color={colorOfPerson({ email })}>
             <AvatarFallback>{getInitials(name)}</AvatarFallback>
@@ -17,5 +16,6 @@ export const Attendees = ({ people, separator }: { people: readonly Attendee[]; 
         </span>
         <span className="truncate">{name}</span>
       </span>
-    </Fragment>
-  ));
+    ))}
+  </DottedRow>
+);

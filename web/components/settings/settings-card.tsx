@@ -23,7 +23,7 @@ export const SettingsCard = createRenderedPart("SettingsCard", "flex flex-col ga
 
 export const SettingsCardHeader = createRenderedPart("SettingsCardHeader", "relative flex flex-col gap-1");
 
-export const SettingsCardTitle = createSettingsPart("SettingsCardTitle", "span", "text-base font-medium");
+export const SettingsCardTitle = createSettingsPart("SettingsCardTitle", "span", "text-base font-semibold");
 
 export const SettingsCardDescription = createSettingsPart(
   "SettingsCardDescription",

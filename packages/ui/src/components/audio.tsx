@@ -64,11 +64,14 @@ export function Audio({
           <ProgressBar />
           <PlaybackSpeed />
         </ToolbarGroup>
-        <Bar />
-        <ToolbarGroup className="pe-2">
-          <MuteButton />
-          <VolumeSlider />
-        </ToolbarGroup>
+        {/* In a narrow column the recording's position needs the room; the computer has a volume of its own. */}
+        <div className="contents @max-[18rem]:hidden">
+          <Bar />
+          <ToolbarGroup className="pe-2">
+            <MuteButton />
+            <VolumeSlider />
+          </ToolbarGroup>
+        </div>
         {!hideDropdown && (
           <>
             <Bar />

@@ -236,7 +236,7 @@ export const ComboboxList = dressPart(
   "ComboboxList",
   ComboboxPrimitive.List,
   "combobox-list",
-  "min-h-0 scroll-fade [scrollbar-width:none] overflow-y-auto overscroll-contain not-empty:p-1 [--scroll-fade-reveal:2rem] [--scroll-fade-size:1.5rem]",
+  "min-h-0 scroll-fade [scrollbar-width:none] overflow-y-auto overscroll-contain scroll-py-6 not-empty:p-1 [--scroll-fade-reveal:2rem] [--scroll-fade-size:1.5rem]",
 );
 
 export type ComboboxItemProps = Styled<ComboboxPrimitive.Item.Props> & {

@@ -1,8 +1,8 @@
 import { Avatar, AvatarFallback } from "@velto/ui/components/avatar";
-import { Item, ItemActions, ItemContent, ItemDescription, ItemMedia, ItemTitle } from "@velto/ui/components/item";
-import { Timestamp } from "@velto/ui/components/timestamp";
+import { Item, ItemContent, ItemDescription, ItemMedia, ItemTitle } from "@velto/ui/components/item";
 import { cn } from "@velto/ui/lib/cn";
 import type { ReactElement } from "react";
+import { RowTime } from "@/components/list/row-time";
 import { getInitials } from "@/lib/names/initials";
 import { colorOf } from "@/lib/names/member-color";
 import { Link } from "@/lib/navigation/link";
@@ -44,12 +44,10 @@ export function InboxRow({ id, title, preview, at, unread, selected, person = ti
               <span className="sr-only">Unread</span>
             </span>
           )}
+          <RowTime date={at} />
         </ItemTitle>
         <ItemDescription className="line-clamp-2 min-h-[2lh] wrap-anywhere">{preview}</ItemDescription>
       </ItemContent>
-      <ItemActions className="pt-0.5 text-xs text-muted-foreground tabular-nums">
-        <Timestamp date={at} className="whitespace-nowrap" />
-      </ItemActions>
     </Item>
   );
 }

@@ -2,8 +2,8 @@ import { AppScrollable } from "@velto/ui/components/app-scrollable";
 import { Button } from "@velto/ui/components/button";
 import { Empty, EmptyContent, EmptyDescription, EmptyHeader, EmptyMedia, EmptyTitle } from "@velto/ui/components/empty";
 import { InboxEmpty20 } from "@velto/ui/components/icons/20px/inbox-empty";
-import { PlusLarge } from "@velto/ui/components/icons/20px/plus-large";
 import type { ReactNode } from "react";
+import { SettingsShellAction } from "@/components/settings/settings-shell";
 
 interface FinancesPageProps {
   /** "Assets". */
@@ -20,13 +20,9 @@ interface FinancesPageProps {
 export function FinancesPage({ title, noun, onAdd, canAdd = true, children }: FinancesPageProps) {
   return (
     <AppScrollable className="pb-10">
-      <div className="flex items-center gap-1.5 px-5 pt-5 pb-2">
+      <div className="flex items-center gap-2 px-5 pt-5 pb-2">
         <h1 className="text-lg font-semibold">{title}</h1>
-        {onAdd && (
-          <Button variant="ghost" size="icon" aria-label={`Add ${noun}`} disabled={!canAdd} onClick={onAdd}>
-            <PlusLarge aria-hidden="true" className="size-5 text-app-blue opacity-100" />
-          </Button>
-        )}
+        {onAdd && <SettingsShellAction aria-label={`Add ${noun}`} disabled={!canAdd} onClick={onAdd} />}
       </div>
       {/* Cells begin where the heading does. */}
       <div className="px-2">{children}</div>

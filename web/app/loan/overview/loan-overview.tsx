@@ -29,8 +29,8 @@ export const LoanOverview = preloadable(function LoanOverview({
     <SplitLayout>
       <SplitLayoutContent>
         <div className="text-sm text-muted-foreground">{identifier}</div>
-        <div className="flex items-baseline justify-between gap-4">
-          <h1 className="min-w-0 truncate text-lg font-semibold">{name}</h1>
+        <div className="flex flex-wrap items-baseline justify-between gap-x-4">
+          <h1 className="max-w-full truncate text-lg font-semibold">{name}</h1>
           <p className="shrink-0 text-sm text-muted-foreground">Created {created}</p>
         </div>
         <section aria-label="Loan notes" className="py-4">

@@ -17,6 +17,7 @@ import {
 } from "@velto/ui/components/menu";
 import { toastManager } from "@velto/ui/components/toast";
 import { TopBar } from "@/app/frame/top-bar/top-bar";
+import { DottedRow } from "@/components/dotted-row";
 import { desktop } from "@/lib/desktop";
 import { followLink } from "@/lib/navigation/location";
 import { usePathname } from "@/lib/navigation/router-context";
@@ -62,9 +63,10 @@ export function MeetingDetails({ meeting }: { meeting: Meeting | null }) {
       </TopBar>
       <AppScrollable className="gap-4 p-5">
         <div className="flex flex-col items-start gap-3">
-          <p className="tabular-nums">
-            {meetingDate(event)} <span className="inline-block">· {meetingTime(event)}</span>
-          </p>
+          <DottedRow className="tabular-nums">
+            <span>{meetingDate(event)}</span>
+            <span>{meetingTime(event)}</span>
+          </DottedRow>
           {joinUrl && (
             <Button size="sm" onClick={() => followLink(joinUrl)}>
               Join Meeting
@@ -73,8 +75,8 @@ export function MeetingDetails({ meeting }: { meeting: Meeting | null }) {
         </div>
         {event.is_cancelled && <p className="text-destructive-foreground">This meeting was canceled.</p>}
         {people.length > 0 && (
-          <div role="group" aria-label="Attendees" className="flex flex-wrap items-center gap-x-1.5 gap-y-1">
-            <Attendees people={people} separator="·" />
+          <div role="group" aria-label="Attendees">
+            <Attendees people={people} dot="·" />
           </div>
         )}
         {isPlace && (

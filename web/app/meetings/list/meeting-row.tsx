@@ -47,8 +47,8 @@ export function MeetingRow({ meeting, selected, href, onSelect }: MeetingRowProp
           </span>
         </ItemTitle>
         <ItemDescription className="tabular-nums">{meetingTime(event)}</ItemDescription>
-        <div className="flex flex-wrap items-center gap-x-1.5 text-xs text-muted-foreground">
-          <Attendees people={meetingAttendees(meeting)} separator="•" />
+        <div className="text-xs text-muted-foreground">
+          <Attendees people={meetingAttendees(meeting)} dot="•" />
         </div>
       </ItemContent>
     </Item>

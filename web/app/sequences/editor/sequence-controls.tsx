@@ -49,7 +49,7 @@ export function SequenceControls({ orgId, step, onChange, onClose, onDelete }: S
       )}
     >
       <div className="sticky top-0 z-10 flex h-13 shrink-0 items-center justify-between bg-background px-5">
-        <h2 className="text-base font-medium">{step ? STEP_KINDS[step.type].label : "Controls"}</h2>
+        <h2 className="text-base font-semibold">{step ? STEP_KINDS[step.type].label : "Controls"}</h2>
         {step && (
           <Button variant="ghost" size="icon-sm" aria-label="Close Controls" onClick={onClose}>
             <Cross />

@@ -14,7 +14,7 @@ export const SequenceDay = ({ children }: { children: ReactNode }) => (
 );
 
 export const SequenceDayTitle = ({ day }: { day: number }) => (
-  <h2 data-sequence-layout-id={`day:${day}`} className="text-base font-medium">
+  <h2 data-sequence-layout-id={`day:${day}`} className="text-base font-semibold">
     Day {day}
   </h2>
 );

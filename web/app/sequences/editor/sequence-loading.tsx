@@ -26,7 +26,7 @@ export function SequenceLoading() {
           ))}
         </div>
         <aside className="w-96 shrink-0 border-s px-5 pt-3.5 max-lg:hidden">
-          <h2 className="text-base font-medium">Controls</h2>
+          <h2 className="text-base font-semibold">Controls</h2>
         </aside>
       </div>
     </div>

@@ -39,7 +39,7 @@ export function RunDetail({ runId, onClose }: { runId: string; onClose: () => vo
     <div className="flex flex-col gap-4">
       <section aria-label="Run Details" className="flex flex-col gap-1.5">
         <div className="flex flex-wrap items-center gap-2">
-          <h2 className="min-w-0 flex-1 truncate text-base font-medium">{loanLabel}</h2>
+          <h2 className="min-w-0 flex-1 truncate text-base font-semibold">{loanLabel}</h2>
           <RunStatus status={status} />
           <StopRunDialog runId={runId} status={status} />
           <Button variant="ghost" size="sm" onClick={onClose}>

@@ -31,7 +31,7 @@ export const IntegrationHeading = preloadable(function IntegrationHeading({
         <SettingsCatalogLogo entry={integration} />
       </div>
       <div className="flex min-w-0 flex-1 flex-col">
-        <h1 className="truncate text-lg font-medium">{integration.title}</h1>
+        <h1 className="truncate text-lg font-semibold">{integration.title}</h1>
         {description !== undefined && <p className="text-sm text-muted-foreground">{description}</p>}
       </div>
       {children}

@@ -52,7 +52,7 @@ export function InvestorHeading({ investor, children }: { investor: InvestorDefi
       <div className="size-10 shrink-0 overflow-hidden rounded-lg border bg-background">
         <SettingsCatalogLogo entry={investor} />
       </div>
-      <h1 className="min-w-0 flex-1 truncate text-lg font-medium">{investor.title}</h1>
+      <h1 className="min-w-0 flex-1 truncate text-lg font-semibold">{investor.title}</h1>
       <div className="flex items-center gap-2">{children}</div>
     </div>
   );

@@ -2,8 +2,8 @@ import { Avatar, AvatarFallback } from "@velto/ui/components/avatar";
 import { BubbleTextSix16 } from "@velto/ui/components/icons/16px/bubble-text-six";
 import { EmailOne16 } from "@velto/ui/components/icons/16px/email-one";
 import { Telephone16 } from "@velto/ui/components/icons/16px/telephone16";
-import { Item, ItemActions, ItemContent, ItemDescription, ItemMedia, ItemTitle } from "@velto/ui/components/item";
-import { Timestamp } from "@velto/ui/components/timestamp";
+import { Item, ItemContent, ItemDescription, ItemMedia, ItemTitle } from "@velto/ui/components/item";
+import { RowTime } from "@/components/list/row-time";
 import { Link } from "@/lib/navigation/link";
 import type { Task } from "../data/task-cache";
 import { contactLabel } from "../contact-label";
@@ -47,13 +47,11 @@ export function TaskRow({ task, selected, href, onSelect }: TaskRowProps) {
       <ItemContent className="min-w-0 gap-0">
         <ItemTitle className="w-full">
           <span className="truncate">{contactLabel(task.contactName)}</span>
+          <RowTime date={task.updatedAt} />
         </ItemTitle>
         <ItemDescription className="line-clamp-2 wrap-anywhere">{task.lastMessagePreview}</ItemDescription>
         <p className="truncate text-xs text-muted-foreground">{task.sequenceName}</p>
       </ItemContent>
-      <ItemActions className="pt-0.5 text-xs text-muted-foreground tabular-nums">
-        <Timestamp date={task.updatedAt} className="whitespace-nowrap" />
-      </ItemActions>
     </Item>
   );
 }

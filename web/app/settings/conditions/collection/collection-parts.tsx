@@ -1,7 +1,7 @@
 import { createSettingsPart } from "@/components/settings/settings-part";
 import { preloadable } from "@/lib/data/preloadable";
 
-const Heading = createSettingsPart("CollectionHeading", "h1", "text-lg font-medium");
+const Heading = createSettingsPart("CollectionHeading", "h1", "text-lg font-semibold");
 
 export const CollectionHeading = preloadable<{ library: boolean }>(function CollectionHeading({ library }) {
   return <Heading>{library ? "Condition Templates Library" : "Your Condition Templates"}</Heading>;

@@ -23,7 +23,7 @@ export function LeadSourceHeading({ avatar, name, description, children }: Headi
     <div className="flex items-center gap-3">
       {avatar}
       <div className="min-w-0 flex-1">
-        <h1 className="text-lg font-medium wrap-anywhere">{name}</h1>
+        <h1 className="text-lg font-semibold wrap-anywhere">{name}</h1>
         <p className="text-sm text-muted-foreground">{description}</p>
       </div>
       {children}
