@@ -3,14 +3,20 @@ import { api, internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { partyAt } from "./lib/calls/parties";
 import { addOrganization, startBackend } from "./lib/fixture.support";
+import { listedMessages, messagesOf } from "./lib/messages/latest";
 
 const NORA = "+16145550101";
 const ADA = "+18045550101";
 
+/** Whatever a test has done to messages: lists show the latest ones as they are. */
+let checkLists: (() => Promise<void>) | undefined;
+
 beforeEach(() => {
+  checkLists = undefined;
   vi.useFakeTimers({ now: 1_800_000_000_000 });
 });
-afterEach(() => {
+afterEach(async () => {
+  await checkLists?.();
   vi.useRealTimers();
   vi.unstubAllEnvs();
   vi.unstubAllGlobals();
@@ -20,6 +26,11 @@ async function open() {
   const backend = startBackend();
   const company = await addOrganization(backend, "one", { Nora: "admin", Caleb: "loan_officer" });
   const { orgId, members } = company;
+  checkLists = () =>
+    backend.run(async (ctx) => {
+      for (const { _id } of await ctx.db.query("smsConversations").collect())
+        expect(await listedMessages(ctx, _id)).toEqual(await messagesOf(ctx, _id).take(5));
+    });
   await backend.run((ctx) =>
     ctx.db.insert("telephonyNumbers", {
       orgId,

@@ -17,7 +17,6 @@ import {
   listedRecord,
   mergeRead,
   messageRecord,
-  messagesOf,
   ownConversation,
   participantsOf,
   refusal,
@@ -25,6 +24,7 @@ import {
 } from "./lib/messages/conversations";
 import { scheduleSetUp, submitAgain } from "./lib/messages/handOver";
 import { listInbox } from "./lib/messages/inboxList";
+import { messagesOf } from "./lib/messages/latest";
 import { disabledReason, isReady, textNumber } from "./lib/messages/senders";
 import { openConversation, readByAnswering, submitText } from "./lib/messages/sendText";
 import { onePage } from "./lib/paging";

@@ -8,7 +8,11 @@
  * @module
  */
 
-import type { ApiFromModules, FilterApi, FunctionReference } from "convex/server";
+import type {
+  ApiFromModules,
+  FilterApi,
+  FunctionReference,
+} from "convex/server";
 import type * as accountConnections from "../accountConnections.js";
 import type * as accountSandbox from "../accountSandbox.js";
 import type * as agentOptions from "../agentOptions.js";
@@ -160,6 +164,7 @@ import type * as lib_mergeChange from "../lib/mergeChange.js";
 import type * as lib_messages_conversations from "../lib/messages/conversations.js";
 import type * as lib_messages_handOver from "../lib/messages/handOver.js";
 import type * as lib_messages_inboxList from "../lib/messages/inboxList.js";
+import type * as lib_messages_latest from "../lib/messages/latest.js";
 import type * as lib_messages_letterText from "../lib/messages/letterText.js";
 import type * as lib_messages_receive from "../lib/messages/receive.js";
 import type * as lib_messages_receiveMail from "../lib/messages/receiveMail.js";
@@ -246,6 +251,7 @@ import type * as memberPreferences from "../memberPreferences.js";
 import type * as messageTemplates from "../messageTemplates.js";
 import type * as migrations from "../migrations.js";
 import type * as migrations_addTemplates from "../migrations/addTemplates.js";
+import type * as migrations_copyLatestMessages from "../migrations/copyLatestMessages.js";
 import type * as migrations_fillLeadKeys from "../migrations/fillLeadKeys.js";
 import type * as migrations_forgetEmptyFees from "../migrations/forgetEmptyFees.js";
 import type * as migrations_joinTeams from "../migrations/joinTeams.js";
@@ -522,6 +528,7 @@ declare const fullApi: ApiFromModules<{
   "lib/messages/conversations": typeof lib_messages_conversations;
   "lib/messages/handOver": typeof lib_messages_handOver;
   "lib/messages/inboxList": typeof lib_messages_inboxList;
+  "lib/messages/latest": typeof lib_messages_latest;
   "lib/messages/letterText": typeof lib_messages_letterText;
   "lib/messages/receive": typeof lib_messages_receive;
   "lib/messages/receiveMail": typeof lib_messages_receiveMail;
@@ -608,6 +615,7 @@ declare const fullApi: ApiFromModules<{
   messageTemplates: typeof messageTemplates;
   migrations: typeof migrations;
   "migrations/addTemplates": typeof migrations_addTemplates;
+  "migrations/copyLatestMessages": typeof migrations_copyLatestMessages;
   "migrations/fillLeadKeys": typeof migrations_fillLeadKeys;
   "migrations/forgetEmptyFees": typeof migrations_forgetEmptyFees;
   "migrations/joinTeams": typeof migrations_joinTeams;
@@ -724,5 +732,11 @@ declare const fullApi: ApiFromModules<{
   webPushSubscriptions: typeof webPushSubscriptions;
   zapierSubscriptions: typeof zapierSubscriptions;
 }>;
-export declare const api: FilterApi<typeof fullApi, FunctionReference<any, "public">>;
-export declare const internal: FilterApi<typeof fullApi, FunctionReference<any, "internal">>;
+export declare const api: FilterApi<
+  typeof fullApi,
+  FunctionReference<any, "public">
+>;
+export declare const internal: FilterApi<
+  typeof fullApi,
+  FunctionReference<any, "internal">
+>;

@@ -7,14 +7,15 @@ import { relatedFields, renewedLoan, sharesRelations } from "./loan/loanCopies";
 import { LoanCounting } from "./loan/loanCounts";
 import { contactSearchText, peopleOf } from "./loan/loanPeople";
 import { followContact } from "./messages/conversations";
+import { renewListed } from "./messages/latest";
 import { followTerms, followHome } from "./pricing/statedTerms";
 import { holdRunsOf } from "./sequences/holdRuns";
 
 // Lists, totals and searches read copies of what stands elsewhere. Whoever writes a row needn't think of them: each
 // write below is followed by the ones that keep its copies right.
 
-type Followed = "newLoans" | "loanPeople" | "loanProperties" | "loanScenarios" | "contacts";
-const FOLLOWED: readonly Followed[] = ["newLoans", "loanPeople", "loanProperties", "loanScenarios", "contacts"];
+const FOLLOWED = ["newLoans", "loanPeople", "loanProperties", "loanScenarios", "contacts", "smsMessages"] as const;
+type Followed = (typeof FOLLOWED)[number];
 
 type Related = Doc<"loanPeople"> | Doc<"loanProperties">;
 
@@ -30,12 +31,18 @@ async function follow(ctx: MutationCtx, changes: Map<Id<Followed>, Change>): Pro
   const related = new Set<Id<"newLoans">>();
   /** Loans that the next lead is to be compared with anew. */
   const renamed = new Set<Id<"newLoans">>();
+  const conversations = new Set<Id<"smsConversations">>();
   for (const [id, { table, before }] of changes) {
     if (table === "newLoans") {
       loans.set(id as Id<"newLoans">, before as Doc<"newLoans"> | null);
       continue;
     }
     const after = await ctx.db.get(id);
+    if (table === "smsMessages") {
+      const message = (after ?? before) as Doc<"smsMessages"> | null;
+      if (message) conversations.add(message.conversationId);
+      continue;
+    }
     if (table === "contacts" && after)
       await renewContact(ctx, after as Doc<"contacts">, before as Doc<"contacts"> | null);
     if (table === "loanScenarios" && before && after)
@@ -50,6 +57,7 @@ async function follow(ctx: MutationCtx, changes: Map<Id<Followed>, Change>): Pro
       if (isRenamed) renamed.add(row.loanId);
     }
   }
+  for (const id of conversations) await renewListed(ctx, id);
   const counting = new LoanCounting();
   for (const id of new Set([...loans.keys(), ...related])) {
     const loan = await ctx.db.get(id);

@@ -1,6 +1,7 @@
 import { addTemplates } from "./addTemplates";
 import { fillLeadKeys } from "./fillLeadKeys";
 import { forgetEmptyFees } from "./forgetEmptyFees";
+import { copyLatestMessages } from "./copyLatestMessages";
 import { joinTeams } from "./joinTeams";
 import { mergePropertyValues } from "./mergePropertyValues";
 import type { Migration } from "./migration";
@@ -21,4 +22,5 @@ export const migrations: Record<string, Migration> = {
   unnameStrangers,
   resumeSetUps,
   addTemplates,
+  copyLatestMessages,
 };

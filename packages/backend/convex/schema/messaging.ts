@@ -29,6 +29,46 @@ export const vLetter = v.object({
   calendar: v.optional(v.string()),
 });
 
+const vMessage = v.object({
+  conversationId: v.id("smsConversations"),
+  participantId: v.id("smsParticipants"),
+  index: v.number(),
+  createdAt: v.number(),
+  updatedAt: v.number(),
+  body: v.optional(v.string()),
+  bodyPartIndex: v.optional(v.number()),
+  attachments: v.array(vMedia),
+  deliveryStatus: literals("send", "delivered", "read", "failed", "undelivered"),
+  submissionState: v.optional(literals("queued", "dispatching", "uncertain", "accepted", "failed")),
+  submitError: v.optional(v.string()),
+  externalId: v.optional(v.string()),
+  clientMessageId: v.optional(v.string()),
+  attempt: v.optional(v.number()),
+  clearedDraftUpdatedAt: v.optional(v.number()),
+  reactions: v.optional(
+    v.array(
+      v.object({
+        partIndex: v.number(),
+        participantId: v.id("smsParticipants"),
+        reaction: v.union(v.string(), v.null()),
+        updatedAt: v.number(),
+      }),
+    ),
+  ),
+  reactionTarget: v.optional(v.object({ from_number: v.string(), message_handle: v.string() })),
+  legacyMediaUnavailable: v.optional(
+    v.array(v.object({ filename: v.string(), storageKey: v.optional(v.string()), reason: v.string() })),
+  ),
+  providerParts: v.optional(
+    v.array(
+      v.object({
+        state: v.string(),
+        deliveries: v.optional(v.array(v.object({ participantId: v.id("smsParticipants"), status: v.string() }))),
+      }),
+    ),
+  ),
+});
+
 export const messagingTables = {
   /** Letters until the web service has taken them. */
   outgoingMail: defineTable({ ...vLetter.fields, dueAt: v.number() })
@@ -73,48 +113,16 @@ export const messagingTables = {
     .index("by_conversationId", ["conversationId"])
     .index("by_phoneNumber", ["phoneNumber"]),
 
-  smsMessages: defineTable({
-    conversationId: v.id("smsConversations"),
-    participantId: v.id("smsParticipants"),
-    index: v.number(),
-    createdAt: v.number(),
-    updatedAt: v.number(),
-    body: v.optional(v.string()),
-    bodyPartIndex: v.optional(v.number()),
-    attachments: v.array(vMedia),
-    deliveryStatus: literals("send", "delivered", "read", "failed", "undelivered"),
-    submissionState: v.optional(literals("queued", "dispatching", "uncertain", "accepted", "failed")),
-    submitError: v.optional(v.string()),
-    externalId: v.optional(v.string()),
-    clientMessageId: v.optional(v.string()),
-    attempt: v.optional(v.number()),
-    clearedDraftUpdatedAt: v.optional(v.number()),
-    reactions: v.optional(
-      v.array(
-        v.object({
-          partIndex: v.number(),
-          participantId: v.id("smsParticipants"),
-          reaction: v.union(v.string(), v.null()),
-          updatedAt: v.number(),
-        }),
-      ),
-    ),
-    reactionTarget: v.optional(v.object({ from_number: v.string(), message_handle: v.string() })),
-    legacyMediaUnavailable: v.optional(
-      v.array(v.object({ filename: v.string(), storageKey: v.optional(v.string()), reason: v.string() })),
-    ),
-    providerParts: v.optional(
-      v.array(
-        v.object({
-          state: v.string(),
-          deliveries: v.optional(v.array(v.object({ participantId: v.id("smsParticipants"), status: v.string() }))),
-        }),
-      ),
-    ),
-  })
+  smsMessages: defineTable(vMessage)
     .index("by_conversationId_index", ["conversationId", "index"])
     .index("by_conversationId_clientMessageId", ["conversationId", "clientMessageId"])
     .index("by_externalId", ["externalId"]),
+
+  /** Copies of each conversation's latest messages, the newest first, for lists: see `lib/messages/latest.ts`. */
+  smsLatest: defineTable({
+    conversationId: v.id("smsConversations"),
+    messages: v.array(v.object({ ...vMessage.fields, messageId: v.id("smsMessages"), creationTime: v.number() })),
+  }).index("by_conversationId", ["conversationId"]),
 
   /** `updatedAt` is the draft's version and strictly grows. */
   smsDrafts: defineTable({

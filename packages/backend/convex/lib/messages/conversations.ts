@@ -8,6 +8,7 @@ import { fileByKey, fileUrl } from "../files/files";
 import { peopleOf } from "../loan/loanPeople";
 import { findId, type NewRow } from "../rows";
 import { searchTextFrom } from "../text";
+import { listedMessages, messagesOf } from "./latest";
 import { disabledReason, refusalOf, textNumber } from "./senders";
 
 export type Conversation = Doc<"smsConversations">;
@@ -16,8 +17,6 @@ export type Item = Doc<"inboxItems">;
 type CallerCtx<Ctx = QueryCtx> = Ctx & { caller: Caller };
 
 const LATEST = 20;
-/** Lists come again with each text: these are for its preview, and to count what is being read. */
-const LATEST_LISTED = 5;
 
 /** Its list entry makes a conversation the member's own; for everybody else it doesn't exist. */
 export async function findConversation(
@@ -59,12 +58,6 @@ export const participantsOf = (ctx: QueryCtx, conversationId: Id<"smsConversatio
 
 export const isRecipient = ({ entity }: Participant) => entity.kind !== "membership";
 
-export const messagesOf = (ctx: QueryCtx, conversationId: Id<"smsConversations">) =>
-  ctx.db
-    .query("smsMessages")
-    .withIndex("by_conversationId_index", (q) => q.eq("conversationId", conversationId))
-    .order("desc");
-
 export const draftOf = (ctx: QueryCtx, { membershipId, conversationId }: Item) =>
   ctx.db
     .query("smsDrafts")
@@ -103,10 +96,15 @@ export async function refusal(
 }
 
 /** Everything that a screen needs of a conversation, with its latest messages. */
-export async function conversationRecord(ctx: CallerCtx, conversation: Conversation, item: Item, count = LATEST) {
+export async function conversationRecord(
+  ctx: CallerCtx,
+  conversation: Conversation,
+  item: Item,
+  reading = messagesOf(ctx, conversation._id).take(LATEST),
+) {
   const [participants, latest, draft] = await Promise.all([
     participantsOf(ctx, conversation._id),
-    messagesOf(ctx, conversation._id).take(count),
+    reading,
     draftOf(ctx, item),
   ]);
   const sendDisabledReason = await refusal(ctx, conversation, participants.filter(isRecipient));
@@ -129,7 +127,7 @@ export async function conversationRecord(ctx: CallerCtx, conversation: Conversat
 }
 
 export const listedRecord = (ctx: CallerCtx, conversation: Conversation, item: Item) =>
-  conversationRecord(ctx, conversation, item, LATEST_LISTED);
+  conversationRecord(ctx, conversation, item, listedMessages(ctx, conversation._id));
 
 /** A conversation is found by its people and by what was said last. */
 export const searchTextOf = (participants: readonly Participant[], latest = "") =>

@@ -7,14 +7,8 @@ import { peopleOf } from "../loan/loanPeople";
 import { notify } from "../notifications/notify";
 import { followAnswer } from "../sequences/answers";
 import { cutText } from "../text";
-import {
-  addMessage,
-  createConversation,
-  findByRecipients,
-  isRecipient,
-  messagesOf,
-  participantsOf,
-} from "./conversations";
+import { addMessage, createConversation, findByRecipients, isRecipient, participantsOf } from "./conversations";
+import { messagesOf } from "./latest";
 
 export interface ArrivedText {
   from: string;

@@ -1,0 +1,46 @@
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../../_generated/server";
+
+type Message = Doc<"smsMessages">;
+
+/** Lists come again with each text: these are for its preview, and to count what is being read. */
+const LISTED = 5;
+
+/** The newest first. */
+export const messagesOf = (ctx: QueryCtx, conversationId: Id<"smsConversations">) =>
+  ctx.db
+    .query("smsMessages")
+    .withIndex("by_conversationId_index", (q) => q.eq("conversationId", conversationId))
+    .order("desc");
+
+const copiesOf = (ctx: QueryCtx, conversationId: Id<"smsConversations">) =>
+  ctx.db
+    .query("smsLatest")
+    .withIndex("by_conversationId", (q) => q.eq("conversationId", conversationId))
+    .first();
+
+/**
+ * What lists show of a conversation, the newest first. Messages are by far the most of what is stored: a list that read them
+ * would have to wait after a start until all of them are there.
+ */
+export async function listedMessages(ctx: QueryCtx, conversationId: Id<"smsConversations">): Promise<Message[]> {
+  const { messages = [] } = (await copiesOf(ctx, conversationId)) ?? {};
+  return messages.map(({ messageId: _id, creationTime: _creationTime, ...message }) => ({
+    _id,
+    _creationTime,
+    ...message,
+  }));
+}
+
+/** Follows each write of a message, see `lib/following.ts`. */
+export async function renewListed(ctx: MutationCtx, conversationId: Id<"smsConversations">): Promise<void> {
+  const latest = await messagesOf(ctx, conversationId).take(LISTED);
+  const messages = latest.map(({ _id: messageId, _creationTime: creationTime, ...message }) => ({
+    messageId,
+    creationTime,
+    ...message,
+  }));
+  const known = await copiesOf(ctx, conversationId);
+  if (known) await ctx.db.patch(known._id, { messages });
+  else await ctx.db.insert("smsLatest", { conversationId, messages });
+}
