@@ -1,7 +1,7 @@
 import { addTemplates } from "./addTemplates";
+import { copyLatestMessages } from "./copyLatestMessages";
 import { fillLeadKeys } from "./fillLeadKeys";
 import { forgetEmptyFees } from "./forgetEmptyFees";
-import { copyLatestMessages } from "./copyLatestMessages";
 import { joinTeams } from "./joinTeams";
 import { mergePropertyValues } from "./mergePropertyValues";
 import type { Migration } from "./migration";

@@ -119,7 +119,7 @@ export function InboxList({
                 const isEmail = entry.kind === "email";
                 const id = isEmail ? entry.row._id : entry.row.conversation._id;
                 const selected = id === (isEmail ? emailThreadId : selectedId);
-                return <Entry entry={entry} known={known.get(id)} selected={selected} address={address} />;
+                return <Entry id={id} entry={entry} known={known.get(id)} selected={selected} address={address} />;
               }}
             </VirtualList>
           </div>
@@ -135,6 +135,8 @@ export function InboxList({
 }
 
 interface EntryProps {
+  /** Of its conversation or thread. */
+  id: string;
   entry: InboxItem;
   known: InboxView["conversations"][number] | undefined;
   selected: boolean;
@@ -142,12 +144,15 @@ interface EntryProps {
 }
 
 /** A typed letter changes one of them, an arriving message a few. */
-const Entry = memo(function Entry({ entry, known, selected, address }: EntryProps) {
-  const content = rowContent(entry, known);
+const Entry = memo(function Entry({ id, entry, known, selected, address }: EntryProps) {
   const selection = { conversationId: "", emailThreadId: "", loanKey: "", notificationId: "" };
-  selection[entry.kind === "email" ? "emailThreadId" : "conversationId"] = content.id;
+  selection[entry.kind === "email" ? "emailThreadId" : "conversationId"] = id;
   return (
-    <InboxRow {...content} selected={selected} href={serializeInboxParams("/inbox", { ...address, ...selection })} />
+    <InboxRow
+      {...rowContent(entry, known)}
+      selected={selected}
+      href={serializeInboxParams("/inbox", { ...address, ...selection })}
+    />
   );
 });
 

@@ -9,7 +9,7 @@ import { Link } from "@/lib/navigation/link";
 
 export interface InboxRowContent {
   /** Decides the colour of the initials. */
-  id: string;
+  colorKey: string;
   title: string;
   preview: string;
   at: number;
@@ -22,7 +22,17 @@ export interface InboxRowContent {
   href: string;
 }
 
-export function InboxRow({ id, title, preview, at, unread, selected, person = title, icon, href }: InboxRowContent) {
+export function InboxRow({
+  colorKey,
+  title,
+  preview,
+  at,
+  unread,
+  selected,
+  person = title,
+  icon,
+  href,
+}: InboxRowContent) {
   return (
     <Item
       size="sm"
@@ -32,7 +42,7 @@ export function InboxRow({ id, title, preview, at, unread, selected, person = ti
       render={<Link href={href} replace scroll={false} />}
     >
       <ItemMedia className="pt-0.5">
-        <Avatar size="default" color={icon ? "gray" : colorOf(id)}>
+        <Avatar size="default" color={icon ? "gray" : colorOf(colorKey)}>
           <AvatarFallback icon={icon}>{getInitials(person)}</AvatarFallback>
         </Avatar>
       </ItemMedia>

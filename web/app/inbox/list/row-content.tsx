@@ -22,7 +22,7 @@ export function rowContent(
   if (kind === "email") {
     const { from, message } = row.latestMessage;
     return {
-      id: personKey({ email: from.address, id: row._id }),
+      colorKey: personKey({ email: from.address, id: row._id }),
       title: row.subject || "No Subject",
       preview: `${from.name || from.address}: ${message}`,
       at: item.activityAt,
@@ -33,7 +33,7 @@ export function rowContent(
   const recipients = row.participants.filter(({ entity }) => entity.kind !== "membership");
   const named = recipients.find(({ name }) => name !== "" && !parseAnyPhone(name));
   return {
-    id: personKey({ email: named?.email, phone: named?.phoneNumber, id: row.conversation._id }),
+    colorKey: personKey({ email: named?.email, phone: named?.phoneNumber, id: row.conversation._id }),
     title: recipients.map(recipientLabel).join(", "),
     preview: previewOf(row, known),
     at: item.activityAt,
