@@ -35,24 +35,29 @@ test("knows the lead's own columns among those of an agent, however a program ca
     "Agent Phone": "614-555-0100",
     "Client Email": "ada@example.com",
     "Mobile Phone Number": "614-555-0123",
-    "Contact First": "Ada",
+    "First Name (Legal)": "Ada",
     "Contact Last": "Thornquist",
     "Lead Value": "50",
     "Lead Price": "12",
     "Appraised Value": "$410,000",
+    borrower_home_address: "1 Old Rd",
+    property_address_street: "12 High St",
     "Subject Property City": "Columbus",
+    "Requested Loan Amt": "300000",
     "Zip/Postal Code": "43215",
   };
   const { fields } = matchColumns(Object.keys(cells), [cells]);
   expect(fields.map(({ targetField, sourceColumns }) => [targetField, ...sourceColumns])).toEqual([
-    ["primaryBorrower.firstName", "Contact First"],
+    ["primaryBorrower.firstName", "First Name (Legal)"],
     ["primaryBorrower.lastName", "Contact Last"],
     ["primaryBorrower.email", "Client Email"],
     ["primaryBorrower.phone", "Mobile Phone Number"],
+    ["subjectProperty.streetAddress", "property_address_street"],
     ["subjectProperty.city", "Subject Property City"],
     ["subjectProperty.zip", "Zip/Postal Code"],
     ["subjectProperty.estimatedValue", "Appraised Value"],
     ["app.leadProviderCost", "Lead Price"],
+    ["loanSetup.loanAmount", "Requested Loan Amt"],
   ]);
   expect(matchColumns(["Agent Email"], [cells]).fields).toEqual([]);
 });

@@ -16,7 +16,7 @@ const ALIASES: Record<LeadFieldName, readonly string[]> = {
   "primaryBorrower.ssn": ["ssn", "socialsecuritynumber", "socialsecurity", "social", "taxid", "borrowerssn"],
   "primaryBorrower.dob": ["dob", "dateofbirth", "birthdate", "birthday", "borrowerdob"],
   "subjectProperty.streetAddress": [
-    ...["propertyaddress", "propertystreet", "subjectpropertyaddress", "streetaddress", "street", "address"],
+    ...["propertyaddress", "propertystreet", "street", "address"],
     ...["address1", "addressline1", "homeaddress"],
   ],
   "subjectProperty.city": ["propertycity", "city", "town"],
@@ -55,7 +55,7 @@ const ALIASES: Record<LeadFieldName, readonly string[]> = {
   "loanSetup.refiOrPurchase": ["loanpurpose", "purpose", "refiorpurchase", "transactiontype", "typeofloan"],
   "loanSetup.programProvider": ["loanprogram", "program", "loantype", "mortgagetype", "product"],
   "loanSetup.occupancy": ["occupancy", "occupancytype", "propertyuse", "propertyusage", "intendeduse", "usage"],
-  "loanSetup.termInMonths": ["terminmonths", "loanterm", "term", "termmonths", "loanterminmonths"],
+  "loanSetup.termInMonths": ["terminmonths", "loanterm", "term", "termmonths", "loanterminmonths", "loantermmonths"],
 };
 
 const FULL_NAMES = [
@@ -73,7 +73,9 @@ const KNOWN = new Set([...Object.values(ALIASES).flat(), ...FULL_NAMES]);
 
 /** Whose column it is, where that is the lead's own: "Client Email", "Mobile Phone Number". */
 const OWN = new Set(
-  "applicant borrower buyer client consumer contact customer homeowner lead main number primary prospect".split(" "),
+  "applicant borrower buyer client consumer contact customer homeowner lead legal main number primary prospect".split(
+    " ",
+  ),
 );
 /** People beside the lead, who must not get the lead's letters and calls. */
 const OTHERS = new Set(
@@ -83,13 +85,23 @@ const OTHERS = new Set(
   ].flatMap((words) => words.split(" ")),
 );
 
+const SHORTENED: Record<string, string | undefined> = {
+  ...{ addr: "address", amt: "amount", est: "estimated", prop: "property", val: "value" },
+};
+
+/** Parts of an address: "Property Address City" says no more than "Property City". */
+const PLACES = new Set(["street", "city", "state", "zip", "zipcode", "county"]);
+
 /** "ZipCode" has two words, as "Zip Code" has. */
-const wordsOf = (column: string): string[] =>
-  column
+function wordsOf(column: string): string[] {
+  const words = column
     .replaceAll(/([a-z\d])([A-Z])/g, "$1 $2")
     .toLowerCase()
     .split(/[^a-z\d]+/)
-    .filter((word) => word && word !== "subject");
+    .filter((word) => word && word !== "subject")
+    .map((word) => (Object.hasOwn(SHORTENED, word) ? SHORTENED[word]! : word));
+  return words.some((word) => PLACES.has(word)) ? words.filter((word) => word !== "address") : words;
+}
 
 /** What a column may be called without saying whose it is. */
 function namesOf(column: string): { name: string; short: string } {
