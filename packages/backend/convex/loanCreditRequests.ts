@@ -46,7 +46,7 @@ export const list = memberQuery({
     const url = (key: string) => (key ? fileUrl(ctx, key) : undefined);
     return {
       requests: rows.map((row) => ({
-        ...without(row, "outcome", "softPull", "orderedBy", "modelScores", "acknowledged"),
+        ...without(row, "outcome", "softPull", "orderedBy", "modelScores", "ownScores", "acknowledged"),
         xmlUrl: url(row.xmlStorageKey),
         pdfUrl: url(row.pdfStorageKey),
       })),
@@ -247,7 +247,7 @@ async function takeReport(
   ctx: MutationCtx,
   loan: Doc<"newLoans">,
   request: Doc<"creditRequests">,
-  { identifier, requestId, scores, modelScores, tradelines, files, ...told }: StoredReport,
+  { identifier, requestId, scores, modelScores, ownScores, tradelines, files, ...told }: StoredReport,
 ): Promise<void> {
   const { ordered, ...coverage } = await coverageOf(ctx, request, told);
   const keys = { pdfStorageKey: "", xmlStorageKey: "" };
@@ -261,6 +261,10 @@ async function takeReport(
     ...keys,
     ...coverage,
     modelScores,
+    ownScores: ownScores?.flatMap(({ borrower, ...own }) => {
+      const borrowerId = ordered[borrower];
+      return borrowerId ? [{ borrowerId, ...own }] : [];
+    }),
     creditReportIdentifier: identifier,
     creditRequestId: requestId,
     status: "success",

@@ -26,6 +26,14 @@ const scoresOf = ({ score }: DemoLoan) => ({
   transUnionScore: score - 12,
 });
 
+/** The first borrower's are those of the report, and nobody's are lower. */
+const ownScoresOf = (borrowers: readonly Doc<"loanPeople">[], scores: ReturnType<typeof scoresOf>) =>
+  borrowers.map(({ _id: borrowerId }, index) => ({
+    ...scores,
+    borrowerId,
+    ...(index > 0 && { experianScore: scores.experianScore + 20, equifaxScore: scores.equifaxScore + 20 }),
+  }));
+
 const referenceOf = (index: number) => `CR${4_100_000 + index * 1307}`;
 
 export async function drawDemoReports(ctx: ActionCtx): Promise<Record<string, StoredFile[]>> {
@@ -103,7 +111,13 @@ export async function addDemoCredit(
       );
     // One borrower does better in a newer model than in the classic one.
     const modelScores = { vantageScore4: entry.score + (entry.key === "LAK-018" ? 34 : -4), fico10T: entry.score - 2 };
-    await ctx.db.insert("creditRequests", { ...request, ...keys, ...scoresOf(entry), modelScores });
+    const scores = { ...scoresOf(entry), modelScores };
+    await ctx.db.insert("creditRequests", {
+      ...request,
+      ...keys,
+      ...scores,
+      ownScores: ownScoresOf(borrowers, scores),
+    });
     if (entry.key === UNCERTAIN)
       await ctx.db.insert("creditRequests", {
         ...request,

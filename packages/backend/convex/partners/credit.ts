@@ -3,6 +3,7 @@ import { escapeMarkup } from "@velto/utils/escape-markup";
 import { LOCALE } from "@velto/utils/locale";
 import { type Infer, v } from "convex/values";
 import type { FieldsOf } from "../lib/rows";
+import { creditScoreFields } from "../schema/underwriting";
 import { choosePartner } from "./choosePartner";
 import { askWithLogin, playLogin } from "./logins";
 import { base64Of, orderGateway, type Orders, vReturnedFile } from "./orderGateway";
@@ -52,6 +53,8 @@ export const vCreditReport = v.object({
     transUnionScore: v.optional(v.number()),
   } satisfies FieldsOf<"creditRequests">),
   modelScores: v.optional(v.object({ vantageScore4: v.optional(v.number()), fico10T: v.optional(v.number()) })),
+  /** What the report says of each one whom it names, with the position in the order. */
+  ownScores: v.optional(v.array(v.object({ borrower: v.number(), ...creditScoreFields }))),
   tradelines: v.array(vTradeline),
   files: v.array(vReturnedFile),
 });
@@ -140,14 +143,17 @@ async function playedReport({ borrowers, provider, reference }: CreditOrder): Pr
   );
   const names = named.map(({ name }) => name).join(" & ");
   const files = await reportFiles({ names, provider, identifier, scores, tradelines });
-  const { experianScore = 0 } = scores;
-  const modelScores = { vantageScore4: experianScore + 6, fico10T: experianScore + 2 };
+  const modelScoresOf = ({ experianScore = 0 }: CreditReport["scores"]) => ({
+    vantageScore4: experianScore + 6,
+    fico10T: experianScore + 2,
+  });
   return {
     identifier,
     requestId: `REQ-${identifier}`,
     ...(reference !== undefined && reissued(reference)),
     scores,
-    modelScores,
+    modelScores: modelScoresOf(scores),
+    ownScores: all.map((own, borrower) => ({ borrower, ...own, modelScores: modelScoresOf(own) })),
     tradelines,
     files,
   };

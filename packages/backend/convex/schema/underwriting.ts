@@ -7,6 +7,14 @@ const vOutsideStatus = literals("pending", "success", "error");
 /** What became of a request to an outside service: it may have been accepted without an answer. */
 const vOutcome = literals("running", "settled", "uncertain");
 
+/** Of the three bureaus, and by the newer models. */
+export const creditScoreFields = {
+  experianScore: v.optional(v.number()),
+  equifaxScore: v.optional(v.number()),
+  transUnionScore: v.optional(v.number()),
+  modelScores: v.optional(v.object({ vantageScore4: v.optional(v.number()), fico10T: v.optional(v.number()) })),
+};
+
 export const underwritingTables = {
   creditRequests: defineTable({
     orgId: vOrgId,
@@ -25,15 +33,14 @@ export const underwritingTables = {
     hasTransUnion: v.boolean(),
     status: vOutsideStatus,
     requestedAt: v.optional(v.number()),
-    experianScore: v.optional(v.number()),
-    equifaxScore: v.optional(v.number()),
-    transUnionScore: v.optional(v.number()),
+    /** A joint report is judged by the weaker borrower. */
+    ...creditScoreFields,
+    ownScores: v.optional(v.array(v.object({ borrowerId: v.id("loanPeople"), ...creditScoreFields }))),
     xmlStorageKey: v.string(),
     pdfStorageKey: v.string(),
     outcome: vOutcome,
     softPull: v.boolean(),
     orderedBy: vMembershipId,
-    modelScores: v.optional(v.object({ vantageScore4: v.optional(v.number()), fico10T: v.optional(v.number()) })),
     acknowledged: v.optional(v.boolean()),
   }).index("by_loanId", ["loanId"]),
 

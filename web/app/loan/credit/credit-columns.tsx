@@ -8,6 +8,8 @@ import type { CreditRequest } from "../pending/pending-requests";
 interface CreditRow extends CreditRequest {
   /** The loan's scores rest on it. */
   isActive: boolean;
+  /** It tells of somebody who has left the loan. */
+  hasFormer: boolean;
 }
 
 const helper = createAppColumnHelper<CreditRow>();
@@ -40,6 +42,7 @@ export const creditColumns = helper.columns([
           </span>
         </div>
         {request.isActive && <Badge color="green">Active</Badge>}
+        {request.hasFormer && <Badge>Former Borrower</Badge>}
         <StatusMark status={request.status} />
       </div>
     ),

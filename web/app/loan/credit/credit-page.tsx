@@ -30,13 +30,17 @@ export const CreditPage = preloadable(function CreditPage({ params: { loanKey } 
 
 function CreditPageClient({ loanKey }: { loanKey: string }) {
   const { requests, activeRequestIds } = useFastQuery(api.loanCreditRequests.list);
-  const { loan } = useFastQuery(api.loans.workspace, { loanKey });
+  const { loan, people } = useFastQuery(api.loans.workspace, { loanKey });
   const rows = pendingCreditRequests.useRows(requests, ({ loanId }) => loanId === loan._id);
   const openReport = useSave(api.loanCreditRequests.openReport, {
     title: "Couldn't Open Credit Report",
     advice: "Try again.",
   });
-  const data = rows.map((request) => ({ ...request, isActive: activeRequestIds.includes(request._id) }));
+  const data = rows.map((request) => ({
+    ...request,
+    isActive: activeRequestIds.includes(request._id),
+    hasFormer: request.borrowerIds.some((id) => people.every(({ _id }) => _id !== id)),
+  }));
   const table = useAppTable({ columns: creditColumns, data });
   const pullCredit = () => openPullCredit({ loanKey });
   const showReport = async ({ _id: creditRequestId, pdfUrl }: CreditRequest) => {

@@ -6,6 +6,15 @@ const DAY = 86_400_000;
 const NOW = 200 * DAY;
 const [ADA, LEO] = ["ada", "leo"] as Id<"loanPeople">[];
 
+test.each([
+  ["by own scores", [{ borrowerId: ADA!, experianScore: 720, equifaxScore: 730 }], 720],
+  ["not by scores that may be those of somebody who has left", undefined, undefined],
+])("who stays on a loan qualifies %s", (_, ownScores, score) => {
+  const joint = { experianScore: 600, equifaxScore: 610, borrowerIds: [ADA, LEO], ownScores, status: "success" };
+  const requests = [{ ...joint, requestedAt: NOW }] as Doc<"creditRequests">[];
+  expect(qualifyingScore(currentReports(requests, [ADA!], NOW), "classicFico")).toBe(score);
+});
+
 /** Scores of the three bureaus, whose they are, and how many days ago they came. */
 type Report = [scores: (number | undefined)[], borrowers: (Id<"loanPeople"> | undefined)[], age: number];
 

@@ -20,7 +20,28 @@ export function currentReports(
   const usable = requests
     .filter((request) => request.status === "success" && at - madeAt(request) <= LONGEST_USE)
     .toSorted((a, b) => madeAt(b) - madeAt(a) || b._creationTime - a._creationTime);
-  return borrowerIds.map((id) => usable.find((request) => request.borrowerIds.includes(id)) ?? null);
+  return borrowerIds.map((id) => {
+    for (const request of usable) {
+      const report = request.borrowerIds.includes(id) ? reportOn(request, id, borrowerIds) : null;
+      if (report) return report;
+    }
+    return null;
+  });
+}
+
+/**
+ * What a report says of one borrower. Where it tells no own scores, a joint one ends with the first of its people who
+ * leaves the loan: nobody knows any more whose scores they are.
+ */
+function reportOn(
+  request: CreditRequest,
+  id: Id<"loanPeople">,
+  borrowerIds: readonly Id<"loanPeople">[],
+): CreditRequest | null {
+  const own = request.ownScores?.find(({ borrowerId }) => borrowerId === id);
+  if (!own) return request.borrowerIds.every((each) => borrowerIds.includes(each)) ? request : null;
+  const { experianScore, equifaxScore, transUnionScore, modelScores } = own;
+  return { ...request, experianScore, equifaxScore, transUnionScore, modelScores };
 }
 
 /** Lenders use the middle one of three bureau scores, the lower one of two. */
