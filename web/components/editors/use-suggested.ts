@@ -18,7 +18,7 @@ export function useSuggested<Item>(
       if (!current) return false;
       if (event.key === "ArrowUp") highlight((index + items.length - 1) % items.length);
       else if (event.key === "ArrowDown") highlight((index + 1) % items.length);
-      else if (event.key === "Enter") choose(current);
+      else if (event.key === "Enter" || (event.key === "Tab" && !event.shiftKey)) choose(current);
       else return false;
       return true;
     },

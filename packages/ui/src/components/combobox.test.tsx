@@ -47,11 +47,20 @@ function Recipients() {
 }
 
 it("takes the first match on Enter and keeps the choice on Escape", async () => {
-  await render(<Recipients />);
+  await render(
+    <>
+      <Recipients />
+      <input aria-label="Next" />
+    </>,
+  );
   const chips = () => [...document.querySelectorAll("[data-slot=combobox-chip]")].map((chip) => chip.textContent);
   await page.getByRole("combobox", { name: "To" }).click();
   await userEvent.keyboard("ravi{Enter}{Escape}{Escape}{Escape}");
   expect(chips()).toEqual(["Dana Whitfield", "Ravi Subramaniam"]);
+  // What nobody answers to stays in sight, to be mended or dropped.
+  await userEvent.keyboard("ravy{Tab}");
+  await expect.element(page.getByRole("listbox")).not.toBeInTheDocument();
+  await expect.element(page.getByRole("combobox", { name: "To" })).toHaveValue("ravy");
 
   await page.getByRole("button", { name: "Remove" }).first().click();
   expect(chips()).toEqual(["Ravi Subramaniam"]);
@@ -162,6 +171,58 @@ it("picks the first match with Enter also when matches come late", async () => {
   expect(chosen).toHaveBeenCalledWith(PEOPLE[1]);
 });
 
+it.each([
+  ["{Enter}", "Cole Whitfield", "Person"],
+  ["{Tab}", "Cole Whitfield", "Next"],
+  ["{Escape}", "Choose", "Person"],
+])("after a name and %s, quicker than the search, shows %s, with the focus on %s", async (key, chosen, focused) => {
+  const answers: (() => void)[] = [];
+  function Search() {
+    const [typed, setTyped] = useState("");
+    const [answered, setAnswered] = useState("");
+    const search = (text: string) => {
+      setTyped(text);
+      answers.push(() => setAnswered(text));
+    };
+    const isSearching = typed !== answered;
+    return (
+      <Combobox
+        items={typed && !isSearching ? PEOPLE.slice(1) : []}
+        filter={null}
+        isSearching={isSearching}
+        onInputValueChange={search}
+      >
+        <ComboboxTrigger aria-label="Person">
+          <ComboboxValue placeholder="Choose" />
+        </ComboboxTrigger>
+        <ComboboxPopup>
+          <ComboboxInput aria-label="Search" showTrigger={false} />
+          <ComboboxList>
+            {(person: string) => (
+              <ComboboxItem key={person} value={person}>
+                {person}
+              </ComboboxItem>
+            )}
+          </ComboboxList>
+        </ComboboxPopup>
+      </Combobox>
+    );
+  }
+  await render(
+    <>
+      <Search />
+      <input aria-label="Next" />
+    </>,
+  );
+  const trigger = page.getByRole("combobox", { name: "Person" });
+  await trigger.click();
+  await userEvent.keyboard(`cole${key}`);
+  for (const answer of answers) answer();
+  await expect.element(page.getByRole("listbox")).not.toBeInTheDocument();
+  await expect.element(trigger).toHaveTextContent(chosen);
+  await expect.element(page.getByLabelText(focused)).toHaveFocus();
+});
+
 it.each(["{Enter}", "{Escape}"])("goes on to the next field with a Tab right after %s", async (key) => {
   await render(
     <>
@@ -228,9 +289,13 @@ it.each([
   ["a searched picker", "ravi{Tab}", "Ravi Subramaniam", searched],
   ["a searched picker", "{Enter}ravi{Tab}", "Ravi Subramaniam", searched],
   ["a searched picker", "ravi{Escape}{Tab}", "Dana Whitfield", searched],
+  ["a searched picker", "{Enter}{ArrowDown}{Tab}", "Cole Whitfield", searched],
+  ["a searched picker", "{Enter}{Tab}", "Dana Whitfield", searched],
   ["a select", "ravi{Tab}", "Ravi Subramaniam", listed],
   ["a select", "{Enter}ravi{Tab}", "Ravi Subramaniam", listed],
   ["a select", "{Enter}ravi{Escape}{Tab}", "Dana Whitfield", listed],
+  ["a select", "{Enter}ravi{ArrowUp}{Tab}", "Cole Whitfield", listed],
+  ["a select", "{Enter}{ArrowDown}{Tab}", "Cole Whitfield", listed],
 ])("in %s, after %s, the value is %s and the next field has the focus", async (_, keys, chosen, picker) => {
   await render(
     <>

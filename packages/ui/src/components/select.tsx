@@ -33,7 +33,7 @@ export function Select<Value, Multiple extends boolean | undefined = false>({
   onValueChange,
   ...props
 }: SelectProps<Value, Multiple>) {
-  const [typing] = useState(() => new SelectTyping(isCommand));
+  const [typing] = useState(() => new SelectTyping({ isCommand, isMultiple: Boolean(props.multiple) }));
   const settings = {
     ...props,
     // The list lies over its trigger.
@@ -43,7 +43,7 @@ export function Select<Value, Multiple extends boolean | undefined = false>({
     }) satisfies typeof onValueChange,
     onOpenChange: (isOpen: boolean, details: SelectPrimitive.Root.OpenChangeEventDetails) => {
       if (isOpen || details.reason === "escape-key" || details.reason === "item-press") typing.drop();
-      else typing.take();
+      else typing.leave();
       keepFromDoubleClick(onOpenChange)(isOpen, details);
       returnToTrigger(isOpen, details);
     },

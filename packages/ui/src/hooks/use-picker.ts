@@ -1,5 +1,5 @@
 import { Combobox } from "@base-ui/react/combobox";
-import { useRef, useState } from "react";
+import { type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from "react";
 import { bestFirst, isCodeOf } from "../lib/best-first";
 import { returnToTrigger } from "../lib/return-to-trigger";
 import { keepFromDoubleClick } from "../lib/stray-press";
@@ -9,6 +9,8 @@ type RootProps<Value, Multiple extends boolean | undefined, Item> = Combobox.Roo
 export type PickerProps<Value, Multiple extends boolean | undefined, Item> = RootProps<Value, Multiple, Item> & {
   /** For a list that adds or inserts something and holds no value: only Enter and a press do that. */
   isCommand?: boolean;
+  /** The items for the text are still on their way: who is done by then gets the best of them once they come. */
+  isSearching?: boolean;
 };
 
 type ChangeDetails = Combobox.Root.ChangeEventDetails;
@@ -27,25 +29,32 @@ function selectChosen() {
   if (input instanceof HTMLInputElement && input.dataset["slot"] === "combobox-input") input.select();
 }
 
+const isBesideChips = (input: HTMLElement): boolean => input.dataset["slot"] === "combobox-chips-input";
+
 const plainLabel = (item: unknown): string =>
   typeof item === "object" && item !== null && "label" in item ? String(item.label) : String(item);
 
 /**
  * What a picker does with typed letters: the best match is highlighted, also when it comes late, and is taken by Enter and
- * by leaving the list in any way. Only Escape drops them.
+ * by leaving the list in any way. Only Escape drops them. Beside chips they stay in sight where nothing matches.
  */
 export function usePicker<Value, Multiple extends boolean | undefined, Item>({
   autoHighlight = true,
   isCommand = false,
+  isSearching = false,
   defaultOpen = false,
   onValueChange,
   onInputValueChange,
+  onItemHighlighted,
   onOpenChange,
   ...props
 }: PickerProps<Value, Multiple, Item>) {
   const [isOpen, setIsOpen] = useState(defaultOpen);
   const [typed, setTyped] = useState("");
   const searched = useRef<HTMLInputElement>(null);
+  const isAwaited = useRef(false);
+  const isUnmatched = useRef(false);
+  const isHighlightedByKeys = useRef(false);
   const { contains } = Combobox.useFilter({ multiple: true });
   const { items, filter, filteredItems, itemToStringLabel = plainLabel, multiple } = props;
   const search = {
@@ -55,11 +64,27 @@ export function usePicker<Value, Multiple extends boolean | undefined, Item>({
   };
 
   const takeMatch = () => {
-    const match = document.getElementById(searched.current?.getAttribute("aria-activedescendant") ?? "");
+    const input = searched.current;
+    if (!input || isSearching) return;
+    const match = document.getElementById(input.getAttribute("aria-activedescendant") ?? "");
     searched.current = null;
+    isUnmatched.current = !match && isBesideChips(input);
     // Among several values a press on a chosen one would take it away.
     if (match && !isCommand && !(multiple && match.ariaSelected === "true")) match.click();
   };
+
+  const takeLateMatch = useEffectEvent(() => {
+    if (!isAwaited.current) return;
+    isAwaited.current = false;
+    takeMatch();
+    setIsOpen(false);
+  });
+  useEffect(() => {
+    if (isSearching) return;
+    // By the next frame the first of the items is highlighted.
+    const frame = requestAnimationFrame(takeLateMatch);
+    return () => cancelAnimationFrame(frame);
+  }, [isSearching]);
 
   const settings = {
     autoHighlight: autoHighlight && typed ? "always" : autoHighlight,
@@ -69,14 +94,25 @@ export function usePicker<Value, Multiple extends boolean | undefined, Item>({
     onValueChange: ((value, details) => {
       if (!isOfEscape(details)) onValueChange?.(value, details);
     }) satisfies typeof onValueChange,
+    onItemHighlighted: ((item, details) => {
+      isHighlightedByKeys.current = details.reason === "keyboard";
+      onItemHighlighted?.(item, details);
+    }) satisfies typeof onItemHighlighted,
     onOpenChange: (open: boolean, details: Combobox.Root.OpenChangeEventDetails) => {
-      if (!open && details.reason !== "escape-key" && details.reason !== "item-press") takeMatch();
+      if (!open && details.reason !== "escape-key" && details.reason !== "item-press") {
+        // Without a connection nothing comes: who leaves once more has it closed.
+        isAwaited.current = !isAwaited.current && isSearching && searched.current !== null;
+        if (isAwaited.current) return details.cancel();
+        takeMatch();
+      }
       keepFromDoubleClick(onOpenChange)(open, details);
       if (!details.isCanceled) setIsOpen(open);
       returnToTrigger(open, details);
     },
     onInputValueChange: (text: string, details: ChangeDetails) => {
       if (isOfEscape(details)) return;
+      if (details.reason === "input-clear" && isUnmatched.current) return details.cancel();
+      isAwaited.current = isUnmatched.current = false;
       onInputValueChange?.(text, details);
       const isTyped = details.reason === "input-change" && text.trim() !== "";
       setTyped(isTyped ? text : "");
@@ -86,8 +122,13 @@ export function usePicker<Value, Multiple extends boolean | undefined, Item>({
   };
   return {
     settings: settings as RootProps<Value, Multiple, Item>,
-    /** For a key that leaves the list: what the choice brings along is there before the focus moves on. */
-    takeMatch,
+    /** For the keys of its inputs: what the choice brings along is there before the Tab key moves the focus on. */
+    leaveByTab: ({ key, nativeEvent, currentTarget }: KeyboardEvent<HTMLInputElement>) => {
+      if (key !== "Tab" || nativeEvent.isComposing) return;
+      // Among several values the arrow keys only look around.
+      if (isHighlightedByKeys.current && !multiple) searched.current = currentTarget;
+      takeMatch();
+    },
     /** Opens the list at once, where the screen doesn't open it by itself. */
     open: props.open === undefined ? () => setIsOpen(true) : undefined,
   };

@@ -43,7 +43,8 @@ function EnrollmentForm({ onEnroll }: { onEnroll: (loan: ChosenLoan) => void }) 
     initialNumItems: PAGE,
   });
   const loans = searchQuery ? results : [];
-  const nothing = !searchQuery ? "Search Loans…" : status === "LoadingFirstPage" ? "Searching…" : "No Loans";
+  const isSearching = searchQuery !== "" && status === "LoadingFirstPage";
+  const nothing = !searchQuery ? "Search Loans…" : isSearching ? "Searching…" : "No Loans";
   const submit = (event: FormEvent) => {
     event.preventDefault();
     if (!loan) return;
@@ -58,6 +59,7 @@ function EnrollmentForm({ onEnroll }: { onEnroll: (loan: ChosenLoan) => void }) 
           <Combobox
             items={loans}
             filter={null}
+            isSearching={isSearching}
             value={loan}
             onValueChange={setLoan}
             inputValue={typed}
