@@ -143,8 +143,7 @@ test("F adds a filter by the toolbar's menu, and what is typed arrives after a p
   await expect.element(page.getByRole("menu")).not.toBeInTheDocument();
   await expect.poll(storedFilters).toMatchObject([{ value: { values: ["ff"] } }]);
 
-  text.element().blur();
-  await userEvent.keyboard("f");
+  await userEvent.keyboard("{Tab}f");
   await expect.element(page.getByRole("menu")).toBeVisible();
   await userEvent.click(page.getByRole("menuitem", { name: "Amount" }));
   await userEvent.fill(page.getByRole("spinbutton", { name: "Amount value" }), "2");

@@ -54,11 +54,36 @@ test("behind a dialog no key acts and no field takes the focus, while the dialog
   await expect.element(password).toHaveFocus();
   await userEvent.keyboard("f");
   await expect.element(password).toHaveValue("f");
-  (document.activeElement!.closest("[role=dialog]") as HTMLElement).focus();
-  expect(await presses("f{Control>}k{/Control}")).toEqual(["dialog"]);
+  expect(await presses("{Tab}f{Control>}k{/Control}")).toEqual(["dialog"]);
 
   await userEvent.keyboard("{Escape}");
   await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
   await userEvent.click(page.getByLabelText("Search"));
   await expect.element(page.getByLabelText("Search")).toHaveFocus();
+});
+
+test.each([
+  { typed: "at", runs: ["A", "T"], why: "a letter of the menu that another one has opened" },
+  { typed: "  ", runs: ["button", "button"], why: "presses on what has the focus" },
+  { typed: "a t ", runs: ["A"], why: "several words" },
+  { typed: "att", runs: ["A"], why: "a word that begins like keys" },
+  { typed: "art", runs: ["A"], why: "a word that ends in a key" },
+  { typed: "matt", runs: [], why: "a word with keys in it" },
+])("of '$typed', $why, $runs run", async ({ typed, runs }) => {
+  const pressed = vi.fn();
+  function Keys() {
+    useKey("A", () => pressed("A"));
+    useKey("T", () => pressed("T"), { scope: "window" });
+    return <button type="button" aria-label="Call" onKeyDown={({ key }) => key === " " && pressed("button")} />;
+  }
+  await render(<Keys />);
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  page.getByRole("button").element().focus();
+  for (const key of typed) {
+    document.activeElement!.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true }));
+  }
+  vi.runAllTimers();
+  vi.useRealTimers();
+  window.dispatchEvent(new Event("focus"));
+  expect(pressed.mock.calls.flat()).toEqual(runs);
 });

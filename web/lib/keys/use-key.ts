@@ -1,18 +1,12 @@
 import { type RegisterableHotkey, useHotkey } from "@tanstack/react-hotkeys";
 import { useIsBehindDialog } from "@velto/ui/lib/dialog-layer";
 import type { RefObject } from "react";
-
-/** Where a letter means itself: text fields, lists that are searched by typing, and the fields that open them. */
-const TYPED_INTO =
-  "input:not([type=checkbox], [type=radio]), textarea, select, [contenteditable]:not([contenteditable=false]), [role=menu], [role=listbox], [aria-haspopup=listbox], [data-typed-into]";
-
-export const isTypedInto = (target: EventTarget | null): boolean =>
-  target instanceof Element && target.closest(TYPED_INTO) !== null;
+import { isMeant, isTypedInto, runAlone } from "./lone-letters";
 
 interface KeyOptions {
   /**
    * A key of the page leaves text fields and open menus alone: for letters. One of the window works there too: for keys
-   * with Mod, and for the letters of an open menu.
+   * with Mod, and for the letters of an open menu, which wait a moment when they come quickly: a word may follow.
    */
   scope?: "page" | "window";
   enabled?: boolean;
@@ -25,7 +19,7 @@ interface KeyOptions {
 
 /**
  * Runs on a key while the component is shown: `useKey("Shift+V", open)`. Never behind an open dialog, nor when what has
- * the focus took the key for itself.
+ * the focus took the key for itself, nor for the letters of a word.
  */
 export function useKey(
   key: Extract<RegisterableHotkey, string>,
@@ -39,8 +33,10 @@ export function useKey(
       if (event.defaultPrevented || isBehindDialog()) return;
       if (scope === "page" && isTypedInto(event.target)) return;
       if (control && answeringControl(key) !== control.current) return;
+      if (!isMeant(event)) return;
       event.preventDefault();
-      run(event);
+      if (scope === "page") run(event);
+      else runAlone(event, () => run(event));
     },
     { enabled, conflictBehavior: "allow", ignoreInputs: false, preventDefault: false, stopPropagation: false },
   );

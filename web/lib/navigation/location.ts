@@ -1,5 +1,6 @@
 import { toastManager } from "@velto/ui/components/toast";
 import { desktop } from "../desktop";
+import { expectLettersElsewhere } from "../keys/lone-letters";
 
 /** Values of a search: a text, or a list of texts for a repeated key. Never decoded further. */
 export type SearchRecord = Readonly<Record<string, string | string[]>>;
@@ -54,6 +55,7 @@ export const externalAddress = (href: string): string => URL.parse(href, desktop
 
 /** Opens an address in the system browser. */
 export async function openLink(href: string): Promise<void> {
+  expectLettersElsewhere();
   await desktop.openExternal(externalAddress(href));
 }
 

@@ -32,7 +32,7 @@ test("two keys open a screen, but not while someone types or hesitates", async (
   await userEvent.keyboard("i");
   expect(path()).toBe("/tasks");
 
-  await userEvent.keyboard("gi");
+  await userEvent.keyboard("{Escape}gi");
   expect(path()).toBe("/inbox");
   await expect.element(choice).not.toBeInTheDocument();
 });
