@@ -22,8 +22,7 @@ import {
 import { SelectButton } from "@velto/ui/components/select";
 import { formatZipCode } from "@velto/utils/zip-code";
 import { createContext, type ReactNode, use } from "react";
-import { PatternFormat } from "react-number-format";
-import { FormatterInput } from "@/components/inputs/formatter-input";
+import { type Mask, MaskedInput } from "@/components/inputs/masked-input";
 import { OptionPicker } from "@/components/inputs/option-picker";
 import { PhoneNumberInput } from "@/components/inputs/phone-number-input";
 import { websiteAddress, withoutScheme } from "./business-texts";
@@ -180,22 +179,27 @@ function TextField({ label, name, description, read = (typed) => typed, ...input
   );
 }
 
+const EIN: Mask = {
+  accepts: /\d/,
+  read: (text) => {
+    const digits = text.replaceAll(/\D/g, "");
+    return digits.length > 9 ? undefined : digits;
+  },
+  write: (digits) => digits.replace(/^(\d\d)(?=\d)/, "$1-"),
+};
+
 function EinField() {
   const { business, change, pending } = useEditing();
   return (
     <Field disabled={pending} className="w-full">
       <FieldLabel>EIN</FieldLabel>
-      <PatternFormat
-        customInput={FormatterInput}
-        format="##-#######"
-        valueIsNumericString
+      <MaskedInput
+        mask={EIN}
         required
         inputMode="numeric"
         autoComplete="off"
         value={business.ein}
-        onValueChange={({ value }, { source }) => {
-          if (source === "event") change({ ein: value });
-        }}
+        onValueChange={(ein) => change({ ein })}
       />
     </Field>
   );

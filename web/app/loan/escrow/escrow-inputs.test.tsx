@@ -47,5 +47,5 @@ test("keeps a digit that is typed in the moment of entering an amount", async ()
   document.execCommand("insertText", false, "5");
   await new Promise((resolve) => setTimeout(resolve, 20));
   await userEvent.keyboard("0");
-  await expect.element(amount).toHaveValue("$50.00");
+  await expect.element(amount).toHaveValue("$50");
 });

@@ -1,7 +1,7 @@
 import { pastedNumbers } from "@velto/ui/lib/pasted-numbers";
 import { SELECT_ON_ENTRY } from "@velto/ui/lib/select-on-entry";
-import { NumberFormatBase, type NumberFormatValues, NumericFormat, type SourceInfo } from "react-number-format";
-import { FormatterInput } from "@/components/inputs/formatter-input";
+import { amountMask } from "@/components/inputs/amount-mask";
+import { type Mask, MaskedInput } from "@/components/inputs/masked-input";
 
 interface LoanNumberInputProps {
   id?: string;
@@ -17,56 +17,35 @@ interface LoanNumberInputProps {
   allowNegative?: boolean;
 }
 
-const grouped = (piece: string) => {
-  const [whole = "", ...cents] = piece.split(".");
-  const digits = whole.replaceAll(/\B(?=(?:\d{3})+(?!\d))/g, ",");
-  return piece === "" ? "" : [`$${digits}`, ...cents].join(".");
+const dollars = amountMask({ prefix: "$", isGrouped: true, allowNegative: true });
+
+const LIST: Mask = {
+  accepts: /[\d.;-]/,
+  read: (text) => text.replaceAll(/[^\d.;-]/g, ""),
+  write: (plain) => plain.split(";").map(dollars.write).join("; "),
 };
-const formatList = (text: string) => text.split(";").map(grouped).join("; ");
-const plainList = (text: string) => text.replaceAll(/[^\d.;-]/g, "");
 
 /** A number, or several, as prices are written. */
-export function LoanNumberInput({
-  value,
-  onValueChange,
-  unit,
-  multiple = false,
-  allowNegative = true,
-  ...props
-}: LoanNumberInputProps) {
-  const shared = {
-    ...props,
-    value,
-    customInput: FormatterInput,
-    onValueChange: (next: NumberFormatValues, { source }: SourceInfo) => {
-      if (source === "event") onValueChange(next.value);
-    },
-  };
-  if (multiple)
-    return (
-      <NumberFormatBase
-        {...shared}
-        format={formatList}
-        removeFormatting={plainList}
-        isValidInputCharacter={(character) => /[\d.;-]/.test(character)}
-        getCaretBoundary={(text) => Array.from({ length: text.length + 1 }, () => true)}
-      />
-    );
+export function LoanNumberInput({ unit, multiple = false, allowNegative = true, ...props }: LoanNumberInputProps) {
+  if (multiple) return <MaskedInput {...props} mask={LIST} />;
+  const isPercentage = unit === "percent";
   // Whole dollars show no cents, but typed ones stay: "500.00" must not become 50,000. A stored 0.0625 isn't rounded.
-  const decimals = unit === "dollars" ? 2 : unit === "points" || unit === "percent" ? 3 : undefined;
+  const decimals = unit === "dollars" ? 2 : unit === "points" || isPercentage ? 3 : Infinity;
+  const mask = amountMask({
+    prefix: unit === "dollars" ? "$" : "",
+    suffix: isPercentage ? "%" : "",
+    isGrouped: unit === "dollars" || isPercentage,
+    decimals: Math.max(decimals, props.value.split(".")[1]?.length ?? 0),
+    isFixed: unit === "points",
+    allowNegative,
+  });
   return (
-    <NumericFormat
-      {...shared}
-      {...pastedNumbers({ isPercentage: unit === "percent", min: allowNegative ? undefined : 0 })}
+    <MaskedInput
+      {...props}
+      {...pastedNumbers({ isPercentage, min: allowNegative ? undefined : 0 })}
       {...SELECT_ON_ENTRY}
-      valueIsNumericString
+      mask={mask}
       inputMode="decimal"
-      allowNegative={allowNegative}
-      prefix={unit === "dollars" ? "$" : undefined}
-      suffix={unit === "percent" ? "%" : undefined}
-      thousandSeparator={(unit === "dollars" || unit === "percent") && ","}
-      decimalScale={decimals && Math.max(decimals, value.split(".")[1]?.length ?? 0)}
-      fixedDecimalScale={unit === "points"}
     />
   );
 }
