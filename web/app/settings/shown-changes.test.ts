@@ -36,6 +36,7 @@ test.each<Profile>([
   { fullName: "" },
   { title: "Branch Lead" },
   { username: "nora" },
+  { licensedStates: ["ca", "oh"] },
 ])("the screen shows %j as it will be stored", async (changed) => {
   const { nora, read, store, shown } = await openSettings();
   showProfile(store, changed);

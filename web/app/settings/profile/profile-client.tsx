@@ -1,6 +1,8 @@
 import { api } from "@velto/backend/convex/_generated/api";
+import { stateItems } from "@velto/definitions/us-states";
 import { Input } from "@velto/ui/components/input";
 import { useMutation } from "convex/react";
+import { ChipsPicker } from "@/components/inputs/chips-picker";
 import { LocalInput } from "@/components/inputs/local-input";
 import { SettingsField, SettingsFields } from "@/components/settings/settings-fields";
 import { authClient } from "@/lib/auth/auth-client";
@@ -50,6 +52,20 @@ export function ProfilePageClient() {
           />
         </SettingsField>
       ))}
+      <SettingsField
+        label="Licensed States"
+        description="New leads in these states come to you first."
+        below={
+          <ChipsPicker
+            label="Licensed states"
+            items={stateItems}
+            chosen={profile.licensedStates}
+            onChange={(licensedStates) => void saveField({ licensedStates })}
+          />
+        }
+      >
+        {null}
+      </SettingsField>
     </SettingsFields>
   );
 }

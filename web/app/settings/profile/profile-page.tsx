@@ -11,7 +11,7 @@ import { preloadable } from "@/lib/data/preloadable";
 import { PreloadBoundary, queryPreload } from "@/lib/data/preloads";
 import { ProfilePageClient } from "./profile-client";
 
-const TEXTS = ["Email", "Full Name", "Title", "Username"];
+const TEXTS = ["Email", "Full Name", "Title", "Username", "Licensed States"];
 
 const ProfileContentSkeleton = () => (
   <SettingsSkeleton status="Loading profile…">
