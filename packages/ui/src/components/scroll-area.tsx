@@ -28,6 +28,8 @@ export function ScrollAreaViewport({ className, ...props }: Styled<ScrollAreaPri
   return (
     <ScrollAreaPrimitive.Viewport
       data-slot="scroll-area-viewport"
+      // The browser stops at it only where nothing in it takes the focus.
+      tabIndex={undefined}
       className={cn(
         className,
         "scroll-fade size-full rounded-[inherit] transition-[color,box-shadow] outline-none focus-visible:ring-3 focus-visible:ring-ring/50",

@@ -2,7 +2,7 @@
 
 import type { VirtualItem } from "@tanstack/react-virtual";
 import { useListKeys } from "@velto/ui/hooks/use-list-keys";
-import { type ReactNode, useMemo, useRef } from "react";
+import { type ReactNode, useLayoutEffect, useMemo, useRef } from "react";
 import { useVirtualLines } from "@/components/list/use-virtual-lines";
 import type { LoanGroup, LoanGrouping } from "./loan-groups";
 import { layOutLines, type LoanBlock, withHeadings } from "./loan-lines";
@@ -38,6 +38,16 @@ export function LoanRows({ groups, groupBy, today, isNarrow, closed, onClosedCha
     heightOf: ({ loan }) => (loan ? rowHeight : HEADER_HEIGHT),
     with: (indexes) => withHeadings(lines, indexes),
   });
+  const drawnNarrow = useRef(isNarrow);
+  useLayoutEffect(() => {
+    if (drawnNarrow.current === isNarrow) return;
+    drawnNarrow.current = isNarrow;
+    const offset = virtualizer.scrollOffset ?? 0;
+    const first = virtualizer.getVirtualItems().findLast(({ start }) => start <= offset)?.index;
+    virtualizer.measure();
+    // Who was reading further down goes on there.
+    if (first && offset > 0) virtualizer.scrollToIndex(first, { align: "start" });
+  }, [isNarrow, virtualizer]);
   const toggle = (key: string) => {
     hold(key);
     onClosedChange(toggled(closed, key));

@@ -62,7 +62,6 @@ export function LoansTable({
         >
           {data.length > 0 ? (
             <LoanRows
-              key={isNarrow ? "narrow" : "wide"}
               groups={groups}
               groupBy={groupBy}
               today={today}
