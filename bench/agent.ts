@@ -22,20 +22,26 @@ interface Asked {
 /** A model that speaks word by word, and keeps a plan when it is told to. It notes when each word leaves. */
 async function startModel() {
   const left = new Map<string, number>();
-  const send = (response: ServerResponse, delta: object) =>
-    response.write(`data: ${JSON.stringify({ choices: [{ delta }] })}\n\n`);
+  const send = (response: ServerResponse, delta: object, end?: string) =>
+    response.write(`data: ${JSON.stringify({ choices: [{ delta, finish_reason: end }] })}\n\n`);
   const answer = async ({ messages }: Asked, response: ServerResponse) => {
     const question = messages.findLastIndex(({ role }) => role === "user");
     const steps = messages.slice(question).filter(({ role }) => role === "tool").length;
     if (messages[question]!.content.startsWith("Plan") && steps < STEPS)
-      send(response, { tool_calls: [{ index: 0, id: "t", function: { name: "todo", arguments: '{"todos":[]}' } }] });
-    else if (steps > 0) send(response, { content: "The plan is made." });
-    else
+      send(
+        response,
+        { tool_calls: [{ index: 0, id: "t", function: { name: "todo", arguments: '{"todos":[]}' } }] },
+        "tool_calls",
+      );
+    else if (steps > 0) send(response, { content: "The plan is made." }, "stop");
+    else {
       for (let word = 0; word < WORDS; word++) {
         left.set(`w${word}e`, Date.now());
         send(response, { content: `w${word}e ` });
         await wait(PACE);
       }
+      send(response, {}, "stop");
+    }
     response.end();
   };
   const server = createServer((request, response) => {
