@@ -88,6 +88,7 @@ async function startDesktop(folder: string, origin: string): Promise<Started> {
       VELTO_WEB_ORIGIN: origin,
       VELTO_BACKEND_URL: origin,
       VELTO_CREDENTIALS: "file",
+      VELTO_CONTROL: "1",
     },
     stdio: ["ignore", "ignore", "ignore", "ipc"],
   });
