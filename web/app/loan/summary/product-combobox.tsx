@@ -31,7 +31,8 @@ interface ProductGroup {
 }
 
 interface ProductComboboxProps {
-  products: readonly ProductOption[];
+  /** Absent while they are worked out. */
+  products: readonly ProductOption[] | undefined;
   /** The chosen product's id. */
   value: string | undefined;
   /** What the chosen product is called when it is offered no longer: the loan keeps it. */
@@ -46,12 +47,13 @@ export function ProductCombobox({ products, value, knownName, onValueChange, tri
   const [told, setTold] = useState<string>();
   const groups = GROUPS.map(([group, label]): ProductGroup => ({
     value: label,
-    items: products.filter((product) => product.group === group),
+    items: products?.filter((product) => product.group === group) ?? [],
   })).filter(({ items }) => items.length > 0);
   return (
     <Combobox<ProductOption, false, ProductGroup>
       items={groups}
-      value={products.find(({ id }) => id === value) ?? null}
+      isSearching={!products}
+      value={products?.find(({ id }) => id === value) ?? null}
       itemToStringLabel={({ name }) => name}
       itemToStringValue={({ id }) => id}
       isItemEqualToValue={(one, other) => one.id === other.id}
@@ -70,7 +72,7 @@ export function ProductCombobox({ products, value, knownName, onValueChange, tri
       </ComboboxTrigger>
       <ComboboxPopup className="min-w-72">
         <ComboboxInput showTrigger={false} aria-label="Search products" placeholder="Search products…" />
-        <ComboboxEmpty>No matching products.</ComboboxEmpty>
+        <ComboboxEmpty>{products ? "No matching products." : "Loading products…"}</ComboboxEmpty>
         <ComboboxList>
           {(group: ProductGroup) => (
             <ComboboxGroup key={group.value} items={group.items}>
