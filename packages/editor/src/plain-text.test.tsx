@@ -47,3 +47,19 @@ it("splits a line at the caret, and undo joins it again", async () => {
   opened.commands.undo();
   expect(read(opened)).toBe("Hello Dana");
 });
+
+it.each([
+  ["a text with an empty line", { "text/plain": "Hi Dana,\n\nthe rate is 6.5 %." }, "Hi Dana,\n\nthe rate is 6.5 %."],
+  [
+    "a sheet's cells",
+    { "text/html": "<table><tr><td>Rate</td><td>6.5</td></tr></table>", "text/plain": "Rate\t6.5\r\n" },
+    "Rate\t6.5",
+  ],
+  ["what was copied here", { "text/html": '<p data-pm-slice="1 1 []">Own</p>', "text/plain": "Other" }, "Own"],
+])("pastes %s", (_, clipboard, expected) => {
+  const opened = open("");
+  const clipboardData = new DataTransfer();
+  for (const [type, text] of Object.entries(clipboard)) clipboardData.setData(type, text);
+  opened.view.dom.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
+  expect(read(opened)).toBe(expected);
+});

@@ -1,4 +1,6 @@
 import { Extension, type JSONContent } from "@tiptap/core";
+import { Fragment, Slice } from "@tiptap/pm/model";
+import { Plugin } from "@tiptap/pm/state";
 import { StarterKit } from "@tiptap/starter-kit";
 
 /** Only what a text message can carry: paragraphs with line breaks, and undo. */
@@ -29,6 +31,23 @@ export const PlainText = Extension.create({
   },
   addKeyboardShortcuts() {
     return { Enter: () => this.editor.commands.splitBlock() };
+  },
+  addProseMirrorPlugins() {
+    const { schema } = this.editor;
+    return [
+      new Plugin({
+        props: {
+          // Empty lines count: they part the paragraphs of a message.
+          clipboardTextParser: (text) => Slice.maxOpen(Fragment.fromJSON(schema, plainTextContent(text).content)),
+          // What others copy from a page or a sheet is here what they wrote for plain text, with its lines and signs.
+          handlePaste(view, { clipboardData }) {
+            const html = clipboardData?.getData("text/html");
+            const text = clipboardData?.getData("text/plain").replace(/\r?\n$/, "");
+            return html && text && !html.includes("data-pm-slice") ? view.pasteText(text) : false;
+          },
+        },
+      }),
+    ];
   },
 });
 

@@ -169,5 +169,5 @@ test("of what is pasted the words stay, and what a letter can hold", async () =>
   await userEvent.click(button("Preview"));
   await expect
     .poll(() => document.querySelector(".letter-heading .rich-text")?.innerHTML)
-    .toBe("<p>Rates</p><p>One</p><p><strong>Two</strong></p><p>Ours $520,000noneYou're one step closer to home.</p>");
+    .toBe("<p>Rates</p><p>One · <strong>Two</strong></p><p>Ours $520,000noneYou're one step closer to home.</p>");
 });

@@ -1,8 +1,9 @@
 import { registerOverlayPortal, setDeep, useGetPuck } from "@puckeditor/core";
+import { ReadablePaste } from "@velto/editor/readable-paste";
 import { type Editor, EditorContent, useEditor } from "@tiptap/react";
 import { type KeyboardEvent, type MouseEvent, use, useEffect, useEffectEvent, useLayoutEffect, useState } from "react";
 import { InlineEditingContext } from "./letter-contexts";
-import { KEEP_BLANKS, letterContent, separateCells } from "./letter-content";
+import { KEEP_BLANKS, letterContent } from "./letter-content";
 import { LetterToken } from "./letter-token";
 import { TextBehindFields } from "./text-behind-fields";
 import { TextToolbar } from "./text-toolbar";
@@ -16,7 +17,7 @@ interface InlineRichTextProps {
   readOnly: boolean;
 }
 
-const extensions = [...letterContent, LetterToken, TextBehindFields];
+const extensions = [...letterContent, LetterToken, TextBehindFields, ReadablePaste];
 
 /** Selects the block that holds a text, and writes the text back into the letter. */
 function useBlockText(componentId: string, propPath: string) {
@@ -77,7 +78,6 @@ export function InlineRichText({ value, componentId, propPath, label, readOnly }
     injectCSS: false,
     shouldRerenderOnTransaction: false,
     editorProps: {
-      transformPastedHTML: separateCells,
       attributes: {
         role: "textbox",
         "aria-label": label,

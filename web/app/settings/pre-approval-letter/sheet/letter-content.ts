@@ -55,15 +55,3 @@ export const NO_BUILT_IN_CONTENT = {
   textAlign: false,
   underline: false,
 } as const;
-
-/** A table leaves a paragraph for each cell; without it the words of neighbours would run together. */
-export function separateCells(html: string): string {
-  const { body } = new DOMParser().parseFromString(html, "text/html");
-  for (const cell of body.querySelectorAll("td, th")) {
-    if (cell.querySelector("p, div, li")) continue;
-    const paragraph = body.ownerDocument.createElement("p");
-    paragraph.append(...cell.childNodes);
-    cell.append(paragraph);
-  }
-  return body.innerHTML;
-}

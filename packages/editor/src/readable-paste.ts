@@ -1,0 +1,74 @@
+import { Extension } from "@tiptap/core";
+
+/** What ends a line by itself. */
+const BLOCKS = "p, div, h1, h2, h3, h4, h5, h6, ul, ol, pre, blockquote, table";
+
+/** Texts hold no tables, and without them the words of neighbouring cells would run together. */
+function layOutTable(table: HTMLTableElement): void {
+  const { ownerDocument: page } = table;
+  let lines: HTMLElement | undefined;
+  const parts: Node[] = [];
+  for (const { cells } of table.rows) {
+    const texts = [...cells].map((cell) => {
+      const [block, second] = cell.querySelectorAll<HTMLElement>(BLOCKS);
+      // Word processors have a paragraph in each cell.
+      return second || block?.matches("ul, ol, table") ? undefined : (block ?? cell);
+    });
+    while (texts.at(-1)?.textContent.trim() === "") texts.pop();
+    if (texts.length === 0) continue;
+    if (texts.includes(undefined)) {
+      // The page stands in a table, as in many letters: its parts stay as they are.
+      lines = undefined;
+      for (const cell of cells) {
+        const part = page.createElement("div");
+        part.append(...cell.childNodes);
+        parts.push(part);
+      }
+      continue;
+    }
+    if (lines) lines.append(page.createElement("br"));
+    else parts.push((lines = page.createElement("p")));
+    for (const [index, text] of texts.entries()) {
+      if (index > 0) lines.append(" · ");
+      lines.append(...(text?.childNodes ?? []));
+    }
+  }
+  table.replaceWith(...parts);
+}
+
+/** Word processors write the entries of a list as paragraphs with a drawn sign, and name the level in their style. */
+function buildLists(page: Document): void {
+  let open: { list: HTMLElement; level: number }[] = [];
+  for (const entry of page.querySelectorAll<HTMLElement>("p[style*='mso-list:']")) {
+    const level = Number(/mso-list:[^;]*level(\d)/.exec(entry.getAttribute("style") ?? "")?.[1]);
+    if (!level) continue;
+    const sign = entry.querySelector("[style*='mso-list:Ignore']");
+    const kind = /^\s*\(?\w{1,5}[.)]/.test(sign?.textContent ?? "") ? "ol" : "ul";
+    sign?.remove();
+    if (entry.previousElementSibling !== open[0]?.list) open = [];
+    open = open.filter((each) => each.level < level || (each.level === level && each.list.localName === kind));
+    let last = open.at(-1);
+    if (last?.level !== level) {
+      const list = page.createElement(kind);
+      if (last) last.list.lastElementChild?.append(list);
+      else entry.before(list);
+      open.push((last = { list, level }));
+    }
+    const item = page.createElement("li");
+    item.append(...entry.childNodes);
+    entry.remove();
+    last.list.append(item);
+  }
+}
+
+/** What other programs copy, as lines and lists. */
+export function readablePaste(html: string): string {
+  if (!/<table|mso-list:/i.test(html)) return html;
+  const page = new DOMParser().parseFromString(html, "text/html");
+  // Inner ones first.
+  for (const table of [...page.querySelectorAll("table")].toReversed()) layOutTable(table);
+  buildLists(page);
+  return page.body.innerHTML;
+}
+
+export const ReadablePaste = Extension.create({ name: "readablePaste", transformPastedHTML: readablePaste });
