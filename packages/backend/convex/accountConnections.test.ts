@@ -107,6 +107,21 @@ test("a letter to two members is in both inboxes, and counts as one answer", asy
   expect(await told(), "said again").toBe(2);
 });
 
+test("a letter that waited shows when it was sent, and is still unread", async () => {
+  const { backend, company, report, inbox } = await open();
+  await report({ letter });
+  const { _id: threadId } = (await backend.run((ctx) => ctx.db.query("emailThreads").first()))!;
+  const nora = company.as("Nora");
+  await nora.mutation(api.emailThreads.updateInboxState, { threadId, read: true });
+  vi.setSystemTime(NOW + 60_000);
+  const sentAt = "2026-03-10T02:00:00.000Z";
+  await report({ letter: { ...letter, id: "letter 2", message: "Earlier", sentAt } });
+  expect(await inbox()).toMatchObject([{ item: { isUnread: true } }]);
+  const talk = { threadId, paginationOpts: { cursor: null, numItems: 20 } };
+  const { page } = await nora.query(api.emailThreads.listMessages, talk);
+  expect(page).toMatchObject([{ message: "What are they today?" }, { message: "Earlier", timestamp: sentAt }]);
+});
+
 test("what a program answers for a borrower isn't taken for their wish", async () => {
   const { backend, company, report } = await open();
   const borrower = { borrowerPairId: "1", isPrimary: true };
@@ -140,6 +155,7 @@ test.each([
   ["a letter with another signature", 401, { letter }, "somebody else's key"],
   ["a letter without a sender", 400, { letter: { ...letter, from: {} } }],
   ["a letter to an account that was ended", 200, { letter, accountId: "gone" }],
+  ["a letter of no time", 400, { letter: { ...letter, sentAt: "soon" } }],
   ["an event without the calendar's time zone", 400, { event }],
   ["an event at no time", 400, { event: { ...event, start: { date_time: "soon", type: "datetime" } }, timeZone }],
 ])("%s doesn't arrive: %i", async (_, status, told, key?: string) => {

@@ -136,7 +136,7 @@ async function findReported(ctx: MutationCtx, accountId: string) {
 
 export const takeLetter = internalMutation({
   args: vArrivedLetter.fields,
-  handler: async (ctx, { accountId, letter: { id, from, ...letter } }) => {
+  handler: async (ctx, { accountId, letter: { id, from, sentAt, ...letter } }) => {
     const reported = await findReported(ctx, accountId);
     if (!reported) return;
     await receiveMail(ctx, {
@@ -145,6 +145,8 @@ export const takeLetter = internalMutation({
       from: from.address.trim(),
       senderName: from.name,
       ...letter,
+      // Clocks of others may be ahead.
+      at: Math.min(Date.now(), sentAt === undefined ? Date.now() : Date.parse(sentAt)),
       externalId: `${accountId} ${id}`,
     });
   },
@@ -171,7 +173,9 @@ function readReport(body: string): Report {
   const tells = (name: string) => typeof value === "object" && value !== null && name in value;
   if (tells("letter")) {
     const told = check(vArrivedLetter, value);
-    if (!told.letter.from.address.trim()) throw new Error("The letter has no sender.");
+    const { from, sentAt } = told.letter;
+    if (!from.address.trim()) throw new Error("The letter has no sender.");
+    if (sentAt !== undefined && Number.isNaN(Date.parse(sentAt))) throw new Error("The letter's time can't be read.");
     return { kind: "letter", told };
   }
   if (!tells("event")) return { kind: "state", told: check(vAccountState, value) };

@@ -66,6 +66,8 @@ export const vArrivedLetter = v.object({
     message: v.string(),
     /** Written by a program, as "Out of office" is: its header `Auto-Submitted` says so. */
     isAutomatic: v.optional(v.boolean()),
+    /** An ISO text, for letters that waited: while this machine was off, others came. */
+    sentAt: v.optional(v.string()),
   }),
 });
 

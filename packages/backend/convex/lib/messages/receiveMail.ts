@@ -25,6 +25,8 @@ export interface ArrivedMail {
   isAutomatic?: boolean | undefined;
   /** A letter that is reported again is known by it. */
   externalId?: string;
+  /** When it was sent, if that wasn't just now. */
+  at?: number;
 }
 
 const isHere = async (ctx: MutationCtx, externalId: string): Promise<boolean> =>
@@ -57,7 +59,7 @@ async function isInAnotherList(
 
 /** A letter joins the thread of its sender and subject, or begins one. */
 export async function receiveMail(ctx: MutationCtx, arrived: ArrivedMail): Promise<void> {
-  const { to, from, externalId, ...mail } = arrived;
+  const { to, from, externalId, at = Date.now(), ...mail } = arrived;
   if (externalId && (await isHere(ctx, externalId))) return;
   const { orgId } = arrived.owner;
   const [subject = ""] = cutText(mail.subject, LONGEST.mailSubject);
@@ -74,7 +76,7 @@ export async function receiveMail(ctx: MutationCtx, arrived: ArrivedMail): Promi
     contact,
     loanId: person?.loanId,
     subject,
-    details: { externalId },
+    details: { externalId, timestamp: new Date(at).toISOString() },
     letter: {
       direction: "inbound",
       from: { name: contact?.fullName ?? mail.senderName ?? "", address: from },
@@ -89,8 +91,18 @@ export async function receiveMail(ctx: MutationCtx, arrived: ArrivedMail): Promi
     actor: person ? { kind: "person", personId: person._id } : { kind: "system", label: from },
     actionText: "sent an e-mail",
     event: { kind: "messaged" },
+    happenedAt: at,
     entities: [{ kind: "email", messageId: row._id }],
   });
   if (wish && wish.kind !== "stop" && wish.kind !== "start")
-    await followAnswer(ctx, loan, { contact, wish, from, toId: owner._id, medium: "email", text: message, subject });
+    await followAnswer(ctx, loan, {
+      contact,
+      wish,
+      from,
+      toId: owner._id,
+      medium: "email",
+      text: message,
+      subject,
+      at,
+    });
 }
