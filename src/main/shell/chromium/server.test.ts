@@ -19,9 +19,9 @@ afterAll(async () => {
   await rm(folder, { recursive: true });
 });
 
-const ask = (path: string, host: string) =>
+const ask = (path: string, host: string, headers = {}) =>
   new Promise((resolve, reject) => {
-    const options = { port: server.port, host: "127.0.0.1", path, headers: { host }, agent: false };
+    const options = { port: server.port, host: "127.0.0.1", path, headers: { host, ...headers }, agent: false };
     request(options, (response) => resolve(response.resume().statusCode))
       .on("error", reject)
       .end();
@@ -36,4 +36,8 @@ test.each([
   [`/${"a".repeat(5000)}.js`, "app.localhost", 400],
 ])("answers %.30s from %s with %i", async (path, host, status) => {
   await expect(ask(path, host)).resolves.toBe(status);
+});
+
+test("a window that leaves for an address without a page fails to load, and can be recovered", async () => {
+  await expect(ask("/loans/A-1", "app.localhost", { "sec-fetch-dest": "document" })).rejects.toThrow("socket hang up");
 });

@@ -74,7 +74,7 @@ function answer(folder: string, request: IncomingMessage, response: ServerRespon
   const found = file === null ? undefined : statSync(file, { throwIfNoEntry: false });
   if (file === null || !found?.isFile()) {
     // A missing page has to fail to load instead of showing an empty answer.
-    if (extname(pathname) === ".html") request.socket.destroy();
+    if (extname(pathname) === ".html" || request.headers["sec-fetch-dest"] === "document") request.socket.destroy();
     else response.writeHead(404).end();
     return;
   }
