@@ -438,6 +438,26 @@ test("funding a loan stamps its time once, and only a funded loan can be complet
   ]);
 });
 
+test("loans that were given away late stay with whom a colleague has given them to since", async () => {
+  const backend = startBackend();
+  const company = await addOrganization(backend, "coo", { Nora: "admin", Leo: "loan_officer", Ada: "loan_officer" });
+  const [one, two] = [await company.addLoan({ officer: "Nora" }), await company.addLoan({ officer: "Nora" })];
+  const { Nora, Leo, Ada } = company.members;
+  const nora = company.as("Nora");
+  await nora.mutation(api.loans.reassign, { loanIds: [two._id], toMembershipId: Ada! });
+  const late = { loanIds: [one._id, two._id], toMembershipId: Leo! };
+  const fields = { loanIds: [Nora, Nora] };
+  await expect(nora.mutation(api.loans.reassign, { ...late, seen: { fields } })).rejects.toThrow(
+    /-002 was changed to Ada.* You entered Leo/,
+  );
+  const result = await nora.mutation(api.loans.reassign, { ...late, seen: { fields, newer: "keep" } });
+  expect(result).toEqual({ gone: [two._id] });
+  const officers = await backend.run(async (ctx) =>
+    Promise.all([one, two].map(async ({ _id }) => (await ctx.db.get(_id))?.assignedLoanOfficerId)),
+  );
+  expect(officers).toEqual([Leo, Ada]);
+});
+
 test("property taxes are looked up once, and never replace what somebody entered meanwhile", async () => {
   const backend = startBackend();
   const company = await addOrganization(backend, "coo", { Nora: "admin" });

@@ -20,7 +20,7 @@ import { handOverTasks } from "./lib/tasks";
 import { onePage, pageOf } from "./lib/paging";
 import { flatProperty } from "./lib/loan/properties";
 import { recordName } from "./lib/loan/recordName";
-import { mergeChange, vSeen } from "./lib/mergeChange";
+import { mergeChange, type Seen, vSeen } from "./lib/mergeChange";
 import { type FieldsOf, findOwnRow, ownRow, without } from "./lib/rows";
 import type { LoanPatch } from "./lib/loan/loanCopies";
 import { memberScope, orgScope, teamScope } from "./lib/loan/loanCounts";
@@ -390,20 +390,50 @@ export const updateWorkspace = memberMutation({
   },
 });
 
-/** Tells which loans had changed hands meanwhile, and are no longer the caller's to give away. */
+/** Tells which loans had changed hands meanwhile, and so stay where they are. */
 export const reassign = memberMutation({
   right: "staff",
-  args: { loanIds: v.array(v.id("newLoans")), toMembershipId: v.id("organizationMemberships") },
-  handler: async (ctx, { loanIds, toMembershipId }) => {
+  args: {
+    loanIds: v.array(v.id("newLoans")),
+    toMembershipId: v.id("organizationMemberships"),
+    /** As `loanIds` the loans' officers, in the same order. */
+    seen: v.optional(vSeen),
+  },
+  handler: async (ctx, { loanIds, toMembershipId, seen }) => {
     const officer = await officerFor(ctx, toMembershipId);
     const ids = [...new Set(loanIds)];
     const loans = await Promise.all(ids.map((id) => findOwnRow(ctx, "newLoans", id)));
     const open = loans.flatMap((loan) => (loan && canOpenLoan(ctx.caller, loan) ? [loan] : []));
     if (open.length === 0) fail("Loan not found.");
-    for (const loan of open) await assignOfficer(ctx, loan, officer);
-    return { gone: ids.filter((id) => open.every(({ _id }) => _id !== id)) };
+    const shown = (seen?.fields["loanIds"] ?? []) as unknown[];
+    const officers = Object.fromEntries(loanIds.map((id, place) => [id, shown[place]]));
+    const moved = await movedLoans(ctx, open, officer, seen && { ...seen, fields: officers });
+    for (const loan of moved) await assignOfficer(ctx, loan, officer);
+    return { gone: ids.filter((id) => moved.every(({ _id }) => _id !== id)) };
   },
 });
+
+/** Those that no colleague has given to somebody else since the caller saw them. */
+async function movedLoans(
+  ctx: MemberMutationCtx,
+  loans: Doc<"newLoans">[],
+  officer: Doc<"organizationMemberships">,
+  seen: Seen | undefined,
+): Promise<Doc<"newLoans">[]> {
+  const members = await byId(
+    loans.map(({ assignedLoanOfficerId }) => assignedLoanOfficerId),
+    (id) => ctx.db.get(id),
+  );
+  const tell = (loanId: string, officers: Record<string, unknown>) => {
+    const id = officers[loanId] as Id<"organizationMemberships"> | undefined;
+    const member = id === officer._id ? officer : id && members.get(id);
+    return { name: formatLoanKey(loans.find(({ _id }) => _id === loanId)!), value: member?.fullName ?? null };
+  };
+  const stored = Object.fromEntries(loans.map(({ _id, assignedLoanOfficerId }) => [_id, assignedLoanOfficerId]));
+  const wanted = Object.fromEntries(loans.map(({ _id }) => [_id, officer._id]));
+  const next = mergeChange(stored, wanted, seen, { of: "Loan Officer", tell });
+  return loans.filter(({ _id }) => next[_id] === officer._id);
+}
 
 async function officerFor(ctx: MemberMutationCtx, id: Id<"organizationMemberships">) {
   const member = await ownRow(ctx, "organizationMemberships", id);

@@ -25,6 +25,7 @@ import { AddToSequence, type SequenceChoice } from "@/app/sequences/entry/sequen
 import { useEnrollLoans } from "@/app/sequences/entry/use-enroll-loans";
 import { isPendingId } from "@/lib/data/optimistic";
 import { memberName } from "@/lib/names/member-name";
+import type { LoanRow } from "./row-data";
 import { useMemberNames } from "@/lib/names/use-member-names";
 import { isStaff } from "@/lib/rights/is-staff";
 
@@ -32,7 +33,7 @@ type Member = FunctionReturnType<typeof api.organizationMemberships.list>[number
 
 interface SelectedLoansActionsProps {
   /** In the order of the list. */
-  selectedLoanIds: Id<"newLoans">[];
+  selectedLoans: readonly Pick<LoanRow, "_id" | "assignedLoanOfficerId">[];
   /** Nothing can be selected yet. */
   disabled: boolean;
   /** An action runs. */
@@ -48,7 +49,7 @@ const AT_ONCE = 200;
 
 /** What can be done with all selected loans at once. */
 export function SelectedLoansActions({
-  selectedLoanIds,
+  selectedLoans,
   disabled,
   isPending,
   onPendingChange,
@@ -64,7 +65,8 @@ export function SelectedLoansActions({
   const enrollLoans = useEnrollLoans();
 
   // Loans that are still being created have no id that the backend knows.
-  const loanIds = selectedLoanIds.filter((id) => !isPendingId(id));
+  const loans = selectedLoans.filter(({ _id }) => !isPendingId(_id));
+  const loanIds = loans.map(({ _id }) => _id);
   const run = async (action: () => Promise<void>) => {
     if (disabled || isPending || loanIds.length === 0) return;
     onPendingChange(true);
@@ -75,7 +77,9 @@ export function SelectedLoansActions({
     run(async () => {
       const goneIds: Id<"newLoans">[] = [];
       for (let start = 0; start < loanIds.length; start += AT_ONCE) {
-        const result = await reassign({ loanIds: loanIds.slice(start, start + AT_ONCE), toMembershipId: member._id });
+        const part = { loanIds: loanIds.slice(start, start + AT_ONCE), toMembershipId: member._id };
+        const officers = loans.slice(start, start + AT_ONCE).map((loan) => loan.assignedLoanOfficerId ?? null);
+        const result = await reassign(part, { loanIds: officers });
         // What is done needn't be done again.
         if (!result) return onKeepSelected(loanIds.slice(start));
         goneIds.push(...result.gone);
@@ -102,7 +106,7 @@ export function SelectedLoansActions({
             disabled={disabled || isPending || loanIds.length === 0}
             render={<Button variant="ghost" size="lg" loading={isPending} className="rounded-full tabular-nums" />}
           >
-            {isPending ? "Updating Loans…" : `${selectedLoanIds.length} Selected`}
+            {isPending ? "Updating Loans…" : `${selectedLoans.length} Selected`}
             {!isPending && <ChevronDownMedium />}
           </MenuTrigger>
           <MenuPortal>

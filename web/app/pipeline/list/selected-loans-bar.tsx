@@ -29,12 +29,12 @@ export function SelectedLoansBar({ data, ...props }: SelectedLoansBarProps) {
     // back to be tried again.
     if (isSettled) selection.keep(data.map(({ _id }) => _id));
   }, [data, isSettled, selection]);
-  const selectedLoanIds = ids.size === 0 ? [] : data.filter(({ _id }) => ids.has(_id)).map(({ _id }) => _id);
+  const selectedLoans = ids.size === 0 ? [] : data.filter(({ _id }) => ids.has(_id));
   // A new selection is a new attempt: what was asked for with an earlier one may have ended since.
-  if (selectedLoanIds.length === 0 && !props.isPending) return null;
+  if (selectedLoans.length === 0 && !props.isPending) return null;
   return (
     <SelectedLoansActions
-      selectedLoanIds={selectedLoanIds}
+      selectedLoans={selectedLoans}
       onClearSelection={selection.clear}
       onKeepSelected={selection.keep}
       {...props}
