@@ -147,7 +147,8 @@ export const participantChanged = internalMutation({
     await ctx.db.patch(call._id, {
       status: "connected",
       connectedAt: call.connectedAt ?? at,
-      participantCallSid: change.legId ?? label,
+      // Not every report names the line.
+      participantCallSid: change.legId ?? participant.legId ?? label,
       ...(isMachine && { answeredBy }),
     });
     if (answeredBy === "machine_start" && call.voicemailInstruction === "automatic") await dropAutomatically(ctx, call);

@@ -118,6 +118,17 @@ test("a number that the company won't dial ends the call", async () => {
   expect((await nora.query(api.voiceCalls.getCallInfo, { id }))!.voiceCall.terminalStatus).toBe("failed");
 });
 
+test("a machine that answers is known by its line, where a message can be left", async () => {
+  const { members, nora, post } = await open();
+  const id = await nora.mutation(api.voiceCalls.insertOutbound, {});
+  await post("place", { From: `client:${members.Nora}`, To: CALLER, voiceCallId: id });
+  const join = { StatusCallbackEvent: "participant-join", ParticipantLabel: "callee", CallSid: "line" };
+  await post(`conference?voiceCallId=${id}`, join);
+  await post(`answered?voiceCallId=${id}&label=callee`, { AnsweredBy: "machine_start" });
+  const { voiceCall } = (await nora.query(api.voiceCalls.getCallInfo, { id }))!;
+  expect(voiceCall).toMatchObject({ answeredBy: "machine_start", participantCallSid: "line" });
+});
+
 /** Every order in which the telephone company may tell. */
 function* ordersOf<Item>(items: readonly Item[]): Generator<Item[]> {
   if (items.length < 2) yield [...items];
