@@ -40,12 +40,17 @@ export function createAudioHost(bridge: AudioBridge, createClient: () => VoiceCl
     told = latestIssue;
   }
 
+  /** What all pages have heard. Between two calls it stays the same for hours. */
+  let heard = "";
   const meter = setInterval(() => {
     if (!serving) return;
     const { client } = serving;
     const calls = Object.keys(client.getSnapshot().calls);
     const outputs = Object.fromEntries(calls.map((id) => [id, client.getCallOutputLevel(id)]));
-    emit({ type: "levels", input: client.inputLevel.current, outputs });
+    const levels = { type: "levels", input: client.inputLevel.current, outputs } as const;
+    const news = JSON.stringify(levels);
+    if (news !== heard) emit(levels);
+    heard = news;
   }, LEVELS_MS);
 
   function attach(): VoiceActionResult {
@@ -59,6 +64,7 @@ export function createAudioHost(bridge: AudioBridge, createClient: () => VoiceCl
       client.start();
     }
     publish(serving.client);
+    heard = "";
     return SUCCESS;
   }
 
