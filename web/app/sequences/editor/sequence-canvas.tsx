@@ -73,22 +73,20 @@ export function SequenceCanvas() {
     >
       <SequenceHeader
         action={
-          <div className="flex items-center gap-4">
-            <NewLeadsSwitch sequenceId={sequenceId} isOn={sequence.isForNewLeads} />
-            <Button variant="outline" onClick={() => openEnrollLoan((loan) => void enroll(loan))}>
-              Enroll Loan
-            </Button>
-          </div>
+          <Button variant="outline" onClick={() => openEnrollLoan((loan) => void enroll(loan))}>
+            Enroll Loan
+          </Button>
         }
       >
         <TitleInput sequenceId={sequenceId} value={name} />
         <SequenceDescriptionInput sequenceId={sequenceId} value={description} />
       </SequenceHeader>
-      <div className="border-b px-5">
+      <div className="flex items-center justify-between border-b px-5">
         <TabsList aria-label="Sequence View" variant="underline">
           <TabsTab value="builder">Builder</TabsTab>
           <TabsTab value="runs">Runs</TabsTab>
         </TabsList>
+        <NewLeadsSwitch sequenceId={sequenceId} isOn={sequence.isForNewLeads} />
       </div>
       <TabsPanel value="builder" className="relative flex min-h-0 flex-1">
         <AppScrollable aria-label="Sequence Steps">
