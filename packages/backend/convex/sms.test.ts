@@ -29,7 +29,7 @@ async function open() {
   checkLists = () =>
     backend.run(async (ctx) => {
       for (const { _id } of await ctx.db.query("smsConversations").collect())
-        expect(await listedMessages(ctx, _id)).toEqual(await messagesOf(ctx, _id).take(5));
+        expect(await listedMessages(ctx, _id)).toEqual(await messagesOf(ctx, _id).take(1));
     });
   await backend.run((ctx) =>
     ctx.db.insert("telephonyNumbers", {

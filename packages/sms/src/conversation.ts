@@ -149,11 +149,15 @@ function mergeMessage(known: Message, incoming: Message): Message {
 const { compare: compareText } = new Intl.Collator(LOCALE);
 const byIndex = (a: Message, b: Message) => a.index - b.index || compareText(a.id, b.id);
 
+/** The latest messages stand at the end of the list. So many are found there sooner than places are written down for all. */
+const FEW = 20;
+
 /** The list with all these messages taken in, one after the other; the very same list when they change nothing. */
 export function upsertMessages(list: readonly Message[], incoming: readonly Message[]): readonly Message[] {
-  const places = incoming.length > 1 ? new Map(list.map(({ id }, place) => [id, place])) : null;
-  const find = (id: MessageId) => (places ? (places.get(id) ?? -1) : list.findLastIndex((known) => known.id === id));
+  const places = incoming.length > FEW ? new Map(list.map(({ id }, place) => [id, place])) : null;
   let next: Message[] | null = null;
+  const find = (id: MessageId) =>
+    places ? (places.get(id) ?? -1) : (next ?? list).findLastIndex((known) => known.id === id);
   let isSorted = true;
   for (const message of incoming) {
     const place = find(message.id);

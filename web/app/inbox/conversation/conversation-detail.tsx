@@ -59,15 +59,15 @@ export function ConversationDetail({
   const contacts = others.flatMap(({ entity }) => (entity.kind === "contact" ? [entity.contactId] : []));
 
   const { deliverySummary, retryLabels } = useMemo(() => {
-    const summaries = messages.map((message) => [message._id, smsDeliverySummary(message, others.length)] as const);
-    const isPartlySent = ({ providerParts = [] }: SmsMessageRow) =>
-      providerParts.some(({ state }) => state === "accepted");
-    return {
-      deliverySummary: new Map(
-        summaries.filter((entry): entry is [(typeof entry)[0], string] => entry[1] !== undefined),
-      ),
-      retryLabels: new Map(messages.filter(isPartlySent).map(({ _id }) => [_id as string, "Retry Unsent Parts"])),
-    };
+    const deliverySummary = new Map<string, string>();
+    const retryLabels = new Map<string, string>();
+    for (const message of messages) {
+      const summary = smsDeliverySummary(message, others.length);
+      if (summary) deliverySummary.set(message._id, summary);
+      if (message.providerParts?.some(({ state }) => state === "accepted"))
+        retryLabels.set(message._id, "Retry Unsent Parts");
+    }
+    return { deliverySummary, retryLabels };
   }, [messages, others.length]);
 
   const problem = error ?? storeError;

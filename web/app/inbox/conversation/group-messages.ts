@@ -26,13 +26,15 @@ const isSameDay = (a: number, b: number) => Math.abs(a - b) < DAY && new Date(a)
 /** Whether two messages stand apart; days are only asked for where the pause doesn't tell already. */
 const areApart = (before: number, after: number) => after - before >= TIME_HEADER_GAP_MS || !isSameDay(before, after);
 
-/** Runs of one sender, and within them what was written close together. */
-export function groupMessages<Message extends Grouped>(messages: readonly Message[]): MessageGroup<Message>[] {
+/** Runs of one sender, and within them what was written close together. `lastAt` is when the message before them came. */
+export function groupMessages<Message extends Grouped>(
+  messages: readonly Message[],
+  lastAt?: number,
+): MessageGroup<Message>[] {
   const groups: MessageGroup<Message>[] = [];
-  for (const [index, message] of messages.entries()) {
+  for (const message of messages) {
     const { id, participantId, createdAt } = message;
-    const before = messages[index - 1];
-    const showTimeHeader = !before || areApart(before.createdAt, createdAt);
+    const showTimeHeader = lastAt === undefined || areApart(lastAt, createdAt);
     let group = groups.at(-1);
     if (group?.participantId !== participantId) {
       group = { id, participantId, bubbleGroups: [] };
@@ -42,22 +44,33 @@ export function groupMessages<Message extends Grouped>(messages: readonly Messag
     const isClose = bubbles && createdAt - bubbles.messages[0]!.createdAt <= BUBBLE_GROUP_SPAN_MS;
     if (isClose && !showTimeHeader) bubbles.messages.push(message);
     else group.bubbleGroups.push({ messages: [message], showTimeHeader });
+    lastAt = createdAt;
   }
   return groups;
 }
 
 const PART = 50;
 
-/** Groups in parts that stay the same while messages come at either end. */
-export function splitGroups<Message extends Grouped & { index: number }>(
-  groups: readonly MessageGroup<Message>[],
-): { key: number; groups: MessageGroup<Message>[] }[] {
-  const parts: { key: number; groups: MessageGroup<Message>[] }[] = [];
-  for (const group of groups) {
-    const key = Math.floor(group.bubbleGroups[0]!.messages[0]!.index / PART);
-    const last = parts.at(-1);
-    if (last?.key === key) last.groups.push(group);
-    else parts.push({ key, groups: [group] });
+export interface ThreadPart<Message> {
+  key: number;
+  messages: Message[];
+  /** When the message before it came. */
+  lastAt: number | undefined;
+}
+
+/** Parts that stay the same while messages come at either end. No run of one sender is cut. */
+export function splitMessages<Message extends Grouped & { index: number }>(
+  messages: readonly Message[],
+): ThreadPart<Message>[] {
+  const parts: ThreadPart<Message>[] = [];
+  let before: Message | undefined;
+  let part: ThreadPart<Message> | undefined;
+  for (const message of messages) {
+    const key = Math.floor(message.index / PART);
+    if (!part || (part.key !== key && before?.participantId !== message.participantId))
+      parts.push((part = { key, messages: [], lastAt: before?.createdAt }));
+    part.messages.push(message);
+    before = message;
   }
   return parts;
 }

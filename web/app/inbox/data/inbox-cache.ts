@@ -169,14 +169,11 @@ export function optimisticallySyncSmsRead(
   { conversationId, ...read }: FunctionArgs<typeof api.sms.syncRead>,
 ): void {
   optimisticallyUpdateSms(store, conversationId, (row) => {
-    const { conversation, participants, messages } = row;
+    const { conversation } = row;
     const throughIndex = Math.max(row.read.throughIndex, read.throughIndex);
-    const others = new Set(participants.filter(({ entity }) => entity.kind !== "membership").map(({ _id }) => _id));
-    const newlyRead = messages.filter(
-      ({ index, participantId }) => index > row.read.throughIndex && index <= throughIndex && others.has(participantId),
-    );
-    const isAll = throughIndex >= (conversation.nextIndex ?? 0) - 1;
-    const unreadCount = isAll ? 0 : Math.max(0, row.unreadCount - newlyRead.length);
+    // Whoever writes has read what was there: all that follows is from others.
+    const later = (conversation.nextIndex ?? 0) - 1 - throughIndex;
+    const unreadCount = Math.min(row.unreadCount, Math.max(0, later));
     const age = read.updatedAt - row.read.updatedAt;
     const markedUnread =
       age === 0 ? read.markedUnread && row.read.markedUnread : (age > 0 ? read : row.read).markedUnread;

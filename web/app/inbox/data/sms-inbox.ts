@@ -170,8 +170,13 @@ export class SmsInbox {
     console.error("A row of the inbox can't be read:", reasonOf(reason));
   };
 
+  /** Of the list. The selected conversation's own record comes with it and says more. */
   readonly receive = (rows: readonly SmsRow[]): void => {
-    for (const row of rows) this.#take(row);
+    for (const row of rows) if (row.conversation._id !== this.#inputs.selectedId) this.#take(row);
+  };
+
+  readonly receiveRecord = (row: SmsRow | null): void => {
+    if (row) this.#take(row);
   };
 
   #take(row: SmsRow, messages: readonly SmsMessageRow[] = []): void {

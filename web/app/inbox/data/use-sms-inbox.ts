@@ -21,7 +21,7 @@ export function useSmsInbox({ viewer, rows, selected, messages, selectedId }: Sm
     const release = holdPage(() => inbox.isBusy);
     // Taken in only once it is drawn, a message would have everything drawn again.
     const ends = [
-      onResult(api.sms.get, (row) => inbox.receive(row ? [row] : [])),
+      onResult(api.sms.get, inbox.receiveRecord),
       onResult(api.inbox.list, ({ page }) => inbox.receive(smsRows(page))),
     ];
     return () => {

@@ -3,8 +3,8 @@ import type { MutationCtx, QueryCtx } from "../../_generated/server";
 
 type Message = Doc<"smsMessages">;
 
-/** Lists come again with each text: these are for its preview, and to count what is being read. */
-const LISTED = 5;
+/** For the preview. Lists come again with each text, and are most of what comes then. */
+const LISTED = 1;
 
 /** The newest first. */
 export const messagesOf = (ctx: QueryCtx, conversationId: Id<"smsConversations">) =>
