@@ -80,7 +80,7 @@ function readReport(body: string): { report: Infer<typeof vPortalReport>; pdf: U
     throw new Error("These signatures can't be counted.");
   const pdf = text === undefined ? undefined : bytesFromBase64(text);
   // Some programs write a line of their own before it.
-  if (pdf && !new TextDecoder("latin1").decode(pdf.subarray(0, 1024)).includes("%PDF-"))
+  if (pdf && !String.fromCharCode(...pdf.subarray(0, 1024)).includes("%PDF-"))
     throw new Error("The document isn't a PDF.");
   if (!pdf && !signatures) throw new Error("The document is missing.");
   return { report, pdf };
