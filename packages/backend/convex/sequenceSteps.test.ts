@@ -602,3 +602,16 @@ test("a passage is written when its text goes out, and three that nobody can wri
   ]);
   expect(await run(runId)).toMatchObject({ status: "failed", error: "Three steps in a row could not be sent." });
 });
+
+test("what is written into a step that a colleague has removed neither brings it back nor seems stored", async () => {
+  const { nora, sequenceId } = await open([text("one", after(0, "minutes"))]);
+  const edit = () =>
+    nora.mutation(api.outboundSequences.change, {
+      sequenceId,
+      change: { type: "editSms", stepId: "one", body: JSON.stringify(paragraph("two")) },
+    });
+  expect(await edit()).toEqual({ isThere: true });
+  await nora.mutation(api.outboundSequences.change, { sequenceId, change: { type: "removeStep", stepId: "one" } });
+  expect(await edit()).toEqual({ isThere: false });
+  expect((await nora.query(api.outboundSequences.get, { sequenceId }))?.steps).toEqual([]);
+});

@@ -1,5 +1,7 @@
 import { api } from "@velto/backend/convex/_generated/api";
-import type { SequenceChange } from "@velto/sequences/outbound-sequences";
+import { applySequenceChange } from "@velto/sequences/apply-sequence-change";
+import type { OutboundSequenceStep, SequenceChange } from "@velto/sequences/outbound-sequences";
+import { toastManager } from "@velto/ui/components/toast";
 import { useSave } from "@/lib/data/use-save";
 import { showSequenceChange } from "./show-sequence-change";
 
@@ -11,10 +13,27 @@ function subjectOf(change: SequenceChange): string {
 }
 
 /**
- * Sends the edits of one sequence, each by itself and at once; promises whether it was stored. `shown` is what stood there
- * before.
+ * Sends the edits of one sequence, each by itself and at once; promises whether it was stored. `shown` is the step as it
+ * stood there before.
  */
-export type ChangeSequence = (change: SequenceChange, shown?: object) => Promise<boolean>;
+export type ChangeSequence = (change: SequenceChange, shown?: OutboundSequenceStep) => Promise<boolean>;
+
+/** What was written into a step that a colleague has removed meanwhile goes into a new one, if its writer wants that. */
+function offerStep(step: OutboundSequenceStep, add: () => void): void {
+  const id = `removed ${step.id}`;
+  const onClick = () => {
+    toastManager.close(id);
+    add();
+  };
+  toastManager.add({
+    id,
+    type: "info",
+    title: "Step Removed",
+    description: "A colleague removed this step while you changed it.",
+    timeout: 0,
+    actionProps: { children: "Add It Again", onClick },
+  });
+}
 
 export function useChangeSequence(sequenceId: string): ChangeSequence {
   const save = useSave(api.outboundSequences.change, {
@@ -23,5 +42,11 @@ export function useChangeSequence(sequenceId: string): ChangeSequence {
     show: showSequenceChange,
     retry: ({ change }) => subjectOf(change),
   });
-  return async (change, shown) => (await save({ sequenceId, change }, shown)) !== undefined;
+  return async (change, shown) => {
+    const result = await save({ sequenceId, change }, shown);
+    const [step] = shown ? applySequenceChange([shown], change) : [];
+    if (result?.isThere === false && step)
+      offerStep(step, () => void save({ sequenceId, change: { type: "addStep", step } }));
+    return result !== undefined;
+  };
 }

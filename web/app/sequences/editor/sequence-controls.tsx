@@ -76,12 +76,10 @@ const Part = ({ title, children }: { title: string; children: ReactNode }) => (
   </div>
 );
 
-function WaitField({
-  step: { id: stepId, wait },
-  onChange,
-}: Pick<SequenceControlsProps, "onChange"> & { step: OutboundSequenceStep }) {
+function WaitField({ step, onChange }: Pick<SequenceControlsProps, "onChange"> & { step: OutboundSequenceStep }) {
+  const { id: stepId, wait } = step;
   const send = (change: Partial<Wait>) =>
-    void onChange({ type: "editWait", stepId, wait: { ...wait, ...change } }, { wait });
+    void onChange({ type: "editWait", stepId, wait: { ...wait, ...change } }, step);
   return (
     <Part title="Wait Before Step">
       <div className="flex gap-2">
@@ -143,7 +141,10 @@ function MessageFields({ orgId, step, onChange }: MessageFieldsProps) {
           type={type}
           body={body}
           onChange={(next, before) =>
-            onChange({ type: type === "email" ? "editEmail" : "editSms", stepId, body: next }, { body: before })
+            onChange(
+              { type: type === "email" ? "editEmail" : "editSms", stepId, body: next },
+              { ...step, body: before },
+            )
           }
         />
       </Part>

@@ -46,25 +46,35 @@ function besideOthers(
   const step = steps.find(({ id }) => id === change.stepId);
   if (!step) return change;
   const { body: seenBody, ...fields } = seen.fields;
-  const merged = mergeChange(step, change, { ...seen, fields: without(fields, "type", "stepId") }, { of });
+  const merged = mergeChange(
+    step,
+    change,
+    { ...seen, fields: without(fields, "type", "stepId") },
+    { of, parts: ["wait"] },
+  );
   const isText = "body" in merged && merged.body !== undefined && "body" in step && typeof seenBody === "string";
   if (!isText || ![step.body, seenBody].every(isDocument)) return merged;
   return { ...merged, body: mergeMessage(step.body, merged.body!, seenBody) };
 }
 
-/** Stores what one edit has changed, whatever others have changed meanwhile. */
+/**
+ * Stores what one edit has changed, whatever others have changed meanwhile. Tells whether its step is there: what somebody
+ * wrote into a removed one must neither bring it back by itself nor seem stored.
+ */
 export async function changeSteps(
   ctx: MutationCtx,
   sequence: Sequence,
   given: SequenceChange,
   seen?: Seen,
-): Promise<void> {
+): Promise<{ isThere: boolean }> {
   checkFields(given.type === "addStep" ? given.step : given);
   const rows = await stepRowsOf(ctx, sequence._id);
   const steps = rows.map(({ step }) => step);
   const change = besideOthers(steps, given, seen, sequence.name);
+  const isEdit = change.type === "editWait" || change.type === "editEmail" || change.type === "editSms";
+  if (isEdit && !steps.some(({ id }) => id === change.stepId)) return { isThere: false };
   const changed = applySequenceChange(steps, change);
-  if (changed === steps) return;
+  if (changed === steps) return { isThere: true };
   const updatedAt = Date.now();
   for (const [index, step] of changed.entries()) {
     const row = rows.find((one) => one.step.id === step.id);
@@ -81,4 +91,5 @@ export async function changeSteps(
   for (const row of rows)
     if (!changed.some(({ id }) => id === row.step.id)) await ctx.db.patch(row._id, { isRemoved: true, updatedAt });
   await ctx.db.patch(sequence._id, { updatedAt });
+  return { isThere: true };
 }
