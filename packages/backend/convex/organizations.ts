@@ -29,6 +29,7 @@ export const updateMine = memberMutation({
     const update = mergeChange(caller.organization, given, seen, {
       of: name,
       parts: ["address", "businessHours", "businessHours.hours"],
+      tell: (field) => (field === "nmlsNumber" ? { name: "NMLS #" } : {}),
     });
     await db.patch(_id, update);
     if (update.name !== undefined && update.name !== name) {

@@ -2,6 +2,7 @@ import { api } from "@velto/backend/convex/_generated/api";
 import { applySequenceChange } from "@velto/sequences/apply-sequence-change";
 import type { OutboundSequenceStep, SequenceChange } from "@velto/sequences/outbound-sequences";
 import { toastManager } from "@velto/ui/components/toast";
+import { cachedResult } from "@/lib/data/query-client";
 import { useSave } from "@/lib/data/use-save";
 import { showSequenceChange } from "./show-sequence-change";
 
@@ -19,7 +20,8 @@ function subjectOf(change: SequenceChange): string {
 export type ChangeSequence = (change: SequenceChange, shown?: OutboundSequenceStep) => Promise<boolean>;
 
 /** What was written into a step that a colleague has removed meanwhile goes into a new one, if its writer wants that. */
-function offerStep(step: OutboundSequenceStep, add: () => void): void {
+function offerStep(step: OutboundSequenceStep, sequenceId: string, add: () => void): void {
+  const { name = "this sequence" } = cachedResult(api.outboundSequences.get, { sequenceId }) ?? {};
   const id = `removed ${step.id}`;
   const onClick = () => {
     toastManager.close(id);
@@ -29,7 +31,7 @@ function offerStep(step: OutboundSequenceStep, add: () => void): void {
     id,
     type: "info",
     title: "Step Removed",
-    description: "A colleague removed this step while you changed it.",
+    description: `A colleague removed a step of ${name} while you changed it.`,
     timeout: 0,
     actionProps: { children: "Add It Again", onClick },
   });
@@ -46,7 +48,7 @@ export function useChangeSequence(sequenceId: string): ChangeSequence {
     const result = await save({ sequenceId, change }, shown);
     const [step] = shown ? applySequenceChange([shown], change) : [];
     if (result?.isThere === false && step)
-      offerStep(step, () => void save({ sequenceId, change: { type: "addStep", step } }));
+      offerStep(step, sequenceId, () => void save({ sequenceId, change: { type: "addStep", step } }));
     return result !== undefined;
   };
 }
