@@ -1,4 +1,6 @@
+import type { PricingInputs } from "@velto/definitions/pricing-inputs";
 import type { vAssetType } from "@velto/loan/vocabulary/loan-fields";
+import { investorRatio } from "@velto/pricing/investor-ratio";
 import { type LoanFailure, loanFailures, type LoanState } from "@velto/pricing/loan-failures";
 import { attempt, pricingFacts } from "@velto/pricing/pricing-facts";
 import { dollarsToCents } from "@velto/utils/money";
@@ -13,14 +15,22 @@ import { type CreditModels, creditModelsOf } from "./lib/pricing/creditModels";
 import { reportsOf } from "./lib/pricing/creditScores";
 import type { SourceOfScenario } from "./lib/pricing/scenarioSource";
 
-/** What can be paid out on the day of closing. */
+/** What a closing is paid from: money that is there on that day, and what the seller has had or waived before. */
 const LIQUID: ReadonlySet<Infer<typeof vAssetType>> = new Set([
   "Bond",
+  "BridgeLoanNotDeposited",
   "CashOnHand",
+  "CertificateOfDepositTimeDeposit",
   "CheckingAccount",
+  "EarnestMoneyCashDepositTowardPurchase",
+  "EmployerAssistance",
   "GiftOfCash",
+  "GiftOfPropertyEquity",
   "GiftsTotal",
+  "Grant",
   "MoneyMarketFund",
+  "MutualFund",
+  "PendingNetSaleProceedsFromRealEstateAssets",
   "SavingsAccount",
   "SavingsBond",
   "Stock",
@@ -42,9 +52,9 @@ export const get = memberQuery({
   handler: async (ctx, { loanKey }): Promise<LoanAlerts> => {
     const loan = await loanByKey(ctx, loanKey);
     const scenario = await activeScenarioOf(ctx, loan);
-    const [figures, hasPiw, liquidAmountCents, reports, property] = await Promise.all([
+    const [figures, finding, liquidAmountCents, reports, property] = await Promise.all([
       scenario ? figuresOf(ctx, loan, scenario) : NO_FIGURES,
-      hasCollateralRelief(ctx, loan._id),
+      latestFinding(ctx, loan._id),
       liquidAssets(ctx, loan._id),
       reportsOf(ctx, loan._id, Date.now()),
       loan.subjectPropertyId ? ctx.db.get(loan.subjectPropertyId) : null,
@@ -58,7 +68,13 @@ export const get = memberQuery({
       needsCredit: loan.stage !== "lead" && (reports.length === 0 || reports.includes(null)),
     });
     const creditModels = source ? await creditModelsOf(ctx, source, reports) : null;
-    return { loanId: loan._id, scenarioId: scenario?._id ?? null, hasPiw, creditModels, failures };
+    return {
+      loanId: loan._id,
+      scenarioId: scenario?._id ?? null,
+      hasPiw: finding !== null && hasCollateralRelief(finding, figures.facts),
+      creditModels,
+      failures,
+    };
   },
 });
 
@@ -98,12 +114,23 @@ async function liquidAssets(ctx: QueryCtx, loanId: Id<"newLoans">): Promise<numb
     .reduce((cents, { amount = 0 }) => cents + dollarsToCents(amount), 0);
 }
 
-async function hasCollateralRelief({ db }: QueryCtx, loanId: Id<"newLoans">): Promise<boolean> {
-  const latest = await db
+const latestFinding = ({ db }: QueryCtx, loanId: Id<"newLoans">): Promise<Doc<"ausFindings"> | null> =>
+  db
     .query("ausFindings")
     .withIndex("by_loanId", (q) => q.eq("loanId", loanId))
     .order("desc")
     .filter((q) => q.eq(q.field("status"), "success"))
     .first();
-  return latest?.collateralRelief === "Eligible";
+
+/** An agency does without an appraisal for the amount and the value that it was told: others need a new submission. */
+function hasCollateralRelief(
+  { collateralRelief, qualification = {} }: Doc<"ausFindings">,
+  { loanAmount, ltvPercent }: PricingInputs,
+): boolean {
+  return (
+    collateralRelief === "Eligible" &&
+    qualification.totalLoanAmount === loanAmount &&
+    ltvPercent !== undefined &&
+    qualification.loanToValueRatio === investorRatio(ltvPercent)
+  );
 }

@@ -354,6 +354,17 @@ test("a run that needs new credit asks for permission, orders it once and then g
   await loan.settle();
   const [again] = await loan.findings();
   expect(again).toMatchObject({ submissionCount: 2, caseIdentifier: du?.caseIdentifier });
+
+  // The appraisal is waived for the amount that was submitted, and for no other.
+  const doesWithoutAppraisal = async (baseLoanAmountCents: number) => {
+    await loan.nora.mutation(api.loanScenarios.update, {
+      scenarioId: loan.scenarioId,
+      update: { baseLoanAmountCents },
+    });
+    return (await loan.nora.query(api.loanAlerts.get, loan.route)).hasPiw;
+  };
+  expect(await doesWithoutAppraisal(300_000_00)).toBe(true);
+  expect(await doesWithoutAppraisal(360_000_00)).toBe(false);
 });
 
 test("findings count verified money, and ask each borrower for the papers of their own income", async () => {
