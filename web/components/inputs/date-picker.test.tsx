@@ -54,9 +54,13 @@ it("fills the field from the calendar and empties it by the same day", async () 
   expect(reports).toEqual(["2024-05-17", ""]);
 });
 
-it("begins an empty date with the month wherever it is pressed, and says that half a date isn't taken", async () => {
-  const { reports, input } = await setUp("");
-  await userEvent.click(input, { position: { x: 62, y: 12 } });
+it.each([
+  ["", 62],
+  ["2024-05-01", 36],
+  ["2024-05-01", 62],
+])("over %j it takes a whole date wherever it was pressed, but no half one", async (value, x) => {
+  const { reports, input } = await setUp(value);
+  await userEvent.click(input, { position: { x, y: 12 } });
   await userEvent.keyboard("09021986{Enter}");
   expect(reports).toEqual(["1986-09-02"]);
 

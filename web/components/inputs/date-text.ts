@@ -14,6 +14,10 @@ export function readDate(text: string, pattern = STORED): Date | undefined {
   return isValid(date) && date.getFullYear() >= 1000 ? date : undefined;
 }
 
+/** Keys that are a whole date by themselves, whichever part of the input they began in. */
+export const readTypedDate = (keys: string): Date | undefined =>
+  readDate(keys, "MMddyyyy") ?? readDate(keys.replaceAll(/[.-]/g, "/"), "M/d/yyyy");
+
 /** The greatest value of month, day and year, in the order in which the input has them. */
 const GREATEST = [12, 31, 9999];
 

@@ -1,6 +1,6 @@
 import { useFormattedInput } from "@velto/ui/hooks/use-formatted-input";
 import { type ChangeEvent, type KeyboardEvent, type MouseEvent, type SyntheticEvent, useRef, useState } from "react";
-import { explainRefusal, readDate, readPastedDate } from "./date-text";
+import { explainRefusal, readDate, readPastedDate, readTypedDate, writeDate } from "./date-text";
 
 /** Keys that go on with the date; all others begin anew, perhaps in another part of it. */
 const TYPED = /^[\d/.-]$/;
@@ -49,6 +49,9 @@ export function useDateText({ value, onValueCommitted }: DateTextOptions) {
       max: "9999-12-31",
       "aria-invalid": refusal ? true : undefined,
       onChange: (event: ChangeEvent<HTMLInputElement>) => {
+        // Begun in the year, it would have changed nothing but that.
+        const whole = readTypedDate(typed.keys);
+        if (whole) event.currentTarget.value = writeDate(whole);
         const { value: text, validity } = event.currentTarget;
         const isCleared = !text && !validity.badInput;
         // Without a key it comes from the browser's own calendar.

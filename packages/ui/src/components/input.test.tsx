@@ -21,3 +21,14 @@ it.each([
   await screen.unmount();
   expect(stored).toEqual(expected);
 });
+
+it("replaces a number or an initial that is pressed, and lets a second press change it", async () => {
+  await render(<Input inputMode="numeric" maxLength={5} defaultValue="97211" />);
+  const code = page.getByRole("textbox");
+  await code.click();
+  await userEvent.keyboard("43004");
+  await expect.element(code).toHaveValue("43004");
+  await code.click();
+  await userEvent.keyboard("{End}{Backspace}5");
+  await expect.element(code).toHaveValue("43005");
+});

@@ -1,5 +1,13 @@
 import type { FocusEvent, MouseEvent } from "react";
 
+function press(event: MouseEvent<HTMLInputElement>) {
+  const input = event.currentTarget;
+  event.preventDefault();
+  // Released soon after an earlier press, Chromium would still place the caret.
+  input.addEventListener("mouseup", (release) => release.preventDefault(), { once: true });
+  input.focus();
+}
+
 function selectOnce(input: HTMLInputElement) {
   input.select();
   input.dataset.autoSelected = "true";
@@ -12,15 +20,23 @@ export const SELECT_ON_ENTRY = {
     if (currentTarget.dataset.autoSelected !== "true") selectOnce(currentTarget);
   },
   onMouseDown: (event: MouseEvent<HTMLInputElement>) => {
-    const input = event.currentTarget;
-    if (input.dataset.autoSelected === "true") return;
-    event.preventDefault();
-    // Released soon after an earlier press, Chromium would still place the caret.
-    input.addEventListener("mouseup", (release) => release.preventDefault(), { once: true });
-    input.focus();
-    selectOnce(input);
+    if (event.currentTarget.dataset.autoSelected === "true") return;
+    press(event);
+    selectOnce(event.currentTarget);
   },
   onBlur: ({ currentTarget }: FocusEvent<HTMLInputElement>) => {
     delete currentTarget.dataset.autoSelected;
   },
 };
+
+/** A ZIP code may have four digits more, which hardly anybody knows. */
+const isFull = ({ value, maxLength, inputMode }: HTMLInputElement): boolean =>
+  (maxLength > 0 && value.length >= maxLength) || (inputMode === "numeric" && /^\d{5}$/.test(value));
+
+/** For a press on a text into which nothing more fits: what is typed next is another one, and would be ignored. */
+export function selectWhenFull(event: MouseEvent<HTMLInputElement>) {
+  const input = event.currentTarget;
+  if (document.activeElement === input || input.readOnly || !isFull(input)) return;
+  press(event);
+  input.select();
+}

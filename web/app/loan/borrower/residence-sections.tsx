@@ -63,7 +63,12 @@ function LoanPersonAddressFields({ address, onChange }: AddressFieldsProps) {
             {address.stateCode?.toUpperCase() || <span className="text-muted-foreground">State</span>}
           </OptionPicker>
         </Field>
-        <TypedText label="ZIP Code" value={address.postalCode} onSave={(postalCode) => onChange({ postalCode })} />
+        <TypedText
+          label="ZIP Code"
+          inputMode="numeric"
+          value={address.postalCode}
+          onSave={(postalCode) => onChange({ postalCode })}
+        />
       </div>
     </>
   );
