@@ -93,7 +93,7 @@ export function InboxList({
           </p>
         )}
       </div>
-      <AppScrollable className="px-2 pb-3" viewportRef={viewport}>
+      <AppScrollable className="px-2 pt-1 pb-3" viewportRef={viewport}>
         {list.rows.length === 0 && !list.hasMore ? (
           <NoRows isSearch={search.trim() !== ""} tab={tab}>
             <Button variant="outline" size="sm" onClick={() => onAddressChange({ search: "" })}>

@@ -15,7 +15,7 @@ function SummaryRow({ children }: { children: (field: SummaryField) => ReactNode
       role="group"
       aria-label="Loan summary"
       onFocus={showWhole}
-      className="hidden min-w-0 flex-1 basis-8 items-center gap-0.5 overflow-x-auto scroll-pe-4 pe-4 [scrollbar-width:none] [mask-image:linear-gradient(to_left,transparent,black_1rem)] md:flex"
+      className="-my-1 -ms-1 hidden min-w-0 flex-1 basis-8 items-center gap-0.5 overflow-x-auto scroll-pe-4 py-1 ps-1 pe-4 [scrollbar-width:none] [mask-image:linear-gradient(to_left,transparent,black_1rem)] md:flex"
     >
       {FIELDS.map((field) => (
         <div key={field} role="group" aria-label={summaryItems[field]} className="flex shrink-0 items-center">

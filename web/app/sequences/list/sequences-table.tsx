@@ -22,7 +22,7 @@ function SequenceName({ row: { _id, name, status, onRetry } }: { row: SequenceTa
   const text = <span className="truncate font-medium">{name || "Untitled"}</span>;
   if (status === "persisted")
     return (
-      <Link href={sequencePath(_id)} className="flex min-w-0 rounded-sm focus-visible:ring-2 focus-visible:ring-ring">
+      <Link href={sequencePath(_id)} className="flex min-w-0">
         {text}
       </Link>
     );
