@@ -74,7 +74,7 @@ export function InboxList({
           <DetailAction label="New Message" icon={<EditSmall16 />} onClick={onNewMessage} />
         </div>
       </TopBar>
-      <div className="flex flex-col gap-2 px-3 pt-3 pb-1">
+      <div className="flex flex-col gap-2 px-3 pt-3 pb-2">
         <InputGroup>
           <InputGroupAddon>
             <MagnifyingGlass aria-hidden="true" />
