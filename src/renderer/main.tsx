@@ -6,7 +6,11 @@ import { App } from "./workspace/app";
 
 const root = document.getElementById("root");
 if (!root) throw new Error("Missing desktop root.");
-createRoot(root).render(
+createRoot(root, {
+  // React's own report is a number; what was thrown stands beside it.
+  onRecoverableError: (error, { componentStack }) =>
+    console.error("Drawn again after a failure:", (error instanceof Error && error.cause) || error, componentStack),
+}).render(
   <Theme>
     <ToastProvider>
       <AnchoredToastProvider>

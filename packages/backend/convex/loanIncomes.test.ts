@@ -27,6 +27,29 @@ async function openPerson() {
   return { nora, owner, addJob, income };
 }
 
+test("two members who enter different pay years at once both keep theirs", async () => {
+  const { nora, owner, addJob } = await openPerson();
+  const employmentId = await addJob(false);
+  const draftOf = async () => {
+    const place = { ...owner, employmentId };
+    const { draft } = (await nora.query(api.loanIncomeCalculations.getForEmployment, place)).calculation;
+    if (draft.kind !== "employment") throw new Error("A job has an employment calculation.");
+    return draft;
+  };
+  const draft = await draftOf();
+  const pay = (...gross: number[]) =>
+    gross.map((amount, index) => ({ year: 2025 - index, evidenceType: "w2" as const, gross: amount }));
+  const known = { ...draft, priorYears: pay(100, 200) };
+  await nora.mutation(api.loanIncomeCalculations.update, { employmentId, update: { draft: known } });
+  for (const priorYears of [pay(150, 200), pay(100, 250, 300)])
+    await nora.mutation(api.loanIncomeCalculations.update, {
+      employmentId,
+      update: { draft: { ...known, priorYears } },
+      seen: { fields: { draft: known } },
+    });
+  expect((await draftOf()).priorYears).toEqual(pay(150, 250, 300));
+});
+
 test("two jobs, a shop with a loss and a pension add up to the cent", async () => {
   const { nora, owner, addJob, income } = await openPerson();
   const [job, shop, earlier] = [await addJob(false), await addJob(true), await addJob(false, "Previous")];
