@@ -5,9 +5,9 @@ import { CONTROLS } from "../lib/controls";
 const OWN_ARROWS =
   "input:not([type=checkbox]), textarea, select, [role=combobox], [role=slider], [contenteditable=true]";
 
-const stopsOf = (row: Element): HTMLElement[] => [
-  ...(row.matches(CONTROLS) ? [row as HTMLElement] : []),
-  ...row.querySelectorAll<HTMLElement>(CONTROLS),
+const stopsOf = (row: Element | undefined): HTMLElement[] => [
+  ...(row?.matches(CONTROLS) ? [row as HTMLElement] : []),
+  ...(row?.querySelectorAll<HTMLElement>(CONTROLS) ?? []),
 ];
 
 /** Moves the focus to the list's edge, from where the Tab key goes on by itself. */
@@ -20,14 +20,24 @@ function leave(list: Element, isBackwards: boolean): void {
   edge.focus({ preventScroll: true });
 }
 
+/** The row to the right or left, where rows stand side by side. */
+function beside(row: Element, all: Element[], step: number, list: Element): Element | undefined {
+  const { display, flexDirection } = getComputedStyle(list);
+  if (display !== "flex" || !flexDirection.startsWith("row")) return undefined;
+  return all[all.indexOf(row) + (flexDirection === "row" ? step : -step)];
+}
+
 /** From a control to the same one of the next row, or to the next one of its row. */
 function move(key: string, from: Element, list: Element, rows: string): HTMLElement | undefined {
   const row = from.closest(rows);
   if (!row) return undefined;
   const stops = stopsOf(row);
   const place = stops.indexOf(from as HTMLElement);
-  if (key === "ArrowLeft" || key === "ArrowRight") return stops[place + (key === "ArrowRight" ? 1 : -1)];
   const all = [...list.querySelectorAll(rows)];
+  if (key === "ArrowLeft" || key === "ArrowRight") {
+    const step = key === "ArrowRight" ? 1 : -1;
+    return stops[place + step] ?? stopsOf(beside(row, all, step, list)).at(step === 1 ? 0 : -1);
+  }
   const others = key === "ArrowDown" ? all.slice(all.indexOf(row) + 1) : all.slice(0, all.indexOf(row)).reverse();
   // From one box to the next, past headings that have none.
   return others.map(stopsOf).find(({ length }) => length > place)?.[place];
@@ -88,7 +98,8 @@ export function useListKeys(rows: string) {
       const isArrival = relatedTarget instanceof Element && !list.contains(relatedTarget);
       const known = last.current && list.contains(last.current.control) ? last.current.control : null;
       const own = target.closest(rows);
-      const row = list.querySelector(`:is(${rows}):is([aria-current=true], [data-active=true])`) ?? own;
+      const open = ":is([aria-current=true], [aria-current=page], [data-active=true])";
+      const row = list.querySelector(`:is(${rows}):is(${open}, :has(> ${open}))`) ?? own;
       last.current = placeOf(target, list, rows);
       // Somebody comes back to where they were, or to the row that is open beside the list.
       if (isArrival && target.matches(":focus-visible")) (known ?? (row && stopsOf(row)[0]))?.focus();

@@ -13,6 +13,7 @@ import {
 } from "@velto/ui/components/sidebar";
 import { Tip, TipPopup, TipProvider, TipTrigger } from "@velto/ui/components/tip";
 import { toastManager } from "@velto/ui/components/toast";
+import { useListKeys } from "@velto/ui/hooks/use-list-keys";
 import type { MouseEvent } from "react";
 import { HoverLink } from "@/components/inputs/hover-link";
 import { usePathname } from "@/lib/navigation/router-context";
@@ -26,6 +27,7 @@ const PAGE = 20;
 export function ChatsList() {
   const { results, status, loadMore } = useChats();
   const pinnedChats = usePinnedChats();
+  const keys = { pinned: useListKeys("li"), recent: useListKeys("li") };
   const updateChatPinned = useUpdateChatPinned([...results, ...pinnedChats]);
   const pinnedIds = new Set(pinnedChats.map(({ _id }) => _id));
   const recent = results.filter(({ _id, isHidden }) => !isHidden && !pinnedIds.has(_id));
@@ -44,7 +46,7 @@ export function ChatsList() {
       {pinnedChats.length > 0 && (
         <SidebarGroup className="pt-0">
           <SidebarGroupLabel>Pinned</SidebarGroupLabel>
-          <SidebarMenu aria-label="Pinned Chats">
+          <SidebarMenu aria-label="Pinned Chats" {...keys.pinned}>
             {pinnedChats.map((chat) => (
               <ChatListItem key={chat._id} chat={chat} isPinned {...shared} />
             ))}
@@ -54,7 +56,7 @@ export function ChatsList() {
       {(recent.length > 0 || hasMore) && (
         <SidebarGroup className="pt-0">
           <SidebarGroupLabel>Recent</SidebarGroupLabel>
-          <SidebarMenu aria-label="Recent Chats">
+          <SidebarMenu aria-label="Recent Chats" {...keys.recent}>
             {recent.map((chat) => (
               <ChatListItem key={chat._id} chat={chat} isPinned={false} {...shared} />
             ))}
