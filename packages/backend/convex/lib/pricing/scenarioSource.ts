@@ -1,3 +1,4 @@
+import { countedIncome } from "@velto/income/counted-income";
 import { JUNIOR_LIENS, MORTGAGES } from "@velto/loan/debts/debt-kinds";
 import { withEstimatedTerms } from "@velto/loan/scenarios/estimated-terms";
 import type { ScenarioSource } from "@velto/loan/scenarios/types";
@@ -96,6 +97,8 @@ export async function scenarioSource(
   );
   const { at, incomes } = source;
   const counted = liabilities.filter(({ isExcluded }) => !isExcluded);
+  const current = currentIncomes(incomes, employments);
+  const { incomeCents, rentalLossCents } = countedIncome(current);
   return {
     ...source,
     ...liensOf(scenario, counted),
@@ -107,8 +110,8 @@ export async function scenarioSource(
       propertyCount: properties.length,
       at,
     }),
-    monthlyIncomeAmountCents: monthlyIncome(incomes, employments),
-    monthlyLiabilityAmountCents: sum(counted, ({ monthlyPayment }) => dollarsToCents(monthlyPayment)),
+    monthlyIncomeAmountCents: current.length === 0 ? undefined : incomeCents,
+    monthlyLiabilityAmountCents: sum(counted, ({ monthlyPayment }) => dollarsToCents(monthlyPayment)) + rentalLossCents,
     liabilities,
     borrowerCount: borrowers.length,
   };
@@ -128,16 +131,15 @@ function rowsOf<Table extends "loanEmployments" | "loanIncomes" | "loanPropertie
 const sum = <Row>(rows: readonly Row[], amount: (row: Row) => number | undefined) =>
   rows.reduce((total, row) => total + (amount(row) ?? 0), 0);
 
-/** Income of earlier jobs has ended. Nothing while no income is known. */
-function monthlyIncome(
+/** Income of earlier jobs has ended. */
+function currentIncomes(
   incomes: readonly Doc<"loanIncomes">[],
   employments: readonly Doc<"loanEmployments">[],
-): number | undefined {
+): Doc<"loanIncomes">[] {
   const current = new Set(
     employments.filter(({ employmentStatusType }) => employmentStatusType === "Current").map(({ _id }) => _id),
   );
-  const counted = incomes.filter(({ source }) => source.kind === "other" || current.has(source.employmentId));
-  return counted.length === 0 ? undefined : sum(counted, ({ monthlyAmountCents }) => monthlyAmountCents);
+  return incomes.filter(({ source }) => source.kind === "other" || current.has(source.employmentId));
 }
 
 /**
