@@ -1,4 +1,5 @@
 import { PRICING_FIELDS, type PricingFact, type PricingInputs } from "@velto/definitions/pricing-inputs";
+import { dollarsToCents, percentOfCents } from "@velto/utils/money";
 import { compensationFor } from "./agreed-compensation";
 import { reasonsOf } from "./eligibility";
 import type { InternalProductPricing, InternalProductRate } from "./internal-products";
@@ -52,6 +53,7 @@ function priceOffers(
   const { inputs } = verdicts[0]!.eligibility;
   const { loanAmount, programProvider } = inputs;
   if (loanAmount === undefined) return [];
+  const loanCents = dollarsToCents(loanAmount);
   const { hiddenPoints, adjustments: margin } = marginFor(programProvider);
   const charged = adjustmentsFor(prices.adjustments, inputs).map(({ label, costPoints }, index) => ({
     id: `${product.id} ${index}`,
@@ -69,8 +71,8 @@ function priceOffers(
     .map((offer) => {
       const baseCostPoints = roundPoints(offer.costPoints + hiddenPoints);
       const costPoints = roundPoints(adjustments.reduce((sum, each) => sum + each.costPoints, baseCostPoints));
-      // Points are percents of the loan: this leaves whole cents.
-      const costAmount = Math.round(costPoints * loanAmount) / 100;
+      // Points are percents of the loan.
+      const costAmount = percentOfCents(loanCents, costPoints) / 100;
       return {
         ratePercent: offer.ratePercent,
         baseCostPoints,

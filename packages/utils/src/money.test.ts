@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { dollarsToCents } from "./money";
+import { dollarsToCents, percentOfCents } from "./money";
 
 test.each([
   [undefined, undefined],
@@ -29,4 +29,13 @@ test.each([
   [-Infinity, "Enter a finite monetary amount"],
 ])("refuses %s", (dollars, message) => {
   expect(() => dollarsToCents(dollars)).toThrow(message);
+});
+
+test.each([
+  [52_435_00, 0.7, 1, 367_05],
+  [52_435_00, 2.3, 1, 1206_01],
+  [58_500_00, 0.58, 12, 28_28],
+  [58_499_00, 0.58, 12, 28_27],
+])("%d cents, %d %% in %d parts", (cents, percent, parts, share) => {
+  expect(percentOfCents(cents, percent, parts)).toBe(share);
 });

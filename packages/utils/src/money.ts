@@ -31,6 +31,13 @@ function roundHalfUp(digits: bigint, dropped: number): bigint {
 /** A calculated amount, still in dollars. What somebody typed is rounded by `dollarsToCents`. */
 export const roundToCent = (dollars: number): number => Math.round(dollars * 100) / 100;
 
+/**
+ * A percentage of an amount, or one of several equal parts of it, as of a year. Half a cent counts as one, also where
+ * binary fractions leave a hair less: 0.7 % of $52,435 are $367.05.
+ */
+export const percentOfCents = (cents: number, percent: number, parts = 1): number =>
+  Math.round(Number(((cents * percent) / (100 * parts)).toFixed(6)));
+
 /** Nothing stays nothing. */
 export const centsToDollars = (cents: number | null | undefined): number | undefined =>
   typeof cents === "number" ? cents / 100 : undefined;

@@ -1,3 +1,4 @@
+import { dollarsToCents, percentOfCents } from "@velto/utils/money";
 import type { Infer } from "convex/values";
 import type { vLiabilityType } from "../vocabulary/loan-fields";
 
@@ -11,9 +12,9 @@ const REVOLVING: readonly DebtType[] = ["Revolving", "Open30DayChargeAccount", "
 export const isSameKind = (one: DebtType, other: DebtType): boolean =>
   [MORTGAGES, JUNIOR_LIENS, REVOLVING].every((kind) => kind.includes(one) === kind.includes(other));
 
-/** Share of the balance that counts a month. */
-const CARD_SHARE = 0.05;
-const LOAN_SHARE = 0.01;
+/** In percent of the balance, a month. */
+const CARD_SHARE = 5;
+const LOAN_SHARE = 1;
 
 interface Account {
   type: DebtType;
@@ -25,5 +26,5 @@ interface Account {
 /** A loan in deferment and a card that asks for nothing yet are owed all the same: zero would need a document. */
 export function countedPayment({ type, balance = 0, monthlyPayment }: Account): number | undefined {
   if (monthlyPayment || balance <= 0) return monthlyPayment;
-  return Math.round(balance * (REVOLVING.includes(type) ? CARD_SHARE : LOAN_SHARE) * 100) / 100;
+  return percentOfCents(dollarsToCents(balance), REVOLVING.includes(type) ? CARD_SHARE : LOAN_SHARE) / 100;
 }

@@ -1,3 +1,4 @@
+import { percentOfCents } from "@velto/utils/money";
 import type { FeeCharge, FeeEstimate } from "./types";
 
 /** What the charges of a closing depend on, as far as it is known. Amounts are whole cents. */
@@ -13,7 +14,7 @@ interface ClosingTerms {
 const PREPAID_INTEREST_DAYS = 15;
 
 const share = (amount: number | undefined, percent: number | undefined) =>
-  amount === undefined || percent === undefined ? null : Math.round((amount * percent) / 100);
+  amount === undefined || percent === undefined ? null : percentOfCents(amount, percent);
 
 const AMOUNTS = {
   discountPoints: ({ baseLoanAmountCents, discountPointsPercent }) => share(baseLoanAmountCents, discountPointsPercent),

@@ -1,3 +1,4 @@
+import { percentOfCents } from "@velto/utils/money";
 import { INSURANCE_FREE_LTV } from "./payment";
 import { catalogInputKey } from "./pricing-answers";
 import type { ScenarioSource } from "./types";
@@ -48,5 +49,5 @@ export function insuranceEstimateCents(source: ScenarioSource, { isNonQm }: { is
   if (premium === undefined) return undefined;
   // The lender pays it, and earns it back by a higher rate.
   if (family === "conventional" && pricing?.answers?.[catalogInputKey("lenderPaidMi")]?.value === true) return 0;
-  return Math.round(((scenario.baseLoanAmountCents ?? scenario.noteAmountCents ?? 0) * premium) / 1200);
+  return percentOfCents(scenario.baseLoanAmountCents ?? scenario.noteAmountCents ?? 0, premium, 12);
 }

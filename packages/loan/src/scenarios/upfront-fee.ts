@@ -1,3 +1,4 @@
+import { percentOfCents } from "@velto/utils/money";
 import type { ScenarioSource } from "./types";
 import { scenarioValues } from "./values";
 
@@ -38,9 +39,9 @@ export function upfrontFeeCents(source: ScenarioSource): number {
   const { baseLoanAmountCents: base = 0, program } = source.scenario;
   switch (program?.family) {
     case "fha":
-      return Math.round((base * FHA) / 100);
+      return percentOfCents(base, FHA);
     case "va":
-      return Math.round((base * vaPercent(source, base)) / 100);
+      return percentOfCents(base, vaPercent(source, base));
     case "usda":
       return Math.round((base * USDA) / (100 - USDA));
     default:

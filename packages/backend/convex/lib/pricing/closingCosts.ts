@@ -7,7 +7,7 @@ import type { FeeEstimate } from "@velto/loan/fees/types";
 import type { PricingInputs } from "@velto/definitions/pricing-inputs";
 import { conditionsHold, loanConditionFacts } from "@velto/pricing/margin-rules/loan-condition-facts";
 import { attempt, pricingFacts } from "@velto/pricing/pricing-facts";
-import { dollarsToCents } from "@velto/utils/money";
+import { dollarsToCents, percentOfCents } from "@velto/utils/money";
 import type { Doc } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { type SourceOfScenario, scenarioSource } from "./scenarioSource";
@@ -98,7 +98,7 @@ async function matchingFees(
     .filter(({ enabled = true, conditions = [] }) => enabled && conditionsHold(conditions, loan))
     .flatMap(({ _id, name, amount: { type, value } }) => {
       if (type === "flat") return [{ key: _id, name, amountCents: dollarsToCents(value) }];
-      return loanAmount === undefined ? [] : [{ key: _id, name, amountCents: Math.round((loanAmount * value) / 100) }];
+      return loanAmount === undefined ? [] : [{ key: _id, name, amountCents: percentOfCents(loanAmount, value) }];
     });
 }
 
