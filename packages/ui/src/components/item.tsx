@@ -53,7 +53,8 @@ export function Item({ className, variant = "default", size = "default", render,
 
 const MEDIA = {
   default: "",
-  icon: "[&_svg:not([class*='size-'])]:size-4",
+  // Beside the title, also when a description follows.
+  icon: "group-has-data-[slot=item-description]/item:h-5.5 group-has-data-[slot=item-description]/item:self-start [&_svg:not([class*='size-'])]:size-4",
   image: "size-10 overflow-hidden rounded-sm group-data-[size=sm]/item:size-8 [&_img]:size-full [&_img]:object-cover",
 };
 
