@@ -77,7 +77,11 @@ function showNewer(description: string, place: readonly string[], replace: () =>
   const id = ["newer", ...place].join(" ");
   const onClick = () => {
     toastManager.close(id);
-    replace().catch((error: unknown) => showFailure({ title: "Couldn't Use Your Value" }, error));
+    replace().catch((error: unknown) => {
+      showFailure({ title: "Couldn't Use Your Value" }, error);
+      // The own value stands nowhere else.
+      showNewer(description, place, replace);
+    });
   };
   const actionProps = { children: "Use Mine", onClick };
   toastManager.add({ id, type: "info", title: "Newer Value Kept", description, timeout: 0, actionProps });
