@@ -1,5 +1,6 @@
 import type { Doc, Id } from "../_generated/dataModel";
 import type { ActionCtx, MutationCtx } from "../_generated/server";
+import { unfollowed } from "../lib/following";
 import { peopleOf } from "../lib/loan/loanPeople";
 import {
   addMessage,
@@ -339,10 +340,12 @@ export async function addLongConversation(ctx: MutationCtx, { members, now }: De
     at: begin,
   });
   const [officer, borrower] = await participantsOf(ctx, conversation._id);
+  // Lists show the latest message only, which comes after these.
+  const { db } = unfollowed(ctx);
   for (let index = 0; index < LONG_TALK - 1; index++) {
     const at = begin + index * 5 * HOUR;
     const [, body] = LATER[index % LATER.length]!;
-    await ctx.db.insert("smsMessages", {
+    await db.insert("smsMessages", {
       conversationId: conversation._id,
       participantId: (index % 2 ? officer : borrower)!._id,
       index,

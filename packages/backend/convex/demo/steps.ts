@@ -1,6 +1,5 @@
 import { INVESTORS } from "@velto/pricing/investor-products";
 import type { ActionCtx, MutationCtx } from "../_generated/server";
-import { together } from "../lib/following";
 import { keepGuidelines, storeGuidelines } from "../lib/pricing/guidelines";
 import { insertLeadSource, leadSourceBySlug } from "../lib/organization/leadSources";
 import { addLargeBatch, arrangeLargeTeams, LARGE_BATCH, LARGE_LOANS } from "./large";
@@ -143,8 +142,7 @@ const firstDay: DemoStep = {
 
 const largeSteps: Record<string, DemoStep> = {
   "many notifications": { run: addManyNotifications },
-  // Lists are renewed once, not with each of its messages.
-  "long conversation": { run: (ctx, demo) => together(ctx, (within) => addLongConversation(within, demo)) },
+  "long conversation": { run: addLongConversation },
   "large teams": { run: (ctx, { orgId }) => arrangeLargeTeams(ctx, orgId) },
   ...Object.fromEntries(
     Array.from({ length: Math.ceil(LARGE_LOANS / LARGE_BATCH) }, (_, batch): [string, DemoStep] => [
