@@ -5,7 +5,7 @@ import type { FunctionArgs, FunctionReturnType } from "convex/server";
 import { recordPatcher, within } from "@/lib/records/record-patcher";
 import { cachedLoan } from "../finances/cached-loan";
 import type { FinanceRecord } from "../finances/use-picked-record";
-import { updateLoanCalculationCaches } from "../terms/scenario-caches";
+import { isCostWaiting, updateLoanCalculationCaches } from "../terms/scenario-caches";
 
 export type Liability = FunctionReturnType<typeof api.loanLiabilities.list>[number] & FinanceRecord;
 
@@ -22,12 +22,14 @@ function recalculate(store: OptimisticLocalStore, loanId: string, debts: readonl
   const summary = store
     .getAllQueries(api.loanScenarioPricing.summary)
     .find(({ value }) => value?.loanId === loanId)?.value;
-  // Of these, debts change only what is left out here: their share of the income.
+  // Of these, debts change only what is left out here: their share of the income. Those that wait go on waiting.
   const { creditModel, creditScore, dscr, ltvPercent, monthlyPayment } = summary ?? {};
-  updateLoanCalculationCaches(store, { loanId }, { creditModel, creditScore, dscr, ltvPercent, monthlyPayment });
+  const kept = { creditModel, creditScore, dscr, ltvPercent, monthlyPayment };
+  const known = Object.entries(kept).filter(([, figure]) => (figure ?? null) !== null);
+  updateLoanCalculationCaches(store, { loanId }, Object.fromEntries(known));
   for (const { args, value } of costs) {
     // Each scenario pays off its own debts.
-    if (!value || value.scenarioId !== debts[0]?.scenarioId) continue;
+    if (!value || value.scenarioId !== debts[0]?.scenarioId || isCostWaiting(value)) continue;
     const payoffs = projectedPayoffs(debts, value.calculation.scenario.purpose?.kind === "purchase");
     store.setQuery(api.loanFees.working, args, { ...value, summary: summaryWithPayoffs(value, payoffs) });
   }

@@ -4,7 +4,7 @@ import { applySupplementalPricingAnswer } from "@velto/loan/scenarios/pricing-an
 import type { OptimisticLocalStore } from "convex/browser";
 import type { FunctionArgs, FunctionReturnType } from "convex/server";
 import { type LoanProperty, type LoanScenario, patchProperty, patchScenario } from "@/lib/records/loan-file-records";
-import { emptyFigures } from "@/lib/records/known-figures";
+import { emptyFigures, knownFigures } from "@/lib/records/known-figures";
 import { patchLoan } from "@/lib/records/patch-loan";
 import type { ScenarioUpdate } from "./scenario-form";
 
@@ -63,6 +63,10 @@ export function updateLoanCalculationCaches(
         failures: value.failures.map(withoutActions),
       });
 }
+
+/** Whether an edit of before has changed what these costs rest on. Worked out from them, a sum would be wrong. */
+export const isCostWaiting = ({ summary }: NonNullable<FunctionReturnType<typeof api.loanFees.working>>): boolean =>
+  knownFigures(summary).isWaiting("cashToCloseAmountCents");
 
 /** What an alert suggests was worked out for the amounts of before. */
 const withoutActions = ({ result, ...failure }: LoanFailure): LoanFailure => ({
