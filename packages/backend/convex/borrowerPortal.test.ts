@@ -48,7 +48,9 @@ test("what borrowers hand in comes into the loan once, read or not, and papers s
   expect(await report(paystub, { key: "another" })).toBe(401);
   expect(await report(paystub, { loanId: "unknown" })).toBe(404);
   expect(await report({ ...paystub, pdf: btoa("GIF89a") })).toBe(400);
-  expect(await report({ id: "2", title: "empty.pdf" })).toBe(400);
+  const unsent = { id: "4", title: "Loan Estimate" };
+  expect([await report(unsent), await report({ ...unsent, signatures: { given: 1, wanted: 2 } })]).toEqual([409, 409]);
+  expect(await entries()).toEqual([]);
   expect(await files()).toBe(0);
 
   for (const title of [paystub.title, "again.pdf"]) expect(await report({ ...paystub, title })).toBe(200);
@@ -60,7 +62,7 @@ test("what borrowers hand in comes into the loan once, read or not, and papers s
   ]);
   expect(await files()).toBe(2);
 
-  const estimate = { id: "4", title: "Loan Estimate", isLoanEstimate: true };
+  const estimate = { ...unsent, isLoanEstimate: true };
   const signed = async (given: number, more = {}) => {
     expect(await report({ ...estimate, ...more, signatures: { given, wanted: 2 } })).toBe(200);
     const paper = (await entries()).find(({ kind }) => kind === "loan_estimate");

@@ -14,25 +14,28 @@ import { isSigned } from "./partners/signedReport";
 
 type Told = Omit<Infer<typeof vPortalReport>["document"], "pdf">;
 
-/** Files what the portal tells. Gives whether the file was needed, or null when the loan isn't known. */
+/** What became of a report, and of the file that came with it. */
+type Outcome = "filed" | "notNeeded" | "noDocument" | "noLoan";
+
 export const file = internalMutation({
   args: {
     loanId: v.string(),
     document: vPortalReport.fields.document.omit("pdf"),
     file: v.optional(vDocumentFile),
   },
-  handler: async (ctx, { loanId, document, file: sent }): Promise<boolean | null> => {
+  handler: async (ctx, { loanId, document, file: sent }): Promise<Outcome> => {
     const id = findId(ctx, "newLoans", loanId);
     const loan = id && (await ctx.db.get(id));
-    if (!loan) return null;
+    if (!loan) return "noLoan";
     const known = await ctx.db
       .query("documents")
       .withIndex("by_loanId_externalId", (q) => q.eq("loanId", loan._id).eq("externalId", document.id))
       .first();
     if (document.signatures) return filePaper(ctx, { loan, known, document, sent });
-    if (known || !sent) return false;
+    if (known) return "notNeeded";
+    if (!sent) return "noDocument";
     await addUpload(ctx, loan, { fileName: document.title, file: sent, externalId: document.id });
-    return true;
+    return "filed";
   },
 });
 
@@ -43,11 +46,13 @@ interface Paper {
   sent: DocumentFile | undefined;
 }
 
-async function filePaper(ctx: MutationCtx, { loan, known, document, sent }: Paper): Promise<boolean> {
+async function filePaper(ctx: MutationCtx, { loan, known, document, sent }: Paper): Promise<Outcome> {
   const { given, wanted } = document.signatures!;
+  // A signature that has overtaken its paper comes again: taken now, it would make the paper itself a late report.
+  if (!known && !sent) return "noDocument";
   // Reports overtake each other: nobody takes a signature back.
   const isLate = known !== null && (known.signedCount ?? 0) > given;
-  if (isLate) return false;
+  if (isLate) return "notNeeded";
   const storageKey = sent && (await addDocumentFile(ctx, loan.orgId, document.title, sent));
   const change = {
     ...signingOf(given, wanted),
@@ -65,7 +70,7 @@ async function filePaper(ctx: MutationCtx, { loan, known, document, sent }: Pape
       collection: "forms_disclosures",
       externalId: document.id,
     });
-  return storageKey !== undefined;
+  return storageKey ? "filed" : "notNeeded";
 }
 
 /** As much as a hosted deployment takes in one request. */
@@ -82,7 +87,6 @@ function readReport(body: string): { report: Infer<typeof vPortalReport>; pdf: U
   // Some programs write a line of their own before it.
   if (pdf && !String.fromCharCode(...pdf.subarray(0, 1024)).includes("%PDF-"))
     throw new Error("The document isn't a PDF.");
-  if (!pdf && !signatures) throw new Error("The document is missing.");
   return { report, pdf };
 }
 
@@ -102,7 +106,9 @@ export const takeReport = httpAction(async (ctx, request) => {
   const contentType = "application/pdf";
   const storageId = told.pdf && (await ctx.storage.store(new Blob([told.pdf], { type: contentType })));
   const sent = storageId && { storageId, size: told.pdf!.byteLength, contentType };
-  const isFiled = await ctx.runMutation(internal.borrowerPortal.file, { loanId, document: rest, file: sent });
-  if (storageId && !isFiled) await ctx.storage.delete(storageId);
-  return isFiled === null ? new Response("This loan isn't known.", { status: 404 }) : Response.json({});
+  const outcome = await ctx.runMutation(internal.borrowerPortal.file, { loanId, document: rest, file: sent });
+  if (storageId && outcome !== "filed") await ctx.storage.delete(storageId);
+  if (outcome === "noLoan") return new Response("This loan isn't known.", { status: 404 });
+  if (outcome === "noDocument") return new Response("Send the document itself first.", { status: 409 });
+  return Response.json({});
 });

@@ -1,6 +1,7 @@
 import { Collapsible, CollapsibleContent, CollapsibleTrigger } from "@velto/ui/components/collapsible";
 import { ChevronRightSmall16 } from "@velto/ui/components/icons/16px/chevron-right-small";
 import { CircleCheck } from "@velto/ui/components/icons/16px/circle-check";
+import { CircleHalfFill16 } from "@velto/ui/components/icons/16px/circle-half-fill";
 import { FileBend16 } from "@velto/ui/components/icons/16px/file-bend";
 import { Folder16 } from "@velto/ui/components/icons/16px/folder";
 import { QuestionMark16 } from "@velto/ui/components/icons/16px/question-mark";
@@ -8,6 +9,7 @@ import { TriangleExclamation } from "@velto/ui/components/icons/16px/triangle-ex
 import { SidebarMenuBadge, SidebarMenuButton, SidebarMenuItem, SidebarMenuSub } from "@velto/ui/components/sidebar";
 import { Spinner } from "@velto/ui/components/spinner";
 import type { DocumentWorkspaceEntry } from "../records";
+import { missingSignatures } from "../signing";
 import { isProcessing, isUnmatched, type Section } from "./document-sections";
 
 interface SharedProps {
@@ -66,5 +68,8 @@ function DocumentStatusBadge({ entry }: { entry: DocumentWorkspaceEntry }) {
   if (entry.stage === "failed") return <TriangleExclamation className="text-destructive" aria-label="Failed" />;
   if (isProcessing(entry)) return <Spinner aria-label="Processing" />;
   if (isUnmatched(entry)) return <QuestionMark16 className="text-info" aria-label="Unmatched" />;
+  // A tick beside a paper is read as "signed".
+  const missing = missingSignatures(entry);
+  if (missing) return <CircleHalfFill16 className="text-muted-foreground" aria-label={missing} />;
   return <CircleCheck className="text-success" aria-label="Ready" />;
 }
