@@ -42,12 +42,12 @@ test("a sheet comes into force when its time has come, and never after a newer o
     await backend.finishInProgressScheduledFunctions();
     const outcome = await nora.query(api.rateSheetFetching.getWorkflowStatus, { workflowId });
     const sheet = await nora.query(api.investorRateSheets.latest, { investorNmlsId: "3038" });
-    return [outcome?.error ?? outcome?.status, sheet?.fileName];
+    return [outcome?.error ?? outcome?.startsAt ?? outcome?.status, sheet?.fileName];
   };
   expect(await publish("today", now - HOUR)).toEqual(["done", "today"]);
   const refusal = "This sheet is older than the one in force.";
   expect(await publish("years ago", now - 50_000 * HOUR)).toEqual([refusal, "today"]);
-  expect(await publish("soon", now + HOUR)).toEqual(["done", "today"]);
+  expect(await publish("soon", now + HOUR)).toEqual([now + HOUR, "today"]);
   vi.advanceTimersByTime(HOUR);
   expect((await nora.query(api.investorRateSheets.latest, { investorNmlsId: "3038" }))?.fileName).toBe("soon");
   expect(await publish("corrected", now + HOUR)).toEqual(["done", "corrected"]);

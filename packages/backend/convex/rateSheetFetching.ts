@@ -22,7 +22,7 @@ const runningFetches = ({ db }: QueryCtx, investorNmlsId: string) =>
     .withIndex("by_investorNmlsId_status", (q) => q.eq("investorNmlsId", investorNmlsId).eq("status", "running"))
     .collect();
 
-type End = Pick<Doc<"rateSheetFetches">, "status" | "error">;
+type End = Pick<Doc<"rateSheetFetches">, "status" | "error" | "startsAt">;
 
 async function endFetches(ctx: MutationCtx, investorNmlsId: string, end: End): Promise<void> {
   for (const { _id } of await runningFetches(ctx, investorNmlsId)) await ctx.db.patch(_id, end);
@@ -129,7 +129,7 @@ export const getWorkflowStatus = memberQuery({
   args: { workflowId: v.string() },
   handler: async (ctx, { workflowId }) => {
     const found = await findOwnRow(ctx, "rateSheetFetches", workflowId);
-    return found && { status: found.status, error: found.error };
+    return found && { status: found.status, error: found.error, startsAt: found.startsAt };
   },
 });
 
@@ -156,7 +156,9 @@ export const settle = internalMutation({
   args: { investorNmlsId: v.string(), stored: v.optional(vKeptSheet), fault: v.optional(v.string()) },
   handler: async (ctx, { investorNmlsId, stored, fault }) => {
     const error = stored ? await storeRateSheet(ctx, stored) : fault;
-    await endFetches(ctx, investorNmlsId, error === undefined ? { status: "done" } : { status: "error", error });
+    if (error !== undefined) return endFetches(ctx, investorNmlsId, { status: "error", error });
+    const startsAt = stored && stored.sheet.effectiveAt > Date.now() ? stored.sheet.effectiveAt : undefined;
+    return endFetches(ctx, investorNmlsId, { status: "done", startsAt });
   },
 });
 

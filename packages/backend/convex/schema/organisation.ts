@@ -220,6 +220,8 @@ export const organisationTables = {
     investorNmlsId: v.string(),
     status: literals("running", "done", "error"),
     error: v.optional(v.string()),
+    /** Of a sheet whose prices aren't in force yet. */
+    startsAt: v.optional(v.number()),
   }).index("by_investorNmlsId_status", ["investorNmlsId", "status"]),
 
   conditionTemplates: defineTable({

@@ -1,6 +1,15 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { toastManager } from "@velto/ui/components/toast";
+import { LOCALE } from "@velto/utils/locale";
 import { convex } from "@/lib/data/backend-client";
+
+const moment = new Intl.DateTimeFormat(LOCALE, { dateStyle: "medium", timeStyle: "short" });
+
+/** Investors publish the next day's sheet in the evening: until then loans are priced by the one before. */
+const successOf = (startsAt: number | undefined) =>
+  startsAt === undefined
+    ? { title: "Pricing Refreshed" }
+    : { title: "Next Rate Sheet Received", description: `Its prices apply from ${moment.format(startsAt)}.` };
 
 /** Tells how a fetch of rates goes on until it has ended, wherever the member is by then. */
 export function followRateSheetFetch(workflowId: string): void {
@@ -12,7 +21,7 @@ export function followRateSheetFetch(workflowId: string): void {
     stop();
     toastManager.add(
       fetch.status === "done"
-        ? { id: workflowId, type: "success", title: "Pricing Refreshed" }
+        ? { id: workflowId, type: "success", ...successOf(fetch.startsAt) }
         : { id: workflowId, type: "error", title: "Couldn't Refresh Pricing", description: fetch.error },
     );
   };
