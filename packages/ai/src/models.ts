@@ -76,7 +76,10 @@ function namesOf(id: string): Pick<Model, "provider" | "name"> {
 
 /** Why an organisation's members get no model. */
 const REFUSALS = {
-  off: { code: "agent_disabled", message: "The agent is off for your organization." },
+  off: {
+    code: "agent_disabled",
+    message: "The agent is off for your organization. An administrator turns it on in Settings, AI & Agents.",
+  },
   noModel: { code: "no_model", message: "Ask your administrator to approve an AI model." },
   notConnected: { code: "no_model", message: "Ask your administrator to configure an AI provider." },
 } as const;

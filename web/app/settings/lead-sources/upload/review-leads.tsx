@@ -112,6 +112,7 @@ export function ReviewLeads({
         />
         <p className="text-sm text-muted-foreground" aria-live="polite">
           {`${count} ready; ${(file.rowCount - readyCount).toLocaleString(LOCALE)} missing required values will be skipped. `}
+          {officerColumn === undefined && "Choose the column that says whose leads they are."}
           {unmatched > 0 && `Map ${unmatched} more loan officer values to import.`}
           {skipSequences
             ? " Leads will be Contacted, without sequence enrollment or dial tasks."
