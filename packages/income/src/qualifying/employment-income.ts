@@ -1,6 +1,7 @@
 import { roundToCent } from "@velto/utils/money";
 import { exceeds, finiteOrZero, shortfall } from "./amounts";
 import { getHistoryMonths, getMonthsElapsed } from "./income-dates";
+import { awaitedYear, documentedYears } from "./income-years";
 import { resolveIncomePolicy } from "./income-policy";
 import {
   type EmploymentIncomeDraft,
@@ -19,7 +20,8 @@ interface BaseIncome {
 
 export function calculateEmploymentIncome(input: QualifyingIncomeInput<EmploymentIncomeDraft>): QualifyingIncomeResult {
   const { draft, program } = input;
-  const { ytd, priorYears } = draft;
+  const { ytd } = draft;
+  const priorYears = documentedYears(draft.priorYears);
   const policy = resolveIncomePolicy(input);
   const monthsElapsed = getMonthsElapsed(draft.payPeriodEndDate);
   const historyMonths = getHistoryMonths(draft.employerStartDate, draft.payPeriodEndDate);
@@ -96,7 +98,9 @@ function variableHourlyBase(
   { ytdBase, monthsElapsed, historyMonths }: History,
 ): BaseIncome {
   const annualBase = expectedAnnualBase(draft);
-  const priorBases = draft.priorYears.map(({ breakdown, gross }) =>
+  const awaited = awaitedYear(draft.priorYears);
+  const priorYears = documentedYears(draft.priorYears).filter((year) => year !== awaited);
+  const priorBases = priorYears.map(({ breakdown, gross }) =>
     breakdown ? finiteOrZero(breakdown.base) : Math.min(finiteOrZero(gross), annualBase),
   );
   const priorSum = priorBases.reduce((sum, amount) => sum + amount, 0);
@@ -105,7 +109,7 @@ function variableHourlyBase(
   const earned = ytdBase / monthsElapsed;
   const decline = shortfall((priorBases[0] ?? 0) / 12, earned);
 
-  const reviewReasons: string[] = [];
+  const reviewReasons = awaited ? [`The earnings of ${awaited.year} are missing.`] : [];
   let amount = average;
   if (program === "fha") amount = priorMonths > 0 ? priorSum / priorMonths : 0;
   else if (program === "va") {

@@ -79,6 +79,23 @@ test("an existing job counts as one that is entered after New Year", () => {
   expect(priorYears).toEqual(job.priorYears);
 });
 
+test("a year that nobody has entered yet halves no average", () => {
+  const ytd = { ...job.ytd, gross: 36_000, overtime: 6000 };
+  const count = (change: Partial<EmploymentIncomeDraft>) =>
+    calculateQualifyingIncome({
+      draft: withCurrentYears({ ...job, ytd, ...change }, "2026-07-01"),
+      program: "lpa",
+      asOfDate: "2026-07-01",
+    });
+  const salary = { payType: "salary", payPeriodEndDate: "2026-06-30", priorYears: [w2(2025, 72_000)] };
+  expect(count(salary).components).toContainEqual({ type: "overtime", amount: 1000 });
+  const january = { payPeriodEndDate: "2027-01-31", ytd: { ...job.ytd, gross: 6500 } };
+  expect(count(january)).toMatchObject({
+    monthlyAmount: 5115.38,
+    reviewReasons: ["The earnings of 2026 are missing."],
+  });
+});
+
 test("a business counts with its last two returns, whenever the next one is filed", () => {
   const filed = (year: number, profit: number) => ({ year, months: 12, netProfitOrOrdinaryIncome: profit });
   const taxYears = [filed(2025, 60_000), filed(2024, 48_000)] as SelfEmploymentTaxYear[];

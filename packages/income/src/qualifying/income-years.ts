@@ -54,6 +54,18 @@ function employmentYears(draft: EmploymentIncomeDraft, today: string): PriorInco
   });
 }
 
+/** Nobody works a whole year for nothing: an empty one is still to be entered. */
+const isEntered = ({ gross, breakdown }: PriorIncomeYear) =>
+  gross > 0 || Object.values(breakdown ?? {}).some((amount) => amount > 0);
+
+/** The years to average over. The latest one stays, entered or not: variable pay counts only with its support. */
+export const documentedYears = (years: readonly PriorIncomeYear[]): PriorIncomeYear[] =>
+  years.filter((year, index) => index === 0 || isEntered(year));
+
+/** The latest year before, when its earnings are still to be entered. */
+export const awaitedYear = ([latest]: readonly PriorIncomeYear[]): PriorIncomeYear | undefined =>
+  latest && !isEntered(latest) ? latest : undefined;
+
 /** Until the newest return is filed, the one before it counts with the one before that. */
 function businessYears({ taxYears }: SelfEmploymentIncomeDraft, today: string): SelfEmploymentTaxYear[] {
   const current = yearOf(today) ?? 0;

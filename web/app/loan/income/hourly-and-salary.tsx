@@ -27,7 +27,6 @@ type Part = keyof typeof PARTS;
 type Parts = Record<Part, number>;
 const PART_NAMES = Object.keys(PARTS) as Part[];
 
-/** A half-typed third decimal must not move the sum, and with it the base pay, by a cent. */
 /** To the cent: a sum of amounts must not differ from what is written below it. */
 const sumOf = (parts: Parts) => roundToCent(PART_NAMES.reduce((sum, part) => sum + parts[part], 0));
 

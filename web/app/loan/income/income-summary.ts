@@ -1,6 +1,6 @@
 import { runIncomeCalc } from "@velto/income/income-calc";
 import { calculateQualifyingIncome } from "@velto/income/qualifying/calculate-qualifying-income";
-import { withCurrentYears } from "@velto/income/qualifying/income-years";
+import { documentedYears, withCurrentYears } from "@velto/income/qualifying/income-years";
 import type { EmploymentIncomeDraft, PriorIncomeYear } from "@velto/income/qualifying/income-types";
 import type {
   HistoricalIncomeInput,
@@ -55,7 +55,7 @@ export function getEmploymentIncomePreview(
   draft: EmploymentIncomeDraft,
   program: IncomeProgram | undefined,
 ): IncomeCalcOutcome {
-  const [lastYear, twoYearsAgo] = draft.priorYears.toSorted((a, b) => b.year - a.year);
+  const [lastYear, twoYearsAgo] = documentedYears(draft.priorYears.toSorted((a, b) => b.year - a.year));
   const { overtime, bonus, commission, tips } = draft.ytd;
   return runIncomeCalc({
     _tag: "SalaryAndHourlyInput",
