@@ -42,7 +42,7 @@ async function startModel() {
       }
       send(response, {}, "stop");
     }
-    response.end();
+    response.end("data: [DONE]\n\n");
   };
   const server = createServer((request, response) => {
     void json(request).then((asked) => answer(asked as Asked, response));
@@ -84,9 +84,10 @@ const watchWords = (page: Page, last: string) =>
 /** From the key until its letter stands in the field, while an answer comes in. */
 async function measureKeys(page: Page): Promise<number> {
   await page.locator(FIELD).click();
-  const times = page.evaluate(
-    ({ field, keys }) =>
-      new Promise<number[]>((resolve) => {
+  // It watches before the first key is pressed, however slow the page is.
+  const watch = await page.evaluateHandle(
+    ({ field, keys }) => ({
+      times: new Promise<number[]>((resolve) => {
         const found: number[] = [];
         let pressed: number[] = [];
         addEventListener("keydown", ({ timeStamp }) => pressed.push(timeStamp), { capture: true });
@@ -97,11 +98,11 @@ async function measureKeys(page: Page): Promise<number> {
           if (found.length === keys) resolve(found);
         }).observe(document.querySelector(field)!, { subtree: true, childList: true, characterData: true });
       }),
+    }),
     { field: FIELD, keys: KEYS },
   );
-  await page.waitForTimeout(200);
   for (let key = 0; key < KEYS; key++) await page.keyboard.press("x", { delay: 25 });
-  return median(await times);
+  return median(await watch.evaluate(({ times }) => times));
 }
 
 export async function run(): Promise<Figure[]> {
