@@ -81,7 +81,8 @@ export function useFormattedInput<Value>(options: FormattedInputOptions<Value>) 
     latest.current = draft;
   }, [draft]);
   const currentOf = (known: Draft<Value> | undefined) => (known ? known.told : value);
-  const textOf = (known: Draft<Value> | undefined) => (known ? known.text : format(value));
+  // Once the edit is over, a change of the unit shows at once.
+  const textOf = (known: Draft<Value> | undefined) => (known?.isOpen ? known.text : format(currentOf(known)));
 
   const text = textOf(draft);
   const { onFocusCapture, type, write, isWriting } = useWrittenText(text);

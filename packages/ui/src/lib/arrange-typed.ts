@@ -24,12 +24,17 @@ function neighbour(text: string, caret: number, isForward: boolean, accepts: Reg
 export function rearrange(
   typed: { text: string; caret: number },
   previous: string,
-  { arrange, accepts, isForward = false }: { arrange: Arrange; accepts: RegExp; isForward?: boolean },
+  {
+    arrange,
+    accepts,
+    isDeletion = typed.text.length < previous.length,
+    isForward = false,
+  }: { arrange: Arrange; accepts: RegExp; isDeletion?: boolean; isForward?: boolean },
 ): { text: string; caret: number } {
   let { text, caret } = typed;
   let arranged = arrange(text, previous);
   // A hyphen taken away would come back at once: the key means the character beside it.
-  if (text.length < previous.length && arranged === previous) {
+  if (isDeletion && arranged === previous) {
     const place = neighbour(text, caret, isForward, accepts);
     if (place === -1) return { text: previous, caret };
     text = text.slice(0, place) + text.slice(place + 1);
@@ -67,7 +72,13 @@ export function arrangeTyped(
     return;
   }
   const typed = { text: input.value, caret: input.selectionStart ?? input.value.length };
-  const { text, caret } = rearrange(typed, previous, { arrange, accepts, isForward: inputType.endsWith("Forward") });
+  const { text, caret } = rearrange(typed, previous, {
+    arrange,
+    accepts,
+    // The same amount pasted without its sign is shorter, too.
+    isDeletion: inputType.startsWith("delete"),
+    isForward: inputType.endsWith("Forward"),
+  });
   if (text === input.value) return;
   halfway.set(input, (halfway.get(input) ?? new Set()).add(input.value));
   rewriteText(input, text);

@@ -239,12 +239,13 @@ function useCompaction(sessionId: string | undefined) {
   };
 }
 
-/** What "@" offers: the loans that were found, then everybody of the organisation. */
+/** What "@" offers: the loans that were found, then members. Enter takes the first one, which must be somebody typed. */
 function useMentions() {
   const [query, setQuery] = useState<string | null>(null);
   const loans = useLoanSearch(query ?? "");
   const members = useFastQuery(api.organizationMemberships.list, {});
-  const isSearching = (query ?? "").trim() !== "" && loans.isLoading;
+  const typed = (query ?? "").trim().toLowerCase();
+  const isSearching = typed !== "" && loans.isLoading;
   const items: Suggestion[] = [
     ...loans.results.map(({ identifier, borrowerName }) => ({
       id: identifier,
@@ -253,7 +254,7 @@ function useMentions() {
       kind: "loan",
     })),
     ...members
-      .filter(({ isRemoved }) => !isRemoved)
+      .filter(({ isRemoved, user }) => !isRemoved && `${user.firstName} ${user.lastName}`.toLowerCase().includes(typed))
       .map(({ _id, user: { firstName, lastName, email, image } }) => {
         const label = `${firstName} ${lastName}`;
         return {
