@@ -31,7 +31,8 @@ interface DialogRequest {
 /** The conversation that a link names, by its present id: "" for none, null when there is no such one. */
 function useConversationId(named: string, isListed: boolean): string | null | undefined {
   const isPending = named.startsWith("pending:");
-  const found = useQuery(api.sms.resolveLegacy, named && !isPending && !isListed ? { legacyId: named } : "skip");
+  // Asked for listed ones too: a search may take the open conversation out of the list at any letter, and it stays open.
+  const found = useQuery(api.sms.resolveLegacy, named && !isPending ? { legacyId: named } : "skip");
   if (!named || isListed) return named;
   return isPending ? null : found;
 }

@@ -50,6 +50,7 @@ export function InboxList({
 }: InboxListProps) {
   const { tab, search, emailThreadId } = address;
   const viewport = useRef<HTMLDivElement>(null);
+  const searchField = useRef<HTMLInputElement>(null);
   const [held, setHeld] = useState<HeldRow | null>(null);
   const rows = keepHeldRow(list.rows, keyOf, held);
   const hold = ({ target }: PointerEvent) => {
@@ -80,6 +81,7 @@ export function InboxList({
             <MagnifyingGlass aria-hidden="true" />
           </InputGroupAddon>
           <InputGroupInput
+            ref={searchField}
             type="search"
             aria-label="Search inbox"
             placeholder="Search inbox…"
@@ -96,7 +98,14 @@ export function InboxList({
       <AppScrollable className="px-2 pt-1 pb-3" viewportRef={viewport}>
         {list.rows.length === 0 && !list.hasMore ? (
           <NoRows isSearch={search.trim() !== ""} tab={tab}>
-            <Button variant="outline" size="sm" onClick={() => onAddressChange({ search: "" })}>
+            <Button
+              variant="outline"
+              size="sm"
+              onClick={() => {
+                onAddressChange({ search: "" });
+                searchField.current?.focus();
+              }}
+            >
               Clear Search
             </Button>
           </NoRows>
