@@ -92,10 +92,12 @@ test("what was seen before a burst of letters goes with its last one, for as lon
   const type = (city: number, seen: number) =>
     saver.change({ city }, save, { fields: { city: seen }, at: city, connection: 1 });
   await Promise.all([type(1, 0), type(2, 1), type(3, 2)]);
-  await type(4, 3);
+  // The page may show a letter later than the next one is typed.
+  await Promise.all([type(4, 3), type(5, 3)]);
   expect(sent).toEqual([
     [{ city: 1 }, { city: 0 }, 1],
     [{ city: 3 }, { city: 0 }, 1],
     [{ city: 4 }, { city: 3 }, 4],
+    [{ city: 5 }, { city: 4 }, 5],
   ]);
 });

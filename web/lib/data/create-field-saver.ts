@@ -35,6 +35,16 @@ const inPlaceOf = <Fields extends object>(earlier: readonly Edit<Fields>[], edit
   return replaced.length > 0 ? { ...edit, sight: firstSight([...replaced, edit]) } : edit;
 };
 
+/** What was stored while somebody typed on is no newer value, even where the page didn't show it yet. */
+const afterStoring = <Fields extends object>(stored: Partial<Fields>, edit: Edit<Fields>): Edit<Fields> => {
+  if (!edit.sight) return edit;
+  const fields = Object.entries(edit.sight.fields).map(([name, seen]) => [
+    name,
+    Object.hasOwn(stored, name) ? stored[name as keyof Fields] : seen,
+  ]);
+  return { ...edit, sight: { ...edit.sight, fields: Object.fromEntries(fields) as Sight["fields"] } };
+};
+
 function whenPageCloses(run: () => void): () => void {
   window.addEventListener("pagehide", run);
   return () => window.removeEventListener("pagehide", run);
@@ -57,7 +67,9 @@ export function createFieldSaver<Fields extends object>(
 
   const send = async (edits: Edit<Fields>[]): Promise<void> => {
     try {
-      await save(merged(edits), firstSight(edits));
+      const changed = merged(edits);
+      await save(changed, firstSight(edits));
+      waiting = waiting.map((edit) => afterStoring(changed, edit));
     } catch (error) {
       if (edits.length > 1) {
         for (const edit of edits) {

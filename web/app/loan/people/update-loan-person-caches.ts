@@ -14,8 +14,9 @@ export function updateSummary<Person extends LoanPerson>(
   const { taxpayerIdentifier, ...facts } = update;
   const next = { ...person, ...facts };
   if (resetMailingAddress) next.mailingAddress = undefined;
-  // Only the person's own page knows the number.
-  if (taxpayerIdentifier && "taxpayerIdentifier" in person) Object.assign(next, { taxpayerIdentifier });
+  // Only the person's own page knows the number, also while there is none. What it shows counts as seen by the next letter.
+  if (taxpayerIdentifier && "residences" in person)
+    Object.assign(next, { taxpayerIdentifier: taxpayerIdentifier.value ? taxpayerIdentifier : undefined });
   const fresh = (id: string) => ({ _id: id, _creationTime: Date.now(), updatedAt: Date.now(), personId: person._id });
   return {
     ...next,
