@@ -38,7 +38,8 @@ export function useTemplateContext({ contactId, ...source }: TemplateSource) {
       };
     }
     const { subjectProperty, activeScenario } = loan.loan;
-    const cents = activeScenario?.baseLoanAmountCents;
+    // Emptied amounts are stored as nothing.
+    const cents = activeScenario?.baseLoanAmountCents || undefined;
     return {
       organization,
       activeLoanSetup: { loanAmount: centsToDollars(cents) },

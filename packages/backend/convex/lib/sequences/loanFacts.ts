@@ -32,7 +32,8 @@ const USAGES: Record<string, string> = {
 function termsOf(scenario: Doc<"loanScenarios"> | null) {
   const { purpose, maturityTermMonths, proposedPropertyUsageType } = scenario ?? {};
   return {
-    "activeLoanSetup.loanAmount": centsToDollars(scenario?.baseLoanAmountCents),
+    // An amount that somebody has emptied is stored as nothing: nobody is written to about "$0".
+    "activeLoanSetup.loanAmount": centsToDollars(scenario?.baseLoanAmountCents || undefined),
     "activeLoanSetup.loanPurpose": purpose && purpose.kind.charAt(0).toUpperCase() + purpose.kind.slice(1),
     "activeLoanSetup.refinanceType":
       purpose?.kind === "refinance" && purpose.cashOut === "CashOut" ? "Cash-out refinance" : undefined,
