@@ -29,6 +29,7 @@ import { addReportedDebts } from "./lib/underwriting/reportedDebts";
 import { coverageOf } from "./lib/underwriting/reportCoverage";
 import { type StoredFile, storeReturnedFiles, vStoredFile } from "./lib/underwriting/returnedFiles";
 import { currentReports } from "./lib/pricing/creditScores";
+import { endSimulations } from "./lib/pricing/simulatedCredit";
 import { creditAgency, type CreditOrder, type CreditReport, vCreditReport } from "./partners/credit";
 
 // An order is running until the agency answers. A lost answer leaves it uncertain, never failed: the borrower's credit
@@ -270,6 +271,7 @@ async function takeReport(
     status: "success",
     outcome: "settled",
   });
+  await endSimulations(ctx, loan._id);
   if (keys.pdfStorageKey)
     await ctx.db.insert("documents", {
       orgId: loan.orgId,

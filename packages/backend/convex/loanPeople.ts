@@ -12,6 +12,7 @@ import { personOn } from "./lib/loan/personOn";
 import { recordName } from "./lib/loan/recordName";
 import { removePerson } from "./lib/loan/removePerson";
 import { mergeChange, type Seen, vSeen } from "./lib/mergeChange";
+import { endSimulations } from "./lib/pricing/simulatedCredit";
 import { type FieldsOf, ownRow } from "./lib/rows";
 import { wordsOf } from "./lib/words";
 import { declarationFields, personFields, residenceFields } from "./schema/people";
@@ -89,6 +90,8 @@ export const remove = memberMutation({
   handler: async (ctx, { personId }) => {
     const { person, loan } = await ownPerson(ctx, personId);
     await removePerson(ctx, person);
+    // Those who stay may all have been reported on.
+    await endSimulations(ctx, loan._id);
     if (person.borrower?.isPrimary) {
       const next = (await peopleOf(ctx, loan._id)).find(({ borrower }) => borrower);
       if (next) await ctx.db.patch(next._id, { borrower: { ...next.borrower!, isPrimary: true } });

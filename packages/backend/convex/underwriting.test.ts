@@ -1,3 +1,4 @@
+import { SIMULATED_CREDIT } from "@velto/definitions/loan-definitions";
 import { parseLoanKey } from "@velto/loan/loan-key";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { api } from "./_generated/api";
@@ -298,6 +299,22 @@ test("a report that is issued again keeps its date and its people", async () => 
   // Four months after the first report, wherever it was issued again since.
   vi.advanceTimersByTime(31 * 86_400_000);
   expect((await loan.runOptions()).dual.requiresNewCredit).toBe(true);
+});
+
+test("a simulated score stands in until there is a real one for everybody on the loan", async () => {
+  const simulated = { creditScore: { kind: "manual" as const, value: 780, reason: SIMULATED_CREDIT } };
+  const scoreAfter = async (taxNumbers: string[], leaves: boolean) => {
+    const { nora, scenarioId, route, people, ...loan } = await openLoan(taxNumbers);
+    await nora.mutation(api.loanScenarios.update, { scenarioId, update: { qualification: simulated } });
+    await loan.order({ borrowerIds: people.slice(0, 1) });
+    await loan.settle();
+    if (leaves) await nora.mutation(api.loanPeople.remove, { personId: people[1]! });
+    const { creditScore, isSimulatedCredit } = await nora.query(api.loanScenarioPricing.summary, route);
+    return [creditScore, isSimulatedCredit];
+  };
+  expect(await scoreAfter(["900-45-0003"], false)).toEqual([560, false]);
+  expect(await scoreAfter(["900-45-0003", "900-45-6123"], false)).toEqual([780, true]);
+  expect(await scoreAfter(["900-45-0003", "900-45-6123"], true)).toEqual([560, false]);
 });
 
 test("only an answer of the gateway settles an order", async () => {

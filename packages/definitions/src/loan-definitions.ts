@@ -199,6 +199,9 @@ export const CREDIT_SCORE_MODEL_LABELS: Record<(typeof CREDIT_SCORE_MODELS)[numb
   fico10T: "FICO Score 10T",
 };
 
+/** Why a score was set by hand: nobody has ordered a report yet. */
+export const SIMULATED_CREDIT = "Simulated Credit";
+
 const PRODUCT_TERMS = ["30", "25", "20", "15"] as const;
 const PRODUCT_SUFFIXES = ["FC", "FCA", "FCR", "FCM", "FF", "FFS", "FFM", "FV", "FVI", "FVM"] as const;
 type ProductCode =

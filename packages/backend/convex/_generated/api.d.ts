@@ -199,6 +199,7 @@ import type * as lib_pricing_recordedFacts from "../lib/pricing/recordedFacts.js
 import type * as lib_pricing_scenarioPricing from "../lib/pricing/scenarioPricing.js";
 import type * as lib_pricing_scenarioSource from "../lib/pricing/scenarioSource.js";
 import type * as lib_pricing_shelf from "../lib/pricing/shelf.js";
+import type * as lib_pricing_simulatedCredit from "../lib/pricing/simulatedCredit.js";
 import type * as lib_pricing_statedTerms from "../lib/pricing/statedTerms.js";
 import type * as lib_rows from "../lib/rows.js";
 import type * as lib_sequences_answers from "../lib/sequences/answers.js";
@@ -248,6 +249,7 @@ import type * as messageTemplates from "../messageTemplates.js";
 import type * as migrations from "../migrations.js";
 import type * as migrations_addTemplates from "../migrations/addTemplates.js";
 import type * as migrations_copyLatestMessages from "../migrations/copyLatestMessages.js";
+import type * as migrations_endSimulatedCredit from "../migrations/endSimulatedCredit.js";
 import type * as migrations_fillLeadKeys from "../migrations/fillLeadKeys.js";
 import type * as migrations_forgetEmptyFees from "../migrations/forgetEmptyFees.js";
 import type * as migrations_joinTeams from "../migrations/joinTeams.js";
@@ -563,6 +565,7 @@ declare const fullApi: ApiFromModules<{
   "lib/pricing/scenarioPricing": typeof lib_pricing_scenarioPricing;
   "lib/pricing/scenarioSource": typeof lib_pricing_scenarioSource;
   "lib/pricing/shelf": typeof lib_pricing_shelf;
+  "lib/pricing/simulatedCredit": typeof lib_pricing_simulatedCredit;
   "lib/pricing/statedTerms": typeof lib_pricing_statedTerms;
   "lib/rows": typeof lib_rows;
   "lib/sequences/answers": typeof lib_sequences_answers;
@@ -612,6 +615,7 @@ declare const fullApi: ApiFromModules<{
   migrations: typeof migrations;
   "migrations/addTemplates": typeof migrations_addTemplates;
   "migrations/copyLatestMessages": typeof migrations_copyLatestMessages;
+  "migrations/endSimulatedCredit": typeof migrations_endSimulatedCredit;
   "migrations/fillLeadKeys": typeof migrations_fillLeadKeys;
   "migrations/forgetEmptyFees": typeof migrations_forgetEmptyFees;
   "migrations/joinTeams": typeof migrations_joinTeams;

@@ -1,5 +1,6 @@
 import { addTemplates } from "./addTemplates";
 import { copyLatestMessages } from "./copyLatestMessages";
+import { endSimulatedCredit } from "./endSimulatedCredit";
 import { fillLeadKeys } from "./fillLeadKeys";
 import { forgetEmptyFees } from "./forgetEmptyFees";
 import { joinTeams } from "./joinTeams";
@@ -23,4 +24,5 @@ export const migrations: Record<string, Migration> = {
   resumeSetUps,
   addTemplates,
   copyLatestMessages,
+  endSimulatedCredit,
 };
