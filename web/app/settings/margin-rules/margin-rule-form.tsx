@@ -142,6 +142,11 @@ export function MarginRuleForm({ initialRule, onSave }: MarginRuleFormProps) {
                 placeholder={"Start typing to describe your rule…\n\ne.g. add a point when loan amount is over 200k"}
                 value={text}
                 onChange={(event) => describe(event.currentTarget.value)}
+                onKeyDown={(event) => {
+                  if (event.key !== "Enter" || event.shiftKey || event.nativeEvent.isComposing) return;
+                  event.preventDefault();
+                  event.currentTarget.form?.requestSubmit();
+                }}
               />
             </Field>
           )}
