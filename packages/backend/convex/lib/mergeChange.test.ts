@@ -19,6 +19,13 @@ test.each<[string, object, object, Seen | undefined, object]>([
     { address: { city: "Bend", line: "2 Elm St" } },
   ],
   [
+    "a part that isn't stored yet is stored whole",
+    {},
+    { address: { city: "Salem", unit: "", line: "ny" } },
+    { fields: { address: { city: "", unit: "", line: "ny" } } },
+    { address: { city: "Salem", unit: "", line: "ny" } },
+  ],
+  [
     "so do members of members",
     { address: { week: { mon: 1, fri: 0 } } },
     { address: { week: { mon: 0, fri: 1 } } },

@@ -114,8 +114,13 @@ export function mergeChange<Change extends object>(
       }
       // Of an entry that somebody has taken out, some members would be no record.
       const isPart = isList ? !isEmpty(is) : parts.includes(path);
-      if (isPart && becomes && isOfOneKind(is, becomes, was))
-        return [name, merge((is ?? {}) as Fields, becomes as Fields, (was ?? {}) as Fields, path)];
+      if (isPart && becomes && isOfOneKind(is, becomes, was)) {
+        const told = newer.length;
+        const members = merge((is ?? {}) as Fields, becomes as Fields, (was ?? {}) as Fields, path);
+        if (!isEmpty(is)) return [name, members];
+        // The first edit of a part, or of one that was emptied: what its writer left alone in it is stored nowhere else.
+        return [name, seen.newer === "keep" && newer.length > told ? is : { ...(becomes as Fields), ...members }];
+      }
       if (isSame(becomes, was)) return [name, is];
       if (lists.includes(path))
         return [name, mergeList((is ?? []) as unknown[], becomes as unknown[], (was ?? []) as unknown[])];

@@ -35,9 +35,7 @@ import {
 import { showOrganization } from "./show-organization";
 
 /** Not what was drawn last: two changes may come before the next drawing. */
-const newest = () => ({
-  businessHours: cachedResult(api.organizations.getMine, {})?.businessHours ?? getDefaultBusinessHours(),
-});
+const newest = () => ({ businessHours: cachedResult(api.organizations.getMine, {})?.businessHours });
 
 /** The week, day by day. Each change is saved when it is made. */
 export function BusinessHoursModal() {
@@ -49,7 +47,7 @@ export function BusinessHoursModal() {
     shown: newest,
   });
   const change = (day: DayKey, times: TimeRange[]) => {
-    const current = newest().businessHours;
+    const current = newest().businessHours ?? getDefaultBusinessHours();
     void save({ update: { businessHours: { ...current, hours: { ...current.hours, [day]: times } } } });
   };
   const { hours } = businessHours ?? getDefaultBusinessHours();
