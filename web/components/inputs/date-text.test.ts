@@ -19,6 +19,7 @@ test.each([
   ["2026-12-25", { value: "2026-12-25" }],
   [" 12/5/2026 ", { value: "2026-12-05" }],
   ["Dec 25, 2026", { value: "2026-12-25" }],
+  ["12252026", { value: "2026-12-25" }],
   ["12/25/26", { refusal: UNFINISHED }],
   ["02/30/2025", { refusal: "February 2025 has no day 30." }],
 ])("reads the pasted text %j", (text, reading) => {

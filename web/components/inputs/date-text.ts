@@ -51,6 +51,6 @@ export function explainRefusal(keys: string, before?: Date): string {
 }
 
 export function readPastedDate(text: string): Reading<string> {
-  const date = PASTED.map((pattern) => readDate(text.trim(), pattern)).find(Boolean);
+  const date = PASTED.map((pattern) => readDate(text.trim(), pattern)).find(Boolean) ?? readTypedDate(text.trim());
   return date ? { value: writeDate(date) } : { refusal: explainRefusal(text.trim()) };
 }

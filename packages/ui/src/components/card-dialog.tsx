@@ -141,8 +141,9 @@ function beginAtContent(card: HTMLElement | null): HTMLElement | true {
     arrivals.disconnect();
     const active = document.activeElement;
     // Some content chooses its first field itself.
-    if (active instanceof HTMLElement && active.matches(CONTENT) && card.contains(active)) passLetters(letters, active);
-    else if (active === letters) passLetters(letters, first);
+    if (active instanceof HTMLElement && active.matches(CONTENT) && card.contains(active))
+      void passLetters(letters, active);
+    else if (active === letters) void passLetters(letters, first);
     else letters.remove();
   });
   arrivals.observe(card, { childList: true, subtree: true });

@@ -2,7 +2,7 @@
  * Writes into an input as an edit of the browser's own, which Ctrl+Z takes back; a value put there by the program would end
  * all undoing. Whoever listens to the input hears of it like of anything typed.
  */
-export function rewriteText(input: HTMLInputElement, text: string): void {
+export function rewriteText(input: HTMLInputElement | HTMLTextAreaElement, text: string): void {
   if (input.value === text) return;
   // Dates can't be selected.
   if (document.activeElement === input && input.selectionStart !== null) {

@@ -19,18 +19,49 @@ export function catchLetters(label: string, place: Element): HTMLInputElement {
   return input;
 }
 
-/** Types what was caught into a control and, for each Tab, into those after it. */
-export function passLetters(input: HTMLInputElement, first: HTMLElement): void {
-  const typed = input.value;
-  const controls = [...document.querySelectorAll<HTMLElement>(CONTROLS)];
-  for (const [index, text] of typed.split("\t").entries()) {
-    const control = controls[controls.indexOf(first) + index];
-    control?.focus();
-    if (!text || !(control instanceof HTMLInputElement)) continue;
+const nextFrame = () => new Promise(requestAnimationFrame);
+
+const press = (control: Element, key: string) =>
+  control.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true }));
+
+/** A picker opens its search by the first letter, and takes the match when it is left. */
+async function search(trigger: HTMLElement, text: string, isLeft: boolean): Promise<void> {
+  press(trigger, text[0]!);
+  for (let left = 10; left > 0 && document.activeElement === trigger; left--) await nextFrame();
+  const field = document.activeElement;
+  if (!(field instanceof HTMLInputElement)) return;
+  rewriteText(field, text);
+  if (!isLeft) return;
+  await nextFrame();
+  await nextFrame();
+  press(field, "Tab");
+}
+
+async function typeInto(control: HTMLElement, text: string, isLeft: boolean): Promise<void> {
+  if (control instanceof HTMLInputElement && control.type === "date") {
+    // Its parts can't be written one by one.
+    const clipboardData = new DataTransfer();
+    clipboardData.setData("text", text);
+    control.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
+  } else if (control instanceof HTMLInputElement || control instanceof HTMLTextAreaElement) {
     control.select();
     rewriteText(control, text);
+  } else if (control.dataset["slot"] === "combobox-trigger") await search(control, text, isLeft);
+  // Other buttons would hand the letters on to the keys of the page.
+  else if (control.role === "combobox") for (const key of text) press(control, key);
+}
+
+/** Types what was caught into a control and, for each Tab, into those after it. */
+export async function passLetters(input: HTMLInputElement, first: HTMLElement): Promise<void> {
+  const texts = input.value.split("\t");
+  const controls = [...document.querySelectorAll<HTMLElement>(CONTROLS)];
+  const place = controls.indexOf(first);
+  for (const [index, text] of texts.entries()) {
+    const control = controls[place + index];
+    control?.focus();
+    if (index === 0) input.remove();
+    if (text && control) await typeInto(control, text, index < texts.length - 1);
   }
-  input.remove();
 }
 
 interface Waiting {
@@ -54,7 +85,7 @@ function arrive(): void {
   const { input } = waiting;
   waiting = undefined;
   field.select();
-  passLetters(input, field);
+  void passLetters(input, field);
 }
 
 /** For whoever adds a record that is typed into next: its first field gets the focus, and what is typed meanwhile. */
