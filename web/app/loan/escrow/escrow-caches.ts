@@ -98,13 +98,10 @@ function showPayments(store: OptimisticLocalStore, view: EscrowView, costs: Loan
       monthlyPayment: paymentOf(view.scenario),
     });
   }
-  for (const { args, value } of store.getAllQueries(api.loanScenarios.list))
-    if (value?.some(({ loanId }) => loanId === view.loan._id))
-      store.setQuery(
-        api.loanScenarios.list,
-        args,
-        value.map((row) => ({ ...row, monthlyPayment: row.monthlyPayment && paymentOf(row) })),
-      );
+  const scenarios = store.getAllQueries(api.loanScenarios.list).flatMap(({ value }) => value ?? []);
+  const ids = scenarios.flatMap(({ _id, loanId }) => (loanId === view.loan._id ? [_id] : []));
+  for (const id of new Set([...ids, ...(view.scenario ? [view.scenario._id] : [])]))
+    patchScenario(store, id, (row) => ({ ...row, monthlyPayment: row.monthlyPayment && paymentOf(row) }));
 }
 
 /** The loan's taxes, insurance and election as the store has them. */

@@ -128,7 +128,7 @@ test("what closing pays off is shown as the backend will count it, in its own sc
 });
 
 test("figures that wait for the backend after an edit go on waiting through the next ones", async () => {
-  const { nora, loanId, loanKey, scenarioId, personIds, open } = await openLoan();
+  const { nora, loanId, loanKey, propertyId, scenarioId, personIds, open } = await openLoan();
   const id = await nora.mutation(api.loanLiabilities.insert, {
     loanId,
     borrowerIds: personIds,
@@ -148,6 +148,10 @@ test("figures that wait for the backend after an edit go on waiting through the 
   updateLiabilityCaches(store, { id, update: { balance: 200_000 } });
   updateLoanEscrowCaches(store, { loanId, scenarioId, update: { annualPropertyTaxAmountCents: 900_000 } });
   expect(shown()).toEqual(before);
+
+  store.add(api.loanScenarios.list, { loanKey }, await nora.query(api.loanScenarios.list, { loanKey }));
+  updateLoanPropertyCaches(store, { id: propertyId, update: { annualHoa: 1200 } });
+  expect(store.getQuery(api.loanScenarios.list, { loanKey })).toMatchObject([{ monthlyPayment: null }]);
   expect(store.getQuery(api.loanFees.working, { loanKey })?.summary.cashToCloseAmountCents).toBeNull();
 });
 

@@ -8,7 +8,7 @@ import { type LoanProperty, patchProperty, patchScenario } from "@/lib/records/l
 import { escrowView, showHousingCosts } from "../escrow/escrow-caches";
 import { cachedLoan } from "../finances/cached-loan";
 import type { FinanceRecord } from "../finances/use-picked-record";
-import { updateLoanCalculationCaches } from "../terms/scenario-caches";
+import { clearPayments, updateLoanCalculationCaches } from "../terms/scenario-caches";
 
 export type Property = LoanProperty & FinanceRecord;
 
@@ -36,6 +36,7 @@ export function updateLoanPropertyCaches(store: OptimisticLocalStore, { id, upda
   const view = hasCosts ? escrowView(store, loanId) : undefined;
   if (view) showHousingCosts(store, view, costsOfProperty({ annualPropertyTaxes, annualHoi }));
   if (Object.keys(update).some((field) => !FACTS.includes(field))) updateLoanCalculationCaches(store, { loanId });
+  if (update.estimatedValue !== undefined || update.annualHoa !== undefined) clearPayments(store, { loanId });
 }
 
 /** Shows a new property at the end of its loan's list. */
