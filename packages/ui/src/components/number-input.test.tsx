@@ -150,3 +150,20 @@ it("refuses a number beyond its bounds with a sentence, in place of another numb
   await userEvent.keyboard("360{Enter}");
   await expect.poll(() => stored).toEqual([360]);
 });
+
+it("takes a refused number once another field's value lets it", async () => {
+  const stored: (number | null)[] = [];
+  const price = (min: number) => (
+    <NumberField value={350_000} min={min} format={DOLLARS} onValueCommitted={(value) => void stored.push(value)}>
+      <NumberFieldInput />
+    </NumberField>
+  );
+  const { rerender } = await render(price(337_750));
+  await page.getByRole("textbox").click();
+  await userEvent.keyboard("320000{Tab}");
+  await expect.element(page.getByText("Enter $337,750 or more.")).toBeVisible();
+  await rerender(price(330_000));
+  await expect.element(page.getByText("Enter $330,000 or more.")).toBeVisible();
+  await rerender(price(300_000));
+  await expect.poll(() => [stored, field().value]).toEqual([[320_000], "$320,000"]);
+});

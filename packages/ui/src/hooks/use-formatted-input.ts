@@ -29,6 +29,8 @@ export type FormattedInputOptions<Value> = {
   /** How a value is written while nobody types. */
   format: (value: Value) => string;
   parse: (text: string, input?: HTMLInputElement) => Reading<Value>;
+  /** What else decides over a text, such as bounds that follow another field. A refused one is read again with it. */
+  rules?: string;
   /** Reads a pasted text as a whole; nothing when it is to be inserted as if it were typed. */
   parsePaste?: (text: string) => Reading<Value> | undefined;
   /** Brings brackets, hyphens and the like into a text after each keystroke. */
@@ -151,6 +153,14 @@ export function useFormattedInput<Value>(options: FormattedInputOptions<Value>) 
   // Taken away without losing the focus first, such as by a shortcut, it still hands over what was typed.
   const endAtLast = useEffectEvent(() => endEdit());
   useEffect(() => () => endAtLast(), []);
+
+  const readAgain = useEffectEvent(() => {
+    const known = latest.current;
+    if (known?.refusal === undefined) return;
+    latest.current = { ...known, reading: parse(known.text) };
+    endEdit();
+  });
+  useEffect(() => readAgain(), [options.rules]);
 
   /** Where an input method is at work: the text before it, which is arranged with what it has made once that is finished. */
   const composed = useRef<string>(undefined);

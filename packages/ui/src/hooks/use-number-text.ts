@@ -53,6 +53,7 @@ export function useNumberText(options: NumberTextOptions) {
       options.isNeeded && !text.trim()
         ? { refusal: numberRefusal(rules), isUnfinished: true }
         : readNumber(text, rules),
+    rules: `${min} ${max}`,
     parsePaste: (text) => readPastedNumber(text, rules),
     arrange: groupDigits,
     accepts: /[\d.]/,
