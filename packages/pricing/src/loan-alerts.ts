@@ -39,10 +39,18 @@ export function usualLtv(
   return share ? share[numberOfUnits > 1 ? 1 : 0] : null;
 }
 
+/**
+ * The share of the value that liens take which stay beside the loan, as far as it counts: the agencies allow both together
+ * what they allow one loan. FHA and VA have rules of their own for them.
+ */
+export const stayingPercent = ({ ltvPercent = 0, cltvPercent = ltvPercent }: PricingInputs, { provider }: LoanType) =>
+  provider === "conventional" ? cltvPercent - ltvPercent : 0;
+
 export function hasHighLtv(facts: PricingInputs, type: LoanType): boolean {
   const usual = usualLtv(facts, type);
+  const share = (facts.ltvPercent ?? 0) + stayingPercent(facts, type);
   // A loan of exactly that share must not come out a hair above it.
-  return usual === null || Number((facts.ltvPercent ?? 0).toFixed(8)) > (usual ?? Infinity);
+  return usual === null || Number(share.toFixed(8)) > (usual ?? Infinity);
 }
 
 export const usualDti = ({ programProvider }: PricingInputs): number => (programProvider === "fha" ? 56.99 : 50);

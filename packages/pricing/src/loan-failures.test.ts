@@ -52,6 +52,16 @@ test.each<[string, Partial<LoanState>, string[]]>([
     facts({ ltvPercent: 80, numberOfUnits: 2, loanPurpose: "refiCashOut" }),
     ["high-ltv set-loan-amount 37500000"],
   ],
+  [
+    "a home equity line that stays",
+    facts({ ltvPercent: 80, cltvPercent: 105, loanPurpose: "refi" }),
+    ["high-ltv set-loan-amount 36000000"],
+  ],
+  [
+    "the same beside FHA's loan",
+    { ...facts({ ltvPercent: 80, cltvPercent: 105 }), loanType: { provider: "fha", program: "standard" } },
+    [],
+  ],
   ["a jumbo loan at any share", { ...facts({ ltvPercent: 99 }), loanType: jumbo }, []],
   [
     "a second home with VA",

@@ -4,7 +4,7 @@ import { dollarText, wholeDollarText } from "@velto/utils/money";
 import { title } from "@velto/utils/title";
 import { exceedsCountyLimit, limitsOf } from "./eligibility";
 import { debtRatio, investorRatio } from "./investor-ratio";
-import { hasHighDti, hasHighLtv, usualDti, usualLtv } from "./loan-alerts";
+import { hasHighDti, hasHighLtv, stayingPercent, usualDti, usualLtv } from "./loan-alerts";
 import { type LoanType, loanTypeName } from "./loan-type";
 
 type Action =
@@ -128,13 +128,17 @@ function highLtv({ facts, loanType, propertyValue = 0, scenarioId }: LoanState):
   const program = loanTypeName(loanType!);
   if (usual === null) return impossible("Occupancy", `${program} loans are for a home that the borrower lives in.`);
   if (usual === 0) return impossible("Cash-Out", `${program} loans pay out no cash.`);
+  const staying = stayingPercent(facts, loanType!);
+  const [name, share] = staying > 0 ? ["CLTV", facts.cltvPercent!] : ["LTV", facts.ltvPercent!];
+  const subject = staying > 0 ? "The loan and the liens that stay are" : "The loan is";
+  const most = Number(((propertyValue * (usual - staying)) / 100).toFixed(6));
   return {
     id,
-    title: "High LTV",
+    title: `High ${name}`,
     result: {
       severity: "warning",
-      message: `The loan is ${investorRatio(facts.ltvPercent!)}% of the property's value. Loans of this type go up to ${usual}%.`,
-      suggestions: lowerAmount("high-ltv-amount", scenarioId, Math.floor((propertyValue * usual) / 100)),
+      message: `${subject} ${investorRatio(share)}% of the property's value. Loans of this type go up to ${usual}%.`,
+      suggestions: lowerAmount("high-ltv-amount", scenarioId, Math.floor(most)),
     },
   };
 }
