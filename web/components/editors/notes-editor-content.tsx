@@ -19,11 +19,30 @@ const staticOptions: StaticOptions = {
   nodeMapping: { mention: ({ node }) => <UserMentionBadge attrs={node.attrs} /> },
 };
 
-const onSyncError = () => {
+/** How much of a text a notice quotes. */
+const SHOWN = 300;
+
+const copyText = (text: string) =>
+  navigator.clipboard.writeText(text).then(
+    () => toastManager.add({ type: "success", description: "Text copied to clipboard" }),
+    () => toastManager.add({ type: "error", title: "Couldn't Copy Text" }),
+  );
+
+const onSyncError = (_error: Error, lostWords?: string) => {
+  const failure = { type: "error", title: "Could Not Sync Note" };
+  if (!lostWords) {
+    const description = "Keep this page open & check your connection. Edit the note to retry syncing.";
+    toastManager.add({ ...failure, id: "notes", description });
+    return;
+  }
+  // The loan may have gone to a colleague meanwhile: its page is closed, and the words stand nowhere else.
+  toastManager.close("notes");
   toastManager.add({
-    type: "error",
-    title: "Could Not Sync Note",
-    description: "Keep this page open & check your connection. Edit the note to retry syncing.",
+    ...failure,
+    id: `notes ${lostWords}`,
+    description: `This wasn't saved: “${lostWords.length > SHOWN ? `${lostWords.slice(0, SHOWN)}…` : lostWords}”`,
+    timeout: 0,
+    actionProps: { children: "Copy Text", onClick: () => void copyText(lostWords) },
   });
 };
 

@@ -44,3 +44,12 @@ export function restoreLostWords(
   }
   return change.docChanged ? change : undefined;
 }
+
+/** What was written into the document and hasn't reached the server. */
+export function unsentWords(state: EditorState): string {
+  const ranges = insertedRanges(sendableSteps(state)?.steps ?? [], () => true);
+  return ranges
+    .map(({ from, to }) => state.doc.textBetween(from, to, "\n", " "))
+    .join("\n")
+    .trim();
+}

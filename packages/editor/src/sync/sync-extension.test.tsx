@@ -37,7 +37,7 @@ function open() {
     "LAK-001",
     api,
     { content: EMPTY, version: 1, needsCreation: false },
-    { watch, onSyncError: ({ message }) => errors.push(message) },
+    { watch, onSyncError: ({ message }, lostWords) => errors.push(lostWords ?? message) },
   );
   const editor = new Editor({ content: EMPTY, extensions: [PlainText, extension] });
   vi.advanceTimersByTime(1);
@@ -99,4 +99,18 @@ it("keeps what a failure left, tries again with the next change, and hands it ov
   last.answer({ status: "needs-rebase", steps, clientIds: steps.map(() => clientId) });
   await vi.advanceTimersByTimeAsync(5000);
   expect([errors, calls]).toEqual([["No connection"], []]);
+});
+
+it("gives back what a closed editor couldn't hand over", async () => {
+  const { next, watch, errors, editor, type } = open();
+  watch.set(1);
+  await settled();
+  type("Call ");
+  const refused = await next();
+  for (const letter of "Dana") type(letter);
+  editor.destroy();
+  refused.fail();
+  (await next()).fail();
+  await settled();
+  expect(errors).toEqual(["Call Dana"]);
 });

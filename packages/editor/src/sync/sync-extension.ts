@@ -4,14 +4,15 @@ import type { Node } from "@tiptap/pm/model";
 import { collab, getVersion, sendableSteps } from "prosemirror-collab";
 import { _flushPendingSteps, doSync, type InitialState, isReceived, type SyncApi, type SyncClient } from "./exchange";
 import type { LatestVersionWatch } from "./latest-version-watch";
+import { unsentWords } from "./lost-words";
 import { wholeText } from "./whole-text";
 
 export const SNAPSHOT_DEBOUNCE_MS = 1000;
 
 export interface SyncOptions {
   watch: LatestVersionWatch;
-  /** Without it failures are raised. */
-  onSyncError?: ((error: Error) => void) | undefined;
+  /** Without it failures are raised. `lostWords` stand nowhere any more: their editor has closed. */
+  onSyncError?: ((error: Error, lostWords?: string) => void) | undefined;
   /** Quiet time before the whole text is stored. */
   snapshotDebounceMs?: number | undefined;
   /** Keeps the page a moment longer for what isn't sent yet. Gives the way to let go. */
@@ -37,9 +38,9 @@ export function syncExtension(
   let followUp: Promise<void> | undefined;
   let snapshot: ReturnType<typeof setTimeout> | undefined;
 
-  const report = (error: unknown) => {
+  const report = (error: unknown, lostWords?: string) => {
     if (!options.onSyncError) throw error;
-    options.onSyncError(asError(error));
+    options.onSyncError(asError(error), lostWords);
   };
 
   const storeLater = (doc: Node, version: number) => {
@@ -75,7 +76,10 @@ export function syncExtension(
       return followUp;
     }
     running = exchange(editor, latest)
-      .catch(report)
+      .catch((error: unknown) => {
+        // What a closed editor still holds is sent once more, which tells how it went.
+        if (!editor.isDestroyed) report(error);
+      })
       .finally(() => (running = undefined));
     return running;
   };
@@ -87,7 +91,7 @@ export function syncExtension(
       const outcome = await _flushPendingSteps(client, syncApi, id, state);
       if (outcome === "gave-up") throw new Error("Unsynced steps could not be flushed after destroy");
     } catch (error) {
-      report(error);
+      report(error, unsentWords(state));
     } finally {
       release?.();
     }
