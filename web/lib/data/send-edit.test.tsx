@@ -39,18 +39,24 @@ test.each([
 
 test("the same field of two records is told for each, and once for all its letters", async () => {
   const told = vi.spyOn(toastManager, "add").mockReturnValue("");
-  for (const [scenarioId, loanAmount] of [
+  const closed = vi.spyOn(toastManager, "close");
+  for (const [scenarioId, loanAmount, ...others] of [
     ["one", 4],
     ["one", 45],
     ["two", 5],
+    ["two", 56, "rate"],
   ] as const) {
     let isFirst = true;
     const send = async () => {
       vi.setSystemTime(Date.now() + 60_000);
-      if (isFirst) throw ((isFirst = false), readableError(new ConvexError({ code: "newer", message: "" })));
+      const newer = { code: "newer", message: "", fields: ["loanAmount", ...others] };
+      if (isFirst) throw ((isFirst = false), readableError(new ConvexError(newer)));
     };
     await sendEdit(send, { scenarioId, update: { loanAmount } }, sightOf({ loanAmount: 1 }, { loanAmount }));
   }
-  expect(new Set(told.mock.calls.map(([{ id }]) => id)).size).toBe(2);
+  const [first, again, second, more] = told.mock.calls.map(([{ id }]) => id);
+  expect([first === again, new Set([first, second, more]).size]).toEqual([true, 3]);
+  expect(closed.mock.calls).toEqual([[second]]);
   told.mockRestore();
+  closed.mockRestore();
 });

@@ -58,9 +58,8 @@ export async function sendEdit<Args extends object, Result>(
     if (!isLate) return result;
     // What the edit changed besides is stored, and may have been changed again by the time somebody chooses.
     const own = { ...changedFields(args), ...pick(fields, error.fields) };
-    showNewer(error.message, [...recordsOf(args), ...Object.keys(fields)], () =>
-      send({ ...args, seen: { fields: own, newer: "replace" } }),
-    );
+    const useOwn = () => send({ ...args, seen: { fields: own, newer: "replace" } });
+    showNewer({ description: error.message, record: recordsOf(args).join(" "), fields: error.fields }, useOwn);
     return result;
   }
 }
@@ -69,18 +68,40 @@ export async function sendEdit<Args extends object, Result>(
 const recordsOf = (args: object): string[] =>
   Object.entries(args).flatMap(([name, id]) => (/^id$|Id$/.test(name) ? [String(id)] : []));
 
+/** Of a member of a record, such as "address.city", the whole record was seen. */
 const pick = (fields: Sight["fields"], names: readonly string[]) =>
-  Object.fromEntries(names.map((name) => [name, fields[name] ?? null]));
+  Object.fromEntries(names.map((name) => name.split(".")[0]!).map((name) => [name, fields[name] ?? null]));
 
-/** Stays until it is read. What was typed letter by letter into a field is told once, with its last letter. */
-function showNewer(description: string, place: readonly string[], replace: () => Promise<unknown>): void {
-  const id = ["newer", ...place].join(" ");
+interface Newer {
+  description: string;
+  record: string;
+  fields: readonly string[];
+}
+
+const notices = new Map<string, Newer>();
+
+function closeNotice(id: string): void {
+  notices.delete(id);
+  toastManager.close(id);
+}
+
+/**
+ * Stays until it is read. What was typed letter by letter into a field is told once, with its last letter, also when
+ * other fields have changed along with it.
+ */
+function showNewer(notice: Newer, replace: () => Promise<unknown>): void {
+  const { description, record, fields } = notice;
+  const id = ["newer", record, ...fields].join(" ");
+  for (const [other, shown] of notices)
+    if (other !== id && shown.record === record && shown.fields.every((field) => fields.includes(field)))
+      closeNotice(other);
+  notices.set(id, notice);
   const onClick = () => {
-    toastManager.close(id);
+    closeNotice(id);
     replace().catch((error: unknown) => {
       showFailure({ title: "Couldn't Use Your Value" }, error);
       // The own value stands nowhere else.
-      showNewer(description, place, replace);
+      showNewer(notice, replace);
     });
   };
   const actionProps = { children: "Use Mine", onClick };

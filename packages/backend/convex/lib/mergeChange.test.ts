@@ -91,6 +91,18 @@ test.each<[string, object, object, Seen | undefined, object]>([
     { code: "newer", message: MESSAGE, fields: ["email", "loanAmountCents"] },
   ],
   [
+    "in the words of their fields",
+    { birthDate: "1971-01-15", isVerified: true },
+    { birthDate: "1992-05-12", isVerified: false },
+    { fields: { birthDate: null, isVerified: null } },
+    {
+      code: "newer",
+      message:
+        "LAK-029: Birth Date was changed to 01/15/1971 meanwhile. You entered 05/12/1992. Is Verified was changed to yes meanwhile. You entered no.",
+      fields: ["birthDate", "isVerified"],
+    },
+  ],
+  [
     "and leaves the newer one alone",
     { email: "new@example.com", phone: "1" },
     { email: "own@example.com", phone: "2" },

@@ -45,6 +45,12 @@ const isEmpty = (value: unknown) =>
   value === undefined || value === null || value === "" || (Array.isArray(value) && value.length === 0);
 const isSame = (one: unknown, other: unknown) => (isEmpty(one) && isEmpty(other)) || sameValue(one, other);
 
+/** A value as its field shows it. */
+function shownWords(value: unknown): string {
+  if (typeof value === "boolean") return value ? "yes" : "no";
+  return wordsOf(value).replace(/^(\d{4})-(\d\d)-(\d\d)$/, "$2/$3/$1");
+}
+
 /** The stored row's ids say nothing to people. */
 const isTelling = (text: string) => !/^[a-z0-9]{20,}$/.test(text);
 
@@ -52,7 +58,7 @@ function told(field: string, fields: Fields, tell: Merging["tell"]): { name: str
   const { name, value } = tell?.(field, fields) ?? {};
   const isCents = field.endsWith("Cents");
   const plain = fields[field];
-  const words = isCents && typeof plain === "number" ? dollarText(plain / 100) : wordsOf(plain);
+  const words = isCents && typeof plain === "number" ? dollarText(plain / 100) : shownWords(plain);
   return {
     name: name ?? title(splitTitle(field.replace(/(Amount)?Cents$|Id$/, ""))),
     value: value === undefined ? (isTelling(words) ? words : null) : value,
@@ -100,23 +106,24 @@ export function mergeChange<Change extends object>(
 ): Change {
   if (!seen) return change;
   const newer: { field: string; sentence: string }[] = [];
-  const merge = (now: Fields, next: Fields, shown: Fields, part = "", isList = false): Fields => {
+  const merge = (now: Fields, next: Fields, shown: Fields, part = "", isList = false, within = ""): Fields => {
     // An emptied part may be missing from what comes.
     const names = part ? Object.keys({ ...now, ...shown, ...next }) : Object.keys(next);
     const merged = names.map((name): [string, unknown] => {
       const [is, becomes, was] = [now[name], next[name], shown[name]];
       if (!part && !(name in shown)) return [name, becomes];
       const path = [part, isList ? "" : name].filter(Boolean).join(".");
+      const field = [within, name].filter(Boolean).join(".");
       const nameOf = isList ? undefined : entries[path];
       if (nameOf && becomes) {
         const [one, other, earlier] = [is, becomes, was].map((list) => byName(list, nameOf));
-        return [name, Object.values(merge(one!, other!, earlier!, path, true))];
+        return [name, Object.values(merge(one!, other!, earlier!, path, true, field))];
       }
       // Of an entry that somebody has taken out, some members would be no record.
       const isPart = isList ? !isEmpty(is) : parts.includes(path);
       if (isPart && becomes && isOfOneKind(is, becomes, was)) {
         const told = newer.length;
-        const members = merge((is ?? {}) as Fields, becomes as Fields, (was ?? {}) as Fields, path);
+        const members = merge((is ?? {}) as Fields, becomes as Fields, (was ?? {}) as Fields, path, false, field);
         if (!isEmpty(is)) return [name, members];
         // The first edit of a part, or of one that was emptied: what its writer left alone in it is stored nowhere else.
         return [name, seen.newer === "keep" && newer.length > told ? is : { ...(becomes as Fields), ...members }];
@@ -125,7 +132,7 @@ export function mergeChange<Change extends object>(
       if (lists.includes(path))
         return [name, mergeList((is ?? []) as unknown[], becomes as unknown[], (was ?? []) as unknown[])];
       if (isSame(is, was) || isSame(is, becomes)) return [name, becomes];
-      const [field, last] = [path.split(".")[0]!, path.split(".").at(-1)!];
+      const last = path.split(".").at(-1)!;
       const [stored, own] = isList ? [{ [last]: is }, { [last]: becomes }] : [now, next];
       newer.push({ field, sentence: newerSentence(last, stored, own, part ? undefined : tell) });
       return [name, seen.newer === "keep" ? is : becomes];

@@ -66,7 +66,14 @@ const SHOWN: { [Field in keyof Terms]?: [name: string, show: (terms: Terms) => s
     "Purpose",
     ({ purpose }) => purpose && (purpose.cashOut === "CashOut" ? "cash-out refinance" : purpose.kind),
   ],
+  prepayment: ["Prepayment Penalty", ({ prepayment }) => prepayment && penaltyWords(prepayment)],
 };
+
+function penaltyWords(prepayment: NonNullable<Terms["prepayment"]>): string {
+  if (prepayment.kind !== "stepDown") return "none";
+  const { steps, durationMonths } = prepayment;
+  return `${steps.map(({ penaltyPercent }) => `${penaltyPercent}%`).join(", ")} over ${durationMonths} months`;
+}
 
 const inDollars = (cents: number | undefined) => (cents === undefined ? undefined : wholeDollarText(cents / 100));
 
