@@ -16,20 +16,20 @@ export const getDisplayName = ({ fullName, user }: Pick<Member, "fullName" | "us
 export function MemberItem({ member, children }: { member: Member; children: ReactNode }) {
   const name = getDisplayName(member);
   return (
-    <Item size="xs" className="flex-nowrap py-2.5">
+    <Item size="xs" className="py-2.5">
       <ItemMedia>
         <Avatar size="default" color={colorOf(member._id)}>
           {member.user.image && <AvatarImage src={member.user.image} />}
           <AvatarFallback>{getInitials(name)}</AvatarFallback>
         </Avatar>
       </ItemMedia>
-      <ItemContent>
+      <ItemContent className="basis-36">
         <ItemTitle>
           <span className="truncate">{name}</span>
         </ItemTitle>
         <ItemDescription className="line-clamp-1 break-all">{member.user.email}</ItemDescription>
       </ItemContent>
-      <ItemActions>{children}</ItemActions>
+      <ItemActions className="ms-auto">{children}</ItemActions>
     </Item>
   );
 }

@@ -12,6 +12,7 @@ import { plainRole, useRights } from "@/lib/rights/use-rights";
 import { type MemberRole, roleOptions } from "./invitation-roles";
 import { MemberInvitations } from "./member-invitations";
 import { getDisplayName, type Member, MemberItem } from "./member-row";
+import { findSignInMember } from "./sign-in-member";
 
 export function MembersPageClient() {
   const members = useFastQuery(api.organizationMemberships.list);
@@ -42,18 +43,6 @@ export function MembersPageClient() {
   );
 }
 
-/** The member's id at the sign-in service, which keeps the roles. */
-async function signInMemberId({ authId, userId, user }: Member): Promise<string> {
-  if (authId) return authId;
-  const { data, error } = await authClient.organization.listMembers({
-    query: { filterField: "userId", filterValue: user.authId ?? userId, limit: 1 },
-  });
-  if (error) throw new Error(error.message);
-  const id = data.members[0]?.id;
-  if (!id) throw new Error("Reload the page to load this member's account.");
-  return id;
-}
-
 function RoleSelect({ member, disabled }: { member: Member; disabled: boolean }) {
   const [role, showRole] = useOptimistic(plainRole(member.role));
   const [, startTransition] = useTransition();
@@ -61,10 +50,9 @@ function RoleSelect({ member, disabled }: { member: Member; disabled: boolean })
     startTransition(async () => {
       showRole(next);
       try {
-        const { error } = await authClient.organization.updateMemberRole({
-          memberId: await signInMemberId(member),
-          role: next,
-        });
+        const memberId = await findSignInMember(member);
+        if (!memberId) throw new Error("Reload the page to load this member's account.");
+        const { error } = await authClient.organization.updateMemberRole({ memberId, role: next });
         if (error) throw new Error(error.message);
       } catch (error) {
         const message = error instanceof Error ? error.message : "";

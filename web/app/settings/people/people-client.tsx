@@ -12,6 +12,7 @@ import { useFastQuery } from "@/lib/data/queries";
 import { plainRole } from "@/lib/rights/use-rights";
 import { roleOptions } from "../members/invitation-roles";
 import { getDisplayName, type Member, MemberItem } from "../members/member-row";
+import { findSignInMember } from "../members/sign-in-member";
 
 export function SettingsPeoplePageClient() {
   const members = useFastQuery(api.organizationMemberships.list);
@@ -52,13 +53,6 @@ export function SettingsPeoplePageClient() {
   );
 }
 
-/** The member's id at the sign-in service, or nothing for somebody beyond the first hundred. */
-async function getAuthMemberId(email: string): Promise<string | undefined> {
-  const { data, error } = await authClient.organization.listMembers({ query: { limit: 100 } });
-  if (error) throw new Error(error.message || "Reload the page to load this member.");
-  return data.members.find(({ user }) => user.email === email)?.id;
-}
-
 const tell = (title: string, ...sentences: string[]) =>
   toastManager.add({ type: "error", title, description: sentences.filter(Boolean).join(" ") });
 
@@ -76,7 +70,7 @@ function MemberRow({ member, onRemoved }: MemberRowProps) {
   const changeRole = (role: (typeof roleOptions)[number]["value"]) =>
     startTransition(async () => {
       try {
-        const memberId = await getAuthMemberId(email);
+        const memberId = await findSignInMember(member);
         if (!memberId) return void tell("Member Not Found", "Reload the page & select this member again.");
         const { error } = await authClient.organization.updateMemberRole({ memberId, role });
         if (error) throw new Error(error.message);
