@@ -15,7 +15,7 @@ export type SettingsCatalogEntry = {
 };
 
 export function SettingsCatalogGroup({ children }: { children: ReactNode }) {
-  return <div className="grid grid-cols-1 gap-4 sm:grid-cols-3">{children}</div>;
+  return <div className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,11rem),1fr))] gap-4">{children}</div>;
 }
 
 export function SettingsCatalogGroupTitle({ children }: { children: ReactNode }) {

@@ -17,10 +17,10 @@ it("keeps its words while loading and can't be pressed", async () => {
   expect(loader()).toBeNull();
 });
 
-it("has the focus again after loading, unless somebody has moved on", async () => {
-  const buttons = (loading: boolean) => (
+it.each(["loading", "disabled"])("has the focus again after it was %s, unless somebody has moved on", async (state) => {
+  const buttons = (isOff: boolean) => (
     <>
-      <Button loading={loading}>Save</Button>
+      <Button {...{ [state]: isOff }}>Save</Button>
       <Button>Cancel</Button>
     </>
   );

@@ -1,3 +1,4 @@
+import { useState } from "react";
 import { expect, test } from "vitest";
 import { render } from "vitest-browser-react";
 import { userEvent } from "vitest/browser";
@@ -43,4 +44,27 @@ test("a Tab right after the choice goes on to the next field", async () => {
   await userEvent.keyboard("{ArrowDown}{Enter}{Tab}");
   await expect.element(screen.getByRole("listbox")).not.toBeInTheDocument();
   await expect.element(screen.getByRole("textbox", { name: "Next" })).toHaveFocus();
+});
+
+test("has the focus again once a choice that switched it off is stored", async () => {
+  let store = () => {};
+  function Role() {
+    const [isStoring, setStoring] = useState(false);
+    store = () => setStoring(false);
+    return (
+      <Listbox aria-label="Role" disabled={isStoring} onValueChange={() => setStoring(true)}>
+        <ListboxOption value="manager">Manager</ListboxOption>
+        <ListboxOption value="admin">Admin</ListboxOption>
+      </Listbox>
+    );
+  }
+  const screen = await render(<Role />);
+  const role = screen.getByRole("combobox", { name: "Role" });
+  await role.click();
+  await expect.element(screen.getByRole("option", { name: "Admin" })).toBeVisible();
+  await userEvent.keyboard("{ArrowDown}{Enter}");
+  await expect.element(screen.getByRole("listbox")).not.toBeInTheDocument();
+  expect(document.activeElement).toBe(document.body);
+  store();
+  await expect.element(role).toHaveFocus();
 });

@@ -1,3 +1,5 @@
+import { focusOnceReady } from "./keep-focus";
+
 /** Where the list that holds the focus was opened: its trigger names it, or what is around it. */
 function findTrigger(): HTMLElement | null {
   for (let part = document.activeElement; part; part = part.parentElement) {
@@ -18,5 +20,5 @@ export function returnToTrigger(
 ): void {
   if (isOpen || isCanceled || (reason !== "item-press" && reason !== "escape-key")) return;
   const trigger = findTrigger();
-  if (trigger) queueMicrotask(() => trigger.focus({ preventScroll: true }));
+  if (trigger) queueMicrotask(() => focusOnceReady(trigger));
 }

@@ -13,8 +13,9 @@ import { DialogBody, DialogFooter } from "@velto/ui/components/dialog";
 import { Field, FieldLabel } from "@velto/ui/components/field";
 import { SelectButton } from "@velto/ui/components/select";
 import type { FunctionReturnType } from "convex/server";
-import { type FormEvent, useState } from "react";
+import { useState } from "react";
 import { globalDialog } from "@/app/frame/dialogs/global-dialog";
+import { DialogForm } from "@/components/form/dialog-form";
 import { usePaginatedQuery } from "@/lib/data/paginated-queries";
 
 type Loan = FunctionReturnType<typeof api.loans.search>["page"][number];
@@ -45,14 +46,13 @@ function EnrollmentForm({ onEnroll }: { onEnroll: (loan: ChosenLoan) => void }) 
   const loans = searchQuery ? results : [];
   const isSearching = searchQuery !== "" && status === "LoadingFirstPage";
   const nothing = !searchQuery ? "Search Loans…" : isSearching ? "Searching…" : "No Loans";
-  const submit = (event: FormEvent) => {
-    event.preventDefault();
+  const submit = () => {
     if (!loan) return;
     globalDialog.close();
     onEnroll({ loanId: loan._id, loanLabel: labelOf(loan) });
   };
   return (
-    <form onSubmit={submit} noValidate>
+    <DialogForm onSubmit={submit}>
       <DialogBody>
         <Field>
           <FieldLabel>Loan</FieldLabel>
@@ -103,6 +103,6 @@ function EnrollmentForm({ onEnroll }: { onEnroll: (loan: ChosenLoan) => void }) 
           Enroll Loan
         </Button>
       </DialogFooter>
-    </form>
+    </DialogForm>
   );
 }

@@ -9,7 +9,8 @@ import { SelectButton } from "@velto/ui/components/select";
 import { Tabs, TabsList, TabsPanel, TabsTab } from "@velto/ui/components/tabs";
 import { APP_COLOR, type AppColor } from "@velto/utils/app-color";
 import { title } from "@velto/utils/title";
-import { type FormEvent, useState } from "react";
+import { useState } from "react";
+import { DialogForm } from "@/components/form/dialog-form";
 import { OptionPicker } from "@/components/inputs/option-picker";
 import { useCreateLeadSource } from "./lead-source-writes";
 import { type LeadSourceMode, type LeadSourceValues, returnCreateLeadSource } from "./open-create-lead-source";
@@ -45,13 +46,12 @@ export function CreateLeadSourceForm({ onDone, initialValues, initialMode = "pre
   const change = (next: Partial<LeadSourceValues>) => setValues({ ...values, ...next });
   const create = useCreateLeadSource(returnCreateLeadSource);
 
-  const submit = (event: FormEvent) => {
-    event.preventDefault();
+  const submit = () => {
     void create(values);
     onDone();
   };
   return (
-    <form className="flex min-h-0 flex-col" onSubmit={submit}>
+    <DialogForm noValidate={false} onSubmit={submit}>
       <DialogBody>
         <Tabs
           className="gap-5"
@@ -126,6 +126,6 @@ export function CreateLeadSourceForm({ onDone, initialValues, initialMode = "pre
           Create Lead Source
         </Button>
       </DialogFooter>
-    </form>
+    </DialogForm>
   );
 }

@@ -14,7 +14,13 @@ import { EvaluatedField } from "./evaluated-field";
 
 /** Columns that all rows share: conjunction, field, operator, value and the row's buttons. */
 export const LoanConditions = ({ className, ...props }: ComponentProps<"div">) => (
-  <div className={cn("grid grid-cols-[3rem_12rem_8.5rem_minmax(0,1fr)_auto] gap-x-2", className)} {...props} />
+  <div
+    className={cn(
+      "grid grid-cols-[3rem_12rem_8.5rem_minmax(0,1fr)_auto] gap-x-2 max-md:grid-cols-[auto_minmax(0,4fr)_minmax(0,3fr)_minmax(0,3fr)_auto]",
+      className,
+    )}
+    {...props}
+  />
 );
 
 interface LoanConditionItemProps {

@@ -91,7 +91,7 @@ export function OriginationFeeForm({ fee, onSave }: OriginationFeeFormProps) {
     <MotionConfig transition={{ duration: still ? 0 : 0.24, ease: [0.32, 0.72, 0, 1] }}>
       <DialogForm onSubmit={submit}>
         <DialogBody>
-          <div className="mb-5 grid grid-cols-2 gap-4">
+          <div className="mb-5 grid grid-cols-[repeat(auto-fit,minmax(min(100%,17rem),1fr))] gap-4">
             <div className="flex flex-col gap-2">
               <Label htmlFor={`${id}-name`}>Fee Name</Label>
               <Input id={`${id}-name`} aria-label="Fee Name" value={name} onValueChange={(text) => setName(text)} />

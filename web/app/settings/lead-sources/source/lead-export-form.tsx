@@ -3,7 +3,8 @@ import { DialogBody, DialogFooter } from "@velto/ui/components/dialog";
 import { Field, FieldLabel } from "@velto/ui/components/field";
 import { Input } from "@velto/ui/components/input";
 import { Text } from "@velto/ui/components/text";
-import { type FormEvent, useState } from "react";
+import { useState } from "react";
+import { DialogForm } from "@/components/form/dialog-form";
 import type { LeadSource } from "../lead-source-writes";
 import { lastThirtyDays } from "./export-dates";
 import { useStartExport } from "./lead-export-writes";
@@ -18,13 +19,12 @@ interface LeadExportFormProps {
 export function LeadExportForm({ leadProvider, onDone, initialDates }: LeadExportFormProps) {
   const [dates, setDates] = useState(() => initialDates ?? lastThirtyDays(new Date()));
   const start = useStartExport(leadProvider);
-  const submit = (event: FormEvent) => {
-    event.preventDefault();
+  const submit = () => {
     start(dates);
     onDone();
   };
   return (
-    <form className="flex min-h-0 flex-col" onSubmit={submit}>
+    <DialogForm noValidate={false} onSubmit={submit}>
       <DialogBody className="flex flex-col gap-4">
         <div className="grid grid-cols-2 gap-4">
           <Field>
@@ -56,6 +56,6 @@ export function LeadExportForm({ leadProvider, onDone, initialDates }: LeadExpor
         </Button>
         <Button type="submit">Start Export</Button>
       </DialogFooter>
-    </form>
+    </DialogForm>
   );
 }

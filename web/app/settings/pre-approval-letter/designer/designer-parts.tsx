@@ -18,7 +18,7 @@ export const DesignerToolbar = ({ children }: { children: ReactNode }) => (
       </span>
       <span className="text-sm font-medium whitespace-nowrap">Letter Template</span>
     </div>
-    <div className="flex items-center gap-1.5">{children}</div>
+    <div className="flex items-center gap-1.5 @max-[760px]/designer:flex-wrap">{children}</div>
   </header>
 );
 

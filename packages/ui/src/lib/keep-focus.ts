@@ -1,0 +1,22 @@
+// A control that is switched off loses the focus, and the next Tab would begin at the top of the window. Once it works
+// again, whoever hasn't gone on elsewhere goes on from there.
+let waiting: Element | undefined;
+
+const forget = () => (waiting = undefined);
+
+new MutationObserver((changes) => {
+  for (const { target } of changes) {
+    if (!(target instanceof HTMLElement)) continue;
+    const isOff = target.matches(":disabled");
+    if (isOff && target === document.activeElement) waiting = target;
+    if (!isOff && target === waiting) target.focus({ preventScroll: true });
+  }
+}).observe(document, { subtree: true, attributeFilter: ["disabled"] });
+window.addEventListener("focusin", forget);
+window.addEventListener("pointerdown", forget, { capture: true });
+
+/** Gives a control the focus, now or as soon as it works. */
+export function focusOnceReady(control: HTMLElement): void {
+  control.focus({ preventScroll: true });
+  if (control.matches(":disabled")) waiting = control;
+}
