@@ -285,6 +285,7 @@ export const workspace = memberQuery({
       assignedLoanOfficer: officer ? await memberWithUser(ctx, officer) : undefined,
       leadProvider: source ? { _id: source._id, name: source.name, color: source.color } : undefined,
       ariveLoanId: loan.ariveLoanId,
+      ariveExport: loan.ariveExport,
     };
   },
 });

@@ -44,7 +44,7 @@ test("a loan goes to ARIVE once, and may try again after a refusal", async () =>
   });
   expect(page.filter(({ event }) => event.kind === "exported").map(({ actionText }) => actionText)).toEqual([
     "took over the loan as ARV-1",
-    "could not take over the loan",
+    "could not take over the loan: it refused the loan",
   ]);
 });
 

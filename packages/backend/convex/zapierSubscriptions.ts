@@ -66,18 +66,21 @@ export const exportLoan = internalAction({
   handler: async (ctx, request): Promise<null> => {
     const loan: ExportedLoan | null = await ctx.runQuery(internal.zapierSubscriptions.findLoan, request);
     if (!loan) return null;
-    const ariveLoanId = await ariveConnection()
+    const outcome = await ariveConnection()
       .exportLoan(loan)
-      .catch(() => undefined);
-    await ctx.runMutation(internal.zapierSubscriptions.settle, { ...request, ariveLoanId });
+      .then(
+        (ariveLoanId) => ({ ariveLoanId }),
+        (error: Error) => ({ fault: error.message }),
+      );
+    await ctx.runMutation(internal.zapierSubscriptions.settle, { ...request, ...outcome });
     return null;
   },
 });
 
 /** Without a number the export has failed, and may be started again. */
 export const settle = internalMutation({
-  args: { ...vRequest, ariveLoanId: v.optional(v.string()) },
-  handler: async (ctx, { ariveLoanId, ...request }) => {
+  args: { ...vRequest, ariveLoanId: v.optional(v.string()), fault: v.optional(v.string()) },
+  handler: async (ctx, { ariveLoanId, fault = "it didn't answer", ...request }) => {
     const loan = await waitingLoan(ctx, request);
     if (!loan) return;
     const ariveExport = ariveLoanId ? undefined : ("failed" as const);
@@ -85,7 +88,7 @@ export const settle = internalMutation({
     await recordActivity(ctx, {
       loan,
       actor: { kind: "system", label: "ARIVE" },
-      actionText: ariveLoanId ? `took over the loan as ${ariveLoanId}` : "could not take over the loan",
+      actionText: ariveLoanId ? `took over the loan as ${ariveLoanId}` : `could not take over the loan: ${fault}`,
       event: { kind: "exported" },
     });
   },

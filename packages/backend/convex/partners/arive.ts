@@ -10,7 +10,7 @@ export interface ExportedLoan {
   loanAmountCents?: number;
 }
 
-/** The loan origination system that a company keeps its loans in. Fails when it takes no loan. */
+/** The loan origination system that a company keeps its loans in. When it takes no loan, it fails with what it did instead. */
 interface AriveConnection {
   /** Gives the loan's number there. */
   exportLoan(loan: ExportedLoan): Promise<string>;
@@ -24,10 +24,11 @@ const client = ({ address, key }: PartnerAccess): AriveConnection => ({
       method: "POST",
       headers: { "content-type": "application/json", authorization: `Bearer ${key}` },
       body: JSON.stringify(loan),
-    });
-    if (!response.ok) throw new Error(`ARIVE answered with status ${response.status}.`);
-    const { loanId } = (await response.json()) as { loanId?: unknown };
-    if (typeof loanId !== "string" || !loanId) throw new Error("ARIVE gave the loan no number.");
+    }).catch(() => null);
+    if (!response) throw new Error("it can't be reached");
+    if (!response.ok) throw new Error(`it answered with status ${response.status}`);
+    const { loanId } = (await response.json().catch(() => ({}))) as { loanId?: unknown };
+    if (typeof loanId !== "string" || !loanId) throw new Error("it gave the loan no number");
     return loanId;
   },
 });
@@ -36,7 +37,7 @@ const client = ({ address, key }: PartnerAccess): AriveConnection => ({
 const standIn: AriveConnection = {
   async exportLoan({ loanKey, borrowers }) {
     if (borrowers.some(({ firstName, lastName }) => /fail/i.test(`${firstName} ${lastName}`)))
-      throw new Error("ARIVE refused the loan.");
+      throw new Error("it refused the loan");
     return `ARV-${loanKey.replace(/^.*-0*/, "")}`;
   },
 };

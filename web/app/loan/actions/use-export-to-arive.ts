@@ -1,9 +1,23 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { toastManager } from "@velto/ui/components/toast";
 import { useRef, useState } from "react";
+import { convex } from "@/lib/data/backend-client";
 import { useFastQuery } from "@/lib/data/queries";
 import { useSave } from "@/lib/data/use-save";
 import { followLink } from "@/lib/navigation/location";
+
+/** An export that was started may fail later, when the member is somewhere else and takes it for done. */
+function followExport(loanKey: string): void {
+  const watch = convex.watchQuery(api.loans.workspace, { loanKey });
+  const stop = watch.onUpdate(() => {
+    const state = watch.localQueryResult()?.ariveExport;
+    if (state === "running") return;
+    stop();
+    if (state !== "failed") return;
+    const description = `The activity of ${loanKey} says why. Try again once that is solved.`;
+    toastManager.add({ type: "error", title: "Couldn't Export to ARIVE", description });
+  });
+}
 
 /** Hands the loan over to ARIVE, or opens it there once it has. */
 export function useExportToArive(loanKey: string) {
@@ -35,7 +49,9 @@ export function useExportToArive(loanKey: string) {
     const result = await startExport({ loanKey });
     isUnderWay.current = false;
     setIsExporting(false);
-    if (result !== undefined) toastManager.add({ type: "success", title: "ARIVE Export Started" });
+    if (result === undefined) return;
+    toastManager.add({ type: "success", title: "ARIVE Export Started" });
+    followExport(loanKey);
   };
   return { exportToArive, isExported: ariveLoanId !== undefined, isExporting };
 }
