@@ -23,4 +23,6 @@ it("puts the group first that has it", () => {
   const groups = [{ items: [{ label: "Select All" }] }, { items: STATES }];
   const [first] = bestFirst(groups, "al", labelOf) as typeof groups;
   expect(first?.items[0]).toMatchObject({ label: "Alabama" });
+  const inPlace = groups.map((group) => ({ ...group, isInPlace: true }));
+  expect(bestFirst(inPlace, "al", labelOf)[0]).toMatchObject({ items: [{ label: "Select All" }] });
 });

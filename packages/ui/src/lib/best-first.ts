@@ -1,4 +1,8 @@
-type Group<Item> = { items: readonly Item[] };
+type Group<Item> = {
+  items: readonly Item[];
+  /** Stands where it does for a reason: what suits comes before what doesn't, however well that is named. */
+  isInPlace?: boolean;
+};
 
 const isGroup = <Item>(entry: Item | Group<Item>): entry is Group<Item> =>
   typeof entry === "object" && entry !== null && "items" in entry && Array.isArray(entry.items);
@@ -36,5 +40,6 @@ export function bestFirst<Item>(
       .map((entry) => ({ entry, away: distance(entry) }))
       .sort((one, other) => one.away - other.away)
       .map(({ entry }) => entry);
-  return sort(entries.map((entry) => (isGroup(entry) ? { ...entry, items: sort(entry.items) } : entry)));
+  const sorted = entries.map((entry) => (isGroup(entry) ? { ...entry, items: sort(entry.items) } : entry));
+  return sorted.some((entry) => isGroup(entry) && entry.isInPlace) ? sorted : sort(sorted);
 }

@@ -28,6 +28,7 @@ const GROUPS = [
 interface ProductGroup {
   value: string;
   items: ProductOption[];
+  isInPlace: true;
 }
 
 interface ProductComboboxProps {
@@ -48,6 +49,7 @@ export function ProductCombobox({ products, value, knownName, onValueChange, tri
   const groups = GROUPS.map(([group, label]): ProductGroup => ({
     value: label,
     items: products?.filter((product) => product.group === group) ?? [],
+    isInPlace: true,
   })).filter(({ items }) => items.length > 0);
   return (
     <Combobox<ProductOption, false, ProductGroup>

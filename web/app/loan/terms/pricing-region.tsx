@@ -65,6 +65,7 @@ export function PricingRegion({ terms, loanKey, products }: PricingRegionProps) 
             <FieldLabel>Interest Rate</FieldLabel>
             <RateCombobox
               rates={pricing?.market.rates ?? []}
+              isLoading={scenario.internalProductId !== undefined && (!pricing || isUpdating(pricing))}
               noteRate={scenario.interestRate}
               placeholder={ratePlaceholder(scenario.internalProductId, pricing, product)}
               onChoose={chooseRate}
@@ -144,17 +145,20 @@ const rateText = (rate: number) => `${threeDecimals(rate)}%`;
 
 interface RateComboboxProps {
   rates: readonly Rate[];
+  /** New ones are worked out with each change above: who comes here meanwhile chooses already. */
+  isLoading: boolean;
   noteRate: number | undefined;
   placeholder: string;
   onChoose: (rate: Rate) => void;
 }
 
 /** The offered rates with what each of them costs. A saved rate stays, offered or not. */
-function RateCombobox({ rates, noteRate, placeholder, onChoose }: RateComboboxProps) {
+function RateCombobox({ rates, isLoading, noteRate, placeholder, onChoose }: RateComboboxProps) {
   return (
     <Combobox<Rate>
       items={rates}
-      disabled={rates.length === 0}
+      disabled={rates.length === 0 && !isLoading}
+      isSearching={isLoading}
       // The usual search passes over points: "6.25" would find 5.625 %.
       filter={({ ratePercent }, query) => rateText(ratePercent).startsWith(query.trim())}
       value={rates.find(({ ratePercent }) => ratePercent === noteRate) ?? null}
@@ -170,7 +174,7 @@ function RateCombobox({ rates, noteRate, placeholder, onChoose }: RateComboboxPr
       </ComboboxTrigger>
       <ComboboxPopup>
         <ComboboxInput showTrigger={false} aria-label="Search rates" placeholder="Search rates…" />
-        <ComboboxEmpty>No matching rates.</ComboboxEmpty>
+        <ComboboxEmpty>{isLoading ? "Loading rates…" : "No matching rates."}</ComboboxEmpty>
         <ComboboxList>
           {(rate: Rate) => {
             const investor = INVESTOR_DEFINITIONS.find(({ nmlsId }) => nmlsId === rate.investorNmlsId);
