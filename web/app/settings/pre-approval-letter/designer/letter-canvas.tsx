@@ -3,7 +3,7 @@ import { Select, SelectItem, SelectPopup, SelectTrigger, SelectValue } from "@ve
 import { cn } from "@velto/ui/lib/cn";
 import { type RefObject, use, useEffect, useRef, useState } from "react";
 import { type LetterDocument, PAGE, resolveLetterPreview } from "../document/letter-document";
-import { LetterDataContext } from "../sheet/letter-contexts";
+import { LetterDataContext, SheetScaleContext } from "../sheet/letter-contexts";
 import { canvasClassName } from "./designer-parts";
 import { letterConfig, useLetterEditor } from "./letter-config";
 
@@ -84,7 +84,7 @@ export function LetterCanvas({ preview, paperHeight, onPaperHeightChange }: Lett
           className="letter-sheet origin-top-left bg-white shadow-md ring-1 ring-black/5"
           style={{ width: PAGE.width, transform: `scale(${scale})` }}
         >
-          {preview ? <Preview /> : <Puck.Preview />}
+          <SheetScaleContext value={scale}>{preview ? <Preview /> : <Puck.Preview />}</SheetScaleContext>
         </div>
       </div>
       <div className="sticky bottom-4 left-0 mt-6 mb-4 flex justify-center">

@@ -20,3 +20,6 @@ export interface InlineEditing {
 }
 
 export const InlineEditingContext = createContext<InlineEditing>({ editingField: null, setEditingField: () => {} });
+
+/** How large the sheet is drawn: what floats over its texts takes no part in that. */
+export const SheetScaleContext = createContext(1);

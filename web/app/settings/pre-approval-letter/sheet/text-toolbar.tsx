@@ -10,8 +10,10 @@ import { Select, SelectItem, SelectPopup, SelectTrigger, SelectValue } from "@ve
 import { Separator } from "@velto/ui/components/separator";
 import { Tip, TipPopup, TipTrigger } from "@velto/ui/components/tip";
 import { ListOrdered, RemoveFormatting } from "lucide-react";
-import type { ComponentType, MouseEvent } from "react";
+import { type ComponentType, type CSSProperties, type MouseEvent, use } from "react";
+import { PAGE } from "../document/letter-document";
 import { isLetterFieldKey, letterFields } from "../document/letter-fields";
+import { SheetScaleContext } from "./letter-contexts";
 
 interface Control {
   label: string;
@@ -32,9 +34,25 @@ const CONTROLS: readonly Control[] = [
 
 const FIELD_ITEMS = letterFields.map(({ key, label }) => ({ value: key, label }));
 
+const TOOLBAR = { width: 340, height: 40 };
 /** In pixels of the sheet. */
-const TOOLBAR_HEIGHT = 42;
-const TOOLBAR_DISTANCE = 12;
+const DISTANCE = 12;
+const EDGE = 8;
+
+/**
+ * Where the toolbar stands on the sheet. It keeps the window's own size, however small the sheet is drawn, for as long as
+ * it fits beside the edges.
+ */
+function placeToolbar(text: HTMLElement, scale: number) {
+  const zoom = Math.min(1 / scale, (PAGE.width - 2 * EDGE) / TOOLBAR.width);
+  const { left, top } = text.getBoundingClientRect();
+  const height = TOOLBAR.height * zoom;
+  const latest = PAGE.width - EDGE - TOOLBAR.width * zoom - left;
+  // Above the first text of a narrow margin it comes closer, since the sheet's frame ends there, and else stands below.
+  const side = top > height ? "bottom" : "top";
+  const distance = side === "bottom" ? Math.min(DISTANCE, top - height) : DISTANCE;
+  return { zoom, left: Math.min(-6, latest) / zoom, [side]: `calc(100% + ${distance / zoom}px)` };
+}
 
 /** The text keeps the focus, and its selection. */
 const keepFocus = (event: MouseEvent) => event.preventDefault();
@@ -52,9 +70,8 @@ export function TextToolbar({ editor, container, onFinish }: TextToolbarProps) {
     editor,
     selector: ({ editor: current }) => CONTROLS.map((each) => !!each.active && current.isActive(each.active)),
   });
-  const portalProps = { container };
-  // Above the first text of a narrow margin it comes closer: the sheet's frame ends there.
-  const distance = Math.min(TOOLBAR_DISTANCE, container.getBoundingClientRect().top - TOOLBAR_HEIGHT);
+  const place = placeToolbar(container, use(SheetScaleContext));
+  const portalProps = { container, style: { "--letter-zoom": place.zoom } as CSSProperties };
 
   const insertField = (key: string | null) => {
     if (!key || !isLetterFieldKey(key)) return;
@@ -66,13 +83,7 @@ export function TextToolbar({ editor, container, onFinish }: TextToolbarProps) {
   };
 
   return (
-    <div
-      role="toolbar"
-      aria-label="Text formatting"
-      contentEditable={false}
-      className="letter-toolbar"
-      style={{ bottom: `calc(100% + ${distance}px)` }}
-    >
+    <div role="toolbar" aria-label="Text formatting" contentEditable={false} className="letter-toolbar" style={place}>
       {CONTROLS.map(({ label, Icon, active: mark, run }, index) => (
         <Tip key={label}>
           <TipTrigger
