@@ -13,7 +13,7 @@ interface CallListButtonProps extends Pick<CallDetails, "name" | "status" | "orb
 export function CallListButton({ name, status, orbState, contactId, level, connectedAt }: CallListButtonProps) {
   return (
     <>
-      <CallOrb {...{ name, contactId, status, level }} state={orbState} />
+      <CallOrb {...{ name, contactId, status, level }} state={orbState} tipSide="left" />
       <span className="max-w-36 truncate">{name}</span>
       {connectedAt !== undefined && <CallDuration startedAt={connectedAt} />}
     </>

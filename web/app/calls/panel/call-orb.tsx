@@ -12,10 +12,12 @@ interface CallOrbProps {
   status: string;
   /** The other party's loudness; without it the ring breathes by itself. */
   level?: LiveValue | undefined;
+  /** Where the status shows: the call's panel opens above the bar. */
+  tipSide?: "top" | "left";
 }
 
 /** Somebody on the telephone: initials inside a ring that shows how the call stands. */
-export function CallOrb({ name, contactId, state, status, level }: CallOrbProps) {
+export function CallOrb({ name, contactId, state, status, level, tipSide }: CallOrbProps) {
   return (
     <Tooltip>
       <TooltipTrigger
@@ -27,7 +29,7 @@ export function CallOrb({ name, contactId, state, status, level }: CallOrbProps)
           <CallerAvatar id={contactId} name={name} />
         </span>
       </TooltipTrigger>
-      <TooltipContent>{status}</TooltipContent>
+      <TooltipContent side={tipSide}>{status}</TooltipContent>
     </Tooltip>
   );
 }
