@@ -2,7 +2,16 @@ import { splitTitle, title } from "@velto/utils/title";
 import { shownDollars } from "./dollars";
 
 /** Stored as one word, as in "SecondHome". */
-const CODES = new Set(["type", "propertyType", "usageType"]);
+const codeText = (value: string) => title(splitTitle(value));
+
+/** How people write what is stored in another form. */
+const TEXTS: Record<string, (value: string) => string> = {
+  type: codeText,
+  propertyType: codeText,
+  usageType: codeText,
+  county: (value) => title(value.toLowerCase()),
+  state: (value) => value.toUpperCase(),
+};
 
 /** How the log tells what an edit made of a record. `amounts` are the fields in dollars. */
 export function fieldChanges<Row extends object>(
@@ -13,7 +22,7 @@ export function fieldChanges<Row extends object>(
 ) {
   const shown = (field: keyof Row, value: unknown) => {
     if (typeof value === "number" && amounts.includes(field)) return shownDollars(value);
-    return typeof value === "string" && CODES.has(field as string) ? title(splitTitle(value)) : value;
+    return typeof value === "string" ? (TEXTS[field as string]?.(value) ?? value) : value;
   };
   const fields = Object.keys(edit).filter((field) => edit[field as keyof Row] !== undefined) as (keyof Row & string)[];
   return fields.map((field) => ({
