@@ -1,3 +1,4 @@
+import { roundToCent } from "@velto/utils/money";
 import { literals } from "convex-helpers/validators";
 import { type Infer, v } from "convex/values";
 import { fail } from "./lib/errors";
@@ -30,6 +31,39 @@ const vEdit = v.union(
   incomeTables.loanIncomeCalculations.validator.pick("quickCheckAmounts"),
 );
 
+type Edit = { draft?: Infer<typeof vIncomeDraft> };
+type EmploymentDraft = Extract<Edit["draft"], { kind: "employment" }>;
+type Pay = Partial<Record<"base" | "overtime" | "bonus" | "commission" | "tips", number>>;
+
+const sumOf = ({ base = 0, overtime = 0, bonus = 0, commission = 0, tips = 0 }: Pay) =>
+  base + overtime + bonus + commission + tips;
+
+/**
+ * A gross holds all kinds of pay, and two members may enter two kinds at once. So they are merged beside what they leave
+ * of the gross, which for the present year is the base pay.
+ */
+function withRest<Row extends object>(row: Row): Row {
+  const { draft }: Edit = row;
+  if (draft?.kind !== "employment") return row;
+  const { ytd, priorYears } = draft;
+  const { gross, ...pay } = ytd;
+  const rest = { ...pay, base: roundToCent(gross - sumOf(pay)) };
+  const years = priorYears.map((year) => ({ ...year, gross: roundToCent(year.gross - sumOf(year.breakdown ?? {})) }));
+  return { ...row, draft: { ...draft, ytd: rest, priorYears: years } };
+}
+
+function withGross<Row extends object>(row: Row): Row {
+  const { draft }: Edit = row;
+  if (draft?.kind !== "employment") return row;
+  const { base, ...pay }: Pay = draft.ytd;
+  const years = draft.priorYears.map((year) => ({
+    ...year,
+    gross: roundToCent(year.gross + sumOf(year.breakdown ?? {})),
+  }));
+  const ytd = { ...pay, gross: roundToCent(sumOf({ ...pay, base })) } as EmploymentDraft["ytd"];
+  return { ...row, draft: { ...draft, ytd, priorYears: years } };
+}
+
 const yearOf = ({ year }: { year: number }) => year;
 
 /** Sent with each keystroke in a calculator. */
@@ -46,12 +80,13 @@ export const update = memberMutation({
     if ("quickCheckAmounts" in edit) checkNumbers(edit.quickCheckAmounts, 0);
     if ("draft" in edit) checkDraft(edit.draft);
     const { calculation } = await calculationOf(ctx, loan, employment);
-    const merged = mergeChange(calculation, edit, seen, {
+    const merged = mergeChange(withRest(calculation), withRest(edit), seen, {
+      asStored: withRest,
       of: recordName(loan, employment.employerName),
       parts: ["draft", "draft.ytd", "draft.priorYears.breakdown", "quickCheckAmounts"],
       entries: { "draft.priorYears": yearOf, "draft.taxYears": yearOf },
     });
-    await ctx.db.patch(calculation._id, { ...merged, updatedAt: Date.now() });
+    await ctx.db.patch(calculation._id, { ...withGross(merged), updatedAt: Date.now() });
     await renewIncomes(ctx, loan, employment);
     await recordActivity(ctx, {
       loan,
