@@ -16,7 +16,7 @@ const PAY_PERIODS_PER_YEAR: Record<SalaryAndHourlyInput["payFrequency"], number>
 
 export function calculateSalaryAndHourly(input: SalaryAndHourlyInput): IncomeCalcResult {
   const { yearToDate, program } = input;
-  const monthsElapsed = monthsElapsedInYear(input.payPeriodEndDate);
+  const monthsElapsed = input.monthsElapsed || monthsElapsedInYear(input.payPeriodEndDate);
   const annualBase = input.payRate * PAY_PERIODS_PER_YEAR[input.payFrequency];
   const base = baseIncome(input, annualBase, monthsElapsed);
 

@@ -17,6 +17,8 @@ export interface SalaryAndHourlyInput {
   payRate: number;
   payFrequency: "weekly" | "biweekly" | "monthly";
   payPeriodEndDate: string;
+  /** Months of the year behind that date, where they aren't to be counted in average months. */
+  monthsElapsed?: number;
   program?: IncomeProgram | null;
   yearToDate: IncomeAmounts;
   lastYear: HistoricalIncomeInput | null;

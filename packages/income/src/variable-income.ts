@@ -110,13 +110,17 @@ function decliningIncome(
         `Qualifying ${name}: min(${money(average)}, ${money(lastYearMonthly)}) = ${money(amount)} per month.`,
       );
     }
-    case "va":
+    case "va": {
+      // Earnings may have been lower still before last year.
+      const amount = Math.min(average, ytdMonthly);
+      const source = amount < ytdMonthly ? "the historical average" : "annualized YTD earnings";
       return outcome(
-        ytdMonthly,
+        amount,
         "warning",
         "is declining. VA provides no mechanical decline formula; the annualized YTD amount is preliminary and requires stability, reliability, and continuance review.",
-        `Pre-review qualifying ${name}: ${money(ytdMonthly)} per month from annualized YTD earnings.`,
+        `Pre-review qualifying ${name}: ${money(amount)} per month from ${source}.`,
       );
+    }
     default: {
       const amount = Math.min(average, ytdMonthly);
       return outcome(

@@ -1,5 +1,6 @@
 import { runIncomeCalc } from "@velto/income/income-calc";
 import { calculateQualifyingIncome } from "@velto/income/qualifying/calculate-qualifying-income";
+import { getHistoryMonths, getMonthsElapsed } from "@velto/income/qualifying/income-dates";
 import { documentedYears, withCurrentYears } from "@velto/income/qualifying/income-years";
 import type { EmploymentIncomeDraft, PriorIncomeYear } from "@velto/income/qualifying/income-types";
 import type {
@@ -51,17 +52,22 @@ function historyOf(year: PriorIncomeYear | undefined): HistoricalIncomeInput | n
   return { kind: evidenceType, year: year.year, ...breakdownOf(year) };
 }
 
+/** Told with the months and the history by which the income counts: the loan's figures must be those of this page. */
 export function getEmploymentIncomePreview(
   draft: EmploymentIncomeDraft,
   program: IncomeProgram | undefined,
 ): IncomeCalcOutcome {
-  const [lastYear, twoYearsAgo] = documentedYears(draft.priorYears.toSorted((a, b) => b.year - a.year));
+  const { payPeriodEndDate, employerStartDate } = draft;
+  const isSupported = getHistoryMonths(employerStartDate, payPeriodEndDate) >= 12;
+  const priorYears = isSupported ? documentedYears(draft.priorYears.toSorted((a, b) => b.year - a.year)) : [];
+  const [lastYear, twoYearsAgo] = priorYears;
   const { overtime, bonus, commission, tips } = draft.ytd;
   return runIncomeCalc({
     _tag: "SalaryAndHourlyInput",
     kind: "salary_and_hourly",
     ...normalizePayRate(draft),
-    payPeriodEndDate: draft.payPeriodEndDate,
+    payPeriodEndDate,
+    monthsElapsed: getMonthsElapsed(payPeriodEndDate),
     yearToDate: { base: baseOf(draft.ytd), overtime, bonus, commission, tips },
     lastYear: historyOf(lastYear),
     twoYearsAgo: historyOf(twoYearsAgo),
