@@ -11,6 +11,7 @@ import {
   useMenuPopupRef,
   useMenuTransitions,
 } from "../lib/menu-transitions";
+import { keepTypedBlank } from "../lib/typed-blank";
 import { ChevronRightSmall16 } from "./icons/16px/chevron-right-small";
 import { Kbd } from "./kbd";
 import { MenuViewport } from "./menu-viewport";
@@ -94,7 +95,7 @@ export function MenuPopup({
       data-submenu-switch={state?.submenu && state.from ? "" : undefined}
       data-submenu-instant={state?.instant ? "" : undefined}
       className={cn(menuPopupClassName, className)}
-      {...props}
+      {...mergeProps<typeof MenuPrimitive.Popup>({ onKeyDownCapture: keepTypedBlank }, props)}
     >
       {wrapped ? <MenuViewport>{children}</MenuViewport> : children}
     </MenuPrimitive.Popup>

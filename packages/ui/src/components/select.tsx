@@ -17,6 +17,7 @@ import { dressPart, type Styled } from "../lib/create-part";
 import { returnToTrigger } from "../lib/return-to-trigger";
 import { isOfDoubleClick, keepFromDoubleClick } from "../lib/stray-press";
 import { SelectTyping, SelectTypingContext } from "../lib/select-typing";
+import { keepTypedBlank } from "../lib/typed-blank";
 import { ChevronUpDown } from "./icons/16px/chevron-up-down";
 
 export type SelectProps<Value, Multiple extends boolean | undefined = false> = SelectPrimitive.Root.Props<
@@ -148,7 +149,10 @@ export function SelectPopup({
 }: SelectPopupProps) {
   const typing = use(SelectTypingContext);
   const marks = {
-    onKeyDownCapture: (event: KeyboardEvent) => typing.press(event),
+    onKeyDownCapture: (event: KeyboardEvent) => {
+      keepTypedBlank(event);
+      typing.press(event);
+    },
     onFocus: ({ target }: FocusEvent) => typing.find(target),
     onPointerMove: () => typing.point(),
   };

@@ -6,7 +6,7 @@ import { ItemGroup } from "@velto/ui/components/item";
 import { Listbox, ListboxOption } from "@velto/ui/components/listbox";
 import { toastManager } from "@velto/ui/components/toast";
 import { firstClick } from "@velto/ui/lib/first-click";
-import { useState, useTransition } from "react";
+import { useDeferredValue, useState, useTransition } from "react";
 import { authClient } from "@/lib/auth/auth-client";
 import { useFastQuery } from "@/lib/data/queries";
 import { plainRole } from "@/lib/rights/use-rights";
@@ -18,7 +18,8 @@ export function SettingsPeoplePageClient() {
   const members = useFastQuery(api.organizationMemberships.list);
   const [search, setSearch] = useState("");
   const [hidden, setHidden] = useState<ReadonlySet<string>>(new Set());
-  const text = search.trim().toLowerCase();
+  // Hundreds of rows follow the typed letters, not the other way round.
+  const text = useDeferredValue(search).trim().toLowerCase();
   const listed = members.filter((member) => {
     if (member.isRemoved || hidden.has(member._id)) return false;
     return `${getDisplayName(member)} ${member.user.email} ${member.role}`.toLowerCase().includes(text);

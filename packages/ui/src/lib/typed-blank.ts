@@ -1,0 +1,19 @@
+import type { KeyboardEvent } from "react";
+
+/** Letters that follow each other within this time are a word. */
+const PAUSE = 500;
+
+let last = -Infinity;
+
+/**
+ * For keys in menus and lists, before they reach an entry. A blank right after a letter belongs to a typed name, also where
+ * no entry is called so: it must not run the one that happens to be highlighted.
+ */
+export function keepTypedBlank(event: KeyboardEvent): void {
+  const { key, target, timeStamp } = event;
+  if (key === "Shift" || !(target instanceof Element) || !target.matches("[role^=menuitem], [role=option]")) return;
+  const isOfWord = timeStamp - last < PAUSE;
+  if (key === " " && isOfWord) event.preventDefault();
+  const isLetter = key.length === 1 && !event.ctrlKey && !event.metaKey && !event.altKey;
+  last = isLetter && (key !== " " || isOfWord) ? timeStamp : -Infinity;
+}
