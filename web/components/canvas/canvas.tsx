@@ -1,4 +1,13 @@
-import { Background, type Edge, type Node, ReactFlow, type ReactFlowProps, ReactFlowProvider } from "@xyflow/react";
+import {
+  Background,
+  type CoordinateExtent,
+  type Edge,
+  getNodesBounds,
+  type Node,
+  ReactFlow,
+  type ReactFlowProps,
+  ReactFlowProvider,
+} from "@xyflow/react";
 import { type FocusEvent, type MouseEvent, useRef } from "react";
 import "./canvas.css";
 import { FIT, useCanvasView } from "./use-canvas-view";
@@ -11,6 +20,17 @@ export type CanvasProps<NodeType extends Node, EdgeType extends Edge> = ReactFlo
   isMovable: boolean;
 };
 
+/** Around the boxes. Beyond it the wheel would take them all out of sight. */
+const ROOM = 100;
+
+function reachOf(nodes: Node[]): CoordinateExtent {
+  const { x, y, width, height } = getNodesBounds(nodes);
+  return [
+    [x - ROOM, y - ROOM],
+    [x + width + ROOM, y + height + ROOM],
+  ];
+}
+
 /**
  * Draws boxes and their connections on a plane that is moved and zoomed. Nothing on it is moved, chosen or connected by
  * hand; what a box offers is its own. Controls on it have the classes `nodrag nopan`.
@@ -18,6 +38,7 @@ export type CanvasProps<NodeType extends Node, EdgeType extends Edge> = ReactFlo
 export function Canvas<NodeType extends Node = Node, EdgeType extends Edge = Edge>({
   isMovable,
   children,
+  nodes = [],
   ...props
 }: CanvasProps<NodeType, EdgeType>) {
   const { reveal } = useCanvasView();
@@ -33,6 +54,8 @@ export function Canvas<NodeType extends Node = Node, EdgeType extends Edge = Edg
   };
   return (
     <ReactFlow<NodeType, EdgeType>
+      nodes={nodes}
+      translateExtent={reachOf(nodes)}
       fitView
       fitViewOptions={FIT}
       minZoom={0.25}

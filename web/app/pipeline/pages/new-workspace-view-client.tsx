@@ -92,11 +92,7 @@ export function NewWorkspaceViewClient({ nowTimestamp }: { nowTimestamp?: number
   return (
     <table.AppTable>
       <div className="shrink-0 border-b">
-        <form
-          noValidate
-          onSubmit={submit}
-          className="grid grid-cols-[auto_minmax(0,1fr)_auto] gap-x-2 gap-y-3 px-5 py-4"
-        >
+        <form noValidate onSubmit={submit} className="flex flex-wrap gap-x-2 gap-y-3 px-5 py-4">
           <ViewIconPicker value={icon} onChange={(next) => change({ icon: next })} />
           <Input
             // Who comes here wants to name what the list shows already.
@@ -108,8 +104,9 @@ export function NewWorkspaceViewClient({ nowTimestamp }: { nowTimestamp?: number
             maxLength={LONGEST.viewName}
             value={name}
             onValueChange={(next) => change({ name: next })}
+            className="min-w-48 flex-1"
           />
-          <div className="flex items-center gap-2">
+          <div className="flex flex-wrap items-center gap-2">
             <SaveToSelect
               {...{ isAdmin, teams }}
               value={saveTo}
@@ -131,10 +128,10 @@ export function NewWorkspaceViewClient({ nowTimestamp }: { nowTimestamp?: number
             placeholder="Describe this view…"
             value={description}
             onChange={({ target }) => change({ description: target.value })}
-            className="col-span-3 [&_textarea]:min-h-8"
+            className="basis-full [&_textarea]:min-h-8"
           />
           {error && (
-            <p role="alert" className="text-destructive-foreground col-span-3 text-xs">
+            <p role="alert" className="text-destructive-foreground basis-full text-xs">
               {error}
             </p>
           )}
