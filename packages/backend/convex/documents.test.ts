@@ -115,6 +115,10 @@ test("a document that fails is read again, and one with a gap waits for the loan
   const ofOfficer = await entries(company.as("Caleb"));
   expect(ofOfficer.filter((entry) => entry.needsMyReview).map(({ title }) => title)).toEqual(["Bank Statement"]);
   expect((await entries()).some((entry) => entry.needsMyReview)).toBe(false);
+  const notices = { paginationOpts: { cursor: null, numItems: 9 } };
+  expect((await company.as("Caleb").query(api.notificationEvents.list, notices)).page).toMatchObject([
+    { payload: { kind: "reviewAssigned", conditionTitle: "Bank Statement" } },
+  ]);
   await nora.mutation(api.loans.reassign, { loanIds: [file.loan._id], toMembershipId: company.members.Pia! });
   const reviewed = (await entries(company.as("Pia"))).filter((entry) => entry.needsMyReview);
   expect(reviewed.map(({ title }) => title)).toEqual(["Bank Statement"]);
