@@ -28,6 +28,10 @@ test("a property's address, class and costs keep the rest of the loan right", as
   await change({ propertyType: "multiUnit" });
   expect((await stored()).home).toMatchObject({ county: "RICHMOND CITY", classification: { unitCount: 2 } });
 
+  await change({ county: "HENRICO COUNTY", state: "va" });
+  await change({ streetAddress: "43 Ninth Street" });
+  expect((await stored()).home).toMatchObject({ streetAddress: "43 Ninth Street", county: "HENRICO COUNTY" });
+
   const installment = { id: "1", amountCents: 50000 };
   await nora.mutation(api.loanEscrow.update, { loanId, update: { taxInstallment: installment } });
   expect((await stored()).home?.annualPropertyTaxes).toBe(500);

@@ -55,7 +55,7 @@ export async function changeProperty(
   const given = present(facts);
   const hasMoved = changesAddress(property, given);
   const { _id, _creationTime, ...next } = propertyUpdate(property, stored(given) as Partial<Doc<"loanProperties">>);
-  if (hasMoved && !next.county) next.county = countyOf(next);
+  if (hasMoved && !next.county) next.county = isInSamePlace(property, next) ? property.county : countyOf(next);
   if (edit.propertyType) next.classification = classificationFor(edit.propertyType, property.classification);
   await ctx.db.replace(property._id, { ...next, updatedAt: Date.now() });
 
@@ -70,6 +70,11 @@ export async function changeProperty(
   if (annualPropertyTaxes === undefined && annualHoi === undefined) return;
   await saveHousingCosts(ctx, loan, costsOfProperty({ annualPropertyTaxes, annualHoi }));
 }
+
+/** Another house or a corrected street in the same town and ZIP code is in the same county. */
+const isInSamePlace = (before: Place, after: Place) =>
+  Boolean(after.city) && (["city", "state", "zip"] as const).every((field) => before[field] === after[field]);
+type Place = Pick<Doc<"loanProperties">, "city" | "state" | "zip">;
 
 /** Only independent cities tell their county by name; a town may be called like a county somewhere else in its state. */
 function countyOf({ state, city }: { state: string; city: string }): string | undefined {
