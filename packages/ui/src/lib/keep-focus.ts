@@ -4,16 +4,21 @@ let waiting: Element | undefined;
 
 const forget = () => (waiting = undefined);
 
-new MutationObserver((changes) => {
-  for (const { target } of changes) {
-    if (!(target instanceof HTMLElement)) continue;
-    const isOff = target.matches(":disabled");
-    if (isOff && target === document.activeElement) waiting = target;
-    if (!isOff && target === waiting) target.focus({ preventScroll: true });
-  }
-}).observe(document, { subtree: true, attributeFilter: ["disabled"] });
-window.addEventListener("focusin", forget);
-window.addEventListener("pointerdown", forget, { capture: true });
+function watch(): void {
+  new MutationObserver((changes) => {
+    for (const { target } of changes) {
+      if (!(target instanceof HTMLElement)) continue;
+      const isOff = target.matches(":disabled");
+      if (isOff && target === document.activeElement) waiting = target;
+      if (!isOff && target === waiting) target.focus({ preventScroll: true });
+    }
+  }).observe(document, { subtree: true, attributeFilter: ["disabled"] });
+  window.addEventListener("focusin", forget);
+  window.addEventListener("pointerdown", forget, { capture: true });
+}
+
+// Rules that stand beside components are run without a page, too.
+if (typeof document !== "undefined") watch();
 
 /** Gives a control the focus, now or as soon as it works. */
 export function focusOnceReady(control: HTMLElement): void {
