@@ -49,14 +49,17 @@ test("the last words alone are asked about, and a late answer to earlier ones is
   const answers: ((response: ReturnType<typeof answer>) => void)[] = [];
   const ask = vi.spyOn(desktop, "apiRequest").mockImplementation(() => new Promise((resolve) => answers.push(resolve)));
   await render(<MarginRuleForm onSave={async () => true} />);
-  await description().fill("add a point when size is big 5");
-  await description().fill("add a point when size is bigger than 5");
-  await vi.waitFor(() => expect(ask).toHaveBeenCalledTimes(1));
+  await description().fill("add a point when size is bigger than ");
+  // Within one moment, however slow the machine is.
+  for (const letter of "15") document.execCommand("insertText", false, letter);
+  await vi.waitFor(() => expect(ask.mock.lastCall?.[0].path).toContain("15"));
+  const asked = ask.mock.calls.length;
+  expect(ask.mock.calls.map(([{ path }]) => path).filter((path) => path.endsWith("1"))).toEqual([]);
   expect(document.querySelectorAll("[data-evaluating]").length).toBeGreaterThan(0);
   await description().fill("add a point when worth is bigger than 5");
-  await vi.waitFor(() => expect(ask).toHaveBeenCalledTimes(2));
-  answers[1]!(answer("property.estimatedValue"));
-  answers[0]!(answer("loan.amount"));
+  await vi.waitFor(() => expect(ask).toHaveBeenCalledTimes(asked + 1));
+  answers[asked]!(answer("property.estimatedValue"));
+  answers[asked - 1]!(answer("loan.amount"));
   await expect.element(page.getByRole("combobox", { name: /Condition Field/ })).toHaveTextContent("Estimated Property");
   expect(document.querySelectorAll("[data-evaluating]")).toHaveLength(0);
 });
