@@ -61,6 +61,7 @@ test("a refused reply stays and is sent again as the same one, an edited one as 
   await userEvent.fill(field, "Hello Ada");
   await send.click();
   await expect.element(field).toHaveValue("");
+  await expect.element(field).toHaveFocus();
   const [first, second, third] = sent;
   expect(sent).toMatchObject([{ text: "Hello" }, { text: "Hello" }, { text: "Hello Ada" }]);
   expect(second!.requestId).toBe(first!.requestId);

@@ -5,7 +5,7 @@ import { PaperPlaneTopRight16 } from "@velto/ui/components/icons/16px/paper-plan
 import { Textarea } from "@velto/ui/components/textarea";
 import { useSendingKeys } from "@velto/ui/lib/send-key";
 import { useMutation } from "convex/react";
-import { type FormEvent, useRef, useState } from "react";
+import { type FormEvent, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { optimistic } from "@/lib/data/optimistic";
 import { showReply, type Task, type TaskMessage } from "../data/task-cache";
 import { MEDIUM_LABELS } from "./medium-labels";
@@ -31,6 +31,21 @@ export function TaskReplyComposer({ task, medium, text, onTextChange }: TaskRepl
   // A letter has paragraphs.
   const send = useSendingKeys(medium === "email" ? "mod+enter" : undefined);
 
+  const field = useRef<HTMLTextAreaElement>(null);
+  // Who presses a task types the answer next; who comes by arrow keys goes on through the list.
+  useLayoutEffect(() => {
+    if (document.activeElement?.matches("main [aria-current=page]:not(:focus-visible)")) field.current?.focus();
+  }, [task._id]);
+  // A disabled field loses the focus, and the next text would go nowhere.
+  useEffect(() => {
+    if (!isSending) return;
+    return () => {
+      requestAnimationFrame(() => {
+        if (document.activeElement?.matches("body, :disabled")) field.current?.focus();
+      });
+    };
+  }, [isSending]);
+
   const submit = async (event: FormEvent) => {
     event.preventDefault();
     if (!trimmed || isSending) return;
@@ -50,6 +65,7 @@ export function TaskReplyComposer({ task, medium, text, onTextChange }: TaskRepl
   return (
     <form className="flex flex-col gap-3" onSubmit={(event) => void submit(event)}>
       <Textarea
+        ref={field}
         aria-label={`${label} Reply`}
         placeholder="Write a reply…"
         maxLength={LONGEST[medium === "sms" ? "smsText" : "mailReply"]}
