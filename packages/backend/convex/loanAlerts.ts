@@ -12,6 +12,7 @@ import { loanByKey } from "./lib/loan/loanAccess";
 import { activeScenarioOf } from "./lib/loan/scenarioAccess";
 import { closingCosts } from "./lib/pricing/closingCosts";
 import { type CreditModels, creditModelsOf } from "./lib/pricing/creditModels";
+import { homeKey } from "./lib/underwriting/submission";
 import { reportsOf } from "./lib/pricing/creditScores";
 import type { SourceOfScenario } from "./lib/pricing/scenarioSource";
 
@@ -71,7 +72,7 @@ export const get = memberQuery({
     return {
       loanId: loan._id,
       scenarioId: scenario?._id ?? null,
-      hasPiw: finding !== null && hasCollateralRelief(finding, figures.facts),
+      hasPiw: finding !== null && hasCollateralRelief(finding, figures.facts, homeKey(property)),
       creditModels,
       failures,
     };
@@ -122,13 +123,15 @@ const latestFinding = ({ db }: QueryCtx, loanId: Id<"newLoans">): Promise<Doc<"a
     .filter((q) => q.eq(q.field("status"), "success"))
     .first();
 
-/** An agency does without an appraisal for the amount and the value that it was told: others need a new submission. */
+/** An agency does without an appraisal for the home, amount and value that it was told: others need a new submission. */
 function hasCollateralRelief(
   { collateralRelief, qualification = {} }: Doc<"ausFindings">,
   { loanAmount, ltvPercent }: PricingInputs,
+  home: string | undefined,
 ): boolean {
   return (
     collateralRelief === "Eligible" &&
+    (qualification.home === undefined || qualification.home === home) &&
     qualification.totalLoanAmount === loanAmount &&
     ltvPercent !== undefined &&
     qualification.loanToValueRatio === investorRatio(ltvPercent)

@@ -382,6 +382,13 @@ test("a run that needs new credit asks for permission, orders it once and then g
   };
   expect(await doesWithoutAppraisal(300_000_00)).toBe(true);
   expect(await doesWithoutAppraisal(360_000_00)).toBe(false);
+  const { subjectProperty } = (await loan.nora.query(api.loans.workspace, { loanKey: loan.route.loanKey })).loan;
+  const move = (streetAddress: string) =>
+    loan.nora.mutation(api.loanProperties.update, { id: subjectProperty!._id, update: { streetAddress } });
+  await move(` ${subjectProperty!.streetAddress.toUpperCase()} `);
+  expect(await doesWithoutAppraisal(300_000_00)).toBe(true);
+  await move("9 Elsewhere Road");
+  expect(await doesWithoutAppraisal(300_000_00)).toBe(false);
 });
 
 test("findings count verified money, and ask each borrower for the papers of their own income", async () => {

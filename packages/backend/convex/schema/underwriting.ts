@@ -75,6 +75,8 @@ export const underwritingTables = {
         totalRequiredFunds: v.optional(v.number()),
         totalVerifiedReserves: v.optional(v.number()),
         totalRequiredReserves: v.optional(v.number()),
+        /** Of the home that was judged, as `homeKey` writes it. */
+        home: v.optional(v.string()),
       }),
     ),
     messages: v.array(

@@ -38,10 +38,11 @@ export function TaskReplyComposer({ task, medium, text, onTextChange }: TaskRepl
   }, [task._id]);
   // A disabled field loses the focus, and the next text would go nowhere.
   useEffect(() => {
+    const element = field.current;
     if (!isSending) return;
     return () => {
       requestAnimationFrame(() => {
-        if (document.activeElement?.matches("body, :disabled")) field.current?.focus();
+        if (document.activeElement?.matches("body, :disabled")) element?.focus();
       });
     };
   }, [isSending]);

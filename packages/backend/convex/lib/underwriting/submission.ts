@@ -10,6 +10,17 @@ import { scenarioSource } from "../pricing/scenarioSource";
 import { borrowersOf } from "./creditOrders";
 import { findingsOf } from "./runOptions";
 
+/** An address by which a home is known again, however it is written. */
+export const homeKey = (home: Doc<"loanProperties"> | null): string | undefined =>
+  home
+    ? [home.streetAddress, home.unitNumber, home.city, home.state]
+        .join(" ")
+        .toLowerCase()
+        .split(/[^a-z0-9]+/)
+        .filter(Boolean)
+        .join(" ")
+    : undefined;
+
 export type Submission = Omit<UnderwritingOrder, "login">;
 
 /** What the agency judges, from the same source as every other figure of the scenario. */
@@ -20,7 +31,8 @@ export async function submissionOf(
   const [loan, scenario] = await Promise.all([ctx.db.get(finding.loanId), ctx.db.get(finding.scenarioId)]);
   const connection = await underwritingConnection(ctx, finding.orgId, finding.provider);
   if (!loan || !scenario || !connection) return null;
-  const [source, costs, earlier, borrowers, jobs, incomes, assets] = await Promise.all([
+  const [home, source, costs, earlier, borrowers, jobs, incomes, assets] = await Promise.all([
+    loan.subjectPropertyId ? ctx.db.get(loan.subjectPropertyId) : null,
     scenarioSource(ctx, loan, scenario),
     closingCosts(ctx, loan, scenario),
     findingsOf(ctx, loan._id),
@@ -91,6 +103,7 @@ export async function submissionOf(
     totalVerifiedAssets: verifiedCents / 100,
     totalRequiredFunds: centsToDollars(requiredCents),
     totalVerifiedReserves: requiredCents === undefined ? undefined : Math.max(0, verifiedCents - requiredCents) / 100,
+    home: homeKey(home),
   };
   return { submission, qualification, connection };
 }
