@@ -72,13 +72,11 @@ function MeetingsInspector({ list, preloadedId }: MeetingsInspectorProps) {
       </Empty>
     );
   }
-  if (selectedId === preloadedId) return <PreloadedMeeting key={selectedId} meetingId={selectedId} />;
+  // First of all: whoever presses something here chooses the meeting by that, and it must stay the same element.
   const listed = rows.find(({ _id }) => _id === selectedId);
-  return listed ? (
-    <MeetingDetails key={selectedId} meeting={listed} />
-  ) : (
-    <SelectedMeeting key={selectedId} meetingId={selectedId} />
-  );
+  if (listed) return <MeetingDetails key={selectedId} meeting={listed} />;
+  const Unlisted = selectedId === preloadedId ? PreloadedMeeting : SelectedMeeting;
+  return <Unlisted key={selectedId} meetingId={selectedId} />;
 }
 
 function PreloadedMeeting({ meetingId }: { meetingId: string }) {
