@@ -156,6 +156,27 @@ test("a large table is read while others are served, and whoever needs it gets a
   await live.close();
 });
 
+test("a client that comes back is told nothing before all that it knew", async () => {
+  await client.mutation(api.addMany!, { count: 5000 });
+  await deployment.close();
+  await start();
+  const page = new WebSocket(`${deployment.url.replace("http", "ws")}/api/1.48.0/sync`);
+  await once(page, "open");
+  const add = (name: string, queryId: number) => ({ type: "Add", queryId, udfPath: `items:${name}`, args: [{}] });
+  for (const message of [
+    { type: "Connect", sessionId: "a", connectionCount: 1 },
+    { type: "Authenticate", tokenType: "None", baseVersion: 0 },
+    { type: "ModifyQuerySet", baseVersion: 0, newVersion: 1, modifications: [add("notes", 0), add("count", 1)] },
+  ])
+    page.send(JSON.stringify(message));
+  const [first] = (await once(page, "message")) as [Buffer];
+  expect(JSON.parse(first.toString())).toMatchObject({
+    endVersion: { querySet: 1, identity: 1 },
+    modifications: [{ queryId: 0 }, { queryId: 1, type: "QueryUpdated" }],
+  });
+  page.terminate();
+});
+
 test("an index that is built while rows change lacks none and keeps none too many", async () => {
   await client.mutation(api.addMany!, { count: 10_000 });
   const writers = Array.from({ length: 4 }, () => new ConvexHttpClient(deployment.url));

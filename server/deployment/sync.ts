@@ -31,7 +31,7 @@ interface Version {
 }
 
 type ClientMessage =
-  | { type: "Connect"; sessionId: string }
+  | { type: "Connect"; sessionId: string; connectionCount?: number }
   | {
       type: "Authenticate";
       tokenType: "User" | "Admin" | "None";
@@ -59,6 +59,13 @@ export class Connection {
   private sessionId: string | null = null;
   private work: Promise<unknown> = Promise.resolve();
   private waiting = 0;
+  /**
+   * Until a client that has come back knows its queries again. It drops all it had with the first transition, so that one
+   * must bring everything: what somebody types while results are missing would be taken for an edit of older ones.
+   */
+  private isReturning = false;
+  /** What the first transition tells besides. */
+  private untold: Partial<Version> = {};
   private isPlanned = false;
   private nextUpdate = 0;
   /** When the client last heard that its token ran out; nothing is done until it comes with a new one. */
@@ -108,6 +115,7 @@ export class Connection {
     switch (message.type) {
       case "Connect":
         this.sessionId = message.sessionId;
+        this.isReturning = (message.connectionCount ?? 0) > 0;
         return;
       case "ModifyQuerySet":
         return this.modifyQueries(message.newVersion, message.modifications);
@@ -138,7 +146,9 @@ export class Connection {
     }
     // Clients bring a fresh token for the same person at every start; their results stay as they are.
     if (personOf(before) !== personOf(this.caller)) for (const query of this.queries.values()) query.reads = null;
-    await this.update({ identity: baseVersion + 1 });
+    this.untold = { ...this.untold, identity: baseVersion + 1 };
+    // Its queries follow at once.
+    if (!this.isReturning) await this.update({});
   }
 
   private async modifyQueries(querySet: number, modifications: QueryModification[]): Promise<void> {
@@ -153,6 +163,7 @@ export class Connection {
       }
     }
     await this.update({ querySet }, removed);
+    this.isReturning = false;
   }
 
   private async mutate(requestId: number, path: string, args: JSONValue): Promise<void> {
@@ -201,6 +212,7 @@ export class Connection {
   private async follow(): Promise<void> {
     await this.untilRead();
     this.isPlanned = false;
+    if (this.isReturning) return;
     const start = performance.now();
     await this.update({}).catch((error) => this.fail(error));
     const end = performance.now();
@@ -208,16 +220,18 @@ export class Connection {
   }
 
   /** Brings the whole query set to the present state of the data, and the client with it. */
-  private update(changed: Partial<Version>, removed: number[] = []): Promise<void> {
+  private update(told: Partial<Version>, removed: number[] = []): Promise<void> {
+    const modifications = removed.map((queryId) => JSON.stringify({ type: "QueryRemoved", queryId }));
     return this.runtime.exclusive(async () => {
+      const changed = { ...this.untold, ...told };
       if (this.socket.readyState !== this.socket.OPEN || (!changed.identity && this.refuseExpired())) return;
-      const modifications = removed.map((queryId) => JSON.stringify({ type: "QueryRemoved", queryId }));
       for (const [queryId, query] of this.queries) {
         if (query.reads) continue;
         const modification = await this.run(queryId, query);
         if (modification) modifications.push(modification);
       }
       const startVersion = encodeVersion(this.version);
+      this.untold = {};
       this.version = { ...this.version, ...changed, ts: this.runtime.store.timestamp };
       const head = { type: "Transition", startVersion, endVersion: encodeVersion(this.version), clientClockSkew: 0 };
       this.sendText(`${JSON.stringify(head).slice(0, -1)},"modifications":[${modifications.join()}]}`);
@@ -236,7 +250,7 @@ export class Connection {
     try {
       run = await this.runtime.runQuery({ path, args, identity, mayCallInternal: isAdmin }, query.journal);
     } catch (error) {
-      if (!(error instanceof NotLoaded)) throw error;
+      if (!(error instanceof NotLoaded) || this.isReturning) throw error;
       // The others needn't wait for it.
       error.loading.then(
         () => this.planUpdate(),
