@@ -60,7 +60,13 @@ it("hands pickers and long texts what was typed for them", async () => {
         </ComboboxTrigger>
         <ComboboxPopup>
           <ComboboxInput aria-label="Search" showTrigger={false} />
-          <ComboboxList>{(state: string) => <ComboboxItem value={state}>{state}</ComboboxItem>}</ComboboxList>
+          <ComboboxList>
+            {(state: string) => (
+              <ComboboxItem key={state} value={state}>
+                {state}
+              </ComboboxItem>
+            )}
+          </ComboboxList>
         </ComboboxPopup>
       </Combobox>
       <button>Copy</button>
