@@ -107,6 +107,30 @@ it.each([
   expect([...document.querySelectorAll("[data-slot=kbd]")].map((cap) => cap.textContent)).toEqual(caps);
 });
 
+it("finds a row by its label, not by the initials before it", async () => {
+  await render(
+    <MenuRoot>
+      <MenuTrigger>Company</MenuTrigger>
+      <MenuPortal>
+        <MenuPositioner>
+          <MenuPopup>
+            {["Osprey Hollow", "Tallowbridge"].map((name) => (
+              <MenuItem key={name}>
+                <span>{name.slice(0, 1)}X</span>
+                <MenuLabel>{name}</MenuLabel>
+              </MenuItem>
+            ))}
+          </MenuPopup>
+        </MenuPositioner>
+      </MenuPortal>
+    </MenuRoot>,
+  );
+  await page.getByText("Company").click();
+  await expect.element(page.getByRole("menuitem", { name: "Tallowbridge" })).toBeVisible();
+  await userEvent.keyboard("tallo");
+  await expect.element(page.getByRole("menuitem", { name: "Tallowbridge" })).toHaveFocus();
+});
+
 it("runs nothing by the blank in a name that it doesn't have", async () => {
   const run = vi.fn();
   await render(
