@@ -5,6 +5,7 @@ import {
   type ComponentProps,
   createContext,
   type CSSProperties,
+  type FocusEvent,
   type ReactElement,
   type Ref,
   use,
@@ -126,6 +127,14 @@ function useReturnToOpener() {
   return () => (opener instanceof HTMLElement && opener.isConnected && opener !== document.body ? opener : true);
 }
 
+/**
+ * A card whose button has gone takes the focus a frame later, when somebody may already type into the dialog above it.
+ */
+function leaveFocusAbove({ target, currentTarget, relatedTarget }: FocusEvent<HTMLElement>): void {
+  if (target !== currentTarget || !currentTarget.matches("[data-nested-dialog-open]")) return;
+  if (relatedTarget instanceof HTMLElement && !currentTarget.contains(relatedTarget)) relatedTarget.focus();
+}
+
 const CONTENT = `${CONTROLS}:not([data-slot=dialog-close])`;
 
 /**
@@ -201,7 +210,7 @@ export function DialogPopup({
         data-fullheight={fullHeight ? "true" : undefined}
         style={cardStyle}
         className={cn(className, CARD)}
-        {...mergeProps<typeof DialogPrimitive.Popup>(marks, props)}
+        {...mergeProps<typeof DialogPrimitive.Popup>({ onFocus: leaveFocusAbove }, marks, props)}
       >
         <NestedDialogDimensionsContext value={registry}>
           <DialogLayer popup={layer}>{children}</DialogLayer>
