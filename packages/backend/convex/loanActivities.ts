@@ -79,7 +79,8 @@ async function actorRow(ctx: MemberQueryCtx, { actor, loanId }: Activity) {
 type ShownValue = string | number | boolean | null | { json: string } | undefined;
 
 /** What holds no words is empty. */
-const shown = (value: unknown) => (typeof value === "object" || value === "" ? wordsOf(value) || null : value);
+const shown = (value: unknown) =>
+  typeof value === "object" || typeof value === "string" ? wordsOf(value) || null : value;
 
 /** Fields are stored under the names that functions use; people read words. */
 const changeRow = ({ path, before, after }: { path: string[]; before?: unknown; after?: unknown }) => ({

@@ -116,6 +116,9 @@ test("the log names each member for their own change of a field", async () => {
     { changes: [{ before: "Thorn", after: "Thorne" }] },
     { changes: [{ before: "Thornquist", after: "Thorn" }] },
   ]);
+  await nora.mutation(api.loanPeople.update, { personId, update: { birthDate: "1983-07-04" } });
+  const latest = await nora.query(api.loanActivities.list, { loanKey, paginationOpts: { cursor: null, numItems: 1 } });
+  expect(latest.page[0]?.event).toMatchObject({ changes: [{ path: ["Birth Date"], after: "07/04/1983" }] });
 });
 
 test("a value that is put back leaves nothing in the log", async () => {

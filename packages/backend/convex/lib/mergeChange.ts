@@ -48,7 +48,7 @@ const isSame = (one: unknown, other: unknown) => (isEmpty(one) && isEmpty(other)
 /** A value as its field shows it. */
 function shownWords(value: unknown): string {
   if (typeof value === "boolean") return value ? "yes" : "no";
-  return wordsOf(value).replace(/^(\d{4})-(\d\d)-(\d\d)$/, "$2/$3/$1");
+  return wordsOf(value);
 }
 
 /** The stored row's ids say nothing to people. */
