@@ -103,6 +103,13 @@ test.each<[string, object, object, Seen | undefined, object]>([
     },
   ],
   [
+    "but not twice the same, where the difference has no words",
+    { rate: { fixed: 7 } },
+    { rate: { adjustable: 7 } },
+    { fields: { rate: { fixed: 6 } } },
+    { code: "newer", message: "LAK-029: Rate was changed meanwhile.", fields: ["rate"] },
+  ],
+  [
     "and leaves the newer one alone",
     { email: "new@example.com", phone: "1" },
     { email: "own@example.com", phone: "2" },

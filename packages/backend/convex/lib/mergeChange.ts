@@ -89,7 +89,8 @@ const byName = (list: unknown, nameOf: (entry: never, place: number) => unknown)
 function newerSentence(field: string, stored: Fields, change: Fields, tell: Merging["tell"]): string {
   const { name, value } = told(field, stored, tell);
   const own = told(field, change, tell).value;
-  if (value === null || own === null) return `${name} was changed meanwhile.`;
+  // Another kind of rate may have the same number.
+  if (value === null || own === null || value === own) return `${name} was changed meanwhile.`;
   return `${name} was ${value ? `changed to ${value}` : "emptied"} meanwhile. You ${own ? `entered ${own}` : "emptied it"}.`;
 }
 
