@@ -4,8 +4,8 @@
  */
 export function rewriteText(input: HTMLInputElement | HTMLTextAreaElement, text: string): void {
   if (input.value === text) return;
-  // Dates can't be selected.
-  if (document.activeElement === input && input.selectionStart !== null) {
+  // Dates take no text. E-mail addresses do, though they tell no selection.
+  if (document.activeElement === input && input.type !== "date") {
     input.select();
     document.execCommand(text ? "insertText" : "delete", false, text);
   }

@@ -41,15 +41,26 @@ it("leaves the focus to whoever has gone elsewhere meanwhile", async () => {
   await expect.element(page.getByRole("textbox", { name: "Note" })).toHaveFocus();
 });
 
+function Email() {
+  const [email, setEmail] = useState("");
+  return (
+    <>
+      <input type="email" aria-label="Email" value={email} onChange={({ target }) => setEmail(target.value)} />
+      <output>{email}</output>
+    </>
+  );
+}
+
 it("hands pickers and long texts what was typed for them", async () => {
   const onKey = vi.fn();
   window.addEventListener("keydown", onKey);
   const typed = typeAhead("First name");
-  await userEvent.keyboard("Ada{Tab}mar{Tab}tex{Tab}ignored{Tab}Call her");
+  await userEvent.keyboard("Ada{Tab}ada@oak.example{Tab}mar{Tab}tex{Tab}ignored{Tab}Call her");
   onKey.mockClear();
   await render(
     <>
       <Person id="ada" />
+      <Email />
       <Listbox aria-label="Marital Status">
         <ListboxOption value="s">Separated</ListboxOption>
         <ListboxOption value="m">Married</ListboxOption>
@@ -75,6 +86,7 @@ it("hands pickers and long texts what was typed for them", async () => {
   );
   typed.into("ada");
   await expect.element(page.getByRole("textbox", { name: "Notes" })).toHaveValue("Call her");
+  await expect.element(page.getByRole("status")).toHaveTextContent("ada@oak.example");
   await expect.element(page.getByRole("combobox", { name: "Marital Status" })).toHaveTextContent("Married");
   await expect.element(page.getByRole("combobox", { name: "State" })).toHaveTextContent("Texas");
   expect(onKey.mock.calls.filter(([{ target }]) => (target as Element).textContent === "Copy")).toEqual([]);
