@@ -107,15 +107,16 @@ it.each([
   expect([...document.querySelectorAll("[data-slot=kbd]")].map((cap) => cap.textContent)).toEqual(caps);
 });
 
-it("finds a row by its label, not by the initials before it", async () => {
+/** A menu of names, each behind its initials. */
+async function openNames(names: string[], onPick?: (name: string) => void): Promise<void> {
   await render(
     <MenuRoot>
-      <MenuTrigger>Company</MenuTrigger>
+      <MenuTrigger>Choose</MenuTrigger>
       <MenuPortal>
         <MenuPositioner>
           <MenuPopup>
-            {["Osprey Hollow", "Tallowbridge"].map((name) => (
-              <MenuItem key={name}>
+            {names.map((name) => (
+              <MenuItem key={name} onClick={() => onPick?.(name)}>
                 <span>{name.slice(0, 1)}X</span>
                 <MenuLabel>{name}</MenuLabel>
               </MenuItem>
@@ -125,32 +126,19 @@ it("finds a row by its label, not by the initials before it", async () => {
       </MenuPortal>
     </MenuRoot>,
   );
-  await page.getByText("Company").click();
-  await expect.element(page.getByRole("menuitem", { name: "Tallowbridge" })).toBeVisible();
+  await page.getByText("Choose").click();
+  await expect.element(page.getByRole("menuitem", { name: names[0] })).toBeVisible();
+}
+
+it("finds a row by its label, not by the initials before it", async () => {
+  await openNames(["Osprey Hollow", "Tallowbridge"]);
   await userEvent.keyboard("tallo");
   await expect.element(page.getByRole("menuitem", { name: "Tallowbridge" })).toHaveFocus();
 });
 
 it("runs nothing by the blank in a name that it doesn't have", async () => {
   const run = vi.fn();
-  await render(
-    <MenuRoot>
-      <MenuTrigger>Reassign</MenuTrigger>
-      <MenuPortal>
-        <MenuPositioner>
-          <MenuPopup>
-            {["Marta Okafor", "Jo Li"].map((name) => (
-              <MenuItem key={name} onClick={() => run(name)}>
-                <MenuLabel>{name}</MenuLabel>
-              </MenuItem>
-            ))}
-          </MenuPopup>
-        </MenuPositioner>
-      </MenuPortal>
-    </MenuRoot>,
-  );
-  await page.getByText("Reassign").click();
-  await expect.element(page.getByRole("menuitem", { name: "Jo Li" })).toBeVisible();
+  await openNames(["Marta Okafor", "Jo Li"], run);
   await userEvent.keyboard("{ArrowDown}ada t");
   expect(run).not.toHaveBeenCalled();
   // By itself it presses.
