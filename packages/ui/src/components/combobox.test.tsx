@@ -305,7 +305,13 @@ it.each([
   );
   const trigger = page.getByRole("combobox", { name: "Person" });
   trigger.element().focus();
-  await userEvent.keyboard(keys);
+  // Letters are kept until the list is there; arrows are pressed by whoever sees it.
+  const [typed, ...arrows] = keys.split(/(?={Arrow)/);
+  await userEvent.keyboard(typed!);
+  for (const rest of arrows) {
+    await expect.poll(() => document.querySelector("[role=option][data-highlighted]")).not.toBeNull();
+    await userEvent.keyboard(rest);
+  }
   await expect.element(trigger).toHaveTextContent(chosen);
   await expect.element(page.getByRole("textbox", { name: "Next" })).toHaveFocus();
 });
