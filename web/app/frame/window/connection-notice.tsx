@@ -1,6 +1,7 @@
 import { toastManager } from "@velto/ui/components/toast";
 import { useEffect } from "react";
 import { convex } from "@/lib/data/backend-client";
+import { comeBack } from "@/lib/data/come-back";
 
 const ID = "connection";
 const LOOK_EVERY = 2000;
@@ -15,6 +16,7 @@ export function ConnectionNotice() {
     const look = () => {
       const { isWebSocketConnected, inflightActions, timeOfOldestInflightRequest } = convex.connectionState();
       const before = oldest;
+      if (!isWebSocketConnected) void comeBack();
       // Actions may take their time.
       oldest = inflightActions > 0 ? undefined : timeOfOldestInflightRequest?.getTime();
       if (!isWebSocketConnected || (oldest !== undefined && oldest === before)) {
