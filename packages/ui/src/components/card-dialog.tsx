@@ -120,11 +120,22 @@ export type DialogPopupProps = Styled<DialogPrimitive.Popup.Props> & {
 
 /**
  * The focus goes back to where it was. The primitive looks for that place when the card is already in the page, which is
- * too late for a card whose content takes the focus by itself.
+ * too late for a card whose content takes the focus by itself. The first entry of a list takes the place of the button
+ * that made it: then whatever stands there now gets the focus.
  */
 function useReturnToOpener() {
-  const [opener] = useState(() => document.activeElement);
-  return () => (opener instanceof HTMLElement && opener.isConnected && opener !== document.body ? opener : true);
+  const [places] = useState(() => {
+    const found: HTMLElement[] = [];
+    for (let place = document.activeElement; place instanceof HTMLElement; place = place.parentElement)
+      if (place !== document.body) found.push(place);
+      else break;
+    return found;
+  });
+  return () => {
+    const [opener] = places;
+    const left = places.find((place) => place.isConnected);
+    return (left === opener ? opener : left?.querySelector<HTMLElement>(CONTROLS)) ?? true;
+  };
 }
 
 /**

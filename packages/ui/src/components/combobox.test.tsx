@@ -325,6 +325,7 @@ it.each([
   await trigger.click();
   await expect.element(page.getByRole("option").first()).toBeVisible();
   await userEvent.keyboard("cole");
+  await expect.element(page.getByRole("option", { name: "Cole Whitfield" })).toHaveAttribute("data-highlighted");
   await userEvent.click(document.body, { position: { x: 10, y: 590 } });
   await expect.element(trigger).toHaveTextContent("Cole Whitfield");
 });
