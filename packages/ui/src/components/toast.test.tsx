@@ -56,8 +56,14 @@ it("lets the member take away what stays, but not what is under way", async () =
   await render(<ToastProvider />);
   toastManager.add({ type: "loading", title: "Running Findings", timeout: 0 });
   toastManager.add({ type: "error", title: "Couldn't Save", timeout: 0 });
-  await page.getByText("Couldn't Save").hover();
-  await page.getByRole("button", { name: "Close" }).click();
+  const close = page.getByRole("button", { name: "Close" });
+  // It may slide away from under the pointer while it comes.
+  const find = async () => {
+    await page.getByText("Couldn't Save").hover();
+    return close.query();
+  };
+  await expect.poll(find).not.toBeNull();
+  await close.click();
   await expect.element(page.getByText("Couldn't Save")).not.toBeInTheDocument();
   await expect.element(page.getByText("Running Findings")).toBeVisible();
 });
