@@ -133,6 +133,8 @@ function useReturnToOpener() {
   });
   return () => {
     const [opener] = places;
+    // A menu has gone as a whole, and the primitive knows what opened it.
+    if (opener?.matches("[role^=menuitem]")) return true;
     const left = places.find((place) => place.isConnected);
     return (left === opener ? opener : left?.querySelector<HTMLElement>(CONTROLS)) ?? true;
   };
