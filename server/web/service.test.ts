@@ -232,7 +232,7 @@ test("endpoints check session, right and words before they answer", async ({ onT
   ]).toEqual([200, 400, 400, 403, 503, 400]);
 });
 
-test("a new role and a removal have reached the backend before the answer", async () => {
+test("a new role and a removal hold, here and in the backend, before the answer", async () => {
   const nora = await signIn(service.origin, account("Nora"));
   const hannah = await signIn(service.origin, account("Hannah"));
   const { members } = (await nora.send<{ members: Member[] }>("/api/auth/organization/list-members")).body;
@@ -245,8 +245,11 @@ test("a new role and a removal have reached the backend before the answer", asyn
   );
   for (const role of ["member", ["manager", "processor"], "owner"])
     expect((await setRole(role)).status).toBeGreaterThan(399);
-  expect((await setRole("manager")).status).toBe(200);
-  expect(backend.rows.get(`member:${id}`)).toMatchObject({ userId, role: "manager" });
+  expect((await setRole("borrower")).status).toBe(200);
+  expect(backend.rows.get(`member:${id}`)).toMatchObject({ userId, role: "borrower" });
+  const { slug } = (await hannah.send<{ slug: string }>("/api/auth/organization/get-full-organization")).body;
+  for (const asked of ["", `?organizationSlug=${slug}`, "?filterField=userId&filterValue=nobody"])
+    expect(await hannah.send(`/api/auth/organization/list-members${asked}`)).toMatchObject({ status: 403 });
 
   expect((await nora.send("/api/auth/organization/remove-member", { memberIdOrEmail: id })).status).toBe(200);
   expect(backend.rows.get(`member:${id}`)).toBeNull();
@@ -299,6 +302,8 @@ test("switching and founding organisations keeps the session", async () => {
   expect(await active()).toMatchObject({ id: before.session.id, activeOrganizationId: other.id });
   expect((await nora.send("/api/auth/organization/set-active", { organizationId: "foreign" })).status).toBe(403);
   expect(await active()).toMatchObject({ activeOrganizationId: other.id });
+
+  expect((await nora.send("/api/auth/organization/get-full-organization")).body).not.toHaveProperty("members");
 
   const founded = await nora.send<{ id: string; members: Member[] }>("/api/auth/organization/create", {
     name: "Fernhill Lending",
