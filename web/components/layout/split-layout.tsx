@@ -18,19 +18,26 @@ export function useSplitLayout(): SplitState {
   return state;
 }
 
-/** A page with details at its side, or below it where there is no room. */
+/** A page with details at its side, or below it where there is no room; an open sidebar takes of it too. */
 export function SplitLayout({ className, ...props }: ComponentProps<typeof AppScrollable>) {
   const [open, setOpen] = useState(true);
   return (
     <SplitContext value={{ open, setOpen }}>
-      <AppScrollable viewportClassName="[container-type:size]" className={cn("lg:flex-row", className)} {...props} />
+      <AppScrollable viewportClassName="[container-type:size]" className={cn("@3xl:flex-row", className)} {...props} />
     </SplitContext>
   );
 }
 
+/** Forms in it ask it for their room: `@max-sm/column:grid-cols-1`. */
 export function SplitLayoutContent({ className, ...props }: ComponentProps<"div">) {
   return (
-    <div className={cn("mx-auto w-full max-w-prose min-w-0 px-5 py-8 lg:min-h-full lg:flex-1", className)} {...props} />
+    <div
+      className={cn(
+        "@container/column mx-auto w-full max-w-prose min-w-0 px-5 py-8 @3xl:min-h-full @3xl:flex-1",
+        className,
+      )}
+      {...props}
+    />
   );
 }
 
@@ -46,7 +53,7 @@ export function SplitLayoutPanel({ title, className, children, ...props }: Split
       open={open}
       onOpenChange={setOpen}
       className={cn(
-        "mx-auto flex w-full max-w-prose flex-col px-5 lg:sticky lg:top-0 lg:mx-0 lg:h-[calc(100cqh-3rem)] lg:w-auto lg:max-w-none lg:shrink-0",
+        "mx-auto flex w-full max-w-prose flex-col px-5 @3xl:sticky @3xl:top-0 @3xl:mx-0 @3xl:h-[100cqh] @3xl:w-auto @3xl:max-w-none @3xl:shrink-0",
         className,
       )}
       {...props}
@@ -60,8 +67,8 @@ export function SplitLayoutPanel({ title, className, children, ...props }: Split
         </Collapsible.Trigger>
       </div>
       {/* Wider than its content by the focus rings at both sides, which it would cut off. */}
-      <Collapsible.Panel className="-mx-1 min-h-0 overflow-clip lg:w-(--collapsible-panel-width) lg:flex-1 lg:transition-[width] lg:duration-150 lg:data-ending-style:w-0 lg:data-starting-style:w-0">
-        <div className="px-1 [scrollbar-width:none] lg:h-full lg:w-98 lg:overflow-y-auto lg:scroll-fade">
+      <Collapsible.Panel className="-mx-1 min-h-0 overflow-clip @3xl:w-(--collapsible-panel-width) @3xl:flex-1 @3xl:transition-[width] @3xl:duration-150 @3xl:data-ending-style:w-0 @3xl:data-starting-style:w-0">
+        <div className="px-1 [scrollbar-width:none] @3xl:h-full @3xl:w-98 @3xl:overflow-y-auto @3xl:scroll-fade">
           {children}
         </div>
       </Collapsible.Panel>

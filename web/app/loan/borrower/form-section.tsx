@@ -23,7 +23,12 @@ export const FormSection = preloadable(function FormSection({ title, action, chi
 });
 
 /** Fields side by side. */
-export const FormRow = createPart("FormRow", "div", "form-row", "grid grid-cols-2 items-start gap-4");
+export const FormRow = createPart(
+  "FormRow",
+  "div",
+  "form-row",
+  "grid grid-cols-2 items-start gap-4 @max-sm/column:grid-cols-1",
+);
 
 /** Password managers leave these fields alone. */
 export const NOT_OWN = { autoComplete: "off", "data-1p-ignore": "true" } as const;

@@ -44,7 +44,7 @@ export function IdentitySection({ person, save }: { person: FullPerson; save: Sa
   const firstName = useFirstField(person._id);
   return (
     <FormSection title="Identity">
-      <div className="grid grid-cols-[1fr_3.5rem_1fr_4.5rem] items-start gap-4">
+      <div className="grid grid-cols-[1fr_3.5rem_1fr_4.5rem] items-start gap-4 @max-sm/column:grid-cols-[1fr_4.5rem]">
         <TypedText
           ref={firstName}
           label="First Name"

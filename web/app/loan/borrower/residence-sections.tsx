@@ -48,7 +48,7 @@ function LoanPersonAddressFields({ address, onChange }: AddressFieldsProps) {
           onSave={(unitIdentifier) => onChange({ unitIdentifier })}
         />
       </FormRow>
-      <div className="grid grid-cols-[1fr_7rem_8rem] items-start gap-4">
+      <div className="grid grid-cols-[1fr_7rem_8rem] items-start gap-4 @max-sm/column:grid-cols-2 @max-sm/column:*:first:col-span-2">
         <TypedText label="City" value={address.city} onSave={(city) => onChange({ city })} />
         <Field className="w-full">
           <FieldLabel>State</FieldLabel>

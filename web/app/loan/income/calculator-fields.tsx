@@ -6,7 +6,12 @@ import { StoredDate } from "@/components/inputs/stored-fields";
 import { TypedNumber } from "@/components/inputs/typed-number";
 import { preloadable } from "@/lib/data/preloadable";
 
-export const FieldGrid = createPart("FieldGrid", "div", "field-grid", "grid grid-cols-2 items-start gap-4");
+export const FieldGrid = createPart(
+  "FieldGrid",
+  "div",
+  "field-grid",
+  "grid grid-cols-2 items-start gap-4 @max-sm/column:grid-cols-1",
+);
 
 interface ChoiceFieldProps<Value extends string> {
   label: string;

@@ -64,7 +64,7 @@ export const HourlyAndSalary = preloadable(function HourlyAndSalary({ draft, onC
         <FrameHeader>
           <FrameTitle>Current</FrameTitle>
         </FrameHeader>
-        <FramePanel className="grid grid-cols-[10rem_1fr] gap-6">
+        <FramePanel className="grid grid-cols-[10rem_1fr] gap-6 @max-sm/column:grid-cols-1">
           <div className="flex flex-col gap-4">
             <FigureField
               label="Pay rate"
@@ -152,7 +152,7 @@ const PriorYear = preloadable(function PriorYear({ year, onChange }: PriorYearPr
         {year.evidenceType === "w2" ? (
           <DollarField
             label="Gross earnings"
-            className={NARROW}
+            className="grid-cols-1 gap-y-2"
             value={year.gross}
             onValueChange={(gross) => onChange((current) => ({ ...current, gross }))}
           />

@@ -97,7 +97,7 @@ export const ControlGrid = createPart(
   "ControlGrid",
   "div",
   "control-grid",
-  "grid grid-cols-2 items-start gap-5 max-sm:grid-cols-1",
+  "grid grid-cols-2 items-start gap-5 @max-sm/column:grid-cols-1",
 );
 
 export const RegionFault = ({ children }: { children: ReactNode }) =>

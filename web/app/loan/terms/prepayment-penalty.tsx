@@ -94,7 +94,7 @@ function Period({ period, isFirst, onChange }: PeriodProps) {
     if (value !== null && value !== period[field]) onChange({ [field]: value });
   };
   return (
-    <div className="grid grid-cols-3 items-end gap-5">
+    <div className="grid grid-cols-3 items-end gap-5 @max-sm/column:grid-cols-1">
       <div className="flex flex-col gap-2">
         <Label className={cn(!isFirst && "sr-only")}>Type</Label>
         <RadioGroup
