@@ -78,7 +78,7 @@ export function CallWindow({ state, displayName, loanKey }: CallWindowProps) {
               <span className="truncate">{name}</span>
             )}
           </ItemTitle>
-          <ItemDescription className="line-clamp-1 tabular-nums">{description}</ItemDescription>
+          <ItemDescription className="line-clamp-1">{description}</ItemDescription>
         </ItemContent>
         <ItemActions className="[-webkit-app-region:no-drag]">
           {/* The window is too low for a tooltip of its own; this one may leave it. */}

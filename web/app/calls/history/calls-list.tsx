@@ -78,12 +78,12 @@ function CallRow({ call, isSelected, onSelect }: CallRowProps) {
           <span className="flex-1 truncate">{name}</span>
           <Timestamp
             date={call.startedAt ?? call._creationTime}
-            className="shrink-0 text-xs font-normal text-muted-foreground tabular-nums"
+            className="shrink-0 text-xs font-normal text-muted-foreground"
           >
             {(date) => formatMessageTimestamp(date.getTime())}
           </Timestamp>
         </ItemTitle>
-        <ItemDescription className="line-clamp-1 break-all tabular-nums">{description}</ItemDescription>
+        <ItemDescription className="line-clamp-1 break-all">{description}</ItemDescription>
       </ItemContent>
     </Item>
   );

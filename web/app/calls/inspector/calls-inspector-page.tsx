@@ -40,7 +40,7 @@ function CallsInspector() {
           <h2 className="truncate text-sm/5 font-medium" title={name}>
             {name}
           </h2>
-          <p className="truncate text-xs text-muted-foreground tabular-nums">{description}</p>
+          <p className="truncate text-xs text-muted-foreground">{description}</p>
         </div>
       </TopBar>
       <div className="flex flex-col gap-4 p-5">

@@ -74,9 +74,7 @@ function PhoneOnboardView({ result, ...ids }: WorkflowIds & { result: Onboarding
         <h1 className="text-lg font-semibold">
           {result.status === "completed" ? "Registration Submitted" : "Set Up Your Phone System"}
         </h1>
-        {phoneNumber && (
-          <p className="text-muted-foreground tabular-nums">{parseAnyPhone(phoneNumber)?.formatted ?? phoneNumber}</p>
-        )}
+        {phoneNumber && <p className="text-muted-foreground">{parseAnyPhone(phoneNumber)?.formatted ?? phoneNumber}</p>}
       </header>
       {result.canReplay && (
         <div className="flex flex-wrap items-center gap-3">

@@ -141,7 +141,7 @@ function NumberChoice({ numbers, areaCode, onAreaCodeChange, pending, send }: Nu
               className="w-full justify-between"
               onClick={() => send({ kind: "number", choice: { kind: "select", phoneNumber } })}
             >
-              <span className="tabular-nums">{parseAnyPhone(phoneNumber)?.formatted ?? phoneNumber}</span>
+              <span>{parseAnyPhone(phoneNumber)?.formatted ?? phoneNumber}</span>
               <span className="font-normal text-muted-foreground">{[locality, region].filter(Boolean).join(", ")}</span>
             </Button>
           ))}

@@ -104,7 +104,7 @@ export function ConversationDetail({
       <TopBar>
         <div className="min-w-0 flex-1">
           <h2 className="truncate text-sm font-semibold">{title}</h2>
-          {numbers !== title && <p className="truncate text-xs text-muted-foreground tabular-nums">{numbers}</p>}
+          {numbers !== title && <p className="truncate text-xs text-muted-foreground">{numbers}</p>}
         </div>
         <DetailAction
           label="Change Recipients"

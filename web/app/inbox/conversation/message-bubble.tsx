@@ -58,7 +58,7 @@ export function MessageBubble({ message, timeLabel, onReact }: MessageBubbleProp
       )}
       <span
         className={cn(
-          "pointer-events-none absolute bottom-2 hidden text-xs whitespace-nowrap text-muted-foreground tabular-nums opacity-0 transition-opacity group-hover/row:opacity-100 @md:block",
+          "pointer-events-none absolute bottom-2 hidden text-xs whitespace-nowrap text-muted-foreground opacity-0 transition-opacity group-hover/row:opacity-100 @md:block",
           isFromViewer ? "left-full ms-2" : "right-full me-2",
         )}
       >

@@ -185,7 +185,7 @@ function BubbleRun({
       {showTimeHeader && (
         <time
           dateTime={new Date(first.createdAt).toISOString()}
-          className="py-2 text-center text-xs text-muted-foreground tabular-nums"
+          className="py-2 text-center text-xs text-muted-foreground"
         >
           <strong className="font-semibold">{dayLabel(first.createdAt, now)}</strong> {timeLabel(first.createdAt)}
         </time>

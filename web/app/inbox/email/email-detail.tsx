@@ -105,7 +105,7 @@ function EmailMessages({ threadId }: { threadId: string }) {
         <article key={_id} className="border-b py-4 first:pt-0 last:border-0">
           <div className="flex items-baseline gap-3">
             <h3 className="min-w-0 truncate text-sm font-medium">{mailboxName(from)}</h3>
-            <Timestamp date={timestamp} className="ms-auto shrink-0 text-xs text-muted-foreground tabular-nums" />
+            <Timestamp date={timestamp} className="ms-auto shrink-0 text-xs text-muted-foreground" />
           </div>
           <p className="truncate text-xs text-muted-foreground">To: {to.map(mailboxName).join(", ")}</p>
           <p className="pt-3 text-sm wrap-anywhere whitespace-pre-wrap select-text">{message}</p>

@@ -69,9 +69,7 @@ export function RecipientChooser({ recipients, onChange, max, disabled }: Recipi
             <ComboboxItem key={option.phoneNumber} value={option}>
               <span className="truncate">{recipientLabel(option)}</span>
               {option.name && (
-                <span className="ms-auto shrink-0 text-xs text-muted-foreground tabular-nums">
-                  {phoneLabel(option.phoneNumber)}
-                </span>
+                <span className="ms-auto shrink-0 text-xs text-muted-foreground">{phoneLabel(option.phoneNumber)}</span>
               )}
             </ComboboxItem>
           )}

@@ -63,7 +63,7 @@ export function MeetingDetails({ meeting }: { meeting: Meeting | null }) {
       </TopBar>
       <AppScrollable className="gap-4 p-5">
         <div className="flex flex-col items-start gap-3">
-          <DottedRow className="tabular-nums">
+          <DottedRow>
             <span>{meetingDate(event)}</span>
             <span>{meetingTime(event)}</span>
           </DottedRow>

@@ -46,7 +46,7 @@ export function MeetingRow({ meeting, selected, href, onSelect }: MeetingRowProp
             {meetingTitle(event)}
           </span>
         </ItemTitle>
-        <ItemDescription className="tabular-nums">{meetingTime(event)}</ItemDescription>
+        <ItemDescription>{meetingTime(event)}</ItemDescription>
         <div className="text-xs text-muted-foreground">
           <Attendees people={meetingAttendees(meeting)} dot="•" />
         </div>

@@ -19,7 +19,7 @@ interface LoanColumn {
 }
 
 const QUIET = "text-muted-foreground";
-const TIME = `justify-self-end whitespace-nowrap tabular-nums ${QUIET}`;
+const TIME = `justify-self-end whitespace-nowrap ${QUIET}`;
 
 /** Its figure stands whole or not at all: what has no room goes to lines that aren't seen. */
 function Summary({ text }: { text: string }) {
@@ -87,7 +87,7 @@ export const loanDisplayColumns: readonly LoanColumn[] = [
     header: "Next Appointment",
     cell: ({ nextAppointmentAt }) =>
       nextAppointmentAt !== undefined && (
-        <span className={`flex min-w-0 items-center gap-1.5 tabular-nums ${QUIET}`}>
+        <span className={`flex min-w-0 items-center gap-1 ${QUIET}`}>
           <NextAppointment at={nextAppointmentAt} />
         </span>
       ),
@@ -122,11 +122,17 @@ export const loanDisplayColumns: readonly LoanColumn[] = [
   { id: "assignedLoanOfficer", header: "Loan Officer", cell: (loan) => <AssignedLoanOfficer loan={loan} /> },
 ];
 
+/** Without room for both, the time goes to a line that isn't seen: "1/1…" may be the first or the eleventh. */
 export function NextAppointment({ at }: { at: number }) {
+  const text = nextAppointmentFormatter.format(at);
+  const [date, time] = text.split(",");
   return (
     <>
       <CalendarOne16 aria-hidden="true" className="size-4 shrink-0" />
-      <span className="truncate">{nextAppointmentFormatter.format(at)}</span>
+      <span title={text} className="flex h-lh min-w-0 flex-wrap overflow-hidden whitespace-pre">
+        <span>{date}</span>
+        <span>,{time}</span>
+      </span>
     </>
   );
 }

@@ -96,7 +96,7 @@ const Row = ({ title, actions, children }: { title: string; actions: ReactNode; 
   <li>
     <SettingsCardRow className="before:absolute before:inset-x-3.5 before:top-0 before:h-(--hairline-width) before:bg-border">
       <div className="min-w-0">
-        <SettingsCardRowTitle className="tabular-nums">{title}</SettingsCardRowTitle>
+        <SettingsCardRowTitle>{title}</SettingsCardRowTitle>
         {children}
       </div>
       {actions && <div className="flex shrink-0 gap-2">{actions}</div>}

@@ -135,7 +135,7 @@ export function PurchaseNumberPanel({ onPurchase, type }: PurchaseNumberPanelPro
               <li key={number.phoneNumber}>
                 <Item className="px-0">
                   <ItemContent>
-                    <ItemTitle className="tabular-nums">{formatNumber(number.phoneNumber)}</ItemTitle>
+                    <ItemTitle>{formatNumber(number.phoneNumber)}</ItemTitle>
                     <ItemDescription>{placeOf(number)}</ItemDescription>
                   </ItemContent>
                   <ItemActions>

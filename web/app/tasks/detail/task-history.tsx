@@ -75,7 +75,7 @@ function SequenceMessage({ message, contactName }: { message: TaskMessage; conta
           </BubbleContent>
         </Bubble>
         <MessageFooter className={cn("font-normal", status === "failed" && "text-destructive-foreground")}>
-          <Timestamp date={timestamp} className="tabular-nums" />
+          <Timestamp date={timestamp} />
           {!isIncoming && <span aria-live="polite">{`\u00a0· ${stateText(message)}`}</span>}
         </MessageFooter>
       </MessageContent>

@@ -57,11 +57,8 @@ export function VoiceFollowUpTask({ task, source, onBack }: VoiceFollowUpTaskPro
       <AppScrollable className="mx-auto w-full max-w-md items-center justify-center gap-5 px-5 py-10 text-center">
         <div>
           <h3 className="text-xl font-semibold">Incoming Call</h3>
-          <p className="pt-1 tabular-nums">{number?.formatted ?? source.phone}</p>
-          <Timestamp
-            date={lastInboundAt ?? task._creationTime}
-            className="text-xs text-muted-foreground tabular-nums"
-          />
+          <p className="pt-1">{number?.formatted ?? source.phone}</p>
+          <Timestamp date={lastInboundAt ?? task._creationTime} className="text-xs text-muted-foreground" />
         </div>
         <p className="wrap-anywhere whitespace-pre-wrap text-muted-foreground select-text">{lastMessagePreview}</p>
         {hasVoicemail && <TaskVoicemail taskId={taskId} />}
