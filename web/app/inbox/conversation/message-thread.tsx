@@ -69,7 +69,8 @@ export function MessageThread({
     <MessageScrollerProvider autoScroll scrollPreviousItemPeek={64}>
       <ViewingReport onChange={onViewingChange} />
       <MessageScroller>
-        <MessageScrollerViewport preserveScrollOnPrepend aria-label="Messages" role="log">
+        {/* Opaque by itself: else each bubble becomes a layer of its own, which every frame pays for. */}
+        <MessageScrollerViewport preserveScrollOnPrepend aria-label="Messages" role="log" className="bg-background">
           <MessageScrollerContent
             className={cn("@container mx-auto w-full max-w-3xl gap-3 px-5 py-4", isPart && "justify-end")}
           >
