@@ -10,6 +10,9 @@ import { ReadablePaste } from "./readable-paste";
 /** Emoji are drawn by the system. Pictures from elsewhere would tell a stranger who reads which notes. */
 const emojis = gitHubEmojis.map((emoji) => ({ ...emoji, fallbackImage: undefined }));
 
+/** Without pictures, nobody asks which emoji the system knows. The package would try that out for each editor anew. */
+const SystemEmoji = Emoji.extend({ addStorage: () => ({ emojis, isSupported: () => true }) });
+
 const FormattingKeys = Extension.create({
   name: "formattingKeys",
   // After the formats themselves.
@@ -34,7 +37,7 @@ export function getEditorKit({ enableEmoticons }: { enableEmoticons: boolean }):
     DetailsSummary,
     DetailsContent,
     Markdown,
-    Emoji.configure({ emojis, enableEmoticons }),
+    SystemEmoji.configure({ emojis, enableEmoticons }),
     FormattingKeys,
     ReadablePaste,
   ];

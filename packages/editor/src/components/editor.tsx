@@ -1,14 +1,15 @@
-import { type Content, type Extensions, generateJSON, type JSONContent } from "@tiptap/core";
+import { type Content, type EditorOptions, type Extensions, generateJSON, type JSONContent } from "@tiptap/core";
 import { Placeholder } from "@tiptap/extensions";
-import { Tiptap, useEditor, type UseEditorOptions } from "@tiptap/react";
+import { Tiptap } from "@tiptap/react";
 import { renderToReactElement } from "@tiptap/static-renderer/pm/react";
 import { cn } from "@velto/ui/lib/cn";
 import { type MouseEvent, type ReactNode, useState } from "react";
 import "./editor.css";
+import { useEditorInstance } from "./use-editor-instance";
 
 export type StaticOptions = NonNullable<Parameters<typeof renderToReactElement>[0]["options"]>;
 
-type EditorProps = Omit<UseEditorOptions, "content" | "extensions" | "editorProps" | "element"> & {
+type EditorProps = Partial<Pick<EditorOptions, "editable" | "enableContentCheck" | "onUpdate">> & {
   /** The first document. Later changes of it don't reach an open editor. */
   content?: Content;
   extensions: Extensions;
@@ -25,6 +26,8 @@ type EditorProps = Omit<UseEditorOptions, "content" | "extensions" | "editorProp
   "aria-label"?: string;
   /** How nodes are drawn until the editor is there. */
   staticOptions?: StaticOptions;
+  /** Makes the editor once the page shows the text, on pages with much else. Not for where the caret stands at once. */
+  afterPaint?: boolean;
 };
 
 /** A field for formatted text. What it can do is up to the extensions. */
@@ -39,6 +42,7 @@ export function Editor({
   unstyled = false,
   "aria-label": label,
   staticOptions,
+  afterPaint = false,
   ...options
 }: EditorProps) {
   const [extensions] = useState(() => (placeholder ? [...given, Placeholder.configure({ placeholder })] : given));
@@ -54,30 +58,22 @@ export function Editor({
       contentClassName,
     ),
   };
-  const editor = useEditor({
-    ...options,
-    content: first,
-    extensions,
-    immediatelyRender: false,
-    editorProps: { attributes: { ...root, spellcheck: String(spellCheck) } },
-  });
+  const attributes = { ...root, spellcheck: String(spellCheck) };
+  const [editor, makeNow] = useEditorInstance({ ...options, content: first, extensions, attributes }, { afterPaint });
 
   const focusNearest = (event: MouseEvent<HTMLDivElement>) => {
-    const text = editor?.view.dom;
+    const isEarly = !editor;
+    const { view, commands } = editor ?? makeNow();
+    const text = view.dom;
     // Popups of the controls are no part of the frame, though their events pass through it.
-    if (
-      !text ||
-      !event.currentTarget.contains(event.target as Node) ||
-      text.parentElement?.parentElement !== event.currentTarget
-    )
-      return;
-    if (event.target !== event.currentTarget && event.target !== text.parentElement) return;
+    if (text.parentElement?.parentElement !== event.currentTarget) return;
+    if (!isEarly && event.target !== event.currentTarget && event.target !== text.parentElement) return;
     const { left, right, top, bottom } = text.getBoundingClientRect();
-    const place = editor.view.posAtCoords({
+    const place = view.posAtCoords({
       left: Math.min(Math.max(event.clientX, left + 1), right - 1),
       top: Math.min(Math.max(event.clientY, top + 1), bottom - 1),
     });
-    editor.commands.focus(place?.pos);
+    commands.focus(place?.pos);
   };
 
   return (
@@ -90,7 +86,9 @@ export function Editor({
           {children}
         </Tiptap>
       ) : (
-        <StaticText content={first} extensions={extensions} options={staticOptions} attributes={root} />
+        afterPaint && (
+          <StaticText {...{ extensions, placeholder }} content={first} options={staticOptions} attributes={root} />
+        )
       )}
     </div>
   );
@@ -101,10 +99,12 @@ interface StaticTextProps {
   extensions: Extensions;
   options: StaticOptions | undefined;
   attributes: Record<string, string>;
+  placeholder: string | undefined;
 }
 
-/** As the editor draws it; the extension's own picture has a box that React takes for a forgotten control. */
+/** As the editor draws them. */
 const nodeMapping: NonNullable<StaticOptions["nodeMapping"]> = {
+  // The extension's own picture has a box that React takes for a forgotten control.
   taskItem: ({ node, children }) => (
     <li data-type="taskItem" data-checked={String(node.attrs.checked)}>
       <span>
@@ -113,17 +113,33 @@ const nodeMapping: NonNullable<StaticOptions["nodeMapping"]> = {
       <div>{children}</div>
     </li>
   ),
+  // An empty line is as high as any other.
+  paragraph: ({ node, children }) => <p>{node.content.size > 0 ? children : <br />}</p>,
 };
 
-/** The text at once, before the first paint is over and an editor can be made. */
-function StaticText({ content, extensions, options, attributes }: StaticTextProps) {
+const isEmpty = ({ content: [first, second] = [] }: JSONContent) =>
+  !second && first?.type === "paragraph" && !first.content;
+
+/** The text as the page shows it first, until the editor is made. */
+function StaticText({ content, extensions, options, attributes, placeholder }: StaticTextProps) {
   const { class: className, ...root } = attributes;
-  const json = typeof content === "string" ? generateJSON(content, extensions) : content;
-  const drawing = { ...options, nodeMapping: { ...nodeMapping, ...options?.nodeMapping } };
+  const json = typeof content === "string" ? generateJSON(content, extensions) : (content as JSONContent | null);
+  const draw = (text: JSONContent) =>
+    renderToReactElement({
+      extensions,
+      content: text,
+      options: { ...options, nodeMapping: { ...nodeMapping, ...options?.nodeMapping } },
+    });
   return (
     <div>
       <div {...root} className={cn("tiptap", className)} aria-readonly="true">
-        {json && renderToReactElement({ extensions, content: json as JSONContent, options: drawing })}
+        {json && isEmpty(json) ? (
+          <p className="is-editor-empty" data-placeholder={placeholder}>
+            <br />
+          </p>
+        ) : (
+          json && draw(json)
+        )}
       </div>
     </div>
   );
