@@ -60,6 +60,7 @@ test("programs that break down come back, and what was typed stays", async () =>
     .toBe("there");
   expect(await name.inputValue()).toBe("Wilhelmina");
   await workspace.keyboard.press("Escape");
+  await workspace.keyboard.press("Escape");
 
   await program.crash();
   const again = await program.window("index.html");

@@ -47,14 +47,17 @@ function responsivePart<Props extends object>(
 
 export type DialogPopupProps = Omit<Wide.DialogPopupProps, "fullHeight">;
 
-function Sheet({ noClose, ...props }: Omit<DialogPopupProps, "size">) {
+function Sheet({ noClose, children, ...props }: Omit<DialogPopupProps, "size">) {
   const marks = useTypedMarks();
   return (
     <DrawerPrimitive.VirtualKeyboardProvider>
       <Narrow.DrawerPopup
         showCloseButton={!noClose}
         {...mergeProps<typeof Narrow.DrawerPopup>(marks, props as Narrow.DrawerPopupProps)}
-      />
+      >
+        {children}
+        <Wide.TypedNotice />
+      </Narrow.DrawerPopup>
     </DrawerPrimitive.VirtualKeyboardProvider>
   );
 }

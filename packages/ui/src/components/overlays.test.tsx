@@ -135,7 +135,7 @@ it.each([
         .click()
         .then(() => page.getByRole("option").click()),
   ],
-])("a press beside a dialog doesn't throw away %s", async (_, fill) => {
+])("neither a press beside a dialog nor a single Escape throws away %s", async (_, fill) => {
   await render(
     <Responsive.Dialog defaultOpen>
       <Responsive.DialogPopup>
@@ -158,6 +158,13 @@ it.each([
   await pressBeside();
   await expect.element(page.getByRole("dialog", { name: "Create Loan" })).toBeVisible();
   expect(document.activeElement).toBe(active);
+  await userEvent.keyboard("{Escape}");
+  await expect.element(page.getByRole("alert")).toHaveTextContent("Press Esc again to discard what you entered.");
+  // Whoever goes on is asked anew.
+  await userEvent.keyboard("{Tab}");
+  await expect.element(page.getByRole("alert")).not.toBeInTheDocument();
+  await userEvent.keyboard("{Escape}");
+  await expect.element(page.getByRole("alert")).toBeVisible();
   await userEvent.keyboard("{Escape}");
   await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
 });
@@ -257,7 +264,7 @@ it.each([
   await page.getByRole("textbox").fill("Dana");
   await page.viewport(after, 700);
   await expect.element(page.getByRole("textbox")).toHaveValue("Dana");
-  await userEvent.keyboard("{Escape}");
+  await userEvent.keyboard("{Escape}{Escape}");
   await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
 });
 

@@ -1,4 +1,13 @@
-import { createContext, type KeyboardEvent, type MouseEvent, use, useEffect, useState } from "react";
+import {
+  createContext,
+  type KeyboardEvent,
+  type MouseEvent,
+  type SyntheticEvent,
+  use,
+  useEffect,
+  useState,
+  useSyncExternalStore,
+} from "react";
 import { keepFromDoubleClick } from "../lib/stray-press";
 
 /** The open dialogs in which something was typed or chosen. */
@@ -10,21 +19,49 @@ export const hasFilledDialog = (): boolean => filled.size > 0;
 const LISTS =
   ":is([data-slot=combobox-popup], [data-slot=select-popup], [data-slot*=popover-], .menu-popup)[data-open]:not([aria-hidden=true] *)";
 
-/** What one dialog knows of a press beside it. */
+/** On a dialog or its body: all changes are stored as they are made, or kept for the next time. Closing loses nothing. */
+const KEEPS_ITSELF = "[data-keeps-itself]";
+
+/** What one dialog knows of the ways to close it that may be meant for something else. */
 class TypedGuard {
   #hasList = false;
+  #isAsking = false;
+  #listeners = new Set<() => void>();
 
   fill = (): void => {
     filled.add(this);
+    this.#ask(false);
   };
   empty = (): void => {
     filled.delete(this);
+    this.#ask(false);
   };
+  /** Somebody goes on in the dialog after an Escape. */
+  goOn = (): void => this.#ask(false);
   /** For each press, before anything answers to it: one beside an open list or calendar closes that alone. */
   look = (): void => {
     this.#hasList = document.querySelector(LISTS) !== null;
+    this.#ask(false);
   };
-  refuses = (reason: string): boolean => reason === "outside-press" && (this.#hasList || filled.has(this));
+  refuses = ({ reason, event }: Details): boolean => {
+    if (reason === "outside-press") return this.#hasList || filled.has(this);
+    if (reason !== "escape-key" || !filled.has(this)) return false;
+    const isHeld = event instanceof KeyboardEvent && event.repeat;
+    if (this.#isAsking && !isHeld) return false;
+    this.#ask(true);
+    return true;
+  };
+
+  #ask(isAsking: boolean): void {
+    if (this.#isAsking === isAsking) return;
+    this.#isAsking = isAsking;
+    for (const listener of this.#listeners) listener();
+  }
+  isAsking = (): boolean => this.#isAsking;
+  subscribe = (listener: () => void): (() => void) => {
+    this.#listeners.add(listener);
+    return () => void this.#listeners.delete(listener);
+  };
 }
 
 export const TypedGuardContext = createContext(new TypedGuard());
@@ -32,14 +69,14 @@ export const TypedGuardContext = createContext(new TypedGuard());
 type Details = Parameters<ReturnType<typeof keepFromDoubleClick>>[1];
 
 /**
- * For the root of a dialog: a press beside it doesn't close it once it is filled. Its buttons and Escape still do. The
- * first result goes to the card by `TypedGuardContext`.
+ * For the root of a dialog: once it is filled, a press beside it doesn't close it, and Escape only when it is pressed
+ * again. Its buttons still do. The first result goes to the card by `TypedGuardContext`.
  */
 export function useTypedGuard<Change extends Details>(onOpenChange?: (open: boolean, details: Change) => void) {
   const [guard] = useState(() => new TypedGuard());
   const change = (open: boolean, details: Change) => {
     if (open) guard.empty();
-    else if (guard.refuses(details.reason)) return details.cancel();
+    else if (guard.refuses(details)) return details.cancel();
     keepFromDoubleClick(onOpenChange)(open, details);
   };
   return [guard, change] as const;
@@ -57,15 +94,32 @@ export function useTypedMarks() {
       guard.empty();
     };
   }, [guard]);
+  const fill = ({ currentTarget }: SyntheticEvent) => {
+    if (!currentTarget.matches(KEEPS_ITSELF) && !currentTarget.querySelector(KEEPS_ITSELF)) guard.fill();
+  };
   return {
-    onInput: guard.fill,
-    onDrop: guard.fill,
-    onClick: ({ target }: MouseEvent) => {
-      if ((target as Element).closest(CHOICES)) guard.fill();
+    onInput: fill,
+    onDrop: fill,
+    onClick: (event: MouseEvent) => {
+      if ((event.target as Element).closest(CHOICES)) fill(event);
     },
-    onKeyDown: ({ key, target }: KeyboardEvent) => {
-      const isChoice = (target as Element).matches(`${CHOICES}, [aria-activedescendant]`);
-      if (isChoice && (key === "Enter" || key === " ")) guard.fill();
+    onKeyDown: (event: KeyboardEvent) => {
+      if (event.key !== "Escape") guard.goOn();
+      const isChoice = (event.target as Element).matches(`${CHOICES}, [aria-activedescendant]`);
+      if (isChoice && (event.key === "Enter" || event.key === " ")) fill(event);
     },
   };
+}
+
+/** Whether the dialog around it waits for a second Escape. */
+export function useIsAsking(): boolean {
+  const { subscribe, isAsking } = use(TypedGuardContext);
+  return useSyncExternalStore(subscribe, isAsking);
+}
+
+/** Stands in a dialog that opens with what somebody has typed before. */
+export function TypedBefore() {
+  const guard = use(TypedGuardContext);
+  useEffect(() => guard.fill(), [guard]);
+  return null;
 }

@@ -14,6 +14,8 @@ test("a refused dialog waits for the one in which somebody types", async () => {
   globalDialog.close();
   await expect.element(page.getByText("Refused")).toBeVisible();
   await userEvent.keyboard("{Escape}");
+  await expect.element(page.getByRole("alert")).toHaveTextContent("Press Esc again");
+  await userEvent.keyboard("{Escape}");
   await expect.element(page.getByText("Refused")).not.toBeInTheDocument();
 });
 

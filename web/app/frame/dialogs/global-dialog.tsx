@@ -9,6 +9,7 @@ import {
   type DialogPopupProps,
   DialogTitle,
 } from "@velto/ui/components/dialog";
+import { TypedBefore } from "@velto/ui/hooks/use-typed-guard";
 
 interface GlobalDialogPayload {
   title?: string;
@@ -48,7 +49,16 @@ function keyOf(payload: GlobalDialogPayload | undefined): string | undefined {
 const returning: GlobalDialogPayload[] = [];
 
 /** Brings a refused dialog back, as soon as no other one is open: what is being typed there would be lost. */
-export function returnDialog(payload: GlobalDialogPayload): void {
+export function returnDialog({ content, ...refused }: GlobalDialogPayload): void {
+  const payload = {
+    ...refused,
+    content: (
+      <>
+        {content}
+        <TypedBefore />
+      </>
+    ),
+  };
   if (globalDialog.isOpen) returning.push(payload);
   else globalDialog.openWithPayload(payload);
 }

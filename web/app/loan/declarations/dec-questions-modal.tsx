@@ -23,7 +23,7 @@ interface DecQuestionsModalProps {
 /** The declarations of all borrowers side by side. Each answer is stored as it is given. */
 export function DecQuestionsModal(props: DecQuestionsModalProps) {
   return (
-    <DialogBody>
+    <DialogBody data-keeps-itself>
       <Suspense fallback={<Skeleton className="h-96 w-full" />}>
         <Questions {...props} />
       </Suspense>

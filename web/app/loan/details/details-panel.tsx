@@ -185,8 +185,10 @@ function DetailsPanelFields() {
             }
           />
         ),
+        // Another property or another primary borrower brings other text into the forms.
         Address: (
           <AddressSelect
+            key={property?._id}
             canSave={property !== null}
             streetAddress={property?.streetAddress ?? ""}
             city={property?.city ?? ""}
@@ -197,7 +199,6 @@ function DetailsPanelFields() {
             }
           />
         ),
-        // Another primary borrower brings other text into the forms.
         Phone: (
           <ValueForm
             key={person?._id}

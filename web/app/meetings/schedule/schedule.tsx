@@ -5,7 +5,7 @@ import { ChevronRight } from "@velto/ui/components/icons/16px/chevron-right";
 import { Popover } from "@velto/ui/components/popover";
 import { cn } from "@velto/ui/lib/cn";
 import { addMinutes, addWeeks, startOfWeek } from "date-fns";
-import { useCallback, useLayoutEffect, useMemo, useState } from "react";
+import { useCallback, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { useQuery } from "@/lib/data/queries";
 import type { AppointmentDraft, Participant } from "./draft";
 import { EventBlock, eventLook } from "./event-block";
@@ -36,6 +36,8 @@ export function Schedule({
 }: ScheduleProps) {
   const [week, setWeek] = useState(() => startOfWeek(new Date()));
   const [draft, setDraft] = useState<AppointmentDraft | null>(null);
+  /** Goes along to the next time that is picked: a wrong time or a stray press costs nobody what they have typed. */
+  const typed = useRef<Pick<AppointmentDraft, "title" | "participants">>(null);
   const [anchor, setAnchor] = useState<Element | null>(null);
   const [scrollArea, setScrollArea] = useState<HTMLDivElement | null>(null);
   const stored = useQuery(api.calendarEvents.listForWeek, {
@@ -63,6 +65,7 @@ export function Schedule({
         participants: defaultNewAppointmentParticipants,
         requestId: crypto.randomUUID(),
         title: defaultNewAppointmentTitle,
+        ...typed.current,
       });
     },
     [defaultNewAppointmentLength, defaultNewAppointmentParticipants, defaultNewAppointmentTitle],
@@ -141,6 +144,7 @@ export function Schedule({
           const isTime = target instanceof Element && target.closest("[data-minute]") !== null;
           if (reason === "outside-press" && isTime) cancel();
           else setDraft(null);
+          if (reason === "close-press") typed.current = null;
         }}
       >
         <Popover.Portal>
@@ -156,8 +160,12 @@ export function Schedule({
                 <NewAppointment
                   key={draft.requestId}
                   draft={draft}
-                  onChange={setDraft}
+                  onChange={(next) => {
+                    typed.current = { title: next.title, participants: next.participants };
+                    setDraft(next);
+                  }}
                   onSave={() => {
+                    typed.current = null;
                     setDraft(null);
                     onSave(draft);
                   }}

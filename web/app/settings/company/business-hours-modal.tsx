@@ -52,7 +52,7 @@ export function BusinessHoursModal() {
   };
   const { hours } = businessHours ?? getDefaultBusinessHours();
   return (
-    <DialogBody>
+    <DialogBody data-keeps-itself>
       <TipProvider>
         <div className="grid grid-cols-[auto_minmax(0,1fr)_auto] gap-x-6 gap-y-4">
           {businessHourDays.map((day) => (

@@ -57,7 +57,7 @@ function NodeControls({ step, error, disabled, onOptionValueChange }: NodeContro
           <Cross />
         </DialogClose>
       </DialogHeader>
-      <DialogBody className="flex flex-col gap-4">
+      <DialogBody data-keeps-itself className="flex flex-col gap-4">
         {getDocumentOptions(step).map((option) => (
           <DocumentOptionControl
             key={option.key}

@@ -97,7 +97,7 @@ export function EncompassCredentialsModal({ connection, defaultValues }: Encompa
         </LoginForm>
       </div>
       <Dialog open={step === 1} onOpenChange={(open) => !open && back()}>
-        <DialogPopup size="md">
+        <DialogPopup size="md" data-keeps-itself>
           <DialogHeader>
             <DialogTitle>Encompass User Credentials</DialogTitle>
             <DialogDescription>Create an admin user in Encompass & enter their credentials.</DialogDescription>
