@@ -56,7 +56,7 @@ function Sheet({ noClose, children, ...props }: Omit<DialogPopupProps, "size">) 
         {...mergeProps<typeof Narrow.DrawerPopup>(marks, props as Narrow.DrawerPopupProps)}
       >
         {children}
-        <Wide.TypedNotice />
+        <Wide.TypedNotice className="px-6" />
       </Narrow.DrawerPopup>
     </DrawerPrimitive.VirtualKeyboardProvider>
   );
