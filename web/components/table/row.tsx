@@ -22,8 +22,9 @@ function targetInside({ currentTarget, target }: { currentTarget: Element; targe
   return target instanceof Element && currentTarget.contains(target) ? target : undefined;
 }
 
+/** Under the pointer a row is paler than the one shown beside the table. */
 const HIGHLIGHT =
-  "before:pointer-events-none before:absolute before:inset-y-0 before:inset-x-1 before:-z-10 before:rounded-lg hover:before:bg-accent data-active:before:bg-accent data-selected:before:bg-accent";
+  "before:pointer-events-none before:absolute before:inset-y-0 before:inset-x-1 before:-z-10 before:rounded-lg hover:before:bg-accent/60 data-active:before:bg-accent data-selected:before:bg-accent";
 
 /** Selected neighbours lie in one band, also where each row has a box of its own. */
 const BAND = cn(

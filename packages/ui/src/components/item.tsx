@@ -15,8 +15,8 @@ export const itemVariants = cva(
         default: "border-transparent",
         muted: "rounded-lg border-transparent bg-muted/50",
         outline: "rounded-lg border-border",
-        /** Of a list over its whole width: a band marks it as in tables, and the current one stays marked. */
-        row: "rounded-lg before:pointer-events-none before:absolute before:inset-x-1 before:inset-y-0 before:-z-10 before:rounded-lg hover:before:bg-accent aria-[current]:before:bg-accent [a]:hover:bg-transparent [a]:hover:bg-none",
+        /** Of a list over its whole width: a band marks it as in tables, and the current one stays marked, more than the hovered one. */
+        row: "rounded-lg before:pointer-events-none before:absolute before:inset-x-1 before:inset-y-0 before:-z-10 before:rounded-lg hover:before:bg-accent/60 aria-[current]:before:bg-accent [a]:hover:bg-transparent [a]:hover:bg-none",
       },
     },
     defaultVariants: { size: "default", variant: "default" },

@@ -70,6 +70,7 @@ export function ChatViewSkeleton({ composer }: { composer?: ReactNode }) {
       onChange={ignore}
       onSubmit={ignore}
       onStop={ignore}
+      placeholder="Do anything…"
       disabled
       autoFocus={false}
       attachments="hidden"

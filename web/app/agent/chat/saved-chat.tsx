@@ -61,6 +61,7 @@ export function LoadingChat({ value, setValue }: Draft) {
       onChange={(text) => setValue(chatComposerValue(text))}
       onSubmit={ignore}
       onStop={ignore}
+      placeholder="Do anything…"
       isPreparing
       attachments="hidden"
       className="w-full"

@@ -25,7 +25,7 @@ export const DialerFooter = preloadable(function DialerFooter() {
   return (
     <PreloadBoundary preloads={[queryPreload(api.dialer.getDialerState, {})]}>
       <Show when="mayCall">
-        <SidebarFooter className="border-t p-0">
+        <SidebarFooter className="mt-auto border-t p-0">
           <SidebarGroup>
             <DialerManager />
           </SidebarGroup>

@@ -38,7 +38,7 @@ export const ClosingCostsPage = preloadable(function ClosingCostsPage({ params }
   const { loanKey } = params;
   return (
     <PreloadBoundary preloads={[queryPreload(api.loanFees.derived, { loanKey })]}>
-      <Suspense>
+      <Suspense fallback={<ClosingCostsLoading />}>
         <ClosingCostsPageClient key={loanKey} />
       </Suspense>
     </PreloadBoundary>

@@ -85,6 +85,7 @@ export function AddressSelect({ canSave, onSave, ...stored }: AddressSelectProps
                 aria-label="State"
                 placeholder="State"
                 maxLength={2}
+                className="[&_input]:uppercase"
                 value={address.state}
                 onValueChange={(state) => change({ state: state.toLowerCase() })}
               />

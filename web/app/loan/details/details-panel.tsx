@@ -21,7 +21,7 @@ import { Skeleton } from "@velto/ui/components/skeleton";
 import { parseAnyPhone } from "@velto/utils/phone";
 import { splitTitle, title } from "@velto/utils/title";
 import { type ReactNode, Suspense } from "react";
-import { readPhone } from "@/components/form/phone-text";
+import { readPhone, writePhone } from "@/components/form/phone-text";
 import { OptionPicker, type PickerOption } from "@/components/inputs/option-picker";
 import { useFastQuery } from "@/lib/data/queries";
 import { preloadable } from "@/lib/data/preloadable";
@@ -62,7 +62,7 @@ function Fields({ values }: { values: Record<(typeof TERMS)[number], ReactNode> 
       {TERMS.map((term) => (
         <div key={term} className="contents">
           <dt className="text-muted-foreground">{term}</dt>
-          <dd className="flex min-w-0 [&_button]:text-sm [&_button]:font-normal">{values[term]}</dd>
+          <dd className="flex min-w-0 [&_button]:gap-1.5 [&_button]:text-sm [&_button]:font-normal">{values[term]}</dd>
         </div>
       ))}
     </dl>
@@ -205,7 +205,7 @@ function DetailsPanelFields() {
             icon={<Telephone16 />}
             shown={(person?.mobilePhone && parseAnyPhone(person.mobilePhone)?.formatted) || "-"}
             type="tel"
-            value={person?.mobilePhone ?? ""}
+            value={writePhone(person?.mobilePhone ?? "")}
             inputLabel="Phone number"
             saveLabel="Save phone number"
             read={readPhone}

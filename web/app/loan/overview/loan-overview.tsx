@@ -31,7 +31,9 @@ export const LoanOverview = preloadable(function LoanOverview({
         <div className="text-sm text-muted-foreground">{identifier}</div>
         <div className="flex flex-wrap items-baseline justify-between gap-x-4">
           {/* Its names are links, whose focus needs room where the text is cut. */}
-          <h1 className="-m-1 max-w-[calc(100%+--spacing(2))] truncate p-1 text-lg font-semibold">{name}</h1>
+          <h1 className="-m-1 max-w-[calc(100%+--spacing(2))] truncate p-1 text-lg font-semibold @max-sm/column:whitespace-normal">
+            {name}
+          </h1>
           <p className="shrink-0 text-sm text-muted-foreground">Created {created}</p>
         </div>
         <section aria-label="Loan notes" className="py-4">

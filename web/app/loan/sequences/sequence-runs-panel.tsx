@@ -104,7 +104,7 @@ export function SequenceRunsPanel({ loanKey }: { loanKey: string }) {
               aria-label={`Cancel ${run.sequenceName} sequence run`}
               onClick={() => setCanceling(run)}
             >
-              <Stop16 />
+              <Stop16 className="size-3 fill-current" />
               Cancel Run
             </Button>
           </li>

@@ -30,7 +30,7 @@ export const LoanSetupTermsPage = preloadable(function LoanSetupTermsPage({ para
       ]}
     >
       <div className={COLUMN}>
-        <Suspense>
+        <Suspense fallback={<Skeleton className="h-64 w-full rounded-2xl" />}>
           <LoanSetupTermsPageClient key={loanSetupId} loanKey={loanKey} loanSetupId={loanSetupId} />
         </Suspense>
       </div>
@@ -41,7 +41,7 @@ export const LoanSetupTermsPage = preloadable(function LoanSetupTermsPage({ para
 export const LoanSetupTermsPageLoading = preloadable(function LoanSetupTermsPageLoading() {
   return (
     <div className={COLUMN}>
-      <Skeleton className="h-64 w-full" />
+      <Skeleton className="h-64 w-full rounded-2xl" />
     </div>
   );
 });
@@ -51,7 +51,14 @@ export const TermsLayout = preloadable(function TermsLayout({ children, params }
   return (
     <SplitLayout>
       <SplitLayoutContent>{children}</SplitLayoutContent>
-      <Suspense>
+      {/* The scenarios' column is there from the beginning: the form would move aside for it. */}
+      <Suspense
+        fallback={
+          <SplitLayoutPanel aria-busy="true">
+            <Skeleton className="h-42 w-full rounded-2xl" />
+          </SplitLayoutPanel>
+        }
+      >
         <TermsCached params={params} />
       </Suspense>
     </SplitLayout>

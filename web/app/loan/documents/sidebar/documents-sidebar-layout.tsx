@@ -3,7 +3,7 @@ import { type ReactNode, Suspense } from "react";
 import { preloadable } from "@/lib/data/preloadable";
 import { PreloadBoundary, queryPreload } from "@/lib/data/preloads";
 import { loanRoute } from "@/lib/names/loan-route";
-import { DocumentsSidebar } from "./documents-sidebar";
+import { DocumentsSidebar, DocumentsSidebarLoading } from "./documents-sidebar";
 
 interface LoanParams {
   params: { loanKey: string };
@@ -15,7 +15,7 @@ export const DocumentsSidebarLayout = preloadable(function DocumentsSidebarLayou
 }: LoanParams & { children?: ReactNode }) {
   return (
     <>
-      <Suspense>
+      <Suspense fallback={<DocumentsSidebarLoading loanKey={params.loanKey} />}>
         <LoanDocumentsSidebar params={params} />
       </Suspense>
       {children}
