@@ -23,6 +23,25 @@ it("reports a typed date once, when the edit ends", async () => {
 });
 
 it.each([
+  ["", "2/3/1961", "1961-02-03"],
+  ["1984-03-23", "1/2/1961", "1961-01-02"],
+  ["1984-03-23", "02-03-1961", "1961-02-03"],
+  ["1984-03-23", "1/5", "1984-01-05"],
+  ["1984-03-23", "1/5{Enter}2/6/1990", "1984-01-05", "1990-02-06"],
+  ["1984-03-23", "1/2/27"],
+  ["1984-03-23", "2/30/1985"],
+])("over %j the keys %j are parted by their separators", async (value, keys, ...stored) => {
+  const { reports, input, enterMonth } = await setUp(value);
+  await enterMonth();
+  await userEvent.keyboard(keys);
+  input.blur();
+  // What is refused isn't taken later, when somebody only passes by.
+  input.focus();
+  input.blur();
+  expect(reports).toEqual(stored);
+});
+
+it.each([
   ["070526", "Enter the whole date with a four-digit year"],
   ["02302025", "February 2025 has no day 30."],
 ])("after %j it keeps the stored date and says what is wrong", async (keys, sentence) => {

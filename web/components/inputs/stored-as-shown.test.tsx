@@ -36,7 +36,7 @@ const CASES: Record<string, Case> = {
     draw: (store) => <DatePicker value="2024-03-14" onValueCommitted={store} />,
     read: (shown) => shown,
     stored: "2024-03-14",
-    keys: "012345678920/",
+    keys: "0123456789201121/",
   },
 };
 

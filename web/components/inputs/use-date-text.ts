@@ -1,6 +1,23 @@
 import { useFormattedInput } from "@velto/ui/hooks/use-formatted-input";
-import { type ChangeEvent, type KeyboardEvent, type MouseEvent, type SyntheticEvent, useRef, useState } from "react";
-import { explainRefusal, readDate, readPastedDate, readTypedDate, writeDate } from "./date-text";
+import {
+  type ChangeEvent,
+  type FocusEvent,
+  type KeyboardEvent,
+  type MouseEvent,
+  type SyntheticEvent,
+  useRef,
+  useState,
+} from "react";
+import {
+  explainRefusal,
+  hasSeparator,
+  partTyped,
+  readDate,
+  readPastedDate,
+  readTypedDate,
+  writeDate,
+  writeSeparated,
+} from "./date-text";
 
 /** Keys that go on with the date; all others begin anew, perhaps in another part of it. */
 const TYPED = /^[\d/.-]$/;
@@ -9,14 +26,26 @@ export type DateTextOptions = {
   /** "2024-05-01", or empty. */
   value: string;
   /** Told whole dates, and the empty text once the date is cleared. May promise whether it was stored. */
-  onValueCommitted: (value: string) => Promise<boolean> | void;
+  onValueCommitted?: ((value: string) => Promise<boolean> | void) | undefined;
+  /** Told the same as soon as it is typed, for the page's own state; what the edit began with while it is half a date. */
+  onValueChange?: ((value: string) => void) | undefined;
 };
 
+interface Typed {
+  keys: string;
+  before?: Date;
+  /** In which part of the date separated keys began. */
+  part: number;
+  isByKey?: boolean;
+  /** Ended by Enter: the next key begins another date. */
+  isOver?: boolean;
+}
+
 /** The text of a date input: half a date is none, and neither is one on the way to the whole year. */
-export function useDateText({ value, onValueCommitted }: DateTextOptions) {
-  const [typed, setTyped] = useState<{ keys: string; before?: Date; isByKey?: boolean }>({ keys: "" });
+export function useDateText({ value, onValueCommitted, onValueChange }: DateTextOptions) {
+  const [typed, setTyped] = useState<Typed>({ keys: "", part: 0 });
   const ref = useRef<HTMLInputElement>(null);
-  const { current, refusal, setValue, inputProps } = useFormattedInput<string>({
+  const { current, refusal, setValue, typeText, inputProps } = useFormattedInput<string>({
     value,
     format: (text) => text,
     parse: (text, input) => {
@@ -26,16 +55,33 @@ export function useDateText({ value, onValueCommitted }: DateTextOptions) {
       return { refusal: explainRefusal(text ? "" : typed.keys, typed.before), isUnfinished: true };
     },
     parsePaste: readPastedDate,
-    onValueCommitted,
+    ...(onValueCommitted && { onValueCommitted }),
+    ...(onValueChange && { onValueChange }),
   });
   const pick = (next: string) => {
     // Parts typed so far would stay, since the input calls itself empty already.
     if (!next && ref.current) ref.current.value = "";
     setValue(next);
-    void onValueCommitted(next);
+    void onValueCommitted?.(next);
   };
-  const beginAnew = ({ currentTarget, type }: SyntheticEvent<HTMLInputElement>) =>
-    setTyped({ keys: "", before: readDate(currentTarget.value), isByKey: type === "keydown" });
+  const beginAnew = ({ type }: SyntheticEvent) => setTyped({ keys: "", part: 0, isByKey: type === "keydown" });
+
+  const typeKey = (event: KeyboardEvent<HTMLInputElement>) => {
+    const { currentTarget: input, key } = event;
+    const earlier = typed.isOver || readTypedDate(typed.keys) ? "" : typed.keys;
+    const before = earlier ? typed.before : readDate(input.value);
+    const keys = earlier + key;
+    const isFirst = hasSeparator(key) && !hasSeparator(earlier);
+    const part = isFirst ? partTyped(earlier, before, input.value) : typed.part;
+    setTyped({ keys, before, part, isByKey: true });
+    if (!hasSeparator(keys)) return;
+    // The input would run the digits on both sides together.
+    event.preventDefault();
+    const text = writeSeparated(keys, before, part);
+    if (text) input.value = text;
+    const isWhole = text !== undefined && readDate(text) !== undefined;
+    typeText(input.value, isWhole ? { value: text } : { refusal: explainRefusal(keys, before), isUnfinished: true });
+  };
 
   return {
     /** The date that the text stands for, or stood for before it became unreadable. */
@@ -66,12 +112,18 @@ export function useDateText({ value, onValueCommitted }: DateTextOptions) {
         event.preventDefault();
         input.focus();
       },
-      onFocus: beginAnew,
+      // The input tells of a focus also when that moves between its parts.
+      onBlur: (event: FocusEvent<HTMLInputElement>) => {
+        inputProps.onBlur(event);
+        beginAnew(event);
+      },
       onPointerDown: beginAnew,
       onKeyDown: (event: KeyboardEvent<HTMLInputElement>) => {
         inputProps.onKeyDown(event);
-        if (TYPED.test(event.key)) setTyped(({ keys, before }) => ({ keys: keys + event.key, before, isByKey: true }));
-        else if (event.key !== "Enter" && event.key !== "Tab") beginAnew(event);
+        const isCommand = event.ctrlKey || event.metaKey || event.altKey;
+        if (TYPED.test(event.key) && !isCommand) typeKey(event);
+        else if (event.key === "Enter") setTyped({ ...typed, isOver: true });
+        else if (event.key !== "Tab") beginAnew(event);
       },
     },
   };

@@ -10,7 +10,6 @@ import {
 } from "@velto/ui/components/combobox";
 import { Group, GroupSeparator, GroupText } from "@velto/ui/components/group";
 import { Cross } from "@velto/ui/components/icons/16px/cross";
-import { Input } from "@velto/ui/components/input";
 import {
   MenuItem,
   MenuLabel,
@@ -34,7 +33,7 @@ import {
   isPresenceOperator,
   type TableFilter,
 } from "./filter-model";
-import { useDateText } from "@/components/inputs/use-date-text";
+import { DateInput } from "@/components/inputs/date-input";
 import type { FiltersChange } from "./use-table-filter-controls";
 
 export type FilterControlProps = { field: FilterField; filter: ColumnTableFilter; onChange: FiltersChange };
@@ -122,16 +121,19 @@ function FilterValues({ field, filter, onChange, update }: FilterValuesProps) {
 }
 
 function DateValue({ field, filter, update }: Omit<FilterValuesProps, "onChange">) {
-  const { inputProps, refusal } = useDateText({
-    value: dateInputValue(filter.values[0]),
-    onValueCommitted: (date) => {
-      update({ values: date ? [date] : [] });
-      // From now on the filter is followed, also when the window's Back brings the older one.
-      return Promise.resolve(true);
-    },
-  });
   return (
-    <Input nativeInput size="sm" className="w-36" aria-label={`${field.label} value`} title={refusal} {...inputProps} />
+    <DateInput
+      nativeInput
+      size="sm"
+      className="w-36"
+      aria-label={`${field.label} value`}
+      value={dateInputValue(filter.values[0])}
+      onValueCommitted={(date) => {
+        update({ values: date ? [date] : [] });
+        // From now on the filter is followed, also when the window's Back brings the older one.
+        return Promise.resolve(true);
+      }}
+    />
   );
 }
 

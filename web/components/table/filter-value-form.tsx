@@ -3,6 +3,7 @@ import { Field, FieldLabel } from "@velto/ui/components/field";
 import { Input } from "@velto/ui/components/input";
 import { Select, SelectItem, SelectPopup, SelectTrigger, SelectValue } from "@velto/ui/components/select";
 import { type KeyboardEvent, type SubmitEvent, useState } from "react";
+import { DateInput } from "@/components/inputs/date-input";
 import {
   FILTER_OPERATOR_LABELS,
   type FilterField,
@@ -17,7 +18,6 @@ function readValue(type: FilterField["type"], text: string): FilterValue | undef
   const trimmed = text.trim();
   if (!trimmed) return undefined;
   if (type === "number") return Number.isFinite(Number(trimmed)) ? Number(trimmed) : undefined;
-  if (type === "date" && Number.isNaN(Date.parse(trimmed))) return undefined;
   return trimmed;
 }
 
@@ -75,13 +75,17 @@ export function FilterValueForm({ field, onApply }: FilterValueFormProps) {
       </Field>
       <Field>
         <FieldLabel>{field.label}</FieldLabel>
-        <Input
-          {...named(`${field.label} value`)}
-          type={field.type === "date" || field.type === "number" ? field.type : "text"}
-          step={field.type === "number" ? "any" : undefined}
-          value={text}
-          onChange={(event) => setText(event.target.value)}
-        />
+        {field.type === "date" ? (
+          <DateInput {...named(`${field.label} value`)} value={text} onValueChange={setText} />
+        ) : (
+          <Input
+            {...named(`${field.label} value`)}
+            type={field.type === "number" ? "number" : "text"}
+            step={field.type === "number" ? "any" : undefined}
+            value={text}
+            onChange={(event) => setText(event.target.value)}
+          />
+        )}
       </Field>
       <Button type="submit" size="sm" disabled={value === undefined}>
         Add filter

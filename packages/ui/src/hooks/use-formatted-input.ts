@@ -56,6 +56,8 @@ type Draft<Value> = {
   told: Value;
   start: Value;
   reading: Reading<Value>;
+  /** The keys told what it means; the text alone doesn't. */
+  isByKeys?: boolean;
   /** Whether the edit still goes on. */
   isOpen: boolean;
   refusal?: string;
@@ -97,7 +99,7 @@ export function useFormattedInput<Value>(options: FormattedInputOptions<Value>) 
     if (!Object.is(next.told, currentOf(previous))) onValueChange?.(next.told);
   };
 
-  const take = (text: string, reading: Reading<Value>) => {
+  const take = (text: string, reading: Reading<Value>, isByKeys = false) => {
     type(text);
     const known = latest.current;
     const start = known?.isOpen ? known.start : currentOf(known);
@@ -106,6 +108,7 @@ export function useFormattedInput<Value>(options: FormattedInputOptions<Value>) 
       told: "value" in reading ? (reading.value as Value) : start,
       start,
       reading,
+      isByKeys,
       isOpen: true,
       refusal: reading.refusal !== undefined && !reading.isUnfinished ? reading.refusal : undefined,
     });
@@ -126,7 +129,8 @@ export function useFormattedInput<Value>(options: FormattedInputOptions<Value>) 
     // Half a date has no text, as the empty one before it: nobody was told that it was begun.
     const known = input?.validity.badInput && !latest.current?.isOpen ? untouched() : latest.current;
     if (!known?.isOpen) return;
-    const reading = input ? parse(input.value, input) : known.reading;
+    const isRead = !input || (known.isByKeys && input.value !== "" && input.value === known.text);
+    const reading = isRead ? known.reading : parse(input.value, input);
     if (reading.refusal !== undefined) return change({ ...known, refusal: reading.refusal });
     const settled = settle ? settle(reading.value) : reading.value;
     const committed: Draft<Value> = {
@@ -176,6 +180,8 @@ export function useFormattedInput<Value>(options: FormattedInputOptions<Value>) 
     current: currentOf(draft),
     refusal: draft?.refusal,
     setValue,
+    /** For keys that the page reads itself: the text that they make, and what they mean. */
+    typeText: (text: string, reading: Reading<Value>) => take(text, reading, true),
     inputProps: {
       value: text,
       onFocusCapture,

@@ -1,10 +1,10 @@
 import { Button } from "@velto/ui/components/button";
 import { DialogBody, DialogFooter } from "@velto/ui/components/dialog";
 import { Field, FieldLabel } from "@velto/ui/components/field";
-import { Input } from "@velto/ui/components/input";
 import { Text } from "@velto/ui/components/text";
 import { useState } from "react";
 import { DialogForm } from "@/components/form/dialog-form";
+import { DateInput } from "@/components/inputs/date-input";
 import type { LeadSource } from "../lead-source-writes";
 import { lastThirtyDays } from "./export-dates";
 import { useStartExport } from "./lead-export-writes";
@@ -15,6 +15,9 @@ interface LeadExportFormProps {
   onDone: () => void;
   initialDates?: ExportDates | undefined;
 }
+
+/** On the way to a whole year the field holds one of the first thousand. */
+const EARLIEST = "1000-01-01";
 
 export function LeadExportForm({ leadProvider, onDone, initialDates }: LeadExportFormProps) {
   const [dates, setDates] = useState(() => initialDates ?? lastThirtyDays(new Date()));
@@ -29,9 +32,9 @@ export function LeadExportForm({ leadProvider, onDone, initialDates }: LeadExpor
         <div className="grid grid-cols-2 gap-4">
           <Field>
             <FieldLabel>Start Date</FieldLabel>
-            <Input
-              type="date"
+            <DateInput
               required
+              min={EARLIEST}
               max={dates.endDate}
               value={dates.startDate}
               onValueChange={(startDate) => setDates({ ...dates, startDate })}
@@ -39,8 +42,7 @@ export function LeadExportForm({ leadProvider, onDone, initialDates }: LeadExpor
           </Field>
           <Field>
             <FieldLabel>End Date</FieldLabel>
-            <Input
-              type="date"
+            <DateInput
               required
               min={dates.startDate}
               value={dates.endDate}
