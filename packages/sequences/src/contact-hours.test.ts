@@ -21,6 +21,7 @@ test.each<[string, string | undefined, Hours, string, string]>([
   ],
   ["somewhere", undefined, USUAL_HOURS, "2026-01-05T15:00:00Z", "2026-01-05T19:00:00Z"],
   ["in the night in which the clocks go back", "oh", USUAL_HOURS, "2026-11-01T02:00:00Z", "2026-11-01T14:00:00Z"],
+  ["in the night in which they go forward", "oh", SHORT, "2027-03-14T02:00:00Z", "2027-03-14T13:00:00Z"],
   ["before hours that go over midnight", "ny", NIGHT, "2026-01-05T15:00:00Z", "2026-01-06T03:00:00Z"],
   ["during them", "ny", NIGHT, "2026-01-05T08:00:00Z", "2026-01-05T08:00:00Z"],
   ["before hours that a state never has in common", "tn", SHORT, "2026-01-05T14:10:00Z", "2026-01-05T15:00:00Z"],

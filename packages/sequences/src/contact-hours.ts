@@ -26,12 +26,19 @@ const minutesOf = (time: string) => {
 /** Minutes from one time of the day to the next time that it is another. */
 const minutesUntil = (clock: number, time: string) => (minutesOf(time) - clock + DAY) % DAY;
 
+/** Minutes of the day that have passed in a time zone. */
+const clockAt = (at: number, timeZone: string) => minutesOf(clockFormat(timeZone).format(at));
+
 /** How long the hours are still closed in a time zone, in minutes. */
 function closedFor({ start, end }: Hours, at: number, timeZone: string): number {
-  const clock = minutesOf(clockFormat(timeZone).format(at));
+  const clock = clockAt(at, timeZone);
   const [opens, closes] = [minutesUntil(clock, start), minutesUntil(clock, end)];
   // What closes before it opens is open.
-  return start === end || opens === 0 || (closes > 0 && closes < opens) ? 0 : opens;
+  if (start === end || opens === 0 || (closes > 0 && closes < opens)) return 0;
+  // Where the clocks go forward meanwhile, it opens sooner. Hours of half a morning would be over.
+  const late = (clockAt(at + opens * MINUTE, timeZone) - minutesOf(start) + DAY) % DAY;
+  const sooner = opens - late;
+  return clockAt(at + sooner * MINUTE, timeZone) === minutesOf(start) ? sooner : opens;
 }
 
 /** When more than one zone is asked and none of their hours are common, those of the last one count. */

@@ -27,6 +27,11 @@ test.each([
   [-90 * SECOND, "1m ago"],
   [90 * SECOND, "in 2m"],
   [-59.7 * MINUTE, "60m ago"],
+  [-24 * 60 * MINUTE, "yesterday"],
+  // Late on the day before yesterday, and early yesterday.
+  [-36.1 * 60 * MINUTE, "2d ago"],
+  [-35.9 * 60 * MINUTE, "yesterday"],
+  [37 * 60 * MINUTE, "in 2d"],
   [-DYNAMIC_DATE_THRESHOLD, "3d ago"],
   [-DYNAMIC_DATE_THRESHOLD - 1, "Jun 12"],
   [-200 * 24 * 60 * MINUTE, "Nov 27, 2025"],

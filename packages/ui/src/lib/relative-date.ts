@@ -61,7 +61,9 @@ export function formatRelativeDate(date: Date, locale?: string): string {
   let distance = (date.getTime() - Date.now()) / 1000;
   if (Math.abs(distance) < SECONDS_PER_MINUTE) return format.format(0, "seconds");
   for (const [unit, count] of relativeUnits) {
-    if (Math.abs(distance) < count) return format.format(Math.round(distance), unit);
+    // "yesterday" is the day before today, however many hours ago.
+    const rounded = unit === "days" ? -daysAgo(date) : Math.round(distance);
+    if (Math.abs(distance) < count) return format.format(rounded, unit);
     distance /= count;
   }
   return capitalize(format.format(Math.round(distance), "years"));

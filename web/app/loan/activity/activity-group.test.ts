@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { activityGroupName } from "./activity-group";
 
 const at = (text: string) => new Date(`${text}T00:00:00`).getTime();
@@ -40,4 +40,12 @@ test.each([
 ] as const)("%s", (_name, now, cases) => {
   const noon = new Date(`${now}T12:00:00`);
   for (const [date, group] of cases) expect([date, activityGroupName(at(date), noon)]).toEqual([date, group]);
+});
+
+test("days of a clock change last 23 or 25 hours", () => {
+  vi.stubEnv("TZ", "America/New_York");
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const group = (time: string, now: string) => activityGroupName(Date.parse(time), new Date(now));
+  expect(group("2027-03-13T23:30:00-05:00", "2027-03-15T12:00:00-04:00")).toBe("This Month");
+  expect(group("2027-11-07T00:30:00-04:00", "2027-11-08T12:00:00-05:00")).toBe("Yesterday");
 });

@@ -1,12 +1,11 @@
-const DAY = 86_400_000;
-
 /** The heading under which a moment stands, in local time. Weeks begin on Sunday. */
 export function activityGroupName(timestamp: number, now: Date): string {
-  const midnight = new Date(now.getFullYear(), now.getMonth(), now.getDate()).getTime();
+  // Days are counted on the calendar: those of a clock change last 23 or 25 hours.
+  const daysBack = (days: number) => new Date(now.getFullYear(), now.getMonth(), now.getDate() - days).getTime();
   const groups: [string, number][] = [
-    ["Today", midnight],
-    ["Yesterday", midnight - DAY],
-    ["This Week", midnight - now.getDay() * DAY],
+    ["Today", daysBack(0)],
+    ["Yesterday", daysBack(1)],
+    ["This Week", daysBack(now.getDay())],
     ["This Month", new Date(now.getFullYear(), now.getMonth(), 1).getTime()],
     ["This Year", new Date(now.getFullYear(), 0, 1).getTime()],
   ];
