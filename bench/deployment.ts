@@ -8,7 +8,7 @@ import { convexTest } from "convex-test";
 import { WebSocket } from "ws";
 import { startApart, type Apart } from "../server/deployment/testing/apart";
 import { loans, OFFICERS, schema, stages } from "../server/deployment/testing/loans";
-import { atMost, type Figure } from "./lib/figures";
+import { atMost, type Figure, median } from "./lib/figures";
 
 // The bench starts itself once more as the server, so that the server's memory can be told apart.
 if (process.argv[2] === "serve") await import("../server/deployment/testing/child");
@@ -99,11 +99,13 @@ async function measureJobs(url: string): Promise<number> {
   const allWritten = async () => {
     while ((await client.query(api.written!, {})) !== JOBS) await new Promise((resolve) => setTimeout(resolve, 100));
   };
-  await client.mutation(api.appendAllLater!, { count: JOBS, delay: 500 });
+  // No call may schedule more than a thousand.
+  for (let count = 0; count < JOBS; count += 1000)
+    await client.mutation(api.appendAllLater!, { count: 1000, delay: 2000 });
   return longestWait(url, allWritten());
 }
 
-/** A large table that somebody needs right after the start, while another one works with small ones. */
+/** A large table that somebody needs right after the start, before its rows could be read. */
 async function measureMessages(program: string): Promise<Figure[]> {
   const folder = mkdtempSync(join(tmpdir(), "velto-bench-"));
   try {
@@ -116,17 +118,23 @@ async function measureMessages(program: string): Promise<Figure[]> {
     await stop(first);
     const server = await startApart(program, folder);
     const client = new ConvexHttpClient(server.url);
-    const start = performance.now();
-    const reading = client.query(api.thread!, { thread: 7 });
-    const wait = await longestWait(server.url, reading);
-    const there = performance.now() - start;
-    for (let thread = 0; thread < 3000; thread++) await client.query(api.thread!, { thread });
+    const ask = async (thread: number) => {
+      const start = performance.now();
+      await client.query(api.thread!, { thread });
+      return performance.now() - start;
+    };
+    const early = await ask(7);
+    const wait = await longestWait(server.url, new Promise((later) => setTimeout(later, 2000)));
+    const later: number[] = [];
+    for (let thread = 0; thread < 3000; thread++) later.push(await ask(thread));
     const memory = await memoryOf(server);
     await stop(server);
     const count = MESSAGES.toLocaleString("en-US");
     return [
-      { name: `${count} messages are there after`, value: `${(there / 1000).toFixed(1)} s` },
-      atMost("Longest wait of a small query meanwhile", wait, 250),
+      atMost(`First conversation of ${count} messages after a start, against later ones`, early / median(later), 40, {
+        unit: "times",
+      }),
+      atMost("Longest wait of a small query in the seconds after it", wait, 100),
       atMost(`Memory with ${count} messages of 2 kB, all read`, memory, 600, { unit: "MB" }),
     ];
   } finally {

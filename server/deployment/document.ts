@@ -6,6 +6,8 @@ import type { Memory } from "./memory";
 export interface Shelf {
   readonly memory: Memory;
   read(row: number): string;
+  /** Its memory is taken for another one. */
+  drop(document: Document): void;
 }
 
 /** One version of a row; a change makes a new one. What it holds may leave memory and comes back when it is asked for. */
@@ -87,6 +89,7 @@ export class Document {
   forget(): void {
     this.json = undefined;
     this.parsed = undefined;
+    this.shelf?.drop(this);
   }
 
   /** What is asked for once mostly isn't asked for again: only the second time it stays. */

@@ -31,6 +31,11 @@ test("killed amid writes, it loses no answered change and does none twice", asyn
   let server = await startApart(program, data);
   const port = Number(new URL(server.url).port);
   const client = new ConvexClient(server.url, { logger: false });
+  // With so many rows there are indexes on the disk, too.
+  const admin = new ConvexHttpClient(server.url);
+  (admin as unknown as { setAdminAuth(key: string): void }).setAdminAuth("key");
+  await admin.query(api.get!, { number: 1000 });
+  await admin.mutation(api.fill!, { from: 1000, to: 4000 });
   const answered: number[] = [];
   let number = 0;
   const write = async () => {
@@ -53,7 +58,12 @@ test("killed amid writes, it loses no answered change and does none twice", asyn
   }
   await writing;
   const stored = (await new ConvexHttpClient(server.url).query(api.numbers!, {})) as number[];
-  expect(stored.toSorted((a, b) => a - b)).toEqual(Array.from({ length: 200 }, (_, index) => index));
+  const all = [...Array(200).keys()];
+  expect(stored.filter((each) => each < 1000).toSorted((a, b) => a - b)).toEqual(all);
+  const found = await Promise.all(
+    all.map((each) => new ConvexHttpClient(server.url).query(api.get!, { number: each })),
+  );
+  expect(found).toMatchObject(all.map((each) => ({ number: each })));
   await client.close();
   server.process.kill();
 }, 60_000);

@@ -261,7 +261,7 @@ test("a full disk is named, and what was stored before stays", () => {
   log.addTables(["notes"]);
   const write = (row: number) => {
     const after = new Document(`note${row}`, row, JSON.stringify({ text: "x".repeat(3000) }));
-    log.commit(BigInt(row), [{ table: 1, before: undefined, after }], undefined);
+    log.commit(BigInt(row), [{ table: 1, before: undefined, after, keys: [] }], undefined);
   };
   write(1);
   const { database } = log as unknown as { database: { exec(sql: string): void } };

@@ -1,8 +1,8 @@
 import { compareValues, type Value } from "convex/values";
 import { expect, test } from "vitest";
-import { keyOf } from "./keys";
+import { bytesOf, keyFrom, keyOf } from "./keys";
 
-test("keys sort as the values do", () => {
+test("keys sort as the values do, and so do their bytes", () => {
   const values: (Value | undefined)[] = [
     ...[undefined, null, true, false, 0n, -1n, 1n, -(2n ** 63n), 2n ** 63n - 1n],
     ...[0, -0, 1, -1, 0.5, -0.5, 1e300, -1e300, 5e-324, Infinity, -Infinity, NaN, 255, 256, 65536],
@@ -31,4 +31,12 @@ test("keys sort as the values do", () => {
   ];
   const byKey = values.map((a) => values.map((b) => (keyOf(a) < keyOf(b) ? -1 : keyOf(a) === keyOf(b) ? 0 : 1)));
   expect(byKey).toEqual(values.map((a) => values.map((b) => Math.sign(compareValues(a, b)))));
+  const keys = [...values.map(keyOf), keyOf("\ue000\ue400"), keyOf("\ue7ff\uffff")];
+  expect(keys.map((key) => keyFrom(bytesOf(key)))).toEqual(keys);
+  expect(
+    keys
+      .map(bytesOf)
+      .toSorted((a, b) => Buffer.compare(a, b))
+      .map(keyFrom),
+  ).toEqual(keys.toSorted());
 });

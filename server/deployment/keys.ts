@@ -86,3 +86,31 @@ function textKey(text: string): string {
   }
   return key;
 }
+
+const HALF = /[\ud800-\udfff]/;
+
+/** A key for the disk, in the same order. UTF-8 knows no single halves of pairs, which `textKey` may leave. */
+export function bytesOf(key: string): Uint8Array {
+  if (!HALF.test(key)) return Buffer.from(key);
+  const bytes: number[] = [];
+  for (let at = 0; at < key.length; at++) {
+    const unit = key.charCodeAt(at);
+    if (unit < 0x80) bytes.push(unit);
+    else if (unit < 0x800) bytes.push(0xc0 | (unit >> 6), 0x80 | (unit & 63));
+    else bytes.push(0xe0 | (unit >> 12), 0x80 | ((unit >> 6) & 63), 0x80 | (unit & 63));
+  }
+  return Uint8Array.from(bytes);
+}
+
+export function keyFrom(bytes: Uint8Array): string {
+  const text = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString();
+  if (!text.includes("\ufffd")) return text;
+  let key = "";
+  for (let at = 0; at < bytes.length;) {
+    const first = bytes[at++]!;
+    if (first < 0x80) key += String.fromCharCode(first);
+    else if (first < 0xe0) key += String.fromCharCode(((first & 31) << 6) | (bytes[at++]! & 63));
+    else key += String.fromCharCode(((first & 15) << 12) | ((bytes[at++]! & 63) << 6) | (bytes[at++]! & 63));
+  }
+  return key;
+}

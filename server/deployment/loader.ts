@@ -19,8 +19,13 @@ interface Wish {
   settle: (error?: unknown) => void;
 }
 
-/** Reads large tables in short parts: first those that somebody waits for, and small ones before large ones. */
+/**
+ * Reads large tables in short parts: first those that somebody waits for, and small ones before large ones. Then it
+ * brings the keys of their indexes to the disk, so that the next start needn't wait for them.
+ */
 export class Loader {
+  /** Runs a task between two transactions. */
+  alone: (task: () => void, isJob: boolean) => Promise<void> = async (task) => task();
   private readonly tables = new Set<Table>();
   private readonly wishes = new Map<Table, Wish>();
   private isRunning = false;
@@ -47,9 +52,9 @@ export class Loader {
     this.isRunning = true;
     for (let table = this.next(); table; table = this.next()) {
       try {
-        table.load(performance.now() + PART_MS);
-        if (table.isReady) this.end(table);
+        await this.goOn(table);
       } catch (error) {
+        if (!this.tables.has(table)) break;
         console.error(`The table "${table.name}" couldn't be read.`, error);
         this.end(table, error);
       }
@@ -58,8 +63,27 @@ export class Loader {
     this.isRunning = false;
   }
 
+  private async goOn(table: Table): Promise<void> {
+    if (!table.isFilled) return table.load(performance.now() + PART_MS);
+    if (!table.isLoaded || this.wishes.has(table)) {
+      await this.alone(() => (table.isLoaded = true), false);
+      this.wishes.get(table)?.settle();
+      this.wishes.delete(table);
+    }
+    await this.alone(() => {
+      try {
+        if (table.storeSomeKeys()) return;
+      } catch (error) {
+        console.error(`The indexes of "${table.name}" couldn't be stored. The next start reads its rows again.`, error);
+        table.storesKeys = false;
+      }
+      this.tables.delete(table);
+    }, true);
+  }
+
   private next(): Table | undefined {
-    const rank = (table: Table) => table.lastRow + (this.wishes.has(table) ? 0 : Number.MAX_SAFE_INTEGER / 2);
+    const rank = (table: Table) =>
+      table.lastRow + (this.wishes.has(table) ? 0 : table.isLoaded ? 2 : 1) * (Number.MAX_SAFE_INTEGER / 4);
     return [...this.tables].sort((a, b) => rank(a) - rank(b))[0];
   }
 

@@ -6,7 +6,7 @@ import { compileFilter, valueFromJson, type Predicate } from "./filter";
 import { AFTER, keyOf } from "./keys";
 import type { Execution } from "./frame";
 import { searchTable, type SearchFilter } from "./search";
-import { IndexScan, type SortedIndex } from "./sorted-index";
+import { IndexScan, type KeyOf, type Scan } from "./sorted-index";
 import type { Change, Store } from "./store";
 import type { Table } from "./table";
 import type { Tally } from "./tally";
@@ -33,7 +33,7 @@ interface Bound {
 interface ReadRange {
   table: Table;
   /** Null for a search, which looks at the whole table. */
-  index: SortedIndex | null;
+  keyOf: KeyOf | null;
   from: string;
   to: string;
   conditions: Predicate[];
@@ -59,20 +59,20 @@ export class ReadSet {
 
 /** Keys of changed rows; hundreds of live queries ask for the same ones after each change. */
 export class KeyMemory {
-  private readonly keys = new Map<SortedIndex, Map<Document, string>>();
+  private readonly keys = new Map<KeyOf, Map<Document, string>>();
 
-  keyOf(index: SortedIndex, document: Document): string {
-    let known = this.keys.get(index);
-    if (!known) this.keys.set(index, (known = new Map()));
+  find(keyOf: KeyOf, document: Document): string {
+    let known = this.keys.get(keyOf);
+    if (!known) this.keys.set(keyOf, (known = new Map()));
     let key = known.get(document);
-    if (key === undefined) known.set(document, (key = index.keyOf(document)));
+    if (key === undefined) known.set(document, (key = keyOf(document)));
     return key;
   }
 }
 
 function isWithin(range: ReadRange, document: Document, keys: KeyMemory): boolean {
-  if (range.index) {
-    const key = keys.keyOf(range.index, document);
+  if (range.keyOf) {
+    const key = keys.find(range.keyOf, document);
     if (key < range.from || key >= range.to) return false;
   }
   try {
@@ -98,7 +98,7 @@ export class Stream {
   private readonly mostRows: number;
   private readonly isSearch: boolean;
   private readonly tally: Tally;
-  private readonly scan: IndexScan;
+  private readonly scan: Scan;
   private readonly range: ReadRange;
   private readonly bounds: { from: string; to: string };
   private readonly isDescending: boolean;
@@ -125,14 +125,13 @@ export class Stream {
       const search = searchTable(table, indexName, source.filters);
       this.bounds = narrow({ from: "", to: AFTER }, part, false);
       this.scan = new IndexScan(search.index, this.bounds.from, this.bounds.to, false);
-      this.range = { table, index: null, from: "", to: "", conditions: [search.matches, ...conditions] };
+      this.range = { table, keyOf: null, from: "", to: "", conditions: [search.matches, ...conditions] };
     } else {
-      const index = table.index(indexName);
       const own = source.type === "IndexRange" ? boundsOf(table, indexName, source.range) : { from: "", to: AFTER };
       this.bounds = narrow(own, part, this.isDescending);
-      this.scan = new IndexScan(index, this.bounds.from, this.bounds.to, this.isDescending);
+      this.scan = table.scan(indexName, this.bounds.from, this.bounds.to, this.isDescending);
       const start = this.isDescending ? this.bounds.to : this.bounds.from;
-      this.range = { table, index, from: start, to: start, conditions };
+      this.range = { table, keyOf: table.keyFor(indexName), from: start, to: start, conditions };
     }
     reads?.ranges.push(this.range);
   }

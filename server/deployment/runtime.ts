@@ -91,6 +91,7 @@ export class Runtime {
     this.note = note;
     this.limits = limits;
     this.isStrict = isStrict;
+    store.loader.alone = (task, isJob) => this.exclusive(async () => task(), isJob);
   }
 
   /** Told after each commit, before anybody else can read. Gives a way to end it. */

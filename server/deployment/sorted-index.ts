@@ -1,5 +1,15 @@
 import type { Document } from "./document";
 
+/** The place of a row in an index. Each index has one function for as long as the deployment runs. */
+export type KeyOf = (document: Document) => string;
+
+/** The rows of an index one after the other, while they may change. */
+export interface Scan {
+  /** Key of the document returned last. */
+  readonly key: string | null;
+  next(): Document | undefined;
+}
+
 const BLOCK_SIZE = 256;
 
 interface Block {
@@ -12,9 +22,9 @@ export class SortedIndex {
   blocks: Block[] = [{ keys: [], documents: [] }];
   /** Counts the changes, so that a scan notices when its place may have moved. */
   version = 0;
-  readonly keyOf: (document: Document) => string;
+  readonly keyOf: KeyOf;
 
-  constructor(keyOf: (document: Document) => string, documents: Iterable<Document> = []) {
+  constructor(keyOf: KeyOf, documents: Iterable<Document> = []) {
     this.keyOf = keyOf;
     const entries = Array.from(documents, (document) => ({ key: keyOf(document), document }));
     entries.sort((a, b) => (a.key < b.key ? -1 : 1));
@@ -90,8 +100,7 @@ function lowerBound(length: number, isBelow: (index: number) => boolean): number
 }
 
 /** Walks an index from key `from` (included) to key `to` (excluded), or back, while documents may change meanwhile. */
-export class IndexScan {
-  /** Key of the document returned last. */
+export class IndexScan implements Scan {
   key: string | null = null;
   private block = 0;
   private offset = 0;

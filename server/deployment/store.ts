@@ -39,6 +39,8 @@ export class Store {
   readonly log: Log;
   readonly loader = new Loader();
   private changes: Step[] = [];
+  /** Tables that the running transaction has changed, be it taken back since. */
+  private readonly written = new Set<Table>();
   private lastCreation: number;
   private readonly schema: Schema | undefined;
 
@@ -48,18 +50,21 @@ export class Store {
     this.memory = new Memory(memoryBytes);
     this.addTables([...systemTables, ...Object.keys(schema?.tables ?? {})]);
     this.lastCreation = Number(log.lastTimestamp / 1_000_000n);
+    log.indexes.open((number, index) => this.sortingOf(number, index));
   }
 
   get timestamp(): bigint {
     return this.log.lastTimestamp;
   }
 
-  /** Small tables are read when first needed; for a large one the caller has to wait. */
+  /** Small tables are read when first needed; for a large one whose indexes the disk lacks the caller has to wait. */
   table(name: string): Table {
     const table = this.define(name);
     if (table.isLoaded) return table;
-    if (!table.isSmall && !systemTables.includes(name)) throw new NotLoaded(table, this.loader.want(table));
-    table.load();
+    if (table.isSmall || systemTables.includes(name)) {
+      table.load();
+      table.isLoaded = true;
+    } else if (!table.isStored) throw new NotLoaded(table, this.loader.want(table));
     return table;
   }
 
@@ -84,13 +89,21 @@ export class Store {
     for (const [name, number] of this.log.tableNumbers) {
       if (isSmall(this.log.lastRow(number)) || !(name in (this.schema?.tables ?? {}))) continue;
       const table = this.define(name);
-      if (!table.isReady) this.loader.add(table);
+      if (!table.isLoaded && table.isWorthLoading) this.loader.add(table);
     }
   }
 
   /** To be called before the log is closed. */
   close(): void {
     this.loader.close();
+  }
+
+  /** What the keys of an index are made of, as text. */
+  private sortingOf(number: number, index: string): string | undefined {
+    const name = this.numbers.get(number)!;
+    if (this.schema && !(name in this.schema.tables)) return undefined;
+    const table = this.define(name);
+    return table.hasIndex(index) ? JSON.stringify(table.fieldsOf(index)) : undefined;
   }
 
   private definition(name: string): TableDefinition | undefined {
@@ -110,7 +123,7 @@ export class Store {
 
   get(id: string): Document | undefined {
     const name = this.tableOf(id);
-    return name === undefined ? undefined : this.table(name).documents.get(id);
+    return name === undefined ? undefined : this.table(name).get(id);
   }
 
   insert(tableName: string, value: Record<string, JSONValue>): string {
@@ -150,6 +163,7 @@ export class Store {
       table.apply(after, before);
       if (wasStored) before!.store(table);
     }
+    if (savepoint === 0) this.endDrafts();
   }
 
   /** Makes the changes last and tells them, each row once. Nothing is written when nothing changed. */
@@ -164,16 +178,29 @@ export class Store {
       // Never before the newest row: after a restart new rows must come later than it, even if the clock was set back.
       const now = BigInt(Math.ceil(Math.max(Date.now(), this.lastCreation))) * 1_000_000n;
       const timestamp = now > this.timestamp ? now : this.timestamp + 1n;
-      const logged = changes.map(({ table, before, after }) => ({ table: table.number, before, after }));
+      const logged = changes.map(({ table, before, after }) => {
+        return { table: table.number, before, after, keys: table.keyChanges(before, after) };
+      });
       this.log.commit(timestamp, logged, request);
     }
-    for (const { table, after } of changes) after?.store(table);
+    for (const { table, before, after } of changes) {
+      table.settle(before, after);
+      after?.store(table);
+    }
+    for (const table of this.written) if (table.isLoaded && table.lacksKeys) this.loader.add(table);
     this.changes = [];
+    this.endDrafts();
     return changes;
+  }
+
+  private endDrafts(): void {
+    for (const table of this.written) table.endDraft();
+    this.written.clear();
   }
 
   private write(table: Table, before: Document | undefined, after: Document | undefined): void {
     table.apply(before, after);
+    this.written.add(table);
     this.changes.push({ table, before, after, wasStored: before?.isStored ?? false });
     before?.release();
   }

@@ -199,7 +199,7 @@ function ownRow(frame: Frame, id: string, expected: string | undefined) {
 
 function existing(frame: Frame, id: string, expected: string | undefined) {
   const owner = storeOf(frame).table(tableOfId(frame, id, expected));
-  const before = owner.documents.get(id);
+  const before = owner.get(id);
   if (!before) throw new Error(`The document ${id} of "${owner.name}" doesn't exist.`);
   return { before, owner };
 }

@@ -1,11 +1,14 @@
 import type { ValidatorJSON } from "convex/values";
 import { Document, type Shelf } from "./document";
+import { Draft } from "./draft";
 import { fieldReader } from "./filter";
-import { keyOf } from "./keys";
+import { AFTER, keyOf } from "./keys";
 import { NotLoaded, type Loader } from "./loader";
 import type { Log } from "./log";
 import type { Memory } from "./memory";
-import { SortedIndex } from "./sorted-index";
+import { IndexScan, SortedIndex, type KeyOf, type Scan } from "./sorted-index";
+import { storeKeys, type Entry, type KeyChange } from "./stored-indexes";
+import { idIn, StoredScan } from "./stored-scan";
 import type { Check } from "./validate";
 
 interface SearchDefinition {
@@ -23,27 +26,42 @@ export interface TableDefinition {
 /** Up to this size rows are read and an index is built at once when they are first needed. */
 const SMALL = 2_000;
 export const isSmall = (rows: number): boolean => rows <= SMALL;
+/** Up to this size a table is read after the start even if its indexes lie on the disk: in memory, long lists come faster. */
+const MEDIUM = 50_000;
 
-/** The documents of one table, in the order of their creation, and their indexes. */
+/**
+ * The documents of one table and their indexes. They are in memory once it is loaded. Until then, and for good when it is
+ * very large, those that are asked for come from the disk by the indexes there.
+ */
 export class Table implements Shelf {
+  /** All of them once it is loaded, before that those in use. */
   readonly documents = new Map<string, Document>();
   readonly searches = new Map<string, SearchDefinition>();
   readonly name: string;
   readonly number: number;
   readonly check: Check | undefined;
   readonly memory: Memory;
+  /** Changes only between two transactions. */
   isLoaded = false;
   /** Number of the last row, which is at least how many there are. */
   lastRow: number;
+  /** Off once the disk didn't take them. */
+  storesKeys = true;
+  /** The rows up to this one are in memory. */
   private loadedRow = 0;
   private readonly log: Log;
   private readonly indexFields = new Map<string, string[]>([
     ["by_creation_time", []],
     ["by_id", ["_id"]],
   ]);
+  private readonly keyFunctions = new Map<string, KeyOf>();
+  private readonly usedIndexes: Set<string>;
   private readonly indexes = new Map<string, SortedIndex>();
   /** Indexes that lack rows, with those that are still to come. */
   private readonly filling = new Map<string, Iterator<Document>>();
+  /** Brings the keys of one index to the disk. */
+  private storing: Iterator<void> | undefined;
+  private readonly draft = new Draft();
   private readonly loader: Loader;
 
   constructor(
@@ -61,23 +79,45 @@ export class Table implements Shelf {
     this.lastRow = log.lastRow(this.number);
     for (const { indexDescriptor, fields } of definition?.indexes ?? []) this.indexFields.set(indexDescriptor, fields);
     for (const search of definition?.searchIndexes ?? []) this.searches.set(search.indexDescriptor, search);
+    this.usedIndexes = new Set(log.usedIndexes(this.number).filter((index) => this.indexFields.has(index)));
     if (this.isSmall) return;
     // What was of use before is filled along with the rows.
-    for (const index of log.usedIndexes(this.number)) if (this.indexFields.has(index)) this.addIndex(index, []);
+    for (const index of this.usedIndexes) this.addIndex(index, []);
   }
 
   get isSmall(): boolean {
     return isSmall(this.lastRow);
   }
 
-  get isReady(): boolean {
-    return this.isLoaded && this.filling.size === 0;
+  /** Answers without being loaded. */
+  get isStored(): boolean {
+    return this.log.indexes.find(this.number, "by_id") !== undefined;
+  }
+
+  /** Whether somebody will be better off once it is in memory. */
+  get isWorthLoading(): boolean {
+    return this.lastRow <= MEDIUM || this.searches.size > 0 || this.lacksKeys;
+  }
+
+  /** All rows are there, and all indexes that are of use. */
+  get isFilled(): boolean {
+    return this.loadedRow === Infinity && this.filling.size === 0;
+  }
+
+  /** An index that the next start would have to wait for. */
+  private get unstoredIndex(): string | undefined {
+    if (this.isSmall || this.name.startsWith("_") || !this.storesKeys) return undefined;
+    return ["by_id", ...this.usedIndexes].find((name) => !this.log.indexes.find(this.number, name));
+  }
+
+  get lacksKeys(): boolean {
+    return this.unstoredIndex !== undefined;
   }
 
   /** Takes rows from the log, then fills indexes, until the time is over or all is here. */
   load(until = Infinity): void {
-    if (!this.isLoaded) this.loadRows(until);
-    if (!this.isLoaded) return;
+    if (this.loadedRow < Infinity) this.loadRows(until);
+    if (this.loadedRow < Infinity) return;
     for (const [name, documents] of this.filling) {
       if (!fill(this.indexes.get(name)!, documents, until)) return;
       this.filling.delete(name);
@@ -87,14 +127,66 @@ export class Table implements Shelf {
   private loadRows(until: number): void {
     for (const { row, id, value } of this.log.rows(this.number, this.loadedRow)) {
       this.loadedRow = row;
-      this.take(new Document(id, row, value));
+      const known = this.documents.get(id);
+      const document = known ?? new Document(id, row, value);
+      this.enter(undefined, document);
+      if (!known) document.rest(this);
       if (performance.now() > until) return;
     }
-    this.isLoaded = true;
+    this.loadedRow = Infinity;
   }
 
   read(row: number): string {
     return this.log.text(this.number, row);
+  }
+
+  drop(document: Document): void {
+    if (document.row > this.loadedRow) this.documents.delete(document.id);
+  }
+
+  get(id: string): Document | undefined {
+    if (this.isLoaded) return this.documents.get(id);
+    const changed = this.draft.get(id);
+    if (changed !== undefined) return changed ?? undefined;
+    const known = this.documents.get(id);
+    if (known) return known;
+    const index = this.log.indexes.find(this.number, "by_id")!;
+    const [entry] = this.log.indexes.read(index, keyOf(id), keyOf(id) + AFTER, false, 1);
+    return entry && this.rowOf(entry);
+  }
+
+  /** All rows, in no order. */
+  all(): Iterable<Document> {
+    if (this.isLoaded) return this.documents.values();
+    throw new NotLoaded(this, this.loader.want(this));
+  }
+
+  /** The rows of an index from key `from` (included) to key `to` (excluded), or back. */
+  scan(indexName: string, from: string, to: string, isDescending: boolean): Scan {
+    const stored = this.isLoaded ? undefined : this.log.indexes.find(this.number, indexName);
+    if (!stored) return new IndexScan(this.index(indexName), from, to, isDescending);
+    const source = {
+      keyOf: this.keyFor(indexName),
+      draft: this.draft,
+      read: this.log.indexes.read.bind(this.log.indexes, stored),
+      rowOf: (entry: Entry) => this.rowOf(entry),
+    };
+    return new StoredScan(source, from, to, isDescending);
+  }
+
+  private rowOf({ key, row }: Entry): Document {
+    const known = this.documents.get(idIn(key));
+    if (known) return known;
+    const stored = this.log.row(this.number, row);
+    if (stored?.id !== idIn(key)) {
+      console.error(`The indexes on the disk don't fit the rows of "${this.name}". They are made anew.`);
+      this.log.indexes.distrust();
+      throw new NotLoaded(this, this.loader.want(this));
+    }
+    const document = new Document(stored.id, row, stored.value);
+    this.documents.set(stored.id, document);
+    document.store(this);
+    return document;
   }
 
   /** The fields that order an index; creation time and id always follow them, so that no two rows are equal. */
@@ -104,34 +196,101 @@ export class Table implements Shelf {
     return indexName === "by_id" ? fields : [...fields, "_creationTime", "_id"];
   }
 
+  hasIndex(name: string): boolean {
+    return this.indexFields.has(name);
+  }
+
+  keyFor(indexName: string): KeyOf {
+    let known = this.keyFunctions.get(indexName);
+    if (known) return known;
+    const readers = this.fieldsOf(indexName).map(fieldReader);
+    // Joined, it is one plain string; added up, a tree of parts would stay in memory.
+    known = ({ value }) => readers.map((read) => keyOf(read(value))).join("");
+    this.keyFunctions.set(indexName, known);
+    return known;
+  }
+
   /** Throws `NotLoaded` while the index of a large table is being built. */
-  index(name: string): SortedIndex {
+  private index(name: string): SortedIndex {
     const known = this.indexes.get(name);
-    if (known && !this.filling.has(name)) return known;
-    if (!known) {
+    if (known && this.isLoaded && !this.filling.has(name)) return known;
+    if (!this.usedIndexes.has(name)) {
+      this.keyFor(name);
+      this.usedIndexes.add(name);
       this.log.noteIndex(this.number, name);
-      if (isSmall(this.documents.size)) return this.addIndex(name, this.documents.values());
-      this.addIndex(name, []);
-      this.filling.set(name, this.documents.values());
+    }
+    if (!known) {
+      if (this.isLoaded && isSmall(this.documents.size)) return this.addIndex(name, this.documents.values());
+      this.fillIndex(name);
     }
     throw new NotLoaded(this, this.loader.want(this));
   }
 
+  private fillIndex(name: string): void {
+    this.addIndex(name, []);
+    this.filling.set(name, this.documents.values());
+  }
+
   private addIndex(name: string, documents: Iterable<Document>): SortedIndex {
-    const readers = this.fieldsOf(name).map(fieldReader);
-    // Joined, it is one plain string; added up, a tree of parts would stay in memory.
-    const keyFor = ({ value }: Document) => readers.map((read) => keyOf(read(value))).join("");
-    const index = new SortedIndex(keyFor, documents);
+    const index = new SortedIndex(this.keyFor(name), documents);
     this.indexes.set(name, index);
     return index;
+  }
+
+  /** To be called between two transactions. False when the disk has all keys. */
+  storeSomeKeys(): boolean {
+    const name = this.unstoredIndex;
+    if (name === undefined) return false;
+    if (!this.isFilled) return true;
+    const index = this.indexes.get(name);
+    if (!index) this.fillIndex(name);
+    else {
+      const begin = () => this.log.indexes.begin(this.number, name, JSON.stringify(this.fieldsOf(name)));
+      this.storing ??= storeKeys(this.log.indexes, begin(), index);
+      if (this.storing.next().done) {
+        this.storing = undefined;
+        if (!this.usedIndexes.has(name)) this.indexes.delete(name);
+      }
+    }
+    return true;
+  }
+
+  /** What a commit changes in the indexes on the disk. */
+  keyChanges(before: Document | undefined, after: Document | undefined): KeyChange[] {
+    return this.log.indexes.of(this.number).flatMap((index) => {
+      const key = this.keyFor(index.name);
+      const [from, to] = [before && key(before), after && key(after)];
+      return from === to ? [] : [{ index, from, to }];
+    });
   }
 
   takeRow(): number {
     return ++this.lastRow;
   }
 
-  /** All or nothing: a value that no key can be made of changes neither the rows nor an index. */
   apply(before: Document | undefined, after: Document | undefined): void {
+    if (this.isLoaded) return this.enter(before, after);
+    // A value that no key can be made of fails here, not when it is stored.
+    if (after) for (const { keyOf: key } of this.indexes.values()) key(after);
+    this.draft.change((before ?? after)!.id, after);
+  }
+
+  /** The disk has the change now. */
+  settle(before: Document | undefined, after: Document | undefined): void {
+    if (this.isLoaded) return;
+    const { id, row } = (before ?? after)!;
+    if (row <= this.loadedRow) this.enter(before, after);
+    else if (after) this.documents.set(id, after);
+    else this.documents.delete(id);
+  }
+
+  /** The transaction is over, and either stored or taken back. */
+  endDraft(): void {
+    this.draft.clear();
+  }
+
+  /** All or nothing: a value that no key can be made of changes neither the rows nor an index. */
+  private enter(before: Document | undefined, after: Document | undefined): void {
     const changes = Array.from(this.indexes, ([name, index]) => {
       const from = before && index.keyOf(before);
       // The row may not have come to an index that is being filled.
@@ -141,11 +300,6 @@ export class Table implements Shelf {
     if (after) this.documents.set(after.id, after);
     else this.documents.delete(before!.id);
     for (const { index, from, to } of changes) index.change(from, to, after);
-  }
-
-  private take(document: Document): void {
-    this.apply(undefined, document);
-    document.rest(this);
   }
 }
 

@@ -1,0 +1,188 @@
+import { copyFileSync, mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { DatabaseSync } from "@photostructure/sqlite";
+import { defineSchema, defineTable } from "convex/server";
+import { v } from "convex/values";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import type { Document } from "./document";
+import { AFTER, keyOf } from "./keys";
+import { NotLoaded } from "./loader";
+import { Log } from "./log";
+import type { Scan } from "./sorted-index";
+import { Store } from "./store";
+
+const sortedBy = (...fields: ["group" | "rank", "group" | "rank"]) =>
+  defineSchema({ rows: defineTable({ group: v.string(), rank: v.number() }).index("by_group", fields) });
+const schema = sortedBy("group", "rank");
+const GROUPS = ["", "a", "a\0b", "é", "\ue000", "\ufffd", "😀"];
+
+let folder: string;
+let file: string;
+const open = (path: string, options = schema, memoryBytes?: number) => new Store(Log.open(path), options, memoryBytes);
+const end = (store: Store) => {
+  store.close();
+  store.log.close();
+};
+
+beforeAll(() => {
+  folder = mkdtempSync(join(tmpdir(), "velto-indexes-"));
+  file = join(folder, "data.sqlite");
+  const store = open(file);
+  const table = store.table("rows");
+  table.scan("by_group", "", AFTER, false);
+  for (let rank = 0; rank < 3000; rank++) store.insert("rows", { group: GROUPS[rank % GROUPS.length]!, rank });
+  store.commit();
+  while (table.storeSomeKeys()) table.load();
+  end(store);
+});
+afterAll(() => rmSync(folder, { recursive: true }));
+
+const all = (scan: Scan) => {
+  const found: Document[] = [];
+  for (let document = scan.next(); document; document = scan.next()) found.push(document);
+  return found;
+};
+
+/** The same numbers each time. */
+function* randomNumbers(): Generator<number, never> {
+  for (let state = 7; ;) yield (state = (state * 48_271) % 2_147_483_647);
+}
+
+test("a table answers from the disk as from memory, whatever a transaction does and while it is being loaded", () => {
+  const copy = join(folder, "random.sqlite");
+  copyFileSync(file, copy);
+  const numbers = randomNumbers();
+  const pick = (below: number) => numbers.next().value % below;
+  let store = open(copy, schema, 100_000);
+  let table = store.table("rows");
+  expect(table.isLoaded).toBe(false);
+  type Row = { id: string; group: string; rank: number };
+  const rowFrom = ({ id, value }: Document): Row => ({ id, group: value.group as string, rank: value.rank as number });
+  let stored = new Map(all(table.scan("by_group", "", AFTER, false)).map((row) => [row.id, rowFrom(row)]));
+  expect(stored.size).toBe(3000);
+  let current = new Map(stored);
+
+  const change = () => {
+    const known = [...current.values()];
+    const target = known[pick(known.length)]!;
+    const fields = { group: GROUPS[pick(GROUPS.length)]!, rank: pick(50) };
+    const kind = pick(3);
+    if (kind === 0) {
+      const id = store.insert("rows", fields);
+      current.set(id, { id, ...fields });
+    } else if (kind === 1) {
+      store.replace(table, table.get(target.id)!, fields);
+      current.set(target.id, { id: target.id, ...fields });
+    } else {
+      store.remove(table, table.get(target.id)!);
+      current.delete(target.id);
+    }
+  };
+  const compare = () => {
+    const group = GROUPS[pick(GROUPS.length)]!;
+    const [from, to] = [keyOf(group), keyOf(group) + AFTER];
+    const expected = [...current.values()].filter((row) => row.group === group).map(({ id }) => id);
+    const upwards = all(table.scan("by_group", from, to, false));
+    expect(upwards.map(({ id }) => id).toSorted()).toEqual(expected.toSorted());
+    expect(upwards.map((row) => rowFrom(row))).toEqual(upwards.map(({ id }) => current.get(id)));
+    const ranks = upwards.map(({ value }) => value.rank as number);
+    expect(ranks).toEqual(ranks.toSorted((a, b) => a - b));
+    const downwards = all(table.scan("by_group", from, to, true)).map(({ id }) => id);
+    expect(downwards.reverse()).toEqual(upwards.map(({ id }) => id));
+  };
+
+  for (let round = 0; round < 120; round++) {
+    // A walk goes on while rows before, behind and under it change.
+    const scan = table.scan("by_group", "", AFTER, pick(2) === 0);
+    for (let step = 0; step < 5; step++) {
+      change();
+      const found = scan.next();
+      expect(found && current.get(found.id)).toEqual(found && rowFrom(found));
+    }
+    const savepoint = store.savepoint();
+    const before = new Map(current);
+    for (let step = 0; step < 3; step++) change();
+    if (pick(2) === 0) {
+      store.rollback(savepoint);
+      current = before;
+    }
+    compare();
+    if (pick(3) === 0) {
+      store.rollback();
+      current = new Map(stored);
+    } else {
+      store.commit();
+      stored = new Map(current);
+    }
+    compare();
+    if (round === 40) {
+      end(store);
+      store = open(copy, schema, 100_000);
+      table = store.table("rows");
+    }
+    // Some rows at a time, beside the transactions.
+    if (round > 60 && !table.isFilled) table.load(0);
+    if (round === 100) {
+      table.load();
+      table.isLoaded = true;
+    }
+  }
+  end(store);
+});
+
+test("indexes that may not fit their rows are made anew", () => {
+  const change = (sql: string) => (path: string) => {
+    const database = new DatabaseSync(path);
+    database.exec(sql);
+    database.close();
+  };
+  const NEW = `004${"z".repeat(24)}`;
+  const cases: [name: string, spoil: (path: string) => void][] = [
+    // A version without these indexes stores the row and the time alone.
+    [
+      "older",
+      change(`INSERT INTO t4 SELECT 9999, '${NEW}', replace(value, id, '${NEW}') FROM t4 WHERE row = 1;
+        UPDATE state SET timestamp = timestamp + 1`),
+    ],
+    ["cut off", change("UPDATE indexes SET isWhole = 0")],
+    [
+      "sorted otherwise, and back",
+      (path) => {
+        const store = open(path, sortedBy("rank", "group"));
+        expect(store.define("rows").isStored).toBe(true);
+        end(store);
+      },
+    ],
+  ];
+  for (const [name, spoil] of cases) {
+    const copy = join(folder, `${name}.sqlite`);
+    copyFileSync(file, copy);
+    spoil(copy);
+    const store = open(copy);
+    const table = store.define("rows");
+    expect([name, table.lacksKeys]).toEqual([name, true]);
+    table.load();
+    table.isLoaded = true;
+    while (table.storeSomeKeys()) table.load();
+    end(store);
+    const again = open(copy);
+    expect(again.define("rows").lacksKeys).toBe(false);
+    expect(all(again.table("rows").scan("by_group", "", AFTER, false)).length).toBe(name === "older" ? 3001 : 3000);
+    end(again);
+  }
+});
+
+test("a row that somebody took away behind the indexes' back is noticed", () => {
+  vi.spyOn(console, "error").mockReturnValue();
+  const copy = join(folder, "gone.sqlite");
+  copyFileSync(file, copy);
+  const database = new DatabaseSync(copy);
+  database.exec("DELETE FROM t4 WHERE row = 7");
+  database.close();
+  const store = open(copy);
+  expect(() => all(store.table("rows").scan("by_group", "", AFTER, false))).toThrow(NotLoaded);
+  expect(() => store.table("rows")).toThrow(NotLoaded);
+  end(store);
+  vi.restoreAllMocks();
+});
