@@ -273,7 +273,7 @@ export function DialogBody({ className, ...props }: ComponentProps<"div">) {
   return (
     <div
       data-slot="dialog-body"
-      className={cn("-mx-4 mt-5 -mb-1 min-h-0 overflow-y-auto px-4 py-1", className)}
+      className={cn("-mx-4 mt-5 -mb-1 min-h-0 overflow-y-auto scroll-fade px-4 py-1", className)}
       {...props}
     />
   );

@@ -15,6 +15,11 @@ export const LIST_SELECTION_COOKIE_MAX_AGE = 604_800;
 
 export const readListSelection = (key: ListSelectionKey): string => readCookie(LIST_SELECTION_COOKIES[key]);
 
+/** Another organisation's lists hold none of these items. */
+export function forgetListSelections(): void {
+  for (const name of Object.values(LIST_SELECTION_COOKIES)) writeCookie(name, "", { maxAge: 0, sameSite: "lax" });
+}
+
 /** A row that is still being saved has an id of its own for a moment only; it isn't worth remembering. */
 const isPending = (id: string) => /^pending[-:]/.test(id);
 

@@ -1,6 +1,7 @@
 import { toastManager } from "@velto/ui/components/toast";
 import { authClient } from "@/lib/auth/auth-client";
 import { handOver } from "@/lib/data/hand-over";
+import { forgetListSelections } from "../inspector/list-selection-cookies";
 
 /** The one notice about a change, from its beginning to what became of it. */
 export const ORGANIZATION_NOTICE = "change-organization";
@@ -19,6 +20,7 @@ export async function switchOrganization(organizationId: string): Promise<void> 
     await handOver();
     const { error } = await authClient.organization.setActive({ organizationId });
     if (error) throw new Error(error.message || "Couldn't change organization. Try again.");
+    forgetListSelections();
     const token = await authClient.$fetch<{ token?: string }>("/convex/token");
     if (token.error || !token.data?.token)
       throw new Error(token.error?.message || "Couldn't refresh your session. Try again.");

@@ -27,7 +27,7 @@ export function AddRecordForm({ action, error, disabled, onSubmit, children }: A
         {children}
       </DialogBody>
       <DialogFooter>
-        <Button variant="outline" onClick={() => globalDialog.close()}>
+        <Button variant="ghost" onClick={() => globalDialog.close()}>
           Cancel
         </Button>
         <Button type="submit" disabled={disabled}>

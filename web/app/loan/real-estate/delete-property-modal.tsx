@@ -22,7 +22,7 @@ export function DeletePropertyModal({ propertyId, onPick }: DeletePropertyModalP
     <>
       <DialogBody>This action cannot be undone.</DialogBody>
       <DialogFooter>
-        <Button variant="outline" onClick={() => globalDialog.close()}>
+        <Button variant="ghost" onClick={() => globalDialog.close()}>
           Cancel
         </Button>
         <Button

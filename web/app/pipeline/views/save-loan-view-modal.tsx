@@ -132,7 +132,7 @@ export function SaveLoanViewModal(input: SaveLoanViewInput) {
         )}
       </DialogBody>
       <DialogFooter>
-        <Button variant="outline" onClick={() => globalDialog.close()}>
+        <Button variant="ghost" onClick={() => globalDialog.close()}>
           Cancel
         </Button>
         <Button type="submit">Save View</Button>

@@ -96,7 +96,7 @@ function EnrollmentForm({ onEnroll }: { onEnroll: (loan: ChosenLoan) => void }) 
         </Field>
       </DialogBody>
       <DialogFooter>
-        <Button variant="outline" onClick={() => globalDialog.close()}>
+        <Button variant="ghost" onClick={() => globalDialog.close()}>
           Cancel
         </Button>
         <Button type="submit" disabled={!loan}>

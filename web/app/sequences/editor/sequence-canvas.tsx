@@ -30,7 +30,7 @@ const BackToSequences = () => (
 );
 
 export const SequenceHeader = ({ children, action }: { children: ReactNode; action?: ReactNode }) => (
-  <div className="flex shrink-0 items-start gap-2 px-4 pt-3 pb-2">
+  <div className="flex shrink-0 items-start gap-2 ps-4 pe-5 pt-3 pb-2">
     <BackToSequences />
     <div className="min-w-0 flex-1">{children}</div>
     {action}

@@ -40,7 +40,7 @@ function NewSequenceForm({ onCreate }: { onCreate: (name: string) => void }) {
         </Field>
       </DialogBody>
       <DialogFooter>
-        <Button variant="outline" onClick={() => globalDialog.close()}>
+        <Button variant="ghost" onClick={() => globalDialog.close()}>
           Cancel
         </Button>
         <Button type="submit" disabled={!trimmed}>

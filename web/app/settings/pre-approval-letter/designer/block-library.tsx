@@ -122,7 +122,7 @@ function Layers() {
   );
 }
 
-const PANEL = "letter-library flex min-h-0 flex-1 flex-col gap-3 overflow-y-auto p-3 pt-2";
+const PANEL = "letter-library flex min-h-0 flex-1 flex-col gap-3 overflow-y-auto scroll-fade p-3 pt-2";
 
 /** What the letter can be made of, and what it is made of. */
 export function BlockLibrary() {

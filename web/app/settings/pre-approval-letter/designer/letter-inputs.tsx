@@ -125,7 +125,7 @@ function AccentInput({ value, onChange }: InputProps<string>) {
             aria-label={preset.label}
             title={preset.label}
             aria-pressed={value === preset.value}
-            className="ring-offset-background size-6 cursor-default rounded-full ring-(--swatch) ring-offset-2 outline-none focus-visible:ring-2 focus-visible:ring-ring aria-pressed:ring-2"
+            className="ring-offset-background size-6 cursor-default border border-foreground/15 rounded-full ring-(--swatch) ring-offset-2 outline-none focus-visible:ring-2 focus-visible:ring-ring aria-pressed:ring-2"
             style={{ "--swatch": preset.value, background: preset.value } as CSSProperties}
             onClick={() => onChange(preset.value)}
           />

@@ -97,7 +97,7 @@ export function LetterInspector() {
           </EditorAction>
         )}
       </header>
-      <div className="flex min-h-0 flex-1 flex-col gap-3 overflow-y-auto p-4">
+      <div className="flex min-h-0 flex-1 flex-col gap-3 overflow-y-auto scroll-fade p-4">
         {selected && place ? (
           <>
             <BlockActions index={place.index} zone={place.zone ?? LETTER_ZONE} />
