@@ -39,10 +39,10 @@ test("a fee is saved once, trimmed, in whole cents and with its switch as it was
   await userEvent.click(page.getByRole("combobox", { name: "Fee Unit" }));
   await userEvent.click(page.getByRole("option", { name: "Dollars" }));
   await expect.element(amount).toHaveValue("$1.13");
-  await amount.fill("1.13");
   await userEvent.click(page.getByRole("combobox", { name: "Fee Unit" }));
   await userEvent.click(page.getByRole("option", { name: "% of Loan Amount" }));
-  await expect.element(amount).toHaveValue("1.13%");
+  await expect.element(amount).toHaveValue("1.125%");
+  await amount.fill("1.13");
   await userEvent.click(page.getByRole("combobox", { name: "Fee Unit" }));
   await userEvent.click(page.getByRole("option", { name: "Dollars" }));
   await save();

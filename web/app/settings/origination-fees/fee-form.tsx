@@ -54,6 +54,7 @@ export function OriginationFeeForm({ fee, onSave }: OriginationFeeFormProps) {
   const [name, setName] = useState(fee ? feeName(fee) : "Origination Fee");
   const [amount, setAmount] = useState(fee ? String(fee.amount.value) : "");
   const [unit, setUnit] = useState<Unit>(fee?.amount.type ?? "flat");
+  const [rounded, setRounded] = useState<{ exact: string; shown: string }>();
   const [drafts, setDrafts] = useState(() => (fee?.conditions ?? []).map(createConditionDraft));
   const [isSaving, setIsSaving] = useState(false);
   const isRunning = useRef(false);
@@ -105,7 +106,10 @@ export function OriginationFeeForm({ fee, onSave }: OriginationFeeFormProps) {
                   allowNegative={false}
                   unit={unit === "flat" ? "dollars" : "percent"}
                   value={amount}
-                  onValueChange={setAmount}
+                  onValueChange={(typed) => {
+                    setAmount(typed);
+                    setRounded(undefined);
+                  }}
                 />
                 <div className="w-44 shrink-0">
                   <Select
@@ -113,8 +117,11 @@ export function OriginationFeeForm({ fee, onSave }: OriginationFeeFormProps) {
                     value={unit}
                     onValueChange={(next) => {
                       if (next === null) return;
+                      const shown = inUnit(amount, next);
+                      // The finer figure comes back with its unit.
+                      setAmount(rounded?.shown === amount ? rounded.exact : shown);
+                      setRounded({ exact: amount, shown });
                       setUnit(next);
-                      setAmount(inUnit(amount, next));
                     }}
                   >
                     <SelectTrigger aria-label="Fee Unit">
