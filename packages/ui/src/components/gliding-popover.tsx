@@ -22,6 +22,10 @@ export type GlidingPopoverPopupProps = Styled<PopoverPrimitive.Popup.Props> &
 /** It stands over the workspace, never over the rail beside it. */
 const CLEAR_OF_RAIL = { left: 64, right: 8, top: 8, bottom: 8 };
 
+/** A narrow window may have no room for the trigger: the panel stays, with what is typed in it, at the end of the bar. */
+const WITHOUT_TRIGGER =
+  "max-md:data-anchor-hidden:top-auto! max-md:data-anchor-hidden:right-2! max-md:data-anchor-hidden:bottom-11! max-md:data-anchor-hidden:left-auto! max-md:data-anchor-hidden:h-auto! max-md:data-anchor-hidden:[&_.tip-arrow]:hidden!";
+
 const TONES = {
   dark: "border-white/10 bg-neutral-900 [--tip-arrow-edge:rgb(255_255_255/10%)]",
   page: "border-border bg-background [--tip-arrow-edge:var(--border)] [--tip-arrow-fill:var(--background)] [--tip-scale:0.95]",
@@ -41,7 +45,7 @@ export function GlidingPopoverPopup({
     <PopoverPrimitive.Portal>
       <PopoverPrimitive.Positioner
         data-slot="gliding-popover-positioner"
-        className={cn("tip-positioner z-50", tone === "dark" && "dark")}
+        className={cn("tip-positioner z-50", WITHOUT_TRIGGER, tone === "dark" && "dark")}
         {...{ side, align, sideOffset }}
         collisionPadding={CLEAR_OF_RAIL}
       >
