@@ -13,7 +13,7 @@ import {
 } from "@velto/ui/components/number-field";
 import { Select, SelectItem, SelectPopup, SelectTrigger, SelectValue } from "@velto/ui/components/select";
 import { cn } from "@velto/ui/lib/cn";
-import { type ReactNode, useState } from "react";
+import { type ReactNode, useEffect, useRef, useState } from "react";
 import { useAfterPause } from "@/lib/data/use-after-pause";
 import { LocalInput } from "@/components/inputs/local-input";
 import type { ChangeSequence } from "../data/use-change-sequence";
@@ -37,13 +37,33 @@ interface SequenceControlsProps {
   onDelete: (stepId: string) => Promise<void>;
 }
 
-/** Everything about one step. In a narrow window it covers the steps, and only while one is chosen. */
+const TEXT = "input, textarea, [contenteditable=true]";
+const liesOverSteps = (panel: Element) => getComputedStyle(panel).position === "absolute";
+
+/**
+ * Everything about one step. In a narrow window it covers the steps, and only while one is chosen: then the keyboard goes
+ * on in it, and Escape leads back. In a text Escape does nothing, since whoever types would go on typing into nowhere.
+ */
 export function SequenceControls({ orgId, step, onChange, onClose, onDelete }: SequenceControlsProps) {
+  const panel = useRef<HTMLElement>(null);
+  const stepId = step?.id;
+  useEffect(() => {
+    if (stepId && panel.current && liesOverSteps(panel.current)) panel.current.focus();
+  }, [stepId]);
   return (
+    // Keys reach the panel from the controls in it.
+    // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions
     <aside
+      ref={panel}
+      tabIndex={-1}
       aria-label="Sequence Controls"
+      onKeyDown={({ key, target, currentTarget, defaultPrevented }) => {
+        if (key !== "Escape" || defaultPrevented || !(target instanceof Element) || !currentTarget.contains(target))
+          return;
+        if (!target.matches(TEXT) && liesOverSteps(currentTarget)) onClose();
+      }}
       className={cn(
-        "flex w-96 max-w-full shrink-0 flex-col overflow-y-auto border-s bg-background",
+        "flex w-96 max-w-full shrink-0 flex-col overflow-y-auto border-s bg-background outline-none",
         "max-lg:absolute max-lg:inset-y-0 max-lg:end-0 max-lg:z-10 max-lg:shadow-lg",
         !step && "max-lg:hidden",
       )}
