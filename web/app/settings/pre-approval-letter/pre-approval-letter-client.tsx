@@ -9,5 +9,6 @@ export function PreApprovalLetterPageClient() {
   const marketing = useFastQuery(api.marketingSettings.getMine);
   const square = useFastQuery(api.marketingSettings.getSquareLogoUrl);
   const wordmark = useFastQuery(api.marketingSettings.getTextLogoUrl);
-  return <LetterDesigner {...getOrganizationLetterDefaults(organization, marketing, { square, wordmark })} />;
+  const defaults = getOrganizationLetterDefaults(organization, marketing, { square, wordmark });
+  return <LetterDesigner organizationId={organization._id} {...defaults} />;
 }

@@ -40,15 +40,16 @@ function pressMouse(element: Element) {
     element.dispatchEvent(new PointerEvent(name, options as PointerEventInit));
 }
 
-async function openDesigner() {
+async function openDesigner(organizationId: string = crypto.randomUUID(), title = "You're one step closer to home.") {
   const { branding, values } = getOrganizationLetterDefaults({ name: "Oak" }, null, {});
-  await render(
+  const screen = await render(
     <div style={{ display: "flex", width: 1280, height: 780 }}>
-      <LetterDesigner branding={branding} values={values} />
+      <LetterDesigner organizationId={organizationId} branding={branding} values={values} />
     </div>,
   );
-  await vi.waitFor(() => expect(text("title:body")).toBe("You're one step closer to home."));
+  await vi.waitFor(() => expect(text("title:body")).toBe(title));
   await sheet().fonts.ready;
+  return screen;
 }
 
 async function edit(id: string) {
@@ -57,6 +58,15 @@ async function edit(id: string) {
   await expect.poll(() => sheet().querySelector('[role="toolbar"]')).not.toBeNull();
   await expect.poll(() => sheet().activeElement?.getAttribute("role")).toBe("textbox");
 }
+
+test("a letter is there again for whoever has looked something up elsewhere", async () => {
+  const screen = await openDesigner("oak");
+  await edit("title:body");
+  type("Now! ");
+  await expect.poll(() => text("title:body")).toBe("Now! You're one step closer to home.");
+  await screen.unmount();
+  await openDesigner("oak", "Now! You're one step closer to home.");
+});
 
 test("typing is one step of the letter's history, and its keys leave the blocks alone", async () => {
   await openDesigner();
