@@ -15,6 +15,10 @@ export class Draft {
     return this.rows.get(id);
   }
 
+  documents(): Document[] {
+    return [...this.rows.values()].filter((document) => document !== null);
+  }
+
   change(id: string, after: Document | undefined): void {
     const known = this.rows.get(id);
     for (const index of this.indexes.values())
@@ -25,8 +29,7 @@ export class Draft {
   scan(keyOf: KeyOf, from: string, to: string, isDescending: boolean): IndexScan {
     let index = this.indexes.get(keyOf);
     if (!index) {
-      const documents = [...this.rows.values()].filter((document) => document !== null);
-      this.indexes.set(keyOf, (index = new SortedIndex(keyOf, documents)));
+      this.indexes.set(keyOf, (index = new SortedIndex(keyOf, this.documents())));
     }
     return new IndexScan(index, from, to, isDescending);
   }

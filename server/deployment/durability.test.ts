@@ -28,14 +28,16 @@ afterAll(() => rmSync(folder, { recursive: true }));
 
 test("killed amid writes, it loses no answered change and does none twice", async () => {
   const data = join(folder, "killed");
-  let server = await startApart(program, data);
-  const port = Number(new URL(server.url).port);
-  const client = new ConvexClient(server.url, { logger: false });
   // With so many rows there are indexes on the disk, too.
-  const admin = new ConvexHttpClient(server.url);
+  const filler = await startDeployment({ dataFolder: data, modules: { loans }, schema, adminKey: "key" });
+  const admin = new ConvexHttpClient(filler.url);
   (admin as unknown as { setAdminAuth(key: string): void }).setAdminAuth("key");
   await admin.query(api.get!, { number: 1000 });
   await admin.mutation(api.fill!, { from: 1000, to: 4000 });
+  await filler.close();
+  let server = await startApart(program, data);
+  const port = Number(new URL(server.url).port);
+  const client = new ConvexClient(server.url, { logger: false });
   const answered: number[] = [];
   let number = 0;
   const write = async () => {
@@ -105,6 +107,7 @@ test("data and scheduled functions outlive the process; what can't be used is ex
     ["cut", (file) => writeFileSync(file, readFileSync(file).subarray(0, 20_000)), "is damaged and was left as it is"],
     ["keys", (file) => writeFileSync(join(dirname(file), "secrets.json"), "{"), "The keys in"],
     ["out of reach", (file) => (rmSync(file), mkdirSync(file)), "can't write to"],
+    ["spoiled", (file) => writeFileSync(file, readFileSync(file).fill(7, 20_000, 30_000)), "is damaged and was left"],
     ["foreign", (file) => writeFileSync(file, "no database at all".repeat(99)), "is damaged and was left as it is"],
   ];
   for (const [name, spoil, message] of faults) {

@@ -46,7 +46,7 @@ export function searchTable(table: Table, searchName: string, filters: SearchFil
     return matches;
   };
   const scores = new Map<Document, number>();
-  for (const document of table.all()) {
+  for (const document of table.findWords(terms)) {
     const found = score(rememberedWords(`${table.name}.${searchName}`, document, read));
     if (found > 0 && conditions.every((condition) => condition(document.value))) scores.set(document, found);
   }

@@ -9,13 +9,18 @@ import type { Document } from "./document";
 import { AFTER, keyOf } from "./keys";
 import { NotLoaded } from "./loader";
 import { Log } from "./log";
-import type { Scan } from "./sorted-index";
+import { searchTable } from "./search";
+import { IndexScan, type Scan } from "./sorted-index";
 import { Store } from "./store";
 
 const sortedBy = (...fields: ["group" | "rank", "group" | "rank"]) =>
-  defineSchema({ rows: defineTable({ group: v.string(), rank: v.number() }).index("by_group", fields) });
+  defineSchema({
+    rows: defineTable({ group: v.string(), rank: v.number() })
+      .index("by_group", fields)
+      .searchIndex("search_group", { searchField: "group", filterFields: ["rank"] }),
+  });
 const schema = sortedBy("group", "rank");
-const GROUPS = ["", "a", "a\0b", "é", "\ue000", "\ufffd", "😀"];
+const GROUPS = ["", "a", "a\0b", "É", "\ue000", "\ufffd", "😀", "Zoé Ash"];
 
 let folder: string;
 let file: string;
@@ -88,6 +93,10 @@ test("a table answers from the disk as from memory, whatever a transaction does 
     expect(upwards.map((row) => rowFrom(row))).toEqual(upwards.map(({ id }) => current.get(id)));
     const ranks = upwards.map(({ value }) => value.rank as number);
     expect(ranks).toEqual(ranks.toSorted((a, b) => a - b));
+    const { index } = searchTable(table, "search_group", [{ type: "Search", fieldPath: "group", value: "as ZOÉ é" }]);
+    const found = all(new IndexScan(index, "", AFTER, false)).map(({ id }) => id);
+    const named = [...current.values()].filter((row) => ["É", "Zoé Ash"].includes(row.group)).map(({ id }) => id);
+    expect(found.toSorted()).toEqual(named.toSorted());
     const downwards = all(table.scan("by_group", from, to, true)).map(({ id }) => id);
     expect(downwards.reverse()).toEqual(upwards.map(({ id }) => id));
   };

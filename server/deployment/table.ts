@@ -4,7 +4,7 @@ import { Draft } from "./draft";
 import { fieldReader } from "./filter";
 import { AFTER, keyOf } from "./keys";
 import { NotLoaded, type Loader } from "./loader";
-import type { Log } from "./log";
+import type { Log, StoredRow } from "./log";
 import type { Memory } from "./memory";
 import { IndexScan, SortedIndex, type KeyOf, type Scan } from "./sorted-index";
 import { storeKeys, type Entry, type KeyChange } from "./stored-indexes";
@@ -155,10 +155,12 @@ export class Table implements Shelf {
     return entry && this.rowOf(entry);
   }
 
-  /** All rows, in no order. */
-  all(): Iterable<Document> {
+  /** All rows that have one of the words somewhere, and maybe others. */
+  findWords(words: string[]): Iterable<Document> {
     if (this.isLoaded) return this.documents.values();
-    throw new NotLoaded(this, this.loader.want(this));
+    if (!this.isStored) throw new NotLoaded(this, this.loader.want(this));
+    const unchanged = this.log.findWords(this.number, words).filter(({ id }) => this.draft.get(id) === undefined);
+    return [...unchanged.map((row) => this.documents.get(row.id) ?? this.keep(row)), ...this.draft.documents()];
   }
 
   /** The rows of an index from key `from` (included) to key `to` (excluded), or back. */
@@ -183,8 +185,12 @@ export class Table implements Shelf {
       this.log.indexes.distrust();
       throw new NotLoaded(this, this.loader.want(this));
     }
-    const document = new Document(stored.id, row, stored.value);
-    this.documents.set(stored.id, document);
+    return this.keep(stored);
+  }
+
+  private keep({ id, row, value }: StoredRow): Document {
+    const document = new Document(id, row, value);
+    this.documents.set(id, document);
     document.store(this);
     return document;
   }
