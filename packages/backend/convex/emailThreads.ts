@@ -27,8 +27,9 @@ export const listMessages = memberQuery({
       .withIndex("by_threadId_timestamp", (q) => q.eq("threadId", found.thread._id))
       .order("desc")
       .paginate(paginationOpts);
-    const page = result.page.map(({ _id, from, to, timestamp, message, submissionState }) => ({
+    const page = result.page.map(({ _id, direction, from, to, timestamp, message, submissionState }) => ({
       _id,
+      direction,
       from,
       to,
       timestamp,
