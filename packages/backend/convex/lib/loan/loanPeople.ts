@@ -120,9 +120,9 @@ async function contactFor(
   // Texts find their contact by its number, and so does the wish to get none: a new number is a contact of its own.
   const isFree = (contact: Doc<"contacts">) =>
     !others.includes(contact._id) && (!phone || !contact.phone || contact.phone === phone) && !isAnother(contact);
-  // Families share a phone: the letters of one are not for the other.
+  // Families share a phone: the letters of one are not for the other, who may have no address yet.
   const isAnother = (contact: Doc<"contacts">) =>
-    differs(contact.email, email) && differs(contact.firstName, person.firstName);
+    (contact.email ?? "") !== (email ?? "") && differs(contact.firstName, person.firstName);
   const found = [
     ...(email ? await findContacts(ctx, orgId, { email }) : []),
     ...(phone ? await findContacts(ctx, orgId, { phone }) : []),
