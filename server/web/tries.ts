@@ -19,8 +19,9 @@ export function createTries(now: () => number = Date.now): Tries {
   const clients = counter(60, now);
   return {
     take(email, client) {
+      // Whoever is refused counts nowhere else: with made-up names they could push an account's tries out of memory.
       const mayClient = client === undefined || clients.take(client);
-      return accounts.take(email.slice(0, LONGEST_EMAIL)) && mayClient;
+      return mayClient && accounts.take(email.slice(0, LONGEST_EMAIL));
     },
     succeeded(email, client) {
       accounts.forget(email);
