@@ -8,6 +8,7 @@ import {
   mapped,
   whenPresent,
   xmlBoolean,
+  xmlDate,
   xmlExtension,
   xmlItems,
   xmlNumber,
@@ -68,7 +69,7 @@ function readContact(party: XmlRecord, detail: XmlRecord) {
     (identifier) => xmlString(identifier.TaxpayerIdentifierType) === "SocialSecurityNumber",
   );
   return {
-    dateOfBirth: xmlString(detail.BorrowerBirthDate),
+    dateOfBirth: xmlDate(detail.BorrowerBirthDate),
     email: factsOf(contactPoints, (point) =>
       xmlString(asXmlRecord(point.CONTACT_POINT_EMAIL).ContactPointEmailValue),
     )[0],
@@ -120,7 +121,7 @@ function readRole(deal: Deal, role: XmlRecord) {
     militaryServices: whenPresent(borrower.MILITARY_SERVICES, (services) =>
       xmlItems(services, "MILITARY_SERVICE").map((service) => ({
         status: xmlString(service.MilitaryStatusType),
-        expectedCompletionDate: xmlString(service.MilitaryServiceExpectedCompletionDate),
+        expectedCompletionDate: xmlDate(service.MilitaryServiceExpectedCompletionDate),
       })),
     ),
     militaryStatus: xmlString(xmlPath(borrower, "MILITARY_SERVICES", "MILITARY_SERVICE").MilitaryStatusType),
@@ -170,7 +171,7 @@ function readCounseling(counseling: XmlRecord) {
   return xmlItems(counseling.COUNSELING_EVENTS, "COUNSELING_EVENT").map((event) => {
     const detail = asXmlRecord(event.COUNSELING_EVENT_DETAIL);
     return {
-      completedDate: xmlString(detail.CounselingCompletedDate),
+      completedDate: xmlDate(detail.CounselingCompletedDate),
       confirmationIndicator: xmlBoolean(detail.CounselingConfirmationIndicator),
       formatType: xmlString(detail.CounselingFormatType),
       formatTypeOtherDescription: xmlString(detail.CounselingFormatTypeOtherDescription),

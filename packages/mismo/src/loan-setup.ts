@@ -8,6 +8,7 @@ import {
   whenNonEmpty,
   whenPresent,
   xmlBoolean,
+  xmlDate,
   xmlExtension,
   xmlItems,
   xmlNumber,
@@ -78,7 +79,7 @@ export function readLoanSetup(loan: XmlRecord, property: ReturnType<typeof parse
     ),
     occupancy: mapped(property?.usageType, OCCUPANCIES),
     paymentRule: whenNonEmpty(asXmlRecord(loan.PAYMENT).PAYMENT_RULE, (rule) => ({
-      scheduledFirstPaymentDate: xmlString(rule.ScheduledFirstPaymentDate),
+      scheduledFirstPaymentDate: xmlDate(rule.ScheduledFirstPaymentDate),
       paymentFrequencyType: xmlString(rule.PaymentFrequencyType),
       paymentFrequencyTypeOtherDescription: xmlString(rule.PaymentFrequencyTypeOtherDescription),
     })),
@@ -99,7 +100,7 @@ export function readLoanSetup(loan: XmlRecord, property: ReturnType<typeof parse
 
 function readDetail(detail: XmlRecord) {
   return {
-    applicationReceivedDate: xmlString(detail.ApplicationReceivedDate),
+    applicationReceivedDate: xmlDate(detail.ApplicationReceivedDate),
     armFixedPeriodMonths: xmlNumber(detail.InitialFixedPeriodEffectiveMonthsCount),
     belowMarketSubordinateFinancing: xmlBoolean(detail.BelowMarketSubordinateFinancingIndicator),
     constructionLoan: xmlBoolean(detail.ConstructionLoanIndicator),
@@ -208,7 +209,7 @@ function readUrla(urla: XmlRecord) {
     prepaidItemsEstimatedAmount: xmlNumber(detail.PrepaidItemsEstimatedAmount),
     refinanceImprovementCostsAmount: xmlNumber(detail.RefinanceImprovementCostsAmount),
     refinanceIncludingDebtsToBePaidOffAmount: xmlNumber(detail.RefinanceIncludingDebtsToBePaidOffAmount),
-    applicationSignedByLoanOriginatorDate: xmlString(detail.ApplicationSignedByLoanOriginatorDate),
+    applicationSignedByLoanOriginatorDate: xmlDate(detail.ApplicationSignedByLoanOriginatorDate),
     totalSellerCreditsAmount: xmlNumber(
       xmlExtension(urla.URLA_TOTAL, "URLA_TOTAL_EXTENSION").URLATotalSellerCreditsAmount,
     ),

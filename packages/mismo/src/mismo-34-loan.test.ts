@@ -298,3 +298,11 @@ test.each([
 ])("property, case %#", (property, expected) => {
   expect(read(subject(property)).subjectProperty).toMatchObject(expected);
 });
+
+test.each(["1961-02-03T00:00:00Z", "1961-02-03Z", "1961-02-03-05:00", "1961-02-03"])(
+  "of the date of birth %s the day counts",
+  (text) => {
+    const borrower = readBorrower(`<BORROWER_DETAIL><BorrowerBirthDate>${text}</BorrowerBirthDate></BORROWER_DETAIL>`);
+    expect(borrower?.contact.dateOfBirth).toBe("1961-02-03");
+  },
+);

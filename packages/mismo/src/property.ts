@@ -6,6 +6,7 @@ import {
   factsOf,
   whenPresent,
   xmlBoolean,
+  xmlDate,
   xmlExtension,
   xmlItems,
   xmlNumber,
@@ -51,7 +52,7 @@ export function parseLoanProperty(element: XmlValue | undefined) {
     accessoryDwellingUnitCount: xmlNumber(
       xmlExtension(detail, "PROPERTY_DETAIL_EXTENSION").AccessoryDwellingUnitTotalCount,
     ),
-    acquisitionDate: xmlString(detail.PropertyAcquiredDate),
+    acquisitionDate: xmlDate(detail.PropertyAcquiredDate),
     appraisalIdentifier: xmlString(valuation.AppraisalIdentifier),
     appraisedValue,
     attachmentType: xmlString(detail.AttachmentType),
@@ -69,7 +70,7 @@ export function parseLoanProperty(element: XmlValue | undefined) {
     fipsStateNumericCode: xmlString(xmlPath(location, "FIPS_INFORMATION").FIPSStateNumericCode),
     fnmCondominiumProjectIdentifier: xmlString(project.FNMCondominiumProjectManagerProjectIdentifier),
     grossRentalIncome: xmlNumber(detail.RentalEstimatedGrossMonthlyRentAmount),
-    groundLeaseExpirationDate: xmlString(detail.PropertyGroundLeaseExpirationDate),
+    groundLeaseExpirationDate: xmlDate(detail.PropertyGroundLeaseExpirationDate),
     inProject: xmlBoolean(detail.PropertyInProjectIndicator),
     manufacturedHomeWidthType: xmlString(
       xmlPath(property, "MANUFACTURED_HOME", "MANUFACTURED_HOME_DETAIL").ManufacturedHomeWidthType,

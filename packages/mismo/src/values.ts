@@ -33,6 +33,10 @@ export function xmlString(value: Value): string | undefined {
   return typeof text === "string" && text !== "" ? text : undefined;
 }
 
+/** The day alone: some systems add a time or a zone, and by neither may a date of birth move. */
+export const xmlDate = (value: Value): string | undefined =>
+  xmlString(value)?.replace(/^(\d{4}-\d\d-\d\d)(?:T.*|Z|[+-]\d\d:\d\d)$/, "$1");
+
 export function xmlNumber(value: Value): number | undefined {
   const text = xmlString(value);
   return text !== undefined && DECIMAL.test(text) ? Number(text) : undefined;

@@ -57,7 +57,9 @@ export function partTyped(keys: string, before: Date | undefined, text: string):
 export function writeSeparated(keys: string, before: Date | undefined, part: number): string | undefined {
   const whole = readTypedDate(keys);
   if (whole) return writeDate(whole);
-  const [month = 0, day = 0, year = 0] = typeParts(partsOf(before), keys, part);
+  // With two of them all three parts are there.
+  const first = /\d[/.-]\d+[/.-]/.test(keys) ? 0 : part;
+  const [month = 0, day = 0, year = 0] = typeParts(partsOf(before), keys, first);
   const text = [String(year).padStart(4, "0"), ...[month, day].map((each) => String(each).padStart(2, "0"))].join("-");
   return isCalendarDate(text) && year > 0 ? text : undefined;
 }
