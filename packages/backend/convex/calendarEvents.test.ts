@@ -64,6 +64,24 @@ async function open() {
   return { backend, company, loanId, nora, book, letters, nextAppointment, list, settle };
 }
 
+test("a borrower who lives in another time zone reads both times", async () => {
+  const { backend, loanId, book, letters } = await open();
+  await backend.run(async (ctx) => {
+    const { _id: personId } = (await ctx.db.query("loanPeople").first())!;
+    const home = { residencyType: "Current" as const, address: { stateCode: "hi" } };
+    await ctx.db.insert("loanPersonResidences", { ...home, personId, loanId, updatedAt: 0 });
+  });
+  await book({
+    participants: [
+      { email: "Ada@example.com", name: "Ada" },
+      { email: "caleb@example.com", name: "Caleb" },
+    ],
+  });
+  const [hers, his] = (await letters()).map(({ text }) => text.replaceAll(/[\u2009\u202f]/g, " "));
+  expect(hers).toContain("11:00 – 11:30 AM EDT\nIn your time zone: Wednesday, March 11, 5:00 – 5:30 AM HST");
+  expect(his).not.toContain("HST");
+});
+
 test("an appointment is booked once, its people are invited, and calendars get it", async () => {
   const { backend, company, loanId, nora, book, letters, nextAppointment, list, settle } = await open();
   const caleb = { email: "caleb@example.com", name: "Caleb" };

@@ -176,7 +176,7 @@ export const create = memberMutation({
     });
     const row = (await ctx.db.get(id))!;
     const address = (await mailAddressOf(ctx, membership)) ?? user.email;
-    await invite(ctx, { row, organizer: { name: membership.fullName, email: address }, timeZone });
+    await invite(ctx, { row, organizer: { name: membership.fullName, email: address }, timeZone, loan });
     await startSync(ctx, id, timeZone);
     if (!loan) return id;
     await renewNextAppointment(ctx, loan._id);

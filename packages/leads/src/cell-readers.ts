@@ -18,6 +18,8 @@ const monthNumber = (name: string) => MONTHS.indexOf(name.slice(0, 3).toLowerCas
 const fullYear = (year: string) => (year.length === 4 ? year : Number(year) < 10 ? `20${year}` : `19${year}`);
 
 const DATES: readonly [RegExp, (parts: string[]) => [year: string, month: number, day: number]][] = [
+  // No year has a month 19 or 20: what ends so is no date that begins with its year.
+  [/^(\d\d)(\d\d)((?:19|20)\d\d)$/, ([month, day, year = ""]) => [year, Number(month), Number(day)]],
   [
     /^(\d{4})(?:[-/.](\d{1,2})[-/.](\d{1,2})(?:[T ].*)?|(\d\d)(\d\d))$/,
     ([year = "", month, day, plainMonth, plainDay]) => [year, Number(month ?? plainMonth), Number(day ?? plainDay)],

@@ -54,6 +54,8 @@ test.each<[name: string, cells: string[], transforms: MappingTransform[], result
   ["primaryBorrower.dob", ["5 January 1980"], [], "1980-01-05"],
   ["primaryBorrower.dob", ["Jan 5, 1980"], [{ type: "dateParse" }], "1980-01-05"],
   ["primaryBorrower.dob", ["1980-01-05T00:00:00Z"], [], "1980-01-05"],
+  ["primaryBorrower.dob", ["19611203"], [], "1961-12-03"],
+  ["primaryBorrower.dob", ["12031961"], [], "1961-12-03"],
   ["primaryBorrower.dob", ["2/30/1980"], [], ""],
   ["primaryBorrower.dob", ["198015"], [], ""],
   ["primaryBorrower.dob", ["31048"], [], "1985-01-01"],

@@ -8,7 +8,7 @@ export type CalendarEvent = Doc<"calendarEvents">["event"];
 type EventTime = CalendarEvent["start"];
 
 /** How far a time zone is ahead of UTC at a moment, in milliseconds. */
-function offsetAt(timeZone: string, at: number): number {
+export function offsetAt(timeZone: string, at: number): number {
   const parts = new Intl.DateTimeFormat(LOCALE, {
     timeZone,
     hourCycle: "h23",

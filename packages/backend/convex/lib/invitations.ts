@@ -2,12 +2,16 @@ import { LOCALE } from "@velto/utils/locale";
 import ical, { ICalCalendarMethod } from "ical-generator";
 import type { Doc } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
+import { offsetAt } from "./calendar";
+import { timeZonesAt } from "./engagement/mayContact";
+import { peopleOf } from "./loan/loanPeople";
 import { sendMail } from "./messages/sendMail";
 
 interface Appointment {
   row: Doc<"calendarEvents">;
   organizer: { name: string; email: string };
   timeZone: string;
+  loan?: Doc<"newLoans"> | undefined;
 }
 
 /** The appointment as a file that calendars offer to accept. */
@@ -24,8 +28,7 @@ function calendarFile({ row: { _id, startsAt, endsAt, event }, organizer }: Appo
   return calendar.toString();
 }
 
-/** When it is, on the clock of whoever invites. */
-function timeText({ row: { startsAt, endsAt }, timeZone }: Appointment): string {
+function timeText({ startsAt, endsAt }: Doc<"calendarEvents">, timeZone: string): string {
   return new Intl.DateTimeFormat(LOCALE, {
     timeZone,
     weekday: "long",
@@ -36,6 +39,17 @@ function timeText({ row: { startsAt, endsAt }, timeZone }: Appointment): string 
     timeZoneName: "short",
   }).formatRange(startsAt, endsAt);
 }
+
+/** When it is: on the clock of whoever invites, and on the borrower's own where it is known to show another time. */
+async function timeTexts(ctx: MutationCtx, { row, timeZone, loan }: Appointment, email: string): Promise<string> {
+  const time = timeText(row, timeZone);
+  const person = loan && (await peopleOf(ctx, loan._id)).find((each) => isSameMail(each.email, email));
+  const [home, ...others] = person ? await timeZonesAt(ctx, loan, person) : [];
+  if (!home || others.length > 0 || offsetAt(home, row.startsAt) === offsetAt(timeZone, row.startsAt)) return time;
+  return `${time}\nIn your time zone: ${timeText(row, home)}`;
+}
+
+const isSameMail = (one = "", other: string) => one.trim().toLowerCase() === other.trim().toLowerCase();
 
 /** Writes to everybody who is invited, each by a letter of their own. */
 export async function invite(ctx: MutationCtx, appointment: Appointment): Promise<void> {
@@ -51,7 +65,7 @@ export async function invite(ctx: MutationCtx, appointment: Appointment): Promis
       subject: `Invitation: ${title}`,
       text: [
         `${organizer.name} invites you to an appointment.`,
-        `${title}\n${timeText(appointment)}`,
+        `${title}\n${await timeTexts(ctx, appointment, email)}`,
         "The attached file adds it to your calendar. If the time doesn't suit you, just answer this e-mail.",
       ].join("\n\n"),
     });

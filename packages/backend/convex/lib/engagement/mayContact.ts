@@ -46,12 +46,16 @@ export async function mayContact(ctx: QueryCtx, contact: Contact, now = Date.now
   if (loan.state === "paused" && !isAnswer) return { kind: "paused" };
   const hours = hoursOf(contact);
   if (!hours) return { kind: "yes", until: Infinity };
-  const timeZones = timeZonesOf((primary && (await homeState(ctx, primary))) || loan.subjectPropertyState);
+  const timeZones = await timeZonesAt(ctx, loan, primary);
   const opensAt = nextOpening(hours, now, timeZones);
   return opensAt > now
     ? { kind: "asleep", until: opensAt }
     : { kind: "yes", until: nextClosing(hours, now, timeZones) };
 }
+
+/** Where a borrower may live; without a home on record, near the property. */
+export const timeZonesAt = async (ctx: QueryCtx, loan: Loan, person: Doc<"loanPeople"> | undefined) =>
+  timeZonesOf((person && (await homeState(ctx, person))) || loan.subjectPropertyState);
 
 /** Letters wait in silence until somebody reads them. */
 const hoursOf = ({ medium, hours, isAnswer }: Contact): Hours | undefined =>
