@@ -41,6 +41,16 @@ it.each([
   expect(reports).toEqual(stored);
 });
 
+it("leaves the field by one Tab, however the date was typed", async () => {
+  const { reports, enterMonth } = await setUp("1984-03-23");
+  for (const keys of ["2/3/1961", "12251980"]) {
+    await enterMonth();
+    await userEvent.keyboard(`${keys}{Tab}`);
+    expect(document.activeElement).toBe(page.getByRole("button", { name: "Select date" }).element());
+  }
+  expect(reports).toEqual(["1961-02-03", "1980-12-25"]);
+});
+
 it.each([
   ["070526", "Enter the whole date with a four-digit year"],
   ["02302025", "February 2025 has no day 30."],

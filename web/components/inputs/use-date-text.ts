@@ -1,4 +1,5 @@
 import { useFormattedInput } from "@velto/ui/hooks/use-formatted-input";
+import { CONTROLS } from "@velto/ui/lib/controls";
 import {
   type ChangeEvent,
   type FocusEvent,
@@ -83,6 +84,16 @@ export function useDateText({ value, onValueCommitted, onValueChange }: DateText
     typeText(input.value, isWhole ? { value: text } : { refusal: explainRefusal(keys, before), isUnfinished: true });
   };
 
+  /** The input knows nothing of separated keys: its own Tab would go on to the next part of the date. */
+  const leave = (event: KeyboardEvent<HTMLInputElement>) => {
+    if (!hasSeparator(typed.keys)) return;
+    const controls = [...document.querySelectorAll<HTMLElement>(CONTROLS)].filter((each) => each.checkVisibility());
+    const next = controls[controls.indexOf(event.currentTarget) + (event.shiftKey ? -1 : 1)];
+    if (!next) return;
+    event.preventDefault();
+    next.focus();
+  };
+
   return {
     /** The date that the text stands for, or stood for before it became unreadable. */
     date: readDate(current),
@@ -123,7 +134,8 @@ export function useDateText({ value, onValueCommitted, onValueChange }: DateText
         const isCommand = event.ctrlKey || event.metaKey || event.altKey;
         if (TYPED.test(event.key) && !isCommand) typeKey(event);
         else if (event.key === "Enter") setTyped({ ...typed, isOver: true });
-        else if (event.key !== "Tab") beginAnew(event);
+        else if (event.key === "Tab") leave(event);
+        else beginAnew(event);
       },
     },
   };
