@@ -78,7 +78,7 @@ test("a borrower who lives in another time zone reads both times", async () => {
     ],
   });
   const [hers, his] = (await letters()).map(({ text }) => text.replaceAll(/[\u2009\u202f]/g, " "));
-  expect(hers).toContain("11:00 – 11:30 AM EDT\nIn your time zone: Wednesday, March 11, 5:00 – 5:30 AM HST");
+  expect(hers).toContain("11:00 – 11:30 AM EDT\nThat is Wednesday, March 11, 5:00 – 5:30 AM HST");
   expect(his).not.toContain("HST");
 });
 

@@ -40,13 +40,13 @@ function timeText({ startsAt, endsAt }: Doc<"calendarEvents">, timeZone: string)
   }).formatRange(startsAt, endsAt);
 }
 
-/** When it is: on the clock of whoever invites, and on the borrower's own where it is known to show another time. */
+/** When it is: on the clock of whoever invites, and where the borrower lives or buys, if it shows another time there. */
 async function timeTexts(ctx: MutationCtx, { row, timeZone, loan }: Appointment, email: string): Promise<string> {
   const time = timeText(row, timeZone);
   const person = loan && (await peopleOf(ctx, loan._id)).find((each) => isSameMail(each.email, email));
   const [home, ...others] = person ? await timeZonesAt(ctx, loan, person) : [];
   if (!home || others.length > 0 || offsetAt(home, row.startsAt) === offsetAt(timeZone, row.startsAt)) return time;
-  return `${time}\nIn your time zone: ${timeText(row, home)}`;
+  return `${time}\nThat is ${timeText(row, home)}.`;
 }
 
 const isSameMail = (one = "", other: string) => one.trim().toLowerCase() === other.trim().toLowerCase();
