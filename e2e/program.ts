@@ -134,7 +134,7 @@ export class Program {
   #running(service: Service): { pid: number; script: string } {
     const list = execFileSync("ps", ["-eo", "pid=,ppid=,args="]).toString();
     for (const [, pid, parent, command] of list.matchAll(/^\s*(\d+)\s+(\d+)\s+(.*)$/gm)) {
-      const script = new RegExp(` --\\S+ (/.+/node/${service}\\.js)`).exec(command!)?.[1];
+      const script = new RegExp(`^\\S+ (?:--\\S+ )*(/.+/node/${service}\\.js)`).exec(command!)?.[1];
       if (script && Number(parent) === this.#process?.pid) return { pid: Number(pid), script };
     }
     throw new Error(`The program runs without ${service}.`);

@@ -8,7 +8,9 @@ import { root } from "./setup.mjs";
 export function spawnProgram(build, name, env, args = []) {
   const script = join(build, `node/${name}.js`);
   const electron = name === "main" && installedElectron();
-  const program = electron ? [electron] : [process.execPath, "--enable-source-maps", ...systemCertificates.options];
+  // Reading the maps takes each program as long as all else that it loads: only who works on the sources waits for them.
+  const maps = env.VELTO_PAGES_URL ? ["--enable-source-maps"] : [];
+  const program = electron ? [electron] : [process.execPath, ...maps, ...systemCertificates.options];
   return spawn(program[0], [...program.slice(1), script, ...args], {
     env: { ...systemCertificates.settings, ...env },
     // A group of its own: Ctrl+C reaches this script alone, which then ends the programs in their order.
