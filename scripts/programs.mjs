@@ -98,7 +98,7 @@ export async function startPrograms({ prepare, demo, screenshots, links = [] }) 
   };
 
   const children = new Map();
-  const served = new Set();
+  const serving = new Set();
   const mayRestart = makeRestarts();
   let tellStopped;
   const stopped = new Promise((tell) => (tellStopped = tell));
@@ -109,34 +109,37 @@ export async function startPrograms({ prepare, demo, screenshots, links = [] }) 
     })());
   endWith(
     () => void stop(),
-    () => (served.has("main") ? children.get("main") : undefined),
+    () => (serving.has("main") ? children.get("main") : undefined),
   );
 
-  const launch = async (name, env, args) => {
+  /** `needed` settles once the programs serve that this one needs; it loads meanwhile. */
+  const launch = async (name, env, needed = Promise.resolve(), args = []) => {
     if (stopping) return;
-    const child = spawn(name, env, args);
+    const child = spawn(name, { ...env, VELTO_TURNS: "1" }, args);
+    void needed.then(() => !stopping && child.connected && child.send("your turn"));
     children.set(name, child);
     child.on("message", (message) => {
       if (message?.type === "starting") tellAddresses({ ...addresses, CHROMIUM: base.CHROMIUM });
-      if (message?.type === "ready") served.add(name);
+      if (message?.type === "ready") serving.add(name);
     });
     void ended(child).then(async (code) => {
       if (children.get(name) !== child) return;
       // Quitting the desktop program ends all of them. Links that it was started with have been followed.
       const isWished = name === "main" && code === 0;
       // What never served has said why, and would fail again.
-      if (!stopping && !isWished && served.has(name) && (await mayRestart(name))) return launch(name, env);
+      if (!stopping && !isWished && serving.has(name) && (await mayRestart(name))) return launch(name, env, needed);
       if (!stopping) process.exitCode = code;
       return stop();
     });
     return ready(child);
   };
 
-  await launch("deployment", services);
-  if (exchange) await launch("exchange", services);
-  await launch("web", services);
+  const deployment = launch("deployment", services);
+  const rest = [exchange && launch("exchange", services), launch("web", services, deployment)];
+  const served = Promise.all([deployment, ...rest]);
+  const desktop = launch("main", { ...base, ...addresses }, served, links);
+  await served;
   if (stopping) return stopping;
-  const desktop = launch("main", { ...base, ...addresses }, links);
   return {
     stopped,
     /** Runs the services' newest build; open windows find them again by themselves. */

@@ -5,6 +5,7 @@ import { AccountsError } from "./database";
 import type { DemoSize, OwnCompany } from "./demo";
 import { startWebService } from "./service";
 import { endWith } from "../end-with";
+import { myTurn } from "../my-turn";
 import { setting } from "../setting";
 
 /** Long enough for the demo organisation, too short to keep somebody waiting for the large one. */
@@ -44,6 +45,7 @@ function checkModels(): void {
 }
 
 checkModels();
+await myTurn();
 const service = await startWebService({
   dataFolder: join(setting("VELTO_DATA"), "web"),
   origin: setting("VELTO_WEB_ORIGIN"),

@@ -1,4 +1,5 @@
 import { join, resolve } from "node:path";
+import { myTurn } from "../../server/my-turn";
 import { fileCredentials, systemCredentials } from "./credentials";
 import { lockFirst } from "./lock-first";
 import { log } from "./log";
@@ -21,6 +22,7 @@ await new Promise<void>((goOn) => {
     credentials: keyInFile ? fileCredentials(join(shell.dataFolder, "credentials.json")) : systemCredentials,
     args: process.argv.slice(1),
     userAgent: () => `Velto (${process.platform})`,
+    served: myTurn(),
     onStarting: () => {
       process.send?.({ type: "starting" });
       if (keyInFile) say("No desktop session: the key of your sign-in is kept in a file of the data folder.");
@@ -66,6 +68,11 @@ function say(message: string): void {
 
 function announce(): void {
   process.send?.({ type: "ready" });
+  if (!hasDisplay()) {
+    const address = shell.debugAddress();
+    const control = address ? ` Test tools reach them at ${address}.` : "";
+    say(`There is no display, so the windows stay out of sight.${control}`);
+  }
   const folder = shell.packaged ? undefined : process.env.VELTO_SCREENSHOTS;
   if (folder) keepPictures(folder);
   else if (!hasDisplay()) say("For pictures of the windows: npm start -- --screenshots DIR");

@@ -25,6 +25,8 @@ export interface Platform {
   /** The program's own arguments. */
   args: readonly string[];
   userAgent: () => string;
+  /** The services can be asked. Platform and windows start meanwhile. */
+  served: Promise<void>;
   /** Ends the program once whoever wants it has agreed to lose what isn't saved. */
   quit: () => void;
   /** All that has to come before the platform starts is done. */
@@ -51,7 +53,7 @@ export const openExternal = (shell: Shell, { webUrl }: DesktopConfig, link: unkn
 
 /** They are released in reverse order: whatever a service needs outlives it. */
 export const makeServices = (
-  { shell, log, dialogs, credentials, args, userAgent, quit }: Platform,
+  { shell, log, dialogs, credentials, args, userAgent, served, quit }: Platform,
   config: DesktopConfig,
 ): Effect.Effect<Services, never, Scope.Scope> =>
   Effect.gen(function* () {
@@ -82,6 +84,6 @@ export const makeServices = (
         windows.sendToApp(IPC.voiceMessage, packet);
       },
     });
-    const auth = yield* makeAuth({ shell, config, storage, windows, log, args, userAgent });
+    const auth = yield* makeAuth({ shell, config, storage, windows, log, args, userAgent, served });
     return { windows, storage, callWindows, audio, auth };
   });

@@ -90,6 +90,8 @@ export const serveSession = ({ platform, config, services, installUpdates, onFin
     yield* listen(() => shell.on("activate", showWindows));
     yield* listen(() => shell.on("resume", () => tasks(auth.refreshSession(true))));
 
+    // Whoever was signed in most likely still is: their workspace loads while the service is asked.
+    if (auth.isRemembered()) tasks(windows.openApp(onFocus));
     yield* auth.start((key) =>
       Effect.gen(function* () {
         if (state.stopping) return;

@@ -43,6 +43,7 @@ function scene(play: (scene: Scene) => Effect.Effect<unknown, unknown>, items: R
     log: () => {},
     args: [],
     userAgent: () => "Velto test",
+    served: Promise.resolve(),
   });
   const looks = (count: number) =>
     Effect.promise(async () => {

@@ -35,6 +35,8 @@ export interface Auth {
   authRequest: (input: unknown) => Answer<DesktopResponse>;
   apiRequest: (input: unknown) => Answer<DesktopResponse>;
   voiceToken: (input: unknown) => Answer<VoiceToken>;
+  /** A session is stored here; only the service knows whether it still holds. */
+  isRemembered: () => boolean;
   /** Unless forced, a session seen within the last half minute is good enough. Never fails. */
   refreshSession: (force?: boolean) => Effect.Effect<void>;
   /** Watches the session for the life of the service; completes after the first look. */
@@ -50,12 +52,14 @@ interface AuthOptions {
   /** The program's own arguments: the link of a sign-in may have started it. */
   args: readonly string[];
   userAgent: () => string;
+  /** The service can be asked; requests wait for it. */
+  served: Promise<void>;
 }
 
 /** The only holder of the session: signs in through the system's browser and keeps an eye on what became of it. */
 export const makeAuth = (options: AuthOptions): Effect.Effect<Auth, never, Scope.Scope> =>
   Effect.gen(function* () {
-    const { shell, config, storage, windows, log, args, userAgent } = options;
+    const { shell, config, storage, windows, log, args, userAgent, served } = options;
     const { webUrl } = config;
     const fetch: Shell["fetch"] = (url, request) => shell.fetch(url, request);
     const scope = yield* Effect.scope;
@@ -64,7 +68,7 @@ export const makeAuth = (options: AuthOptions): Effect.Effect<Auth, never, Scope
       Effect.sync(() => new AbortController()),
       (controller) => Effect.sync(() => controller.abort()),
     );
-    const loaded = () => runAsPromise(storage.load);
+    const loaded = () => served.then(() => runAsPromise(storage.load));
     const cookies = makeCookieJar(storage);
     const send = makeClient({ fetch, webUrl, userAgent, cookies, loaded, signal: ended.signal });
     const store = makeSessionStore(send, webUrl);
@@ -161,6 +165,7 @@ export const makeAuth = (options: AuthOptions): Effect.Effect<Auth, never, Scope
       authRequest: (input) => native((signal) => requests.authRequest(input, signal)),
       apiRequest: (input) => native((signal) => requests.apiRequest(input, signal)),
       voiceToken: (input) => native((signal) => requests.voiceToken(input, signal)),
+      isRemembered: () => cookies.header() !== "",
       refreshSession,
       start: (onSessionKey) =>
         Effect.gen(function* () {

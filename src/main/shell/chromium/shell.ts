@@ -153,9 +153,6 @@ export class ChromiumShell extends Emitter<AppEvents> implements Shell {
     const downloadPath = join(dataFolder, "downloads");
     if (headless) await browser.send("Browser.setDownloadBehavior", { behavior: "allow", downloadPath });
     this.#running = { engine, targets, helper, permissions };
-    const address = engine.debugAddress();
-    const control = address ? ` Test tools reach them at ${address}.` : "";
-    if (headless) log(`There is no display, so the windows stay out of sight.${control}`);
     this.#watch();
   }
   started(): boolean {
