@@ -88,7 +88,11 @@ export const AddressFields = withFieldGroup({
             onOpenChange={setIsOpen}
             required
             value={searchString}
-            onValueChange={(text) => setSearchString(text)}
+            onValueChange={(text, { reason }) => {
+              setSearchString(text);
+              // Else the form would go out with the address before, which nobody sees any more.
+              if (reason.startsWith("input")) group.setFieldValue("streetAddress", "");
+            }}
           >
             <InputGroup className="group-has-data-[slot=field-error]/field:border-destructive/36">
               <InputGroupAddon>
@@ -144,7 +148,14 @@ export const AddressFields = withFieldGroup({
               autoFocus={hasSwitched}
               required
               addonRight={
-                <Button variant="ghost" size="xs" onClick={() => switchTo(false)}>
+                <Button
+                  variant="ghost"
+                  size="xs"
+                  onClick={() => {
+                    setSearchString(field.state.value);
+                    switchTo(false);
+                  }}
+                >
                   Search
                 </Button>
               }

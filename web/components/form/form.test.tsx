@@ -81,6 +81,11 @@ test("errors show after the first submit, also for an address still being search
   await expect.element(page.getByRole("textbox", { name: "Address" })).toHaveValue("12 Elm St");
   await userEvent.fill(page.getByRole("textbox", { name: "ZIP Code" }), "441140123");
   await expect.element(page.getByRole("textbox", { name: "ZIP Code" })).toHaveValue("44114-0123");
+  // Searched for anew, the address before isn't sent behind what stands there now.
+  await userEvent.click(page.getByRole("button", { name: "Search" }));
+  await userEvent.fill(page.getByPlaceholder("Search for an address…"), "14 Elm St");
+  await userEvent.keyboard("{Enter}");
+  await expect.element(page.getByRole("textbox", { name: "Address" })).toHaveValue("14 Elm St");
 
   await userEvent.click(submit);
   await expect.element(submit).toBeDisabled();
@@ -89,7 +94,7 @@ test("errors show after the first submit, also for an address still being search
   expect(onSubmit).toHaveBeenCalledExactlyOnceWith({
     name: "Dana",
     programs: ["conventional", "fha"],
-    home: { streetAddress: "12 Elm St", city: "", county: "", state: "oh", zip: "441140123" },
+    home: { streetAddress: "14 Elm St", city: "", county: "", state: "oh", zip: "441140123" },
   });
 });
 
