@@ -14,7 +14,7 @@ import { keepFromDoubleClick } from "../lib/stray-press";
 const filled = new Set<TypedGuard>();
 
 /** Whether somebody would lose what they have entered in an open dialog. */
-export const hasFilledDialog = (): boolean => filled.size > 0;
+export const hasFilledDialog = (): boolean => [...filled].some((guard) => guard.isFilled());
 
 const LISTS =
   ":is([data-slot=combobox-popup], [data-slot=select-popup], [data-slot*=popover-], .menu-popup)[data-open]:not([aria-hidden=true] *)";
@@ -26,9 +26,11 @@ const KEEPS_ITSELF = "[data-keeps-itself]";
 class TypedGuard {
   #hasList = false;
   #isAsking = false;
+  #card: Element | undefined;
   #listeners = new Set<() => void>();
 
-  fill = (): void => {
+  fill = (card?: Element): void => {
+    this.#card = card;
     filled.add(this);
     this.#ask(false);
   };
@@ -36,6 +38,8 @@ class TypedGuard {
     filled.delete(this);
     this.#ask(false);
   };
+  isFilled = (): boolean =>
+    filled.has(this) && !this.#card?.matches(KEEPS_ITSELF) && !this.#card?.querySelector(KEEPS_ITSELF);
   /** Somebody goes on in the dialog after an Escape. */
   goOn = (): void => this.#ask(false);
   /** For each press, before anything answers to it: one beside an open list or calendar closes that alone. */
@@ -44,8 +48,8 @@ class TypedGuard {
     this.#ask(false);
   };
   refuses = ({ reason, event }: Details): boolean => {
-    if (reason === "outside-press") return this.#hasList || filled.has(this);
-    if (reason !== "escape-key" || !filled.has(this)) return false;
+    if (reason === "outside-press") return this.#hasList || this.isFilled();
+    if (reason !== "escape-key" || !this.isFilled()) return false;
     const isHeld = event instanceof KeyboardEvent && event.repeat;
     if (this.#isAsking && !isHeld) return false;
     this.#ask(true);
@@ -94,9 +98,7 @@ export function useTypedMarks() {
       guard.empty();
     };
   }, [guard]);
-  const fill = ({ currentTarget }: SyntheticEvent) => {
-    if (!currentTarget.matches(KEEPS_ITSELF) && !currentTarget.querySelector(KEEPS_ITSELF)) guard.fill();
-  };
+  const fill = ({ currentTarget }: SyntheticEvent) => guard.fill(currentTarget);
   return {
     onInput: fill,
     onDrop: fill,

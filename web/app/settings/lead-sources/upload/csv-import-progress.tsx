@@ -18,7 +18,7 @@ export function CsvImportProgress(props: CsvImportProgressProps) {
   return (
     <Suspense
       fallback={
-        <DialogBody>
+        <DialogBody data-keeps-itself>
           <Progress aria-label="Lead import progress" value={null} />
         </DialogBody>
       }
@@ -60,7 +60,7 @@ function ImportStatus({ csvImportId, onDone }: CsvImportProgressProps) {
   const total = totalRowCount > 0 ? ` of ${totalRowCount}` : "";
   return (
     <>
-      <DialogBody className="flex flex-col gap-3 text-sm">
+      <DialogBody data-keeps-itself className="flex flex-col gap-3 text-sm">
         <Progress
           aria-label="Lead import progress"
           value={totalRowCount > 0 ? (processedRowCount / totalRowCount) * 100 : null}
