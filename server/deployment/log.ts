@@ -250,6 +250,17 @@ export class Log {
     }
   }
 
+  /** Doesn't wait for the disk: a power cut may take all of it back, but no part. */
+  inLightTransaction(task: () => void): void {
+    if (this.database.isTransaction) return this.inTransaction(task);
+    this.database.exec("PRAGMA synchronous = NORMAL");
+    try {
+      this.inTransaction(task);
+    } finally {
+      this.database.exec("PRAGMA synchronous = FULL");
+    }
+  }
+
   inTransaction(task: () => void): void {
     const isPart = this.database.isTransaction;
     this.database.exec(isPart ? "SAVEPOINT part" : "BEGIN");

@@ -23,7 +23,7 @@ export interface KeyChange {
   to: string | undefined;
 }
 
-type Connection = Pick<Log, "prepare" | "execute" | "inTransaction">;
+type Connection = Pick<Log, "prepare" | "execute" | "inTransaction" | "inLightTransaction">;
 
 const EMPTY: StoredIndex[] = [];
 
@@ -95,7 +95,7 @@ export class StoredIndexes {
   }
 
   fill(index: StoredIndex, entries: Iterable<Entry>, isLast: boolean): void {
-    this.log.inTransaction(() => {
+    this.log.inLightTransaction(() => {
       for (const { key, row } of entries) this.put(index, key, row);
       if (isLast) this.log.prepare("UPDATE indexes SET isWhole = 1 WHERE id = ?").run(index.id);
     });
