@@ -1,4 +1,5 @@
 import type { Editor, JSONContent } from "@tiptap/core";
+import type { Node } from "@tiptap/pm/model";
 import { useTiptap } from "@tiptap/react";
 import { useEffect, useEffectEvent, useRef } from "react";
 
@@ -12,8 +13,7 @@ interface TemplateContentProps {
 }
 
 /** Replaces only what differs: the caret stays at its words, and "Undo" leaves those of others alone. */
-function takeIn(editor: Editor, content: JSONContent): void {
-  const next = editor.schema.nodeFromJSON(content).content;
+function takeIn(editor: Editor, { content: next }: Node): void {
   const { doc, tr } = editor.state;
   const from = doc.content.findDiffStart(next);
   const ends = doc.content.findDiffEnd(next);
@@ -35,11 +35,11 @@ export function TemplateContent({ content, isWaiting }: TemplateContentProps) {
   const { editor } = useTiptap();
   const seen = useRef(content);
   /** What stood here since others changed it last, the newest first. */
-  const earlier = useRef<string[]>([]);
+  const earlier = useRef<Node[]>([]);
   useEffect(() => {
     const note = () => {
-      if (earlier.current.length === 0) earlier.current = [JSON.stringify(seen.current)];
-      earlier.current = [JSON.stringify(editor.getJSON()), ...earlier.current].slice(0, MOST_TYPED);
+      if (earlier.current.length === 0) earlier.current = [editor.schema.nodeFromJSON(seen.current)];
+      earlier.current = [editor.state.doc, ...earlier.current].slice(0, MOST_TYPED);
     };
     editor.on("update", note);
     return () => void editor.off("update", note);
@@ -47,13 +47,14 @@ export function TemplateContent({ content, isWaiting }: TemplateContentProps) {
   const takeOver = useEffectEvent(() => {
     if (seen.current === content) return;
     seen.current = content;
-    const text = JSON.stringify(content);
-    if (isWaiting?.() || editor.isDestroyed || JSON.stringify(editor.getJSON()) === text) return;
-    if (earlier.current.includes(text)) {
+    if (isWaiting?.() || editor.isDestroyed) return;
+    const text = editor.schema.nodeFromJSON(content);
+    if (editor.state.doc.eq(text)) return;
+    if (earlier.current.some((one) => one.eq(text))) {
       earlier.current = [text, ...earlier.current];
       return;
     }
-    takeIn(editor, content);
+    takeIn(editor, text);
     earlier.current = [];
   });
   useEffect(() => takeOver(), [editor, content]);
