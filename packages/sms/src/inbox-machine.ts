@@ -279,11 +279,13 @@ export const inboxMachine = machine.createMachine({
     },
     "draft.synced": {
       guard: hasConversation,
-      actions: take<"draft.synced">((context, { conversationId, draft, updatedAt }) =>
-        updatedAt > getInboxThread(context, conversationId)!.draftUpdatedAt
-          ? changeThread(context, conversationId, { draft: { ...draft }, draftUpdatedAt: updatedAt })
-          : context,
-      ),
+      actions: take<"draft.synced">((context, { conversationId, draft, updatedAt }) => {
+        const known = getInboxThread(context, conversationId)!;
+        if (updatedAt <= known.draftUpdatedAt) return context;
+        // Its own draft was stored.
+        const next = draft === known.draft ? draft : { ...draft };
+        return changeThread(context, conversationId, { draft: next, draftUpdatedAt: updatedAt });
+      }),
     },
     "inbox.sendRequested": {
       guard: when(

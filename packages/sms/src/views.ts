@@ -189,7 +189,7 @@ const showOutbox = keepView(
     outbox.map((message) => showMessage(message, participants, ids) as OutgoingMessageView),
 );
 
-function previewOf(thread: InboxThread): ConversationListItem["preview"] {
+function previewOf(thread: Around): ConversationListItem["preview"] {
   const message = thread.context.messages.at(-1);
   const outgoing = thread.context.outbox.at(-1);
   if (outgoing && (!message || outgoing.createdAt >= message.createdAt)) {
@@ -210,17 +210,25 @@ const showDraft = keepView((draft: InboxThread["draft"]) => ({
 }));
 
 const showItem = keepView(
-  (thread: InboxThread, viewer: InboxContext["viewer"], isSelected: boolean): ConversationListItem => {
-    const { conversation, messages, outbox, participants } = thread.context;
+  (
+    context: ConversationContext,
+    draft: InboxThread["draft"],
+    read: ReadState,
+    viewerParticipantIds: readonly ParticipantId[],
+    viewer: InboxContext["viewer"],
+    isSelected: boolean,
+  ): ConversationListItem => {
+    const thread = { context, read, viewerParticipantIds };
+    const { conversation, messages, outbox, participants } = context;
     const others = participants.filter(({ entity }) => !sameViewer(entity, viewer));
     const unreadCount = getUnreadCount(thread);
     return {
       conversation,
-      draft: showDraft(thread.draft),
+      draft: showDraft(draft),
       failedCount: outbox.filter(({ status }) => status === "failed").length,
       id: conversation.id,
       isSelected,
-      isUnread: unreadCount > 0 || thread.read.markedUnread,
+      isUnread: unreadCount > 0 || read.markedUnread,
       lastActivityAt: latest(outbox, latest(messages, conversation.createdAt)),
       participants,
       pendingCount: outbox.filter(({ status }) => status === "sending").length,
@@ -231,8 +239,11 @@ const showItem = keepView(
   },
 );
 
-export const listItem = ({ viewer, selectedId }: InboxContext, thread: InboxThread): ConversationListItem =>
-  showItem(thread, viewer, thread.context.conversation.id === selectedId);
+/** Made of what it shows: that a draft was stored changes nothing to see. */
+export function listItem({ viewer, selectedId }: InboxContext, thread: InboxThread): ConversationListItem {
+  const { context, draft, read, viewerParticipantIds } = thread;
+  return showItem(context, draft, read, viewerParticipantIds, viewer, context.conversation.id === selectedId);
+}
 
 interface Snapshot {
   context: InboxContext;

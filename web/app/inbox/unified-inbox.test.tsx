@@ -51,7 +51,7 @@ test("the open conversation stays open, and the focus in the search, when the se
   list("", [{ kind: "message", item: { _id: "i", activityAt: 0, isUnread: false }, row }]);
   for (const search of ["z", "zo", "zoe"]) list(search, []);
   answer(api.sms.get, { conversationId }, row);
-  answer(api.sms.listMessages, { conversationId, paginationOpts: paginationOpts(50) }, onePage([]));
+  answer(api.sms.listMessages, { conversationId, paginationOpts: paginationOpts(10) }, onePage([]));
   answer(api.organizations.getMine, {}, { name: "One" });
   await render(
     <SignedIn>

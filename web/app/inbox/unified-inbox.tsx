@@ -20,6 +20,8 @@ import { NewConversation } from "./new-message/new-conversation";
 import type { Recipient } from "./recipient";
 
 const EARLIER = 50;
+/** Come again with each text. */
+const NEWEST = 10;
 
 interface DialogRequest {
   /** Another one makes another dialog. */
@@ -57,6 +59,7 @@ export function UnifiedInbox({ viewer }: { viewer: SmsViewer }) {
   const selected = found === undefined ? listed : found;
   const earlier = usePaginatedQuery(api.sms.listMessages, resolved ? { conversationId: resolved } : "skip", {
     initialNumItems: EARLIER,
+    newest: NEWEST,
   });
   // The thread isn't drawn anew for each letter that is typed below it.
   const messages = useSteadyRows([...(selected?.messages ?? []), ...earlier.results]);
@@ -116,7 +119,7 @@ export function UnifiedInbox({ viewer }: { viewer: SmsViewer }) {
           storeError={error}
           viewer={viewer}
           messages={messages}
-          hasMore={earlier.status === "CanLoadMore" || earlier.status === "LoadingMore"}
+          hasMore={earlier.results.length >= EARLIER && earlier.status !== "Exhausted"}
           loadingMore={earlier.status === "LoadingMore"}
           onLoadMore={loadEarlier}
           onChangeRecipients={changeRecipients}

@@ -34,11 +34,17 @@ export interface ListState {
   parted: PageRequest[];
 }
 
+interface PageOptions {
+  initialNumItems: number;
+  /** A smaller first page, where new rows come one by one: a live page is sent whole with each of them. */
+  newest?: number;
+}
+
 /** A live list that grows page by page. */
 export function usePaginatedQuery<Read extends Query>(
   query: Read,
   args: Arguments | "skip",
-  options: { initialNumItems: number },
+  options: PageOptions,
 ): PaginatedResult<Row<Read>> {
   return useListPages(query, args, options).list;
 }
@@ -50,13 +56,13 @@ export const pagesOf = (query: Query): string => `pages of ${getFunctionName(que
 export function useListPages<Read extends Query>(
   query: Read,
   args: Arguments | "skip",
-  { initialNumItems, keptAs }: { initialNumItems: number; keptAs?: string },
+  { initialNumItems, newest = initialNumItems, keptAs }: PageOptions & { keptAs?: string },
 ): { list: PaginatedResult<Row<Read>>; firstPage: PageRequest } {
   const { isAuthenticated } = useConvexAuth();
   const skip = args === "skip" || !isAuthenticated;
   const queryArgs = args === "skip" ? {} : args;
   const key = JSON.stringify(queryArgs);
-  const first = { cursor: null, numItems: initialNumItems };
+  const first = { cursor: null, numItems: newest };
   const start: ListState = { key, cursors: [first], wanted: initialNumItems, parted: [] };
   const [state, setState] = useKeptState(keptAs, start);
   const [restored] = useState(state);

@@ -2,7 +2,8 @@ import type { OutgoingMessage } from "@velto/sms/conversation";
 import { type InboxEvent, inboxMachine } from "@velto/sms/inbox-machine";
 import type { ConversationDraft, ConversationId, MessageMedia } from "@velto/sms/records";
 import { readOwn, reasonOf, smsInput, smsMessage } from "@velto/sms/rows";
-import { getInboxThread, type ReadState } from "@velto/sms/thread";
+import { getInboxThread, type InboxContext, type ReadState } from "@velto/sms/thread";
+import { type InboxView, selectInbox } from "@velto/sms/views";
 import { createActor } from "xstate";
 import { BackendError } from "@/lib/data/readable-error";
 import { DraftQueue } from "./draft-queue";
@@ -35,6 +36,9 @@ export interface SmsInboxInputs {
 const isSameList = (a: readonly unknown[], b: readonly unknown[]) =>
   a.length === b.length && a.every((row, index) => row === b[index]);
 
+const isSameRecord = <Shown extends object>(a: Shown | null, b: Shown | null) =>
+  a === b || (a !== null && b !== null && isSameList(Object.values(a), Object.values(b)));
+
 const joinTexts = (texts: readonly (string | undefined)[]) => texts.filter((text) => text?.trim()).join("\n");
 
 type Backend = Pick<SmsMutations, "saveDraft" | "send" | "syncRead">;
@@ -55,6 +59,7 @@ export class SmsInbox {
   /** Rows that were taken in with their drafts: each arriving message brings all the others again. */
   readonly #taken = new WeakSet<SmsRow | SmsMessageRow>();
   #inputs: SmsInboxInputs = { rows: [], selected: null, messages: [], selectedId: "" };
+  #shown: { context: InboxContext; view: InboxView } | undefined;
   #isFocused = false;
   #viewport = { atBottom: false, conversationId: "" };
 
@@ -102,6 +107,21 @@ export class SmsInbox {
   };
 
   readonly clearError = (): void => this.#fail(null);
+
+  /** The same one for as long as nothing in it differs: the rules also keep versions that no screen shows. */
+  readonly getView = (): InboxView => {
+    const { context } = this.actor.getSnapshot();
+    const last = this.#shown;
+    if (last?.context === context) return last.view;
+    const next = selectInbox({ context });
+    const isSame =
+      last !== undefined &&
+      isSameList(next.conversations, last.view.conversations) &&
+      isSameRecord(next.selectedConversation, last.view.selectedConversation);
+    const view = isSame ? last.view : next;
+    this.#shown = { context, view };
+    return view;
+  };
 
   #fail(error: string | null): void {
     if (this.error === error) return;
@@ -180,8 +200,14 @@ export class SmsInbox {
   };
 
   #take(row: SmsRow, messages: readonly SmsMessageRow[] = []): void {
-    const earlier = messages.filter((message) => !this.#taken.has(message));
-    if (earlier.length === 0 && this.#taken.has(row)) return;
+    const latest = new Set(row.messages.map(({ _id }) => _id));
+    const unknown = messages.filter((message) => !this.#taken.has(message));
+    // The latest messages come with the record too, in the same moment.
+    const earlier = unknown.filter(({ _id }) => !latest.has(_id));
+    if (earlier.length === 0 && this.#taken.has(row)) {
+      for (const message of unknown) this.#taken.add(message);
+      return;
+    }
     const id = row.conversation._id;
     const queue = this.#queue(id);
     for (const message of row.messages) {
@@ -192,7 +218,7 @@ export class SmsInbox {
     if (queue.isStored || queue.hasLost()) queue.rise(row.draft.updatedAt);
     try {
       this.#reconcile(row, earlier, queue.isStored);
-      for (const message of earlier) this.#taken.add(message);
+      for (const message of unknown) this.#taken.add(message);
       if (queue.isStored) this.#taken.add(row);
     } catch (error) {
       this.#refuse(row, error);

@@ -1,5 +1,4 @@
 import { api } from "@velto/backend/convex/_generated/api";
-import { selectInbox } from "@velto/sms/views";
 import { useEffect, useState, useSyncExternalStore } from "react";
 import { holdPage } from "@/lib/data/hand-over";
 import { onResult } from "@/lib/data/query-client";
@@ -36,13 +35,10 @@ export function useSmsInbox({ viewer, rows, selected, messages, selectedId }: Sm
   useEffect(() => {
     inbox.update({ rows, selected, messages, selectedId });
   }, [inbox, rows, selected, messages, selectedId]);
-  const context = useSyncExternalStore(
-    (listener) => {
-      const subscription = inbox.actor.subscribe(listener);
-      return () => subscription.unsubscribe();
-    },
-    () => inbox.actor.getSnapshot().context,
-  );
+  const view = useSyncExternalStore((listener) => {
+    const subscription = inbox.actor.subscribe(listener);
+    return () => subscription.unsubscribe();
+  }, inbox.getView);
   const error = useSyncExternalStore(inbox.subscribe, () => inbox.error);
-  return { inbox, view: selectInbox({ context }), error };
+  return { inbox, view, error };
 }
