@@ -106,7 +106,7 @@ function ChatListItem({ chat: { _id, title }, isPinned, isFull, updateChatPinned
         isActive={isActive}
         render={<HoverLink href={href} aria-current={isActive ? "page" : undefined} />}
       >
-        <span>{title}</span>
+        <span title={title}>{title}</span>
       </SidebarMenuButton>
       <Tip>
         <TipTrigger

@@ -44,7 +44,7 @@ function AssetInspector() {
   const single = useQuery(api.loanAssets.get, pickedId && !listed ? { id: pickedId } : "skip");
   const asset: Asset | null | undefined = listed ?? single;
   return (
-    <RecordInspector title={asset?.holderName || "Asset"}>
+    <RecordInspector title={title(splitTitle(asset?.holderName ?? "")) || "Asset"}>
       {asset && !asset.isPending && <AssetForm key={asset._id} asset={asset} />}
     </RecordInspector>
   );

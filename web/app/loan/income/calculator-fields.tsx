@@ -10,7 +10,7 @@ export const FieldGrid = createPart(
   "FieldGrid",
   "div",
   "field-grid",
-  "grid grid-cols-2 items-start gap-4 @max-sm/column:grid-cols-1",
+  "grid grid-cols-2 items-start gap-4 @max-md/column:grid-cols-1",
 );
 
 interface ChoiceFieldProps<Value extends string> {

@@ -64,7 +64,7 @@ export const HourlyAndSalary = preloadable(function HourlyAndSalary({ draft, onC
         <FrameHeader>
           <FrameTitle>Current</FrameTitle>
         </FrameHeader>
-        <FramePanel className="grid grid-cols-[10rem_1fr] gap-6 @max-sm/column:grid-cols-1">
+        <FramePanel className="grid grid-cols-[10rem_1fr] gap-6 @max-md/column:grid-cols-1">
           <div className="flex flex-col gap-4">
             <FigureField
               label="Pay rate"

@@ -43,7 +43,7 @@ function LiabilityInspector() {
   const { pickedId } = usePickedRecord("debtId", debts);
   const debt = debts.find(({ _id }) => _id === pickedId);
   return (
-    <RecordInspector title={debt?.holderName || "Liability"}>
+    <RecordInspector title={title(splitTitle(debt?.holderName ?? "")) || "Liability"}>
       {debt && !debt.isPending && <LiabilityForm key={debt._id} debt={debt} />}
     </RecordInspector>
   );
