@@ -86,11 +86,15 @@ test("typing is one step of the letter's history, and its keys leave the blocks 
   await expect.poll(() => text("title:body")).toBe("Now! You're one step closer to home.");
 });
 
-test("a field in the text takes the room of its value, shown or not", async () => {
+test("a field in the text takes the room of its value, shown or not, and of its name if it has none", async () => {
   await openDesigner();
-  const widths = () => [...sheet().querySelectorAll<HTMLElement>(".letter-token")].map((token) => token.offsetWidth);
+  const widths = (isEmpty = false) =>
+    [...sheet().querySelectorAll<HTMLElement>(`.letter-token[data-empty="${isEmpty}"]`)].map(
+      ({ offsetWidth }) => offsetWidth,
+    );
   const before = widths();
-  expect(before).toHaveLength(16);
+  expect(before).toHaveLength(14);
+  expect(Math.min(...widths(true))).toBeGreaterThan(50);
   await userEvent.click(button("Example loan"));
   await expect.poll(() => sheet().querySelectorAll('.letter-token[data-show-values="true"]').length).toBe(16);
   expect(widths()).toEqual(before);
