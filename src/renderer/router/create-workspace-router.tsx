@@ -2,16 +2,24 @@ import { AppLayout } from "@/app/frame/app-layout";
 import { framePreloads, pages, slots } from "../routes";
 import { collectPreloads } from "./collect-preloads";
 import { findHome } from "./find-home";
-import { createDesktopRouter, type DesktopRouter, loadFirstScreen } from "./router";
+import { createDesktopRouter, type DesktopRouter, loadScreen } from "./router";
 
 // It comes while the session is read and the connection signed in.
-void loadFirstScreen(pages, slots);
+void loadScreen(pages, slots);
+
+/** Whichever loan is opened first, the code of its page should be there. */
+const ANY_LOAN = "/loans/-";
 
 export function createWorkspaceRouter(): DesktopRouter {
-  return createDesktopRouter({
+  const router = createDesktopRouter({
     pages,
     slots,
     findHome,
     prepareFrame: () => void collectPreloads(<AppLayout preloads={framePreloads} />),
   });
+  const stop = router.subscribe(() => {
+    stop();
+    requestIdleCallback(() => void loadScreen(pages, slots, ANY_LOAN));
+  });
+  return router;
 }

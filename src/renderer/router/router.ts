@@ -53,10 +53,10 @@ const later = (ms: number) => new Promise((done) => setTimeout(done, ms));
 const entriesOf = (page: Match<Entry> | undefined, slotMatches: ReturnType<typeof matchSlots>): Entry[] =>
   [page, ...Object.values(slotMatches)].flatMap((match) => (match ? [match.entry] : []));
 
-/** Fetches the first screen's code; nothing is read from the backend yet. */
-export async function loadFirstScreen(pages: readonly Entry[], slots: SlotTables): Promise<void> {
+/** Fetches a screen's code, the first one's without an address; nothing is read from the backend yet. */
+export async function loadScreen(pages: readonly Entry[], slots: SlotTables, pathname = HOME.pathname): Promise<void> {
   // A failure shows when the screen is opened.
-  await loadEntries(entriesOf(matchEntry(pages, HOME.pathname), matchSlots(slots, HOME.pathname)))?.catch(() => {});
+  await loadEntries(entriesOf(matchEntry(pages, pathname), matchSlots(slots, pathname)))?.catch(() => {});
 }
 
 /** What an error raised while a screen is prepared means; redirects go on to the caller. */
