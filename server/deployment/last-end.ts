@@ -40,7 +40,7 @@ export class LastEnd {
     }
   }
 
-  /** To be called before the first change. */
+  /** To be called before anything is stored. */
   forget(): void {
     rmSync(this.noteFile, { force: true });
   }

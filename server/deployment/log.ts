@@ -69,8 +69,8 @@ export class Log {
     }
     const isDamaged = version > 0 && lastEnd?.needsCheck !== false && this.value("PRAGMA quick_check(1)") !== "ok";
     if (isDamaged) throw new Error("SQLite found damaged pages.");
-    lastEnd?.forget();
     makeLasting(database);
+    lastEnd?.forget();
     if (version === 0) {
       database.exec(`BEGIN;
         CREATE TABLE state (timestamp TEXT NOT NULL);
