@@ -8,7 +8,8 @@ import { threadRecord } from "./lib/messages/threads";
 import { onePage } from "./lib/paging";
 
 export const getUnreadCount = memberQuery({
-  anyRole: true,
+  right: "staff",
+  otherwise: 0,
   args: {},
   handler: async ({ db, caller }) => {
     const unread = await db

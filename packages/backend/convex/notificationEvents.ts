@@ -32,6 +32,8 @@ const listed = (q: Row, { archived, kind, includePhone = true }: NotificationFil
     ...(includePhone ? [] : PHONE_KINDS.map((phoneKind) => q.neq(q.field("kind"), phoneKind))),
   );
 
+// Notices tell of other people's loans: who has become a borrower reads none of the earlier ones.
+
 /** The caller's rows, newest last. The unread ones stand together, so that thousands of read ones cost nothing. */
 const rowsOf = ({ db, caller }: MemberQueryCtx, unreadOnly = false) => {
   const rows = db.query("notificationEvents");
@@ -42,7 +44,8 @@ const rowsOf = ({ db, caller }: MemberQueryCtx, unreadOnly = false) => {
 };
 
 export const list = memberQuery({
-  anyRole: true,
+  right: "staff",
+  otherwise: onePage([]),
   args: {
     archived: v.optional(v.boolean()),
     kind: v.optional(vNotificationKind),
@@ -66,13 +69,15 @@ async function findOwn(ctx: MemberQueryCtx, notificationId: string): Promise<Doc
 }
 
 export const get = memberQuery({
-  anyRole: true,
+  right: "staff",
+  otherwise: null,
   args: { notificationId: v.string() },
   handler: (ctx, { notificationId }) => findOwn(ctx, notificationId),
 });
 
 export const getUnreadCount = memberQuery({
-  anyRole: true,
+  right: "staff",
+  otherwise: 0,
   args: { includePhone: v.optional(v.boolean()) },
   handler: async (ctx, { includePhone }) => {
     const unread = await rowsOf(ctx, true)
@@ -84,7 +89,8 @@ export const getUnreadCount = memberQuery({
 
 /** An address for ten minutes. `requestId` asks for a fresh one. */
 export const getPlaybackUrl = memberQuery({
-  anyRole: true,
+  right: "staff",
+  otherwise: null,
   args: { notificationId: v.string(), requestId: v.string() },
   handler: async (ctx, { notificationId }) => {
     const payload = (await findOwn(ctx, notificationId))?.payload;
