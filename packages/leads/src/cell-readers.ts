@@ -11,6 +11,31 @@ export function readNumber(value: string | number): number | undefined {
   return Number(text.replaceAll(",", ""));
 }
 
+/** Nobody lends on a home for 30 months: such a number counts years. */
+const YEARS = new Set([10, 15, 20, 25, 30, 40]);
+
+/** The months of a loan, also from "30", "30 years" and "30 yr fixed". */
+export function readTerm(value: string | number): number | undefined {
+  const [, years] = /^\s*(\d{1,2})[\s-]*(?:years?|yrs?)\b/i.exec(String(value)) ?? [];
+  const count = years === undefined ? readNumber(value) : Number(years);
+  return count !== undefined && (years !== undefined || YEARS.has(count)) ? count * 12 : count;
+}
+
+/** Spreadsheets take ZIP codes for numbers: "02138" has become "2138", or "2138.0" on its way through other programs. */
+export const readZip = (text: string): string =>
+  text.replace(/^(\d+)\.0$/, "$1").replace(/^\d{3,4}(?=$|-?\d{4}$)/, (digits) => digits.padStart(5, "0"));
+
+const SUFFIX = /^(?:jr|sr|ii|iii|iv|md|phd|esq)\b/i;
+
+/** The first of the people that one cell names, their given name first: "Smith, John & Mary" is John Smith. */
+export function readFullName(text: string): string {
+  const [, last = "", given = ""] = /^([^,]+),\s*([^,]+)$/.exec(text.trim()) ?? [];
+  const inOrder = given && !SUFFIX.test(given) ? `${given} ${last}` : text;
+  const [own = "", other] = inOrder.trim().split(/\s+(?:&|\+|and)\s+/i);
+  const family = other && !/\s/.test(own) ? other.replace(/^\S+\s*/, "") : "";
+  return family ? `${own} ${family}` : own;
+}
+
 const MONTHS = ["jan", "feb", "mar", "apr", "may", "jun", "jul", "aug", "sep", "oct", "nov", "dec"];
 const monthNumber = (name: string) => MONTHS.indexOf(name.slice(0, 3).toLowerCase()) + 1;
 

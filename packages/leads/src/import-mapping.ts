@@ -1,7 +1,7 @@
 import { type StateCode, stateNames, states } from "@velto/definitions/us-states";
 import { parseAnyPhone } from "@velto/utils/phone";
 import * as z from "zod/mini";
-import { readDate, readNumber } from "./cell-readers";
+import { readDate, readFullName, readNumber, readTerm, readZip } from "./cell-readers";
 import { type ImportTargetField, type LeadFieldName, OFFICER_COLUMN, VELTO_FIELDS } from "./import-fields";
 
 const plain = <Type extends string>(type: Type) => z.object({ type: z.literal(type) });
@@ -90,7 +90,7 @@ function transformed(
     case "defaultValue":
       return text.trim() === "" ? transform.value : value;
     case "splitName": {
-      const [first = "", ...others] = text.trim().split(/\s+/);
+      const [first = "", ...others] = readFullName(text).split(/\s+/);
       return target === "primaryBorrower.firstName" ? first : others.join(" ");
     }
     case "enumMap":
@@ -121,26 +121,36 @@ function fromTable(value: CellValue, table: Extract<MappingTransform, { type: "e
   }
 }
 
-const phoneOf = (text: string): string | undefined => (/\d/.test(text) ? parseAnyPhone(text)?.e164 : undefined);
+/** The first number of a cell that holds several. Some programs write numbers as "5035550123.0". */
+const phoneOf = (text: string): string | undefined => {
+  if (!/\d/.test(text)) return undefined;
+  const parts = [text.replace(/^(\d+)\.0$/, "$1"), ...text.split(/[/,;|\n]|\bor\b|&/)];
+  for (const part of new Set(parts)) {
+    const phone = parseAnyPhone(part);
+    if (phone) return phone.e164;
+  }
+  return undefined;
+};
 
 type Keywords = readonly [test: RegExp, result: string][];
 
 // The first word that fits decides.
 const KEYWORDS: Partial<Record<LeadFieldName, Keywords>> = {
   "loanSetup.refiOrPurchase": [
+    [/\b(?:no|non|without)[\s-]*cash|rate.*term/, "refi"],
     [/cash/, "refiCashOut"],
     [/purchase/, "purchase"],
     [/refi/, "refi"],
   ],
   "loanSetup.occupancy": [
     [/second|vacation/, "secondary"],
-    [/invest|rental/, "investment"],
+    [/invest|rental|\b(?:non|not)[\s-]*owner/, "investment"],
     [/primary|owner/, "primary"],
   ],
   "loanSetup.programProvider": [
     [/fha/, "fha"],
     [/usda/, "usda"],
-    [/^va$|veteran/, "va"],
+    [/\bva\b|veteran/, "va"],
     [/conv|conforming/, "conventional"],
     [/other/, "other"],
   ],
@@ -168,14 +178,18 @@ export function normalizeTargetValue(name: string, value: CellValue): CellValue 
     case "subjectProperty.estimatedValue":
     case "app.leadProviderCost":
     case "loanSetup.loanAmount":
-    case "loanSetup.termInMonths":
       return readNumber(value) ?? "";
+    case "loanSetup.termInMonths":
+      return readTerm(value) ?? "";
     case "primaryBorrower.dob":
       return readDate(text);
     case "primaryBorrower.phone":
       return phoneOf(text) ?? text;
     case "primaryBorrower.ssn":
-      return text.replace(/\D/g, "");
+      // "1.234568E+08" has nine digits too, and would be somebody else's.
+      return /\de[+\d]/.test(lower) ? "" : text.replace(/\D/g, "");
+    case "subjectProperty.zip":
+      return readZip(text);
     case "subjectProperty.state":
       return Object.hasOwn(stateNames, lower) ? lower : (codesByName.get(lower) ?? lower);
     case "loanSetup.refiOrPurchase":

@@ -62,14 +62,15 @@ export function countReady(file: LeadFile, mapping: FileMapping): number {
 }
 
 /**
- * What the file says where the value doesn't: "Non-Owner Occupied" has become "primary", "about 300k" no amount, and a
- * phone number has lost its extension.
+ * What the file says where the value doesn't: "Rental" has become "investment", "about 300k" no amount, and a phone number
+ * has lost its extension, or a second number beside it.
  */
 function replacedWords({ field, sourceColumns }: ImportFieldMapping, row: CsvRow, value: string): string {
   const words = sourceColumns.map((column) => (row[column] ?? "").trim()).find((text) => text !== "") ?? "";
   const isReplaced = value === "" || (field.kind === "enum" && words.toLowerCase() !== value.toLowerCase());
-  const hasExtension = field.name === "primaryBorrower.phone" && /\d\s*x|ext/i.test(words);
-  return isReplaced || hasExtension ? words : "";
+  const saysMore =
+    field.name === "primaryBorrower.phone" && (/\d\s*x|ext/i.test(words) || words.replace(/\D/g, "").length > 11);
+  return isReplaced || saysMore ? words : "";
 }
 
 /** The file that is imported: the complete leads, each value in its final form, then where it stood and the words it replaced. */

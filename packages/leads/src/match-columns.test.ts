@@ -29,6 +29,18 @@ test("takes every phone of a lead, since each line may have another one", () => 
   expect(fields.map(({ sourceColumns }) => sourceColumns)).toEqual([["Cell", "Phone", "Phone_1"]]);
 });
 
+test("takes the first of two borrowers in one line", () => {
+  const columns = ["B2 Email", "Second Applicant", "Borrower 2 Phone", "B1 Email", "Borrower 1 Last Name", "Teléfono"];
+  const cells = ["mary@example.com", "Mary", "614-555-0124", "ada@example.com", "Thornquist", "614-555-0123"];
+  const row = Object.fromEntries(columns.map((column, index) => [column, cells[index]!]));
+  const { fields } = matchColumns(columns, [row]);
+  expect(fields.map(({ sourceColumns }) => sourceColumns)).toEqual([
+    ["Borrower 1 Last Name"],
+    ["B1 Email"],
+    ["Teléfono"],
+  ]);
+});
+
 test("knows the lead's own columns among those of an agent, however a program calls them", () => {
   const cells = {
     "Agent Email": "agent@example.com",
@@ -64,8 +76,9 @@ test("knows the lead's own columns among those of an agent, however a program ca
 
 test.each([
   ["360", ["Term"]],
-  ["30", undefined],
-])("takes a term of %s for months, or leaves it to the member", (Term, columns) => {
+  ["30 years", ["Term"]],
+  ["Fixed", undefined],
+])("knows a term by what %s says, or leaves it to the member", (Term, columns) => {
   expect(matchColumns(["Term"], [{ Term }]).fields[0]?.sourceColumns).toEqual(columns);
 });
 

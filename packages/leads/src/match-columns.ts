@@ -1,26 +1,45 @@
 import { states, stateNames } from "@velto/definitions/us-states";
 import { parseAnyPhone } from "@velto/utils/phone";
 import { type LeadFieldName, VELTO_FIELDS } from "./import-fields";
-import { readNumber } from "./cell-readers";
+import { readNumber, readTerm } from "./cell-readers";
 import type { CsvRow, MappingProposal, MappingTransform } from "./import-mapping";
 
 /** How columns are called in lists of leads, in small letters and digits alone; the likeliest first. */
 const ALIASES: Record<LeadFieldName, readonly string[]> = {
-  "primaryBorrower.firstName": ["firstname", "borrowerfirstname", "first", "givenname", "fname", "vorname", "nombre"],
-  "primaryBorrower.lastName": ["lastname", "borrowerlastname", "last", "surname", "familyname", "lname", "apellido"],
-  "primaryBorrower.email": ["email", "emailaddress", "borroweremail", "mail", "contactemail", "primaryemail"],
+  "primaryBorrower.firstName": [
+    "firstname",
+    "borrowerfirstname",
+    "first",
+    "givenname",
+    "fname",
+    "vorname",
+    "nombre",
+    "nombres",
+  ],
+  "primaryBorrower.lastName": [
+    "lastname",
+    "borrowerlastname",
+    "last",
+    "surname",
+    "familyname",
+    "lname",
+    "apellido",
+    "apellidos",
+    "nachname",
+  ],
+  "primaryBorrower.email": ["email", "emailaddress", "borroweremail", "mail", "contactemail", "primaryemail", "correo"],
   "primaryBorrower.phone": [
     ...["mobilephone", "cellphone", "mobile", "cell", "phone", "phonenumber", "borrowerphone", "primaryphone"],
-    ...["telephone", "tel", "contactphone", "homephone", "phone1", "dayphone", "workphone"],
+    ...["telephone", "tel", "contactphone", "homephone", "phone1", "dayphone", "workphone", "telefono"],
   ],
   "primaryBorrower.ssn": ["ssn", "socialsecuritynumber", "socialsecurity", "social", "taxid", "borrowerssn"],
   "primaryBorrower.dob": ["dob", "dateofbirth", "birthdate", "birthday", "borrowerdob"],
   "subjectProperty.streetAddress": [
     ...["propertyaddress", "propertystreet", "street", "address"],
-    ...["address1", "addressline1", "homeaddress"],
+    ...["address1", "addressline1", "homeaddress", "direccion"],
   ],
-  "subjectProperty.city": ["propertycity", "city", "town"],
-  "subjectProperty.state": ["propertystate", "state", "statecode", "st", "region"],
+  "subjectProperty.city": ["propertycity", "city", "town", "ciudad"],
+  "subjectProperty.state": ["propertystate", "state", "statecode", "st", "region", "estado"],
   "subjectProperty.zip": [
     "propertyzip",
     "zip",
@@ -29,6 +48,7 @@ const ALIASES: Record<LeadFieldName, readonly string[]> = {
     "propertyzipcode",
     "postcode",
     "zippostalcode",
+    "codigopostal",
   ],
   "subjectProperty.county": ["propertycounty", "county", "countyname"],
   "subjectProperty.estimatedValue": [
@@ -92,12 +112,22 @@ const SHORTENED: Record<string, string | undefined> = {
 /** Parts of an address: "Property Address City" says no more than "Property City". */
 const PLACES = new Set(["street", "city", "state", "zip", "zipcode", "county"]);
 
+/** Of two people in one line the first is the lead: "Borrower 1 Email", "B2 Phone", "Second Applicant". */
+const FIRST = /\b(?:b|borrower|applicant|buyer|client) ?1\b/;
+const SECOND = /\b(?:b|borrower|applicant|buyer|client) ?2\b|\b(?:2nd|second) (?:borrower|applicant|buyer|client)\b/;
+
 /** "ZipCode" has two words, as "Zip Code" has. */
 function wordsOf(column: string): string[] {
   const words = column
     .replaceAll(/([a-z\d])([A-Z])/g, "$1 $2")
     .toLowerCase()
-    .split(/[^a-z\d]+/)
+    // "Teléfono" is one word.
+    .normalize("NFD")
+    .replaceAll(/\p{M}/gu, "")
+    .replaceAll(/[^a-z\d]+/g, " ")
+    .replace(SECOND, "coborrower")
+    .replace(FIRST, "borrower")
+    .split(" ")
     .filter((word) => word && word !== "subject")
     .map((word) => (Object.hasOwn(SHORTENED, word) ? SHORTENED[word]! : word));
   return words.some((word) => PLACES.has(word)) ? words.filter((word) => word !== "address") : words;
@@ -118,8 +148,7 @@ const isState: Test = (cell) => {
   return states.some((code) => code === text || stateNames[code].toLowerCase() === text);
 };
 const isNumber: Test = (cell) => readNumber(cell) !== undefined;
-/** A term of 15 or 30 counts years. */
-const isMonths: Test = (cell) => (readNumber(cell) ?? 0) >= 60;
+const isTerm: Test = (cell) => (readTerm(cell) ?? 0) >= 60;
 
 /** What the cells of a column must look like; a name alone misleads: "State" may hold "Open". */
 const TESTS: Partial<Record<LeadFieldName, Test>> = {
@@ -129,7 +158,7 @@ const TESTS: Partial<Record<LeadFieldName, Test>> = {
   "subjectProperty.estimatedValue": isNumber,
   "app.leadProviderCost": isNumber,
   "loanSetup.loanAmount": isNumber,
-  "loanSetup.termInMonths": isMonths,
+  "loanSetup.termInMonths": isTerm,
 };
 /** These are known by their looks, whatever stands above them. */
 const BY_VALUE: readonly LeadFieldName[] = ["primaryBorrower.email", "primaryBorrower.phone", "subjectProperty.state"];

@@ -19,7 +19,7 @@ test("leaves out what no loan can hold, and keeps the rest", () => {
     "loanSetup.refiOrPurchase": "Home Equity",
     "loanSetup.programProvider": "FHA",
     "loanSetup.loanAmount": "300,000",
-    "loanSetup.termInMonths": "30 years",
+    "loanSetup.termInMonths": "open",
   });
   expect(result).toMatchObject({
     lead: {
@@ -36,6 +36,11 @@ test.each([
   [{ "primaryBorrower.email": "none", "primaryBorrower.phone": "none" }, "email and phone unusable"],
 ])("refuses a lead with %j", (values, fault) => {
   expect(readLead({ ...ADA, ...values })).toEqual({ fault });
+});
+
+test("takes the address out of what stands around it", () => {
+  const result = readLead({ ...ADA, "primaryBorrower.email": "Ada <mailto:ada@example.com>; office@example.com" });
+  expect(result).toMatchObject({ lead: { person: { email: "ada@example.com" } } });
 });
 
 test("reads posted leads with nested or dotted names", () => {

@@ -45,7 +45,12 @@ const LONGEST_TEXT = 500;
 const LARGEST_AMOUNT = 1_000_000_000;
 const LONGEST_TERM = 600;
 
-const looksLikeMail = (text: string): boolean => /^[^\s@,;<>]+@[^\s@,;<>]+\.[^\s@,;<>.]+$/.test(text);
+/** The first address of "Ada <ada@example.com>; office@example.com". */
+const mailIn = (text: string): string | undefined =>
+  text
+    .replace(/mailto:/gi, "")
+    .split(/[\s,;<>]+/)
+    .find((part) => /^[^@]+@[^@]+\.[^@.]+$/.test(part));
 
 /** Homes of two to four units and above are one kind here; shops and bare land are none that a loan knows. */
 const LOAN_PROPERTY_TYPES: Partial<Record<(typeof PROPERTY_TYPES)[number], ClassifiedPropertyType>> = {
@@ -79,7 +84,7 @@ export function readLead(values: LeadValues): { lead: Lead } | { fault: string }
     firstName: text("primaryBorrower.firstName"),
     lastName: text("primaryBorrower.lastName"),
     // Two people without an address must not pass for one because both say "none".
-    email: looksLikeMail(email) ? email : undefined,
+    email: mailIn(email),
     mobilePhone: parseAnyPhone(phone)?.e164,
     birthDate: optional("primaryBorrower.dob"),
     taxNumber: /^\d{9}$/.test(text("primaryBorrower.ssn")) ? text("primaryBorrower.ssn") : undefined,
