@@ -15,7 +15,7 @@ export function NewConversation({ open, onOpenChange, ...message }: NewConversat
         <DialogHeader>
           <DialogTitle>New Message</DialogTitle>
         </DialogHeader>
-        <DialogBody className="pb-4">
+        <DialogBody data-keeps-itself className="pb-4">
           <NewSmsMessage {...message} onSendingChange={setIsSending} />
         </DialogBody>
       </DialogPopup>
