@@ -104,9 +104,11 @@ test("everything in a file is stored with the new loan", async () => {
       { balance: 14_397.44 },
       { type: "Revolving" },
       { holderName: "Child Support", monthlyPayment: 350, borrowerIds: [tobias!._id] },
+      { type: "SecondPositionMortgageLien", balance: 15_000, monthlyPayment: 150 },
     ]);
     expect(await ctx.db.query("loanLiabilityChoices").collect()).toMatchObject([
       { liabilityId: rows.loanLiabilities[1]!._id, isBeingPaidOff: true, isExcluded: true },
+      { liabilityId: rows.loanLiabilities[3]!._id, isBeingPaidOff: false, isExcluded: false },
     ]);
     expect(rows.loanProperties).toMatchObject([
       {

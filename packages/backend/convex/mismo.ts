@@ -18,7 +18,13 @@ import {
   importedPerson,
   importedResidences,
 } from "./lib/mismoImport/people";
-import { importedAsset, importedExpense, importedLiability, importedProperty } from "./lib/mismoImport/property";
+import {
+  importedAsset,
+  importedExpense,
+  importedLiability,
+  importedLoanBeside,
+  importedProperty,
+} from "./lib/mismoImport/property";
 import { importedHousingCosts, importedPropertyCosts, importedScenario } from "./lib/mismoImport/terms";
 import { teamForSource } from "./lib/organization/teams";
 import { ownRow } from "./lib/rows";
@@ -131,6 +137,18 @@ async function storeBalanceSheet(ctx: MutationCtx, loan: CreatedLoan, file: Mism
   for (const { expense, labels } of sharedExpenses(file)) {
     const liabilityId = await ctx.db.insert("loanLiabilities", { ...importedExpense(expense), ...ownedBy(labels) });
     await storeChoice(ctx, loan, liabilityId, { isExcluded: expense.excluded });
+  }
+  for (const beside of file.relatedLoans) {
+    const liability = importedLoanBeside(beside);
+    // Some systems list it among the debts as well.
+    if (!liability || file.debts.some(({ balance }) => balance === liability.balance)) continue;
+    const liabilityId = await ctx.db.insert("loanLiabilities", {
+      ...liability,
+      ...owner,
+      borrowerIds: [],
+      entityIds: [],
+    });
+    await storeChoice(ctx, loan, liabilityId, { isBeingPaidOff: false });
   }
 }
 

@@ -9,6 +9,7 @@ test.each([
   ["declared as UTF-8, but saved in the code page", file("UTF-8"), "latin1"],
   ["declared as UTF-16, but saved as UTF-8", file("utf-16"), "utf8"],
   ["as UTF-16 with its mark", `\uFEFF${file("UTF-16")}`, "utf16le"],
+  ["as UTF-16 without it", file("UTF-16"), "utf16le"],
 ] as const)("%s", (_name, text, saved) => {
   expect(decodeLoanFile(Buffer.from(text, saved))).toContain(">Renée<");
 });

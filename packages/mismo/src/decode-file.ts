@@ -5,7 +5,7 @@
 export function decodeLoanFile(bytes: Uint8Array): string {
   const start = new TextDecoder("latin1").decode(bytes.subarray(0, 200));
   const declared = /^[^>]*\sencoding\s*=\s*["']([\w-]+)/.exec(start)?.[1] ?? "";
-  const label = start.startsWith("ÿþ") ? "utf-16le" : start.startsWith("þÿ") ? "utf-16be" : declared;
+  const label = /^(?:ÿþ|<\0)/.test(start) ? "utf-16le" : /^(?:þÿ|\0<)/.test(start) ? "utf-16be" : declared;
   return decodeAs(label, bytes) ?? decodeAs("utf-8", bytes) ?? new TextDecoder("windows-1252").decode(bytes);
 }
 

@@ -67,7 +67,7 @@ export function readLoanSetup(loan: XmlRecord, property: ReturnType<typeof parse
     interestRate: xmlNumber(terms.NoteRatePercent),
     investorProductPlanIdentifier: xmlString(investor.InvestorProductPlanIdentifier),
     lienPriorityType: xmlString(terms.LienPriorityType),
-    loanAmount: xmlNumber(terms.BaseLoanAmount),
+    loanAmount: xmlNumber(terms.BaseLoanAmount) ?? amountWithoutFee(loan),
     loanIdentifiers: whenPresent(loan.LOAN_IDENTIFIERS, (identifiers) =>
       xmlItems(identifiers, "LOAN_IDENTIFIER").map((identifier) => ({
         type: xmlString(identifier.LoanIdentifierType),
@@ -96,6 +96,13 @@ export function readLoanSetup(loan: XmlRecord, property: ReturnType<typeof parse
     termInMonths: months(xmlPath(loan, "MATURITY", "MATURITY_RULE"), "LoanMaturityPeriod") ?? amortizationTermInMonths,
     urla: whenNonEmpty(urlaOf(loan), readUrla),
   };
+}
+
+/** Some systems state only what the note says, which holds the financed fee as well. */
+function amountWithoutFee(loan: XmlRecord): number | undefined {
+  const note = xmlNumber(asXmlRecord(loan.TERMS_OF_LOAN).NoteAmount);
+  const fee = xmlNumber(asXmlRecord(asXmlRecord(urlaOf(loan)).URLA_DETAIL).MIAndFundingFeeFinancedAmount);
+  return note === undefined ? undefined : Math.round((note - (fee ?? 0)) * 100) / 100;
 }
 
 function readDetail(detail: XmlRecord) {

@@ -220,6 +220,13 @@ test.each([
   [terms("<MortgageType>USDARuralDevelopment</MortgageType>"), { programProvider: "usda" }],
   [terms("<MortgageType>toString</MortgageType>"), { programProvider: undefined }],
   [terms("<NoteRatePercent></NoteRatePercent><BaseLoanAmount>n/a</BaseLoanAmount>"), { interestRate: undefined }],
+  [terms("<BaseLoanAmount>$ 336,000.50</BaseLoanAmount>"), { loanAmount: 336_000.5 }],
+  [terms("<BaseLoanAmount>33,60</BaseLoanAmount>"), { loanAmount: undefined }],
+  [
+    `${terms("<NoteAmount>341880.00</NoteAmount>")}<DOCUMENT_SPECIFIC_DATA_SETS><DOCUMENT_SPECIFIC_DATA_SET><URLA><URLA_DETAIL><MIAndFundingFeeFinancedAmount>5880.00</MIAndFundingFeeFinancedAmount></URLA_DETAIL></URLA></DOCUMENT_SPECIFIC_DATA_SET></DOCUMENT_SPECIFIC_DATA_SETS>`,
+    { loanAmount: 336_000 },
+  ],
+  ["<LOAN_DETAIL><InterestOnlyIndicator>1</InterestOnlyIndicator></LOAN_DETAIL>", { interestOnly: true }],
   ["<ADJUSTMENT><INTEREST_RATE_ADJUSTMENT/></ADJUSTMENT>", { interestRateAdjustment: undefined }],
   ["<GOVERNMENT_LOAN/>", { governmentLoan: { refinanceType: undefined } }],
 ])("terms, case %#", (loan, expected) => {

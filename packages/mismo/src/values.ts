@@ -4,7 +4,8 @@ import { TEXT, type XmlRecord, type XmlValue } from "./xml";
 // repeats an element that is expected once, the first one counts.
 
 const EMPTY: XmlRecord = Object.freeze(Object.create(null));
-const DECIMAL = /^[+-]?(?:\d+\.?\d*|\.\d+)$/;
+/** The standard knows no dollar signs and no commas; systems that print their screens into a file write them. */
+const DECIMAL = /^[+-]?(?:\d+\.?\d*|\d{1,3}(?:,\d{3})+(?:\.\d*)?|\.\d+)$/;
 
 type Value = XmlValue | undefined;
 
@@ -38,13 +39,13 @@ export const xmlDate = (value: Value): string | undefined =>
   xmlString(value)?.replace(/^(\d{4}-\d\d-\d\d)(?:T.*|Z|[+-]\d\d:\d\d)$/, "$1");
 
 export function xmlNumber(value: Value): number | undefined {
-  const text = xmlString(value);
-  return text !== undefined && DECIMAL.test(text) ? Number(text) : undefined;
+  const text = xmlString(value)?.replace(/^([+-]?)\$\s*/, "$1");
+  return text !== undefined && DECIMAL.test(text) ? Number(text.replaceAll(",", "")) : undefined;
 }
 
 export function xmlBoolean(value: Value): boolean | undefined {
-  const text = xmlString(value);
-  return text === "true" ? true : text === "false" ? false : undefined;
+  const text = xmlString(value)?.toLowerCase();
+  return text === "true" || text === "1" ? true : text === "false" || text === "0" ? false : undefined;
 }
 
 /** For the few answers that the standard keeps as a choice of words. */

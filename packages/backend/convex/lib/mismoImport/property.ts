@@ -105,3 +105,27 @@ export function importedExpense(expense: Mismo34Loan["borrowers"][number]["expen
     monthlyPayment: usd(expense.monthlyPaymentAmount),
   } satisfies Partial<NewRow<"loanLiabilities">>;
 }
+
+const LIEN_TYPES = {
+  FirstLien: "FirstPositionMortgageLien",
+  SecondLien: "SecondPositionMortgageLien",
+  ThirdLien: "ThirdPositionMortgageLien",
+} as const;
+
+/** A second loan taken out with this one is owed from then on. Absent for a loan of nothing. */
+export function importedLoanBeside(loan: Mismo34Loan["relatedLoans"][number]) {
+  const balance = usd((loan.heloc ? loan.helocBalanceAmount : undefined) ?? loan.noteAmount);
+  if (!balance) return undefined;
+  const lien = known(Object.keys(LIEN_TYPES) as (keyof typeof LIEN_TYPES)[], loan.lienPriorityType);
+  const account = {
+    type: loan.heloc ? ("HELOC" as const) : LIEN_TYPES[lien ?? "SecondLien"],
+    balance,
+    monthlyPayment: usd(loan.initialPrincipalAndInterestPaymentAmount),
+  };
+  return {
+    ...account,
+    holderName: loan.lenderName ?? "New Second Mortgage",
+    highLimit: usd(loan.helocMaximumBalanceAmount),
+    monthlyPayment: countedPayment(account),
+  } satisfies Partial<NewRow<"loanLiabilities">>;
+}
