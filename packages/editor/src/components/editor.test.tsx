@@ -30,10 +30,11 @@ it("shows the text before there is an editor, and takes letters there at once", 
   expect(container.textContent).toBe("Rate lockMay 12");
   const box = page.getByRole("textbox", { name: "Notes" });
   const { height } = box.element().getBoundingClientRect();
-  frames.mockRestore();
   expect(box.element()).toHaveAttribute("aria-readonly", "true");
+  // No frame comes before the letters.
   await userEvent.click(page.getByText("May 12"), { position: { x: 200, y: 5 } });
   await userEvent.keyboard(", noon");
+  frames.mockRestore();
   expect(container.textContent).toBe("Rate lockMay 12, noon");
   expect(box.element().getBoundingClientRect().height).toBe(height);
 });

@@ -61,25 +61,33 @@ export function Editor({
   const attributes = { ...root, spellcheck: String(spellCheck) };
   const [editor, makeNow] = useEditorInstance({ ...options, content: first, extensions, attributes }, { afterPaint });
 
+  /**
+   * For a press beside the text, or on it before it can be written in. There may be no click: the editor takes the place
+   * of what was pressed.
+   */
   const focusNearest = (event: MouseEvent<HTMLDivElement>) => {
+    if (event.button !== 0) return;
     const isEarly = !editor;
     const { view, commands } = editor ?? makeNow();
     const text = view.dom;
     // Popups of the controls are no part of the frame, though their events pass through it.
     if (text.parentElement?.parentElement !== event.currentTarget) return;
     if (!isEarly && event.target !== event.currentTarget && event.target !== text.parentElement) return;
+    event.preventDefault();
     const { left, right, top, bottom } = text.getBoundingClientRect();
     const place = view.posAtCoords({
       left: Math.min(Math.max(event.clientX, left + 1), right - 1),
       top: Math.min(Math.max(event.clientY, top + 1), bottom - 1),
     });
-    commands.focus(place?.pos);
+    // The package's own command waits for the next frame, and letters may come before it.
+    if (place) commands.setTextSelection(place.pos);
+    view.focus();
   };
 
   return (
     // Keyboard users reach the text itself.
-    // oxlint-disable-next-line jsx-a11y/no-static-element-interactions, jsx-a11y/click-events-have-key-events
-    <div data-slot="editor" className={cn("relative cursor-text", className)} onClick={focusNearest}>
+    // oxlint-disable-next-line jsx-a11y/no-static-element-interactions
+    <div data-slot="editor" className={cn("relative cursor-text", className)} onMouseDown={focusNearest}>
       {editor ? (
         <Tiptap editor={editor}>
           <Tiptap.Content />

@@ -134,17 +134,21 @@ async function catchUp(editor: SyncedEditor, client: SyncClient, api: SyncApi, i
   }
 }
 
-/** Hands over what an editor hadn't sent when it closed. Its last state outlives it. */
+/** Hands over what an editor hadn't sent when it closed. Its last state outlives it, and `onFlushed` is told the final one. */
 export async function _flushPendingSteps(
   client: SyncClient,
   syncApi: SyncApi,
   id: string,
   state: EditorState,
+  onFlushed?: (last: EditorState) => void,
 ): Promise<"flushed" | "gave-up"> {
   const last: Receiver = { state, view: { dispatch: (change) => void (last.state = last.state.apply(change)) } };
   for (let rebases = 0; rebases < MAX_FLUSH_REBASES;) {
     const answer = await submit(client, syncApi, id, last.state).catch(() => "failed" as const);
-    if (!answer) return "flushed";
+    if (!answer) {
+      onFlushed?.(last.state);
+      return "flushed";
+    }
     if (answer === "failed") return "gave-up";
     if (!answer.accepted) rebases += 1;
     receive(last, answer.steps, answer.clientIds);

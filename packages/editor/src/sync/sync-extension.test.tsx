@@ -76,7 +76,13 @@ it("sends nothing before a member is signed in, then one request at a time, then
     4,
     editor.getJSON(),
   ]);
+  type("d");
+  (await next()).answer({ status: "synced" });
+  await settled();
   editor.destroy();
+  expect((await next()).args).toMatchObject({ version: 5, content: expect.stringContaining("abcd") });
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(calls).toEqual([]);
 });
 
 it("keeps what a failure left, tries again with the next change, and hands it over on closing", async () => {
@@ -97,6 +103,8 @@ it("keeps what a failure left, tries again with the next change, and hands it ov
   // The first request had arrived: the second one learns that its steps are there.
   const { steps, clientId } = last.args as { steps: string[]; clientId: number };
   last.answer({ status: "needs-rebase", steps, clientIds: steps.map(() => clientId) });
+  const { name, args } = await next();
+  expect([name, args.version]).toEqual(["submitSnapshot", 3]);
   await vi.advanceTimersByTimeAsync(5000);
   expect([errors, calls]).toEqual([["No connection"], []]);
 });

@@ -1,6 +1,5 @@
 import { type Editor, Extension } from "@tiptap/core";
 import { Plugin, type EditorState } from "@tiptap/pm/state";
-import type { Node } from "@tiptap/pm/model";
 import { collab, getVersion, sendableSteps } from "prosemirror-collab";
 import { _flushPendingSteps, doSync, type InitialState, isReceived, type SyncApi, type SyncClient } from "./exchange";
 import type { LatestVersionWatch } from "./latest-version-watch";
@@ -36,25 +35,34 @@ export function syncExtension(
   const waiting = new Set<Editor>();
   let running: Promise<void> | undefined;
   let followUp: Promise<void> | undefined;
-  let snapshot: ReturnType<typeof setTimeout> | undefined;
+  let snapshot: { timer: ReturnType<typeof setTimeout>; store: () => void } | undefined;
 
   const report = (error: unknown, lostWords?: string) => {
     if (!options.onSyncError) throw error;
     options.onSyncError(asError(error), lostWords);
   };
 
-  const storeLater = (doc: Node, version: number) => {
-    clearTimeout(snapshot);
-    snapshot = setTimeout(() => {
-      const content = JSON.stringify(doc.toJSON());
-      void client.mutation(syncApi.submitSnapshot, { id, version, content }).catch(report);
-    }, snapshotDebounceMs);
+  const store = async (state: EditorState) => {
+    const content = JSON.stringify(state.doc.toJSON());
+    await client.mutation(syncApi.submitSnapshot, { id, version: getVersion(state), content });
+  };
+  const forgetSnapshot = () => {
+    clearTimeout(snapshot?.timer);
+    snapshot = undefined;
+  };
+  const storeLater = (state: EditorState) => {
+    forgetSnapshot();
+    const storeDue = () => {
+      forgetSnapshot();
+      store(state).catch(report);
+    };
+    snapshot = { timer: setTimeout(storeDue, snapshotDebounceMs), store: storeDue };
   };
 
   const exchange = async (editor: Editor, latest: number | null) => {
     if (!(await doSync(editor, client, syncApi, id, latest, initialState))) return;
     if (sendableSteps(editor.state)) throw new Error("Synced but still have sendable steps");
-    storeLater(editor.state.doc, getVersion(editor.state));
+    storeLater(editor.state);
   };
 
   const serveWaiting = async (): Promise<void> => {
@@ -69,7 +77,7 @@ export function syncExtension(
     const latest = watch.read();
     if (latest === undefined) return;
     // Someone else has moved the document on, and will store it.
-    if (latest !== null && latest > getVersion(editor.state)) clearTimeout(snapshot);
+    if (latest !== null && latest > getVersion(editor.state)) forgetSnapshot();
     if (running) {
       waiting.add(editor);
       followUp ??= running.then(serveWaiting, serveWaiting);
@@ -88,7 +96,7 @@ export function syncExtension(
   const flush = async (state: EditorState) => {
     const release = options.hold?.(() => true);
     try {
-      const outcome = await _flushPendingSteps(client, syncApi, id, state);
+      const outcome = await _flushPendingSteps(client, syncApi, id, state, (last) => void store(last).catch(() => {}));
       if (outcome === "gave-up") throw new Error("Unsynced steps could not be flushed after destroy");
     } catch (error) {
       report(error, unsentWords(state));
@@ -142,8 +150,11 @@ export function syncExtension(
       editors.get(editor)?.();
       editors.delete(editor);
       waiting.delete(editor);
-      if (editors.size === 0) clearTimeout(snapshot);
-      if (sendableSteps(editor.state)) void flush(editor.state);
+      const hasUnsent = sendableSteps(editor.state) !== null;
+      // Whoever opens the notes next begins with the text as it is stored. It would lack the last words for a moment.
+      if (editors.size === 0 && !hasUnsent) snapshot?.store();
+      if (editors.size === 0) forgetSnapshot();
+      if (hasUnsent) void flush(editor.state);
     },
   });
 }
