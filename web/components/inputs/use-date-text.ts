@@ -74,10 +74,15 @@ export function useDateText({ value, onValueCommitted, onValueChange }: DateText
     const keys = earlier + key;
     const isFirst = hasSeparator(key) && !hasSeparator(earlier);
     const part = isFirst ? partTyped(earlier, before, input.value) : typed.part;
-    setTyped({ keys, before, part, isByKey: true });
+    takeKeys(event, { keys, before, part, isByKey: true });
+  };
+  const takeKeys = (event: KeyboardEvent<HTMLInputElement>, next: Typed) => {
+    const { keys, before, part } = next;
+    setTyped(next);
     if (!hasSeparator(keys)) return;
     // The input would run the digits on both sides together.
     event.preventDefault();
+    const input = event.currentTarget;
     const text = writeSeparated(keys, before, part);
     if (text) input.value = text;
     const isWhole = text !== undefined && readDate(text) !== undefined;
@@ -132,7 +137,11 @@ export function useDateText({ value, onValueCommitted, onValueChange }: DateText
       onKeyDown: (event: KeyboardEvent<HTMLInputElement>) => {
         inputProps.onKeyDown(event);
         const isCommand = event.ctrlKey || event.metaKey || event.altKey;
+        const fewer = typed.keys.slice(0, -1);
         if (TYPED.test(event.key) && !isCommand) typeKey(event);
+        // The input would empty the part where the keys began: "1/2/1985", corrected to 1986, became June.
+        else if (event.key === "Backspace" && !isCommand && !typed.isOver && hasSeparator(fewer))
+          takeKeys(event, { ...typed, keys: fewer });
         else if (event.key === "Enter") setTyped({ ...typed, isOver: true });
         else if (event.key === "Tab") leave(event);
         else beginAnew(event);
