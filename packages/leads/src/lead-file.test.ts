@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { eachRow, readLeadFile } from "./lead-file";
+import { eachRow, readLeadFile, shortenedColumns } from "./lead-file";
 import { writeCsv } from "./write-csv";
 
 const utf8 = (text: string) => new TextEncoder().encode(text);
@@ -77,6 +77,11 @@ test.each<[what: string, bytes: Uint8Array, file: { columnNames: string[]; rows:
 test("knows where each row stands for whoever looks it up in a spreadsheet", () => {
   const text = 'Leads of May,,\n\nName,City,Note\nJosé,Peña,"two\nlines"\n,,\n\nAda,Columbus,';
   expect(readLeadFile(utf8(text)).lines).toEqual([4, 7]);
+});
+
+test("finds the columns whose numbers a spreadsheet has shortened", () => {
+  const file = readLeadFile(utf8("Phone,Note,Value\n614-555-0123,E+ grade,450000\n6.14555E+09,,"));
+  expect(shortenedColumns(file)).toEqual([["Phone", "6.14555E+09"]]);
 });
 
 test.each([

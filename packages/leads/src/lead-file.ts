@@ -125,6 +125,16 @@ function padded(cells: string[], width: number): string[] {
   return cells;
 }
 
+/** What spreadsheets leave of long numbers in narrow columns. */
+const SHORTENED = /^\d(?:\.\d+)?E\+\d\d$/;
+
+/** Columns whose numbers are lost that way, each with one of them. */
+export const shortenedColumns = ({ columnNames, rows }: LeadFile): (readonly [column: string, cell: string])[] =>
+  columnNames.flatMap((column, index) => {
+    const cell = rows.find((cells) => cells[index]?.includes("E+") && SHORTENED.test(cells[index].trim()))?.[index];
+    return cell === undefined ? [] : [[column, cell.trim()] as const];
+  });
+
 /** One line by its column names. */
 export const rowOf = (columnNames: readonly string[], cells: readonly string[]): CsvRow =>
   Object.fromEntries(columnNames.map((name, index) => [name, cells[index] ?? ""]));

@@ -17,6 +17,8 @@ export interface LeadFileAnswer {
 export interface LeadFileFacts {
   columnNames: string[];
   rowCount: number;
+  /** Columns whose numbers a spreadsheet has spoiled, each with one of them. */
+  shortened: (readonly [column: string, cell: string])[];
   /** The first lines. */
   records: CsvRow[];
 }

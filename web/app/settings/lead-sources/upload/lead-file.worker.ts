@@ -1,4 +1,4 @@
-import { type LeadFile, readLeadFile, rowOf } from "@velto/leads/lead-file";
+import { type LeadFile, readLeadFile, rowOf, shortenedColumns } from "@velto/leads/lead-file";
 import { countReady, officerValues, writeReadyLeads } from "@velto/leads/map-file";
 import { RuleError } from "@velto/utils/rule-error";
 import type { LeadFileAnswer, LeadFileQuestion } from "./lead-file-reader";
@@ -14,6 +14,7 @@ async function answer(question: LeadFileQuestion): Promise<unknown> {
     return {
       columnNames,
       rowCount: rows.length,
+      shortened: shortenedColumns(file),
       records: rows.slice(0, PREVIEWED).map((row) => rowOf(columnNames, row)),
     };
   }

@@ -55,6 +55,9 @@ export function ReviewLeads({
   const mapping: FileMapping = { mappings, officerColumn, officers: [...officers] };
   const { readyCount, isCounting } = useReadyCount(reader, mapping);
 
+  const shortened = file.shortened.filter(([column]) =>
+    mappings.some(({ sourceColumns }) => sourceColumns.includes(column)),
+  );
   const unmatched = officerValues.filter((value) => !officers.has(value)).length;
   const isReady =
     !isRunning &&
@@ -118,6 +121,11 @@ export function ReviewLeads({
             ? " Leads will be Contacted, without sequence enrollment or dial tasks."
             : " Leads will be New & evaluated against every matching active New lead sequence."}
         </p>
+        {shortened.map(([column, cell]) => (
+          <p key={column} role="alert" className="text-sm text-destructive-foreground">
+            {`A spreadsheet has shortened numbers in "${column}", such as ${cell}. They will be missing. Format the column as text & upload the file again.`}
+          </p>
+        ))}
         {message && (
           <p role="alert" className="text-sm text-destructive-foreground">
             {message}
