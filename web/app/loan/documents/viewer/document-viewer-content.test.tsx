@@ -45,3 +45,26 @@ test("a document that was closed a moment ago opens again, and a newer file take
   await screen.rerender(show(["other", other], ["letter", second]));
   await expect.poll(pagesOnScreen).toBe(2);
 });
+
+test("a locked document opens with its password", async () => {
+  const engine = await loadSharedPdfEngine();
+  const content = await (await fetch(await fileWith(2))).arrayBuffer();
+  const plain = await engine.openDocumentBuffer({ id: "plain", content }).toPromise();
+  await engine.setDocumentEncryption(plain, "ada1980", "owner", 0).toPromise();
+  const url = URL.createObjectURL(new Blob([await engine.saveAsCopy(plain).toPromise()]));
+  const documents = [{ id: "locked", url, name: "Paystub", loading: false }];
+  const screen = await render(
+    <div style={{ width: 900, height: 700 }}>
+      <EmbedPDF engine={engine} plugins={createViewerPlugins("Nora Castellan")}>
+        <DocumentViewerContent documents={documents} activeDocumentId="locked" {...review} />
+      </EmbedPDF>
+    </div>,
+  );
+  const field = screen.getByLabelText("Document password");
+  await field.fill("ada");
+  await screen.getByRole("button", { name: "Open" }).click();
+  await expect.element(screen.getByRole("alert")).toHaveTextContent("This password doesn't open the document.");
+  await field.fill("ada1980");
+  await screen.getByRole("button", { name: "Open" }).click();
+  await expect.poll(pagesOnScreen).toBe(2);
+});
