@@ -29,6 +29,9 @@ export const SELECT_ON_ENTRY = {
   },
 };
 
+/** The `ref` of an input that opens with a text to replace: what is typed at once would be added to it. */
+export const selectOnArrival = (input: HTMLInputElement | null): void => input?.select();
+
 /** A ZIP code may have four digits more, which hardly anybody knows. */
 const isFull = ({ value, maxLength, inputMode }: HTMLInputElement): boolean =>
   (maxLength > 0 && value.length >= maxLength) || (inputMode === "numeric" && /^\d{5}$/.test(value));

@@ -4,6 +4,7 @@ import { Input } from "@velto/ui/components/input";
 import { Popover } from "@velto/ui/components/popover";
 import { Refusal } from "@velto/ui/components/refusal";
 import type { Reading } from "@velto/ui/hooks/use-formatted-input";
+import { selectOnArrival } from "@velto/ui/lib/select-on-entry";
 import { type ReactNode, useId, useState } from "react";
 
 interface ValueFormProps {
@@ -57,6 +58,7 @@ export function ValueForm({ icon, shown, type, value, inputLabel, saveLabel, rea
               }}
             >
               <Input
+                ref={draft === undefined ? selectOnArrival : undefined}
                 // oxlint-disable-next-line jsx-a11y/no-autofocus
                 autoFocus
                 type={type}

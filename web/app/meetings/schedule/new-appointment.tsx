@@ -15,6 +15,7 @@ import { PeopleGroupOne16 } from "@velto/ui/components/icons/16px/people-group-o
 import { Pencil } from "@velto/ui/components/icons/16px/pencil";
 import { Input } from "@velto/ui/components/input";
 import { Popover } from "@velto/ui/components/popover";
+import { selectOnArrival } from "@velto/ui/lib/select-on-entry";
 import { type FormEvent, type ReactNode, useRef, useState } from "react";
 import {
   type AppointmentDraft,
@@ -27,6 +28,8 @@ import {
 
 interface NewAppointmentProps {
   draft: AppointmentDraft;
+  /** Nobody has typed the title: what is typed first takes its place. */
+  isTitleSuggested?: boolean;
   onChange: (draft: AppointmentDraft) => void;
   onSave: () => void;
 }
@@ -38,11 +41,12 @@ const Row = ({ icon, children }: { icon: ReactNode; children: ReactNode }) => (
   </div>
 );
 
-export function NewAppointment({ draft, onChange, onSave }: NewAppointmentProps) {
+export function NewAppointment({ draft, isTitleSuggested = false, onChange, onSave }: NewAppointmentProps) {
   const { participants, title } = draft;
   const [search, setSearch] = useState("");
   const [isListOpen, setIsListOpen] = useState(false);
   const isSubmitted = useRef(false);
+  const [isSuggested] = useState(isTitleSuggested);
   const choose = (next: Participant[]) => {
     if (next.length === participants.length) return;
     onChange({ ...draft, participants: next });
@@ -59,6 +63,7 @@ export function NewAppointment({ draft, onChange, onSave }: NewAppointmentProps)
     <form className="flex flex-col gap-3 py-1" onSubmit={submit}>
       <Row icon={<Pencil />}>
         <Input
+          ref={isSuggested ? selectOnArrival : undefined}
           autoFocus
           required
           aria-label="Event title"

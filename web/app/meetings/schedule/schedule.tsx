@@ -155,11 +155,13 @@ export function Schedule({
             collisionBoundary={scrollArea ?? undefined}
             collisionPadding={8}
           >
-            <Popover.Popup className="w-96">
+            {/* The time is no stop of the Tab key by itself, so the focus would go behind the dialog. */}
+            <Popover.Popup className="w-96" finalFocus={() => anchor?.closest("button") ?? true}>
               {draft && (
                 <NewAppointment
                   key={draft.requestId}
                   draft={draft}
+                  isTitleSuggested={draft.title === defaultNewAppointmentTitle}
                   onChange={(next) => {
                     typed.current = { title: next.title, participants: next.participants };
                     setDraft(next);
