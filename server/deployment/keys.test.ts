@@ -31,6 +31,8 @@ test("keys sort as the values do, and so do their bytes", () => {
   ];
   const byKey = values.map((a) => values.map((b) => (keyOf(a) < keyOf(b) ? -1 : keyOf(a) === keyOf(b) ? 0 : 1)));
   expect(byKey).toEqual(values.map((a) => values.map((b) => Math.sign(compareValues(a, b)))));
+  const [otherNaN] = new Float64Array(new BigUint64Array([0xfff8n << 48n]).buffer);
+  expect(keyOf(otherNaN)).toBe(keyOf(NaN));
   const keys = [...values.map(keyOf), keyOf("\ue000\ue400"), keyOf("\ue7ff\uffff")];
   expect(keys.map((key) => keyFrom(bytesOf(key)))).toEqual(keys);
   expect(

@@ -24,6 +24,7 @@ const TAG = {
 export const AFTER = "\uffff";
 
 const scratch = new DataView(new ArrayBuffer(8));
+const NOT_A_NUMBER = 0x7ff8_0000_0000_0000n;
 
 export function keyOf(value: Value | undefined): string {
   switch (typeof value) {
@@ -32,7 +33,9 @@ export function keyOf(value: Value | undefined): string {
     case "string":
       return TAG.string + textKey(value) + END;
     case "number":
-      scratch.setFloat64(0, value);
+      // Processors make several kinds of "not a number"; all are one value.
+      if (Number.isNaN(value)) scratch.setBigUint64(0, NOT_A_NUMBER);
+      else scratch.setFloat64(0, value);
       return TAG.number + numberKey(scratch.getUint8(0) > 0x7f);
     case "boolean":
       return value ? TAG.true : TAG.false;

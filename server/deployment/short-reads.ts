@@ -1,6 +1,6 @@
 import { queryGeneric } from "convex/server";
 import type { Value } from "convex/values";
-import { checkRunning, currentFrame, type Frame } from "./frame";
+import { answer, checkRunning, currentFrame, type Frame } from "./frame";
 
 interface Page {
   page: Value[];
@@ -47,7 +47,9 @@ async function collectIn(frame: Frame, query: Query): Promise<Value[]> {
   query[Symbol.asyncIterator]();
   const stream = frame.streams.get(frame.streams.size - 1)!;
   const rows: Value[] = [];
-  for (let document = stream.next(); document; document = stream.next()) rows.push(copy(document.value));
+  answer(frame, () => {
+    for (let document = stream.next(); document; document = stream.next()) rows.push(copy(document.value));
+  });
   await query.return!();
   return rows;
 }

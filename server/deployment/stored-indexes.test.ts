@@ -1,17 +1,20 @@
-import { copyFileSync, mkdtempSync, rmSync } from "node:fs";
+import { copyFileSync, mkdirSync, mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { DatabaseSync } from "@photostructure/sqlite";
-import { defineSchema, defineTable } from "convex/server";
+import { ConvexHttpClient } from "convex/browser";
+import { anyApi, defineSchema, defineTable, queryGeneric } from "convex/server";
 import { v } from "convex/values";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { startDeployment } from "./deployment";
 import type { Document } from "./document";
 import { AFTER, keyOf } from "./keys";
-import { NotLoaded } from "./loader";
 import { Log } from "./log";
 import { searchTable } from "./search";
+import { makeSecrets } from "./secrets";
 import { IndexScan, type Scan } from "./sorted-index";
 import { Store } from "./store";
+import { Table } from "./table";
 
 const sortedBy = (...fields: ["group" | "rank", "group" | "rank"]) =>
   defineSchema({
@@ -182,16 +185,20 @@ test("indexes that may not fit their rows are made anew", () => {
   }
 });
 
-test("a row that somebody took away behind the indexes' back is noticed", () => {
+test("a row that somebody took away behind the indexes' back is noticed, and calls get what is there", async () => {
   vi.spyOn(console, "error").mockReturnValue();
-  const copy = join(folder, "gone.sqlite");
-  copyFileSync(file, copy);
-  const database = new DatabaseSync(copy);
+  vi.spyOn(Table.prototype, "isWorthLoading", "get").mockReturnValue(false);
+  const dataFolder = join(folder, "gone");
+  mkdirSync(dataFolder);
+  makeSecrets(join(dataFolder, "secrets.json"));
+  copyFileSync(file, join(dataFolder, "data.sqlite"));
+  const database = new DatabaseSync(join(dataFolder, "data.sqlite"));
   database.exec("DELETE FROM t4 WHERE row = 7");
   database.close();
-  const store = open(copy);
-  expect(() => all(store.table("rows").scan("by_group", "", AFTER, false))).toThrow(NotLoaded);
-  expect(() => store.table("rows")).toThrow(NotLoaded);
-  end(store);
+  const ranks = queryGeneric(async (ctx) => (await ctx.db.query("rows").withIndex("by_group").collect()).length);
+  const deployment = await startDeployment({ dataFolder, modules: { rows: { ranks } }, schema });
+  expect(await new ConvexHttpClient(deployment.url).query(anyApi.rows!.ranks!, {})).toBe(2999);
+  expect(console.error).toHaveBeenCalledWith(expect.stringContaining("They are made anew."));
+  await deployment.close();
   vi.restoreAllMocks();
 });
