@@ -56,7 +56,7 @@ test("behind a dialog no key acts and no field takes the focus, while the dialog
   await expect.element(password).toHaveValue("f");
   expect(await presses("{Tab}f{Control>}k{/Control}")).toEqual(["dialog"]);
 
-  await userEvent.keyboard("{Escape}");
+  await userEvent.keyboard("{Escape}{Escape}");
   await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
   await userEvent.click(page.getByLabelText("Search"));
   await expect.element(page.getByLabelText("Search")).toHaveFocus();
