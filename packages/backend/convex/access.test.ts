@@ -30,6 +30,7 @@ const RIGHTS: Record<Right, readonly string[]> = {
 /** What a screen's controls call, by what is asked before they are shown. */
 const OFFERED: Record<Offered, string[]> = {
   mayAdminister: ["marginRules:insert", "outboundSequences:create", "productPricing:save", "telephonyNumbers:assign"],
+  mayAskAgent: ["chats:create"],
   mayCall: ["dialer:setDialerEnabled"],
   mayConnectAccounts: ["unipileActions:connect"],
   mayConnectServices: ["fannieMaeNode:connect", "orgConnections:insert"],

@@ -6,6 +6,7 @@ import { membershipOf } from "./lib/caller";
 import { fail } from "./lib/errors";
 import { internalMutation, internalQuery } from "./lib/functions";
 import { organizationByAuthId, userByAuthId } from "./lib/organization/mirrorRows";
+import { worksHere } from "./lib/organization/takeOver";
 import type { FieldsOf } from "./lib/rows";
 
 // The agent's service keeps its sessions here. It has checked the member's token; pages reach none of this.
@@ -18,7 +19,7 @@ async function ownerOf(ctx: QueryCtx, { userId, organizationId }: { userId: stri
     organizationByAuthId(ctx, organizationId),
   ]);
   const membership = user && organization && (await membershipOf(ctx, user._id, organization._id));
-  return membership && !membership.isRemoved ? membership : null;
+  return membership && worksHere(membership) ? membership : null;
 }
 
 const sessionOf = ({ db }: QueryCtx, sessionId: string): Promise<Doc<"agentSessions"> | null> =>

@@ -24,6 +24,8 @@ async function ownChat(ctx: QueryCtx & { caller: Caller }, id: string): Promise<
   return chat.membershipId === ctx.caller.membership._id ? chat : fail("This record no longer exists.");
 }
 
+// The agent tells of the loans that its member may open: who has become a borrower reads none of the earlier chats.
+
 const draftOf = ({ db, caller }: QueryCtx & { caller: Caller }) =>
   db
     .query("chats")
@@ -33,7 +35,8 @@ const draftOf = ({ db, caller }: QueryCtx & { caller: Caller }) =>
     .first();
 
 export const getPending = memberQuery({
-  anyRole: true,
+  right: "staff",
+  otherwise: null,
   args: {},
   handler: async (ctx) => {
     const draft = await draftOf(ctx);
@@ -43,7 +46,7 @@ export const getPending = memberQuery({
 
 /** Page and bottom bar may both ask for a draft: there is only one. */
 export const create = memberMutation({
-  anyRole: true,
+  right: "staff",
   args: {},
   handler: async (ctx) => {
     if (await draftOf(ctx)) return;
@@ -59,7 +62,8 @@ export const create = memberMutation({
 
 /** Started chats, the latest start first. */
 export const list = memberQuery({
-  anyRole: true,
+  right: "staff",
+  otherwise: onePage([]),
   args: { paginationOpts: paginationOptsValidator, searchQuery: v.optional(v.string()) },
   handler: async ({ db, caller }, { paginationOpts, searchQuery = "" }) => {
     const started = db
@@ -79,7 +83,7 @@ export const list = memberQuery({
 });
 
 export const get = memberQuery({
-  anyRole: true,
+  right: "staff",
   args: { id: v.string() },
   handler: async (ctx, { id }) => {
     const chat = await ownChat(ctx, id);
@@ -93,7 +97,7 @@ export const get = memberQuery({
 
 /** For pages that have the chat open while the member writes on another computer. */
 export const latestTurn = memberQuery({
-  anyRole: true,
+  right: "staff",
   args: { id: v.string() },
   handler: async (ctx, { id }): Promise<string | null> => {
     const newest = await newestEvent(ctx, (await ownChat(ctx, id))._id);
@@ -119,13 +123,14 @@ const pinnedBy = ({ db, caller }: QueryCtx & { caller: Caller }) =>
 
 /** The newest pin first. */
 export const listMyPinned = memberQuery({
-  anyRole: true,
+  right: "staff",
+  otherwise: [],
   args: {},
   handler: async (ctx) => (await pinnedBy(ctx)).map(shown),
 });
 
 export const updateChatPinned = memberMutation({
-  anyRole: true,
+  right: "staff",
   args: { id: v.string(), pinned: v.boolean() },
   handler: async (ctx, { id, pinned }) => {
     const chat = await ownChat(ctx, id);
@@ -136,7 +141,7 @@ export const updateChatPinned = memberMutation({
 });
 
 export const updateChat = memberMutation({
-  anyRole: true,
+  right: "staff",
   args: {
     id: v.string(),
     update: v.object({
@@ -167,7 +172,7 @@ export const updateChat = memberMutation({
 
 /** Keeps what the agent's session has told a page, in its order. */
 export const persistSnapshot = memberMutation({
-  anyRole: true,
+  right: "staff",
   args: { chatId: v.string(), session: v.optional(v.any()), events: v.array(v.any()) },
   handler: async (ctx, { chatId, session, events }) => {
     const chat = await ownChat(ctx, chatId);

@@ -15,6 +15,7 @@ import { formatLoanKey } from "@velto/loan/loan-key";
 import { closedPeriod, type LoanScope, queryLoans, readLoanPage } from "./lib/loan/loanLists";
 import { peopleOf, personRecord } from "./lib/loan/loanPeople";
 import { canOpenLoan, loanById, loanByKey, loanByRoute, loanRecord, vLoanRoute } from "./lib/loan/loanAccess";
+import { worksHere } from "./lib/organization/takeOver";
 import { teamByIdentifier, teamForSource } from "./lib/organization/teams";
 import { handOverTasks } from "./lib/tasks";
 import { onePage, pageOf } from "./lib/paging";
@@ -438,7 +439,7 @@ async function movedLoans(
 
 async function officerFor(ctx: MemberMutationCtx, id: Id<"organizationMemberships">) {
   const member = await ownRow(ctx, "organizationMemberships", id);
-  if (member.isRemoved || member.role === "borrower") fail("This member can't take on loans.");
+  if (!worksHere(member)) fail("This member can't take on loans.");
   return member;
 }
 

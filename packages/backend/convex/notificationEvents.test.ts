@@ -19,8 +19,13 @@ afterEach(() => {
 
 test("a member hears of an event on the channels that are on for its kind, by mail until it has left", async () => {
   const backend = startBackend();
-  const company = await addOrganization(backend, "one", { Nora: "admin", Caleb: "loan_officer" });
-  const membershipIds = [company.members.Nora!, company.members.Caleb!];
+  const company = await addOrganization(backend, "one", {
+    Nora: "admin",
+    Caleb: "loan_officer",
+    Jordan: "borrower",
+  });
+  // Jordan was an officer: borrowers hear nothing of others' loans.
+  const membershipIds = [company.members.Nora!, company.members.Caleb!, company.members.Jordan!];
   const switches = (membershipId: (typeof membershipIds)[number], inApp: boolean, email: boolean) =>
     backend.run(async (ctx) => {
       const settings = (await ctx.db

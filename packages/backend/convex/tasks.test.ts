@@ -122,7 +122,10 @@ test("answers to a sequence become one task, and what is written back arrives on
   );
 });
 
-test("open tasks go with their loan to its next officer", async () => {
+test.each([
+  ["leaves", [{ table: "member" as const, id: "Caleb@one", row: null }]],
+  ["becomes a borrower", memberChanges("one", { Caleb: "borrower" })],
+])("open tasks go with their loan to its next officer, and on when that one %s", async (_way, changes) => {
   const { backend, company, nora, answer, list } = await open();
   await answer("Who is this?");
   const { _id: loanId } = (await backend.run((ctx) => ctx.db.query("newLoans").first()))!;
@@ -130,8 +133,8 @@ test("open tasks go with their loan to its next officer", async () => {
   const ofCaleb = { status: "open" as const, paginationOpts: { cursor: null, numItems: 10 } };
   expect(await list()).toEqual([]);
   expect((await company.as("Caleb").query(api.tasks.list, ofCaleb)).page).toMatchObject([{ assigneeName: "Caleb" }]);
-  // Who leaves leaves them to an administrator, until the loan has somebody new.
-  await backend.mutation(internal.mirror.apply, { changes: [{ table: "member", id: "Caleb@one", row: null }] });
+  // An administrator has them until the loan has somebody new.
+  await backend.mutation(internal.mirror.apply, { changes });
   expect(await list()).toMatchObject([{ assigneeName: "Nora" }]);
   await backend.mutation(internal.mirror.apply, { changes: memberChanges("one", { Eva: "loan_officer" }) });
   const { _id: eva } = await company.as("Eva").query(api.organizationMemberships.getSelf, {});

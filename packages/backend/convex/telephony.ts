@@ -16,6 +16,7 @@ import { applicationFor } from "./lib/loan/applications";
 import { peopleOf } from "./lib/loan/loanPeople";
 import { notify } from "./lib/notifications/notify";
 import { automationOf, recordsCalls } from "./lib/organization/automation";
+import { worksHere } from "./lib/organization/takeOver";
 import type { FieldsOf } from "./lib/rows";
 import { addCallBackTask } from "./lib/tasks";
 import { voiceTables } from "./schema/voice";
@@ -35,7 +36,7 @@ async function findCall(ctx: QueryCtx, id: string): Promise<Call | null> {
 
 async function isMember(ctx: QueryCtx, id: Id<"organizationMemberships">): Promise<boolean> {
   const member = await ctx.db.get(id);
-  return member !== null && !member.isRemoved && member.role !== "borrower";
+  return member !== null && worksHere(member);
 }
 
 /** A member's device wants to place a call. The number dialled is the record's, whatever the device says. */

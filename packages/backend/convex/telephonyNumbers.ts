@@ -10,6 +10,7 @@ import { checkAssignment, numberOf, scheduleSetUp } from "./lib/calls/numberPool
 import { rentNumber } from "./lib/calls/rentNumber";
 import { fail } from "./lib/errors";
 import { memberAction, memberMutation, memberQuery } from "./lib/functions";
+import { worksHere } from "./lib/organization/takeOver";
 import { onePage } from "./lib/paging";
 import { mergeChange, vSeen } from "./lib/mergeChange";
 import { refuseLate, vPlacedAt } from "./lib/placedAt";
@@ -69,7 +70,7 @@ export const members = memberQuery({
       .query("organizationMemberships")
       .withIndex("by_orgId", (q) => q.eq("orgId", ctx.caller.organization._id))
       .collect();
-    const current = rows.filter(({ isRemoved, role }) => !isRemoved && role !== "borrower");
+    const current = rows.filter(worksHere);
     return Promise.all(
       current.map(async ({ _id, fullName, userId }) => {
         const [user, number] = await Promise.all([ctx.db.get(userId), numberOf(ctx, _id)]);

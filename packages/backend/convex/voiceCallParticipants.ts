@@ -6,6 +6,7 @@ import { addParticipants, participantsOf, visibleCall } from "./lib/calls/partic
 import { fail } from "./lib/errors";
 import { keyAt } from "./lib/calls/parties";
 import { memberMutation, memberQuery, type MemberMutationCtx } from "./lib/functions";
+import { worksHere } from "./lib/organization/takeOver";
 import { findOwnRow } from "./lib/rows";
 
 const MOST_INVITED = 20;
@@ -99,6 +100,6 @@ async function guestOf(
     return { displayName: phone.formatted, phoneNumber: phone.e164 };
   }
   const member = await findOwnRow(ctx, "organizationMemberships", target.membershipId);
-  if (!member || member.isRemoved || member.role === "borrower") fail("Only current members can join a call.");
+  if (!member || !worksHere(member)) fail("Only current members can join a call.");
   return { displayName: member.fullName, membershipId: member._id };
 }

@@ -51,7 +51,8 @@ export const keep = internalMutation({
 });
 
 export const listMine = memberQuery({
-  anyRole: true,
+  right: "staff",
+  otherwise: [],
   args: { endpoint: v.string() },
   handler: async (ctx, { endpoint }) => {
     const subscription = await subscriptionAt(ctx, endpoint);

@@ -32,6 +32,8 @@ const OFFERS = {
   mayAdminister: { right: "admin", toOwners: false },
   /** Telephone calls to borrowers. */
   mayCall: { right: "staff" },
+  /** Chats with the agent, which tells of the loans that its member may open. */
+  mayAskAgent: { right: "staff" },
   /** The company's own particulars, and its fees, conditions and rules. */
   mayManageCompany: { right: "manage" },
   /** Connections to outside services. */

@@ -1,4 +1,4 @@
-import { type ReactNode, Suspense } from "react";
+import { type ReactNode, Suspense, useState } from "react";
 import { type Level, readyScreen } from "@/lib/navigation/routes";
 import type { Offered } from "@velto/definitions/rights";
 import { useRights } from "@/lib/rights/use-rights";
@@ -13,9 +13,11 @@ export function only(right: Offered): Level {
   const known = gates.get(right);
   if (known) return known;
   const Allowed = ({ children }: { children?: ReactNode }) => {
-    if (useRights()[right]) return children;
+    const isAllowed = useRights()[right];
+    const [wasAllowed] = useState(isAllowed);
+    if (isAllowed) return children;
     // The page exists, and "Try Again" opens it for whoever has got the right meanwhile.
-    throw new Error("Unable to load this page.");
+    throw new Error(wasAllowed ? "You no longer have access to this page." : "Unable to load this page.");
   };
   const Gate = ({ children }: { children?: ReactNode }) => (
     <Suspense>

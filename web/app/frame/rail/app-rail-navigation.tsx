@@ -3,8 +3,10 @@ import { Kbd } from "@velto/ui/components/kbd";
 import { SidebarMenu, SidebarMenuItem } from "@velto/ui/components/sidebar";
 import { ChartColumnBig, House, Settings } from "lucide-react";
 import type { ComponentType, ReactNode } from "react";
+import type { Offered } from "@velto/definitions/rights";
 import { Link } from "@/lib/navigation/link";
 import { usePathname } from "@/lib/navigation/router-context";
+import { useRights } from "@/lib/rights/use-rights";
 import { RailButton } from "./rail-button";
 
 interface RailEntry {
@@ -14,6 +16,7 @@ interface RailEntry {
   /** First part of the paths that it stands for; home stands for all others. */
   section?: string;
   tooltip?: ReactNode;
+  showWhen?: Offered;
 }
 
 const SETTINGS: RailEntry = {
@@ -30,7 +33,7 @@ const SETTINGS: RailEntry = {
 
 const ENTRIES: readonly RailEntry[] = [
   { label: "Home", href: "/my-loans", icon: House },
-  { label: "Chats", href: "/chat", section: "chat", icon: CursorAi16 },
+  { label: "Chats", href: "/chat", section: "chat", icon: CursorAi16, showWhen: "mayAskAgent" },
   { label: "Reporting", href: "/reporting", section: "reporting", icon: ChartColumnBig },
 ];
 
@@ -54,9 +57,10 @@ function RailLink({ entry: { label, href, section, icon: Glyph, tooltip = label 
 
 /** The main parts of the workspace. */
 export function AppRailNavigation() {
+  const rights = useRights();
   return (
     <SidebarMenu className="gap-2">
-      {ENTRIES.map((entry) => (
+      {ENTRIES.filter(({ showWhen }) => !showWhen || rights[showWhen]).map((entry) => (
         <RailLink key={entry.href} entry={entry} />
       ))}
     </SidebarMenu>

@@ -9,7 +9,7 @@ import { preloadable } from "@/lib/data/preloadable";
 import { PreloadBoundary } from "@/lib/data/preloads";
 import { useFastQuery, useQuery } from "@/lib/data/queries";
 import { loanRoute } from "@/lib/names/loan-route";
-import { RecordInspector, RecordSection } from "../finances/record-inspector";
+import { RecordInspector, RecordSection, RemovedRecord } from "../finances/record-inspector";
 import { usePickedRecord } from "../finances/use-picked-record";
 import { InspectorLoader } from "../layout/loan-inspector-layout";
 import type { Asset } from "./asset-caches";
@@ -43,6 +43,7 @@ function AssetInspector() {
   // The table may have gone on to rows that only it has read.
   const single = useQuery(api.loanAssets.get, pickedId && !listed ? { id: pickedId } : "skip");
   const asset: Asset | null | undefined = listed ?? single;
+  if (asset === null) return <RemovedRecord noun="asset" />;
   return (
     <RecordInspector title={title(splitTitle(asset?.holderName ?? "")) || "Asset"}>
       {asset && !asset.isPending && <AssetForm key={asset._id} asset={asset} />}

@@ -1,14 +1,13 @@
 import { Tabs, TabsList, TabsTab } from "@velto/ui/components/tabs";
 import { Suspense, useState } from "react";
-import { useUnsent } from "@/lib/data/unsent";
-import type { Task, TaskMessage } from "../data/task-cache";
+import type { Task } from "../data/task-cache";
+import { type Medium, useTaskDrafts } from "../data/task-drafts";
 import { MEDIUM_LABELS } from "./medium-labels";
 import { TaskDetailSkeleton } from "./task-detail-skeleton";
 import { TaskHeader } from "./task-header";
 import { TaskHistory } from "./task-history";
 import { TaskReplyComposer } from "./task-reply-composer";
-
-type Medium = TaskMessage["medium"];
+import { UnsentReplies } from "./unsent-replies";
 
 interface SequenceReplyTaskProps {
   task: Task;
@@ -21,7 +20,7 @@ export function SequenceReplyTask({ task, initialMedium, onBack }: SequenceReply
   const { replyChannels, canReply, cannotReplyReason } = task;
   const [chosen, setChosen] = useState(initialMedium);
   /** Unsent texts wait in their own channel. */
-  const [drafts, setDrafts] = useUnsent<Partial<Record<Medium, string>>>(`task:${task._id}`, {});
+  const [drafts, setDrafts] = useTaskDrafts(task._id);
   const medium = replyChannels.includes(chosen) ? chosen : replyChannels[0];
   /** A borrower may say "STOP" while somebody writes to them: the words move to what is left. */
   const isGone = medium !== undefined && medium !== chosen;
@@ -58,7 +57,10 @@ export function SequenceReplyTask({ task, initialMedium, onBack }: SequenceReply
               onTextChange={(text) => setDrafts((others) => ({ ...others, [medium]: text || undefined }))}
             />
           ) : (
-            <p className="text-muted-foreground">{cannotReplyReason ?? "Replies are unavailable for this task."}</p>
+            <>
+              <p className="text-muted-foreground">{cannotReplyReason ?? "Replies are unavailable for this task."}</p>
+              <UnsentReplies taskId={task._id} />
+            </>
           )}
         </div>
       </div>

@@ -4,6 +4,7 @@ import { Empty, EmptyHeader, EmptyTitle } from "@velto/ui/components/empty";
 import { ArrowLeft16 } from "@velto/ui/components/icons/16px/arrow-left";
 import { TopBar } from "@/app/frame/top-bar/top-bar";
 import { useFastQuery } from "@/lib/data/queries";
+import { UnsentReplies } from "./unsent-replies";
 import { SequenceReplyTask } from "./sequence-reply-task";
 import { VoiceFollowUpTask } from "./voice-follow-up-task";
 
@@ -23,6 +24,7 @@ export function TaskSelection({ taskId, onBack }: { taskId: string; onBack: () =
           <EmptyHeader>
             <EmptyTitle>Task Not Found</EmptyTitle>
           </EmptyHeader>
+          <UnsentReplies taskId={taskId} />
         </Empty>
       </>
     );

@@ -2,6 +2,7 @@ import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { fail } from "../errors";
+import { worksHere } from "../organization/takeOver";
 
 export type Assignment = Doc<"telephonyNumbers">["assignment"];
 
@@ -23,8 +24,7 @@ export async function assigneeOf(
 ): Promise<Doc<"organizationMemberships"> | null> {
   if (assignment.type === "system") return null;
   const member = await ctx.db.get(assignment.membershipId);
-  const mayHaveOne = member?.orgId === orgId && !member.isRemoved && member.role !== "borrower";
-  return mayHaveOne ? member : fail("Choose a current member.");
+  return member?.orgId === orgId && worksHere(member) ? member : fail("Choose a current member.");
 }
 
 /** One number for each member. */

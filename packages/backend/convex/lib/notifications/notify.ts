@@ -4,6 +4,7 @@ import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { isMailAddress, sendMail } from "../messages/sendMail";
+import { worksHere } from "../organization/takeOver";
 import { cutText } from "../text";
 
 /** No system shows more, and push services take 4,096 bytes at most. */
@@ -31,7 +32,8 @@ async function notifyMember(
   notice: Omit<Notice, "membershipIds">,
 ): Promise<void> {
   const member = await ctx.db.get(membershipId);
-  if (!member || member.isRemoved) return;
+  // Notices tell of other people's loans.
+  if (!member || !worksHere(member)) return;
   const { kind } = notice.payload;
   const settings = await ctx.db
     .query("notificationSettings")

@@ -131,7 +131,8 @@ async function syncMembership(ctx: MutationCtx, { user, organization, authId, ro
   const known = await membershipOf(ctx, user._id, organization._id);
   if (known) await ctx.db.patch(known._id, fields);
   const membershipId = known?._id ?? (await insertMembership(ctx, { ...fields, orgId: organization._id, user }));
-  if (role === "borrower") return;
+  // Borrowers have no tasks: nobody would see those that are still open.
+  if (role === "borrower") return handOnTasksOf(ctx, membershipId);
   await joinOnlyTeam(ctx, organization._id, membershipId);
   await addStandardTemplates(ctx, { _id: membershipId, orgId: organization._id });
 }

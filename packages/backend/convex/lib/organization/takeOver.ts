@@ -17,13 +17,14 @@ interface Matter {
 export async function whoSeesTo(ctx: QueryCtx, { orgId, holderId, loan }: Matter): Promise<Member | undefined> {
   for (const id of [holderId, loan?.assignedLoanOfficerId]) {
     const member = id && (await ctx.db.get(id));
-    if (member && isHere(member)) return member;
+    if (member && worksHere(member)) return member;
   }
   const members = await ctx.db
     .query("organizationMemberships")
     .withIndex("by_orgId", (q) => q.eq("orgId", orgId))
     .collect();
-  return members.find((member) => isHere(member) && (member.role === "admin" || member.role === "owner"));
+  return members.find((member) => worksHere(member) && (member.role === "admin" || member.role === "owner"));
 }
 
-const isHere = ({ isRemoved, role }: Member) => !isRemoved && role !== "borrower";
+/** Not for whoever has left, nor for who has become a borrower. */
+export const worksHere = ({ isRemoved, role }: Pick<Member, "isRemoved" | "role">) => !isRemoved && role !== "borrower";

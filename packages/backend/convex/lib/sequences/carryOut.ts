@@ -20,6 +20,7 @@ import { fail } from "../errors";
 import { closeRun, endRun, type Run, type StepRun, stepRunsOf, waitOf, wakeSoon } from "../loan/sequenceRuns";
 import { sendLetter } from "../messages/sendLetter";
 import { sendText } from "../messages/sendText";
+import { worksHere } from "../organization/takeOver";
 import { holdRun } from "./holdRuns";
 import { borrowersOf, loanFacts } from "./loanFacts";
 import { mayRunSend, sentId } from "./sentByRun";
@@ -151,7 +152,7 @@ async function execute(
   }
   if (step.type === "email") refuseOpenTags(step.subject);
   const officer = loan.assignedLoanOfficerId && (await ctx.db.get(loan.assignedLoanOfficerId));
-  if (!officer || officer.isRemoved) fail("The loan has no loan officer.");
+  if (!officer || !worksHere(officer)) fail("The loan has no loan officer.");
   const facts = await loanFacts(ctx, loan, officer);
   const { content, generations } = findGenerations(parseMessage(step.body), {
     channel: step.type,
