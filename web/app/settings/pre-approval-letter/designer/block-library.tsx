@@ -14,7 +14,8 @@ import { useLetterEditor } from "./letter-config";
 
 const LOGOS: Partial<Record<LetterBlockType, LogoKind>> = { SquareLogo: "square", Wordmark: "wordmark" };
 
-const TILE = "flex size-8 shrink-0 items-center justify-center rounded-md bg-muted text-muted-foreground";
+const TILE =
+  "[&_img]:max-h-7! flex size-8 shrink-0 items-center justify-center rounded-md bg-muted text-muted-foreground";
 
 function BlockCard({ type, label, icon: Icon }: BlockEntry) {
   const logo = LOGOS[type];
