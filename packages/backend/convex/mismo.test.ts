@@ -179,6 +179,33 @@ test("what the payment depends on is stored", async () => {
   });
 });
 
+test("income belongs to its job, however the file says it", async () => {
+  const { backend, importFile } = await company();
+  const stated = "<EmploymentMonthlyIncomeAmount>3250.00</EmploymentMonthlyIncomeAmount>";
+  await importFile(
+    purchase
+      .replaceAll(/<RELATIONSHIP [^>]*CURRENT_INCOME_ITEM_IsAssociatedWith_EMPLOYER"\/>/g, "")
+      .replace('xlink:label="EMPLOYER_3"', "")
+      .replace(
+        /<CURRENT_INCOME_ITEM SequenceNumber="1" xlink:label="CURRENT_INCOME_ITEM_3">[^]*?<\/CURRENT_INCOME_ITEM>/,
+        "",
+      )
+      .replace("<EmploymentStartDate>2019-01-15", `${stated}$&`),
+  );
+  await backend.run(async (ctx) => {
+    const [clinic, , cabinetry] = await ctx.db.query("loanEmployments").collect();
+    expect(await ctx.db.query("loanIncomes").collect()).toMatchObject([
+      { monthlyAmountCents: 741_667, source: { employmentId: clinic!._id } },
+      { source: { kind: "other" } },
+      {
+        incomeType: { value: "SelfEmploymentIncome" },
+        monthlyAmountCents: 325_000,
+        source: { employmentId: cabinetry!._id },
+      },
+    ]);
+  });
+});
+
 test("the same file twice gives two loans with the same contact", async () => {
   const { backend, importFile } = await company();
   const keys = [await importFile(purchase), await importFile(purchase)].map(({ identifier }) => identifier.slice(-3));

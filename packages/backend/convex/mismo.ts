@@ -11,7 +11,7 @@ import { createEmployment } from "./lib/loan/employments";
 import { fail } from "./lib/errors";
 import { memberMutation } from "./lib/functions";
 import { date } from "./lib/mismoImport/facts";
-import { importedEmployment, importedIncome, quickCheckAmounts } from "./lib/mismoImport/income";
+import { importedEmployment, importedIncome, incomesOf, labelOf, quickCheckAmounts } from "./lib/mismoImport/income";
 import {
   importedDeclarations,
   importedDemographics,
@@ -91,15 +91,16 @@ async function storeBorrower(
   const answers = importedDemographics(borrower);
   if (Object.keys(answers).length > 0) await ctx.db.insert("loanPersonDemographics", { answers, ...owner });
 
+  const incomes = incomesOf(borrower);
   const employments = new Map<string | undefined, Id<"loanEmployments">>();
   for (const employer of borrower.employers) {
-    const { sourceLabel } = employer;
-    const earned = borrower.incomes.filter(({ employerLabel }) => employerLabel && employerLabel === sourceLabel);
+    const label = labelOf(employer);
+    const earned = incomes.filter(({ employerLabel }) => employerLabel && employerLabel === label);
     const job = importedEmployment(employer);
     const employmentId = await createEmployment(ctx, loan, personId, job, quickCheckAmounts(earned));
-    if (sourceLabel) employments.set(sourceLabel, employmentId);
+    if (label) employments.set(label, employmentId);
   }
-  for (const income of borrower.incomes) {
+  for (const income of incomes) {
     const employmentId = employments.get(income.employerLabel);
     await ctx.db.insert("loanIncomes", {
       ...importedIncome(income),

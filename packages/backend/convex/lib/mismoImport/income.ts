@@ -21,6 +21,39 @@ export function importedEmployment(employer: Borrower["employers"][number]) {
   } satisfies Partial<NewRow<"loanEmployments">>;
 }
 
+type Employer = Borrower["employers"][number];
+
+/** What its incomes name it by. Files with a single employer often leave the label out. */
+export const labelOf = ({ sourceLabel, sourcePath }: Employer): string | undefined => sourceLabel ?? sourcePath;
+
+/**
+ * The file's incomes, each with the label of the employer who pays it. Some files name the employer only where there are
+ * several, and some state what a job or a business earns with the job alone.
+ */
+export function incomesOf({ employers, incomes }: Borrower): Income[] {
+  const current = employers.filter(({ status, endDate }) => (status ? status === "Current" : !endDate));
+  const only = current.length === 1 ? labelOf(current[0]!) : undefined;
+  const listed = incomes.map((income) =>
+    income.employmentIncomeIndicator ? { ...income, employerLabel: income.employerLabel ?? only } : income,
+  );
+  const stated = current.flatMap((employer) => {
+    const { sourcePath, monthlyIncomeAmount: amount, isSelfEmployment } = employer;
+    const employerLabel = labelOf(employer);
+    const isListed = (income: Income) => income.employerLabel === employerLabel || income.monthlyTotalAmount === amount;
+    if (amount === undefined || listed.some(isListed)) return [];
+    return {
+      sourceLabel: undefined,
+      sourcePath,
+      employerLabel,
+      incomeType: isSelfEmployment ? "SelfEmploymentIncome" : "Base",
+      incomeTypeOtherDescription: undefined,
+      employmentIncomeIndicator: true,
+      monthlyTotalAmount: amount,
+    };
+  });
+  return [...listed, ...stated];
+}
+
 const INCOME_TYPES = valuesOf(mismo.IncomeBase);
 
 export function importedIncome({ incomeType, incomeTypeOtherDescription, monthlyTotalAmount }: Income) {

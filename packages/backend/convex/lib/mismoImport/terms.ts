@@ -15,6 +15,7 @@ const percent = (rate: number | undefined) => (rate !== undefined && rate >= 0 &
 export function importedScenario({ loanSetup }: Mismo34Loan): NewScenario {
   const { programProvider, refiOrPurchase, occupancy, amortizationType } = loanSetup;
   const termMonths = count(loanSetup.termInMonths, 600) || undefined;
+  const firstChange = loanSetup.interestRateAdjustment?.interestRateLifetimeAdjustmentRule?.firstRateChangeMonthsCount;
   const noteRatePercent = percent(loanSetup.interestRate);
   const qualifyingRatePercent = percent(loanSetup.qualifyingRatePercent);
   const baseLoanAmountCents = cents(loanSetup.loanAmount);
@@ -31,7 +32,7 @@ export function importedScenario({ loanSetup }: Mismo34Loan): NewScenario {
     rate: {
       kind: amortizationType === "AdjustableRate" ? ("adjustable" as const) : ("fixed" as const),
       noteRatePercent,
-      firstRateChangeMonths: count(loanSetup.armFixedPeriodMonths, 600),
+      firstRateChangeMonths: count(loanSetup.armFixedPeriodMonths ?? firstChange, 600),
     },
     maturityTermMonths: termMonths,
     // A balloon loan falls due long before its payments would have paid it off.
