@@ -79,8 +79,8 @@ const refuse = (status: number, text: string) => new Response(text, { status, he
 
 const keyOf = (url: URL) => url.pathname.split("/").at(-1) ?? "";
 
-/** Pictures that letters carry. */
-const PRINTED = new Set<Doc<"files">["purpose"]>(["squareLogo", "textLogo"]);
+/** Pictures that letters carry, and those that borrowers' telephones show. */
+const PICTURES = new Set<Doc<"files">["purpose"]>(["squareLogo", "textLogo", "smsMedia"]);
 
 export const upload = httpAction(async (ctx, request) => {
   const url = new URL(request.url);
@@ -93,7 +93,8 @@ export const upload = httpAction(async (ctx, request) => {
   if (!file.contentType.split(",").includes(contentType)) return refuse(415, "This type of file isn't accepted here.");
   const content = await readAtMost(request, file.size ?? 0);
   if (!content) return refuse(413, "The file is too large.");
-  if (PRINTED.has(file.purpose) && !isWhatItClaims(contentType, new Uint8Array(await content.arrayBuffer())))
+  if (content.size === 0) return refuse(400, "This file is empty.");
+  if (PICTURES.has(file.purpose) && !isWhatItClaims(contentType, new Uint8Array(await content.arrayBuffer())))
     return refuse(415, "This file isn't of the type that its name says.");
   const storageId = await ctx.storage.store(new Blob([content], { type: contentType }));
   const stored = await ctx.runMutation(internal.files.store, {

@@ -400,13 +400,14 @@ test("what was read in two windows is joined, and who writes again is back in th
 test("only files of one's own go out", async () => {
   const { backend, company, nora, start, send } = await open();
   const id = await start(ADA);
-  const picture = { contentType: "image/png", filename: "scan.png", size: 4 };
+  const picture = { contentType: "image/gif", filename: "scan.gif", size: 4 };
   await expect(nora.mutation(api.sms.generateUploadUrl, { ...picture, contentType: "text/html" })).rejects.toThrow(
     "Choose a supported image",
   );
   const { url, uploadId } = await nora.mutation(api.sms.generateUploadUrl, picture);
-  const upload = { method: "POST", headers: { "content-type": "image/png" }, body: "data" };
+  const upload = { method: "POST", headers: { "content-type": "image/gif" }, body: "GIF8" };
   const { pathname, search } = new URL(url);
+  for (const body of ["", "data"]) expect((await backend.fetch(pathname + search, { ...upload, body })).ok).toBe(false);
   const { storageId } = (await (await backend.fetch(pathname + search, upload)).json()) as { storageId: string };
   await expect(company.as("Caleb").mutation(api.sms.registerAttachment, { storageId, uploadId })).rejects.toThrow(
     "Upload the file again.",
@@ -414,7 +415,7 @@ test("only files of one's own go out", async () => {
   const { url: address, ...media } = await nora.mutation(api.sms.registerAttachment, { storageId, uploadId });
   expect(address).toContain(storageId);
   const sent = await send(id, "", { clientMessageId: "a", attachments: [{ ...media, filename: "other", size: 0 }] });
-  expect(sent.attachments).toEqual([{ ...media, url: address, filename: "scan.png", size: 4 }]);
+  expect(sent.attachments).toEqual([{ ...media, url: address, filename: "scan.gif", size: 4 }]);
   const file = { messageId: sent._id, storageId };
   expect(await nora.mutation(api.sms.openAttachment, file)).toContain(storageId);
   await expect(nora.mutation(api.sms.openAttachment, { ...file, storageId: "other" })).rejects.toThrow(

@@ -1,5 +1,6 @@
 import { MessageMedia } from "@velto/sms/records";
 import { useRef, useState } from "react";
+import { UploadRefused } from "@/lib/data/use-file-storage";
 import type { SmsViewer } from "./rows";
 import { useSmsMutations } from "./use-sms-mutations";
 
@@ -22,7 +23,7 @@ export function useMediaUpload(limits: SmsViewer["limits"]) {
     const { type: contentType, name: filename, size } = file;
     const { url, uploadId } = await generateUploadUrl({ contentType, filename, size });
     const response = await fetch(url, { method: "POST", headers: { "content-type": contentType }, body: file });
-    if (!response.ok) throw new Error(`The upload was answered with status ${response.status}.`);
+    if (!response.ok) throw new UploadRefused(await response.text());
     const { storageId } = (await response.json()) as { storageId: string };
     return MessageMedia.parse(await registerAttachment({ storageId, uploadId }));
   };
@@ -38,8 +39,9 @@ export function useMediaUpload(limits: SmsViewer["limits"]) {
       const media: MessageMedia[] = [];
       for (const file of files) media.push(await upload(file));
       onAdded(media);
-    } catch {
-      setError("Attachment could not be uploaded. Try again.");
+    } catch (failure) {
+      const reason = failure instanceof UploadRefused ? failure.message : "";
+      setError(reason || "Attachment could not be uploaded. Try again.");
     }
     isRunning.current = false;
     setIsUploading(false);
