@@ -9,6 +9,7 @@ import {
 } from "@velto/ui/components/attachment";
 import { FileText16 } from "@velto/ui/components/icons/16px/file-text";
 import { ImagesOne16 } from "@velto/ui/components/icons/16px/images-one";
+import { useState } from "react";
 import { Image } from "@/components/layout/image";
 import { useSave } from "@/lib/data/use-save";
 import { followLink } from "@/lib/navigation/location";
@@ -24,11 +25,17 @@ interface MessageAttachmentProps {
 export function MessageAttachment({ attachment, messageId }: MessageAttachmentProps) {
   const { contentType, filename, fileTypeLabel, size, storageId, url } = attachment;
   const opener = url && messageId && <OpenFile {...{ messageId, storageId, filename }} />;
-  if (contentType.startsWith("image/")) {
+  // Photos of some telephones (HEIC), and damaged ones. As files they can still be opened elsewhere.
+  const [undrawn, setUndrawn] = useState<string>();
+  if (contentType.startsWith("image/") && !(url && url === undrawn)) {
     return (
       <Attachment orientation="vertical" className="w-40 p-1">
         <AttachmentMedia variant={url ? "image" : "icon"}>
-          {url ? <Image src={url} alt={filename} priority /> : <ImagesOne16 aria-label={filename} />}
+          {url ? (
+            <Image src={url} alt={filename} priority onError={() => setUndrawn(url)} />
+          ) : (
+            <ImagesOne16 aria-label={filename} />
+          )}
         </AttachmentMedia>
         {opener}
       </Attachment>
