@@ -17,7 +17,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { WebSocket } from "ws";
 import { startDeployment, type Deployment, type DeploymentOptions } from "./deployment";
 import { Document } from "./document";
-import { Log } from "./log";
+import { Log, StorageError } from "./log";
 import { Turns } from "./turns";
 
 const schema = defineSchema({
@@ -275,6 +275,17 @@ test("a full disk is named, and what was stored before stays", () => {
   write(99);
   expect([...log.rows(1)]).toHaveLength(kept + 1);
   log.close();
+});
+
+test("a change that the disk didn't take is told apart from a refused one, and the same call does it later", async () => {
+  vi.spyOn(Log.prototype, "commit").mockImplementationOnce(() => {
+    throw StorageError.from(new Error("database or disk is full"));
+  });
+  const note = () => client.mutation(api.note!, { text: "one" });
+  const message = "The disk is full. Free some space and try again.";
+  await expect(note()).rejects.toMatchObject({ data: { code: "unstored", message } });
+  await note();
+  expect(await client.query(api.notes!, {})).toEqual(["one"]);
 });
 
 test("people go before jobs, and jobs still come", async () => {

@@ -318,7 +318,11 @@ async function inTime<T>(execution: Execution, path: string, work: Promise<T>): 
 }
 
 function toFailure(error: unknown): Failure {
-  if (error instanceof StorageError) return { success: false, message: error.message, data: error.message };
+  if (error instanceof StorageError) {
+    // By the code callers tell it from a rule's refusal: the same call may be taken another time.
+    const { message } = error;
+    return { success: false, message, data: { code: "unstored", message } };
+  }
   if (typeof error === "object" && error !== null && Symbol.for("ConvexError") in error) {
     const { data, message } = error as unknown as { data: string; message: string };
     return { success: false, message, data: JSON.parse(data) as JSONValue };

@@ -1,14 +1,18 @@
 import { ConvexError } from "convex/values";
 import { expect, test } from "vitest";
-import { BackendError, readableError } from "./readable-error";
+import { BackendError, isRefusal, readableError } from "./readable-error";
+
+const FULL = "The disk is full. Free some space and try again.";
 
 test.each([
-  ["a sentence", new ConvexError("This lead source is paused."), "This lead source is paused."],
-  ["a sentence with a code", new ConvexError({ code: "X", message: "Sign in again." }), "Sign in again."],
-])("a refusal with %s says that sentence", (_, refusal, sentence) => {
-  const error = readableError(refusal);
+  ["a sentence", new ConvexError("This lead source is paused."), "This lead source is paused.", true],
+  ["a sentence with a code", new ConvexError({ code: "X", message: "Sign in again." }), "Sign in again.", true],
+  ["a full disk, which may have room later", new ConvexError({ code: "unstored", message: FULL }), FULL, false],
+])("%s is told as it stands", (_, failure, sentence, isRule) => {
+  const error = readableError(failure);
   expect(error).toBeInstanceOf(BackendError);
   expect(error).toHaveProperty("message", sentence);
+  expect(isRefusal(error)).toBe(isRule);
 });
 
 test("a fault of the backend names no function, and keeps its details as the cause", () => {
