@@ -125,7 +125,7 @@ function DateValue({ field, filter, update }: Omit<FilterValuesProps, "onChange"
     <DateInput
       nativeInput
       size="sm"
-      className="w-36"
+      className="h-7 w-36"
       aria-label={`${field.label} value`}
       value={dateInputValue(filter.values[0])}
       onValueCommitted={(date) => {
