@@ -44,7 +44,10 @@ const UNSTORED = "unstored";
  * Whether a rule of the backend refused what was sent. A repeat would meet the same rule, so the field shows the stored
  * value again. After any other failure what was typed stays, for another try.
  */
-export const isRefusal = (error: unknown): boolean => error instanceof BackendError && error.code !== UNSTORED;
+export const isRefusal = (error: unknown): boolean => error instanceof BackendError && !isUnstored(error);
+
+/** Whether the same change will be stored once there is room. */
+export const isUnstored = (error: unknown): boolean => error instanceof BackendError && error.code === UNSTORED;
 
 /** What a member reads about a failure: the function's own sentence, or else the given one. */
 export const failureSentence = (error: unknown, otherwise = "Try again."): string =>

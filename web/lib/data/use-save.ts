@@ -3,7 +3,7 @@ import { useMutation } from "convex/react";
 import type { OptimisticLocalStore } from "convex/browser";
 import { type FunctionArgs, type FunctionReference, type FunctionReturnType, getFunctionName } from "convex/server";
 import { optimistic } from "./optimistic";
-import { failureSentence, isRefusal } from "./readable-error";
+import { failureSentence, isRefusal, isUnstored } from "./readable-error";
 import { sendEdit, type Sight, sightOf } from "./send-edit";
 import { type Failure, showFailure } from "./show-failure";
 
@@ -35,9 +35,19 @@ type Options<Write extends FunctionReference<"mutation">> = SaveOptions<Function
   (Failure | OwnFailure<FunctionArgs<Write>>);
 type Outcome<Result> = { result: Result } | { error: unknown };
 
+/** What an edit of a record changes, whatever it changes it to. */
+const changeOf = (args: object): string =>
+  JSON.stringify(
+    Object.entries(args).map(([name, value]) => {
+      if (/(id|key)$/i.test(name)) return [name, value];
+      return typeof value === "object" && value !== null ? [name, Object.keys(value)] : name;
+    }),
+  );
+
 function useOutcome<Write extends FunctionReference<"mutation">>(
   write: Write,
   { show, shown, retry, ...failure }: Options<Write>,
+  isOfField = false,
 ): (args: FunctionArgs<Write>, record?: object) => Promise<Outcome<FunctionReturnType<Write>>> {
   type Args = FunctionArgs<Write> & object;
   type Result = FunctionReturnType<Write>;
@@ -45,7 +55,8 @@ function useOutcome<Write extends FunctionReference<"mutation">>(
   const save = async (given: Args, sight: Sight | undefined): Promise<Outcome<Result>> => {
     // An object of its own: by it the cached results know which call is shown.
     const args: Args = { ...given };
-    const id = retry && `${getFunctionName(write)} ${retry(args)}`;
+    const change = retry ? retry(args) : isOfField ? changeOf(args) : undefined;
+    const id = change === undefined ? undefined : `${getFunctionName(write)} ${change}`;
     if (id) {
       newest.set(id, args);
       toastManager.close(id);
@@ -58,10 +69,12 @@ function useOutcome<Write extends FunctionReference<"mutation">>(
       return { result };
     } catch (error) {
       if ("onFailure" in failure) failure.onFailure(failureSentence(error, failure.advice), args);
-      else if (!id) showFailure(failure, error);
       // What a newer value has replaced is nobody's loss: the newer one tells how it fares.
-      else if (isNewest())
-        showFailure(failure, error, isRefusal(error) ? undefined : { id, run: () => void save(args, sight) });
+      else if (!id || isNewest()) {
+        // A field keeps the text that the disk had no room for, and would pass for stored.
+        const canRepeat = retry ? !isRefusal(error) : isUnstored(error);
+        showFailure(failure, error, id && canRepeat ? { id, run: () => void save(args, sight) } : undefined);
+      }
       return { error };
     }
   };
@@ -91,7 +104,7 @@ export function useSaveField<Write extends FunctionReference<"mutation">>(
   write: Write,
   options: Options<Write>,
 ): (args: FunctionArgs<Write>) => Promise<boolean> {
-  const save = useOutcome(write, options);
+  const save = useOutcome(write, options, true);
   return async (args) => {
     const outcome = await save(args);
     return "result" in outcome || isRefusal(outcome.error);
