@@ -32,3 +32,15 @@ it("replaces a number or an initial that is pressed, and lets a second press cha
   await userEvent.keyboard("{End}{Backspace}5");
   await expect.element(code).toHaveValue("43005");
 });
+
+it("goes on with a text that stands there already, and leaves the caret where it is put", async () => {
+  await render(<Textarea defaultValue="Dear Dana," />);
+  const text = page.getByRole("textbox");
+  await userEvent.tab();
+  await userEvent.keyboard(" hello{Home}Re: ");
+  await userEvent.tab({ shift: true });
+  (text.element() as HTMLTextAreaElement).setSelectionRange(0, 0);
+  await userEvent.tab();
+  await userEvent.keyboard("1. ");
+  await expect.element(text).toHaveValue("1. Re: Dear Dana, hello");
+});

@@ -1,6 +1,6 @@
 import { Field as FieldPrimitive } from "@base-ui/react/field";
 import { mergeProps } from "@base-ui/react/merge-props";
-import type { ComponentProps } from "react";
+import type { ComponentProps, FocusEvent } from "react";
 import { useCommittedText } from "../hooks/use-committed-text";
 import { cn } from "../lib/cn";
 import { FRAME } from "./input";
@@ -21,6 +21,13 @@ export type TextareaProps = Omit<ComponentProps<"textarea">, "value" | "defaultV
   /** Told once, when the member leaves the text: for what is stored. */
   onValueCommitted?: (value: string) => void;
 };
+
+/** A text that stands there already is gone on with; the browser would begin before it. */
+function beginAtEnd({ currentTarget: field }: FocusEvent<HTMLTextAreaElement>) {
+  const { length } = field.value;
+  if (field.dataset["begun"] === undefined && field.selectionEnd === 0) field.setSelectionRange(length, length);
+  field.dataset["begun"] = "";
+}
 
 /** A text control that grows with its content. `className` goes to the frame. */
 export function Textarea({
@@ -44,14 +51,19 @@ export function Textarea({
         ref={ref as ComponentProps<typeof FieldPrimitive.Control>["ref"]}
         render={(control) => (
           <textarea
-            {...mergeProps<"textarea">(control as ComponentProps<"textarea">, edit, {
-              ...props,
-              className: cn(
-                "field-sizing-content w-full resize-none rounded-[inherit] outline-none placeholder:text-foreground/72",
-                SIZES[size],
-              ),
-              ["data-slot" as string]: "textarea",
-            })}
+            {...mergeProps<"textarea">(
+              control as ComponentProps<"textarea">,
+              edit,
+              { onFocus: beginAtEnd },
+              {
+                ...props,
+                className: cn(
+                  "field-sizing-content w-full resize-none rounded-[inherit] outline-none placeholder:text-foreground/72",
+                  SIZES[size],
+                ),
+                ["data-slot" as string]: "textarea",
+              },
+            )}
           />
         )}
       />
