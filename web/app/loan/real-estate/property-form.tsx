@@ -33,13 +33,13 @@ export function PropertyForm({ property }: { property: Property }) {
   const { updateProperty: updateCounty } = useUpdateLoanProperty(COUNTY_FAILURE);
   const { _id: id, city, county, state, zip } = property;
   const save = (update: FunctionArgs<typeof api.loanProperties.update>["update"]) => updateProperty({ id, update });
-  /** A county goes with its place, and comes back with it when another one was a slip. */
-  const [left, setLeft] = useState<Pick<Property, "city" | "county" | "state" | "zip">>();
+  /** A county goes with its place, and comes back with it when another one was a slip. The newest are the first. */
+  const [left, setLeft] = useState<Pick<Property, "city" | "county" | "state" | "zip">[]>([]);
   const moveTo = (moved: { city?: string; state?: string; zip?: string }) => {
     const place = { city, state, zip, ...moved };
-    if (county) setLeft({ city, county, state, zip });
-    const isBack = left?.city === place.city && left.state === place.state && left.zip === place.zip;
-    return save({ ...moved, ...(isBack && { county: left.county }) });
+    if (county) setLeft([{ city, county, state, zip }, ...left]);
+    const back = left.find((one) => one.city === place.city && one.state === place.state && one.zip === place.zip);
+    return save({ ...moved, ...(back && { county: back.county }) });
   };
   return (
     <>
