@@ -4,7 +4,14 @@ import type { Doc, Id } from "./_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "./_generated/server";
 import { askForReview } from "./lib/documents/askForReview";
 import { checkEntity } from "./lib/documents/entities";
-import { latestRun, type LoanDocument, loanDocument, openedDocument, signingOf } from "./lib/documents/loanDocument";
+import {
+  latestRun,
+  type LoanDocument,
+  loanDocument,
+  openedDocument,
+  reviewerFor,
+  signingOf,
+} from "./lib/documents/loanDocument";
 import { fail } from "./lib/errors";
 import { fileByKey, shortFileUrl } from "./lib/files/files";
 import { internalMutation, internalQuery, memberMutation } from "./lib/functions";
@@ -137,9 +144,10 @@ export const settle = internalMutation({
     if (!loan) return false;
     await end(ctx, runId, "completed");
     const now = Date.now();
+    const reviewerMembershipId = await reviewerFor(ctx, loan);
     const found = (part: ReadPart) => ({
       stage: stageOf(part),
-      reviewerMembershipId: stageOf(part) === "needs_review" ? loan.assignedLoanOfficerId : undefined,
+      reviewerMembershipId: stageOf(part) === "needs_review" ? reviewerMembershipId : undefined,
       documentCode: part.documentCode,
       entityType: ENTITY_TYPES[part.documentCode ?? ""],
       updatedAt: now,

@@ -120,8 +120,12 @@ test("a document that fails is read again, and one with a gap waits for the loan
     { payload: { kind: "reviewAssigned", conditionTitle: "Bank Statement" } },
   ]);
   await nora.mutation(api.loans.reassign, { loanIds: [file.loan._id], toMembershipId: company.members.Pia! });
-  const reviewed = (await entries(company.as("Pia"))).filter((entry) => entry.needsMyReview);
-  expect(reviewed.map(({ title }) => title)).toEqual(["Bank Statement"]);
+  const reviewsOf = async (name: string) =>
+    (await entries(company.as(name))).filter((entry) => entry.needsMyReview).map(({ title }) => title);
+  expect(await reviewsOf("Pia")).toEqual(["Bank Statement"]);
+  // Only the reviewer's word ends a review.
+  await file.backend.mutation(internal.mirror.apply, { changes: [{ table: "member", id: "Pia@coo", row: null }] });
+  expect(await reviewsOf("Nora")).toEqual(["Bank Statement"]);
   expect((await openEntry(file, "unknown")).detail).toMatchObject({ currentExtraction: { fields: [] } });
   const unknown = ofOfficer.at(-1)!;
   expect(unknown).toMatchObject({ title: "unknown", unmatched: true });

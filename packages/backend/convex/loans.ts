@@ -456,7 +456,7 @@ async function assignOfficer(ctx: MemberMutationCtx, loan: Doc<"newLoans">, offi
     { before: before?.fullName, after: officer.fullName },
   );
   await handOverTasks(ctx, loan, officer._id);
-  await handOverReviews(ctx, loan._id, loan.assignedLoanOfficerId, officer._id);
+  await handOverReviews(ctx, loan, officer._id);
 }
 
 /** Saves one change and tells the loan's log about it. */

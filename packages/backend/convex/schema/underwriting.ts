@@ -157,7 +157,8 @@ export const underwritingTables = {
     externalId: v.optional(v.string()),
   })
     .index("by_loanId", ["loanId"])
-    .index("by_loanId_externalId", ["loanId", "externalId"]),
+    .index("by_loanId_externalId", ["loanId", "externalId"])
+    .index("by_reviewerMembershipId_stage", ["reviewerMembershipId", "stage"]),
 
   documentExtractions: defineTable({
     documentId: v.id("documents"),

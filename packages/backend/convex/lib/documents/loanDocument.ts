@@ -3,6 +3,7 @@ import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import type { Caller } from "../caller";
 import { fail } from "../errors";
 import { loanById } from "../loan/loanAccess";
+import { whoSeesTo } from "../organization/takeOver";
 import { findId, ownRow } from "../rows";
 
 export type LoanDocument = Doc<"documents">;
@@ -27,16 +28,31 @@ export async function openedDocument(ctx: QueryCtx & { caller: Caller }, id: Id<
 /** What waits for the review of a loan's former officer, or of nobody while it had none, falls to the new one. */
 export async function handOverReviews(
   ctx: MutationCtx,
-  loanId: Id<"newLoans">,
-  from: Id<"organizationMemberships"> | undefined,
+  loan: Doc<"newLoans">,
   to: Id<"organizationMemberships">,
 ): Promise<void> {
+  const from = await reviewerFor(ctx, loan);
   const waiting = await ctx.db
     .query("documents")
-    .withIndex("by_loanId", (q) => q.eq("loanId", loanId))
+    .withIndex("by_loanId", (q) => q.eq("loanId", loan._id))
     .filter((q) => q.and(q.eq(q.field("stage"), "needs_review"), q.eq(q.field("reviewerMembershipId"), from)))
     .collect();
   for (const { _id } of waiting) await ctx.db.patch(_id, { reviewerMembershipId: to });
+}
+
+/** A review ends with its reviewer's word: that of somebody who has left would never end. */
+export async function handOnReviewsOf(ctx: MutationCtx, left: Id<"organizationMemberships">): Promise<void> {
+  const waiting = await ctx.db
+    .query("documents")
+    .withIndex("by_reviewerMembershipId_stage", (q) => q.eq("reviewerMembershipId", left).eq("stage", "needs_review"))
+    .collect();
+  for (const { _id, loanId } of waiting)
+    await ctx.db.patch(_id, { reviewerMembershipId: await reviewerFor(ctx, await ctx.db.get(loanId)) });
+}
+
+/** Whoever works the loan; nobody while it has no officer. */
+export async function reviewerFor(ctx: QueryCtx, loan: Doc<"newLoans"> | null) {
+  return loan?.assignedLoanOfficerId && (await whoSeesTo(ctx, { orgId: loan.orgId, loan }))?._id;
 }
 
 /** How far a paper is that was laid out for signatures. */

@@ -3,6 +3,7 @@ import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { NOTIFICATION_KINDS, type NotificationKindSettings } from "@velto/notifications/notifications";
 import { ORGANIZATION_ROLES } from "../../schema/shared";
 import { membershipOf, type Role } from "../caller";
+import { handOnReviewsOf } from "../documents/loanDocument";
 import { addStandardTemplates } from "../messages/standardTemplates";
 import { handOnTasksOf } from "../tasks";
 
@@ -102,7 +103,7 @@ export async function mirrorMember(ctx: MutationCtx, authId: string, row: Member
       .unique();
     if (!left) return;
     await ctx.db.patch(left._id, { isRemoved: true });
-    return handOnTasksOf(ctx, left._id);
+    return handOnWorkOf(ctx, left._id);
   }
   const [user, organization] = await Promise.all([
     userByAuthId(ctx, row.userId),
@@ -111,6 +112,12 @@ export async function mirrorMember(ctx: MutationCtx, authId: string, row: Member
   // Whoever was deleted meanwhile is no member either.
   if (!user || !organization) return;
   await syncMembership(ctx, { user, organization, authId, role: roleOf(row.role) });
+}
+
+/** What somebody had still to do when they left, or became a borrower: nobody else would ever see it. */
+async function handOnWorkOf(ctx: MutationCtx, membershipId: Id<"organizationMemberships">): Promise<void> {
+  await handOnTasksOf(ctx, membershipId);
+  await handOnReviewsOf(ctx, membershipId);
 }
 
 /** Least rights for a role that isn't known here. */
@@ -131,8 +138,7 @@ async function syncMembership(ctx: MutationCtx, { user, organization, authId, ro
   const known = await membershipOf(ctx, user._id, organization._id);
   if (known) await ctx.db.patch(known._id, fields);
   const membershipId = known?._id ?? (await insertMembership(ctx, { ...fields, orgId: organization._id, user }));
-  // Borrowers have no tasks: nobody would see those that are still open.
-  if (role === "borrower") return handOnTasksOf(ctx, membershipId);
+  if (role === "borrower") return handOnWorkOf(ctx, membershipId);
   await joinOnlyTeam(ctx, organization._id, membershipId);
   await addStandardTemplates(ctx, { _id: membershipId, orgId: organization._id });
 }
