@@ -403,6 +403,20 @@ test("who comes back with another loan answers the sequence of that one", async 
   expect(await run(runId)).toMatchObject({ status: "running", steps: [{}, { kind: "waiting" }] });
 });
 
+test("a loan whose officer has left hears of its sequence from the next one", async () => {
+  const { backend, company, loanId, enroll, pass, sent } = await open([letter("A day", after(1, "days"))]);
+  await enroll();
+  await backend.mutation(internal.mirror.apply, { changes: memberChanges("coo", { Eli: "admin" }) });
+  await backend.mutation(internal.mirror.apply, { changes: [{ table: "member", id: "Nora@coo", row: null }] });
+  await pass(3 * DAY, HOUR);
+  expect(await sent(DAY)).toEqual([]);
+  const eli = company.as("Eli");
+  const { _id: toMembershipId } = await eli.query(api.organizationMemberships.getSelf, {});
+  await eli.mutation(api.loans.reassign, { loanIds: [loanId], toMembershipId });
+  await pass(DAY, HOUR);
+  expect(await sent(DAY)).toEqual([[3, "letter"]]);
+});
+
 test("when a member has left, whoever takes over answers and is asked", async () => {
   const { backend, company, enroll, settle, sent } = await open([
     text("silence 1", after(0, "minutes")),

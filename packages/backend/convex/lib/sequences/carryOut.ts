@@ -35,6 +35,8 @@ export interface Written {
   texts: Record<string, string>;
 }
 
+const HOUR = 3_600_000;
+
 /** A writer that hasn't answered by then was cut off. */
 const LONGEST_WRITING = 3 * 60_000;
 
@@ -53,6 +55,8 @@ export async function carryOut(ctx: MutationCtx, runId: Id<"sequenceRuns">, writ
   if (permission.kind === "never") return endRun(ctx, run, permission.reason);
   if (permission.kind === "paused") return holdRun(ctx, run, false);
   if (permission.kind === "asleep") return ctx.db.patch(runId, { nextDueAt: permission.until });
+  // Messages bear the officer's name. When that one has left, they wait until the loan has somebody new.
+  if (planned.type !== "dial" && !(await officerOf(ctx, loan))) return ctx.db.patch(runId, { nextDueAt: now + HOUR });
   const begun = (await stepRunsOf(ctx, runId)).find(({ stepId }) => stepId === planned.stepId);
   const isAnswered = written?.stepId === planned.stepId;
   if (begun && !isAnswered && now - begun.startedAt < LONGEST_WRITING) return;
@@ -64,6 +68,11 @@ export async function carryOut(ctx: MutationCtx, runId: Id<"sequenceRuns">, writ
   if (outcome === "writing") return ctx.db.patch(stepRun._id, { startedAt: now });
   await ctx.db.patch(stepRun._id, outcome);
   await planNext(ctx, run, now);
+}
+
+async function officerOf(ctx: MutationCtx, { assignedLoanOfficerId: id }: Doc<"newLoans">) {
+  const officer = id && (await ctx.db.get(id));
+  return officer && worksHere(officer) ? officer : undefined;
 }
 
 async function beginStep(ctx: MutationCtx, runId: Id<"sequenceRuns">, planned: Planned): Promise<StepRun> {
@@ -151,8 +160,7 @@ async function execute(
     return {};
   }
   if (step.type === "email") refuseOpenTags(step.subject);
-  const officer = loan.assignedLoanOfficerId && (await ctx.db.get(loan.assignedLoanOfficerId));
-  if (!officer || !worksHere(officer)) fail("The loan has no loan officer.");
+  const officer = (await officerOf(ctx, loan)) ?? fail("The loan has no loan officer.");
   const facts = await loanFacts(ctx, loan, officer);
   const { content, generations } = findGenerations(parseMessage(step.body), {
     channel: step.type,
