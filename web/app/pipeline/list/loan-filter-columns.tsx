@@ -70,10 +70,11 @@ export function createLoanFilterColumns({
   nameOf = (_, fullName) => fullName,
   legacyStatus = false,
 }: LoanFilterChoices) {
+  // Those who have left come last: their loans have to be found before anybody else can get them.
   const officers = members
-    .filter(({ isRemoved }) => !isRemoved)
-    .map(({ _id, fullName }) => ({ value: _id, label: nameOf(_id, fullName) }))
-    .toSorted((a, b) => a.label.localeCompare(b.label));
+    .map(({ _id, fullName, isRemoved }) => ({ value: _id, label: nameOf(_id, fullName), isRemoved }))
+    .toSorted((a, b) => Number(a.isRemoved) - Number(b.isRemoved) || a.label.localeCompare(b.label))
+    .map(({ value, label, isRemoved }) => ({ value, label: isRemoved ? `${label} (former)` : label }));
   const sources = leadSources.map(({ _id, name }) => ({ value: _id, label: name }));
   const statuses = STATUS_NUMBERS.map((value) => ({ value, label: title(milestoneMap[value]) }));
   return helper.columns([
