@@ -4,6 +4,7 @@ import type { Id } from "./_generated/dataModel";
 import { partyAt } from "./lib/calls/parties";
 import { addOrganization, startBackend } from "./lib/fixture.support";
 import { listedMessages, messagesOf } from "./lib/messages/latest";
+import { receiveMail } from "./lib/messages/receiveMail";
 
 const NORA = "+16145550101";
 const ADA = "+18045550101";
@@ -302,7 +303,7 @@ test("whose number asked for no texts before anybody knew it is known once they 
 });
 
 test("a text to somebody who left reaches whoever works the sender's loan", async () => {
-  const { backend, company, receive } = await open();
+  const { backend, company, receive, said } = await open();
   const { Caleb: membershipId } = company.members;
   await backend.run(async (ctx) => {
     const number = (await ctx.db.query("telephonyNumbers").first())!;
@@ -313,12 +314,22 @@ test("a text to somebody who left reaches whoever works the sender's loan", asyn
   await receive(ADA, "Hello Caleb");
   expect([await bodies("Nora"), await bodies("Caleb")]).toEqual([0, 1]);
   const conversationId = await backend.run(async (ctx) => {
-    await ctx.db.patch(membershipId!, { isRemoved: true });
+    const owner = (await ctx.db.get(membershipId!))!;
+    const letter = { to: "caleb@example.com", from: "ada@example.com", subject: "Hello", message: "Are you there?" };
+    await receiveMail(ctx, { owner, ...letter });
     return (await ctx.db.query("smsConversations").first())!._id;
   });
+  await backend.mutation(internal.mirror.apply, { changes: [{ table: "member", id: "Caleb@one", row: null }] });
   const known = { from: ADA, to: NORA, body: "Are you there?", externalId: "2", conversationId };
   await backend.mutation(internal.smsDelivery.receiveSms, known);
-  expect(await bodies("Nora")).toBe(1);
+  const { page } = await company.as("Nora").query(api.sms.list, { paginationOpts: { cursor: null, numItems: 5 } });
+  expect(page).toMatchObject([{ unreadCount: 2 }]);
+  expect(await bodies("Nora")).toBe(2);
+  // What waited unread came along.
+  expect(await said(page[0]!.conversation._id)).toEqual([
+    ["Hello Caleb", undefined, "delivered"],
+    ["Are you there?", undefined, "delivered"],
+  ]);
   await receive(ADA, "STOP");
   expect(await backend.run((ctx) => ctx.db.query("contacts").first())).toMatchObject({ optOutText: "STOP" });
 });

@@ -4,6 +4,7 @@ import { NOTIFICATION_KINDS, type NotificationKindSettings } from "@velto/notifi
 import { ORGANIZATION_ROLES } from "../../schema/shared";
 import { membershipOf, type Role } from "../caller";
 import { handOnReviewsOf } from "../documents/loanDocument";
+import { handOnUnreadOf } from "../messages/handOnUnread";
 import { addStandardTemplates } from "../messages/standardTemplates";
 import { handOnTasksOf } from "../tasks";
 
@@ -118,6 +119,7 @@ export async function mirrorMember(ctx: MutationCtx, authId: string, row: Member
 async function handOnWorkOf(ctx: MutationCtx, membershipId: Id<"organizationMemberships">): Promise<void> {
   await handOnTasksOf(ctx, membershipId);
   await handOnReviewsOf(ctx, membershipId);
+  await handOnUnreadOf(ctx, membershipId);
 }
 
 /** Least rights for a role that isn't known here. */

@@ -1,0 +1,69 @@
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx } from "../../_generated/server";
+import { whoSeesTo } from "../organization/takeOver";
+import {
+  addMessage,
+  type Conversation,
+  createConversation,
+  findByRecipients,
+  isRecipient,
+  type Item,
+  participantsOf,
+} from "./conversations";
+import { messagesOf } from "./latest";
+import { itemOf, listThread } from "./threads";
+
+type Member = Doc<"organizationMemberships">;
+
+/** Among so many texts the unread ones are looked for. */
+const MOST = 200;
+
+/** Texts and letters that somebody hadn't read when they left reach whoever would get them now. */
+export async function handOnUnreadOf(ctx: MutationCtx, left: Id<"organizationMemberships">): Promise<void> {
+  const unread = await ctx.db
+    .query("inboxItems")
+    .withIndex("by_membershipId_archived_isUnread", (q) =>
+      q.eq("membershipId", left).eq("archived", false).eq("isUnread", true),
+    )
+    .collect();
+  for (const item of unread) {
+    const conversation = item.conversationId && (await ctx.db.get(item.conversationId));
+    const thread = item.threadId && (await ctx.db.get(item.threadId));
+    const loanId = (conversation || thread)?.loanId;
+    const next = await whoSeesTo(ctx, { orgId: item.orgId, loan: loanId && (await ctx.db.get(loanId)) });
+    if (!next) continue;
+    if (conversation) await handOnTexts(ctx, conversation, item, next);
+    else if (thread && !(await itemOf(ctx, next._id, thread._id))) await listThread(ctx, thread, next);
+  }
+}
+
+/** They join what the next one has written with the same people, and are answered from there. */
+async function handOnTexts(ctx: MutationCtx, conversation: Conversation, item: Item, next: Member): Promise<void> {
+  const people = await participantsOf(ctx, conversation._id);
+  const phoneOf = new Map(people.filter(isRecipient).map((one) => [one._id, one.phoneNumber]));
+  const texts = (await messagesOf(ctx, conversation._id).take(MOST))
+    .filter(({ participantId }) => phoneOf.has(participantId))
+    .slice(0, Math.max(1, item.unreadCount))
+    .toReversed();
+  if (texts.length === 0) return;
+  const recipients = [...phoneOf.values()];
+  const own =
+    (await findByRecipients(ctx, next._id, recipients)) ??
+    (await createConversation(ctx, {
+      owner: next,
+      number: people.find((one) => !isRecipient(one))?.phoneNumber ?? "",
+      recipients,
+      loanId: conversation.loanId,
+      state: "active",
+      at: conversation.createdAt,
+    }));
+  const senders = (await participantsOf(ctx, own._id)).filter(isRecipient);
+  for (const text of texts) {
+    const sender = senders.find(({ phoneNumber }) => phoneNumber === phoneOf.get(text.participantId));
+    const current = (await ctx.db.get(own._id))!;
+    const at = Math.max(text.createdAt, current.activityAt ?? 0);
+    // Reports of the telephone company are about the first copy.
+    const { body, attachments, deliveryStatus } = text;
+    if (sender) await addMessage(ctx, current, { participantId: sender._id, body, attachments, deliveryStatus }, at);
+  }
+}
