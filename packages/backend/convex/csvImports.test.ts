@@ -81,6 +81,18 @@ test("a file becomes loans: each lead once, with its officer, who is told once",
   expect(files).toEqual([]);
 });
 
+test("the same file again makes no second loans, though nothing is compared", async () => {
+  const backend = startBackend();
+  const one = await company(backend);
+  await backend.run((ctx) => ctx.db.patch(one.leadSourceId, { dedupeEmail: false }));
+  const rows = leads([one.members.Caleb!], 3);
+  await startImport(one, rows);
+  await finish(backend);
+  const { csvImportId } = await startImport(one, [...rows, rows[0]!.with(0, "Ada")]);
+  await finish(backend);
+  expect(await statusOf(one, csvImportId)).toMatchObject({ importedRowCount: 1, duplicateRowCount: 3 });
+});
+
 test("an import that was cut off goes on by itself where it stood, and no lead comes twice", async () => {
   const backend = startBackend();
   const one = await company(backend);

@@ -5,7 +5,7 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { deleteFile, fileByKey } from "../files/files";
 import { notify } from "../notifications/notify";
-import { takeLead } from "./takeLead";
+import { hasLoanOf, takeLead } from "./takeLead";
 
 type Import = Doc<"csvImports">;
 /** A line of the file by the names of its columns. */
@@ -33,10 +33,13 @@ async function importRow(
   if (officer.isRemoved) return { reason: `${officer.fullName || "loan officer"} is no longer a member` };
   const read = readLead(row as LeadValues);
   if ("fault" in read) return { reason: read.fault };
+  const payload = JSON.stringify(nested(row));
+  // Somebody has chosen the same file again. That makes no second loans, whatever the source compares.
+  if (await hasLoanOf(ctx, source, payload)) return { outcome: "duplicate" };
   const taken = await takeLead(ctx, {
     source,
     lead: read.lead,
-    payload: JSON.stringify(nested(row)),
+    payload,
     officerId: officer._id,
     actor: { kind: "member", membershipId: csvImport.createdBy },
     skipSequences: csvImport.skipSequenceEnrollment,

@@ -90,6 +90,18 @@ export async function keepPayload(
 export const fingerprintOf = (payload: string, leadProviderId: Id<"leadProviders">): string =>
   fileSignature("lead", leadProviderId, payload);
 
+/** Whether a loan exists that was made of just these words: two people don't agree in all of them. */
+export async function hasLoanOf(ctx: QueryCtx, { _id }: Doc<"leadProviders">, payload: string): Promise<boolean> {
+  const kept = await ctx.db
+    .query("rawLeadPayloads")
+    .withIndex("by_leadProviderId_fingerprint", (q) =>
+      q.eq("leadProviderId", _id).eq("fingerprint", fingerprintOf(payload, _id)),
+    )
+    .take(10);
+  for (const { loanId } of kept) if (loanId && (await ctx.db.get(loanId))) return true;
+  return false;
+}
+
 /** What the lead source sent, word for word. */
 export const payloadOf = ({ payload, orgId }: Pick<Doc<"rawLeadPayloads">, "payload" | "orgId">): string =>
   payload.startsWith("{") ? payload : unseal(payload, orgId);
