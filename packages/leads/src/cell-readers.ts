@@ -1,14 +1,17 @@
 import { addCalendarDays, isCalendarDate } from "@velto/utils/calendar-date";
 
-/** Dollar signs and blanks don't count, and commas only where they part thousands: "3,50" is nobody's 350. */
+/** Commas count only where they part thousands: "3,50" is nobody's 350. */
 const NUMBER = /^-?(?:\d+|\d{1,3}(?:,\d{3})+)?(?:\.\d+)?$/;
 
-/** An amount or a count as people write it, or nothing. */
+/** An amount or a count as people write it, "$450K" among others, or nothing. */
 export function readNumber(value: string | number): number | undefined {
   if (typeof value === "number") return Number.isFinite(value) ? value : undefined;
-  const text = value.replace(/[$\s]/g, "");
+  const plain = value.replace(/^\s*USD|USD\s*$|[$\s]/gi, "");
+  const [, text = plain, unit = ""] = /^(.*\d)([km])$/i.exec(plain) ?? [];
   if (!/\d/.test(text) || !NUMBER.test(text)) return undefined;
-  return Number(text.replaceAll(",", ""));
+  const number = Number(text.replaceAll(",", ""));
+  // A fraction of a thousand has no exact product: 1.005 thousand is 1004.9999999999999.
+  return unit ? Math.round(number * (unit.toLowerCase() === "k" ? 1000 : 1_000_000)) : number;
 }
 
 /** Nobody lends on a home for 30 months: such a number counts years. */

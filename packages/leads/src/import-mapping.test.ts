@@ -58,6 +58,9 @@ test.each<[name: string, cells: string[], transforms: MappingTransform[], result
   ["subjectProperty.type", ["Condo in a townhouse complex"], [], "Condominium"],
   ["subjectProperty.type", ["TwoToFourUnitProperty"], [], "TwoToFourUnitProperty"],
   ["loanSetup.loanAmount", ["$ 350,000.50"], [{ type: "numberParse" }], 350_000.5],
+  ["loanSetup.loanAmount", ["$1.005K"], [], 1005],
+  ["loanSetup.loanAmount", ["USD 1.2 m"], [], 1_200_000],
+  ["loanSetup.loanAmount", ["250k-300k"], [], ""],
   // A blank amount is none; a comma that parts no thousands makes no number ten times as large.
   ["loanSetup.loanAmount", [" "], [], ""],
   ["loanSetup.loanAmount", ["3,50"], [], ""],
