@@ -63,3 +63,25 @@ it.each([
   opened.view.dom.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
   expect(read(opened)).toBe(expected);
 });
+
+it("brings the caret back into view with the next letter, wherever its line has gone", async () => {
+  const opened = open("Rate\n".repeat(30));
+  const { view } = opened;
+  view.dom.style.cssText = "height: 80px; overflow-y: auto";
+  const isInView = () => {
+    const [caret, field] = [view.coordsAtPos(view.state.selection.head), view.dom.getBoundingClientRect()];
+    return caret.top >= field.top && caret.bottom <= field.bottom;
+  };
+  opened.commands.focus("end");
+  await expect.poll(() => opened.isFocused).toBe(true);
+  for (const keys of ["a", "b", "{Enter}", "{Enter}", "c"]) {
+    await userEvent.keyboard(keys);
+    expect(isInView()).toBe(true);
+  }
+  for (const place of [0, 300]) {
+    view.dom.scrollTop = place;
+    expect(isInView()).toBe(false);
+    await userEvent.keyboard("d");
+    expect(isInView()).toBe(true);
+  }
+});

@@ -2,6 +2,7 @@ import { Extension, type JSONContent } from "@tiptap/core";
 import { Fragment, Slice } from "@tiptap/pm/model";
 import { Plugin } from "@tiptap/pm/state";
 import { StarterKit } from "@tiptap/starter-kit";
+import { CaretInView } from "./caret-in-view";
 
 /** Only what a text message can carry: paragraphs with line breaks, and undo. */
 export const PlainText = Extension.create({
@@ -27,6 +28,7 @@ export const PlainText = Extension.create({
         trailingNode: false,
         underline: false,
       }),
+      CaretInView,
     ];
   },
   addKeyboardShortcuts() {
