@@ -131,15 +131,24 @@ test("a page that has grown to twice its size goes on as two, and is read no mor
     wrapper: SignedIn,
   });
   await vi.waitFor(() => expect(result.current.results).toEqual([10, 20, 30]));
-  table.add(1, 2, 3, 4);
+  // More rows come while the two are still on their way.
+  const answer = vi.mocked(convex.query).getMockImplementation()!;
+  let release = () => {};
+  const held = new Promise<void>((resolve) => (release = resolve));
+  vi.mocked(convex.query).mockImplementation((...call) => held.then(() => answer(...call)));
+  for (const row of [1, 2, 3, 4, 5, 6]) {
+    table.add(row);
+    await vi.waitFor(() => expect(result.current.results).toContain(row));
+  }
+  release();
   await vi.waitFor(() =>
     expect([...table.listeners.keys()].map((key) => JSON.parse(key) as object)).toEqual([
       { cursor: null, numItems: 3, endCursor: "4" },
       { cursor: "4", numItems: 3, endCursor: "30" },
     ]),
   );
-  table.add(5);
-  await vi.waitFor(() => expect(result.current.results).toEqual([1, 2, 3, 4, 5, 10, 20, 30]));
+  table.add(7);
+  await vi.waitFor(() => expect(result.current.results).toEqual([1, 2, 3, 4, 5, 6, 7, 10, 20, 30]));
   result.current.loadMore(3);
-  await vi.waitFor(() => expect(result.current.results).toEqual([1, 2, 3, 4, 5, 10, 20, 30, 40, 50, 60]));
+  await vi.waitFor(() => expect(result.current.results).toEqual([1, 2, 3, 4, 5, 6, 7, 10, 20, 30, 40, 50, 60]));
 });

@@ -32,6 +32,8 @@ export interface ListState {
   wanted: number;
   /** Pages that were read again in two parts. */
   parted: PageRequest[];
+  /** The one that is being parted, and where: its middle moves with each row that comes meanwhile. */
+  parting?: { page: string; splitCursor: string };
 }
 
 interface PageOptions {
@@ -71,7 +73,7 @@ export function useListPages<Read extends Query>(
   const { cursors, wanted, parted } = isCurrent && !skip ? state : start;
 
   const requests = connectPages(query, queryArgs, cursors);
-  const parting = skip ? undefined : partingPage(query, queryArgs, requests);
+  const parting = skip ? undefined : partingPage(query, queryArgs, requests, state.parting);
   const responses = useQueries({
     queries: [...requests, ...(parting?.parts ?? [])].map((paginationOpts) => ({
       ...queryOptions(query, skip ? "skip" : { ...queryArgs, paginationOpts }),
@@ -101,6 +103,8 @@ export function useListPages<Read extends Query>(
 
   if (parting && parting.parts.every((part) => cachedResult(query, { ...queryArgs, paginationOpts: part }))) {
     setState({ key, cursors: parting.cursors, wanted, parted: [...parted, parting.page] });
+  } else if (parting && parting.place !== state.parting) {
+    setState({ key, cursors, wanted, parted, parting: parting.place });
   } else if (isShort && !parting) {
     const next = { cursor: last.continueCursor, numItems: initialNumItems };
     setState({ key, cursors: [...cursors, next], wanted, parted });
@@ -140,17 +144,19 @@ function connectPages(query: Query, args: Arguments, cursors: PageRequest[]): Pa
  * A live page keeps its end while rows come into it, and is sent whole at each change. One that has grown to twice its
  * size, or that the backend couldn't read at once, goes on as two.
  */
-function partingPage(query: Query, args: Arguments, requests: PageRequest[]) {
+function partingPage(query: Query, args: Arguments, requests: PageRequest[], begun: ListState["parting"]) {
   for (const [index, request] of requests.entries()) {
     const page: PaginationResult<unknown> | undefined = cachedResult(query, { ...args, paginationOpts: request });
     const isIncomplete = page?.pageStatus === "SplitRequired";
     if (!page?.splitCursor || !(isIncomplete || page.page.length > 2 * request.numItems)) continue;
     const { numItems } = request;
+    const key = JSON.stringify(request);
+    const place = begun?.page === key ? begun : { page: key, splitCursor: page.splitCursor };
     const parts: PageRequest[] = [
-      { cursor: request.cursor, numItems, endCursor: page.splitCursor },
-      { cursor: page.splitCursor, numItems, endCursor: page.continueCursor },
+      { cursor: request.cursor, numItems, endCursor: place.splitCursor },
+      { cursor: place.splitCursor, numItems, endCursor: page.continueCursor },
     ];
-    return { page: request, parts, isIncomplete, cursors: requests.toSpliced(index, 1, ...parts) };
+    return { page: request, place, parts, isIncomplete, cursors: requests.toSpliced(index, 1, ...parts) };
   }
   return undefined;
 }
