@@ -1,14 +1,18 @@
 import type { ComponentProps } from "react";
 import { cn } from "../lib/cn";
 
-const SPOKES = [0, 1, 2, 3, 4, 5, 6, 7];
+/** How strong each is, clockwise from the top. */
+const SPOKES = [1, 0.8, 0.6, 0.4, 0.2, 0.4, 0.6, 0.8];
 
 export type SpinnerProps = ComponentProps<"svg"> & {
   /** White, for use on a filled ground. */
   isSolid?: boolean;
 };
 
-/** Eight spokes that fade one after the other. */
+/**
+ * Eight spokes that fade one after the other. The picture turns as a whole, by a spoke at a time, which the engine does
+ * beside the page: a list of sixty files that are being read would leave it no time if each spoke faded by itself.
+ */
 export function Spinner({ isSolid = false, className, ...props }: SpinnerProps) {
   return (
     <svg
@@ -19,10 +23,10 @@ export function Spinner({ isSolid = false, className, ...props }: SpinnerProps) 
       height="16"
       viewBox="0 0 16 16"
       fill="none"
-      className={cn("shrink-0", isSolid ? "text-white" : "text-muted-foreground", className)}
+      className={cn("animate-spoke shrink-0", isSolid ? "text-white" : "text-muted-foreground", className)}
       {...props}
     >
-      {SPOKES.map((spoke) => (
+      {SPOKES.map((strength, spoke) => (
         <path
           key={spoke}
           d="M8 3.5V1"
@@ -30,8 +34,7 @@ export function Spinner({ isSolid = false, className, ...props }: SpinnerProps) 
           strokeWidth="2"
           strokeLinecap="round"
           transform={`rotate(${spoke * 45} 8 8)`}
-          className="animate-spoke"
-          style={{ animationDelay: `${(spoke - 8) / 8}s` }}
+          opacity={strength}
         />
       ))}
     </svg>
