@@ -100,7 +100,8 @@ export function SidebarProvider({
       <div
         data-slot="sidebar-wrapper"
         style={{ ...widths, ...style }}
-        className={cn("flex w-full gap-4 has-data-[variant=inset]:bg-sidebar", className)}
+        // Looks at its own children only: the whole program stands in here, and would be searched for each new element.
+        className={cn("flex w-full gap-4 has-[>[data-variant=inset]]:bg-sidebar", className)}
         {...props}
       />
     </SidebarContext>
