@@ -43,9 +43,9 @@ export async function findCaller(ctx: QueryCtx): Promise<Caller> {
           .unique()
       : null,
   ]);
-  if (!user || !organization) fail("You aren't a member of this organization.");
+  if (!user || !organization) fail("You aren't a member of this organization.", "notMember");
   const membership = await membershipOf(ctx, user._id, organization._id);
-  if (!membership || membership.isRemoved) fail("You aren't a member of this organization.");
+  if (!membership || membership.isRemoved) fail("You aren't a member of this organization.", "notMember");
   const { role } = membership;
   // Who became a borrower may still stand in a team.
   const teams =
