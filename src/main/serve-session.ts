@@ -77,7 +77,7 @@ export const serveSession = ({ platform, config, services, installUpdates, onFin
     if (!(yield* unlock(storage, dialogs))) return;
 
     const show = Effect.suspend(() => {
-      if (state.sessionKey === undefined) return Effect.void;
+      if (state.sessionKey === undefined && !auth.isRemembered()) return Effect.void;
       callWindows.show();
       return state.sessionKey === null ? windows.openSignIn(onFocus) : windows.openApp(onFocus);
     });
@@ -95,6 +95,7 @@ export const serveSession = ({ platform, config, services, installUpdates, onFin
     yield* auth.start((key) =>
       Effect.gen(function* () {
         if (state.stopping) return;
+        if (key === undefined) return onReady();
         yield* clearBadge;
         const isOther = state.sessionKey !== undefined || key === null;
         state.sessionKey = key;

@@ -16,7 +16,7 @@ const COOKIES = { "better-auth.session_token": { value: "s1" } };
 interface Scene {
   auth: Auth;
   shell: FakeShell;
-  keys: (string | null)[];
+  keys: (string | null | undefined)[];
   pushed: unknown[];
   /** Lets the watch begin and waits for the first answer. */
   start: Effect.Effect<unknown, unknown>;
@@ -33,7 +33,7 @@ function scene(play: (scene: Scene) => Effect.Effect<unknown, unknown>, items: R
     isLoaded: () => true,
   };
   const shell = new FakeShell();
-  const keys: (string | null)[] = [];
+  const keys: (string | null | undefined)[] = [];
   const pushed: unknown[] = [];
   const made = makeAuth({
     shell,
@@ -78,7 +78,7 @@ test("looks again after 2, 5, 15, 30 and 60 seconds while the service is down, a
       Effect.gen(function* () {
         yield* start;
         yield* looks(1);
-        expect(keys).toEqual([null]);
+        expect(keys).toEqual([undefined]);
         for (const [index, seconds] of [2, 5, 15, 30, 60, 60].entries()) {
           yield* TestClock.adjust(`${seconds * 1000 - 1} millis`);
           yield* looks(index + 1);

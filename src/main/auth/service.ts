@@ -15,7 +15,7 @@ import { codeOfLink } from "./hand-off";
 import { makeLeftSessions } from "./left-sessions";
 import { makeRequests } from "./requests";
 import { makeSessionStore } from "./session";
-import { watchSession } from "./session-watch";
+import { type SessionWatch, watchSession } from "./session-watch";
 import { makeSignIn } from "./sign-in";
 
 const SESSION_POLL_SECONDS = 300;
@@ -40,7 +40,7 @@ export interface Auth {
   /** Unless forced, a session seen within the last half minute is good enough. Never fails. */
   refreshSession: (force?: boolean) => Effect.Effect<void>;
   /** Watches the session for the life of the service; completes after the first look. */
-  start: (onSessionKey: (key: string | null) => Effect.Effect<void>) => Effect.Effect<void, unknown>;
+  start: (onSessionKey: SessionWatch["onSessionKey"]) => Effect.Effect<void, unknown>;
 }
 
 interface AuthOptions {

@@ -6,15 +6,18 @@ import { userForPages } from "./sign-in";
 
 const RETRY_DELAYS_MS = [2000, 5000, 15_000, 30_000, 60_000];
 
-interface SessionWatch {
+export interface SessionWatch {
   store: SessionStore;
   /** A stored session may be waiting behind a service that is down. */
   hasCookie: () => boolean;
   /** Looks again without anyone waiting. */
   refresh: () => void;
   onUser: (user: DesktopUser | null) => void;
-  /** Told once for each new key; the next state waits until it has ended. */
-  onSessionKey: (key: string | null) => Effect.Effect<void>;
+  /**
+   * Told once for each new key; the next state waits until it has ended. Undefined as long as nobody could be asked
+   * about the session that is stored.
+   */
+  onSessionKey: (key: string | null | undefined) => Effect.Effect<void>;
 }
 
 /** Follows the session for the life of the scope. Of states that arrive meanwhile only the newest counts. */
@@ -36,13 +39,16 @@ export const watchSession = ({
         if (state.pending) return;
         onUser(userForPages(state.data?.user));
         const key = sessionKey(state.data);
-        if (key !== lastKey) {
+        const isTransient = state.error !== null && state.error.status !== 401;
+        const isUnanswered = key === null && isTransient && hasCookie();
+        // A computer often starts before its network does; most likely the member is still signed in.
+        if (isUnanswered && lastKey === undefined) yield* onSessionKey(undefined);
+        else if (key !== lastKey) {
           lastKey = key;
           yield* onSessionKey(key);
         }
         yield* FiberHandle.clear(retry);
-        const isTransient = state.error !== null && state.error.status !== 401;
-        if (key === null && isTransient && hasCookie()) {
+        if (isUnanswered) {
           const delay = RETRY_DELAYS_MS[Math.min(attempt, RETRY_DELAYS_MS.length - 1)]!;
           attempt += 1;
           yield* FiberHandle.run(retry, Effect.andThen(Effect.sleep(delay), Effect.sync(refresh)));

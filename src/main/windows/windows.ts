@@ -172,7 +172,9 @@ export const makeWindows = (options: WindowsOptions): Effect.Effect<Windows, nev
             selected = wanted;
             if (wanted === "sign-in") yield* letPageFinish;
             destroy(wanted === "index" ? "sign-in" : "index");
-            if (wanted !== previous || !current(wanted)) yield* openWindow(wanted, onFocus);
+            // The first one may have been open, and even hidden again, before the session was known.
+            const isOther = previous !== undefined && wanted !== previous;
+            if (isOther || !current(wanted)) yield* openWindow(wanted, onFocus);
           }),
         ),
       createAudio: () => createAudio(shell, config),
