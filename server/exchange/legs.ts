@@ -1,5 +1,5 @@
 import { type ExchangeError, RECONNECT_MS } from "@velto/voice/exchange/protocol";
-import { type Leg, openLeg } from "./leg";
+import type { Leg } from "./leg";
 import type { Line } from "./line";
 
 /** A member's side of a call. It outlives a broken line for a while. */
@@ -42,9 +42,11 @@ export function makeLegs() {
       if (legs.has(id)) return undefined;
       const leg: MemberLeg = { id, membershipId: line.membershipId, line, onGone: () => undefined };
       legs.set(id, leg);
+      // What carries sound takes longest to load of all that the exchange needs, and most starts see no call.
+      const loaded = import("./leg");
       await permission;
       if (legs.get(id) !== leg) return undefined;
-      const sound = await openLeg(offer).catch(() => undefined);
+      const sound = await loaded.then(({ openLeg }) => openLeg(offer)).catch(() => undefined);
       const isOpen = legs.get(id) === leg;
       if (!sound || !isOpen) {
         sound?.close();
