@@ -6,9 +6,9 @@ import { render } from "vitest-browser-react";
 import { DocumentViewerContent } from "./document-viewer-content";
 import { createViewerPlugins } from "./plugins";
 
-async function fileWith(pages: number): Promise<string> {
+async function fileWith(pages: number, width = 600): Promise<string> {
   const pdf = await PDFDocument.create();
-  for (let page = 0; page < pages; page++) pdf.addPage([600, 100]);
+  for (let page = 0; page < pages; page++) pdf.addPage([width, 100]);
   return URL.createObjectURL(new Blob([(await pdf.save()) as Uint8Array<ArrayBuffer>], { type: "application/pdf" }));
 }
 
@@ -67,4 +67,18 @@ test("a locked document opens with its password", async () => {
   await field.fill("ada1980");
   await screen.getByRole("button", { name: "Open" }).click();
   await expect.poll(pagesOnScreen).toBe(2);
+});
+
+test("a photo's page, however wide, fits in", async () => {
+  const engine = await loadSharedPdfEngine();
+  const documents = [{ id: "photo", url: await fileWith(1, 8000), name: "Photo", loading: false }];
+  await render(
+    <div style={{ width: 900, height: 700 }}>
+      <EmbedPDF engine={engine} plugins={createViewerPlugins("Nora Castellan")}>
+        <DocumentViewerContent documents={documents} activeDocumentId="photo" {...review} />
+      </EmbedPDF>
+    </div>,
+  );
+  const width = () => document.querySelector("[data-document-page]")?.getBoundingClientRect().width ?? Infinity;
+  await expect.poll(width).toBeLessThan(900);
 });

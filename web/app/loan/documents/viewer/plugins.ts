@@ -18,6 +18,9 @@ import { ZoomMode, ZoomPluginPackage } from "@embedpdf/plugin-zoom/react";
 /** More tabs than anybody opens. Beyond the kit's own limit of ten a document would load for ever. */
 const MOST_DOCUMENTS = 100;
 
+/** Telephones make pages of their photos that are four feet wide. These have to fit in as well. */
+const LEAST_ZOOM = 0.02;
+
 export const THUMBNAIL_WIDTH = 120;
 
 /** `author` signs what is drawn on a document. */
@@ -29,7 +32,7 @@ export const createViewerPlugins = (author: string) => [
   // Without it the fields of a filled-in application stay empty.
   createPluginRegistration(RenderPluginPackage, { withForms: true }),
   createPluginRegistration(InteractionManagerPluginPackage),
-  createPluginRegistration(ZoomPluginPackage, { defaultZoomLevel: ZoomMode.FitWidth }),
+  createPluginRegistration(ZoomPluginPackage, { defaultZoomLevel: ZoomMode.FitWidth, minZoom: LEAST_ZOOM }),
   createPluginRegistration(SelectionPluginPackage),
   createPluginRegistration(SearchPluginPackage, { showAllResults: true }),
   createPluginRegistration(HistoryPluginPackage),
