@@ -368,6 +368,16 @@ test("scheduled functions run at their time, once, unless canceled", async () =>
   expect((await texts()).filter((text) => text === "soon" || text === "never")).toEqual(["soon"]);
 });
 
+test("a function that is due at once doesn't wait when the clock has jumped ahead, as after a sleep", async () => {
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 3600 * 1000 });
+  try {
+    const job = (await client.mutation(api.later!, { text: "awake", delay: 0 })) as string;
+    await expect.poll(() => client.query(api.jobs!, {}), { timeout: 5000 }).toMatchObject({ [job]: "success" });
+  } finally {
+    vi.useRealTimers();
+  }
+});
+
 test("regular functions run at their interval, also when the clock has been set back", async () => {
   vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 24 * 3600 * 1000 });
   const other = await start({ crons: { default: crons } }).finally(() => vi.useRealTimers());

@@ -35,7 +35,7 @@ export class Scheduler {
   private readonly transactions = new Lane(TRANSACTIONS_AT_ONCE);
   private readonly actions = new Lane(ACTIONS_AT_ONCE);
   private timer: NodeJS.Timeout | undefined;
-  /** Time for which the timer is set. */
+  /** When the timer rings, in the process's own milliseconds: the clock may be set, and jumps after each sleep. */
   private next = Infinity;
   private nextTidying = 0;
   private isStopped = false;
@@ -117,13 +117,15 @@ export class Scheduler {
   }
 
   private wakeAt(time: number): void {
-    if (this.isStopped || time >= this.next) return;
+    const wait = time - Date.now();
+    const next = performance.now() + wait;
+    if (this.isStopped || next >= this.next) return;
     clearTimeout(this.timer);
-    this.next = time;
+    this.next = next;
     this.timer = setTimeout(() => {
       this.next = Infinity;
       void this.runDue().catch(this.report);
-    }, time - Date.now());
+    }, wait);
   }
 
   private async runDue(): Promise<void> {
