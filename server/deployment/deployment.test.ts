@@ -378,6 +378,13 @@ test("a function that is due at once doesn't wait when the clock has jumped ahea
   }
 });
 
+test("a function that is due soon still is when the clock is set back", async () => {
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 24 * 3600 * 1000 });
+  const planned = client.mutation(api.later!, { text: "back", delay: 500 }) as Promise<string>;
+  const job = await planned.finally(() => vi.useRealTimers());
+  await expect.poll(() => client.query(api.jobs!, {}), { timeout: 5000 }).toMatchObject({ [job]: "success" });
+});
+
 test("regular functions run at their interval, also when the clock has been set back", async () => {
   vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 24 * 3600 * 1000 });
   const other = await start({ crons: { default: crons } }).finally(() => vi.useRealTimers());

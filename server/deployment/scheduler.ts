@@ -9,6 +9,8 @@ import type { Table } from "./table";
 
 /** Timers stand still while the machine sleeps, so none waits longer than this. */
 const LONGEST_WAIT_MS = 30_000;
+/** What is planned for within so long was meant to follow its cause; later things may be meant for a time of day. */
+const SOON_MS = 600_000;
 const DAY_MS = 24 * 3600 * 1000;
 const KEEP_DONE_MS = 7 * DAY_MS;
 /** When many jobs are due at once, the others wait here, not in the way of people. */
@@ -38,6 +40,8 @@ export class Scheduler {
   /** When the timer rings, in the process's own milliseconds: the clock may be set, and jumps after each sleep. */
   private next = Infinity;
   private nextTidying = 0;
+  /** What the clock showed last. */
+  private lastNow = Date.now();
   private isStopped = false;
 
   private constructor(runtime: Runtime, crons: Record<string, CronJob>) {
@@ -98,10 +102,24 @@ export class Scheduler {
 
   private notice(changes: Change[]): void {
     const changed = changes.filter(({ table }) => table === this.jobs);
+    if (changed.length > 0) this.followClock();
     for (const { before, after } of changed) {
       if (after && jobOf(after).state.kind === "pending") this.wait(after.id, jobOf(after).scheduledTime);
       else this.waiting.delete((before ?? after)!.id);
     }
+  }
+
+  /** Once the clock is set back, what is due soon would wait until it shows that time again. */
+  private followClock(): void {
+    const now = Date.now();
+    if (now < this.lastNow - 1000) {
+      for (const [id, time] of this.waiting) {
+        const created = this.jobs.documents.get(id)?.value._creationTime as number;
+        const delay = time - created;
+        if (created > now && delay >= 0 && delay < SOON_MS) this.waiting.set(id, now + delay);
+      }
+    }
+    this.lastNow = now;
   }
 
   private wait(id: string, time: number): void {
@@ -129,6 +147,7 @@ export class Scheduler {
   }
 
   private async runDue(): Promise<void> {
+    this.followClock();
     const now = Date.now();
     if ([...this.cronRows.documents.values()].some((row) => this.isOff(row, now))) {
       await this.runtime.change(() => this.startCrons(now), true);
