@@ -70,19 +70,27 @@ test("killed amid writes, it loses no answered change and does none twice", asyn
   server.process.kill();
 }, 60_000);
 
-test("a function that never gives its thread back is stopped, and the next one runs", async () => {
-  const server = await startApart(program, join(folder, "busy"));
-  const client = new ConvexClient(server.url, { logger: false });
-  const shown: number[][] = [];
-  client.onUpdate(api.numbers!, {}, (numbers: number[]) => shown.push(numbers));
-  const endless = client.mutation(api.loop!, {});
-  const next = client.mutation(api.append!, { number: 5 });
-  await expect(endless).rejects.toThrow("took too long");
-  await next;
-  expect(shown.at(-1)).toEqual([5]);
-  await client.close();
-  server.process.kill();
-}, 60_000);
+test.each([
+  ["never gives its thread back", "loop"],
+  ["takes all memory", "hoard"],
+])(
+  "a function that %s is stopped, and the next one runs",
+  async (_, name) => {
+    vi.stubEnv("NODE_OPTIONS", "--max-old-space-size=200");
+    const server = await startApart(program, join(folder, name)).finally(() => vi.unstubAllEnvs());
+    const client = new ConvexClient(server.url, { logger: false });
+    const shown: number[][] = [];
+    client.onUpdate(api.numbers!, {}, (numbers: number[]) => shown.push(numbers));
+    const endless = client.mutation(api[name]!, {});
+    const next = client.mutation(api.append!, { number: 5 });
+    await expect(endless).rejects.toThrow("took too long");
+    await next;
+    expect(shown.at(-1)).toEqual([5]);
+    await client.close();
+    server.process.kill();
+  },
+  60_000,
+);
 
 test("data and scheduled functions outlive the process; what can't be used is explained and left as it was", async () => {
   const dataFolder = join(folder, "whole");

@@ -50,7 +50,7 @@ export async function supervise(program: URL, port: number, patience = PATIENCE)
 }
 
 /** Until the thread has ended. Gives the address that it served, if it came that far. */
-function watch(worker: Worker, patience: number, onStuck: () => void): Promise<string | null> {
+function watch(worker: Worker, patience: number, refuse: () => void): Promise<string | null> {
   let url: string | null = null;
   let silence = 0;
   worker.on("message", (message: Message) => {
@@ -59,12 +59,16 @@ function watch(worker: Worker, patience: number, onStuck: () => void): Promise<s
     url = message.url;
     process.send?.(message);
   });
-  worker.on("error", (error) => console.error("The deployment broke down.", error));
+  worker.on("error", (error: NodeJS.ErrnoException) => {
+    console.error("The deployment broke down.", error);
+    // Its client would send the call again, which would take all memory again.
+    if (error.code === "ERR_WORKER_OUT_OF_MEMORY") refuse();
+  });
   const asking = setInterval(() => {
     worker.postMessage("there?");
     if (url === null || ++silence <= patience) return;
     console.error("A function kept the deployment busy without an end. Starting again.");
-    onStuck();
+    refuse();
     void worker.terminate();
   }, ASK_MS);
   return new Promise((resolve) => {

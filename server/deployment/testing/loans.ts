@@ -117,6 +117,15 @@ export const loans = {
     await ctx.db.insert("loans", makeLoan(0));
     for (;;);
   }),
+  /** What becomes of a thread that has used up its memory. */
+  hoard: mutationGeneric(
+    () =>
+      new Promise<never>(() => {
+        setImmediate(() => {
+          throw Object.assign(new Error("No memory is left."), { code: "ERR_WORKER_OUT_OF_MEMORY" });
+        });
+      }),
+  ),
   numbers: queryGeneric(async (ctx) => (await ctx.db.query("loans").collect()).map((loan) => loan.number)),
   remove: mutationGeneric({
     args: { number: v.number() },
