@@ -319,7 +319,8 @@ test("a text to somebody who left reaches whoever works the sender's loan", asyn
     await receiveMail(ctx, { owner, ...letter });
     return (await ctx.db.query("smsConversations").first())!._id;
   });
-  await backend.mutation(internal.mirror.apply, { changes: [{ table: "member", id: "Caleb@one", row: null }] });
+  const left = { table: "member" as const, id: "Caleb@one", row: null };
+  await backend.mutation(internal.mirror.apply, { changes: [left, left] });
   const known = { from: ADA, to: NORA, body: "Are you there?", externalId: "2", conversationId };
   await backend.mutation(internal.smsDelivery.receiveSms, known);
   const { page } = await company.as("Nora").query(api.sms.list, { paginationOpts: { cursor: null, numItems: 5 } });

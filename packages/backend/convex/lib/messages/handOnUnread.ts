@@ -34,6 +34,14 @@ export async function handOnUnreadOf(ctx: MutationCtx, left: Id<"organizationMem
     if (!next) continue;
     if (conversation) await handOnTexts(ctx, conversation, item, next);
     else if (thread && !(await itemOf(ctx, next._id, thread._id))) await listThread(ctx, thread, next);
+    // It may be told more than once that somebody has left.
+    await ctx.db.patch(item._id, {
+      isUnread: false,
+      markedUnread: false,
+      unreadCount: 0,
+      ...(conversation && { throughIndex: (conversation.nextIndex ?? 0) - 1 }),
+      ...(thread && { readThrough: thread.timestamp }),
+    });
   }
 }
 
