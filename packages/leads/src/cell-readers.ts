@@ -30,13 +30,15 @@ export const readZip = (text: string): string =>
 
 const SUFFIX = /^(?:jr|sr|ii|iii|iv|md|phd|esq)\b/i;
 
-/** The first of the people that one cell names, their given name first: "Smith, John & Mary" is John Smith. */
-export function readFullName(text: string): string {
+/**
+ * First and last name of a cell that holds both, also of "Smith, John". A couple, as in "John & Mary Smith", stays together:
+ * nobody is lost, and a letter begins with both.
+ */
+export function splitFullName(text: string): [first: string, last: string] {
   const [, last = "", given = ""] = /^([^,]+),\s*([^,]+)$/.exec(text.trim()) ?? [];
-  const inOrder = given && !SUFFIX.test(given) ? `${given} ${last}` : text;
-  const [own = "", other] = inOrder.trim().split(/\s+(?:&|\+|and)\s+/i);
-  const family = other && !/\s/.test(own) ? other.replace(/^\S+\s*/, "") : "";
-  return family ? `${own} ${family}` : own;
+  const inOrder = (given && !SUFFIX.test(given) ? `${given} ${last}` : text).trim().replace(/\s+/g, " ");
+  const [, first = "", others = ""] = /^(\S+ (?:&|\+|and) \S+|\S+)(?: (.*))?$/i.exec(inOrder) ?? [];
+  return [first, others];
 }
 
 const MONTHS = ["jan", "feb", "mar", "apr", "may", "jun", "jul", "aug", "sep", "oct", "nov", "dec"];

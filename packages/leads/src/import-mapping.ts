@@ -1,7 +1,7 @@
 import { type StateCode, stateNames, states } from "@velto/definitions/us-states";
 import { parseAnyPhone } from "@velto/utils/phone";
 import * as z from "zod/mini";
-import { readDate, readFullName, readNumber, readTerm, readZip } from "./cell-readers";
+import { readDate, readNumber, readTerm, readZip, splitFullName } from "./cell-readers";
 import { type ImportTargetField, type LeadFieldName, OFFICER_COLUMN, VELTO_FIELDS } from "./import-fields";
 
 const plain = <Type extends string>(type: Type) => z.object({ type: z.literal(type) });
@@ -89,10 +89,8 @@ function transformed(
         .join(transform.separator);
     case "defaultValue":
       return text.trim() === "" ? transform.value : value;
-    case "splitName": {
-      const [first = "", ...others] = readFullName(text).split(/\s+/);
-      return target === "primaryBorrower.firstName" ? first : others.join(" ");
-    }
+    case "splitName":
+      return splitFullName(text)[target === "primaryBorrower.firstName" ? 0 : 1];
     case "enumMap":
       return fromTable(value, transform);
     // Officers are matched by hand.
