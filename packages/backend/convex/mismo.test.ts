@@ -64,7 +64,7 @@ test("everything in a file is stored with the new loan", async () => {
       mobilePhone: "+12165550148",
       maritalStatusType: { value: "Married" },
       dependents: [{ ageYears: 6 }, { ageYears: 9 }],
-      militaryServices: [{ status: { value: "Veteran" } }],
+      militaryServices: [{ status: { value: "Veteran" }, branch: { value: "Navy" } }],
       mailingAddress: { addressLine1: "PO Box 3317" },
       borrower: { isPrimary: true },
     });
@@ -80,6 +80,7 @@ test("everything in a file is stored with the new loan", async () => {
         priorPropertyTitleType: "JointWithSpouse",
         undisclosedBorrowedFundsAmountCents: 120_000,
       },
+      { personId: tobias!._id, bankruptcyChapters: [{ value: "ChapterThirteen" }] },
     ]);
     expect(rows.loanPersonDemographics).toMatchObject([{ answers: { hmdaGender: "Female", hmdaRace: ["Asian"] } }]);
 

@@ -102,6 +102,11 @@ function readRole(deal: Deal, role: XmlRecord) {
     sourceLabel: xmlString(role.label),
     sourcePath: deal.pathOf(role),
     ...readDeclarations(asXmlRecord(borrower.DECLARATION)),
+    bankruptcyChapters: whenPresent(borrower.BANKRUPTCIES, (bankruptcies) =>
+      factsOf(xmlItems(bankruptcies, "BANKRUPTCY"), (bankruptcy) =>
+        xmlString(asXmlRecord(bankruptcy.BANKRUPTCY_DETAIL).BankruptcyChapterType),
+      ),
+    ),
     ...readDemographics(asXmlRecord(borrower.GOVERNMENT_MONITORING)),
     communityPropertyStateResident: xmlBoolean(detail.CommunityPropertyStateResidentIndicator),
     counselingEvents: whenPresent(borrower.COUNSELING, readCounseling),
@@ -121,6 +126,7 @@ function readRole(deal: Deal, role: XmlRecord) {
     militaryServices: whenPresent(borrower.MILITARY_SERVICES, (services) =>
       xmlItems(services, "MILITARY_SERVICE").map((service) => ({
         status: xmlString(service.MilitaryStatusType),
+        branch: xmlString(service.MilitaryBranchType),
         expectedCompletionDate: xmlDate(service.MilitaryServiceExpectedCompletionDate),
       })),
     ),
@@ -136,6 +142,7 @@ function readDeclarations(declaration: XmlRecord) {
   const detail = asXmlRecord(declaration.DECLARATION_DETAIL);
   return {
     bankruptcyIndicator: xmlBoolean(detail.BankruptcyIndicator),
+    firstTimeHomebuyer: xmlBoolean(detail.BorrowerFirstTimeHomebuyerIndicator),
     citizenshipResidencyType: xmlString(detail.CitizenshipResidencyType),
     declarationExplanations: whenPresent(declaration.DECLARATION_EXPLANATIONS, (explanations) =>
       xmlItems(explanations, "DECLARATION_EXPLANATION").map((explanation) => ({

@@ -1,6 +1,11 @@
 import type { Mismo34Loan } from "@velto/mismo/mismo-34-loan";
 import type { Doc, Id } from "../../_generated/dataModel";
-import { MILITARY_STATUSES, RESIDENCY_BASIS_TYPES } from "@velto/loan/vocabulary/loan-fields";
+import {
+  BANKRUPTCY_CHAPTER_TYPES,
+  MILITARY_BRANCHES,
+  MILITARY_STATUSES,
+  RESIDENCY_BASIS_TYPES,
+} from "@velto/loan/vocabulary/loan-fields";
 import { present } from "@velto/utils/present";
 import type { NewPerson } from "../loan/loanPeople";
 import type { NewRow } from "../rows";
@@ -28,8 +33,10 @@ export function importedPerson(borrower: Borrower, position: number, orgId: Id<"
     dependents: dependentsOf(borrower),
     militaryServices: borrower.militaryServices?.map((service) => {
       const status = known(MILITARY_STATUSES, service.status);
+      const branch = known(MILITARY_BRANCHES, service.branch);
       return {
         status: status ? { value: status } : { value: "Other", description: service.status },
+        branch: branch && { value: branch },
         expectedCompletionDate: date(service.expectedCompletionDate),
       };
     }),
@@ -110,6 +117,11 @@ export function importedDeclarations(borrower: Borrower): Omit<NewRow<"loanPerso
     priorPropertyShortSaleCompletedIndicator: borrower.priorPropertyShortSaleCompleted,
     priorPropertyForeclosureCompletedIndicator: borrower.priorPropertyForeclosureCompleted,
     bankruptcyIndicator: borrower.bankruptcyIndicator,
+    bankruptcyChapters: borrower.bankruptcyChapters?.flatMap((chapter) => {
+      const value = known(BANKRUPTCY_CHAPTER_TYPES, chapter);
+      return value ? { value } : [];
+    }),
+    borrowerFirstTimeHomebuyerIndicator: borrower.firstTimeHomebuyer,
   });
 }
 
