@@ -110,8 +110,15 @@ export class ChromiumShell extends Emitter<AppEvents> implements Shell {
     return free;
   }
   #launch(): Engine {
+    // Whoever ends this program from now on ends the engine too: left behind, it would hold the profile for a while.
+    if (!this.#engine) this.#obeySignals();
     this.#engine ??= new Engine({ ...this.#settings, features: this.#features });
     return this.#engine;
+  }
+  #obeySignals(): void {
+    for (const signal of ["SIGTERM", "SIGHUP", "disconnect"]) process.on(signal, () => this.#end("shutdown"));
+    // Ctrl+C comes from a person, who sees the windows only where there is a display.
+    process.on("SIGINT", () => this.#end(this.#settings.headless ? "shutdown" : "quit-request"));
   }
   schemes(link: string, chat: string): void {
     this.#link = link;
@@ -128,9 +135,6 @@ export class ChromiumShell extends Emitter<AppEvents> implements Shell {
 
   async start(): Promise<void> {
     const { dataFolder, program, pages, headless, log } = this.#settings;
-    for (const signal of ["SIGTERM", "SIGHUP", "disconnect"]) process.on(signal, () => this.#end("shutdown"));
-    // Ctrl+C comes from a person, who sees the windows only where there is a display.
-    process.on("SIGINT", () => this.#end(headless ? "shutdown" : "quit-request"));
     if (process.getuid?.() === 0) log("Running as root, so the windows do without the engine's own sandbox.");
     const engine = this.#launch();
     void engine.exited.then((isBroken) => this.#engineEnded(isBroken));
