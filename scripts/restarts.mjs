@@ -1,6 +1,6 @@
 import { setTimeout as pause } from "node:timers/promises";
 
-const names = {
+export const names = {
   deployment: "The backend",
   web: "The sign-in service",
   exchange: "The telephone exchange",
