@@ -50,9 +50,11 @@ export class Switchboard implements LineEvents {
     this.backend = backend;
   }
 
-  tick(): void {
+  /** Carries the sound of one frame. False when there is no call. */
+  tick(): boolean {
     for (const { room } of this.conferences.values()) room.tick();
     for (const room of this.looseRooms) room.tick();
+    return this.conferences.size + this.looseRooms.size > 0;
   }
 
   endAll(): void {

@@ -106,6 +106,7 @@ export class TestPhone {
       sequenceNumber += 1;
       const header = new RtpHeader({ payloadType: 0, sequenceNumber, timestamp: sequenceNumber * FRAME_SAMPLES });
       if (peer.connectionState === "connected") track.writeRtp(new RtpPacket(header, encodeG711(voice.next())));
+      return true;
     });
     this.endings.push(stop);
   }
