@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { hostname } from "node:os";
 import { dirname, join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { ENGINE_ENVIRONMENT, ENGINE_SWITCHES } from "../../machine";
@@ -52,6 +53,7 @@ export class Engine {
     this.#settings = settings;
     const profile = profileOf(settings);
     preparePreferences(join(profile, "Default", "Preferences"));
+    forgetCopiedMarks(profile);
     rmSync(portFile(settings), { force: true });
     // A group of its own: Ctrl+C in a terminal must reach this program only, which then ends the engine in order.
     this.#process = spawn(settings.program, switches(settings, profile), {
@@ -81,6 +83,23 @@ export class Engine {
     await this.connection.browser.send("Browser.close").catch(() => {});
     await this.exited;
     clearTimeout(timer);
+  }
+}
+
+/**
+ * The engine marks a profile as in use. In a copy of a running program's folder these marks name the engine of the other
+ * one: this one would hand over to it and end.
+ */
+function forgetCopiedMarks(profile: string): void {
+  const note = join(profile, "velto-place");
+  const place = `${hostname()} ${profile}`;
+  if (existsSync(note) && readFileSync(note, "utf8") === place) return;
+  for (const mark of ["SingletonLock", "SingletonSocket", "SingletonCookie"])
+    rmSync(join(profile, mark), { force: true });
+  try {
+    writeFileSync(note, place);
+  } catch {
+    // On a full disk the next start does it again.
   }
 }
 
