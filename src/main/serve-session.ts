@@ -2,6 +2,7 @@ import { Effect, type Scope } from "effect";
 import { makeNotificationBadge } from "./badge";
 import { installBridge, type AppState } from "./bridge-handlers";
 import { IPC } from "./channels";
+import { isAppLink } from "./auth/service";
 import type { Dialogs } from "./dialogs";
 import type { DesktopConfig } from "./preload/desktop-types";
 import { roleOfContents, type LivePages } from "./roles";
@@ -26,7 +27,7 @@ interface SessionOptions {
  */
 export const serveSession = ({ platform, config, services, installUpdates, onFinishQuit }: SessionOptions) =>
   Effect.gen(function* () {
-    const { shell, log, dialogs, quit, onStarting, onReady } = platform;
+    const { shell, log, dialogs, quit, args, onStarting, onReady } = platform;
     const { windows, storage, callWindows, audio, auth } = services;
     const state: AppState = { sessionKey: undefined, pendingLoan: null, stopping: false };
 
@@ -77,9 +78,9 @@ export const serveSession = ({ platform, config, services, installUpdates, onFin
     if (!(yield* unlock(storage, dialogs))) return;
 
     const show = Effect.suspend(() => {
-      if (state.sessionKey === undefined && !auth.isRemembered()) return Effect.void;
       callWindows.show();
-      return state.sessionKey === null ? windows.openSignIn(onFocus) : windows.openApp(onFocus);
+      const isSignedIn = state.sessionKey === undefined ? auth.isRemembered() : state.sessionKey !== null;
+      return isSignedIn ? windows.openApp(onFocus) : windows.openSignIn(onFocus);
     });
     const showWindows = () => {
       if (!state.stopping) tasks(show);
@@ -90,8 +91,9 @@ export const serveSession = ({ platform, config, services, installUpdates, onFin
     yield* listen(() => shell.on("activate", showWindows));
     yield* listen(() => shell.on("resume", () => tasks(auth.refreshSession(true))));
 
-    // Whoever was signed in most likely still is: their workspace loads while the service is asked.
-    if (auth.isRemembered()) tasks(windows.openApp(onFocus));
+    // Whoever was signed in most likely still is, and nobody else can be: the window loads while the service is asked. Only
+    // a link that the program was started with may sign somebody in first.
+    if (auth.isRemembered() || !args.some(isAppLink)) tasks(show);
     yield* auth.start((key) =>
       Effect.gen(function* () {
         if (state.stopping) return;

@@ -190,4 +190,4 @@ export const makeAuth = (options: AuthOptions): Effect.Effect<Auth, never, Scope
     };
   });
 
-const isAppLink = (text: string) => text.startsWith(`${DESKTOP_AUTH.scheme}:`);
+export const isAppLink = (text: string) => text.startsWith(`${DESKTOP_AUTH.scheme}:`);
