@@ -85,7 +85,7 @@ const beforeRequest = (tries: Tries, database: DatabaseSyncInstance) =>
   createAuthMiddleware(async (ctx) => {
     if (ctx.path === "/organization/list-members") {
       const found = await getSessionFromCtx<object, { activeOrganizationId?: string }>(ctx);
-      return found && requireStaff(database, found.user.id, { id: found.session.activeOrganizationId, ...ctx.query });
+      return found && requireStaff(database, found.user.id, ctx.query, found.session.activeOrganizationId);
     }
     if (ctx.path === "/organization/invite-member") return { context: { body: { ...ctx.body, resend: false } } };
     if (ctx.path === "/update-user") return requirePortrait(ctx.body);
@@ -123,12 +123,14 @@ function withoutPeople(returned: unknown): unknown {
   return { ...returned, members: undefined, invitations: undefined };
 }
 
-type Named = { id?: string; organizationId?: string; organizationSlug?: string };
+type Asked = { organizationId?: string; organizationSlug?: string } | undefined;
 
 /** Borrowers are an organisation's customers: none is to read the names and addresses of the others. */
-function requireStaff(database: DatabaseSyncInstance, userId: string, { id, ...asked }: Named): void {
-  const { organizationId = id, organizationSlug } = asked;
-  const [column, value] = organizationSlug ? ["slug", organizationSlug] : ["id", organizationId];
+function requireStaff(database: DatabaseSyncInstance, userId: string, asked: Asked, activeId?: string): void {
+  // As the library chooses: by the name first, and an empty id is none.
+  const [column, value] = asked?.organizationSlug
+    ? ["slug", asked.organizationSlug]
+    : ["id", asked?.organizationId || activeId];
   const own = database
     .prepare(
       `SELECT role FROM member JOIN organization ON organization.id = organizationId WHERE userId = ? AND organization.${column} = ?`,

@@ -248,7 +248,7 @@ test("a new role and a removal hold, here and in the backend, before the answer"
   expect((await setRole("borrower")).status).toBe(200);
   expect(backend.rows.get(`member:${id}`)).toMatchObject({ userId, role: "borrower" });
   const { slug } = (await hannah.send<{ slug: string }>("/api/auth/organization/get-full-organization")).body;
-  for (const asked of ["", `?organizationSlug=${slug}`, "?filterField=userId&filterValue=nobody"])
+  for (const asked of ["", `?organizationSlug=${slug}`, "?organizationId=", "?id=nobody"])
     expect(await hannah.send(`/api/auth/organization/list-members${asked}`)).toMatchObject({ status: 403 });
 
   expect((await nora.send("/api/auth/organization/remove-member", { memberIdOrEmail: id })).status).toBe(200);

@@ -5,7 +5,9 @@ import { useTaskDrafts } from "../data/task-drafts";
 /** The task may go to a colleague, or its borrower say "STOP", while somebody writes: the words stand nowhere else. */
 export function UnsentReplies({ taskId }: { taskId: string }) {
   const [drafts] = useTaskDrafts(taskId);
-  const text = Object.values(drafts).join("\n\n");
+  const text = Object.values(drafts)
+    .filter((draft) => draft.trim())
+    .join("\n\n");
   if (!text) return null;
   return (
     <div className="flex flex-col items-center gap-3">
