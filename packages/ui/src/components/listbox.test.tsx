@@ -64,7 +64,7 @@ test("has the focus again once a choice that switched it off is stored", async (
   await expect.element(screen.getByRole("option", { name: "Admin" })).toBeVisible();
   await userEvent.keyboard("{ArrowDown}{Enter}");
   await expect.element(screen.getByRole("listbox")).not.toBeInTheDocument();
-  expect(document.activeElement).toBe(document.body);
+  await expect.poll(() => document.activeElement).toBe(document.body);
   store();
   await expect.element(role).toHaveFocus();
 });
