@@ -7,6 +7,7 @@ import {
   type ComponentProps,
   type FocusEvent,
   type KeyboardEvent,
+  type PointerEvent,
   type ReactNode,
   use,
   useLayoutEffect,
@@ -154,7 +155,10 @@ export function SelectPopup({
       typing.press(event);
     },
     onFocus: ({ target }: FocusEvent) => typing.find(target),
-    onPointerMove: () => typing.point(),
+    // The engine also tells of a pointer that rests while the list opens under it.
+    onPointerMove: ({ movementX, movementY }: PointerEvent) => {
+      if (movementX !== 0 || movementY !== 0) typing.point();
+    },
   };
   return (
     <SelectPrimitive.Portal {...portalProps}>
