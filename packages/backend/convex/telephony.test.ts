@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { api, internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { addOrganization, startBackend } from "./lib/fixture.support";
+import { receiveMail } from "./lib/messages/receiveMail";
 
 const NORA = "+16145550101";
 const CALEB = "+16145550102";
@@ -124,6 +125,28 @@ test("a call finds the member behind the number, and tells of itself when nobody
 
   await backend.run((ctx) => ctx.db.patch(members.Caleb!, { isRemoved: true }));
   expect(await arrive(CALEB), "whoever works the caller's loan").toMatchObject({ membershipId: members.Nora });
+});
+
+test("who has a loan with each of two officers talks with each of them about theirs", async () => {
+  const { backend, company, members, start, loanId: noras } = await open();
+  const { _id: calebs } = await company.addLoan({ officer: "Caleb" });
+  const loanOf = async (id: string) => (await backend.run((ctx) => ctx.db.get(id as Id<"phoneCalls">)))?.loanId;
+  const arrive = async (to: string) =>
+    loanOf((await backend.mutation(internal.telephony.callArrived, { from: BORROWER, to, at: 1 }))!.voiceCallId);
+  expect([await arrive(NORA), await arrive(CALEB)]).toEqual([noras, calebs]);
+  const id = await company.as("Nora").mutation(api.voiceCalls.insertOutbound, {});
+  await start(id, "Nora", BORROWER);
+  expect(await loanOf(id)).toBe(noras);
+  const text = { from: BORROWER, to: NORA, body: "Hello", externalId: "1" };
+  await backend.mutation(internal.smsDelivery.receiveSms, text);
+  const owner = (await backend.run((ctx) => ctx.db.get(members.Nora!)))!;
+  const letter = { owner, to: "nora@example.com", from: "ada@example.com", subject: "Hello", message: "Hello" };
+  await backend.run((ctx) => receiveMail(ctx, letter));
+  const told = await backend.run((ctx) => ctx.db.query("activities").collect());
+  expect(told.filter(({ event }) => event.kind === "messaged").map((each) => each.loanId)).toEqual([noras, noras]);
+
+  await backend.run((ctx) => ctx.db.patch(noras, { state: "withdrawn" }));
+  expect(await arrive(NORA), "an old loan is nobody's work").toBe(calebs);
 });
 
 test("the owner invites and holds; others who are on the call only see it", async () => {

@@ -7,7 +7,7 @@ import type { MutationCtx, QueryCtx } from "./_generated/server";
 import { endDialOf } from "./lib/calls/dials";
 import { isOverWithout, outcomeOf } from "./lib/calls/outcome";
 import { addParticipants, participantByLabel, participantsOf } from "./lib/calls/participants";
-import { answererAt, numberRow, partyAt } from "./lib/calls/parties";
+import { arrivalAt, numberRow, partyAt } from "./lib/calls/parties";
 import { fail } from "./lib/errors";
 import { recordingAddress } from "./lib/calls/recordings";
 import { internalMutation } from "./lib/functions";
@@ -49,7 +49,7 @@ export const callStarted = internalMutation({
       fail("This call can't be placed.");
     }
     const number = call.to || (parseAnyPhone(to)?.e164 ?? fail("This isn't a phone number."));
-    const party = call.displayName ? {} : await partyAt(ctx, call.orgId, number);
+    const party = call.displayName ? {} : await partyAt(ctx, call.orgId, number, call.membershipId);
     const changes = {
       to: number,
       externalNumber: number,
@@ -74,10 +74,9 @@ export const callArrived = internalMutation({
   args: { from: v.string(), to: v.string(), at: v.number() },
   handler: async (ctx, { from, to, at }) => {
     const number = await numberRow(ctx, to);
-    if (!number) return null;
-    const { displayName, loan } = await partyAt(ctx, number.orgId, from);
-    const member = await answererAt(ctx, number, loan);
-    if (!member) return null;
+    const arrival = number && (await arrivalAt(ctx, number, from));
+    if (!arrival) return null;
+    const { member, displayName, loan } = arrival;
     const isRecorded = recordsCalls(await automationOf(ctx, number.orgId));
     const call = {
       orgId: number.orgId,

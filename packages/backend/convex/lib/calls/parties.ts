@@ -67,18 +67,38 @@ async function personAt(
   return { displayName: contact?.fullName, contactId: contact?._id, key };
 }
 
-/** A contact on the loan they were last heard of on. */
-export const latestPersonOf = (ctx: QueryCtx, contactId: Id<"contacts">): Promise<Doc<"loanPeople"> | null> =>
-  ctx.db
+/**
+ * A contact on the loan that a member talks about with them: the latest that the member works on, else the one they were last
+ * heard of on.
+ */
+export async function personFor(
+  ctx: QueryCtx,
+  contactId: Id<"contacts">,
+  membershipId?: Id<"organizationMemberships">,
+): Promise<Doc<"loanPeople"> | null> {
+  const people = await ctx.db
     .query("loanPeople")
     .withIndex("by_contactId", (q) => q.eq("contactId", contactId))
     .order("desc")
-    .first();
+    .collect();
+  if (people.length < 2 || !membershipId) return people[0] ?? null;
+  const loans = await Promise.all(people.map(({ loanId }) => ctx.db.get(loanId)));
+  const own = loans.findIndex((loan) => loan?.assignedLoanOfficerId === membershipId && isInWork(loan));
+  return people[Math.max(0, own)]!;
+}
 
-/** Who is behind a number: a colleague, or a contact with the loan it was last heard of on. */
-export async function partyAt(ctx: QueryCtx, orgId: Id<"organizations">, number: string): Promise<Party> {
+const isInWork = ({ state, closedAt }: Doc<"newLoans">) =>
+  closedAt === undefined && (state === "active" || state === "paused");
+
+/** Who is behind a number: a colleague, or a contact with the loan that this member talks about with them. */
+export async function partyAt(
+  ctx: QueryCtx,
+  orgId: Id<"organizations">,
+  number: string,
+  membershipId?: Id<"organizationMemberships">,
+): Promise<Party> {
   const { displayName, contactId } = await personAt(ctx, orgId, number);
-  const person = contactId && (await latestPersonOf(ctx, contactId));
+  const person = contactId && (await personFor(ctx, contactId, membershipId));
   const loan = person && (await ctx.db.get(person.loanId));
   return { ...(displayName && { displayName }), ...(loan && { loan }) };
 }
@@ -97,6 +117,14 @@ export async function personOnCall(
 export const keyAt = async (ctx: QueryCtx, orgId: Id<"organizations">, number: string): Promise<string> =>
   (await personAt(ctx, orgId, number)).key;
 
-/** Who gets the calls and texts to one of the organisation's numbers. */
-export const answererAt = (ctx: QueryCtx, { orgId, assignment }: Number, loan: Doc<"newLoans"> | undefined) =>
-  whoSeesTo(ctx, { orgId, loan, holderId: assignment.type === "personal" ? assignment.membershipId : undefined });
+/** Who gets a call or text to one of the organisation's numbers, and whom it is from. */
+export async function arrivalAt(
+  ctx: QueryCtx,
+  { orgId, assignment }: Number,
+  from: string,
+): Promise<(Party & { member: Doc<"organizationMemberships"> }) | undefined> {
+  const holderId = assignment.type === "personal" ? assignment.membershipId : undefined;
+  const { loan } = await partyAt(ctx, orgId, from);
+  const member = await whoSeesTo(ctx, { orgId, loan, holderId });
+  return member && { member, ...(await partyAt(ctx, orgId, from, member._id)) };
+}

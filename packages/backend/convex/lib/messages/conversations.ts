@@ -2,7 +2,7 @@ import { parseAnyPhone } from "@velto/utils/phone";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import type { Caller } from "../caller";
-import { contactAt, latestPersonOf } from "../calls/parties";
+import { contactAt, personFor } from "../calls/parties";
 import { fail } from "../errors";
 import { fileByKey, fileUrl } from "../files/files";
 import { peopleOf } from "../loan/loanPeople";
@@ -190,14 +190,14 @@ async function rename(
 /** What is said to a stranger is no part of the borrower's loan, and what is said to the borrower is. */
 async function loanAfterRenaming(
   ctx: QueryCtx,
-  { loanId }: Conversation,
+  { loanId, ownerMembershipId }: Conversation,
   participants: readonly Participant[],
   contactId: Id<"contacts">,
 ): Promise<Id<"newLoans"> | undefined> {
   const known = participants.flatMap(({ entity }) => (entity.kind === "contact" ? [entity.contactId] : []));
   if (!loanId) {
     const isNamed = known.includes(contactId);
-    return isNamed ? (await latestPersonOf(ctx, contactId))?.loanId : undefined;
+    return isNamed ? (await personFor(ctx, contactId, ownerMembershipId))?.loanId : undefined;
   }
   const onLoan = (await peopleOf(ctx, loanId)).map((person) => person.contactId);
   return onLoan.includes(contactId) && !known.some((id) => onLoan.includes(id)) ? undefined : loanId;

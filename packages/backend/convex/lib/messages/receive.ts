@@ -1,6 +1,6 @@
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
-import { answererAt, partyAt } from "../calls/parties";
+import { arrivalAt } from "../calls/parties";
 import { followWish } from "../engagement/followWish";
 import { recordActivity } from "../loan/activity";
 import { peopleOf } from "../loan/loanPeople";
@@ -33,14 +33,14 @@ export async function receiveText(ctx: MutationCtx, text: ArrivedText): Promise<
     .withIndex("by_number", (q) => q.eq("number", to))
     .collect();
   const number = numbers.find(({ enabled }) => enabled);
-  const owner = number && (await answererAt(ctx, number, (await partyAt(ctx, number.orgId, from)).loan));
-  if (known || !owner) {
+  const arrival = number && (await arrivalAt(ctx, number, from));
+  if (known || !arrival) {
     for (const { storageId } of media) await ctx.storage.delete(storageId);
     return;
   }
+  const { member: owner } = arrival;
   const { orgId } = owner;
   const wish = await followWish(ctx, orgId, from, body ?? "");
-  const party = await partyAt(ctx, orgId, from);
   const named = text.conversationId && (await ctx.db.get(text.conversationId));
   const conversation =
     (named?.ownerMembershipId === owner._id ? named : null) ??
@@ -49,7 +49,7 @@ export async function receiveText(ctx: MutationCtx, text: ArrivedText): Promise<
       owner,
       number: to,
       recipients: [from],
-      loanId: party.loan?._id,
+      loanId: arrival.loan?._id,
       state: "active",
       at: Date.now(),
     }));
@@ -83,7 +83,7 @@ export async function receiveText(ctx: MutationCtx, text: ArrivedText): Promise<
     },
     subjectId: conversation._id,
   });
-  const loan = (conversation.loanId && (await ctx.db.get(conversation.loanId))) ?? party.loan;
+  const loan = (conversation.loanId && (await ctx.db.get(conversation.loanId))) ?? arrival.loan;
   if (!loan) return;
   await writeIntoLog(ctx, loan, message, sender);
   // A word for the machine needs no answer.

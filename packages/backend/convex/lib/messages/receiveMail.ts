@@ -1,7 +1,7 @@
 import { LONGEST } from "@velto/definitions/limits";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
-import { latestPersonOf } from "../calls/parties";
+import { personFor } from "../calls/parties";
 import { followWish } from "../engagement/followWish";
 import { recordActivity } from "../loan/activity";
 import { contactsAt } from "../loan/loanPeople";
@@ -67,10 +67,11 @@ export async function receiveMail(ctx: MutationCtx, arrived: ArrivedMail): Promi
   const wish = mail.isAutomatic ? null : await followWish(ctx, orgId, from, ownWords(message) || subject);
   // Who came back with another address is known by the first one, and the new one stands on their later loan.
   const contact = (await contactsAt(ctx, orgId, from))[0] ?? null;
-  const person = contact && (await latestPersonOf(ctx, contact._id));
+  const latest = contact && (await personFor(ctx, contact._id));
   const isFollowed = contact !== null && (await isInAnotherList(ctx, contact, arrived.owner._id, { from, message }));
-  const holder = { orgId, holderId: arrived.owner._id, loan: person && (await ctx.db.get(person.loanId)) };
+  const holder = { orgId, holderId: arrived.owner._id, loan: latest && (await ctx.db.get(latest.loanId)) };
   const owner = (await whoSeesTo(ctx, holder)) ?? arrived.owner;
+  const person = contact && (await personFor(ctx, contact._id, owner._id));
   const { thread, message: row } = await addLetter(ctx, {
     owner,
     contact,
