@@ -1,8 +1,10 @@
 import type { PricingInputs } from "@velto/definitions/pricing-inputs";
+import type { ScenarioFacts } from "@velto/loan/scenarios/types";
 import type { vAssetType } from "@velto/loan/vocabulary/loan-fields";
 import { investorRatio } from "@velto/pricing/investor-ratio";
+import { qualifyingRate } from "@velto/pricing/loan-alerts";
 import { type LoanFailure, loanFailures, type LoanState } from "@velto/pricing/loan-failures";
-import { attempt, pricingFacts } from "@velto/pricing/pricing-facts";
+import { attempt, factsAtRate, pricingFacts } from "@velto/pricing/pricing-facts";
 import { dollarsToCents } from "@velto/utils/money";
 import { type Infer, v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
@@ -79,7 +81,10 @@ export const get = memberQuery({
   },
 });
 
-interface Figures extends Pick<LoanState, "facts" | "loanType" | "propertyValue" | "cashToCloseAmountCents"> {
+interface Figures extends Pick<
+  LoanState,
+  "facts" | "loanType" | "qualifyingRatePercent" | "propertyValue" | "cashToCloseAmountCents"
+> {
   source: SourceOfScenario | undefined;
 }
 const NO_FIGURES: Figures = {
@@ -96,11 +101,24 @@ async function figuresOf(ctx: QueryCtx, loan: Doc<"newLoans">, scenario: Doc<"lo
   const { facts, propertyValue } = "result" in resolved ? resolved.result : { facts: {}, propertyValue: undefined };
   return {
     source,
-    facts,
+    ...("result" in resolved ? qualifyingFacts(resolved.result, source) : { facts }),
     propertyValue,
     loanType: source.loanType,
     cashToCloseAmountCents: working.summary.cashToCloseAmountCents ?? undefined,
   };
+}
+
+/** With the debts measured at the rate that the borrowers must qualify with, unless the loan states one. */
+function qualifyingFacts(
+  resolved: ScenarioFacts,
+  { loanType, scenario }: SourceOfScenario,
+): Pick<LoanState, "facts" | "qualifyingRatePercent"> {
+  const { facts } = resolved;
+  const { noteRatePercent } = facts;
+  if (noteRatePercent === undefined || scenario.qualification?.qualifyingRatePercent !== undefined) return { facts };
+  const rate = qualifyingRate(facts, loanType, noteRatePercent);
+  if (rate === noteRatePercent) return { facts };
+  return { facts: { ...facts, dtiPercent: factsAtRate(resolved, rate).dtiPercent }, qualifyingRatePercent: rate };
 }
 
 /** Unknown until the first asset is entered. What was paid into another account counts there. */

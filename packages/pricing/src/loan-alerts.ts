@@ -25,18 +25,53 @@ const USUAL_LTV: { readonly [Name in LoanType["provider"]]?: Shares } = {
   usda: { purchase: { primary: [100, 100] }, refi: { primary: [100, 100] }, refiCashOut: { primary: [0, 0] } },
 };
 
+/** Below these scores no mortgage insurer takes a loan, and FHA wants more than 3.5 % down. */
+const LOWEST_SCORE: { readonly [Name in LoanType["provider"]]?: number } = { conventional: 620, fha: 580 };
+
+/** What then remains: a loan that needs no insurance, and FHA's with 10 % down. */
+const LOW_SCORE_LTV: { readonly [Name in LoanType["provider"]]?: number } = { conventional: 80, fha: 90 };
+
+/** FHA insures nobody below it, whatever they put down. */
+export const LOWEST_FHA_SCORE = 500;
+
+export const isUninsurable = ({ qualifyingCreditScore: score }: PricingInputs, { provider }: LoanType): boolean =>
+  provider === "fha" && score !== undefined && score < LOWEST_FHA_SCORE;
+
+export const hasLowScore = ({ qualifyingCreditScore }: PricingInputs, { provider }: LoanType): boolean =>
+  qualifyingCreditScore !== undefined && qualifyingCreditScore < (LOWEST_SCORE[provider] ?? 0);
+
+/** The agencies lend more than this only at fixed rates, and up to the base limit. */
+const PLAIN_LTV = 95;
+
+/** How far a loan goes, in percent of the value, and what of it lets it go no further. */
+interface UsualLtv {
+  percent: number;
+  because?: string;
+}
+
+function reducedLtv(facts: PricingInputs, type: LoanType): UsualLtv[] {
+  const { qualifyingCreditScore, rateType, highBalance } = facts;
+  const lowScore = hasLowScore(facts, type) ? LOW_SCORE_LTV[type.provider] : undefined;
+  const isConventional = type.provider === "conventional";
+  return [
+    ...(lowScore === undefined ? [] : [{ percent: lowScore, because: `with a score of ${qualifyingCreditScore}` }]),
+    ...(isConventional && rateType === "arm" ? [{ percent: PLAIN_LTV, because: "with an adjustable rate" }] : []),
+    ...(isConventional && highBalance ? [{ percent: PLAIN_LTV, because: "with a high balance" }] : []),
+  ];
+}
+
 /**
- * The share of the value, in percent, above which a loan is worth a second look; null where the program is only for homes
- * that the borrower lives in. Of jumbo and non-QM loans the investors' guidelines alone decide.
+ * The share of the value above which a loan is worth a second look; null where the program is only for homes that the
+ * borrower lives in. Of jumbo and non-QM loans the investors' guidelines alone decide.
  */
-export function usualLtv(
-  { loanPurpose = "purchase", occupancy = "primary", numberOfUnits = 1 }: PricingInputs,
-  { provider, program }: LoanType,
-): number | null | undefined {
-  const shares = program === "jumbo" ? undefined : USUAL_LTV[provider];
+export function usualLtv(facts: PricingInputs, type: LoanType): UsualLtv | null | undefined {
+  const { loanPurpose = "purchase", occupancy = "primary", numberOfUnits = 1 } = facts;
+  const shares = type.program === "jumbo" ? undefined : USUAL_LTV[type.provider];
   if (!shares) return undefined;
   const share = shares[loanPurpose][occupancy];
-  return share ? share[numberOfUnits > 1 ? 1 : 0] : null;
+  if (!share) return null;
+  const usual: UsualLtv = { percent: share[numberOfUnits > 1 ? 1 : 0] };
+  return reducedLtv(facts, type).reduce((least, each) => (each.percent < least.percent ? each : least), usual);
 }
 
 /**
@@ -50,16 +85,19 @@ export function hasHighLtv(facts: PricingInputs, type: LoanType): boolean {
   const usual = usualLtv(facts, type);
   const share = (facts.ltvPercent ?? 0) + stayingPercent(facts, type);
   // A loan of exactly that share must not come out a hair above it.
-  return usual === null || Number(share.toFixed(8)) > (usual ?? Infinity);
+  return usual === null || Number(share.toFixed(8)) > (usual?.percent ?? Infinity);
 }
 
 export const usualDti = ({ programProvider }: PricingInputs): number => (programProvider === "fha" ? 56.99 : 50);
 
+/**
+ * At which rate a borrower's debts are measured. The agencies add two points where the first change comes within five
+ * years, when the payment may have risen by as much.
+ */
+export function qualifyingRate(facts: PricingInputs, { provider }: LoanType, noteRate: number): number {
+  const { rateType, armFixedMonths = Infinity } = facts;
+  return provider === "conventional" && rateType === "arm" && armFixedMonths <= 60 ? noteRate + 2 : noteRate;
+}
+
 export const hasHighDti = (facts: PricingInputs): boolean =>
   debtRatio(facts.dtiPercent ?? 0, facts.aus) > usualDti(facts);
-
-/** Where mortgage insurers begin, and FHA with 3.5 % down. */
-const LOWEST_SCORE: { readonly [Name in LoanType["provider"]]?: number } = { conventional: 620, fha: 580 };
-
-export const hasLowScore = ({ qualifyingCreditScore }: PricingInputs, { provider }: LoanType): boolean =>
-  qualifyingCreditScore !== undefined && qualifyingCreditScore < (LOWEST_SCORE[provider] ?? 0);

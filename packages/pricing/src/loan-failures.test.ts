@@ -21,6 +21,7 @@ const SOUND: LoanState = {
   needsCredit: false,
 };
 const facts = (changed: LoanState["facts"]) => ({ facts: { ...SOUND.facts, ...changed } });
+const fha = { provider: "fha", program: "standard" } as const;
 const jumbo = { provider: "conventional", program: "jumbo" } as const;
 
 test.each<[string, Partial<LoanState>, string[]]>([
@@ -57,11 +58,23 @@ test.each<[string, Partial<LoanState>, string[]]>([
     facts({ ltvPercent: 80, cltvPercent: 105, loanPurpose: "refi" }),
     ["high-ltv set-loan-amount 36000000"],
   ],
+  ["the same beside FHA's loan", { ...facts({ ltvPercent: 80, cltvPercent: 105 }), loanType: fha }, []],
   [
-    "the same beside FHA's loan",
-    { ...facts({ ltvPercent: 80, cltvPercent: 105 }), loanType: { provider: "fha", program: "standard" } },
-    [],
+    "FHA's 3.5 % down with a score of 579",
+    { ...facts({ ltvPercent: 96.5, qualifyingCreditScore: 579 }), loanType: fha },
+    ["high-ltv set-loan-amount 45000000"],
   ],
+  ["the same with 580", { ...facts({ ltvPercent: 96.5, qualifyingCreditScore: 580 }), loanType: fha }, []],
+  ["10 % down with 500", { ...facts({ ltvPercent: 90, qualifyingCreditScore: 500 }), loanType: fha }, []],
+  ["the same with 499", { ...facts({ ltvPercent: 90, qualifyingCreditScore: 499 }), loanType: fha }, ["high-ltv"]],
+  [
+    "a score that no mortgage insurer takes",
+    facts({ ltvPercent: 85, qualifyingCreditScore: 619 }),
+    ["high-ltv set-loan-amount 40000000"],
+  ],
+  ["the same where none is needed", facts({ qualifyingCreditScore: 619 }), []],
+  ["97 % at an adjustable rate", facts({ ltvPercent: 97, rateType: "arm" }), ["high-ltv set-loan-amount 47500000"]],
+  ["97 % of a high balance", facts({ ltvPercent: 97, highBalance: true }), ["high-ltv set-loan-amount 47500000"]],
   ["a jumbo loan at any share", { ...facts({ ltvPercent: 99 }), loanType: jumbo }, []],
   [
     "a second home with VA",
@@ -85,6 +98,14 @@ test.each<[string, Partial<LoanState>, string[]]>([
     [id, ...result.suggestions.flatMap(({ action }) => (action ? [action.type, action.amountCents] : []))].join(" "),
   );
   expect(shown).toEqual(expected);
+});
+
+test("an amount above limits still to come is no error yet, and says by which ones it was judged", () => {
+  const [failure] = loanFailures({ ...SOUND, ...facts({ loanAmount: 850_000, loanLimitYear: 2027 }) });
+  expect(failure!.result).toMatchObject({
+    severity: "warning",
+    message: expect.stringMatching(/^The 2026 limit.* The loan limits of 2027 aren't known here yet/),
+  });
 });
 
 test("Tells ratios as the loan's summary shows them", () => {

@@ -2,9 +2,17 @@ import { resolveLoanLimitCounty } from "@velto/compliance/loan-limits/counties";
 import type { PricingInputs } from "@velto/definitions/pricing-inputs";
 import { dollarText, wholeDollarText } from "@velto/utils/money";
 import { title } from "@velto/utils/title";
-import { exceedsCountyLimit, limitsOf } from "./eligibility";
+import { exceedsCountyLimit, limitsOf, olderLimitsNote } from "./eligibility";
 import { debtRatio, investorRatio } from "./investor-ratio";
-import { hasHighDti, hasHighLtv, stayingPercent, usualDti, usualLtv } from "./loan-alerts";
+import {
+  hasHighDti,
+  hasHighLtv,
+  isUninsurable,
+  LOWEST_FHA_SCORE,
+  stayingPercent,
+  usualDti,
+  usualLtv,
+} from "./loan-alerts";
 import { type LoanType, loanTypeName } from "./loan-type";
 
 type Action =
@@ -38,6 +46,8 @@ export interface LoanState {
   scenarioId: string | undefined;
   facts: PricingInputs;
   loanType: LoanType | undefined;
+  /** At which the debts were measured, where it isn't the note rate. */
+  qualifyingRatePercent?: number | undefined;
   /** Dollars. */
   propertyValue: number | undefined;
   cashToCloseAmountCents: number | undefined;
@@ -101,12 +111,17 @@ function aboveLimit({ facts, loanType, scenarioId }: LoanState): LoanFailure | u
   const county = resolveLoanLimitCounty(facts);
   if (limit === undefined || !county) return undefined;
   const place = `${title(county.name.toLowerCase())}, ${county.state}`;
+  const note = olderLimitsNote(facts);
   return {
     id: "loan-limit",
     title: "Above Loan Limit",
     result: {
-      severity: "error",
-      message: `The ${year} limit for conventional loans in ${place} is ${wholeDollarText(limit)}. This loan is ${wholeDollarText(facts.loanAmount!)}.`,
+      // Nobody can say yet that the loan is too large for limits still to come.
+      severity: note ? "warning" : "error",
+      message: [
+        `The ${year} limit for conventional loans in ${place} is ${wholeDollarText(limit)}. This loan is ${wholeDollarText(facts.loanAmount!)}.`,
+        ...(note ? [note] : []),
+      ].join(" "),
       suggestions: lowerAmount("loan-limit-amount", scenarioId, limit),
     },
   };
@@ -118,7 +133,7 @@ const typed = ({ facts, loanType }: LoanState): PricingInputs =>
 
 function highLtv({ facts, loanType, propertyValue = 0, scenarioId }: LoanState): LoanFailure | undefined {
   const usual = loanType && usualLtv(facts, loanType);
-  if (usual === undefined || !hasHighLtv(facts, loanType!)) return undefined;
+  if (usual === undefined) return undefined;
   const id = "high-ltv";
   const impossible = (title: string, message: string): LoanFailure => ({
     id,
@@ -126,19 +141,23 @@ function highLtv({ facts, loanType, propertyValue = 0, scenarioId }: LoanState):
     result: { severity: "warning", message, suggestions: [] },
   });
   const program = loanTypeName(loanType!);
+  if (isUninsurable(facts, loanType!))
+    return impossible("Low Credit Score", `${program} loans begin at a score of ${LOWEST_FHA_SCORE}.`);
+  if (!hasHighLtv(facts, loanType!)) return undefined;
   if (usual === null) return impossible("Occupancy", `${program} loans are for a home that the borrower lives in.`);
-  if (usual === 0) return impossible("Cash-Out", `${program} loans pay out no cash.`);
+  const { percent: most, because } = usual;
+  if (most === 0) return impossible("Cash-Out", `${program} loans pay out no cash.`);
   const staying = stayingPercent(facts, loanType!);
   const [name, share] = staying > 0 ? ["CLTV", facts.cltvPercent!] : ["LTV", facts.ltvPercent!];
   const subject = staying > 0 ? "The loan and the liens that stay are" : "The loan is";
-  const most = Number(((propertyValue * (usual - staying)) / 100).toFixed(6));
+  const amount = Number(((propertyValue * (most - staying)) / 100).toFixed(6));
   return {
     id,
     title: `High ${name}`,
     result: {
       severity: "warning",
-      message: `${subject} ${investorRatio(share)}% of the property's value. Loans of this type go up to ${usual}%.`,
-      suggestions: lowerAmount("high-ltv-amount", scenarioId, Math.floor(most)),
+      message: `${subject} ${investorRatio(share)}% of the property's value. Loans of this type go up to ${[`${most}%`, because].filter(Boolean).join(" ")}.`,
+      suggestions: lowerAmount("high-ltv-amount", scenarioId, Math.floor(amount)),
     },
   };
 }
@@ -147,12 +166,15 @@ function highDti(loan: LoanState): LoanFailure | undefined {
   const facts = typed(loan);
   // Where the rent pays for the loan, nobody asks for the borrower's income.
   if (loan.loanType?.program === "dscr" || !hasHighDti(facts)) return undefined;
+  const { qualifyingRatePercent: rate } = loan;
+  const subject =
+    rate === undefined ? "Housing and debts take" : `At the qualifying rate of ${rate}%, housing and debts take`;
   return {
     id: "high-dti",
     title: "High DTI",
     result: {
       severity: "warning",
-      message: `Housing and debts take ${debtRatio(facts.dtiPercent!, facts.aus)}% of the borrowers' income. Loans of this type go up to ${usualDti(facts)}%.`,
+      message: `${subject} ${debtRatio(facts.dtiPercent!, facts.aus)}% of the borrowers' income. Loans of this type go up to ${usualDti(facts)}%.`,
       suggestions: [],
     },
   };

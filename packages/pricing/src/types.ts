@@ -1,4 +1,4 @@
-import type { PricingFact } from "@velto/definitions/pricing-inputs";
+import type { PricingFact, PricingInputs } from "@velto/definitions/pricing-inputs";
 
 export type FactValue = string | number | boolean;
 
@@ -47,6 +47,8 @@ export interface InvestorProduct {
   readonly group: string;
   /** The investor's own code. */
   readonly sourceCode?: string;
+  /** The type of loan as the investor's sheet names it. Products without rules tell it nowhere else. */
+  readonly provider?: NonNullable<PricingInputs["programProvider"]>;
   readonly definitionVersion: number;
   readonly eligibility: readonly EligibilityRule[];
   readonly adjustments: readonly never[];

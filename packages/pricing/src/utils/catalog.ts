@@ -45,6 +45,24 @@ export function deriveInternalProductAssertions(
   return Object.fromEntries(assertions);
 }
 
+interface MadeProduct {
+  readonly assertions: InternalProductAssertions;
+  readonly investorProductIds: readonly string[];
+}
+
+/**
+ * A product's assertions with the type of loan that it makes. Investor products without rules exclude none: a VA loan
+ * would go on as one, with its fee, beside a product that no veteran gets.
+ */
+export function typedAssertions({ assertions, investorProductIds }: MadeProduct): InternalProductAssertions {
+  if (assertions.programProvider) return assertions;
+  const providers = investorProductIds.map((id) => INVESTOR_PRODUCTS_BY_ID.get(id)?.provider);
+  const known = providers.filter((provider) => provider !== undefined);
+  return known.length > 0 && known.length === providers.length
+    ? { ...assertions, programProvider: [...new Set(known)] }
+    : assertions;
+}
+
 /** Whether no rule of the product speaks against the facts. An open answer excludes nothing. */
 export function admits(product: InvestorProduct, facts: PricingInputs): boolean {
   return product.eligibility.every((rule) => evaluateRule(rule, facts).matches !== false);

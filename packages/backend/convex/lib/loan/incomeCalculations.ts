@@ -1,5 +1,6 @@
 import { calculationAmounts, type IncomeCalculationContext, writeAmounts } from "@velto/income/calculation-amounts";
 import { scenarioLoanType } from "@velto/pricing/loan-type";
+import { typedAssertions } from "@velto/pricing/utils/catalog";
 import { calendarDateAt } from "@velto/utils/calendar-date";
 import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
@@ -18,7 +19,7 @@ async function incomeProgram(ctx: QueryCtx, loan: Doc<"newLoans">): Promise<Inco
   const scenario = loan.activeScenarioId && (await ctx.db.get(loan.activeScenarioId));
   if (!scenario) return null;
   const product = scenario.internalProductId && (await ctx.db.get(scenario.internalProductId));
-  const { provider } = scenarioLoanType(scenario, product ? product.assertions : undefined);
+  const { provider } = scenarioLoanType(scenario, product ? typedAssertions(product) : undefined);
   if (provider === "fha" || provider === "va") return provider;
   return (provider === "conventional" && scenario.qualification?.activeGse) || null;
 }

@@ -1,9 +1,13 @@
 import type { SheetPrices, Shelf, ShelfProduct } from "@velto/pricing/shelf";
-import { getInvestorForProduct } from "@velto/pricing/utils/catalog";
+import { getInvestorForProduct, typedAssertions } from "@velto/pricing/utils/catalog";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 
-export const shelfProduct = ({ _id, ...product }: Doc<"internalProducts">): ShelfProduct => ({ ...product, id: _id });
+export const shelfProduct = ({ _id, ...product }: Doc<"internalProducts">): ShelfProduct => ({
+  ...product,
+  id: _id,
+  assertions: typedAssertions(product),
+});
 
 /** The products that loan officers choose among. */
 export async function productsOnShelf(ctx: QueryCtx, orgId: Id<"organizations">): Promise<ShelfProduct[]> {

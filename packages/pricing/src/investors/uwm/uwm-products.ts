@@ -46,6 +46,7 @@ export const UWM_PRODUCTS: readonly InvestorProduct[] = UWM_PRODUCT_SPECS.map((s
   investor: "uwm",
   name: spec.title,
   group: spec.sheet,
+  provider: spec.provider,
   definitionVersion: 2,
   eligibility: eligibilityRules(spec),
   adjustments: [],
