@@ -207,6 +207,19 @@ test("income belongs to its job, however the file says it", async () => {
   });
 });
 
+test("who rents and buys another home goes on paying the rent, once for all who live there", async () => {
+  const { backend, importFile } = await company();
+  const [, residences = ""] = /(<RESIDENCES>.*<\/RESIDENCES>)/s.exec(purchase)!;
+  const last = purchase.lastIndexOf("</BORROWER>");
+  const both = purchase.slice(0, last) + residences + purchase.slice(last);
+  await importFile(both);
+  await importFile(both.replace(/(<PropertyUsageType>)PrimaryResidence/, "$1SecondHome"));
+  const rents = await backend.run(async (ctx) =>
+    (await ctx.db.query("loanLiabilities").collect()).filter(({ holderName }) => holderName === "Rent"),
+  );
+  expect(rents).toMatchObject([{ monthlyPayment: 1725, borrowerIds: [expect.anything(), expect.anything()] }]);
+});
+
 test("the same file twice gives two loans with the same contact", async () => {
   const { backend, importFile } = await company();
   const keys = [await importFile(purchase), await importFile(purchase)].map(({ identifier }) => identifier.slice(-3));

@@ -16,6 +16,7 @@ import {
   importedDeclarations,
   importedDemographics,
   importedPerson,
+  importedRents,
   importedResidences,
 } from "./lib/mismoImport/people";
 import {
@@ -139,6 +140,8 @@ async function storeBalanceSheet(ctx: MutationCtx, loan: CreatedLoan, file: Mism
     const liabilityId = await ctx.db.insert("loanLiabilities", { ...importedExpense(expense), ...ownedBy(labels) });
     await storeChoice(ctx, loan, liabilityId, { isExcluded: expense.excluded });
   }
+  for (const { liability, labels } of importedRents(file))
+    await ctx.db.insert("loanLiabilities", { ...liability, ...ownedBy(labels) });
   for (const beside of file.relatedLoans) {
     const liability = importedLoanBeside(beside);
     // Some systems list it among the debts as well.

@@ -34,6 +34,15 @@ test.each<[string, [type: string, cents: number][], [income: number, rentalLoss:
     ],
     [800_000, 50_000],
   ],
+  [
+    "tenants of a three-unit house",
+    [
+      ["Base", 1_100_000],
+      ["ProposedGrossRentForSubjectProperty", 360_002],
+      ["RealEstateOwnedGrossRentalIncome", 100_000],
+    ],
+    [1_445_002, 0],
+  ],
 ])("%s", (_, rows, [incomeCents, rentalLossCents]) => {
   const incomes = rows.map(([value, monthlyAmountCents]) => ({ incomeType: { value }, monthlyAmountCents }));
   expect(countedIncome(incomes)).toEqual({ incomeCents, rentalLossCents });

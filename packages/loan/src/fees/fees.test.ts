@@ -5,7 +5,7 @@ import { closingEstimates } from "./estimates";
 import { deriveLoanHousingCharges } from "./housing-charges";
 import { type LoanHousingCosts, type LoanHousingCostsUpdate, updateLoanHousingCosts } from "./housing-costs";
 import { resolveLoanFees, type ResolveLoanFeesInput } from "./resolve";
-import { summarizeLoanClosingCosts } from "./summarize";
+import { projectedPayoffs, summarizeLoanClosingCosts } from "./summarize";
 import type { FeeAllocation, FeeFact, FeeRecord } from "./types";
 
 const charge = {
@@ -123,6 +123,24 @@ describe("totals", () => {
     });
     const missing = { ...amounts, loanAmountCents: null };
     expect(summarizeLoanClosingCosts(resolve([]), [], missing).summary.cashToCloseAmountCents).toBeNull();
+  });
+
+  const card = { type: "Revolving" as const, balance: 4_000, isBeingPaidOff: false };
+  const mortgage = { type: "MortgageLoan" as const, balance: 250_000, isBeingPaidOff: false };
+  const line = { ...mortgage, type: "HELOC" as const };
+  const refinance = { purpose: { kind: "refinance", cashOut: "CashOut" as const }, areDebtsReported: true };
+  test.each<[string, Parameters<typeof projectedPayoffs>, number | null]>([
+    ["a purchase", [[card], { purpose: { kind: "purchase" }, areDebtsReported: false }], 0],
+    ["the mortgage that is replaced", [[card, { ...mortgage, isBeingPaidOff: true }], refinance], 250_000_00],
+    ["one of an unknown balance", [[{ ...mortgage, balance: undefined, isBeingPaidOff: true }], refinance], null],
+    ["a mortgage that nobody has chosen", [[mortgage], refinance], null],
+    ["a home without any mortgage", [[card], refinance], 0],
+    ["the same for a lower rate alone", [[card], { ...refinance, purpose: { kind: "refinance" } }], null],
+    ["the same before credit is pulled", [[card], { ...refinance, areDebtsReported: false }], null],
+    ["a second lien behind the mortgage", [[mortgage], { ...refinance, lienPriorityType: "SecondLien" }], 0],
+    ["the same beside a credit line", [[mortgage, line], { ...refinance, lienPriorityType: "SecondLien" }], null],
+  ])("payoffs of %s", (_, [debts, terms], expected) => {
+    expect(projectedPayoffs(debts, terms)).toBe(expected);
   });
 
   test("housing charges", () => {

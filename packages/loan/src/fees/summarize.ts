@@ -1,4 +1,6 @@
 import { dollarsToCents } from "@velto/utils/money";
+import { type DebtType, JUNIOR_LIENS, MORTGAGES } from "../debts/debt-kinds";
+import type { ScenarioTerms } from "../scenarios/types";
 import type { ResolvedFees } from "./types";
 
 const LOAN_COST_SECTIONS = new Set([
@@ -59,17 +61,32 @@ function cashToClose(result: ResolvedFees, amounts: ClosingCostAmounts): number 
 }
 
 interface Payoff {
+  type: DebtType;
   isBeingPaidOff: boolean;
   /** Dollars. */
   balance?: number;
 }
 
-/** What the new loan pays off. A refinance pays off at least one loan: while none is chosen, the sum is unknown. */
-export function projectedPayoffs(liabilities: readonly Payoff[], isPurchase: boolean): number | null {
+interface PayoffTerms extends Pick<ScenarioTerms, "purpose" | "lienPriorityType"> {
+  /** Credit reports tell of every borrower's mortgages. */
+  areDebtsReported: boolean;
+}
+
+/**
+ * What the new loan pays off. A refinance replaces a loan, so that the sum is unknown while none is chosen. A cash-out
+ * alone may be the first one on a home: its owners have no mortgage by their credit reports.
+ */
+export function projectedPayoffs(
+  liabilities: readonly Payoff[],
+  { purpose, lienPriorityType, areDebtsReported }: PayoffTerms,
+): number | null {
   const payoffs = liabilities
     .filter(({ isBeingPaidOff }) => isBeingPaidOff)
     .map(({ balance }) => dollarsToCents(balance));
-  const isKnown = (isPurchase || payoffs.length > 0) && !payoffs.includes(undefined);
+  const replaceable = lienPriorityType === "SecondLien" ? JUNIOR_LIENS : [...MORTGAGES, ...JUNIOR_LIENS];
+  const isCashOut = purpose?.cashOut === "CashOut";
+  const isFree = isCashOut && areDebtsReported && !liabilities.some(({ type }) => replaceable.includes(type));
+  const isKnown = (purpose?.kind === "purchase" || payoffs.length > 0 || isFree) && !payoffs.includes(undefined);
   return isKnown ? payoffs.reduce<number>((sum, payoff) => sum + (payoff ?? 0), 0) : null;
 }
 

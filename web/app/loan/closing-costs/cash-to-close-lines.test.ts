@@ -24,6 +24,14 @@ test.each([
   expect(cashToCloseLines(working).result).toEqual({ label, value });
 });
 
+test("names what is left of a lender credit, so that the lines add up", () => {
+  const working = { ...workingWith(0)!, lenderCreditAmountCents: 400, unusedLenderCreditAmountCents: 155 };
+  expect(cashToCloseLines(working).amounts.slice(-2)).toEqual([
+    { label: "Lender Credit", value: "$4.00" },
+    { label: "Unused Lender Credit", value: "$1.55" },
+  ]);
+});
+
 test("leaves out what there is none of, and marks what isn't known", () => {
   expect(cashToCloseLines(workingWith(0)).amounts.map(({ label, value }) => `${label} ${value}`)).toEqual([
     "Loan Amount $123,456.00",

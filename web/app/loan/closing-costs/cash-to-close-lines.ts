@@ -24,6 +24,10 @@ export function cashToCloseLines(working: Working): { amounts: CostLine[]; resul
     line("Total Loan Costs", summary?.totalLoanCostsAmountCents),
     line("Total Other Costs", summary?.totalOtherCostsAmountCents),
     ...(working?.lenderCreditAmountCents ? [line("Lender Credit", working.lenderCreditAmountCents)] : []),
+    // It pays for costs only: what is left over never reaches the borrower.
+    ...(working?.unusedLenderCreditAmountCents
+      ? [line("Unused Lender Credit", working.unusedLenderCreditAmountCents)]
+      : []),
   ];
   const cash = summary?.cashToCloseAmountCents;
   if (cash === null || cash === undefined)

@@ -30,7 +30,8 @@ function recalculate(store: OptimisticLocalStore, loanId: string, debts: readonl
   for (const { args, value } of costs) {
     // Each scenario pays off its own debts.
     if (!value || value.scenarioId !== debts[0]?.scenarioId || isCostWaiting(value)) continue;
-    const payoffs = projectedPayoffs(debts, value.calculation.scenario.purpose?.kind === "purchase");
+    const { scenario, areDebtsReported } = value.calculation;
+    const payoffs = projectedPayoffs(debts, { ...scenario, areDebtsReported });
     store.setQuery(api.loanFees.working, args, { ...value, summary: summaryWithPayoffs(value, payoffs) });
   }
 }

@@ -92,6 +92,29 @@ export function importedResidences({ residences }: Borrower): Omit<NewRow<"loanP
   }));
 }
 
+/**
+ * Whoever buys a house to let or for the weekends goes on paying the landlord, which no credit report tells. A home that
+ * several borrowers rent is paid for once, though each of them states it.
+ */
+export function importedRents({ borrowers, loanSetup: { occupancy = "primary" } }: Mismo34Loan) {
+  const rents = new Map<string, { monthlyPayment: number; labels: string[] }>();
+  for (const borrower of occupancy === "primary" ? [] : borrowers) {
+    const home = importedResidences(borrower).find(({ residencyType }) => residencyType === "Current");
+    if (!home?.monthlyRentAmountCents) continue;
+    const { addressLine1 = "", unitIdentifier = "", postalCode = "" } = home.address;
+    const place = `${addressLine1} ${unitIdentifier} ${postalCode}`.toLowerCase();
+    const { monthlyPayment, labels } = rents.get(place) ?? { monthlyPayment: 0, labels: [] };
+    rents.set(place, {
+      monthlyPayment: Math.max(monthlyPayment, home.monthlyRentAmountCents / 100),
+      labels: [...labels, ...(borrower.sourceLabel ? [borrower.sourceLabel] : [])],
+    });
+  }
+  return [...rents.values()].map(({ monthlyPayment, labels }) => ({
+    labels,
+    liability: { holderName: "Rent", type: "Other" as const, monthlyPayment },
+  }));
+}
+
 const PRIOR_USAGES = { PR: "PrimaryResidence", SR: "SecondHome", SH: "SecondHome", IP: "Investment" } as const;
 const PRIOR_TITLES = { S: "Sole", SP: "JointWithSpouse", O: "JointWithOtherThanSpouse" } as const;
 

@@ -63,8 +63,8 @@ export async function closingCosts(ctx: QueryCtx, loan: Doc<"newLoans">, stored:
       loanId: loan._id,
       scenarioId: scenario._id,
       lenderCreditAmountCents,
-      // Pages work out an escrow edit from these before the backend answers.
-      calculation: { scenario, derived, sources, warnings },
+      // Pages work out edits of escrow & debts from these before the backend answers.
+      calculation: { scenario, derived, sources, warnings, areDebtsReported: source.areDebtsReported },
     },
   };
 }
@@ -72,13 +72,13 @@ export async function closingCosts(ctx: QueryCtx, loan: Doc<"newLoans">, stored:
 /** A field that somebody has emptied is stored as nothing: what isn't known must not make a sum. */
 const entered = (cents: number | undefined): number | null => cents || null;
 
-function amountsOf({ scenario, property, liabilities }: SourceOfScenario): ClosingCostAmounts {
+function amountsOf({ scenario, property, liabilities, areDebtsReported }: SourceOfScenario): ClosingCostAmounts {
   const isPurchase = scenario.purpose?.kind === "purchase";
   const price = isPurchase ? (scenario.purchasePriceAmountCents ?? property?.purchasePriceAmountCents) : undefined;
   return {
     loanAmountCents: entered(scenario.baseLoanAmountCents ?? scenario.noteAmountCents),
     purchasePriceAmountCents: scenario.purpose && !isPurchase ? 0 : entered(price),
-    projectedPayoffsAmountCents: projectedPayoffs(liabilities, isPurchase),
+    projectedPayoffsAmountCents: projectedPayoffs(liabilities, { ...scenario, areDebtsReported }),
   };
 }
 

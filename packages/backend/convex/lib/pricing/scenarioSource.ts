@@ -3,6 +3,7 @@ import { JUNIOR_LIENS, MORTGAGES } from "@velto/loan/debts/debt-kinds";
 import { withEstimatedTerms } from "@velto/loan/scenarios/estimated-terms";
 import type { ScenarioSource } from "@velto/loan/scenarios/types";
 import { type LoanType, scenarioLoanType } from "@velto/pricing/loan-type";
+import { typedAssertions } from "@velto/pricing/utils/catalog";
 import { dollarsToCents } from "@velto/utils/money";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
@@ -29,6 +30,8 @@ interface PaymentSource extends ScenarioSource {
   product: Product | null;
   loanType: LoanType;
   creditModel: CreditScoreModel | null;
+  /** Every borrower has a credit report, which names all mortgages. */
+  areDebtsReported: boolean;
   incomes: Doc<"loanIncomes">[];
 }
 
@@ -45,9 +48,10 @@ export async function paymentSource(
     reportsOf(ctx, loan._id, at),
     rowsOf(ctx, "loanIncomes", loan._id),
   ]);
-  const loanType = scenarioLoanType(scenario, product?.assertions);
+  const loanType = scenarioLoanType(scenario, product ? typedAssertions(product) : undefined);
   const source = {
     ...creditOf(scenario, reports),
+    areDebtsReported: reports.length > 0 && !reports.includes(null),
     isExemptFromFundingFee: incomes.some(({ incomeType }) => incomeType.value === "VABenefitsNonEducational"),
     incomes,
     property: property ? propertyFacts(property) : undefined,
