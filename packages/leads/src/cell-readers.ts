@@ -1,3 +1,4 @@
+import { type StateCode, stateNames, states } from "@velto/definitions/us-states";
 import { addCalendarDays, isCalendarDate } from "@velto/utils/calendar-date";
 
 /** Commas count only where they part thousands: "3,50" is nobody's 350. */
@@ -27,6 +28,28 @@ export function readTerm(value: string | number): number | undefined {
 /** Spreadsheets take ZIP codes for numbers: "02138" has become "2138", or "2138.0" on its way through other programs. */
 export const readZip = (text: string): string =>
   text.replace(/^(\d+)\.0$/, "$1").replace(/^\d{3,4}(?=$|-?\d{4}$)/, (digits) => digits.padStart(5, "0"));
+
+/** As newspapers and older forms shorten the states, without dots and blanks. */
+const SHORT_STATES: Readonly<Record<string, StateCode | undefined>> = {
+  ...{ ala: "al", ariz: "az", ark: "ar", cal: "ca", calif: "ca", colo: "co", conn: "ct", del: "de", fla: "fl" },
+  ...{ ill: "il", ind: "in", kan: "ks", kans: "ks", mass: "ma", mich: "mi", minn: "mn", miss: "ms", mont: "mt" },
+  ...{ neb: "ne", nebr: "ne", nev: "nv", nmex: "nm", ndak: "nd", okla: "ok", ore: "or", oreg: "or", penn: "pa" },
+  ...{ penna: "pa", sdak: "sd", tenn: "tn", tex: "tx", wash: "wa", washingtondc: "dc", wva: "wv", wis: "wi" },
+  ...{ wisc: "wi", wyo: "wy" },
+};
+
+const codesByName = new Map<string, StateCode>(
+  states.flatMap((code) => [
+    [code, code],
+    [stateNames[code].toLowerCase().replaceAll(" ", ""), code],
+  ]),
+);
+
+/** A state by its code or name, also from "Mass." and "D.C.". */
+export function readState(text: string): StateCode | undefined {
+  const letters = text.toLowerCase().replaceAll(/[^a-z]/g, "");
+  return codesByName.get(letters) ?? (Object.hasOwn(SHORT_STATES, letters) ? SHORT_STATES[letters] : undefined);
+}
 
 const SUFFIX = /^(?:jr|sr|ii|iii|iv|md|phd|esq)\b/i;
 

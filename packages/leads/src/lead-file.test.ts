@@ -54,6 +54,18 @@ test.each<[what: string, bytes: Uint8Array, file: { columnNames: string[]; rows:
     },
   ],
   [
+    "a column of dates with the day first, beside one with the month first and one with both",
+    utf8("Born,Sent,Seen\n12/1/1980,12/1/2026,13/1/26\nopen,12/31/2026,1/13/26\n13/1/1980 0:00,,2/1/26"),
+    {
+      columnNames: ["Born", "Sent", "Seen"],
+      rows: [
+        ["1/12/1980", "12/1/2026", "13/1/26"],
+        ["open", "12/31/2026", "1/13/26"],
+        ["1/13/1980 0:00", "", "2/1/26"],
+      ],
+    },
+  ],
+  [
     "columns of one name",
     utf8("Phone,Phone,Phone_1,,__proto__\n1,2,3,4,5"),
     {

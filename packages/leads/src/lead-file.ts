@@ -39,11 +39,32 @@ export function readLeadFile(bytes: Uint8Array): LeadFile {
     name.isGiven || rows.some((cells) => (cells[index] ?? "").trim() !== "") ? [index] : [],
   );
   const isWhole = kept.length === names.length;
+  const leads = isWhole
+    ? rows.map((cells) => padded(cells, width))
+    : rows.map((cells) => kept.map((at) => cells[at] ?? ""));
+  for (const index of kept.keys()) putMonthFirst(leads, index);
   return {
     columnNames: kept.map((index) => names[index]!.name),
     lines: places.slice(top + 1).map((index) => index + 1),
-    rows: isWhole ? rows.map((cells) => padded(cells, width)) : rows.map((cells) => kept.map((at) => cells[at] ?? "")),
+    rows: leads,
   };
+}
+
+const NUMERIC_DATE = /^\s*(\d{1,2})([-/.])(\d{1,2})(\2\d{2,4}(?:\s+\d{1,2}:.*)?)\s*$/;
+
+/**
+ * One "13/1/1980" tells how its whole column is written: "12/1/1980" is in January there as well. Where another cell tells
+ * the contrary, each is read by itself.
+ */
+function putMonthFirst(rows: string[][], index: number): void {
+  // Files have up to a hundred thousand lines, and most columns no dates.
+  if (!rows.slice(0, SAMPLE_LINES).some((cells) => NUMERIC_DATE.test(cells[index]!))) return;
+  const dates = rows.flatMap((cells) => {
+    const [, day, mark, month, rest] = NUMERIC_DATE.exec(cells[index]!) ?? [];
+    return day && mark && month && rest ? [{ cells, day, month, turned: `${month}${mark}${day}${rest}` }] : [];
+  });
+  const isDayFirst = dates.some(({ day }) => Number(day) > 12) && dates.every(({ month }) => Number(month) <= 12);
+  if (isDayFirst) for (const { cells, turned } of dates) cells[index] = turned;
 }
 
 /** Spreadsheets save "Unicode text" as UTF-16. They and lead companies often write in the Western code page, which reads everything. */

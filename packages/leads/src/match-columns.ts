@@ -1,7 +1,6 @@
-import { states, stateNames } from "@velto/definitions/us-states";
 import { parseAnyPhone } from "@velto/utils/phone";
 import { type LeadFieldName, VELTO_FIELDS } from "./import-fields";
-import { readNumber, readTerm } from "./cell-readers";
+import { readNumber, readState, readTerm } from "./cell-readers";
 import type { CsvRow, MappingProposal, MappingTransform } from "./import-mapping";
 
 /** How columns are called in lists of leads, in small letters and digits alone; the likeliest first. */
@@ -143,10 +142,7 @@ function namesOf(column: string): { name: string; short: string } {
 type Test = (cell: string) => boolean;
 
 const isPhone: Test = (cell) => parseAnyPhone(cell) !== null;
-const isState: Test = (cell) => {
-  const text = cell.trim().toLowerCase();
-  return states.some((code) => code === text || stateNames[code].toLowerCase() === text);
-};
+const isState: Test = (cell) => readState(cell) !== undefined;
 const isNumber: Test = (cell) => readNumber(cell) !== undefined;
 const isTerm: Test = (cell) => (readTerm(cell) ?? 0) >= 60;
 

@@ -13,7 +13,7 @@ test("leaves out what no loan can hold, and keeps the rest", () => {
     ...ADA,
     "primaryBorrower.email": "n/a",
     "primaryBorrower.ssn": "123",
-    "subjectProperty.state": "Tex.",
+    "subjectProperty.state": "Texarkana",
     "subjectProperty.city": "Austin",
     "subjectProperty.estimatedValue": -5,
     "loanSetup.refiOrPurchase": "Home Equity",
@@ -28,6 +28,17 @@ test("leaves out what no loan can hold, and keeps the rest", () => {
       terms: { purpose: undefined, program: "fha", loanAmount: 300_000, termInMonths: undefined },
     },
   });
+});
+
+test.each([
+  ["Mass.", "ma"],
+  ["D.C.", "dc"],
+  ["W. Va.", "wv"],
+  ["new  hampshire", "nh"],
+  ["constructor", ""],
+])("reads the state %s as %j", (state, code) => {
+  const result = readLead({ ...ADA, "subjectProperty.city": "Salem", "subjectProperty.state": state });
+  expect(result).toMatchObject({ lead: { property: { state: code } } });
 });
 
 test.each([

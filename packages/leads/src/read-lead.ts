@@ -3,6 +3,7 @@ import type { ClassifiedPropertyType } from "@velto/loan/property/property-class
 import { parseAnyPhone } from "@velto/utils/phone";
 import { zipCode5 } from "@velto/utils/zip-code";
 import { type LeadFieldName, VELTO_FIELDS } from "./import-fields";
+import { readState } from "./cell-readers";
 import { type CellValue, normalizeTargetValue, stringValue } from "./import-mapping";
 
 /** What a lead says, by the names of its fields. */
@@ -96,7 +97,7 @@ export function readLead(values: LeadValues): { lead: Lead } | { fault: string }
   const home = {
     streetAddress: text("subjectProperty.streetAddress"),
     city: text("subjectProperty.city"),
-    state: choice<string>("subjectProperty.state") ?? "",
+    state: readState(text("subjectProperty.state")) ?? "",
     zip: text("subjectProperty.zip"),
     county: optional("subjectProperty.county"),
     propertyType: LOAN_PROPERTY_TYPES[choice<(typeof PROPERTY_TYPES)[number]>("subjectProperty.type") ?? "Land"],
