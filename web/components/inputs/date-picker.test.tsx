@@ -30,6 +30,8 @@ it.each([
   ["1984-03-23", "1/5{Enter}2/6/1990", "1984-01-05", "1990-02-06"],
   ["1984-03-23", "1/2/1985{Backspace}6", "1986-01-02"],
   ["1984-03-23", "1/23{Backspace}/1985", "1985-01-02"],
+  // A blank would open the browser's own calendar.
+  ["1984-03-23", " 1 2 1985 ", "1985-01-02"],
   ["1984-03-23", "1/2/27"],
   ["1984-03-23", "2/30/1985"],
 ])("over %j the keys %j are parted by their separators", async (value, keys, ...stored) => {

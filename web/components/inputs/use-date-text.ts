@@ -67,8 +67,8 @@ export function useDateText({ value, onValueCommitted, onValueChange }: DateText
   };
   const beginAnew = ({ type }: SyntheticEvent) => setTyped({ keys: "", part: 0, isByKey: type === "keydown" });
 
-  const typeKey = (event: KeyboardEvent<HTMLInputElement>) => {
-    const { currentTarget: input, key } = event;
+  const typeKey = (event: KeyboardEvent<HTMLInputElement>, key = event.key) => {
+    const input = event.currentTarget;
     const earlier = typed.isOver || readTypedDate(typed.keys) ? "" : typed.keys;
     const before = earlier ? typed.before : readDate(input.value);
     const keys = earlier + key;
@@ -139,6 +139,11 @@ export function useDateText({ value, onValueCommitted, onValueChange }: DateText
         const isCommand = event.ctrlKey || event.metaKey || event.altKey;
         const fewer = typed.keys.slice(0, -1);
         if (TYPED.test(event.key) && !isCommand) typeKey(event);
+        else if (event.key === " ") {
+          // The browser's own calendar would open, and take the next keys. Between two parts, as in "1 2 2027", it parts them.
+          event.preventDefault();
+          if (/\d$/.test(typed.keys) && !typed.isOver && !readTypedDate(typed.keys)) typeKey(event, "/");
+        }
         // The input would empty the part where the keys began: "1/2/1985", corrected to 1986, became June.
         else if (event.key === "Backspace" && !isCommand && !typed.isOver && hasSeparator(fewer))
           takeKeys(event, { ...typed, keys: fewer });

@@ -10,6 +10,7 @@ import {
   useState,
 } from "react";
 import { arrangeTyped } from "../lib/arrange-typed";
+import { storingField, tellUntaken } from "../lib/tell-untaken";
 import { useWrittenText } from "./use-written-text";
 
 /** What a text means, or the sentence that says what to type instead. */
@@ -89,7 +90,7 @@ export function useFormattedInput<Value>(options: FormattedInputOptions<Value>) 
   const textOf = (known: Draft<Value> | undefined) => (known?.isOpen ? known.text : format(currentOf(known)));
 
   const text = textOf(draft);
-  const { onFocusCapture, type, write, isWriting } = useWrittenText(text);
+  const { focused, onFocusCapture, type, write, isWriting } = useWrittenText(text);
 
   const change = (next: Draft<Value>) => {
     const previous = latest.current;
@@ -154,8 +155,19 @@ export function useFormattedInput<Value>(options: FormattedInputOptions<Value>) 
     setDraft(undefined);
   };
 
+  // Only what is still on the page has a label.
+  const name = useRef<string>(undefined);
+  const noteName = useEffectEvent(() => {
+    name.current =
+      onValueCommitted && latest.current?.isOpen && focused.current ? storingField(focused.current) : undefined;
+  });
+  useLayoutEffect(() => () => noteName(), []);
   // Taken away without losing the focus first, such as by a shortcut, it still hands over what was typed.
-  const endAtLast = useEffectEvent(() => endEdit());
+  const endAtLast = useEffectEvent(() => {
+    endEdit();
+    const left = latest.current;
+    if (name.current && left?.isOpen && left.refusal !== undefined) tellUntaken(name.current, left.text, left.refusal);
+  });
   useEffect(() => () => endAtLast(), []);
 
   const readAgain = useEffectEvent(() => {

@@ -15,6 +15,8 @@ export function useWrittenText(text: string) {
     typed.current = text;
   }, [text]);
   return {
+    /** The input, once it has had the focus. */
+    focused,
     onFocusCapture: ({ currentTarget }: FocusEvent<HTMLInputElement>) => {
       focused.current = currentTarget;
     },

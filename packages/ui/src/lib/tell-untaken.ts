@@ -1,0 +1,14 @@
+import { toastManager } from "../components/toast";
+
+/** Sent by a button, or dropped with the whole form: nobody expects a single field of them to be stored. */
+const FORMS = "form, [role=dialog]:not([data-keeps-itself], :has([data-keeps-itself]))";
+
+/** The name of a field that stores what is entered by itself; nothing for fields of a form. Ask while it is shown. */
+export const storingField = (input: HTMLInputElement): string | undefined =>
+  input.closest(FORMS) ? undefined : (input.ariaLabel ?? input.labels?.[0]?.textContent ?? "Value");
+
+/** Whoever leaves a page with a refused text never sees its sentence, and would find the old value without a word. */
+export function tellUntaken(name: string, text: string, refusal: string): void {
+  const description = text ? `You entered ${text}. ${refusal}` : refusal;
+  toastManager.add({ id: `untaken ${name}`, type: "error", title: `${name} Unchanged`, description });
+}
