@@ -192,6 +192,26 @@ test("an FHA or VA loan carries its upfront fee, whatever a page sends along, an
   expect(await financed()).toBe(0);
 });
 
+test("two members change two periods of one prepayment penalty", async () => {
+  const { nora, addLead } = await openHouse();
+  const { scenarioId, loanKey, update } = await addLead({});
+  const penalty = (...periods: [throughMonth: number, penaltyPercent: number][]) => ({
+    kind: "stepDown" as const,
+    durationMonths: periods.at(-1)![0],
+    principalBalanceBasis: "current" as const,
+    steps: periods.map(([throughMonth, penaltyPercent]) => ({ throughMonth, penaltyPercent })),
+  });
+  const seen = { fields: { prepayment: penalty([12, 3], [24, 2], [36, 1]) } };
+  await update({ prepayment: penalty([24, 3], [36, 2], [48, 1]) });
+  await nora.mutation(api.loanScenarios.update, {
+    scenarioId,
+    update: { prepayment: penalty([12, 3], [30, 2.5], [42, 1]) },
+    seen,
+  });
+  const [row] = await nora.query(api.loanScenarios.list, { loanKey });
+  expect(row!.prepayment).toEqual(penalty([24, 3], [42, 2.5], [54, 1]));
+});
+
 test("a product of 15 years is quoted with the payment of 15 years", async () => {
   const { addLead } = await openHouse();
   const lead = await addLead({

@@ -12,7 +12,14 @@ import { FIRST_SCENARIO } from "./lib/loan/createLoan";
 import { followProgram } from "./lib/loan/incomeCalculations";
 import { loanByKey } from "./lib/loan/loanAccess";
 import { activeScenarioOf, scenarioById } from "./lib/loan/scenarioAccess";
-import { checkTerms, noteTerms, tellTerm, type ScenarioUpdate } from "./lib/loan/scenarioChanges";
+import {
+  checkTerms,
+  noteTerms,
+  tellTerm,
+  type ScenarioUpdate,
+  withPeriods,
+  withSteps,
+} from "./lib/loan/scenarioChanges";
 import { followHome, followScenario } from "./lib/loan/occupancy";
 import { recordName } from "./lib/loan/recordName";
 import { scenarioRow } from "./lib/loan/scenarios";
@@ -120,11 +127,14 @@ export const update = memberMutation({
   handler: async (ctx, { scenarioId, update: { noteAmountCents: _shown, ...update }, seen }) => {
     const { scenario, loan } = await scenarioById(ctx, scenarioId);
     // Pages send the upfront fee along that they were shown. One that nobody has stated is no part of what is stored.
-    const given = mergeChange(scenario, update, seen, {
+    const merged = mergeChange(withPeriods(scenario), withPeriods(update), seen, {
       of: recordName(loan),
-      parts: ["qualification", "rate"],
+      parts: ["prepayment", "qualification", "rate"],
+      entries: { "prepayment.periods": (_period, place) => place },
+      asStored: withPeriods,
       tell: tellTerm,
     });
+    const given = withSteps(merged) as typeof update;
     const change = await changeOf(ctx, loan, scenario, given);
     checkTerms({ ...scenario, ...change });
     await followProgram(ctx, loan, () => ctx.db.patch(scenario._id, { ...change, updatedAt: Date.now() }));

@@ -7,6 +7,11 @@ const text = (text: string, more = {}) => ({ type: "text", ...more, text });
 const body = (...paragraphs: object[][]) =>
   JSON.stringify({ type: "doc", content: paragraphs.map((content) => ({ type: "paragraph", content })) });
 
+const passage = (prompt: string) => ({
+  type: "generation",
+  attrs: { id: "a", fallback: "", prompt: JSON.parse(body([text(prompt)])) as object },
+});
+
 test.each<[string, string, string, string, string]>([
   ["words at both ends", body([text("Hi Ada")]), body([text("Ada, call me")]), body([text("Ada")]), "Hi Ada, call me"],
   ["letters at one place", body([text("ab")]), body([text("ac")]), body([text("a")]), "abc"],
@@ -22,4 +27,13 @@ test.each<[string, string, string, string, string]>([
   const merged = mergeMessage(stored, next, seen);
   const both = body([text("Hi "), tag, text(" and "), text("Leo", bold)], [text("Rates fell.")]);
   expect(merged).toBe(expected ? body([text(expected)]) : both);
+});
+
+test("two people write into the instructions of one passage", () => {
+  const [stored, next, seen] = ["Name a new rate", "Name a rate, kindly", "Name a rate"].map((prompt) =>
+    body([text("Hi "), passage(prompt)]),
+  );
+  expect(JSON.parse(mergeMessage(stored!, next!, seen!))).toEqual(
+    JSON.parse(body([text("Hi "), passage("Name a new rate, kindly")])),
+  );
 });

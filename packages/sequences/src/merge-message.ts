@@ -1,18 +1,33 @@
 interface Node {
   type: string;
+  attrs?: { prompt?: Node } & Record<string, unknown>;
   content?: Node[];
   text?: string;
 }
+
+/** Holds the instructions of a passage among its tokens: they are a text of their own that several may write in. */
+const PROMPT = "prompt";
 
 /** A letter with its marks, the beginning of a node with its attributes, or the end of one. */
 type Token = string;
 
 const END = "";
 
-function tokensOf({ content, text, ...node }: Node): Token[] {
+function tokensOf({ content = [], text, ...node }: Node): Token[] {
+  if (node.attrs?.prompt) {
+    const { prompt, ...attrs } = node.attrs;
+    return tokensOf({ ...node, attrs, content: [{ type: PROMPT, content: [prompt] }, ...content] });
+  }
   const own = JSON.stringify(node);
   if (text !== undefined) return Array.from(text, (letter) => `${own}\n${letter}`);
-  return [own, ...(content ?? []).flatMap(tokensOf), END];
+  return [own, ...content.flatMap(tokensOf), END];
+}
+
+/** Puts instructions back where their passage has them. */
+function close(node: Node, parent: Node): void {
+  if (node.type !== PROMPT) return;
+  parent.attrs = { ...parent.attrs, prompt: node.content![0]! };
+  delete parent.content;
 }
 
 function documentOf(tokens: readonly Token[]): Node {
@@ -22,6 +37,7 @@ function documentOf(tokens: readonly Token[]): Node {
     const parent = open.at(-1)!;
     if (token === END) {
       open.pop();
+      close(parent, open.at(-1)!);
       continue;
     }
     const end = token.indexOf("\n");

@@ -49,6 +49,34 @@ function checkPenalty({ steps, durationMonths }: Extract<Scenario["prepayment"],
   if (!steps.every(({ penaltyPercent }) => isPercent(penaltyPercent))) fail("Enter a penalty between 0 and 100 %.");
 }
 
+type Prepayment = Terms["prepayment"];
+
+/**
+ * The periods of a penalty by their own lengths, so that two members can change two of them. Stored is the month in which
+ * each ends, and a longer one moves the ends of all that follow.
+ */
+export function withPeriods<Fields extends { prepayment?: unknown }>(fields: Fields) {
+  const prepayment = fields.prepayment as Prepayment;
+  if (prepayment?.kind !== "stepDown") return fields;
+  const { durationMonths: _sum, steps, ...penalty } = prepayment;
+  const periods = steps.map(({ throughMonth, ...step }, index) => ({
+    months: throughMonth - (steps[index - 1]?.throughMonth ?? 0),
+    ...step,
+  }));
+  return { ...fields, prepayment: { ...penalty, periods } };
+}
+
+type Periods = { periods?: ({ months: number } & Record<string, unknown>)[] } & Record<string, unknown>;
+
+/** The same as it is stored. */
+export function withSteps<Fields extends object>(fields: Fields): Fields {
+  const { periods, ...penalty } = (fields as { prepayment?: Periods }).prepayment ?? {};
+  if (!periods) return fields;
+  let throughMonth = 0;
+  const steps = periods.map(({ months, ...step }) => ({ throughMonth: (throughMonth += months), ...step }));
+  return { ...fields, prepayment: { ...penalty, durationMonths: throughMonth, steps } };
+}
+
 const USAGES = { PrimaryResidence: "primary residence", SecondHome: "second home", Investment: "investment property" };
 const LIENS: Readonly<Record<string, string>> = { FirstLien: "first lien", SecondLien: "second lien" };
 
@@ -80,7 +108,7 @@ const inDollars = (cents: number | undefined) => (cents === undefined ? undefine
 /** The amount with what is financed on top follows from the loan amount. */
 export function tellTerm(field: string, terms: Terms) {
   const [name, show] = SHOWN[field === "noteAmountCents" ? "baseLoanAmountCents" : (field as keyof Terms)] ?? [];
-  return show ? { name, value: String(show(terms) ?? "") } : {};
+  return show ? { name, value: String(show(withSteps(terms)) ?? "") } : {};
 }
 
 /** Tells the loan's log what changed of a scenario. */
