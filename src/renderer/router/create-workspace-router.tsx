@@ -2,6 +2,7 @@ import { AppLayout } from "@/app/frame/app-layout";
 import { framePreloads, pages, slots } from "../routes";
 import { collectPreloads } from "./collect-preloads";
 import { findHome } from "./find-home";
+import { takeLastPlace } from "./last-place";
 import { createDesktopRouter, type DesktopRouter, loadScreen } from "./router";
 
 // It comes while the session is read and the connection signed in.
@@ -10,11 +11,13 @@ void loadScreen(pages, slots);
 /** Whichever loan is opened first, the code of its page should be there. */
 const ANY_LOAN = "/loans/-";
 
-export function createWorkspaceRouter(): DesktopRouter {
+/** `identity` is the session's. */
+export function createWorkspaceRouter(identity: string): DesktopRouter {
   const router = createDesktopRouter({
     pages,
     slots,
     findHome,
+    reopened: takeLastPlace(identity),
     prepareFrame: () => void collectPreloads(<AppLayout preloads={framePreloads} />),
   });
   const stop = router.subscribe(() => {

@@ -5,7 +5,7 @@ import { preloadable } from "@/lib/data/preloadable";
 import { PreloadBoundary } from "@/lib/data/preloads";
 import { convex } from "@/lib/data/backend-client";
 import { queryClient, queryOptions } from "@/lib/data/query-client";
-import { parseSearch, routeLocation, writeSearch } from "@/lib/navigation/location";
+import { parseSearch, type RouteLocation, routeLocation, writeSearch } from "@/lib/navigation/location";
 import { notFound, redirect } from "@/lib/navigation/signals";
 import { navLinks } from "@/app/settings/sidebar/settings-navigation";
 import { pages } from "../routes";
@@ -77,9 +77,10 @@ function page(path: string, draw: (props: RouteProps) => React.ReactNode): Entry
   return { path, component: { load: async () => component, loaded: component }, layouts: [] };
 }
 
-function openRouter(entries: Entry[], findHome?: () => Promise<string>) {
+function openRouter(entries: Entry[], findHome?: () => Promise<string>, reopened?: RouteLocation) {
   const router = createDesktopRouter({
     findHome,
+    reopened,
     pages: [page("/my-loans", () => "home"), ...entries],
     slots: { sidebar: [], inspector: [], crumbs: [] },
     prepareFrame: () => {},
@@ -98,6 +99,10 @@ test("a member begins where they want to, unless they are elsewhere by then", as
   const own = openRouter([inbox], async () => "/inbox");
   await expect.poll(own.shown).toBe("inbox");
   expect(own.router.state().canGoBack).toBe(false);
+
+  const reloaded = openRouter([inbox, page("/loans/LAK-1", () => "loan")], async () => "/inbox", at("/loans/LAK-1"));
+  await expect.poll(reloaded.shown).toBe("loan");
+  expect(reloaded.router.state().canGoBack).toBe(false);
 
   const called = openRouter([inbox, page("/loans/LAK-1", () => "loan")], async () => "/inbox");
   called.router.navigate(at("/loans/LAK-1"));

@@ -33,6 +33,8 @@ interface RouterOptions {
   prepareFrame: () => void;
   /** The member's own first screen, once it is known. */
   findHome?: () => Promise<string>;
+  /** The screen that was open before the window was loaded anew; it comes before the own first one. */
+  reopened?: RouteLocation;
   now?: () => number;
 }
 
@@ -71,6 +73,7 @@ export function createDesktopRouter({
   slots,
   prepareFrame,
   findHome,
+  reopened,
   now = Date.now,
 }: RouterOptions): DesktopRouter {
   const listeners = new Set<() => void>();
@@ -211,6 +214,7 @@ export function createDesktopRouter({
     },
     start: () => {
       if (visit > 0) return;
+      if (reopened) return open(reopened, () => (history = [reopened]));
       if (!findHome) return open(HOME, () => {});
       const current = ++visit;
       // Most begin there: it is ready when the answer comes.

@@ -18,6 +18,7 @@ import { RouteContext, RouterContext } from "@/lib/navigation/router-context";
 import { keepPlaces, returnToPlaces } from "@/lib/navigation/scroll-places";
 import { SearchParamsProvider } from "@/lib/navigation/search-params";
 import { framePreloads, pages } from "../routes";
+import { useLastPlace } from "./last-place";
 import { matchEntry } from "./match";
 import type { Content, DesktopRouter } from "./router";
 
@@ -48,6 +49,7 @@ function CurrentScreen({ router }: { router: DesktopRouter }) {
   const { location } = current;
   const { content, kept } = earlier.location.pathname === location.pathname ? earlier : current;
   useEffect(() => keepPlaces(router), [router]);
+  useLastPlace(router);
   const goBack = useEffectEvent(() => returnToPlaces(kept));
   useLayoutEffect(() => goBack(), [location.pathname]);
   const recoveries = useRecoveries();
@@ -60,6 +62,7 @@ function CurrentScreen({ router }: { router: DesktopRouter }) {
       resetKeys={[locationHref(location), recoveries]}
       fallbackRender={({ error, resetErrorBoundary }) => (
         <RouteError
+          isPage
           error={error}
           reset={() => {
             retry();
@@ -82,7 +85,7 @@ function contentView(content: Content, retry: () => void): ReactNode {
     case "failed":
       return (
         <PageFrame>
-          <RouteError error={content.error} reset={retry} />
+          <RouteError isPage error={content.error} reset={retry} />
         </PageFrame>
       );
     case "not-found":

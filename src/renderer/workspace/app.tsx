@@ -22,7 +22,7 @@ export function App() {
       {identity ? (
         <ShownSession value={session}>
           <FrameBoundary key={identity}>
-            <SessionWorkspace />
+            <SessionWorkspace identity={identity} />
           </FrameBoundary>
         </ShownSession>
       ) : (
@@ -33,12 +33,12 @@ export function App() {
 }
 
 /** Everything that belongs to one session: its connection, its router, the screens with their state. */
-function SessionWorkspace() {
+function SessionWorkspace({ identity }: { identity: string }) {
   const [router] = useState(() => {
     // Not one row of the session before may be found there.
     queryClient.clear();
     forgetHighlightedCode();
-    return createWorkspaceRouter();
+    return createWorkspaceRouter(identity);
   });
   // The connection's own sign-out leaves a timer that would sign the old session in again.
   useEffect(() => () => convex.setAuth(async () => null), []);
