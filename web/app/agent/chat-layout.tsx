@@ -63,7 +63,7 @@ export const ChatLayout = preloadable(function ChatLayout({ children }: { childr
               </Breadcrumb>
             </TopBarItem>
           </TopBar>
-          <PartBoundary>
+          <PartBoundary isPage>
             <Suspense fallback={<ChatViewSkeleton />}>
               <ChatRouter>{children}</ChatRouter>
             </Suspense>

@@ -36,7 +36,7 @@ export const MainLayout = preloadable(function MainLayout({ children, sidebar, i
             </TopBar>
           </div>
           <div className="flex min-h-0 flex-1 flex-col">
-            <PartBoundary>{children}</PartBoundary>
+            <PartBoundary isPage>{children}</PartBoundary>
           </div>
         </main>
       </InspectorShell>

@@ -2,6 +2,7 @@ import { type ReactNode, Suspense, useState } from "react";
 import { type Level, readyScreen } from "@/lib/navigation/routes";
 import type { Offered } from "@velto/definitions/rights";
 import { useRights } from "@/lib/rights/use-rights";
+import { NoPage } from "./route-error";
 
 const gates = new Map<Offered, Level>();
 
@@ -15,9 +16,13 @@ export function only(right: Offered): Level {
   const Allowed = ({ children }: { children?: ReactNode }) => {
     const isAllowed = useRights()[right];
     const [wasAllowed] = useState(isAllowed);
+    // Rights are live: the page is there by itself for whoever gets this one.
     if (isAllowed) return children;
-    // The page exists, and "Try Again" opens it for whoever has got the right meanwhile.
-    throw new Error(wasAllowed ? "You no longer have access to this page." : "Unable to load this page.");
+    return wasAllowed ? (
+      <NoPage role="alert" isPage text="You no longer have access to this page." />
+    ) : (
+      <NoPage role="alert" isPage text="Unable to load this page." advice="It isn't open to your role." />
+    );
   };
   const Gate = ({ children }: { children?: ReactNode }) => (
     <Suspense>

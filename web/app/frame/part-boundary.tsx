@@ -9,11 +9,13 @@ interface PartBoundaryProps {
   otherwise?: ReactNode;
   /** Around the failure that shows: what gives the part its place, as the inspector its column. */
   frame?: ComponentType<{ children?: ReactNode }>;
+  /** The part that the address names: its failure leads on to another page. */
+  isPage?: boolean;
   children?: ReactNode;
 }
 
 /** One part of the main layout: when it fails, the others stay. */
-export function PartBoundary({ otherwise, frame: Frame = Fragment, children }: PartBoundaryProps) {
+export function PartBoundary({ otherwise, frame: Frame = Fragment, isPage, children }: PartBoundaryProps) {
   // "Try Again" in one part arrives anew, and has the others try again too.
   const arrival = useRouterState();
   const router = useRouter();
@@ -26,6 +28,7 @@ export function PartBoundary({ otherwise, frame: Frame = Fragment, children }: P
           <Frame>
             <RouteError
               error={error}
+              isPage={isPage}
               reset={() => {
                 forgetFailures();
                 void router.refresh();
