@@ -92,6 +92,17 @@ it.each([
   expect(stopTrack).toHaveBeenCalledOnce();
 });
 
+it("hands over what was said until the button went", async () => {
+  const onRecordingLeft = vi.fn<(recording: Blob) => void>();
+  const { rerender, unmount } = await begin();
+  await rerender(<SpeechInput {...{ onBlobCreated, onRecordingError, onRecordingLeft }} />);
+  await unmount();
+  await expect.poll(() => onRecordingLeft.mock.calls).toHaveLength(1);
+  expect(await onRecordingLeft.mock.lastCall![0].text()).toBe("sound");
+  expect(onBlobCreated).not.toHaveBeenCalled();
+  expect(stopTrack).toHaveBeenCalledOnce();
+});
+
 it("says when the microphone is refused", async () => {
   getUserMedia.mockRejectedValue(new DOMException("No", "NotAllowedError"));
   await render(<SpeechInput {...{ onBlobCreated, onRecordingError }} />);

@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useState, useSyncExternalStore } from "react";
+import { useEffect, useEffectEvent, useLayoutEffect, useState, useSyncExternalStore } from "react";
 import { canRecord } from "../lib/microphone-recording";
 import { detectSpeechInputMode, type SpeechCallbacks, SpeechCapture } from "../lib/speech-capture";
 import { Button, type ButtonProps } from "./button";
@@ -10,6 +10,8 @@ export type SpeechInputProps = Omit<ButtonProps, "children"> &
   SpeechCallbacks & {
     /** Language of what is said. */
     lang?: string;
+    /** Told when it begins to listen, and when it ends. */
+    onListeningChange?: (isListening: boolean) => void;
   };
 
 const RING_DELAYS = ["0s", "0.3s", "0.6s"];
@@ -23,17 +25,22 @@ export function SpeechInput({
   onTranscriptionChange,
   onAudioRecorded,
   onRecordingError,
+  onRecordingLeft,
+  onListeningChange,
   lang = "en-US",
   disabled = false,
   ...props
 }: SpeechInputProps) {
   const recordOnly = !!onBlobCreated && !onTranscriptionChange;
   const mode = recordOnly && canRecord() ? "media-recorder" : detectSpeechInputMode();
-  const settings = { mode, lang, onBlobCreated, onTranscriptionChange, onAudioRecorded, onRecordingError };
+  const callbacks = { onBlobCreated, onTranscriptionChange, onAudioRecorded, onRecordingError, onRecordingLeft };
+  const settings = { mode, lang, ...callbacks };
   const [capture] = useState(() => new SpeechCapture(settings));
   useLayoutEffect(() => capture.configure(settings));
   useEffect(() => capture.open(), [capture]);
   const { isListening, isProcessing } = useSyncExternalStore(capture.subscribe, capture.getState);
+  const tell = useEffectEvent(() => onListeningChange?.(isListening));
+  useEffect(() => void tell(), [isListening]);
 
   const unable =
     mode === "none" ||

@@ -18,6 +18,8 @@ export type SpeechCallbacks = {
   /** Turns a recording into text where the page itself can't. */
   onAudioRecorded?: (recording: Blob) => Promise<string>;
   onRecordingError?: (message: string) => void;
+  /** Receives, as a WAV file, what was being recorded when the button went. */
+  onRecordingLeft?: (recording: Blob) => void;
 };
 
 export type SpeechSettings = SpeechCallbacks & { mode: SpeechInputMode; lang: string };
@@ -37,6 +39,10 @@ export class SpeechCapture {
     },
     onRecording: (recording) => void this.#deliver(recording),
     onError: (message) => this.#settings.onRecordingError?.(message),
+    onLeft: (recording) => {
+      const { onRecordingLeft } = this.#settings;
+      if (onRecordingLeft) normalizeAudioBlobToWav(recording).then(onRecordingLeft, () => {});
+    },
   });
 
   constructor(settings: SpeechSettings) {
@@ -62,8 +68,8 @@ export class SpeechCapture {
     const close = this.#microphone.open();
     return () => {
       this.#open = false;
-      this.#tearDown();
       close();
+      this.#tearDown();
     };
   };
 
