@@ -22,6 +22,8 @@ interface ReviewLeadsProps extends UploadLeadsFormProps {
   file: LeadFileFacts;
   reader: LeadFileReader;
   onStarted: (csvImportId: string) => void;
+  /** It was the wrong file. */
+  onOtherFile: () => void;
 }
 
 const FIELDS: readonly ImportTargetField[] = VELTO_FIELDS;
@@ -36,6 +38,7 @@ export function ReviewLeads({
   file,
   reader,
   onStarted,
+  onOtherFile,
 }: ReviewLeadsProps) {
   const { isRunning, proposal, error: proposalError } = useMappingProposal(file);
   const [overrides, setOverrides] = useState<ReadonlyMap<string, string[]>>(new Map());
@@ -133,6 +136,9 @@ export function ReviewLeads({
         )}
       </DialogBody>
       <DialogFooter>
+        <Button variant="outline" disabled={isStarting} onClick={onOtherFile}>
+          Choose Another File
+        </Button>
         <Button
           disabled={!isReady}
           loading={isStarting}

@@ -91,4 +91,10 @@ test("without a proposal the columns are mapped by hand", async () => {
   await expect.element(page.getByRole("alert")).toHaveTextContent("Map the columns yourself.");
   await pick("City", "Name");
   await expect.element(page.getByRole("definition").nth(7)).toHaveTextContent("José Álvarez");
+
+  // It was the wrong file.
+  await page.getByRole("button", { name: "Choose Another File" }).click();
+  const other = new File(["City\nSalem"], "other.csv");
+  await userEvent.upload(document.querySelector<HTMLInputElement>("input[type=file]")!, other);
+  await expect.element(page.getByRole("definition").nth(7)).toHaveTextContent("—");
 });

@@ -69,6 +69,7 @@ export function UploadLeadsForm(props: UploadLeadsFormProps) {
           file={state.file}
           reader={state.reader}
           onStarted={(csvImportId) => setState({ step: "importing", csvImportId })}
+          onOtherFile={() => setState({ step: "choosing" })}
         />
       );
     case "importing":
