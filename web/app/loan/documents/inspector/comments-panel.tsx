@@ -5,8 +5,9 @@ import { Textarea } from "@velto/ui/components/textarea";
 import { Toggle } from "@velto/ui/components/toggle";
 import { cn } from "@velto/ui/lib/cn";
 import { useMutation } from "convex/react";
+import { useEffect, useRef } from "react";
 import { useUnsent, withoutSent } from "@/lib/data/unsent";
-import type { ReviewAnchor, ReviewThreadItem } from "../records";
+import type { ReviewThreadItem } from "../records";
 import { CommentThread } from "./comment-thread";
 import type { Review } from "./use-review";
 
@@ -14,6 +15,8 @@ import type { Review } from "./use-review";
 export function CommentsPanel({ review, pendingAction }: { review: Review; pendingAction: string | null }) {
   const { document, anchor, threads, selected, isPicking, showResolved } = review;
   const isCommentable = document?.commentable ?? false;
+  // Whoever has pressed "Add Comment" may type at once, and pick its spot then.
+  const isWriting = anchor ? anchor.renditionKey !== undefined : isPicking && !review.isMoving;
   return (
     <div className="flex flex-col gap-4">
       <div className="flex items-center gap-2">
@@ -30,13 +33,12 @@ export function CommentsPanel({ review, pendingAction }: { review: Review; pendi
         </Toggle>
       </div>
       {!isCommentable && <p className="text-sm text-muted-foreground">Open the processed PDF to add comments.</p>}
-      {document && isCommentable && anchor?.renditionKey && (
+      {document && isCommentable && isWriting && (
         <NewComment
           key={document.entryId}
           review={review}
           entryId={document.entryId}
           anchor={anchor}
-          renditionKey={anchor.renditionKey}
           isPending={pendingAction === "create-comment"}
         />
       )}
@@ -63,28 +65,36 @@ function NewComment({
   review,
   entryId,
   anchor,
-  renditionKey,
   isPending,
 }: {
   review: Review;
   entryId: string;
-  anchor: ReviewAnchor;
-  renditionKey: string;
+  /** Nothing until its spot is picked. */
+  anchor: Review["anchor"];
   isPending: boolean;
 }) {
   const [text, setText] = useUnsent(`comment:${entryId}`, "");
   const create = useMutation(api.documentReviewThreads.create);
+  const field = useRef<HTMLTextAreaElement>(null);
+  // The press on the page took the focus.
+  useEffect(() => {
+    if (anchor) field.current?.focus();
+  }, [anchor]);
   const send = () =>
     review.runAction("create-comment", async () => {
-      const { pageNumber, x, y } = anchor;
+      if (!anchor?.renditionKey) return;
+      const { pageNumber, x, y, renditionKey } = anchor;
       await create({ ...review.route, entryId, anchor: { pageNumber, x, y, renditionKey }, body: text });
       setText(withoutSent(text));
       review.endPicking();
     });
   return (
     <div className="flex flex-col gap-2">
-      <span className="text-xs font-medium text-muted-foreground">New comment · page {anchor.pageNumber}</span>
+      <span className="text-xs font-medium text-muted-foreground">
+        New comment{anchor && ` · page ${anchor.pageNumber}`}
+      </span>
       <Textarea
+        ref={field}
         autoFocus
         aria-label="New comment"
         placeholder="Leave a review comment…"
@@ -93,10 +103,10 @@ function NewComment({
         onChange={(event) => setText(event.currentTarget.value)}
       />
       <div className="flex justify-end gap-2">
-        <Button size="sm" variant="ghost" onClick={review.clearSpot}>
+        <Button size="sm" variant="ghost" onClick={anchor ? review.clearSpot : review.endPicking}>
           Cancel
         </Button>
-        <Button size="sm" loading={isPending} disabled={!text.trim()} onClick={() => void send()}>
+        <Button size="sm" loading={isPending} disabled={!anchor || !text.trim()} onClick={() => void send()}>
           Add Comment
         </Button>
       </div>
