@@ -10,7 +10,7 @@ import { internalQuery, memberAction, memberQuery, type MemberQueryCtx } from ".
 import { loanById, loanByKey } from "./lib/loan/loanAccess";
 import { onePage } from "./lib/paging";
 import { findOwnRow } from "./lib/rows";
-import { wordsOf } from "./lib/words";
+import { wordsOf } from "@velto/utils/words";
 
 type Activity = Doc<"activities">;
 

@@ -14,7 +14,7 @@ import { removePerson } from "./lib/loan/removePerson";
 import { mergeChange, type Seen, vSeen } from "./lib/mergeChange";
 import { endSimulations } from "./lib/pricing/simulatedCredit";
 import { type FieldsOf, ownRow } from "./lib/rows";
-import { wordsOf } from "./lib/words";
+import { wordsOf } from "@velto/utils/words";
 import { declarationFields, personFields, residenceFields } from "./schema/people";
 
 type Person = Doc<"loanPeople">;

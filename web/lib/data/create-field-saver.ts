@@ -55,7 +55,7 @@ function whenPageCloses(run: () => void): () => void {
  * the next one. A refused field takes no other one with it.
  */
 export function createFieldSaver<Fields extends object>(
-  onRefused: (error: unknown) => void,
+  onRefused: (error: unknown, changed: Partial<Fields>) => void,
   onLeaving = whenPageCloses,
 ) {
   let waiting: Edit<Fields>[] = [];
@@ -81,7 +81,7 @@ export function createFieldSaver<Fields extends object>(
       waiting = waiting.map((edit) => inPlaceOf(edits, edit));
       // Sent again, it would break the same rule again.
       if (!isRefusal(error)) refused = notReplaced([...refused, ...edits]);
-      onRefused(error);
+      onRefused(error, merged(edits));
     }
   };
 

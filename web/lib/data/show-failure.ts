@@ -1,5 +1,7 @@
 import { toastManager } from "@velto/ui/components/toast";
-import { failureSentence } from "./readable-error";
+import { copyText } from "../copy-text";
+import { enteredWords } from "./entered-words";
+import { failureSentence, isRefusal } from "./readable-error";
 
 /** What a member is told when a change couldn't be saved. */
 export interface Failure {
@@ -15,15 +17,34 @@ interface Retry {
   run: () => void;
 }
 
-/** With a retry it stays until it is used or closed. */
-export function showFailure({ title, advice }: Failure, error: unknown, retry?: Retry): void {
-  const description = failureSentence(error, advice);
-  // What saves letter by letter fails letter by letter: one notice for the burst.
-  if (!retry) return void toastManager.add({ id: `${title} ${description}`, type: "error", title, description });
+/** More than that nobody likes to type again. */
+const SHORT = 20;
+
+/**
+ * With a retry it stays until it is used or closed. `changed` is a change of fields: what a rule refused of it stands nowhere
+ * else, least of all when its record is gone.
+ */
+export function showFailure({ title, advice }: Failure, error: unknown, retry?: Retry, changed?: object): void {
+  const sentence = failureSentence(error, advice);
+  if (!retry) {
+    const entered = changed && isRefusal(error) ? enteredWords(changed) : "";
+    toastManager.add({
+      // What saves letter by letter fails letter by letter: one notice for the burst, with its last words.
+      id: `${title} ${sentence}`,
+      type: "error",
+      title,
+      description: entered ? `${sentence} You entered ${entered}` : sentence,
+      ...(entered.length > SHORT && {
+        timeout: 0,
+        actionProps: { children: "Copy Text", onClick: () => void copyText(entered) },
+      }),
+    });
+    return;
+  }
   const onClick = () => {
     toastManager.close(retry.id);
     retry.run();
   };
   const actionProps = { children: "Retry", onClick };
-  toastManager.add({ id: retry.id, type: "error", title, description, timeout: 0, actionProps });
+  toastManager.add({ id: retry.id, type: "error", title, description: sentence, timeout: 0, actionProps });
 }

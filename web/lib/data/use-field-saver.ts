@@ -15,11 +15,12 @@ interface FieldOptions<Fields> extends Failure {
 function createReportingSaver<Fields extends object>(record: string, { retry, ...failure }: FieldOptions<Fields>) {
   // By the record, not by the screen: what somebody types after coming back is newer, too.
   const id = `${failure.title} ${record}`;
-  const saver = createFieldSaver<Fields>((error) =>
+  const saver = createFieldSaver<Fields>((error, changed) =>
     showFailure(
       failure,
       error,
       (retry || isUnstored(error)) && saver.hasRefused() ? { id, run: saver.retry } : undefined,
+      changed,
     ),
   );
   const change: typeof saver.change = (...edit) => {

@@ -83,3 +83,27 @@ test("a field's text that the disk had no room for is offered once more, until t
   await expect.element(retry).not.toBeInTheDocument();
   expect(sent).toEqual([{ firstName: "Ann" }, { lastName: "Lee" }, { firstName: "Anna" }, { lastName: "Lee" }]);
 });
+
+test("words for a record that has gone are quoted, the last ones of a burst", async () => {
+  const mutation = () => Promise.reject(new BackendError("This record no longer exists.", { cause: undefined }));
+  let save!: (update: object) => Promise<boolean>;
+  function Screen() {
+    const change = useSaveField(api.loanPeople.update, { title: "Couldn't Save" });
+    save = (update) => change({ personId: "p1", update } as never);
+    return null;
+  }
+  await render(
+    <ConvexProvider client={{ mutation } as unknown as ConvexReactClient}>
+      <ToastProvider>
+        <Screen />
+      </ToastProvider>
+    </ConvexProvider>,
+  );
+  await save({ employerName: "Harborlight Marina and Son" });
+  await save({ employerName: "Harborlight Marina and Sons" });
+  const notice = page.getByText("This record no longer exists. You entered Harborlight Marina and Son", {
+    exact: false,
+  });
+  await expect.element(notice).toHaveTextContent(/Sons$/);
+  await expect.element(page.getByRole("button", { name: "Copy Text" })).toBeVisible();
+});

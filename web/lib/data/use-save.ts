@@ -73,7 +73,8 @@ function useOutcome<Write extends FunctionReference<"mutation">>(
       else if (!id || isNewest()) {
         // A field keeps the text that the disk had no room for, and would pass for stored.
         const canRepeat = retry ? !isRefusal(error) : isUnstored(error);
-        showFailure(failure, error, id && canRepeat ? { id, run: () => void save(args, sight) } : undefined);
+        const repeat = id && canRepeat ? { id, run: () => void save(args, sight) } : undefined;
+        showFailure(failure, error, repeat, isOfField ? args : undefined);
       }
       return { error };
     }

@@ -108,6 +108,7 @@ import type * as lib_connections_creditSettings from "../lib/connections/creditS
 import type * as lib_connections_environment from "../lib/connections/environment.js";
 import type * as lib_connections_lpa from "../lib/connections/lpa.js";
 import type * as lib_connections_underwritingLogins from "../lib/connections/underwritingLogins.js";
+import type * as lib_documents_askForReview from "../lib/documents/askForReview.js";
 import type * as lib_documents_entities from "../lib/documents/entities.js";
 import type * as lib_documents_loanDocument from "../lib/documents/loanDocument.js";
 import type * as lib_engagement_followWish from "../lib/engagement/followWish.js";
@@ -158,6 +159,7 @@ import type * as lib_loan_sequenceRuns from "../lib/loan/sequenceRuns.js";
 import type * as lib_loan_views from "../lib/loan/views.js";
 import type * as lib_mergeChange from "../lib/mergeChange.js";
 import type * as lib_messages_conversations from "../lib/messages/conversations.js";
+import type * as lib_messages_handOnUnread from "../lib/messages/handOnUnread.js";
 import type * as lib_messages_handOver from "../lib/messages/handOver.js";
 import type * as lib_messages_inboxList from "../lib/messages/inboxList.js";
 import type * as lib_messages_latest from "../lib/messages/latest.js";
@@ -220,7 +222,6 @@ import type * as lib_underwriting_returnedFiles from "../lib/underwriting/return
 import type * as lib_underwriting_runOptions from "../lib/underwriting/runOptions.js";
 import type * as lib_underwriting_submission from "../lib/underwriting/submission.js";
 import type * as lib_webService from "../lib/webService.js";
-import type * as lib_words from "../lib/words.js";
 import type * as loanActivities from "../loanActivities.js";
 import type * as loanAlerts from "../loanAlerts.js";
 import type * as loanAssets from "../loanAssets.js";
@@ -474,6 +475,7 @@ declare const fullApi: ApiFromModules<{
   "lib/connections/environment": typeof lib_connections_environment;
   "lib/connections/lpa": typeof lib_connections_lpa;
   "lib/connections/underwritingLogins": typeof lib_connections_underwritingLogins;
+  "lib/documents/askForReview": typeof lib_documents_askForReview;
   "lib/documents/entities": typeof lib_documents_entities;
   "lib/documents/loanDocument": typeof lib_documents_loanDocument;
   "lib/engagement/followWish": typeof lib_engagement_followWish;
@@ -524,6 +526,7 @@ declare const fullApi: ApiFromModules<{
   "lib/loan/views": typeof lib_loan_views;
   "lib/mergeChange": typeof lib_mergeChange;
   "lib/messages/conversations": typeof lib_messages_conversations;
+  "lib/messages/handOnUnread": typeof lib_messages_handOnUnread;
   "lib/messages/handOver": typeof lib_messages_handOver;
   "lib/messages/inboxList": typeof lib_messages_inboxList;
   "lib/messages/latest": typeof lib_messages_latest;
@@ -586,7 +589,6 @@ declare const fullApi: ApiFromModules<{
   "lib/underwriting/runOptions": typeof lib_underwriting_runOptions;
   "lib/underwriting/submission": typeof lib_underwriting_submission;
   "lib/webService": typeof lib_webService;
-  "lib/words": typeof lib_words;
   loanActivities: typeof loanActivities;
   loanAlerts: typeof loanAlerts;
   loanAssets: typeof loanAssets;

@@ -4,7 +4,7 @@ import { present } from "@velto/utils/present";
 import { splitTitle, title } from "@velto/utils/title";
 import { literals } from "convex-helpers/validators";
 import { ConvexError, type Infer, v } from "convex/values";
-import { wordsOf } from "./words";
+import { wordsOf } from "@velto/utils/words";
 
 /**
  * What the writer of an edit saw in the fields that it changes; null where a field was empty. Pages send it along by

@@ -1,4 +1,4 @@
-import { isCalendarDate } from "@velto/utils/calendar-date";
+import { isCalendarDate } from "./calendar-date";
 
 /** A date as its field shows it; any other text as it is. */
 const shownText = (text: string): string =>
