@@ -131,7 +131,7 @@ export function UnifiedInbox({ viewer }: { viewer: SmsViewer }) {
     if (!isSelected) {
       return (
         <Middle>
-          <p className="text-muted-foreground">Select a conversation</p>
+          {(list.rows.length > 0 || list.hasMore) && <p className="text-muted-foreground">Select a conversation</p>}
           <Button variant="outline" onClick={() => newMessage()}>
             <EditSmall16 />
             New Message

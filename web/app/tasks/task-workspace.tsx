@@ -1,11 +1,14 @@
+import { api } from "@velto/backend/convex/_generated/api";
 import { AppScrollable } from "@velto/ui/components/app-scrollable";
 import { Empty, EmptyHeader, EmptyMedia, EmptyTitle } from "@velto/ui/components/empty";
 import { SquareChecklist16 } from "@velto/ui/components/icons/16px/square-checklist";
 import { Tabs, TabsList, TabsTab } from "@velto/ui/components/tabs";
 import { cn } from "@velto/ui/lib/cn";
 import { Suspense } from "react";
+import { ErrorBoundary } from "react-error-boundary";
 import { TopBar } from "@/app/frame/top-bar/top-bar";
 import { ListBoundary } from "@/components/list/list-boundary";
+import { useLiveList } from "@/lib/data/use-live-list";
 import { TaskDetailSkeleton } from "./detail/task-detail-skeleton";
 import { TaskSelection } from "./detail/task-selection";
 import { TaskList } from "./list/task-list";
@@ -51,16 +54,29 @@ export function TaskWorkspace() {
             </Suspense>
           </ListBoundary>
         ) : (
-          <Empty>
-            <EmptyMedia variant="icon">
-              <SquareChecklist16 />
-            </EmptyMedia>
-            <EmptyHeader>
-              <EmptyTitle>Select a Task</EmptyTitle>
-            </EmptyHeader>
-          </Empty>
+          <ErrorBoundary fallback={null}>
+            <Suspense>
+              <NoTaskSelected status={status} />
+            </Suspense>
+          </ErrorBoundary>
         )}
       </section>
     </div>
+  );
+}
+
+/** The list beside it says when there is none, and when it can't be read. */
+function NoTaskSelected({ status }: { status: "open" | "completed" }) {
+  const { rows, hasMore } = useLiveList(api.tasks.list, { status });
+  if (rows.length === 0 && !hasMore) return null;
+  return (
+    <Empty>
+      <EmptyMedia variant="icon">
+        <SquareChecklist16 />
+      </EmptyMedia>
+      <EmptyHeader>
+        <EmptyTitle>Select a Task</EmptyTitle>
+      </EmptyHeader>
+    </Empty>
   );
 }
