@@ -39,8 +39,10 @@ export function SpeechInput({
   useLayoutEffect(() => capture.configure(settings));
   useEffect(() => capture.open(), [capture]);
   const { isListening, isProcessing } = useSyncExternalStore(capture.subscribe, capture.getState);
-  const tell = useEffectEvent(() => onListeningChange?.(isListening));
-  useEffect(() => void tell(), [isListening]);
+  const tell = useEffectEvent(() => {
+    onListeningChange?.(isListening);
+  });
+  useEffect(() => tell(), [isListening]);
 
   const unable =
     mode === "none" ||
