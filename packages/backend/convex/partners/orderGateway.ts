@@ -16,12 +16,16 @@ export interface Orders<Order, Answer> {
 export const LONGEST_ORDER = 60_000;
 
 /** Answers which say that nothing was ordered. */
-const REFUSALS = new Set([400, 401, 403, 404, 422]);
+const REFUSALS = new Set([400, 401, 403, 404, 422, 429]);
+/** Whoever isn't let in now may have been when the order was placed: only this one says that there is no such order. */
+const UNKNOWN = new Set([404]);
 
 interface Asked {
   method: "GET" | "POST";
   headers?: Record<string, string>;
   body?: string;
+  /** These answers mean that there is no order. */
+  none: ReadonlySet<number>;
 }
 
 /** A gateway that speaks the agencies' own protocols and keeps each answer under the order's id. */
@@ -29,12 +33,12 @@ export function orderGateway<Order, Answer extends GenericValidator>(
   { address, key }: PartnerAccess,
   answer: Answer,
 ): Orders<Order, Infer<Answer>> {
-  const ask = async (path: string, { headers, ...request }: Asked): Promise<Infer<Answer> | null> => {
+  const ask = async (path: string, { headers, none, ...request }: Asked): Promise<Infer<Answer> | null> => {
     const response = await fetchWithin(LONGEST_ORDER, `${address}${path}`, {
       ...request,
       headers: { ...headers, authorization: `Bearer ${key}` },
     });
-    if (REFUSALS.has(response.status)) return null;
+    if (none.has(response.status)) return null;
     if (!response.ok) throw new Error(`The order gateway answered with status ${response.status}.`);
     return check(answer, await response.json());
   };
@@ -44,8 +48,9 @@ export function orderGateway<Order, Answer extends GenericValidator>(
         method: "POST",
         headers: { "content-type": "application/json", "idempotency-key": id },
         body: JSON.stringify(order),
+        none: REFUSALS,
       }),
-    recover: (id) => ask(`/${encodeURIComponent(id)}`, { method: "GET" }),
+    recover: (id) => ask(`/${encodeURIComponent(id)}`, { method: "GET", none: UNKNOWN }),
   };
 }
 

@@ -1,0 +1,22 @@
+import { v } from "convex/values";
+import { afterEach, expect, test, vi } from "vitest";
+import { orderGateway } from "./orderGateway";
+
+afterEach(() => vi.unstubAllGlobals());
+
+const gateway = orderGateway({ address: "https://credit.example", key: "secret" }, v.object({ score: v.number() }));
+
+// An order that is called refused is placed again: it costs money, and marks the borrower's credit twice.
+test.each([
+  [200, { score: 700 }, { score: 700 }],
+  [401, null, "uncertain"],
+  [403, null, "uncertain"],
+  [404, null, null],
+  [429, null, "uncertain"],
+  [503, "uncertain", "uncertain"],
+])("status %i: a new order %j, one whose answer was lost %j", async (status, placed, recovered) => {
+  vi.stubGlobal("fetch", async () => Response.json({ score: 700 }, { status }));
+  const outcome = (asked: Promise<unknown>) => asked.catch(() => "uncertain");
+  expect(await outcome(gateway.place("1", {}))).toEqual(placed);
+  expect(await outcome(gateway.recover("1", {}))).toEqual(recovered);
+});
