@@ -12,11 +12,12 @@ afterEach(() => {
 });
 
 /** A model server that sends these bytes, each when the one before has left. */
-async function serve(chunks: Buffer[], status = 200, ends = true) {
+async function serve(chunks: Buffer[], status: number | number[] = 200, ends = true) {
+  const statuses = [status].flat();
   const asked: { body: unknown; key: string | undefined; path: string | undefined }[] = [];
   const answer = async (request: IncomingMessage, response: ServerResponse) => {
     asked.push({ body: await json(request), key: request.headers.authorization, path: request.url });
-    response.writeHead(status, { "content-type": "text/event-stream" });
+    response.writeHead(statuses[asked.length - 1] ?? statuses.at(-1)!, { "content-type": "text/event-stream" });
     for (const chunk of chunks) {
       response.write(chunk);
       await new Promise((sent) => setImmediate(sent));
@@ -27,8 +28,8 @@ async function serve(chunks: Buffer[], status = 200, ends = true) {
   await new Promise<void>((ready) => server.listen(0, "127.0.0.1", ready));
   const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/v1/`;
   // Only who never ends is waited for.
-  const patience = ends ? {} : { patience: { first: 60_000, between: 50 } };
-  return { asked, model: chatCompletions({ address, key: "k", name: "large", contextTokens: 1000, ...patience }) };
+  const patience = { first: 60_000, between: ends ? 60_000 : 50, pauses: [1] };
+  return { asked, model: chatCompletions({ address, key: "k", name: "large", contextTokens: 1000, patience }) };
 }
 
 const request: ModelRequest = {
@@ -153,6 +154,10 @@ test.each<[string, string[], ModelPiece[]]>([
 
 test.each<[string, string[], number, boolean, string]>([
   ["refuses", [], 503, true, "answered with 503"],
+  ["doesn't know the key", [], 401, true, "doesn't accept Velto's key"],
+  ["doesn't know the model", [], 404, true, 'no model named "large"'],
+  ["is overrun", [], 429, true, "is busy"],
+  ["wants to be paid", [`{"error":{"code":"insufficient_quota"}}`], 429, true, "used up"],
   ["can't read it all", [`{"error":{"code":"context_length_exceeded"}}`], 400, true, "too long"],
   ["breaks off", [`data: {"error":{"message":"overloaded"}}\n\n`], 200, true, "broke off"],
   ["ends in the middle", [event({ content: "One" })], 200, true, "broke off"],
@@ -164,4 +169,10 @@ test.each<[string, string[], number, boolean, string]>([
     ends,
   );
   await expect(piecesOf(model.answer(request))).rejects.toThrow(message);
+});
+
+test("a server that was busy for a moment is asked again", async () => {
+  const { model, asked } = await serve([Buffer.from(event({ content: "Hi" }, "stop"))], [429, 200]);
+  expect(await piecesOf(model.answer(request))).toEqual([said("Hi")]);
+  expect(asked).toHaveLength(2);
 });

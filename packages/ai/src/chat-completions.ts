@@ -6,6 +6,7 @@ import {
   type ModelMessage,
   type ModelPiece,
   type ModelRequest,
+  ServerRefusal,
   TooMuchToRead,
 } from "./model";
 import { Thoughts } from "./thoughts";
@@ -26,9 +27,11 @@ interface Patience {
   /** A large model may have to be loaded first. */
   first: number;
   between: number;
+  /** Before each further try, where the server is busy or away and has said nothing yet. */
+  pauses: number[];
 }
 
-const PATIENCE: Patience = { first: 120_000, between: 60_000 };
+const PATIENCE: Patience = { first: 120_000, between: 60_000, pauses: [1000, 4000] };
 
 /** Speaks with hosted and local model servers alike: they all take chat completions. */
 export function chatCompletions({ address, key, name, contextTokens, patience = PATIENCE }: Connection): LanguageModel {
@@ -47,20 +50,29 @@ export function chatCompletions({ address, key, name, contextTokens, patience = 
           step.end();
         }
       };
-      try {
-        const response = await within(
+      const ask = () =>
+        within(
           fetch(`${address.replace(/\/+$/, "")}/chat/completions`, {
             method: "POST",
             headers: { "content-type": "application/json", ...(key && { authorization: `Bearer ${key}` }) },
             body: JSON.stringify(bodyOf(name, request)),
             redirect: "error",
             ...(signal && { signal }),
-          }),
+          }).catch(() => null),
           patience.first,
         );
+      try {
+        let response = await ask();
+        for (const pause of patience.pauses) {
+          if (request.signal?.aborted || (response && !PASSING.has(response.status))) break;
+          void response?.body?.cancel();
+          await within(rest(pause, request.signal), pause * 2);
+          response = await ask();
+        }
+        if (!response) throw new Error("The model server can't be reached.");
         if (!response.ok) {
           const told = await within(response.text(), patience.between);
-          throw failureOf(told, `The model server answered with ${response.status}.`);
+          throw refusalOf(response.status, told, name);
         }
         if (!response.body) throw new Error("The model server answered with nothing.");
         const reader = response.body.getReader();
@@ -92,6 +104,32 @@ const TOO_MUCH = /context.{0,20}(length|size|window)|too (long|large|many tokens
 /** Why the server failed, by what it told about it. */
 const failureOf = (told: string, otherwise: string): Error =>
   TOO_MUCH.test(told) ? new TooMuchToRead("The conversation is too long for the model.") : new Error(otherwise);
+
+/** A moment later the same question may be answered. */
+const PASSING = new Set([408, 429, 500, 502, 503, 504]);
+
+const USED_UP = /quota|billing|credit|balance/i;
+
+/** What somebody has to see to, in words for whoever reads them in a chat. */
+function refusalOf(status: number, told: string, name: string): Error {
+  const failure = failureOf(told, `The model server answered with ${status}.`);
+  if (failure instanceof TooMuchToRead) return failure;
+  if (status === 401 || status === 403)
+    return new ServerRefusal("The AI provider doesn't accept Velto's key. Ask your administrator to renew it.");
+  if (status === 402 || (status === 429 && USED_UP.test(told)))
+    return new ServerRefusal("Your company's account at the AI provider is used up. Tell your administrator.");
+  if (status === 404)
+    return new ServerRefusal(`The AI provider has no model named "${name}". Ask your administrator to choose another.`);
+  return status === 429 ? new ServerRefusal("The AI provider is busy. Try again in a few minutes.") : failure;
+}
+
+/** Ends at once when nobody wants the answer any more. */
+const rest = (milliseconds: number, signal: AbortSignal | undefined) =>
+  new Promise<void>((goOn) => {
+    const timer = setTimeout(goOn, milliseconds);
+    const leave = () => (clearTimeout(timer), goOn());
+    signal?.addEventListener("abort", leave, { once: true });
+  });
 
 /** Fails when its time has come. */
 function clock(milliseconds: number): { late: Promise<never>; end: () => void } {

@@ -43,6 +43,9 @@ export type ModelPiece =
 /** The server says that the conversation is more than the model can read at once. */
 export class TooMuchToRead extends Error {}
 
+/** The server can't answer until somebody sees to it. Its message is a sentence for members. */
+export class ServerRefusal extends Error {}
+
 /** Gives its answer piece by piece, as it is made. Fails when the model can't be reached or falls silent. */
 export interface LanguageModel {
   /** What it can read at once, as far as anybody has said. */

@@ -339,9 +339,10 @@ test.each([
   text("", after(0, "minutes"), { prompt: "fail" }),
   letter("Hi {{primaryBorrower.firstName}}", after(0, "minutes")),
 ])("a run that reached nobody has failed", async (step) => {
-  const { enroll, settle, run } = await open([step]);
+  const { enroll, settle, pass, run } = await open([step]);
   const runId = await enroll();
   await settle();
+  await pass(DAY, 30 * MINUTE);
   expect(await run(runId)).toMatchObject({ status: "failed", error: "None of the steps could be carried out." });
 });
 
@@ -608,13 +609,24 @@ test("a passage is written when its text goes out, and three that nobody can wri
   ]);
   await letAgentAnswer(backend, company.orgId);
   const runId = await enroll();
-  await pass(8 * HOUR, 30 * MINUTE);
+  await pass(3 * DAY, 30 * MINUTE);
   expect(await sent(HOUR)).toEqual([
     [1, "silence: Ada, I wanted to ask about the house."],
     [2, "silence, call me back"],
     [3, "silence; any time"],
   ]);
   expect(await run(runId)).toMatchObject({ status: "failed", error: "Three steps in a row could not be sent." });
+});
+
+test("a passage waits for a language model that is away", async () => {
+  const prompt = "Ask her about the house.";
+  const { backend, company, enroll, pass, sent } = await open([text("silence: ", after(0, "minutes"), { prompt })]);
+  await enroll();
+  await pass(HOUR, 5 * MINUTE);
+  expect(await sent(HOUR)).toEqual([]);
+  await letAgentAnswer(backend, company.orgId);
+  await pass(2 * HOUR, 5 * MINUTE);
+  expect(await sent(HOUR)).toEqual([[1, "silence: Ada, I wanted to ask about the house."]]);
 });
 
 test("what is written into a step that a colleague has removed neither brings it back nor seems stored", async () => {

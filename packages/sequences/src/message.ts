@@ -117,6 +117,9 @@ interface Filling {
   allowEmpty?: boolean;
 }
 
+/** Whoever writes may be back later. */
+export class UnwrittenPassage extends RuleError {}
+
 /** The message with words in place of all tags. Refuses rather than greet nobody. */
 export function fillMessage(content: MessageNode, { loan, texts, allowEmpty = false }: Filling): MessageNode {
   const fill = (node: MessageNode): MessageNode[] => {
@@ -127,12 +130,9 @@ export function fillMessage(content: MessageNode, { loan, texts, allowEmpty = fa
     const text = isTag ? tagText(attrs, loan) : (texts.get(textOf(attrs?.id)) ?? textOf(attrs?.fallback));
     if (text.trim()) return [{ type: "text", text, ...(marks && { marks }) }];
     if (allowEmpty) return [];
+    if (!isTag) throw new UnwrittenPassage("A part of the message couldn't be written, and it has no fallback.");
     const name = textOf(attrs?.label) || textOf(attrs?.id) || "a field";
-    throw new RuleError(
-      isTag
-        ? `The loan has no value for “${name}”.`
-        : "A part of the message couldn't be written, and it has no fallback.",
-    );
+    throw new RuleError(`The loan has no value for “${name}”.`);
   };
   return fill(content)[0]!;
 }

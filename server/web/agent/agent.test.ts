@@ -269,7 +269,7 @@ test("half an answer says so, a failed one is made up for, and the next message 
   const heard = await connectModel(
     { content: "The rate of this loan is", finish_reason: "length" },
     { finish_reason: "content_filter" },
-    503,
+    401,
     { refusal: "I can't help with that." },
     { content: "Well." },
   );
@@ -286,7 +286,7 @@ test("half an answer says so, a failed one is made up for, and the next message 
   expect(ends).toEqual([
     "The answer was cut off: the AI model had no room for more. Ask it to go on.",
     "The AI model's provider held back the rest of this answer.",
-    "The AI model didn't answer. Try again.",
+    "The AI provider doesn't accept Velto's key. Ask your administrator to renew it.",
     "I can't help with that.",
     "Well.",
   ]);

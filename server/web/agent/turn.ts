@@ -1,5 +1,5 @@
 import type { AgentInputResponse } from "@velto/agent-chat/events";
-import { type ModelCall, TooMuchToRead } from "@velto/ai/model";
+import { type ModelCall, ServerRefusal, TooMuchToRead } from "@velto/ai/model";
 import { answerTo, beginCall, type Result, settleRequest } from "./calls";
 import { type Conversation, inTurns } from "./conversation";
 import { instructions } from "./instructions";
@@ -66,7 +66,7 @@ async function listen(
       return listen(conversation, choice, signal, tries + 1);
     }
     console.error("The AI model failed:", error instanceof Error ? error.message : error);
-    throw new TurnFailure("The AI model didn't answer. Try again.");
+    throw new TurnFailure(error instanceof ServerRefusal ? error.message : "The AI model didn't answer. Try again.");
   }
   const { text, calls, fill, cut } = speech;
   if (!text.trim() && calls.length === 0 && !cut) throw new TurnFailure("The AI model gave no answer. Try again.");

@@ -1,3 +1,4 @@
+import { ServerRefusal } from "@velto/ai/model";
 import { approvedModel, connectedModels } from "@velto/ai/models";
 import { api } from "@velto/backend/convex/_generated/api";
 import type { SequenceTextResult } from "@velto/sequences/sequence-text";
@@ -12,8 +13,8 @@ export const generateSequenceText: Endpoint<"generateSequenceText"> = async ({ o
   const rules = await backend.query(api.agentOptions.getMine, {});
   const choice = approvedModel(connectedModels(process.env), rules);
   if (choice.refusal) refuse(403, choice.refusal.message);
-  const text = await writePassage(choice.model.connect(), input).catch(() =>
-    refuse(502, "The text couldn't be written."),
+  const text = await writePassage(choice.model.connect(), input).catch((error: unknown) =>
+    refuse(502, error instanceof ServerRefusal ? error.message : "The text couldn't be written."),
   );
   return { text } satisfies SequenceTextResult;
 };

@@ -7,6 +7,7 @@ import {
   messageText,
   parseMessage,
   refuseOpenTags,
+  UnwrittenPassage,
 } from "@velto/sequences/message";
 import { letterEnding, withStopOffer } from "@velto/sequences/endings";
 import { messageHtml } from "@velto/sequences/message-html";
@@ -40,6 +41,11 @@ const HOUR = 3_600_000;
 /** A writer that hasn't answered by then was cut off. */
 const LONGEST_WRITING = 3 * 60_000;
 
+/** Language models are away at times. What they have to write is worth waiting for, though not for ever. */
+const FIRST_PAUSE = 5 * 60_000;
+const LONGEST_PAUSE = HOUR / 2;
+const LONGEST_ABSENCE = 4 * HOUR;
+
 /**
  * Carries out the step of a run that is due, and sets the time of the next. Everything that may end or hold a run is asked
  * in the transaction that sends.
@@ -62,10 +68,16 @@ export async function carryOut(ctx: MutationCtx, runId: Id<"sequenceRuns">, writ
   if (begun && !isAnswered && now - begun.startedAt < LONGEST_WRITING) return;
 
   const stepRun = begun ?? (await beginStep(ctx, runId, planned));
-  const outcome = await attempt(() =>
-    execute(ctx, { run, loan, step: planned.step, stepRun }, isAnswered ? written : undefined),
+  const age = now - stepRun._creationTime;
+  const outcome = await attempt(
+    () => execute(ctx, { run, loan, step: planned.step, stepRun }, isAnswered ? written : undefined),
+    age < LONGEST_ABSENCE,
   );
   if (outcome === "writing") return ctx.db.patch(stepRun._id, { startedAt: now });
+  if (outcome === "unwritten") {
+    const pause = Math.min(Math.max(age, FIRST_PAUSE), LONGEST_PAUSE);
+    return ctx.db.patch(runId, { nextDueAt: now + pause });
+  }
   await ctx.db.patch(stepRun._id, outcome);
   await planNext(ctx, run, now);
 }
@@ -92,10 +104,11 @@ async function beginStep(ctx: MutationCtx, runId: Id<"sequenceRuns">, planned: P
 type Outcome = Partial<Pick<StepRun, "kind" | "error" | "completedAt" | "messageId" | "letterId">>;
 
 /** A step that can't be sent says why, and the run goes on. */
-async function attempt<Result>(task: () => Promise<Result>): Promise<Result | Outcome> {
+async function attempt<Result>(task: () => Promise<Result>, mayWait: boolean): Promise<Result | Outcome | "unwritten"> {
   try {
     return await task();
   } catch (failure) {
+    if (mayWait && failure instanceof UnwrittenPassage) return "unwritten";
     const isSentence = failure instanceof RuleError || failure instanceof ConvexError;
     if (!isSentence) throw failure;
     const error = failure instanceof ConvexError ? String(failure.data) : failure.message;
