@@ -12,6 +12,7 @@ import { memberMutation, type MemberMutationCtx, memberQuery, type MemberQueryCt
 import { sendLetter } from "./lib/messages/sendLetter";
 import { readByAnswering, sendText } from "./lib/messages/sendText";
 import { onePage } from "./lib/paging";
+import { vPlacedAt } from "./lib/placedAt";
 import { findTask, previewOf, replyWays, type Task, taskRecord } from "./lib/tasks";
 
 const MISSING = "This task no longer exists.";
@@ -166,11 +167,12 @@ export const sendReply = memberMutation({
 
 export const startCallback = memberMutation({
   right: "staff",
-  args: { taskId: v.string() },
-  handler: async (ctx, { taskId }) => {
+  args: { taskId: v.string(), placedAt: vPlacedAt },
+  handler: async (ctx, { taskId, placedAt }) => {
     const { source, contactName: displayName, loanId } = await ownTask(ctx, taskId);
     const to = source.kind === "voice_follow_up" ? parseAnyPhone(source.phone)?.e164 : undefined;
-    return insertOutboundCall(ctx, { to: to ?? fail("This task has no number to call back."), displayName, loanId });
+    if (!to) fail("This task has no number to call back.");
+    return insertOutboundCall(ctx, { to, displayName, loanId }, placedAt);
   },
 });
 

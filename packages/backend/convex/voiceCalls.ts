@@ -11,6 +11,7 @@ import { memberMutation, memberQuery, type MemberMutationCtx } from "./lib/funct
 import { canOpenLoan, loanById } from "./lib/loan/loanAccess";
 import { peopleOf } from "./lib/loan/loanPeople";
 import { onePage } from "./lib/paging";
+import { vPlacedAt } from "./lib/placedAt";
 import { findOwnRow, without } from "./lib/rows";
 
 /** The caller's own calls, newest first. */
@@ -85,10 +86,10 @@ export const getCallInfo = memberQuery({
 /** The record of a call that the member's device places next. Without a loan the device brings the number. */
 export const insertOutbound = memberMutation({
   right: "staff",
-  args: { loanId: v.optional(v.id("newLoans")) },
-  handler: async (ctx, { loanId }) => {
+  args: { loanId: v.optional(v.id("newLoans")), placedAt: vPlacedAt },
+  handler: async (ctx, { loanId, placedAt }) => {
     const callee = loanId ? await borrowerOf(ctx, loanId) : null;
-    return insertOutboundCall(ctx, { to: callee?.phone ?? "", displayName: callee?.name, loanId });
+    return insertOutboundCall(ctx, { to: callee?.phone ?? "", displayName: callee?.name, loanId }, placedAt);
   },
 });
 

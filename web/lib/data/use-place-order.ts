@@ -5,17 +5,18 @@ import { BackendError } from "./readable-error";
 /** Whoever waits longer has no line to order over. */
 const LONGEST_ANSWER = 4000;
 
-const OFFLINE = "You have no connection, so nothing was ordered. Try again once you're back online.";
+const offline = (outcome: string) => `You have no connection, so ${outcome}. Try again once you're back online.`;
 
 /**
- * For orders that cost money or mark a credit file, which are sent now or not at all: `order({ …, placedAt: await place()
- * })`. Fails at once without a connection; what the line holds up afterwards the backend refuses by this time.
+ * For calls, and for orders that cost money or mark a credit file, which are sent now or not at all: `order({ …, placedAt:
+ * await place() })`. Fails at once without a connection, and tells that `outcome`; what the line holds up afterwards the
+ * backend refuses by this time.
  */
-export function usePlaceOrder(): () => Promise<number> {
+export function usePlaceOrder(outcome = "nothing was ordered"): () => Promise<number> {
   const client = useConvex();
   return async () => {
     const refuse = () => {
-      throw new BackendError(OFFLINE, { cause: undefined });
+      throw new BackendError(offline(outcome), { cause: undefined });
     };
     if (!client.connectionState().isWebSocketConnected) refuse();
     const silence = new Promise<void>((end) => setTimeout(end, LONGEST_ANSWER)).then(refuse);

@@ -9,11 +9,13 @@ export const vPlacedAt = v.optional(v.number());
 
 const LONGEST_WAY = 15_000;
 
+const HELD_UP =
+  "Your connection held this order up, so nothing was ordered. Check what has changed since, then order again.";
+
 /**
  * Orders that cost money or mark a credit file are carried out now or not at all. What a broken line delivers later may
  * have been ordered by a colleague since.
  */
-export function refuseLate(placedAt: number | undefined): void {
-  if (placedAt !== undefined && Date.now() - placedAt > LONGEST_WAY)
-    fail("Your connection held this order up, so nothing was ordered. Check what has changed since, then order again.");
+export function refuseLate(placedAt: number | undefined, sentence = HELD_UP): void {
+  if (placedAt !== undefined && Date.now() - placedAt > LONGEST_WAY) fail(sentence);
 }

@@ -11,12 +11,14 @@ import { useState } from "react";
 import { loanActionsTooltipHandle } from "@/app/loan/entry/loan-actions-tooltip-handle";
 import { useFastQuery } from "@/lib/data/queries";
 import { failureSentence } from "@/lib/data/readable-error";
+import { usePlaceOrder } from "@/lib/data/use-place-order";
 
 /** Calls the primary borrower, and ends that call. */
 export function NewLoanCallButton({ loanKey }: { loanKey: string }) {
   const { loan, primaryPerson } = useFastQuery(api.loans.workspace, { loanKey });
   const { startCall, hangup } = useVoice();
   const insertOutbound = useMutation(api.voiceCalls.insertOutbound);
+  const place = usePlaceOrder("nobody was called");
   const [isStarting, setIsStarting] = useState(false);
   const isReady = useVoiceState(({ receiver }) => receiver === "ready");
   const number = parseAnyPhone(primaryPerson?.mobilePhone)?.e164;
@@ -28,8 +30,8 @@ export function NewLoanCallButton({ loanKey }: { loanKey: string }) {
     setIsStarting(true);
     try {
       const displayName = primaryPerson?.fullName || undefined;
-      await startCall({ id: crypto.randomUUID(), to, displayName, loanKey }, () =>
-        insertOutbound({ loanId: loan._id }),
+      await startCall({ id: crypto.randomUUID(), to, displayName, loanKey }, async () =>
+        insertOutbound({ loanId: loan._id, placedAt: await place() }),
       );
     } catch (error) {
       toastManager.add({ type: "error", title: "Unable to Place Call", description: failureSentence(error) });

@@ -3,6 +3,7 @@ import { parseAnyPhone } from "@velto/utils/phone";
 import { useVoice, useVoiceState } from "@velto/voice/react/use-voice";
 import { useMutation } from "convex/react";
 import { useRef, useState } from "react";
+import { usePlaceOrder } from "@/lib/data/use-place-order";
 
 interface Caller {
   phone: string;
@@ -13,6 +14,7 @@ interface Caller {
 export function useNotificationCallback({ phone, displayName }: Caller) {
   const { startCall } = useVoice();
   const insertOutbound = useMutation(api.voiceCalls.insertOutbound);
+  const place = usePlaceOrder("nobody was called");
   const isReady = useVoiceState(({ receiver }) => receiver === "ready");
   const isBusy = useVoiceState(({ calls }) => Object.keys(calls).length > 0);
   const [isCalling, setIsCalling] = useState(false);
@@ -27,7 +29,9 @@ export function useNotificationCallback({ phone, displayName }: Caller) {
     isStarting.current = true;
     setIsCalling(true);
     try {
-      await startCall({ id: crypto.randomUUID(), to, displayName }, () => insertOutbound({}));
+      await startCall({ id: crypto.randomUUID(), to, displayName }, async () =>
+        insertOutbound({ placedAt: await place() }),
+      );
       return true;
     } finally {
       isStarting.current = false;

@@ -7,6 +7,7 @@ import { parseAnyPhone } from "@velto/utils/phone";
 import { useVoice, useVoiceState } from "@velto/voice/react/use-voice";
 import { useMutation } from "convex/react";
 import { useRef, useState } from "react";
+import { usePlaceOrder } from "@/lib/data/use-place-order";
 import type { Task } from "../data/task-cache";
 import { TaskHeader } from "./task-header";
 import { TaskVoicemail } from "./task-voicemail";
@@ -29,6 +30,7 @@ export function VoiceFollowUpTask({ task, source, onBack }: VoiceFollowUpTaskPro
   const { _id: taskId, contactName: displayName, lastInboundAt, lastMessagePreview, hasVoicemail } = task;
   const { startCall } = useVoice();
   const startCallback = useMutation(api.tasks.startCallback);
+  const place = usePlaceOrder("nobody was called");
   const isReady = useVoiceState(({ receiver }) => receiver === "ready");
   const isBusy = useVoiceState(({ calls }) => Object.keys(calls).length > 0);
   const [isCalling, setIsCalling] = useState(false);
@@ -43,7 +45,9 @@ export function VoiceFollowUpTask({ task, source, onBack }: VoiceFollowUpTaskPro
     setIsCalling(true);
     setError(null);
     try {
-      await startCall({ displayName, id: crypto.randomUUID(), to }, () => startCallback({ taskId }));
+      await startCall({ displayName, id: crypto.randomUUID(), to }, async () =>
+        startCallback({ taskId, placedAt: await place() }),
+      );
     } catch {
       setError("Call could not be started. Try again.");
     }

@@ -2,6 +2,7 @@ import type { Id } from "../../_generated/dataModel";
 import { fail } from "../errors";
 import { hasRight } from "../caller";
 import type { MemberMutationCtx } from "../functions";
+import { refuseLate } from "../placedAt";
 import { personalNumber } from "./parties";
 
 interface Callee {
@@ -11,8 +12,16 @@ interface Callee {
   loanId?: Id<"newLoans">;
 }
 
-/** The record of a call that the caller's device places next. */
-export async function insertOutboundCall(ctx: MemberMutationCtx, callee: Callee): Promise<Id<"phoneCalls">> {
+/**
+ * The record of a call that the caller's device places next. Once the line is back, the borrower may be asleep and the member
+ * gone: what it held up rings nobody.
+ */
+export async function insertOutboundCall(
+  ctx: MemberMutationCtx,
+  callee: Callee,
+  placedAt: number | undefined,
+): Promise<Id<"phoneCalls">> {
+  refuseLate(placedAt, "Your connection held this call up, so nobody was called. Call again.");
   const from = await personalNumber(ctx, ctx.caller.membership._id);
   if (!from) {
     const way = hasRight(ctx.caller, "admin")
