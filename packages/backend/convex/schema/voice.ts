@@ -110,10 +110,15 @@ export const voiceTables = {
     legId: v.optional(v.string()),
   }).index("by_voiceCallId_sequenceNumber", ["voiceCallId", "sequenceNumber"]),
 
-  dialerStates: defineTable({ orgId: vOrgId, membershipId: vMembershipId, enabled: v.boolean() }).index(
-    "by_membershipId",
-    ["membershipId"],
-  ),
+  dialerStates: defineTable({
+    orgId: vOrgId,
+    membershipId: vMembershipId,
+    enabled: v.boolean(),
+    /** When the member last switched it on or got a lead from it. */
+    usedAt: v.optional(v.number()),
+  })
+    .index("by_membershipId", ["membershipId"])
+    .index("by_enabled_usedAt", ["enabled", "usedAt"]),
 
   pendingDials: defineTable({
     orgId: vOrgId,
