@@ -100,6 +100,23 @@ test.each([
   expect(message!.submitError).toBe(submitError);
 });
 
+test.each([
+  [[429, 429, 201], ["accepted", undefined], 3],
+  [[401], ["failed", expect.stringContaining("doesn't accept Velto's login")], 1],
+  [[429], ["failed", expect.stringContaining("too busy")], expect.any(Number)],
+])("answered with %j, a text is offered again only while the company is busy", async (statuses, end, times) => {
+  const { settle, start, send, row } = await open();
+  const id = await start(ADA);
+  vi.stubEnv("TELEPHONY_ADDRESS", "https://api.company.example");
+  let asked = 0;
+  vi.stubGlobal("fetch", async () => Response.json({ sid: "SM1" }, { status: statuses[asked++] ?? statuses.at(-1)! }));
+  await send(id, "Your rate is locked.");
+  await settle();
+  const [message] = (await row(id)).messages;
+  expect([message!.submissionState, message!.submitError]).toEqual(end);
+  expect(asked).toEqual(times);
+});
+
 test("a number that can't be set up says why, and one that isn't yet can't be written to", async () => {
   const { nora, settle, start, send, row } = await open();
   const refused = await start("+16145550190");

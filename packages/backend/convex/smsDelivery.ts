@@ -11,6 +11,7 @@ import { isRecipient, participantsOf } from "./lib/messages/conversations";
 import {
   deliveriesOf,
   giveUp,
+  offerAgain,
   type Outcome,
   recordOutcomes,
   scheduleHandOver,
@@ -163,17 +164,22 @@ const vOutcome = v.object({
   reason: v.optional(v.string()),
 });
 
-/** Asks for all texts at once and leaves out those of which nothing is known. */
-async function outcomesOf(texts: OutgoingText[], ask: "send" | "find"): Promise<Outcome[]> {
+const TOO_BUSY = "The telephone company was too busy to take the message.";
+
+/** Asks for all texts at once and leaves out those of which nothing is known. `isBusy` when all others may be offered again. */
+async function outcomesOf(texts: OutgoingText[], ask: "send" | "find") {
   const partner = messagesPartner();
   const answers = await Promise.all(texts.map((text) => partner[ask](text).catch(() => "unknown" as const)));
-  return answers.flatMap((answer, index): Outcome[] => {
+  const isBusy = answers.some((answer) => answer !== "unknown" && answer.state === "busy");
+  const outcomes = answers.flatMap((answer, index): Outcome[] => {
     const participantId = texts[index]!.participantId as Id<"smsParticipants">;
-    if (answer === "unknown") return [];
+    if (answer === "unknown" || answer.state === "busy") return [];
     return answer.state === "accepted"
       ? [{ participantId, status: "send", externalId: answer.externalId }]
       : [{ participantId, status: "failed", reason: answer.reason }];
   });
+  // Whose text may have left must not get it twice.
+  return { outcomes, isBusy: isBusy && !answers.includes("unknown") };
 }
 
 export const handOver = internalAction({
@@ -181,21 +187,32 @@ export const handOver = internalAction({
   handler: async (ctx, job): Promise<null> => {
     const texts: OutgoingText[] = await ctx.runMutation(internal.smsDelivery.begin, job);
     if (texts.length === 0) return null;
-    const outcomes = await outcomesOf(texts, "send");
-    await ctx.runMutation(internal.smsDelivery.settle, { ...job, outcomes: outcomes as never, pause: ASK_AGAIN });
+    const { outcomes, isBusy } = await outcomesOf(texts, "send");
+    const settled = { ...job, outcomes: outcomes as never, isBusy, pause: ASK_AGAIN };
+    await ctx.runMutation(internal.smsDelivery.settle, settled);
     return null;
   },
 });
 
+const turnedAway = async (ctx: QueryCtx, message: Doc<"smsMessages">) =>
+  (await openTexts(ctx, message, 0)).map(({ participantId }): Outcome => ({
+    participantId: participantId as Id<"smsParticipants">,
+    status: "failed",
+    reason: TOO_BUSY,
+  }));
+
 /** What the company has answered. Where it hasn't, it is asked again after the pause. */
 export const settle = internalMutation({
-  args: { ...vJob, outcomes: v.array(vOutcome), pause: v.number() },
-  handler: async (ctx, { outcomes, pause, ...job }) => {
+  args: { ...vJob, outcomes: v.array(vOutcome), isBusy: v.optional(v.boolean()), pause: v.number() },
+  handler: async (ctx, { outcomes, isBusy, pause, ...job }) => {
     const message = await currentMessage(ctx, job);
     const isOpen = message?.submissionState === "dispatching" || message?.submissionState === "uncertain";
     if (!message || !isOpen) return;
-    const { submissionState } = outcomes.length > 0 ? await recordOutcomes(ctx, message, outcomes) : message;
-    if (submissionState === "dispatching" || submissionState === "uncertain") {
+    const told = outcomes.length > 0 ? await recordOutcomes(ctx, message, outcomes) : message;
+    const { submissionState } = told;
+    if (isBusy && (await offerAgain(ctx, told))) return;
+    if (isBusy) await recordOutcomes(ctx, told, await turnedAway(ctx, told));
+    else if (submissionState === "dispatching" || submissionState === "uncertain") {
       await ctx.db.patch(message._id, { submissionState: "uncertain" });
       await ctx.scheduler.runAfter(pause, internal.smsDelivery.ask, { ...job, pause });
     }
@@ -222,7 +239,8 @@ export const followUp = internalMutation({
   args: vJob,
   handler: async (ctx, job) => {
     const message = await currentMessage(ctx, job);
-    if (message?.submissionState === "queued") await followQueued(ctx, message);
+    const isOffered = (message?.busy?.until ?? 0) > job.at;
+    if (message?.submissionState === "queued" && !isOffered) await followQueued(ctx, message);
     if (message?.submissionState !== "dispatching") return;
     await ctx.db.patch(message._id, { submissionState: "uncertain", updatedAt: Date.now() });
     await ctx.scheduler.runAfter(0, internal.smsDelivery.ask, { ...job, pause: ASK_AGAIN });
@@ -242,7 +260,7 @@ export const ask = internalAction({
   handler: async (ctx, { pause, ...job }): Promise<null> => {
     const texts: OutgoingText[] = await ctx.runQuery(internal.smsDelivery.findOpen, job);
     if (texts.length === 0) return null;
-    const outcomes = await outcomesOf(texts, "find");
+    const { outcomes } = await outcomesOf(texts, "find");
     const next = Math.min(pause * 2, LONGEST_PAUSE);
     await ctx.runMutation(internal.smsDelivery.settle, { ...job, outcomes: outcomes as never, pause: next });
     return null;

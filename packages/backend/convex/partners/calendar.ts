@@ -23,20 +23,33 @@ interface CalendarPartner {
   isPlayed?: boolean;
 }
 
-const LONGEST_ANSWER = 30_000;
+const LONGEST_ANSWER = 20_000;
+/** Before a further try at a service that is busy or away. Whoever booked is told soon after the last one. */
+const PAUSES = [3000, 12_000];
+
+const isPassing = (response: Response | null) => !response || response.status === 429 || response.status >= 500;
 
 const client = ({ address, key }: PartnerAccess): CalendarPartner => ({
   async add({ accountId, startsAt, endsAt, ...entry }) {
-    const response = await fetchWithin(LONGEST_ANSWER, `${address}/accounts/${encodeURIComponent(accountId)}/events`, {
-      method: "POST",
-      headers: { "content-type": "application/json", authorization: `Bearer ${key}`, "idempotency-key": entry.id },
-      body: JSON.stringify({
-        ...entry,
-        start: new Date(startsAt).toISOString(),
-        end: new Date(endsAt).toISOString(),
-        notify: false,
-      }),
-    });
+    // A repeat is known by its id.
+    const ask = () =>
+      fetchWithin(LONGEST_ANSWER, `${address}/accounts/${encodeURIComponent(accountId)}/events`, {
+        method: "POST",
+        headers: { "content-type": "application/json", authorization: `Bearer ${key}`, "idempotency-key": entry.id },
+        body: JSON.stringify({
+          ...entry,
+          start: new Date(startsAt).toISOString(),
+          end: new Date(endsAt).toISOString(),
+          notify: false,
+        }),
+      }).catch(() => null);
+    let response = await ask();
+    for (const pause of PAUSES) {
+      if (!isPassing(response)) break;
+      await new Promise((goOn) => setTimeout(goOn, pause));
+      response = await ask();
+    }
+    if (!response) fail("Your calendar can't be reached.");
     if (response.status === 404) fail("Connect your calendar to see this appointment there.");
     if (!response.ok) fail("Your calendar didn't take the appointment.");
     const { eventId, calendarId } = (await response.json()) as { eventId?: unknown; calendarId?: unknown };

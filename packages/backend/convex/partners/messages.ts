@@ -1,6 +1,6 @@
 import { fetchWithin } from "@velto/utils/fetch-within";
 import { choosePartner, type PartnerAccess } from "./choosePartner";
-import { callback } from "./twilio";
+import { callback, LOGIN_REFUSED } from "./twilio";
 
 export interface OutgoingText {
   /** Ours: a report names it, and a repeat is recognised by it. */
@@ -15,7 +15,11 @@ export interface OutgoingText {
   at: number;
 }
 
-export type HandedOver = { state: "accepted"; externalId: string } | { state: "refused"; reason: string };
+export type HandedOver =
+  | { state: "accepted"; externalId: string }
+  | { state: "refused"; reason: string }
+  /** It wasn't taken, and may be offered again soon. */
+  | { state: "busy" };
 
 /** Takes texts to phones. What becomes of them is reported to the endpoints of `twilio.ts`. */
 export interface MessagesPartner {
@@ -58,6 +62,8 @@ const client = ({ address, key }: PartnerAccess): MessagesPartner => {
       const answer = (await response.json().catch(() => ({}))) as { sid?: string; message?: string };
       // A fault on the company's side says nothing about the text.
       if (response.status >= 500) throw new Error(`The telephone company answered with status ${response.status}.`);
+      if (response.status === 429) return { state: "busy" };
+      if (response.status === 401) return { state: "refused", reason: LOGIN_REFUSED };
       if (!response.ok)
         return { state: "refused", reason: answer.message ?? "The telephone company refused the message." };
       if (!answer.sid) throw new Error("The telephone company didn't name the message.");

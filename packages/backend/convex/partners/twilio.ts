@@ -6,6 +6,8 @@ import type { TelephonyPartner } from "./telephony";
 const LONGEST_ANSWER = 15_000;
 export const RING_SECONDS = "25";
 
+export const LOGIN_REFUSED = "The telephone company doesn't accept Velto's login. Ask your administrator to renew it.";
+
 /** The key holds the account and its secret with a colon between them, as the company's interface wants them. */
 export function twilioClient({ address, key }: PartnerAccess) {
   const account = key.split(":")[0] ?? "";

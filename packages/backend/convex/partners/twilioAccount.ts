@@ -1,6 +1,7 @@
 import { fetchWithin } from "@velto/utils/fetch-within";
 import { RuleError } from "@velto/utils/rule-error";
 import type { PartnerAccess } from "./choosePartner";
+import { LOGIN_REFUSED } from "./twilio";
 
 /** One wish may take several questions; all of them together take no longer. */
 const LONGEST_WISH = 50_000;
@@ -38,7 +39,9 @@ export function twilioAccount({ address, key }: PartnerAccess) {
     if (response.status === 204) return {} as Answer;
     const answer = (await response.json().catch(() => ({}))) as { message?: string; code?: number };
     if (response.ok) return answer as Answer;
-    if (response.status >= 500) throw new Error(`The telephone company answered with status ${response.status}.`);
+    if (response.status === 401) throw new CompanyRefusal(LOGIN_REFUSED);
+    if (response.status >= 500 || response.status === 429)
+      throw new Error(`The telephone company answered with status ${response.status}.`);
     throw new CompanyRefusal(answer.message ?? "The telephone company refused.", answer.code);
   };
   const service = (host: string) => {

@@ -41,6 +41,8 @@ const vMessage = v.object({
   deliveryStatus: literals("send", "delivered", "read", "failed", "undelivered"),
   submissionState: v.optional(literals("queued", "dispatching", "uncertain", "accepted", "failed")),
   submitError: v.optional(v.string()),
+  /** The telephone company was too busy to take it: since when, and when it is offered again. */
+  busy: v.optional(v.object({ since: v.number(), until: v.number() })),
   externalId: v.optional(v.string()),
   clientMessageId: v.optional(v.string()),
   attempt: v.optional(v.number()),

@@ -43,6 +43,22 @@ export async function scheduleHandOver(
   await ctx.scheduler.runAt(at + LONGEST_HAND_OVER, internal.smsDelivery.followUp, job);
 }
 
+/** How long a text is offered to a company that is busy, and how often. */
+const LONGEST_BUSY = 10 * MINUTE;
+const BUSY_PAUSE = 10_000;
+
+/** Companies take so many texts at a time: what they turn away leaves a little later. False once that is too late. */
+export async function offerAgain(ctx: MutationCtx, message: Message): Promise<boolean> {
+  const now = Date.now();
+  const since = message.busy?.since ?? now;
+  if (now - since > LONGEST_BUSY) return false;
+  const busy = { since, until: now + BUSY_PAUSE };
+  const updatedAt = Math.max(now, message.updatedAt + 1);
+  await ctx.db.patch(message._id, { submissionState: "queued", busy, updatedAt });
+  await scheduleHandOver(ctx, message, busy.until);
+  return true;
+}
+
 /** A text that nobody has handed over won't be. */
 export async function giveUp(ctx: MutationCtx, message: Message, submitError: string): Promise<void> {
   const updatedAt = Math.max(Date.now(), message.updatedAt + 1);
@@ -57,6 +73,7 @@ export async function submitAgain(ctx: MutationCtx, message: Message, attempt: n
     attempt,
     submissionState: "queued",
     submitError: undefined,
+    busy: undefined,
     deliveryStatus: "send",
     updatedAt: Math.max(Date.now(), message.updatedAt + 1),
     ...partsOf(reached),
