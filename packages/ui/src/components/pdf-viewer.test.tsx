@@ -30,6 +30,8 @@ const middle = (box?: DOMRect) => (box ? (box.top + box.bottom) / 2 : Number.NaN
 test("turns the chosen pages without moving the one being read, and saves them turned", async () => {
   const src = URL.createObjectURL(await draw(["one", "two", "three", "four"]));
   await show({ src });
+  // For screen readers, to whom its picture says nothing.
+  await expect.element(page.getByRole("region", { name: "Page 1" })).toHaveTextContent("one");
   await page.getByRole("button", { name: "Toggle thumbnails" }).click();
   await page.getByRole("option", { name: "Page 2" }).click();
   await userEvent.keyboard("{Control>}");

@@ -9,6 +9,7 @@ import type { PointerEvent, ReactNode } from "react";
 import { cn } from "../../lib/cn";
 import { rotationToDegrees } from "../../lib/pdf/rotation";
 import { PDFViewerLinkLayer } from "./link-layer";
+import { PDFViewerPageText } from "./page-text";
 import { PDFViewerTextSelectionLayer } from "./text-selection";
 
 /** A cheap picture of the whole page lies under the sharp tiles, so that no part is ever blank. */
@@ -75,9 +76,11 @@ export function PDFViewerPage({
         onPointerUp={(event) => extras.onPagePointerUp?.(event, pageNumber)}
         onPointerCancel={(event) => extras.onPagePointerCancel?.(event, pageNumber)}
       >
+        <PDFViewerPageText {...page} />
         <div aria-hidden className="pointer-events-none absolute inset-0 bg-white" />
         <RenderLayer
           {...page}
+          aria-hidden
           scale={Math.min(scale, PAGE_BASE_RENDER_MAX_SCALE)}
           dpr={PAGE_BASE_RENDER_DPR}
           className={cn(UNDER_THE_POINTER, "size-full blur-[0.35px]")}
@@ -87,12 +90,13 @@ export function PDFViewerPage({
         {hasTurnedPages && (
           <RenderLayer
             {...page}
+            aria-hidden
             scale={scale}
             className={UNDER_THE_POINTER}
             style={{ width: "100%", height: "100%" }}
           />
         )}
-        <TilingLayer {...page} scale={scale} className={UNDER_THE_POINTER} />
+        <TilingLayer aria-hidden {...page} scale={scale} className={UNDER_THE_POINTER} />
         <SearchLayer
           {...page}
           scale={scale}

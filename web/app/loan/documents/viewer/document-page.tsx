@@ -6,6 +6,7 @@ import type { PageLayout } from "@embedpdf/plugin-scroll/react";
 import { SearchLayer } from "@embedpdf/plugin-search/react";
 import { SelectionLayer } from "@embedpdf/plugin-selection/react";
 import { TilingLayer } from "@embedpdf/plugin-tiling/react";
+import { PDFViewerPageText } from "@velto/ui/components/pdf-viewer/page-text";
 import { toWesternLetters } from "@velto/utils/western-letters";
 import { atom, useAtomValue } from "jotai";
 import type { FocusEvent, MouseEvent } from "react";
@@ -55,8 +56,9 @@ export function DocumentPage({
     >
       <Rotate {...page}>
         <PagePointerProvider {...page} className="select-none">
-          <RenderLayer {...page} scale={1} className={UNDER_THE_POINTER} />
-          <TilingLayer {...page} className={UNDER_THE_POINTER} />
+          <PDFViewerPageText {...page} />
+          <RenderLayer aria-hidden {...page} scale={1} className={UNDER_THE_POINTER} />
+          <TilingLayer aria-hidden {...page} className={UNDER_THE_POINTER} />
           <SelectionLayer {...page} background="rgba(59, 130, 246, 0.3)" />
           <SearchLayer
             {...page}

@@ -91,7 +91,7 @@ export function LoadedDocumentViewerContent({ documentId, ...review }: ReviewPro
             tabIndex={0}
             role="region"
             aria-label="Pages"
-            className="outline-none"
+            className="outline-none focus-visible:ring-2 focus-visible:ring-ring focus-visible:ring-inset"
           >
             <PDFViewerSelectionReleaseGuard documentId={documentId} />
             <GlobalPointerProvider documentId={documentId}>
