@@ -1,11 +1,18 @@
 import { RestrictToVerticalAxis } from "@dnd-kit/abstract/modifiers";
-import { KeyboardSensor, PointerActivationConstraints, PointerSensor } from "@dnd-kit/dom";
+import {
+  Accessibility,
+  defaultPreset,
+  KeyboardSensor,
+  PointerActivationConstraints,
+  PointerSensor,
+} from "@dnd-kit/dom";
 import { RestrictToElement } from "@dnd-kit/dom/modifiers";
 import { type DragEndEvent, DragDropProvider, DragOverlay } from "@dnd-kit/react";
 import { isSortableOperation } from "@dnd-kit/react/sortable";
 import { groupSequenceSteps, waitText } from "@velto/sequences/group-sequence-steps";
 import type { OutboundSequenceStep, SequenceChange } from "@velto/sequences/outbound-sequences";
 import { useLayoutEffect, useRef } from "react";
+import { dragAnnouncements } from "./drag-announcements";
 import { SequenceAdd, SequenceDay, SequenceDayDelay, SequenceDayTitle } from "./sequence-day";
 import { SequenceDraggableStep } from "./sequence-draggable-step";
 import { newStep, STEP_KINDS } from "./step-kinds";
@@ -31,6 +38,8 @@ const modifiers = [
   RestrictToVerticalAxis,
   RestrictToElement.configure({ element: ({ source }) => source?.element?.closest("[data-sequence-column]") ?? null }),
 ];
+
+const plugins = defaultPreset.plugins.map((plugin) => (plugin === Accessibility ? dragAnnouncements : plugin));
 
 /** All that the column shows of a step. Its texts change with every letter that somebody types beside it. */
 export type StepOutline = Pick<OutboundSequenceStep, "id" | "type" | "wait">;
@@ -72,7 +81,7 @@ export function SequenceBuilder({ steps, selectedId, onSelect, changeSequence }:
   };
 
   return (
-    <DragDropProvider {...{ sensors, modifiers }} onDragStart={cancelAnimation} onDragEnd={drop}>
+    <DragDropProvider {...{ plugins, sensors, modifiers }} onDragStart={cancelAnimation} onDragEnd={drop}>
       <div ref={containerRef} data-sequence-column="" className="mx-auto flex w-full max-w-lg flex-col gap-6 px-5 py-6">
         {groupSequenceSteps(steps).map((group) => (
           <SequenceDay key={group.steps[0]!.step.id}>

@@ -2,11 +2,11 @@ import { SortableKeyboardPlugin } from "@dnd-kit/dom/sortable";
 import { useDragOperation } from "@dnd-kit/react";
 import { useSortable } from "@dnd-kit/react/sortable";
 import type { ComponentProps, ReactNode } from "react";
+import type { MovedStep } from "./drag-announcements";
 import { SequenceDayItem } from "./sequence-day";
 
-interface StepData extends Record<string, unknown> {
+interface StepData extends MovedStep {
   indicatorIcon: ReactNode;
-  index: number;
 }
 
 // Without the kit's own sorting: rows stay where they are until the step is dropped.
@@ -21,7 +21,7 @@ type SequenceDraggableStepProps = Omit<ComponentProps<typeof SequenceDayItem>, "
 
 /** A step that can be moved by mouse and by keyboard. The card itself is the handle. */
 export function SequenceDraggableStep({ id, index, indicatorIcon, ...props }: SequenceDraggableStepProps) {
-  const data: StepData = { indicatorIcon, index };
+  const data: StepData = { indicatorIcon, index, label: props.label };
   const { ref, handleRef, isDragging, isDropTarget } = useSortable<StepData>({ id, index, data, plugins });
   const { source } = useDragOperation<StepData>();
   const dragged = isDropTarget && source && source.id !== id ? (source.data as StepData) : undefined;
