@@ -126,4 +126,9 @@ export function TabsTab({ className, ...props }: Styled<TabsPrimitive.Tab.Props>
   );
 }
 
-export const TabsPanel = dressPart("TabsPanel", TabsPrimitive.Panel, "tabs-content", "flex-1 outline-none");
+export const TabsPanel = dressPart(
+  "TabsPanel",
+  TabsPrimitive.Panel,
+  "tabs-content",
+  "flex-1 rounded-lg outline-none focus-visible:ring-2 focus-visible:ring-ring focus-visible:ring-inset",
+);
