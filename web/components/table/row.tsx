@@ -2,7 +2,14 @@
 /* oxlint-disable jsx-a11y/prefer-tag-over-role */
 
 import { cn } from "@velto/ui/lib/cn";
-import type { ComponentProps, FocusEvent, KeyboardEvent, MouseEvent, PointerEvent } from "react";
+import {
+  type ComponentProps,
+  type FocusEvent,
+  type KeyboardEvent,
+  type MouseEvent,
+  type PointerEvent,
+  useId,
+} from "react";
 
 /** Whatever answers to a click by itself; the row then stays out of it. */
 const INTERACTIVE =
@@ -68,10 +75,15 @@ export function TableRow({
     event.preventDefault();
     onActivate(event);
   };
+  const ownId = useId();
+  const id = props.id ?? ownId;
   return (
     // oxlint-disable-next-line jsx-a11y/interactive-supports-focus
     <div
       role="row"
+      id={id}
+      // Rows of a table have no name of their own: whoever steps through them would hear nothing.
+      aria-labelledby={onActivate && id}
       data-slot="table-row"
       aria-current={active ? "true" : undefined}
       aria-selected={selected}

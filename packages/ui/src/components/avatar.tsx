@@ -98,7 +98,8 @@ export function AvatarFallback({ textSize = "48px", icon, className, children, .
       {...props}
     >
       {icon ?? (
-        <svg viewBox="0 0 100 100" className="size-full fill-current font-medium uppercase">
+        // The name stands beside them, or is the control's label.
+        <svg aria-hidden="true" viewBox="0 0 100 100" className="size-full fill-current font-medium uppercase">
           {/* Capitals are 0.73 of the letter size high: half of that below the middle centres them. */}
           <text x="50" y="50" dy="0.365em" textAnchor="middle" style={{ fontSize: textSize }}>
             {typeof children === "string" ? children : ""}

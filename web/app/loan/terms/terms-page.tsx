@@ -50,7 +50,10 @@ export const LoanSetupTermsPageLoading = preloadable(function LoanSetupTermsPage
 export const TermsLayout = preloadable(function TermsLayout({ children, params }: TermsProps) {
   return (
     <SplitLayout>
-      <SplitLayoutContent>{children}</SplitLayoutContent>
+      <SplitLayoutContent>
+        <h1 className="sr-only">Terms</h1>
+        {children}
+      </SplitLayoutContent>
       {/* The scenarios' column is there from the beginning: the form would move aside for it. */}
       <Suspense
         fallback={
