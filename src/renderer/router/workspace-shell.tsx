@@ -21,6 +21,7 @@ import { framePreloads, pages } from "../routes";
 import { useLastPlace } from "./last-place";
 import { matchEntry } from "./match";
 import type { Content, DesktopRouter } from "./router";
+import { useSpokenPage } from "./use-spoken-page";
 
 const PageFrame = dynamic(async () => (await import("@/app/frame/page-frame")).PageFrame);
 
@@ -52,6 +53,7 @@ function CurrentScreen({ router }: { router: DesktopRouter }) {
   useLastPlace(router);
   const goBack = useEffectEvent(() => returnToPlaces(kept));
   useLayoutEffect(() => goBack(), [location.pathname]);
+  useSpokenPage(location.pathname);
   const recoveries = useRecoveries();
   const retry = () => {
     forgetFailures();

@@ -76,7 +76,9 @@ test("the first answer goes on while its chat gets an address of its own", async
   service.tell({ type: "turn.started", data: turn }, piece("One "));
   await expect.element(page.getByText("One")).toBeVisible();
   service.tell(piece("two."), { type: "turn.completed", data: turn });
-  await expect.element(page.getByText("One two.")).toBeVisible();
+  await expect.element(page.getByText("One two.").first()).toBeVisible();
+  // Whole, and once, for those who don't see it grow.
+  await expect.poll(() => document.querySelector("body > [aria-live]")?.textContent).toBe("One two.");
   expect(question.element()).toBe(shown);
   await expect.element(send).toBeVisible();
 });

@@ -31,6 +31,7 @@ import { ChatMessagesSkeleton } from "./chat-skeletons";
 import { chatDisplayText } from "./chat-text";
 import { ChatViewLayout, chatMessagesClassName } from "./chat-view-layout";
 import { followRows, rowsOf } from "./row-keys";
+import { useSpokenAnswer } from "./use-spoken-answer";
 
 /** One chat: what was said, and the field for the next message. */
 export function ChatView({ onChatStarted }: { onChatStarted?: (chatId: string) => void }) {
@@ -57,8 +58,11 @@ function Transcript() {
   // A chat opens at its last question. What is far above it is drawn a moment later, and until then keeps its place.
   const drawnFrom = useDeferredValue(0, Math.max(0, lastQuestion - NEARBY));
 
-  if (messages.length === 0) return <NoMessages />;
   const isBusy = chat.status === "submitted" || chat.status === "streaming";
+  const transcript = useRef<HTMLDivElement>(null);
+  useSpokenAnswer(isBusy, transcript);
+
+  if (messages.length === 0) return <NoMessages />;
   const isActive = ({ metadata }: AgentChatMessage) =>
     chat.conversation.turns[metadata?.turnId ?? ""]?.status === "active";
   // A notice may follow the reply that still asks.
@@ -68,7 +72,7 @@ function Transcript() {
     <MessageScrollerProvider autoScroll scrollPreviousItemPeek={64} defaultScrollPosition="last-anchor">
       <MessageScroller>
         <MessageScrollerViewport>
-          <MessageScrollerContent className={chatMessagesClassName} aria-busy={isBusy}>
+          <MessageScrollerContent ref={transcript} className={chatMessagesClassName} aria-busy={isBusy}>
             {rows.map(({ key, message }, index) => {
               const turnId = message?.metadata?.turnId ?? "";
               const isLast = index === rows.length - 1;

@@ -19,6 +19,7 @@ import { FinderPlaceholder } from "@/app/frame/finder/finder-placeholder";
 import { Show } from "@/lib/rights/show";
 import { openCreateLoan } from "@/app/pipeline/entry/open-create-loan";
 import { TopBar } from "@/app/frame/top-bar/top-bar";
+import { useSpokenCount } from "@/lib/data/use-spoken-count";
 import { useInboxUnreadCount } from "./use-inbox-unread-count";
 import { usePathname } from "@/lib/navigation/router-context";
 import { FavoritesSidebarItem } from "./favorites-sidebar-item";
@@ -68,6 +69,7 @@ export function AppSidebarContent() {
 
 function InboxCount() {
   const count = useInboxUnreadCount();
+  useSpokenCount("Inbox", count);
   if (count === 0) return null;
   return (
     <SidebarMenuBadge className="gap-1.5">

@@ -7,6 +7,7 @@ import { useQueryStates } from "nuqs";
 import { useRef, useState } from "react";
 import { RailButton } from "@/app/frame/rail/rail-button";
 import { useQuery } from "@/lib/data/queries";
+import { useSpokenCount } from "@/lib/data/use-spoken-count";
 import { dynamic } from "@/lib/navigation/dynamic";
 import { notificationLinkParams } from "../notification-link-params";
 import { NotificationPopoverSkeleton } from "../popover/notification-popover-skeleton";
@@ -21,7 +22,9 @@ export function NotificationSidebarItem() {
   const [isOpened, setIsOpened] = useState(false);
   const [{ notificationId, notifications }, setLink] = useQueryStates(notificationLinkParams);
   // A plain bell until it is known.
-  const count = useQuery(api.notificationEvents.getUnreadCount, {}) ?? 0;
+  const unread = useQuery(api.notificationEvents.getUnreadCount, {});
+  useSpokenCount("Notifications", unread);
+  const count = unread ?? 0;
   const popup = useRef<HTMLDivElement>(null);
   const isOpen = isOpened || notifications || notificationId !== "";
   const close = () => {
