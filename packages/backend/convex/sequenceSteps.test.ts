@@ -182,6 +182,12 @@ test.each<[string, (at: Place, runId: string) => Promise<unknown>, object]>([
     { status: "running" },
   ],
   [
+    "the borrower answers with a word for machines that has nothing to end",
+    ({ backend }) =>
+      backend.mutation(internal.smsDelivery.receiveSms, { from: ADA, to: NORA, body: "Start!", externalId: "1" }),
+    { status: "running" },
+  ],
+  [
     "somebody stops the run",
     ({ nora }, runId) => nora.mutation(api.outboundSequences.stopRun, { runId }),
     { status: "exited", exitReason: "Stopped manually" },
@@ -210,7 +216,7 @@ test.each<[string, (at: Place, runId: string) => Promise<unknown>, object]>([
   const dial = await backend.run((ctx) => ctx.db.query("pendingDials").first());
   expect(dial?.state).toBe(now.status === "exited" ? "ended" : "queued");
   const tasks = await nora.query(api.tasks.list, { status: "open", paginationOpts: { cursor: null, numItems: 9 } });
-  expect(tasks.page).toHaveLength(_name === "the borrower answers" ? 1 : 0);
+  expect(tasks.page).toHaveLength(_name.startsWith("the borrower answers") ? 1 : 0);
 });
 
 test.each<[string, (at: Place) => Promise<unknown>, string[]]>([

@@ -17,6 +17,8 @@ const plainWords = (text: string) =>
 
 const any = (...patterns: string[]) => `(?:${patterns.join("|")})`;
 const sentence = (pattern: string) => new RegExp(`(?<![\\p{L}\\p{N}])${pattern}(?![\\p{L}\\p{N}])`, "u");
+/** With nothing else before the sentence ends. */
+const alone = (pattern: string) => new RegExp(`(?:^|\\| )${pattern}(?= \\||$)`, "u");
 
 const WRITE = "(?:text|txt|message|msg|e ?mail|write(?: to)?|contact|spam|bother|harass)";
 const WRITING = "(?:texting|txting|messaging|e ?mailing|writing|contacting|spamming|bothering|harassing)";
@@ -33,9 +35,14 @@ const STOP = "(?<!(?:^| )(?:i|ill|i will|should we|dont|do not|never|wont|not|ca
 /** Nor by "I don't text" or "You never call". */
 const DONT = "(?<!(?:^| )(?:i|we|you|they) )(?:dont|do not|never)(?: (?:ever|please))?";
 
+const POLITE = "(?:(?:please|pls|just|ok|no|now|thanks|thank you|i said) )*";
+/** Among other sentences too: "No thanks. Stop." */
+const REFUSAL_ALONE = alone(
+  `${POLITE}(?:stop+|unsub|unsubscribe|remove|remove me|take me off|revoke consent)(?: (?:it|this|that|now|already|please|pls|stop|thanks|thank you|thx))*`,
+);
+
 /** Plain enough to be followed at once. */
 const REFUSALS = [
-  `^(?:(?:please|pls|just|ok|no|now) )*(?:stop|unsubscribe)(?: (?:it|this|that|now|already|please|pls|stop|thanks|thank you))*$`,
   `${STOP} ${FILLING}${any(`${WRITING}${NOBODY_ELSE}`, MESSAGES)}`,
   `no more ${FILLING}${MESSAGES}(?: (?:from you|to me|to this number|like this))?${END}`,
   `${DONT} ${any(WRITE, `send(?: me| us)?(?: any| more)* ${MESSAGES}`)}${WHOM}${any(FOR_GOOD, END)}`,
@@ -63,7 +70,25 @@ const DOUBTS = sentence(
     `(?:dont|do not|never) (?:ever |please )?${any(WRITE, CALL)}`,
     "(?:remove|delete) (?:me|us)",
     "wrong (?:number|person|phone)",
+    "(?:not|no longer|arent|isnt) (?:really |at all )?interested",
+    "(?:fuck|f|piss|buzz|back) off",
   ),
+);
+/** Said to an offer, or in another language. */
+const DOUBTS_ALONE = alone(
+  any(
+    "no(?: \\|)? (?:thanks|thank you)",
+    `${POLITE}cancel(?: (?:please|pls))?`,
+    "alto",
+    "pare",
+    "parar",
+    "basta",
+    "arr[eê]te?z?",
+  ),
+);
+
+const RESTART = new RegExp(
+  `^${POLITE}(?:re)?start(?: (?:texting|messaging|sending|me|us|texts|messages|again|please|pls))+$`,
 );
 
 /**
@@ -77,7 +102,9 @@ export function wishIn(text: string): "stop" | "start" | "refusal" | "unclear" |
   const words = plainWords(text);
   // A signature may follow.
   const first = words.split(" |")[0]!;
+  if (RESTART.test(first)) return "start";
+  if (REFUSAL_ALONE.test(words)) return "refusal";
   if (REFUSALS.some((refusal) => refusal.test(words) || refusal.test(first))) return "refusal";
   if (CALL_REFUSALS.some((refusal) => refusal.test(words))) return INVITATION.test(words) ? "unclear" : "refusal";
-  return DOUBTS.test(words) ? "unclear" : undefined;
+  return DOUBTS.test(words) || DOUBTS_ALONE.test(words) ? "unclear" : undefined;
 }

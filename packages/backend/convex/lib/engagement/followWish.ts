@@ -25,6 +25,8 @@ export async function followWish(
   const kind = wishIn(text);
   if (kind === undefined || kind === "unclear") return { kind, ended: [] };
   const contacts = await contactsAt(ctx, orgId, from);
+  // "Start!" says something else to whoever never asked us to stop: "Shall we begin with your application?"
+  if (kind === "start" && !contacts.some((contact) => contact.optOutText)) return { kind: undefined, ended: [] };
   const optOutText = kind === "start" ? undefined : cutText(text.trim(), KEPT)[0]!;
   const ended: Run[] = [];
   for (const contact of contacts) {
