@@ -50,3 +50,22 @@ export class Memory {
     }
   }
 }
+
+const MOST_LATELY = 20_000;
+
+/** Numbers of the rows that were read lately, but aren't kept. */
+export class LatelyRead {
+  private newer = new Set<number>();
+  private older = new Set<number>();
+
+  /** Notes the row if it wasn't there. */
+  has(row: number): boolean {
+    if (this.newer.has(row) || this.older.has(row)) return true;
+    this.newer.add(row);
+    if (this.newer.size === MOST_LATELY) {
+      this.older = this.newer;
+      this.newer = new Set();
+    }
+    return false;
+  }
+}

@@ -143,6 +143,18 @@ test("a table answers from the disk as from memory, whatever a transaction does 
   end(store);
 });
 
+test("who reads through a large table once takes no memory from what is used again and again", () => {
+  const copy = join(folder, "memory.sqlite");
+  copyFileSync(file, copy);
+  const store = open(copy);
+  const table = store.table("rows");
+  const used = () => all(table.scan("by_group", keyOf("a"), keyOf("a") + AFTER, false)).length;
+  expect(used()).toBe(used());
+  expect(all(table.scan("by_group", "", AFTER, false))).toHaveLength(3000);
+  expect(table.documents.size).toBe(used());
+  end(store);
+});
+
 test("indexes that may not fit their rows are made anew", () => {
   const change = (sql: string) => (path: string) => {
     const database = new DatabaseSync(path);

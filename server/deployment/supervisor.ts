@@ -1,4 +1,5 @@
 import { setTimeout } from "node:timers/promises";
+import { setFlagsFromString } from "node:v8";
 import { Worker } from "node:worker_threads";
 import { CallNote, type Refusal } from "./call-note";
 
@@ -10,6 +11,8 @@ const REFUSE_MS = 10 * 60_000;
 const RESTART_MS = 200;
 /** Reading large tables makes much that is forgotten at once. With less room, collecting it takes half of the time. */
 const YOUNG_MB = 64;
+/** Rows that give way to others have lived long. Left to itself, such garbage grows to three times of what is in use. */
+const OLD_GROWTH_PERCENT = 50;
 
 export interface WorkerSettings {
   port: number;
@@ -33,6 +36,8 @@ export async function supervise(program: URL, port: number, patience = PATIENCE)
     worker.postMessage("end");
   };
   for (const event of ["SIGTERM", "SIGINT", "disconnect"]) process.on(event, end);
+  // For the whole process: a thread's own limits can't say it.
+  setFlagsFromString(`--heap-growing-percent=${OLD_GROWTH_PERCENT}`);
   do {
     const note = new CallNote();
     const workerData: WorkerSettings = { port, note: note.buffer, refusals };

@@ -5,7 +5,7 @@ import { fieldReader } from "./filter";
 import { AFTER, keyOf } from "./keys";
 import { NotLoaded, type Loader } from "./loader";
 import type { Log, StoredRow } from "./log";
-import type { Memory } from "./memory";
+import { LatelyRead, type Memory } from "./memory";
 import { IndexScan, SortedIndex, type KeyOf, type Scan } from "./sorted-index";
 import { storeKeys, type Entry, type KeyChange } from "./stored-indexes";
 import { idIn, StoredScan } from "./stored-scan";
@@ -62,6 +62,7 @@ export class Table implements Shelf {
   /** Brings the keys of one index to the disk. */
   private storing: Iterator<void> | undefined;
   private readonly draft = new Draft();
+  private readonly readLately = new LatelyRead();
   private readonly loader: Loader;
 
   constructor(
@@ -160,7 +161,7 @@ export class Table implements Shelf {
     if (this.isLoaded) return this.documents.values();
     if (!this.isStored) throw new NotLoaded(this, this.loader.want(this));
     const unchanged = this.log.findWords(this.number, words).filter(({ id }) => this.draft.get(id) === undefined);
-    return [...unchanged.map((row) => this.documents.get(row.id) ?? this.keep(row)), ...this.draft.documents()];
+    return [...unchanged.map((row) => this.documents.get(row.id) ?? this.take(row)), ...this.draft.documents()];
   }
 
   /** The rows of an index from key `from` (included) to key `to` (excluded), or back. */
@@ -185,13 +186,16 @@ export class Table implements Shelf {
       this.log.indexes.distrust();
       throw new NotLoaded(this, this.loader.want(this));
     }
-    return this.keep(stored);
+    return this.take(stored);
   }
 
-  private keep({ id, row, value }: StoredRow): Document {
+  /** What comes from the disk stays the second time only: whoever reads through old messages pushes nothing out. */
+  private take({ id, row, value }: StoredRow): Document {
     const document = new Document(id, row, value);
-    this.documents.set(id, document);
-    document.store(this);
+    if (this.readLately.has(row)) {
+      this.documents.set(id, document);
+      document.store(this);
+    }
     return document;
   }
 
