@@ -86,6 +86,16 @@ test("a purchase above the county's limit", () => {
   });
 });
 
+test("a condo whose project the agencies don't warrant", () => {
+  const {
+    "newrez:cf30": bought,
+    "newrez:nrsef30": kept,
+    "uwm:elite-fixed-21-30": own,
+  } = answers(loan({ propertyType: "condo", nonWarrantableCondo: true }));
+  const reason = "Select the non-warrantable condo program for this property.";
+  expect([bought, own, kept]).toEqual([reason, reason, "needs documentation"]);
+});
+
 test("a first home in Ohio with a low score and much debt", () => {
   const facts = loan({
     loanAmount: 289_500,

@@ -66,6 +66,10 @@ function evaluateRules(product: InvestorProduct, inputs: PricingInputs): RuleOut
   const limit = limitRule(inputs);
   if (limit) outcomes.push(outcomeOf(limit, withinCountyLimit(inputs), inputs));
   if ((inputs.numberOfUnits ?? 1) > MOST_UNITS) outcomes.push(TOO_MANY_UNITS);
+  const isUnsaleable = inputs.nonWarrantableCondo && inputs.programProvider === "conventional";
+  // Some investors say so themselves.
+  if (isUnsaleable && !outcomes.some(({ message }) => message === NON_WARRANTABLE.message))
+    outcomes.push(NON_WARRANTABLE);
   return outcomes;
 }
 
@@ -75,6 +79,14 @@ const TOO_MANY_UNITS: RuleOutcome = {
   id: "unit-count",
   result: "fails",
   message: "Select a property with 1 to 4 units.",
+  missingFacts: [],
+};
+
+/** The agencies buy no loans on condos in projects that they don't warrant, whoever the investor is. */
+const NON_WARRANTABLE: RuleOutcome = {
+  id: "warrantable",
+  result: "fails",
+  message: "Select the non-warrantable condo program for this property.",
   missingFacts: [],
 };
 

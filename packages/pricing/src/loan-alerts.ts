@@ -90,6 +90,16 @@ export function hasHighLtv(facts: PricingInputs, type: LoanType): boolean {
 
 export const usualDti = ({ programProvider }: PricingInputs): number => (programProvider === "fha" ? 56.99 : 50);
 
+/** In dollars: what a refinance for a lower rate or another term may pay out with the agencies, and with the government. */
+export function mostPaidOut(
+  { loanPurpose, lienPosition, loanAmount = 0 }: PricingInputs,
+  { provider, program }: LoanType,
+): number | undefined {
+  if (loanPurpose !== "refi" || lienPosition === "second" || program === "jumbo") return undefined;
+  if (provider === "conventional") return Math.max(2000, loanAmount / 100);
+  return provider === "nonQm" || provider === "other" ? undefined : 500;
+}
+
 /**
  * At which rate a borrower's debts are measured. The agencies add two points where the first change comes within five
  * years, when the payment may have risen by as much.

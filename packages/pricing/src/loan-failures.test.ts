@@ -75,6 +75,14 @@ test.each<[string, Partial<LoanState>, string[]]>([
   ["the same where none is needed", facts({ qualifyingCreditScore: 619 }), []],
   ["97 % at an adjustable rate", facts({ ltvPercent: 97, rateType: "arm" }), ["high-ltv set-loan-amount 47500000"]],
   ["97 % of a high balance", facts({ ltvPercent: 97, highBalance: true }), ["high-ltv set-loan-amount 47500000"]],
+  ["a refinance that pays out 1 %", { ...facts({ loanPurpose: "refi" }), cashToCloseAmountCents: -4_000_00 }, []],
+  ["a cent more", { ...facts({ loanPurpose: "refi" }), cashToCloseAmountCents: -4_000_01 }, ["paid-out"]],
+  [
+    "more than FHA's $500",
+    { ...facts({ loanPurpose: "refi" }), loanType: fha, cashToCloseAmountCents: -500_01 },
+    ["paid-out"],
+  ],
+  ["a cash-out", { ...facts({ loanPurpose: "refiCashOut" }), cashToCloseAmountCents: -50_000_00 }, []],
   ["a jumbo loan at any share", { ...facts({ ltvPercent: 99 }), loanType: jumbo }, []],
   [
     "a second home with VA",

@@ -1,6 +1,6 @@
 import { resolveLoanLimitCounty } from "@velto/compliance/loan-limits/counties";
 import type { PricingInputs } from "@velto/definitions/pricing-inputs";
-import { dollarText, wholeDollarText } from "@velto/utils/money";
+import { dollarsToCents, dollarText, wholeDollarText } from "@velto/utils/money";
 import { title } from "@velto/utils/title";
 import { exceedsCountyLimit, limitsOf, olderLimitsNote } from "./eligibility";
 import { debtRatio, investorRatio } from "./investor-ratio";
@@ -9,6 +9,7 @@ import {
   hasHighLtv,
   isUninsurable,
   LOWEST_FHA_SCORE,
+  mostPaidOut,
   stayingPercent,
   usualDti,
   usualLtv,
@@ -62,6 +63,7 @@ export function loanFailures(loan: LoanState): LoanFailure[] {
     shortFunds(loan),
     aboveLimit(loan),
     highLtv(loan),
+    paidOut(loan),
     highDti(loan),
     missingCounty(loan),
     missingCredit(loan),
@@ -158,6 +160,21 @@ function highLtv({ facts, loanType, propertyValue = 0, scenarioId }: LoanState):
       severity: "warning",
       message: `${subject} ${investorRatio(share)}% of the property's value. Loans of this type go up to ${[`${most}%`, because].filter(Boolean).join(" ")}.`,
       suggestions: lowerAmount("high-ltv-amount", scenarioId, Math.floor(amount)),
+    },
+  };
+}
+
+/** A loan that only replaces another one may still pay out a little, since nobody knows the payoff to the cent. */
+function paidOut({ facts, loanType, cashToCloseAmountCents: cash = 0 }: LoanState): LoanFailure | undefined {
+  const most = loanType && mostPaidOut(facts, loanType);
+  if (most === undefined || -cash <= dollarsToCents(most)) return undefined;
+  return {
+    id: "paid-out",
+    title: "Cash-Out",
+    result: {
+      severity: "warning",
+      message: `The borrowers get ${dollarText(-cash / 100)} at closing. A refinance that pays out more than ${dollarText(most)} is a cash-out, with prices & limits of its own.`,
+      suggestions: [],
     },
   };
 }
