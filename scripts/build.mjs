@@ -38,6 +38,7 @@ export async function build(part = "all") {
   const isWhole = part === "all" || existsSync(builds.folder(state));
   const folder = builds.claim(isWhole ? state : `${state}-${part}`);
   if (!existsSync(folder)) {
+    console.error("Building (once after each change, ten seconds or more)…");
     const made = `${folder}-${process.pid}`;
     await buildPart(part, made);
     try {

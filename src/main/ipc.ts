@@ -1,7 +1,7 @@
 import { Cause, Effect, Exit, FiberSet, type Scope } from "effect";
 import type { Invoke, OneWay, Role } from "./channels";
 import { DesktopInputError, describeError } from "./errors";
-import type { Log } from "./log";
+import { type Log, untilItWorks } from "./log";
 import { listen } from "./scope";
 import type { Message, Shell } from "./shell/port";
 
@@ -44,18 +44,23 @@ export const makeBridge = ({
       return role !== null && roles.includes(role) ? { role, page: message.page } : undefined;
     };
     return {
-      handle: (channel, operation) =>
-        listen(() =>
+      handle: (channel, operation) => {
+        const { failed, worked } = untilItWorks(log);
+        return listen(() =>
           shell.handle(channel.name, async (message, input) => {
             const from = stopping() ? undefined : sender(channel, message);
             if (!from) throw new Error(WRONG_WINDOW);
             const exit = await run(Effect.exit(Effect.suspend(() => operation(input, from))));
-            if (Exit.isSuccess(exit)) return exit.value;
+            if (Exit.isSuccess(exit)) {
+              worked();
+              return exit.value;
+            }
             const error = Cause.squash(exit.cause);
-            if (!(error instanceof DesktopInputError)) log(`IPC ${channel.name} failed`, error);
+            if (!(error instanceof DesktopInputError)) failed(`IPC ${channel.name} failed`, error);
             throw new Error(describeError(error));
           }),
-        ),
+        );
+      },
       listen: (channel, listener) =>
         listen(() =>
           shell.listen(channel.name, (message, payload) => {

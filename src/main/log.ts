@@ -8,6 +8,22 @@ export const log: Log = (message, error) => {
   process.stderr.write(`[velto-desktop] ${redact(text)}\n`);
 };
 
+/**
+ * For what is tried again and again, as everything is without a network: the same failure is told once, and anew after it
+ * has worked.
+ */
+export function untilItWorks(tell: Log): { failed: (message: string, error: unknown) => void; worked: () => void } {
+  const told = new Set<string>();
+  return {
+    failed: (message, error) => {
+      const text = errorText(error);
+      if (!told.has(text)) tell(message, error);
+      told.add(text);
+    },
+    worked: () => told.clear(),
+  };
+}
+
 /** Names, messages and places only: other members of an error may hold whole requests. */
 function errorText(error: unknown): string {
   // The wrapper says nothing that its cause doesn't.

@@ -1,7 +1,7 @@
 import { Clock, Effect, FiberHandle, Scope, Semaphore } from "effect";
 import { AUTH_IPC, DESKTOP_AUTH } from "../channels";
 import { DesktopInputError, type NativeError } from "../errors";
-import type { Log } from "../log";
+import { type Log, untilItWorks } from "../log";
 import type { DesktopConfig, DesktopResponse, DesktopUser, VoiceToken } from "../preload/desktop-types";
 import { RYN_SCHEME } from "../ryn/validation";
 import { listen, makeTasks, native, runAsPromise } from "../scope";
@@ -75,16 +75,19 @@ export const makeAuth = (options: AuthOptions): Effect.Effect<Auth, never, Scope
 
     const lock = Semaphore.makeUnsafe(1);
     let lastRefresh = Number.NEGATIVE_INFINITY;
+    const { failed, worked } = untilItWorks(log);
     const look = Effect.gen(function* () {
       lastRefresh = yield* Clock.currentTimeMillis;
-      return yield* native(() => store.refetch());
+      const answered = yield* native(() => store.refetch());
+      worked();
+      return answered;
     });
     const refreshSession = (force = false) =>
       lock.withPermit(
         Effect.gen(function* () {
           const now = yield* Clock.currentTimeMillis;
           if (!force && now - lastRefresh < FOCUS_REFRESH_MS) return;
-          yield* Effect.catch(look, (error) => Effect.sync(() => log("Couldn't refresh desktop session", error)));
+          yield* Effect.catch(look, (error) => Effect.sync(() => failed("Couldn't refresh desktop session", error)));
         }),
       );
     const refresh = () => tasks(refreshSession(true));
