@@ -13,17 +13,26 @@ interface LastPlace {
   location: RouteLocation;
 }
 
+/** Until the screen is there, the window may be loaded once more. */
+let arrive = () => {};
+
 export function takeLastPlace(identity: string): RouteLocation | undefined {
   const kept = sessionStorage.getItem(KEY);
   sessionStorage.removeItem(KEY);
-  const place = kept === null ? undefined : (JSON.parse(kept) as LastPlace);
-  return place?.identity === identity ? place.location : undefined;
+  if (kept === null) return undefined;
+  const place = JSON.parse(kept) as LastPlace;
+  if (place.identity !== identity) return undefined;
+  const putBack = () => sessionStorage.setItem(KEY, kept);
+  window.addEventListener("pagehide", putBack);
+  arrive = () => window.removeEventListener("pagehide", putBack);
+  return place.location;
 }
 
 export function useLastPlace(router: Router): void {
   const identity = sessionIdentity(useShownSession());
   useEffect(() => {
     if (!identity) return;
+    arrive();
     const keep = () => {
       const place: LastPlace = { identity, location: router.state().location };
       sessionStorage.setItem(KEY, JSON.stringify(place));
