@@ -33,7 +33,7 @@ export function showFailure({ title, advice }: Failure, error: unknown, retry?: 
       id: `${title} ${sentence}`,
       type: "error",
       title,
-      description: entered ? `${sentence} You entered ${entered}` : sentence,
+      description: entered ? `${sentence} You entered ${entered}.` : sentence,
       ...(entered.length > SHORT && {
         timeout: 0,
         actionProps: { children: "Copy Text", onClick: () => void copyText(entered) },

@@ -104,6 +104,6 @@ test("words for a record that has gone are quoted, the last ones of a burst", as
   const notice = page.getByText("This record no longer exists. You entered Harborlight Marina and Son", {
     exact: false,
   });
-  await expect.element(notice).toHaveTextContent(/Sons$/);
+  await expect.element(notice).toHaveTextContent(/Sons\.$/);
   await expect.element(page.getByRole("button", { name: "Copy Text" })).toBeVisible();
 });

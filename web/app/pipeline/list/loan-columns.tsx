@@ -25,7 +25,10 @@ const TIME = `justify-self-end whitespace-nowrap ${QUIET}`;
 function Summary({ text }: { text: string }) {
   const [figure, ...words] = text.split(" ");
   return (
-    <span className={`flex h-4 min-w-0 shrink-[9999] flex-wrap overflow-hidden text-xs/4 whitespace-nowrap ${QUIET}`}>
+    <span
+      title={text}
+      className={`flex h-4 min-w-0 shrink-[9999] flex-wrap overflow-hidden text-xs/4 whitespace-nowrap ${QUIET}`}
+    >
       {/* Only what stands behind something can go to another line. */}
       <span className="h-4 w-0" />
       <span>{figure}</span>
