@@ -104,12 +104,13 @@ const selectRate = tool({
     const scenario = scenarioOf(await readLoan(backend, key));
     const { market } = await backend.query(api.loanScenarioPricing.get, { scenarioId: scenario._id });
     const now = scenario.rate?.noteRatePercent;
+    const pointsNow = scenario.pricing?.collectedPointsPercent;
     // As on the loan's terms page: the points belong to the rate, and cash to close follows from them.
     const offer = market.rates.find((rate) => rate.ratePercent === ratePercent);
     const points = offer && Math.max(0, offer.costPoints);
     const told = [
       `Set the rate of ${key} to ${ratePercent}%${offer ? ` and its collected points to ${points}` : ""}?`,
-      now === undefined ? "" : `The rate is ${now}% now.`,
+      now === undefined ? "" : `The rate is ${now}% now${pointsNow ? `, with ${pointsNow} points` : ""}.`,
       offer ? "" : "Today's prices don't include this one.",
     ];
     return {
