@@ -70,7 +70,7 @@ test("a letter to a connected account arrives once, in the inbox of its member",
   const { backend, report, inbox } = await open();
   expect([await report({ letter }), await report({ letter })]).toEqual([200, 200]);
   const from = { ...letter.from, address: "Ada@Example.com" };
-  const again = { id: "letter 2", from, subject: "Re: Rates", message: "Hello?" };
+  const again = { id: "letter 2", from, subject: "[EXTERNAL] AW: Re[2]: Rates", message: "Hello?" };
   expect(await report({ letter: { ...letter, ...again } })).toBe(200);
   expect(await inbox()).toMatchObject([
     {
@@ -107,7 +107,7 @@ test("a letter to two members is in both inboxes, and counts as one answer", asy
   expect(await told(), "said again").toBe(2);
 });
 
-test("a letter that waited shows when it was sent, and is still unread", async () => {
+test("a letter that waited stands where it was sent, and is still unread", async () => {
   const { backend, company, report, inbox } = await open();
   await report({ letter });
   const { _id: threadId } = (await backend.run((ctx) => ctx.db.query("emailThreads").first()))!;
@@ -116,7 +116,11 @@ test("a letter that waited shows when it was sent, and is still unread", async (
   vi.setSystemTime(NOW + 60_000);
   const sentAt = "2026-03-10T02:00:00.000Z";
   await report({ letter: { ...letter, id: "letter 2", message: "Earlier", sentAt } });
-  expect(await inbox()).toMatchObject([{ item: { isUnread: true } }]);
+  await report({ letter: { ...letter, id: "letter 3", subject: "Older", sentAt } });
+  expect(await inbox()).toMatchObject([
+    { item: { isUnread: true }, row: { latestMessage: { message: "What are they today?" } } },
+    { item: { isUnread: true, activityAt: Date.parse(sentAt) } },
+  ]);
   const talk = { threadId, paginationOpts: { cursor: null, numItems: 20 } };
   const { page } = await nora.query(api.emailThreads.listMessages, talk);
   expect(page).toMatchObject([{ message: "What are they today?" }, { message: "Earlier", timestamp: sentAt }]);

@@ -2,6 +2,7 @@ import { addTemplates } from "./addTemplates";
 import { copyLatestMessages } from "./copyLatestMessages";
 import { endSimulatedCredit } from "./endSimulatedCredit";
 import { fillLeadKeys } from "./fillLeadKeys";
+import { findStrangers } from "./findStrangers";
 import { forgetEmptyFees } from "./forgetEmptyFees";
 import { joinTeams } from "./joinTeams";
 import { mergePropertyValues } from "./mergePropertyValues";
@@ -25,4 +26,5 @@ export const migrations: Record<string, Migration> = {
   addTemplates,
   copyLatestMessages,
   endSimulatedCredit,
+  findStrangers,
 };

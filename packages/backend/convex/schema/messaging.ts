@@ -170,8 +170,12 @@ export const messagingTables = {
       message: v.string(),
     }),
     contactId: v.optional(v.id("contacts")),
+    /** Whom nobody knows is found by address, in small letters. */
+    strangerAddress: v.optional(v.string()),
     loanId: v.optional(vLoanId),
-  }).index("by_orgId_contactId", ["orgId", "contactId"]),
+  })
+    .index("by_orgId_contactId", ["orgId", "contactId"])
+    .index("by_orgId_strangerAddress", ["orgId", "strangerAddress"]),
 
   emailMessages: defineTable({
     threadId: v.id("emailThreads"),

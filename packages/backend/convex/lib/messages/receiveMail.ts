@@ -42,13 +42,13 @@ async function isInAnotherList(
   ctx: MutationCtx,
   { _id: contactId, orgId }: Doc<"contacts">,
   ownerId: Id<"organizationMemberships">,
-  { from, message }: Pick<ArrivedMail, "from" | "message">,
+  { from, message, at }: Required<Pick<ArrivedMail, "from" | "message" | "at">>,
 ): Promise<boolean> {
   const threads = await ctx.db
     .query("emailThreads")
     .withIndex("by_orgId_contactId", (q) => q.eq("orgId", orgId).eq("contactId", contactId))
     .collect();
-  const since = new Date(Date.now() - LONGEST_DELIVERY).toISOString();
+  const since = new Date(at - LONGEST_DELIVERY).toISOString();
   const same = threads.filter(
     ({ timestamp, latestMessage: last }) =>
       timestamp > since && last.direction === "inbound" && last.from.address === from && last.message === message,
@@ -68,7 +68,8 @@ export async function receiveMail(ctx: MutationCtx, arrived: ArrivedMail): Promi
   // Who came back with another address is known by the first one, and the new one stands on their later loan.
   const contact = (await contactsAt(ctx, orgId, from))[0] ?? null;
   const latest = contact && (await personFor(ctx, contact._id));
-  const isFollowed = contact !== null && (await isInAnotherList(ctx, contact, arrived.owner._id, { from, message }));
+  const isFollowed =
+    contact !== null && (await isInAnotherList(ctx, contact, arrived.owner._id, { from, message, at }));
   const holder = { orgId, holderId: arrived.owner._id, loan: latest && (await ctx.db.get(latest.loanId)) };
   const owner = (await whoSeesTo(ctx, holder)) ?? arrived.owner;
   const person = contact && (await personFor(ctx, contact._id, owner._id));

@@ -36,7 +36,14 @@ export async function findThread(
   return thread ? { thread, item } : null;
 }
 
-const topicOf = (subject: string) => subject.replace(/^(re:\s*)+/i, "").toLowerCase();
+/** Mail programs say "answer" in their own language, some count, and company gateways mark what comes from outside. */
+const ANSWERED = /^(?:(?:re|aw|antw|sv|odp|res|r|回复|答复)\s*(?:[[(]\d+[\])])?\s*[:：]\s*|\[ext(?:ernal)?\]\s*)+/i;
+
+const topicOf = (subject: string) => subject.replace(ANSWERED, "").trim().toLowerCase();
+
+/** The other side of a letter. */
+export const correspondentOf = ({ direction, from, to }: Thread["latestMessage"]): string | undefined =>
+  (direction === "inbound" ? from.address : to[0]?.address)?.toLowerCase();
 
 interface Letter {
   owner: Doc<"organizationMemberships">;
@@ -54,21 +61,23 @@ export async function addLetter(
   ctx: MutationCtx,
   { owner, contact, loanId, subject, letter, details }: Letter,
 ): Promise<{ thread: Thread; message: Doc<"emailMessages"> }> {
-  const other = (letter.direction === "inbound" ? letter.from.address : letter.to[0]?.address)?.toLowerCase();
-  const threads = await ctx.db
-    .query("emailThreads")
-    .withIndex("by_orgId_contactId", (q) => q.eq("orgId", owner.orgId).eq("contactId", contact?._id))
-    .collect();
-  // Strangers are told apart by their addresses.
-  const isWithThem = ({ latestMessage: { from, to } }: Thread) =>
-    contact !== null || [from, ...to].some(({ address }) => address.toLowerCase() === other);
+  const strangerAddress = contact ? undefined : correspondentOf(letter);
+  const all = ctx.db.query("emailThreads");
+  // Of strangers there are thousands: newsletters, shops.
+  const threads = await (
+    contact
+      ? all.withIndex("by_orgId_contactId", (q) => q.eq("orgId", owner.orgId).eq("contactId", contact._id))
+      : all.withIndex("by_orgId_strangerAddress", (q) =>
+          q.eq("orgId", owner.orgId).eq("strangerAddress", strangerAddress),
+        )
+  ).collect();
   let known: { thread: Thread; item: Item } | undefined;
   for (const thread of threads) {
-    if (known || !isWithThem(thread) || topicOf(thread.subject) !== topicOf(subject)) continue;
+    if (known || topicOf(thread.subject) !== topicOf(subject)) continue;
     const item = await itemOf(ctx, owner._id, thread._id);
     if (item) known = { thread, item };
   }
-  const timestamp = new Date().toISOString();
+  const timestamp = details?.timestamp ?? new Date().toISOString();
   const threadId =
     known?.thread._id ??
     (await ctx.db.insert("emailThreads", {
@@ -77,15 +86,22 @@ export async function addLetter(
       timestamp,
       latestMessage: letter,
       contactId: contact?._id,
+      strangerAddress,
       loanId,
     }));
-  // A contact may have got a loan since.
-  await ctx.db.patch(threadId, { timestamp, latestMessage: letter, loanId: known?.thread.loanId ?? loanId });
+  // A letter that had to wait may be older than what has been written since.
+  const isLatest = !known || known.thread.timestamp <= timestamp;
+  await ctx.db.patch(threadId, {
+    ...(isLatest && { timestamp, latestMessage: letter }),
+    // A contact may have got a loan since.
+    loanId: known?.thread.loanId ?? loanId,
+  });
   const messageId = await ctx.db.insert("emailMessages", { threadId, timestamp, ...letter, ...details });
   const thread = (await ctx.db.get(threadId))!;
   // What we write by ourselves doesn't bring back what its owner is done with.
   const archived = letter.direction === "outbound" && known?.item.archived;
-  await listThread(ctx, thread, owner, known?.item, { archived });
+  const isMissed = letter.direction === "inbound" && (known?.item.readThrough ?? "") >= timestamp;
+  await listThread(ctx, thread, owner, known?.item, { archived, ...(isMissed && { markedUnread: true }) });
   return { thread, message: (await ctx.db.get(messageId))! };
 }
 
