@@ -179,9 +179,24 @@ export function messageView(
   return showMessage(message, context.participants, viewerParticipantIds);
 }
 
+type Messages = ConversationContext["messages"];
+
+/** How each conversation was shown last: of thousands of messages one comes or changes at a time. */
+const shownLast = new WeakMap<
+  readonly Participant[],
+  { messages: Messages; ids: unknown; views: StoredMessageView[] }
+>();
+
 const showMessages = keepView(
-  (messages: ConversationContext["messages"], participants: readonly Participant[], ids: readonly ParticipantId[]) =>
-    messages.map((message) => showMessage(message, participants, ids) as StoredMessageView),
+  (messages: Messages, participants: readonly Participant[], ids: readonly ParticipantId[]) => {
+    const last = shownLast.get(participants);
+    const isKnown = (message: Message, place: number) => last?.ids === ids && last.messages[place] === message;
+    const views = messages.map((message, place) =>
+      isKnown(message, place) ? last!.views[place]! : (showMessage(message, participants, ids) as StoredMessageView),
+    );
+    shownLast.set(participants, { messages, ids, views });
+    return views;
+  },
 );
 
 const showOutbox = keepView(
