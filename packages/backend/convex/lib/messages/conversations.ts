@@ -16,7 +16,7 @@ export type Participant = Doc<"smsParticipants">;
 export type Item = Doc<"inboxItems">;
 type CallerCtx<Ctx = QueryCtx> = Ctx & { caller: Caller };
 
-const LATEST = 20;
+const LATEST = 5;
 
 /** Its list entry makes a conversation the member's own; for everybody else it doesn't exist. */
 export async function findConversation(

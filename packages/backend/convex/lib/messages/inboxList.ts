@@ -1,7 +1,7 @@
 import type { PaginationOptions } from "convex/server";
 import type { QueryCtx } from "../../_generated/server";
 import type { Caller } from "../caller";
-import { inTime, onePage } from "../paging";
+import { inTime, pageOf } from "../paging";
 import type { Item } from "./conversations";
 
 const LONGEST_SEARCH = 200;
@@ -34,5 +34,6 @@ export async function listInbox(
     );
   const needle = search.trim().slice(0, LONGEST_SEARCH).toLowerCase();
   if (!needle) return entries.paginate(inTime(paginationOpts));
-  return onePage((await entries.take(SEARCHED)).filter(({ searchText }) => searchText.includes(needle)));
+  const found = (await entries.take(SEARCHED)).filter(({ searchText }) => searchText.includes(needle));
+  return pageOf(found, paginationOpts);
 }
