@@ -6,7 +6,7 @@ import { PreloadBoundary, queryPreload } from "@/lib/data/preloads";
 import { useFastPart } from "@/lib/data/queries";
 import type { SearchRecord } from "@/lib/navigation/location";
 import type { SmsViewer } from "./data/rows";
-import { INBOX_PAGE, inboxListArgs, inboxSearchParamsCache } from "./inbox-params";
+import { INBOX_TOP, inboxListArgs, inboxSearchParamsCache } from "./inbox-params";
 import { InboxSkeleton } from "./list/inbox-skeletons";
 import { UnifiedInbox } from "./unified-inbox";
 
@@ -22,7 +22,7 @@ export const InboxPage = preloadable(function InboxPage({ searchParams }: { sear
   return (
     <PreloadBoundary
       preloads={[
-        queryPreload(api.inbox.list, { ...list, paginationOpts: { cursor: null, numItems: INBOX_PAGE } }),
+        queryPreload(api.inbox.list, { ...list, paginationOpts: { cursor: null, numItems: INBOX_TOP } }),
         queryPreload(api.sms.viewer, {}),
         queryPreload(api.messageTemplates.listMine, { paginationOpts: { cursor: null, numItems: 20 } }),
       ]}

@@ -21,6 +21,8 @@ export const inboxSearchParamsCache = createSearchParamsCache(inboxSearchParams)
 export const serializeInboxParams = createSerializer(inboxSearchParams);
 
 export const INBOX_PAGE = 30;
+/** Come again with each text and each stored draft. */
+export const INBOX_TOP = 10;
 
 /** The list's arguments, the same for the route's read and for the screen. */
 export function inboxListArgs({ tab, search }: { tab: "all" | "messages" | "emails"; search: string }) {

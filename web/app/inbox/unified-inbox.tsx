@@ -8,12 +8,13 @@ import { parseAnyPhone } from "@velto/utils/phone";
 import { type ReactNode, useDeferredValue, useEffect, useRef, useState } from "react";
 import { usePaginatedQuery } from "@/lib/data/paginated-queries";
 import { useQuery } from "@/lib/data/queries";
-import { useLiveList, useSteadyRows } from "@/lib/data/use-live-list";
+import { useLiveList } from "@/lib/data/use-live-list";
+import { useSteadyRows } from "@/lib/data/use-steady-rows";
 import { ConversationDetail } from "./conversation/conversation-detail";
-import { type SmsViewer, smsRows } from "./data/rows";
+import { shownItem, shownRow, type SmsViewer, smsRows } from "./data/rows";
 import { useSmsInbox } from "./data/use-sms-inbox";
 import { EmailDetail } from "./email/email-detail";
-import { inboxListArgs } from "./inbox-params";
+import { INBOX_PAGE, inboxListArgs } from "./inbox-params";
 import { InboxList } from "./list/inbox-list";
 import { useInboxAddress } from "./list/use-inbox-address";
 import { NewConversation } from "./new-message/new-conversation";
@@ -47,7 +48,7 @@ export function UnifiedInbox({ viewer }: { viewer: SmsViewer }) {
   const [request, setRequest] = useState<DialogRequest | null>(null);
 
   const search = useDeferredValue(address.search);
-  const list = useLiveList(api.inbox.list, inboxListArgs({ tab: address.tab, search }));
+  const list = useLiveList(api.inbox.list, inboxListArgs({ tab: address.tab, search }), { pageSize: INBOX_PAGE });
   const rows = smsRows(list.rows);
   // What the list knows of a conversation is enough to write in it at once.
   const listed = rows.find(({ conversation }) => conversation._id === named);
@@ -72,6 +73,7 @@ export function UnifiedInbox({ viewer }: { viewer: SmsViewer }) {
     selectedId: resolved ?? "",
   });
 
+  const shownList = { ...list, rows: useSteadyRows(list.rows.map(shownItem)) };
   const isSelected = named !== "" || emailThreadId !== "";
   const left = useRef("");
   const clear = () => {
@@ -113,7 +115,7 @@ export function UnifiedInbox({ viewer }: { viewer: SmsViewer }) {
       return (
         <ConversationDetail
           key={selected.conversation._id}
-          row={selected}
+          row={shownRow(selected)}
           conversation={conversation}
           inbox={inbox}
           storeError={error}
@@ -171,7 +173,7 @@ export function UnifiedInbox({ viewer }: { viewer: SmsViewer }) {
         <InboxList
           address={address}
           onAddressChange={change}
-          list={list}
+          list={shownList}
           conversations={view.conversations}
           selectedId={resolved ?? ""}
           viewer={viewer}

@@ -124,6 +124,21 @@ test("a list goes on by itself where a condition has dropped nearly all", async 
   await vi.waitFor(() => expect(result.current).toMatchObject({ status: "CanLoadMore", results: [16, 17, 18] }));
 });
 
+test("a list fills up behind a smaller first page, which changes by itself", async () => {
+  const table = serveNumbers([10, 20, 30, 40, 50, 60]);
+  const numbers = makeFunctionReference<"query">("numbers:list");
+  const { result } = await renderHook(
+    () => usePaginatedQuery(numbers, { from: 0 }, { initialNumItems: 3, newest: 2 }),
+    { wrapper: SignedIn },
+  );
+  const shows = (results: number[]) =>
+    vi.waitFor(() => expect(result.current).toMatchObject({ status: "CanLoadMore", results }));
+  await shows([10, 20, 30, 40, 50]);
+  table.add(5);
+  await shows([5, 10, 20, 30, 40, 50]);
+  expect([...table.listeners.keys()].map((key) => (JSON.parse(key) as { numItems: number }).numItems)).toEqual([2, 3]);
+});
+
 test("a page that has grown to twice its size goes on as two, and is read no more as one", async () => {
   const table = serveNumbers([10, 20, 30, 40, 50, 60, 70]);
   const numbers = makeFunctionReference<"query">("numbers:list");

@@ -6,6 +6,7 @@ import { type ListState, pagesOf, useListPages } from "./paginated-queries";
 import { useRouteArguments } from "./preloads";
 import { useFastQuery } from "./queries";
 import { type Query, queryOptions } from "./query-client";
+import { useSteadyRows } from "./use-steady-rows";
 
 /** Rows that a list reads at a time, where its route says nothing else. */
 const PAGE_SIZE = 40;
@@ -35,29 +36,27 @@ export function listIdentity(args: object): string {
 
 const isSame = (key: string, args: object) => listIdentity(JSON.parse(key) as object) === listIdentity(args);
 
-function rememberRows<Row>() {
-  let known: Row[] = [];
-  return (rows: Row[]): Row[] => {
-    const isSame = rows.length === known.length && rows.every((row, index) => row === known[index]);
-    if (!isSame) known = rows;
-    return known;
-  };
-}
-
-/** The same array as long as its rows are the same: thousands of them are laid out again for another one. */
-export function useSteadyRows<Row>(rows: Row[]): Row[] {
-  // As a state of its own it would have the whole screen drawn twice for each new row.
-  const [steady] = useState(rememberRows<Row>);
-  return steady(rows);
+interface LiveListOptions {
+  /**
+   * Rows read at a time after the first page, which may then be smaller: a live page is sent whole with each change in
+   * it, and in some lists all changes come at the top.
+   */
+  pageSize?: number;
 }
 
 /**
  * The live rows of a paged function. Waits in the nearest loading view for the first ones; what is asked for later shows
- * when it is there. Its page size is that of the route's preload.
+ * when it is there. Its first page, and without other options each further one, is as long as the route's preload.
  */
-export function useLiveList<Read extends Query>(query: Read, wanted: ListArguments<Read>): LiveListState<Read> {
+export function useLiveList<Read extends Query>(
+  query: Read,
+  wanted: ListArguments<Read>,
+  options: LiveListOptions = {},
+): LiveListState<Read> {
   const preloaded = useRouteArguments(query) as { paginationOpts?: { numItems: number } } | undefined;
-  const pageSize = preloaded?.paginationOpts?.numItems ?? PAGE_SIZE;
+  const preloadSize = preloaded?.paginationOpts?.numItems ?? PAGE_SIZE;
+  const { pageSize = preloadSize } = options;
+  const newest = options.pageSize === undefined ? undefined : preloadSize;
 
   const keptAs = pagesOf(query);
   const kept = useContext(KeptContext)?.get(keptAs) as ListState | undefined;
@@ -67,8 +66,8 @@ export function useLiveList<Read extends Query>(query: Read, wanted: ListArgumen
     numItems: kept && kept.key !== JSON.stringify(wanted) && isSame(kept.key, wanted) ? kept.wanted : pageSize,
   }));
   const pageOf = (request: object, size: number) =>
-    ({ ...request, paginationOpts: { cursor: null, numItems: size } }) as unknown as FunctionArgs<Read>;
-  const { list, firstPage } = useListPages(query, args, { initialNumItems: numItems, keptAs });
+    ({ ...request, paginationOpts: { cursor: null, numItems: newest ?? size } }) as unknown as FunctionArgs<Read>;
+  const { list, firstPage } = useListPages(query, args, { initialNumItems: numItems, newest, keptAs });
   useFastQuery(query, { ...args, paginationOpts: firstPage } as unknown as FunctionArgs<Read>);
 
   const isCurrent = JSON.stringify(wanted) === JSON.stringify(args);

@@ -13,3 +13,29 @@ export type EmailThread = NonNullable<FunctionReturnType<typeof api.emailThreads
 /** The text messages' part of the list. */
 export const smsRows = (items: readonly InboxItem[]): SmsRow[] =>
   items.flatMap(({ kind, row }) => (kind === "message" ? [row] : []));
+
+const shownRows = new WeakMap<SmsRow["conversation"], SmsRow>();
+
+/**
+ * The row to draw with: the one of before while only its stored draft is newer. What somebody types is shown as it is typed,
+ * and storing it must not have the screen drawn again.
+ */
+export function shownRow(row: SmsRow): SmsRow {
+  const known = shownRows.get(row.conversation);
+  const names = Object.keys(row) as (keyof SmsRow)[];
+  if (known && names.every((name) => name === "draft" || row[name] === known[name])) return known;
+  shownRows.set(row.conversation, row);
+  return row;
+}
+
+const shownItems = new WeakMap<SmsRow, InboxItem>();
+
+/** The same for an entry of the list. */
+export function shownItem(entry: InboxItem): InboxItem {
+  if (entry.kind === "email") return entry;
+  const row = shownRow(entry.row);
+  const known = shownItems.get(row);
+  if (known?.item === entry.item) return known;
+  shownItems.set(row, entry);
+  return entry;
+}
