@@ -30,6 +30,7 @@ import { coverageOf } from "./lib/underwriting/reportCoverage";
 import { type StoredFile, storeReturnedFiles, vStoredFile } from "./lib/underwriting/returnedFiles";
 import { currentReports } from "./lib/pricing/creditScores";
 import { endSimulations } from "./lib/pricing/simulatedCredit";
+import { OrderRefusal } from "./partners/orderGateway";
 import { creditAgency, type CreditOrder, type CreditReport, vCreditReport } from "./partners/credit";
 
 // An order is running until the agency answers. A lost answer leaves it uncertain, never failed: the borrower's credit
@@ -203,7 +204,11 @@ async function takeAnswer(
   let report: CreditReport | null;
   try {
     report = await ask();
-  } catch {
+  } catch (error) {
+    if (error instanceof OrderRefusal) {
+      await ctx.runMutation(internal.loanCreditRequests.settle, { id, report: null, refusal: error.message });
+      return null;
+    }
     await ctx.runMutation(internal.loanCreditRequests.lose, { id });
     return null;
   }
@@ -225,13 +230,17 @@ export const lose = internalMutation({
 
 /** Takes the agency's answer, also one that comes late. Without a report the order was refused. */
 export const settle = internalMutation({
-  args: { ...vOrder, report: v.union(v.null(), vCreditReport.omit("files").extend({ files: v.array(vStoredFile) })) },
-  handler: async (ctx, { id, report }) => {
+  args: {
+    ...vOrder,
+    report: v.union(v.null(), vCreditReport.omit("files").extend({ files: v.array(vStoredFile) })),
+    refusal: v.optional(v.string()),
+  },
+  handler: async (ctx, { id, report, refusal }) => {
     const request = await ctx.db.get(id);
     const loan = request && (await ctx.db.get(request.loanId));
     if (!loan || request.status !== "pending") return;
     if (report) await takeReport(ctx, loan, request, report);
-    else await ctx.db.patch(id, { status: "error", outcome: "settled" });
+    else await ctx.db.patch(id, { status: "error", outcome: "settled", refusal });
     await recordActivity(ctx, {
       loan,
       actor: { kind: "member", membershipId: request.orderedBy },

@@ -27,7 +27,7 @@ import {
 } from "./lib/underwriting/runOptions";
 import { submissionOf } from "./lib/underwriting/submission";
 import { retrieveCreditOrder } from "./loanCreditRequests";
-import { LONGEST_ORDER } from "./partners/orderGateway";
+import { LONGEST_ORDER, OrderRefusal } from "./partners/orderGateway";
 import {
   type UnderwritingAnswer,
   underwritingAgency,
@@ -324,7 +324,11 @@ async function takeAnswer(
   let answer: UnderwritingAnswer | null;
   try {
     answer = await ask();
-  } catch {
+  } catch (error) {
+    if (error instanceof OrderRefusal) {
+      await ctx.runMutation(internal.loanFindings.settle, { id, answer: null, refusal: error.message });
+      return null;
+    }
     await ctx.runMutation(internal.loanFindings.lose, { id });
     return null;
   }
@@ -351,13 +355,14 @@ export const settle = internalMutation({
     ...vRun,
     answer: v.union(v.null(), vUnderwritingAnswer.omit("files").extend({ files: v.array(vStoredFile) })),
     qualification: v.optional(v.any()),
+    refusal: v.optional(v.string()),
   },
-  handler: async (ctx, { id, answer, qualification }) => {
+  handler: async (ctx, { id, answer, qualification, refusal = REFUSED.message }) => {
     const finding = await ctx.db.get(id);
     const loan = finding && (await ctx.db.get(finding.loanId));
     if (!loan || finding.status !== "pending") return;
     const now = Date.now();
-    const { files = [], requiredReserves, ...result } = answer ?? { messages: [REFUSED] };
+    const { files = [], requiredReserves, ...result } = answer ?? { messages: [{ ...REFUSED, message: refusal }] };
     const returnedDocuments: Finding["returnedDocuments"] = [];
     for (const { title, type, kind, ...file } of files) {
       const storageKey = await addDocumentFile(ctx, loan.orgId, title, file);

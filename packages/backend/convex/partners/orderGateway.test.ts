@@ -1,6 +1,6 @@
 import { v } from "convex/values";
 import { afterEach, expect, test, vi } from "vitest";
-import { orderGateway } from "./orderGateway";
+import { OrderRefusal, orderGateway } from "./orderGateway";
 
 afterEach(() => vi.unstubAllGlobals());
 
@@ -9,14 +9,14 @@ const gateway = orderGateway({ address: "https://credit.example", key: "secret" 
 // An order that is called refused is placed again: it costs money, and marks the borrower's credit twice.
 test.each([
   [200, { score: 700 }, { score: 700 }],
-  [401, null, "uncertain"],
-  [403, null, "uncertain"],
-  [404, null, null],
-  [429, null, "uncertain"],
+  [401, "refused", "uncertain"],
+  [404, "refused", null],
+  [429, "refused", "uncertain"],
   [503, "uncertain", "uncertain"],
 ])("status %i: a new order %j, one whose answer was lost %j", async (status, placed, recovered) => {
   vi.stubGlobal("fetch", async () => Response.json({ score: 700 }, { status }));
-  const outcome = (asked: Promise<unknown>) => asked.catch(() => "uncertain");
+  const outcome = (asked: Promise<unknown>) =>
+    asked.catch((error: unknown) => (error instanceof OrderRefusal ? "refused" : "uncertain"));
   expect(await outcome(gateway.place("1", {}))).toEqual(placed);
   expect(await outcome(gateway.recover("1", {}))).toEqual(recovered);
 });

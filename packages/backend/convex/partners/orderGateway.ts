@@ -6,7 +6,10 @@ import type { PartnerAccess } from "./choosePartner";
 
 /** Placing an order may cost money or leave its mark on somebody's credit: none is ever sent a second time by itself. */
 export interface Orders<Order, Answer> {
-  /** Gives null when the order was refused. Throws when nobody knows whether it was carried out. */
+  /**
+   * Gives null, or throws an `OrderRefusal`, when nothing was ordered. Any other error: nobody knows whether it was carried
+   * out.
+   */
   place: (id: string, order: Order) => Promise<Answer | null>;
   /** Asks what became of an order whose answer was lost, and orders nothing. */
   recover: (id: string, order: Order) => Promise<Answer | null>;
@@ -15,17 +18,26 @@ export interface Orders<Order, Answer> {
 /** Longer than any answer takes: afterwards the outcome is uncertain. */
 export const LONGEST_ORDER = 60_000;
 
+/** Nothing was ordered. Its message is a sentence for members; what partners write may repeat what they were sent. */
+export class OrderRefusal extends Error {}
+
+const WRONG_KEY = "The service doesn't accept Velto's key. Ask your administrator to renew it.";
+const WRONG_ORDER = "The agency refused the order. Check its login and what is known of the borrowers.";
+
 /** Answers which say that nothing was ordered. */
-const REFUSALS = new Set([400, 401, 403, 404, 422, 429]);
-/** Whoever isn't let in now may have been when the order was placed: only this one says that there is no such order. */
-const UNKNOWN = new Set([404]);
+const REFUSALS: Record<number, string | undefined> = {
+  400: WRONG_ORDER,
+  401: WRONG_KEY,
+  403: WRONG_KEY,
+  404: "The service wasn't found at its address. Tell your administrator.",
+  422: WRONG_ORDER,
+  429: "The service is busy. Order again in a few minutes.",
+};
 
 interface Asked {
   method: "GET" | "POST";
   headers?: Record<string, string>;
   body?: string;
-  /** These answers mean that there is no order. */
-  none: ReadonlySet<number>;
 }
 
 /** A gateway that speaks the agencies' own protocols and keeps each answer under the order's id. */
@@ -33,12 +45,15 @@ export function orderGateway<Order, Answer extends GenericValidator>(
   { address, key }: PartnerAccess,
   answer: Answer,
 ): Orders<Order, Infer<Answer>> {
-  const ask = async (path: string, { headers, none, ...request }: Asked): Promise<Infer<Answer> | null> => {
+  const ask = async (path: string, { headers, ...request }: Asked): Promise<Infer<Answer> | null> => {
     const response = await fetchWithin(LONGEST_ORDER, `${address}${path}`, {
       ...request,
       headers: { ...headers, authorization: `Bearer ${key}` },
     });
-    if (none.has(response.status)) return null;
+    const refusal = REFUSALS[response.status];
+    if (refusal && request.method === "POST") throw new OrderRefusal(refusal);
+    // Whoever isn't let in now may have been when the order was placed: only this says that there is no such order.
+    if (response.status === 404) return null;
     if (!response.ok) throw new Error(`The order gateway answered with status ${response.status}.`);
     return check(answer, await response.json());
   };
@@ -48,9 +63,8 @@ export function orderGateway<Order, Answer extends GenericValidator>(
         method: "POST",
         headers: { "content-type": "application/json", "idempotency-key": id },
         body: JSON.stringify(order),
-        none: REFUSALS,
       }),
-    recover: (id) => ask(`/${encodeURIComponent(id)}`, { method: "GET", none: UNKNOWN }),
+    recover: (id) => ask(`/${encodeURIComponent(id)}`, { method: "GET" }),
   };
 }
 

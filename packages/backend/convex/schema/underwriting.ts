@@ -39,6 +39,8 @@ export const underwritingTables = {
     xmlStorageKey: v.string(),
     pdfStorageKey: v.string(),
     outcome: vOutcome,
+    /** Why nothing was ordered, as far as anybody said. */
+    refusal: v.optional(v.string()),
     softPull: v.boolean(),
     orderedBy: vMembershipId,
     acknowledged: v.optional(v.boolean()),

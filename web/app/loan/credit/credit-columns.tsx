@@ -14,9 +14,19 @@ interface CreditRow extends CreditRequest {
 
 const helper = createAppColumnHelper<CreditRow>();
 
-function StatusMark({ status }: Pick<CreditRow, "status">) {
+function StatusMark({ status, refusal }: Pick<CreditRow, "status" | "refusal">) {
   if (status === "pending") return <Loader aria-label="Pending" className="size-4 shrink-0 text-muted-foreground" />;
-  return status === "error" ? <Badge color="red">Error</Badge> : null;
+  if (status !== "error") return null;
+  return (
+    <>
+      <Badge color="red">Error</Badge>
+      {refusal && (
+        <span className="line-clamp-2 min-w-0 flex-1 text-xs text-muted-foreground" title={refusal}>
+          {refusal}
+        </span>
+      )}
+    </>
+  );
 }
 
 const score = (bureau: "experianScore" | "equifaxScore" | "transUnionScore", header: string) =>
@@ -43,7 +53,7 @@ export const creditColumns = helper.columns([
         </div>
         {request.isActive && <Badge color="green">Active</Badge>}
         {request.hasFormer && <Badge>Former Borrower</Badge>}
-        <StatusMark status={request.status} />
+        <StatusMark status={request.status} refusal={request.refusal} />
       </div>
     ),
   }),
