@@ -18,12 +18,14 @@ export interface Participant {
   /** Ends it on its own side: a telephone hears the line drop, a device learns that its call is over. */
   readonly hangUp: () => void;
   refusesHold?: boolean;
+  /** Somebody of the organisation. */
+  isMember?: boolean;
   party?: Party;
 }
 
 export interface ConferenceOptions {
   readonly id: string;
-  /** Whose call it is: with this participant it ends for all. */
+  /** Whose call it is: with this participant it ends for all, unless a colleague takes over. */
   readonly owner: ParticipantLabel;
   readonly backend: Backend;
   /** Everybody hears a beep first. */
@@ -133,8 +135,13 @@ export class Conference {
       label,
       wasConnected ? { left: true } : { status: "failed", outcome: status, ...(failureReason && { failureReason }) },
     );
-    const others = [...this.participants.keys()].filter((each) => each !== this.options.owner);
-    if (label === this.options.owner || others.length === 0) this.end(this.hasTalked ? "completed" : status);
+    const isOver = this.has(this.options.owner) ? this.participants.size === 1 : !this.isTakenOver();
+    if (isOver) this.end(this.hasTalked ? "completed" : status);
+  }
+
+  private isTakenOver(): boolean {
+    const present = [...this.participants.values()].filter(({ party }) => party);
+    return present.length > 1 && present.some(({ isMember }) => isMember);
   }
 
   /** Takes somebody out without hanging up. */

@@ -95,7 +95,7 @@ test("two members hear each other, and nobody themselves; on hold they hear noth
     ]);
 });
 
-test("an invited colleague hears both, and leaves without ending the call", async () => {
+test("an invited colleague hears both, leaves without ending the call, and takes it over", async () => {
   const { nora, caleb, command, phone } = await talk();
   const priya = await phone("priya");
   priya.say({ type: "register" });
@@ -116,6 +116,16 @@ test("an invited colleague hears both, and leaves without ending the call", asyn
     ]);
   priya.say({ type: "hangUp", leg: "p" });
   await expect.poll(() => [nora.hears(ALL), caleb.hears(ALL)]).toEqual([[CALEB], [NORA]]);
+
+  // Nora brings her in again and leaves the call to her.
+  await command({ type: "invite", voiceCallId: "out", label: "invite:2", from: "+16145550101", target });
+  const { connectToken: again } = await priya.next("incoming");
+  await priya.speak("q", PRIYA, (offer) => ({ type: "join", leg: "q", offer, connectToken: again }));
+  await expect.poll(() => caleb.hears(ALL)).toEqual([NORA, PRIYA]);
+  nora.say({ type: "hangUp", leg: "n" });
+  await expect.poll(() => [priya.hears(ALL), caleb.hears(ALL)]).toEqual([[CALEB], [PRIYA]]);
+  caleb.say({ type: "hangUp", leg: "c" });
+  await priya.next("ended");
 });
 
 test("a guest who couldn't even be rung doesn't keep the call open", async () => {

@@ -244,7 +244,7 @@ export class Switchboard implements LineEvents {
   /** Puts a member's device on the call. */
   private seat(conference: Conference, label: string, leg: ConnectedLeg, status: TerminalStatus): void {
     leg.onGone = () => conference.leave(label, status);
-    conference.expect(label, { hangUp: () => this.legs.end(leg.id) });
+    conference.expect(label, { hangUp: () => this.legs.end(leg.id), isMember: true });
     conference.join(label, leg.sound);
   }
 

@@ -192,6 +192,25 @@ test("the owner invites and holds; others who are on the call only see it", asyn
   await change(id, "callee", { held: true });
   const held = (await rows()).find(({ label }) => label === "callee")!;
   expect([held.held, held.requestedHeld]).toEqual([true, undefined]);
+
+  const status = async () => (await info(id))!.voiceCall.status;
+  await change(id, "caller", { status: "connected" });
+  await change(id, "caller", { left: true });
+  expect(await status(), "Priya talks on with the borrower").toBe("connected");
+  await change(id, "callee", { left: true });
+  expect(await status()).toBe("completed");
+});
+
+test("strangers aren't left alone on a call", async () => {
+  const { nora, start, change, info } = await open();
+  const id = await nora.mutation(api.voiceCalls.insertOutbound, {});
+  await start(id, "Nora", BORROWER);
+  await change(id, "callee", { status: "connected" });
+  const participants = [{ requestId: "r", target: { phoneNumber: "+16145550177" } }];
+  await nora.mutation(api.voiceCallParticipants.invite, { voiceCallId: id, participants });
+  await change(id, "invite:r", { status: "connected" });
+  await change(id, "caller", { left: true });
+  expect((await info(id))!.voiceCall.status).toBe("completed");
 });
 
 test("a wish that the company refuses shows where it was made", async () => {

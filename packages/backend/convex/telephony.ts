@@ -133,6 +133,8 @@ export const participantChanged = internalMutation({
       else await ctx.db.patch(participant._id, change);
       const others = (await participantsOf(ctx, call._id)).filter(({ _id }) => _id !== participant._id);
       if (isOverWithout(call, label, others)) await endCall(ctx, call, outcome ?? "completed", at);
+      // Whoever has left the call to a colleague is free for the dialer's next lead.
+      else if (participant.membershipId === call.membershipId) await endDialOf(ctx, call, "completed");
       return;
     }
     if (providerCallId) await ctx.db.patch(call._id, { providerCallId });

@@ -34,6 +34,8 @@ export const markup = (name: string, attributes: Record<string, string>, content
 export const instructions = (...content: string[]) =>
   `<?xml version="1.0" encoding="UTF-8"?><Response>${content.join("")}</Response>`;
 
+const STAYS_OPEN = { EndConferenceOnExit: "false" };
+
 /** Calls are conferences named by their record; people in them are named by their label. */
 export function twilio(access: PartnerAccess): TelephonyPartner {
   const post = twilioClient(access);
@@ -42,10 +44,10 @@ export function twilio(access: PartnerAccess): TelephonyPartner {
     return `Conferences/${encodeURIComponent(providerCallId)}`;
   };
   return {
-    invite: ({ voiceCallId }, { label, from, target }) => {
+    invite: async ({ voiceCallId, providerCallId }, { label, from, target }) => {
       const query = { voiceCallId, label };
       const device = "membershipId" in target && new URLSearchParams({ voiceCallId }).toString();
-      return post(`Conferences/${encodeURIComponent(voiceCallId)}/Participants`, {
+      await post(`Conferences/${encodeURIComponent(voiceCallId)}/Participants`, {
         From: from,
         To: "membershipId" in target ? `client:${target.membershipId}?${device}` : target.phoneNumber,
         Label: label,
@@ -57,6 +59,9 @@ export function twilio(access: PartnerAccess): TelephonyPartner {
         StatusCallback: callback("leg", query),
         StatusCallbackEvent: "initiated answered completed",
       });
+      // A colleague who is brought in may stay on the call when its first caller leaves.
+      if (device && label !== "callee" && providerCallId)
+        await post(`${conference(providerCallId)}/Participants/caller`, STAYS_OPEN).catch(() => undefined);
     },
     hold: ({ providerCallId }, label, held) =>
       post(`${conference(providerCallId)}/Participants/${encodeURIComponent(label)}`, { Hold: String(held) }),

@@ -6,7 +6,7 @@ type Participant = Doc<"phoneCallParticipants">;
 
 // How calls end, whichever company carries them and in whatever order it tells.
 
-/** Whose call it is: with this participant it ends for all. */
+/** Whose call it is: with this participant it ends for all, unless a colleague takes over. */
 const ownerOf = ({ direction }: Call): string => (direction === "outbound" ? "caller" : "callee");
 
 /** Whether a call is over once this participant is gone. `others` are all that stand on it besides. */
@@ -14,7 +14,14 @@ export function isOverWithout(call: Call, label: string, others: readonly Partic
   // The caller has been sent to the recorder, and leaves everybody else for it.
   if (call.status === "voicemail") return false;
   const owner = ownerOf(call);
-  return label === owner || others.every((other) => other.label === owner || other.status === "failed");
+  const isOwned = others.some((other) => other.label === owner);
+  return isOwned ? others.every((other) => other.label === owner || other.status === "failed") : !isTakenOver(others);
+}
+
+/** A colleague who was brought in talks on with the borrower. Strangers aren't left alone on the organisation's line. */
+function isTakenOver(others: readonly Participant[]): boolean {
+  const present = others.filter(({ status }) => status === "connected");
+  return present.length > 1 && present.some(({ membershipId }) => membershipId !== undefined);
 }
 
 /** What became of a call. `told` is the company's own word for it, which knows nothing of who called whom. */
