@@ -1,4 +1,5 @@
 import type { PricingInputs } from "@velto/definitions/pricing-inputs";
+import { JUNIOR_LIENS, MORTGAGES } from "@velto/loan/debts/debt-kinds";
 import type { ScenarioFacts } from "@velto/loan/scenarios/types";
 import type { vAssetType } from "@velto/loan/vocabulary/loan-fields";
 import { investorRatio } from "@velto/pricing/investor-ratio";
@@ -83,7 +84,12 @@ export const get = memberQuery({
 
 interface Figures extends Pick<
   LoanState,
-  "facts" | "loanType" | "qualifyingRatePercent" | "propertyValue" | "cashToCloseAmountCents"
+  | "facts"
+  | "loanType"
+  | "qualifyingRatePercent"
+  | "propertyValue"
+  | "cashToCloseAmountCents"
+  | "otherPayoffsAmountCents"
 > {
   source: SourceOfScenario | undefined;
 }
@@ -105,6 +111,9 @@ async function figuresOf(ctx: QueryCtx, loan: Doc<"newLoans">, scenario: Doc<"lo
     propertyValue,
     loanType: source.loanType,
     cashToCloseAmountCents: working.summary.cashToCloseAmountCents ?? undefined,
+    otherPayoffsAmountCents: source.liabilities
+      .filter(({ type, isBeingPaidOff }) => isBeingPaidOff && ![...MORTGAGES, ...JUNIOR_LIENS].includes(type))
+      .reduce((cents, { balance = 0 }) => cents + dollarsToCents(balance), 0),
   };
 }
 

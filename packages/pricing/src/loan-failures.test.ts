@@ -82,6 +82,16 @@ test.each<[string, Partial<LoanState>, string[]]>([
     { ...facts({ loanPurpose: "refi" }), loanType: fha, cashToCloseAmountCents: -500_01 },
     ["paid-out"],
   ],
+  [
+    "a refinance that pays off cards, but for what the borrowers bring",
+    { ...facts({ loanPurpose: "refi" }), cashToCloseAmountCents: 1_000_00, otherPayoffsAmountCents: 5_000_00 },
+    [],
+  ],
+  [
+    "the same with a cent more of cards",
+    { ...facts({ loanPurpose: "refi" }), cashToCloseAmountCents: 1_000_00, otherPayoffsAmountCents: 5_000_01 },
+    ["paid-out"],
+  ],
   ["a cash-out", { ...facts({ loanPurpose: "refiCashOut" }), cashToCloseAmountCents: -50_000_00 }, []],
   ["a jumbo loan at any share", { ...facts({ ltvPercent: 99 }), loanType: jumbo }, []],
   [

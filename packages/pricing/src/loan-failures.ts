@@ -52,6 +52,8 @@ export interface LoanState {
   /** Dollars. */
   propertyValue: number | undefined;
   cashToCloseAmountCents: number | undefined;
+  /** Cards and other debts that no home secures, paid off at closing. */
+  otherPayoffsAmountCents?: number | undefined;
   liquidAmountCents: number | undefined;
   lacksCounty: boolean;
   needsCredit: boolean;
@@ -165,15 +167,16 @@ function highLtv({ facts, loanType, propertyValue = 0, scenarioId }: LoanState):
 }
 
 /** A loan that only replaces another one may still pay out a little, since nobody knows the payoff to the cent. */
-function paidOut({ facts, loanType, cashToCloseAmountCents: cash = 0 }: LoanState): LoanFailure | undefined {
+function paidOut({ facts, loanType, ...loan }: LoanState): LoanFailure | undefined {
+  const { cashToCloseAmountCents: cash, otherPayoffsAmountCents: debts = 0 } = loan;
   const most = loanType && mostPaidOut(facts, loanType);
-  if (most === undefined || -cash <= dollarsToCents(most)) return undefined;
+  if (most === undefined || cash === undefined || debts - cash <= dollarsToCents(most)) return undefined;
   return {
     id: "paid-out",
     title: "Cash-Out",
     result: {
       severity: "warning",
-      message: `The borrowers get ${dollarText(-cash / 100)} at closing. A refinance that pays out more than ${dollarText(most)} is a cash-out, with prices & limits of its own.`,
+      message: `The loan pays out ${dollarText((debts - cash) / 100)} beyond the old mortgage & the costs. With more than ${dollarText(most)} it is a cash-out, which has prices & limits of its own.`,
       suggestions: [],
     },
   };
