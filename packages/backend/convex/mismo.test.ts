@@ -95,6 +95,7 @@ test("everything in a file is stored with the new loan", async () => {
       { monthlyAmountCents: 741_667, source: { kind: "employment", employmentId: clinic!._id } },
       { incomeType: { value: "AccessoryUnitIincome" }, source: { kind: "other" } },
       { personId: tobias!._id, source: { kind: "employment", employmentId: cabinetry!._id } },
+      { incomeType: { value: "RealEstateOwnedGrossRentalIncome" }, monthlyAmountCents: 165_000 },
     ]);
 
     expect(rows.loanAssets).toMatchObject([
@@ -105,11 +106,12 @@ test("everything in a file is stored with the new loan", async () => {
       { balance: 14_397.44 },
       { type: "Revolving" },
       { holderName: "Child Support", monthlyPayment: 350, borrowerIds: [tobias!._id] },
+      { holderName: "Taxes & Insurance, 4410 Fulton Rd", monthlyPayment: 310 },
       { type: "SecondPositionMortgageLien", balance: 15_000, monthlyPayment: 150 },
     ]);
     expect(await ctx.db.query("loanLiabilityChoices").collect()).toMatchObject([
       { liabilityId: rows.loanLiabilities[1]!._id, isBeingPaidOff: true, isExcluded: true },
-      { liabilityId: rows.loanLiabilities[3]!._id, isBeingPaidOff: false, isExcluded: false },
+      { liabilityId: rows.loanLiabilities[4]!._id, isBeingPaidOff: false, isExcluded: false },
     ]);
     expect(rows.loanProperties).toMatchObject([
       {
@@ -195,7 +197,7 @@ test("income belongs to its job, however the file says it", async () => {
   );
   await backend.run(async (ctx) => {
     const [clinic, , cabinetry] = await ctx.db.query("loanEmployments").collect();
-    expect(await ctx.db.query("loanIncomes").collect()).toMatchObject([
+    expect((await ctx.db.query("loanIncomes").collect()).slice(0, 3)).toMatchObject([
       { monthlyAmountCents: 741_667, source: { employmentId: clinic!._id } },
       { source: { kind: "other" } },
       {
@@ -205,6 +207,36 @@ test("income belongs to its job, however the file says it", async () => {
       },
     ]);
   });
+});
+
+const GROSS_RENT = /<OwnedPropertyRentalIncomeGrossAmount>.*?<\/OwnedPropertyRentalIncomeGrossAmount>/;
+const NET_RENT = "<OwnedPropertyRentalIncomeNetAmount>-120.00</OwnedPropertyRentalIncomeNetAmount>";
+test.each([
+  [
+    "a house that is let",
+    purchase,
+    ["RealEstateOwnedGrossRentalIncome 165000", "Taxes & Insurance, 4410 Fulton Rd 310"],
+  ],
+  ["one that is empty", purchase.replace(GROSS_RENT, ""), ["Taxes & Insurance, 4410 Fulton Rd 310"]],
+  ["one that is sold before", purchase.replace(">Retain<", ">PendingSale<"), []],
+  ["one that costs more than its rent", purchase.replace(GROSS_RENT, NET_RENT), ["NetRentalIncome -12000"]],
+  [
+    "one whose rent stands among the incomes",
+    purchase.replace(">AccessoryUnitIincome<", ">NetRentalIncome<"),
+    ["NetRentalIncome 42000"],
+  ],
+])("the DTI of an imported loan counts %s", async (_, xml, expected) => {
+  const { backend, importFile } = await company();
+  await importFile(xml);
+  const [incomes, debts] = await backend.run((ctx) =>
+    Promise.all([ctx.db.query("loanIncomes").collect(), ctx.db.query("loanLiabilities").collect()]),
+  );
+  const rents = incomes.filter(({ incomeType }) => incomeType.value.includes("Rental"));
+  const costs = debts.filter(({ holderName }) => holderName.startsWith("Taxes"));
+  expect([
+    ...rents.map(({ incomeType, monthlyAmountCents }) => `${incomeType.value} ${monthlyAmountCents}`),
+    ...costs.map(({ holderName, monthlyPayment }) => `${holderName} ${monthlyPayment}`),
+  ]).toEqual(expected);
 });
 
 test("who rents and buys another home goes on paying the rent, once for all who live there", async () => {

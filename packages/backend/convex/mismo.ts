@@ -22,6 +22,7 @@ import {
 import {
   importedAsset,
   importedExpense,
+  importedHouses,
   importedLiability,
   importedLoanBeside,
   importedProperty,
@@ -139,6 +140,14 @@ async function storeBalanceSheet(ctx: MutationCtx, loan: CreatedLoan, file: Mism
   for (const { expense, labels } of sharedExpenses(file)) {
     const liabilityId = await ctx.db.insert("loanLiabilities", { ...importedExpense(expense), ...ownedBy(labels) });
     await storeChoice(ctx, loan, liabilityId, { isExcluded: expense.excluded });
+  }
+  for (const { rent, costs } of importedHouses(file)) {
+    // The file doesn't say whose the house is.
+    const [personId] = loan.personIds;
+    const source = { kind: "other" as const };
+    if (rent)
+      await ctx.db.insert("loanIncomes", { ...rent, ...owner, personId: personId!, source, updatedAt: Date.now() });
+    if (costs) await ctx.db.insert("loanLiabilities", { ...costs, ...owner, borrowerIds: [], entityIds: [] });
   }
   for (const { liability, labels } of importedRents(file))
     await ctx.db.insert("loanLiabilities", { ...liability, ...ownedBy(labels) });

@@ -12,7 +12,7 @@ import {
 import { mismo } from "@velto/loan/vocabulary/mismo";
 import { type ClassifiedPropertyType, propertyFromMismo } from "@velto/loan/property/property-classification";
 import type { NewProperty } from "../loan/createLoan";
-import { date, known, usd, valuesOf } from "./facts";
+import { cents, date, known, signedCents, usd, valuesOf } from "./facts";
 import type { NewRow } from "../rows";
 
 type Property = Omit<NonNullable<Mismo34Loan["subjectProperty"]>, "isSubjectProperty" | "sourcePath">;
@@ -104,6 +104,34 @@ export function importedExpense(expense: Mismo34Loan["borrowers"][number]["expen
     type: "Other" as const,
     monthlyPayment: usd(expense.monthlyPaymentAmount),
   } satisfies Partial<NewRow<"loanLiabilities">>;
+}
+
+const RENTS = ["NetRentalIncome", "RealEstateOwnedGrossRentalIncome"];
+
+/**
+ * What the borrowers' other houses bring in and cost from now on, which files state with the house alone. Its mortgage stands
+ * among the debts. Where the file lists rents among the incomes too, those are what is left once such a house is paid for.
+ */
+export function importedHouses({ properties, borrowers }: Mismo34Loan) {
+  const listsRents = borrowers.some(({ incomes }) => incomes.some(({ incomeType = "" }) => RENTS.includes(incomeType)));
+  const kept = properties.filter(
+    ({ isSubjectProperty, disposition = "Retain" }) => !isSubjectProperty && disposition === "Retain",
+  );
+  return kept.flatMap((house) => {
+    const [gross, net] = [cents(house.grossRentalIncome), signedCents(house.netRentalIncome)];
+    if ((gross || net) && listsRents) return [];
+    const monthlyPayment = usd(house.monthlyExpenseAmount);
+    const rent = gross
+      ? { incomeType: { value: "RealEstateOwnedGrossRentalIncome" as const }, monthlyAmountCents: gross }
+      : net && { incomeType: { value: "NetRentalIncome" as const }, monthlyAmountCents: net };
+    // What is left of the rent has paid for the house.
+    const costs = (gross || !net) && monthlyPayment;
+    const holderName = ["Taxes & Insurance", house.streetAddress].filter(Boolean).join(", ");
+    return {
+      rent: rent || undefined,
+      costs: costs ? { holderName, type: "Other" as const, monthlyPayment: costs } : undefined,
+    };
+  });
 }
 
 const LIEN_TYPES = {
