@@ -3,7 +3,7 @@ import { Loader } from "@velto/ui/components/loader";
 import { PlusLarge } from "@velto/ui/components/icons/20px/plus-large";
 import { cn } from "@velto/ui/lib/cn";
 import { removingClick } from "@velto/ui/lib/first-click";
-import { handOverFocus } from "@velto/ui/lib/hand-over-focus";
+import { handToNext } from "@velto/ui/lib/hand-over-focus";
 import {
   SettingsCard,
   SettingsCardFooter,
@@ -72,9 +72,7 @@ export function PropertyTaxes({ view, loanKey }: PropertyTaxesProps) {
 /** The installment beside it gets the focus, or what adds a new one. */
 function leaveInstallment(button: HTMLElement) {
   const taxes = button.closest("fieldset");
-  const buttons = [...(taxes?.querySelectorAll("button[aria-label^=Remove]") ?? [])];
-  const own = buttons.indexOf(button);
-  handOverFocus(button, buttons[own + 1], buttons[own - 1], taxes?.nextElementSibling?.querySelector("button"));
+  handToNext(button, taxes, "button[aria-label^=Remove]", taxes?.nextElementSibling?.querySelector("button"));
 }
 
 function TaxRows({ view, save }: { view: EscrowView; save: (update: EscrowUpdate) => void }) {

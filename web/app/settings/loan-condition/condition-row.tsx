@@ -4,7 +4,7 @@ import { Plus } from "@velto/ui/components/icons/16px/plus";
 import { SquareBehindSquare16 } from "@velto/ui/components/icons/16px/square-behind-square";
 import { Tip, TipPopup, TipTrigger } from "@velto/ui/components/tip";
 import { cn } from "@velto/ui/lib/cn";
-import { handOverFocus } from "@velto/ui/lib/hand-over-focus";
+import { handToNext } from "@velto/ui/lib/hand-over-focus";
 import { useIsPresent } from "motion/react";
 import * as motion from "motion/react-client";
 import type { ComponentProps, ComponentType, MouseEvent, ReactNode } from "react";
@@ -103,9 +103,7 @@ export function RuleConditionRow({
   const place = index + 1;
   const remove = ({ currentTarget }: MouseEvent) => {
     const form = currentTarget.closest("form")!;
-    const buttons = [...form.querySelectorAll("[data-delete-condition]")];
-    const own = buttons.indexOf(currentTarget);
-    handOverFocus(currentTarget, buttons[own + 1], buttons[own - 1], form.querySelector("textarea, [type=submit]"));
+    handToNext(currentTarget, form, "[data-delete-condition]", form.querySelector("textarea, [type=submit]"));
     onDelete();
   };
   return (
