@@ -317,13 +317,16 @@ it.each([
 });
 
 it.each([
-  ["a searched picker", searched],
-  ["a select", listed],
-])("takes in %s what was typed when somebody presses elsewhere", async (_, picker) => {
+  ["a searched picker", searched, false],
+  ["a select", listed, false],
+  // The list gets the focus a frame after it has opened, which may be late.
+  ["a select whose trigger still has the focus", listed, true],
+])("takes in %s what was typed when somebody presses elsewhere", async (_, picker, isEarly) => {
   await render(<div style={{ height: 600 }}>{picker}</div>);
   const trigger = page.getByRole("combobox", { name: "Person" });
   await trigger.click();
   await expect.element(page.getByRole("option").first()).toBeVisible();
+  if (isEarly) trigger.element().focus();
   await userEvent.keyboard("cole");
   await expect.element(page.getByRole("option", { name: "Cole Whitfield" })).toHaveAttribute("data-highlighted");
   await userEvent.click(document.body, { position: { x: 10, y: 590 } });

@@ -102,6 +102,7 @@ export function SelectTrigger({
   const typing = use(SelectTypingContext);
   const onKeyDown = (event: BaseUIEvent<KeyboardEvent<HTMLElement>>) => {
     if (typing.holdsBack(event, event.currentTarget)) event.preventBaseUIHandler();
+    else typing.press(event);
   };
   return (
     <SelectPrimitive.Trigger

@@ -5,6 +5,7 @@ type Key = { key: string; ctrlKey: boolean; metaKey: boolean; altKey: boolean };
 const isLetter = ({ key, ctrlKey, metaKey, altKey }: Key): boolean =>
   key.length === 1 && !ctrlKey && !metaKey && !altKey;
 
+const MARKED = "[data-slot=select-popup][data-open] [role=option][data-highlighted]";
 const MOVING = new Set(["ArrowUp", "ArrowDown", "Home", "End", "PageUp", "PageDown"]);
 
 /**
@@ -17,7 +18,7 @@ export class SelectTyping {
   readonly #isCommand: boolean;
   readonly #isMultiple: boolean;
   #isByKeys = false;
-  #isTyped = false;
+  #typed = "";
   #match: Element | null = null;
   #isDrawn = false;
   #waiting: string[] = [];
@@ -50,13 +51,14 @@ export class SelectTyping {
     this.#isDrawn = false;
   }
 
-  /** For keys in the open list. */
+  /** For keys in the open list, and on its trigger, which keeps the focus for a moment. */
   press(event: Key): void {
+    if (event.key === "Tab") return this.#take();
     const isMoving = MOVING.has(event.key);
     if (isMoving && this.#isMultiple) return this.drop();
-    this.#isTyped ||= isLetter(event);
-    this.#isByKeys = isMoving || isLetter(event);
-    if (event.key === "Tab") this.#take();
+    if (!isMoving && !isLetter(event)) return this.point();
+    if (!isMoving) this.#typed += event.key.toLowerCase();
+    this.#isByKeys = true;
   }
 
   /** For the option that gets the focus: by keys it is what they have found. */
@@ -64,25 +66,37 @@ export class SelectTyping {
     if (this.#isByKeys) this.#match = option;
   }
 
+  /** For a look around: what was found before stays. */
   point(): void {
+    this.#match = this.#found();
     this.#isByKeys = false;
   }
 
   /** For a list that closes without a choice. */
   leave(): void {
-    if (this.#isTyped) this.#take();
+    if (this.#typed) this.#take();
     else this.drop();
   }
 
+  /** The list marks what the letters have found at once; the focus follows with the next frame, which may be late. */
+  #found(): Element | null {
+    const marked = this.#isByKeys ? document.querySelector(MARKED) : null;
+    const text = marked?.textContent.trim().toLowerCase();
+    // After a pause the letters begin anew.
+    for (let typed = this.#typed; typed; typed = typed.slice(1)) if (text?.startsWith(typed)) return marked;
+    return this.#match;
+  }
+
   #take(): void {
-    const option = this.#match;
+    const option = this.#found();
     this.drop();
     if (this.#isCommand || !(option instanceof HTMLElement) || !option.isConnected) return;
     if (option.ariaSelected !== "true") option.click();
   }
 
   drop(): void {
-    this.#isByKeys = this.#isTyped = false;
+    this.#isByKeys = false;
+    this.#typed = "";
     this.#match = null;
   }
 }
