@@ -197,6 +197,8 @@ test("the owner invites and holds; others who are on the call only see it", asyn
   await change(id, "caller", { status: "connected" });
   await change(id, "caller", { left: true });
   expect(await status(), "Priya talks on with the borrower").toBe("connected");
+  await settle();
+  expect(asked.at(-1)).toEqual({ type: "hold", voiceCallId: id, label: "callee", held: false });
   await change(id, "callee", { left: true });
   expect(await status()).toBe("completed");
 });

@@ -133,8 +133,7 @@ export const participantChanged = internalMutation({
       else await ctx.db.patch(participant._id, change);
       const others = (await participantsOf(ctx, call._id)).filter(({ _id }) => _id !== participant._id);
       if (isOverWithout(call, label, others)) await endCall(ctx, call, outcome ?? "completed", at);
-      // Whoever has left the call to a colleague is free for the dialer's next lead.
-      else if (participant.membershipId === call.membershipId) await endDialOf(ctx, call, "completed");
+      else if (participant.membershipId === call.membershipId) await leaveToColleague(ctx, call, others);
       return;
     }
     if (providerCallId) await ctx.db.patch(call._id, { providerCallId });
@@ -156,6 +155,20 @@ export const participantChanged = internalMutation({
     if (answeredBy === "machine_start" && call.voicemailInstruction === "automatic") await dropAutomatically(ctx, call);
   },
 });
+
+/** The member is free for the dialer's next lead, and nobody else could bring back who is on hold. */
+async function leaveToColleague(
+  ctx: MutationCtx,
+  call: Call,
+  others: readonly Doc<"phoneCallParticipants">[],
+): Promise<void> {
+  await endDialOf(ctx, call, "completed");
+  for (const { _id, label, held, requestedHeld = held } of others) {
+    if (!requestedHeld) continue;
+    await ctx.db.patch(_id, { requestedHeld: false });
+    await ctx.scheduler.runAfter(0, internal.telephonyWishes.hold, { id: call._id, label, held: false });
+  }
+}
 
 async function dropAutomatically(ctx: MutationCtx, { _id, membershipId, voicemailDropRequested }: Call): Promise<void> {
   const recording = await ctx.db
