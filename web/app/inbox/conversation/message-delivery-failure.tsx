@@ -1,13 +1,20 @@
 import { MenuItem, MenuPopup, MenuPortal, MenuPositioner, MenuRoot, MenuTrigger } from "@velto/ui/components/menu";
 
 interface MessageDeliveryFailureProps {
+  /** What the telephone company said, or what stood in the way here. */
+  reason?: string | undefined;
   onRetry?: () => void;
   onDismiss?: () => void;
   retryLabel?: string;
 }
 
-export function MessageDeliveryFailure({ onRetry, onDismiss, retryLabel = "Retry" }: MessageDeliveryFailureProps) {
-  if (!onRetry && !onDismiss) return <span>Undelivered</span>;
+export function MessageDeliveryFailure({
+  reason,
+  onRetry,
+  onDismiss,
+  retryLabel = "Retry",
+}: MessageDeliveryFailureProps) {
+  if (!onRetry && !onDismiss) return <span title={reason}>Undelivered</span>;
   return (
     <MenuRoot>
       <MenuTrigger className="cursor-default rounded-sm outline-none hover:underline focus-visible:ring-2 focus-visible:ring-ring">
@@ -16,6 +23,7 @@ export function MessageDeliveryFailure({ onRetry, onDismiss, retryLabel = "Retry
       <MenuPortal>
         <MenuPositioner align="end">
           <MenuPopup>
+            {reason && <p className="max-w-64 px-2.5 py-1.5 text-xs text-muted-foreground">{reason}</p>}
             {onRetry && <MenuItem onClick={onRetry}>{retryLabel}</MenuItem>}
             {onDismiss && <MenuItem onClick={onDismiss}>Dismiss</MenuItem>}
           </MenuPopup>

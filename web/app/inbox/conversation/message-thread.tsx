@@ -247,7 +247,7 @@ function Receipt({ message, isLatest, onRetryPersisted, summary, retryLabel }: O
     if (submissionState === "uncertain") return "Confirming Delivery…";
     if (isFailed) {
       const retry = canRetry ? () => onRetryPersisted(message) : undefined;
-      return <MessageDeliveryFailure onRetry={retry} retryLabel={retryLabel} />;
+      return <MessageDeliveryFailure reason={message.submitError} onRetry={retry} retryLabel={retryLabel} />;
     }
     return summary ?? DELIVERY_STATUS_LABELS[deliveryStatus];
   };

@@ -18,6 +18,7 @@ import { SetUpPhone } from "../set-up-phone";
 import { type HeldRow, holdRow, keepHeldRow } from "./held-row";
 import { InboxRow } from "./inbox-row";
 import { rowContent } from "./row-content";
+import { SilentMailboxes } from "./silent-mailboxes";
 import type { InboxAddress } from "./use-inbox-address";
 
 const keyOf = ({ item }: { item: { _id: string } }) => item._id;
@@ -94,6 +95,7 @@ export function InboxList({
             {viewer.sendDisabledReason} {!viewer.number && <SetUpPhone />}
           </p>
         )}
+        {tab !== "messages" && <SilentMailboxes />}
       </div>
       <AppScrollable className="px-2 pt-1 pb-3" viewportRef={viewport}>
         {list.rows.length === 0 && !list.hasMore ? (

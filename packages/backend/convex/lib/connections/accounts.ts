@@ -6,6 +6,8 @@ export type Account = Doc<"accountConnections">;
 /** States in which an account does nothing until its member signs in anew. */
 const RESTING = new Set(["CONNECTING", "ERROR", "STOPPED", "CREDENTIALS", "PERMISSIONS"]);
 
+export const isResting = ({ status }: Pick<Account, "status">): boolean => RESTING.has(status);
+
 export const accountsOf = (ctx: QueryCtx, membershipId: Id<"organizationMemberships">): Promise<Account[]> =>
   ctx.db
     .query("accountConnections")
@@ -17,7 +19,7 @@ export async function workingAccount(
   ctx: QueryCtx,
   membershipId: Id<"organizationMemberships">,
 ): Promise<Account | null> {
-  return (await accountsOf(ctx, membershipId)).find(({ status }) => !RESTING.has(status)) ?? null;
+  return (await accountsOf(ctx, membershipId)).find((account) => !isResting(account)) ?? null;
 }
 
 /** Where answers to a member's letters go. */

@@ -1,0 +1,21 @@
+import { api } from "@velto/backend/convex/_generated/api";
+import { HoverLink } from "@/components/inputs/hover-link";
+import { useQuery } from "@/lib/data/queries";
+
+/** A sign-in ends at the other company without a word, and nobody misses letters that don't come. */
+export function SilentMailboxes() {
+  const accounts = useQuery(api.accountConnections.list, {}) ?? [];
+  const working = new Set(accounts.flatMap(({ isResting, username }) => (isResting ? [] : [username])));
+  const silent = accounts.filter(
+    ({ isResting, status, username }) => isResting && status !== "CONNECTING" && !working.has(username),
+  );
+  if (silent.length === 0) return null;
+  return (
+    <p className="px-1 text-xs text-muted-foreground">
+      {`E-mails to ${silent.map(({ username }) => username).join(" and ")} no longer arrive here. `}
+      <HoverLink href="/settings/connected-accounts" className="text-foreground underline underline-offset-2">
+        Reconnect
+      </HoverLink>
+    </p>
+  );
+}
