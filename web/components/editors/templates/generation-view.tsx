@@ -1,7 +1,9 @@
 import type { JSONContent } from "@tiptap/core";
+import type { Node } from "@tiptap/pm/model";
 import { type NodeViewProps, NodeViewWrapper } from "@tiptap/react";
 import { BubbleMenu } from "@velto/editor/components/bubble-menu";
 import { Editor } from "@velto/editor/components/editor";
+import { mergeMessage } from "@velto/sequences/merge-message";
 import { SparklesTwo16 } from "@velto/ui/components/icons/16px/sparkles-two";
 import { Textarea } from "@velto/ui/components/textarea";
 import { useState } from "react";
@@ -10,9 +12,18 @@ import { emptyPrompt, getPromptLabel, promptExtensions } from "./prompt";
 import { BadgeField, TemplateBadge } from "./template-badge";
 import { TemplateContent } from "./template-content";
 
+const textOf = (doc: Node): string => JSON.stringify(doc.toJSON());
+
 /** A passage that is still to be written. Its panel holds the instructions, and the text for when nobody can write it. */
 export function GenerationView({ node, updateAttributes, editor, getPos }: NodeViewProps) {
   const { prompt = emptyPrompt, fallback } = node.attrs as { prompt?: JSONContent; fallback: string };
+  const changePrompt = (next: Node, before: Node) => {
+    const attrs = editor.state.doc.nodeAt(getPos() ?? 0)?.attrs as typeof node.attrs | undefined;
+    const held = next.type.schema.nodeFromJSON(attrs?.["prompt"] ?? emptyPrompt);
+    // What others have written reaches the message a moment before this panel, and somebody may type in between.
+    const merged = held.eq(before) ? textOf(next) : mergeMessage(textOf(held), textOf(next), textOf(before));
+    updateAttributes({ prompt: JSON.parse(merged) as JSONContent });
+  };
   return (
     <NodeViewWrapper as="span" contentEditable={false}>
       <TemplateBadge
@@ -29,7 +40,7 @@ export function GenerationView({ node, updateAttributes, editor, getPos }: NodeV
         }
       >
         <BadgeField title="Prompt">
-          <PromptEditor prompt={prompt} onChange={(next) => updateAttributes({ prompt: next })} />
+          <PromptEditor prompt={prompt} onChange={changePrompt} />
         </BadgeField>
         <BadgeField title="Fallback">
           <Textarea
@@ -45,7 +56,12 @@ export function GenerationView({ node, updateAttributes, editor, getPos }: NodeV
   );
 }
 
-function PromptEditor({ prompt, onChange }: { prompt: JSONContent; onChange: (prompt: JSONContent) => void }) {
+interface PromptEditorProps {
+  prompt: JSONContent;
+  onChange: (next: Node, before: Node) => void;
+}
+
+function PromptEditor({ prompt, onChange }: PromptEditorProps) {
   const [first] = useState(prompt);
   return (
     <div className="w-full rounded-lg border border-input shadow-xs focus-within:ring-2 focus-within:ring-ring/50 dark:bg-input/32">
@@ -56,7 +72,7 @@ function PromptEditor({ prompt, onChange }: { prompt: JSONContent; onChange: (pr
         extensions={promptExtensions}
         content={first}
         contentClassName="max-h-48 min-h-20 overflow-y-auto px-3 py-2"
-        onUpdate={({ editor }) => onChange(editor.getJSON())}
+        onUpdate={({ editor, transaction }) => onChange(editor.state.doc, transaction.before)}
       >
         <TemplateContent content={prompt} />
         <div className="flex px-1 pb-1">

@@ -67,3 +67,18 @@ it("keeps a passage open while its text changes, and closes it when the passage 
   editor.commands.clearContent();
   await expect.element(panel).not.toBeInTheDocument();
 });
+
+it("keeps what others write into the instructions of a passage while somebody types there", async () => {
+  const editor = await open();
+  await userEvent.click(page.getByRole("button", { name: "Insert Generation" }));
+  const box = page.getByRole("textbox", { name: "Generation Prompt" });
+  await userEvent.click(box);
+  await userEvent.keyboard("Name the rates");
+  const prompt = () => editor.state.doc.nodeAt(1)!.attrs["prompt"] as JSONContent;
+  const theirs = JSON.parse(JSON.stringify(prompt()).replace("Name", "Kindly name")) as JSONContent;
+  editor.view.dispatch(editor.state.tr.setNodeAttribute(1, "prompt", theirs));
+  // Before the panel is drawn anew.
+  (box.element() as HTMLElement & { editor: Instance }).editor.commands.insertContentAt(15, " of today");
+  expect(JSON.stringify(prompt())).toContain("Kindly name the rates of today");
+  await expect.element(box).toHaveTextContent("Kindly name the rates of today");
+});
