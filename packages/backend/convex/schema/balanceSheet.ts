@@ -33,6 +33,8 @@ export const balanceSheetTables = {
     dateOpened: v.optional(v.string()),
     /** The account number under which a credit report or an imported file names it; missing while none does. */
     reportedAs: v.optional(v.string()),
+    /** A second loan on the same home, taken out together with this one: it pays for a part of the closing. */
+    closesWithLoan: v.optional(v.boolean()),
   }).index("by_loanId", ["loanId"]),
 
   loanLiabilityChoices: defineTable({

@@ -15,6 +15,8 @@ export interface ClosingCostAmounts {
   loanAmountCents: number | null;
   purchasePriceAmountCents: number | null;
   projectedPayoffsAmountCents: number | null;
+  /** What other loans pay that are taken out on the home together with this one. */
+  newLiensAmountCents?: number;
 }
 
 interface ClosingCostSummary extends ClosingCostAmounts {
@@ -52,12 +54,11 @@ export function summarizeLoanClosingCosts(
 }
 
 function cashToClose(result: ResolvedFees, amounts: ClosingCostAmounts): number | null {
-  const { loanAmountCents, purchasePriceAmountCents, projectedPayoffsAmountCents } = amounts;
+  const { loanAmountCents, purchasePriceAmountCents, projectedPayoffsAmountCents, newLiensAmountCents = 0 } = amounts;
   if (loanAmountCents === null || purchasePriceAmountCents === null || projectedPayoffsAmountCents === null)
     return null;
-  return (
-    purchasePriceAmountCents + projectedPayoffsAmountCents + result.borrowerPayableAfterCreditCents - loanAmountCents
-  );
+  const needed = purchasePriceAmountCents + projectedPayoffsAmountCents + result.borrowerPayableAfterCreditCents;
+  return needed - loanAmountCents - newLiensAmountCents;
 }
 
 interface Payoff {
@@ -65,7 +66,11 @@ interface Payoff {
   isBeingPaidOff: boolean;
   /** Dollars. */
   balance?: number;
+  closesWithLoan?: boolean;
 }
+
+export const newLiens = (liabilities: readonly Payoff[]): number =>
+  liabilities.reduce((sum, { closesWithLoan, balance = 0 }) => sum + (closesWithLoan ? dollarsToCents(balance) : 0), 0);
 
 interface PayoffTerms extends Pick<ScenarioTerms, "purpose" | "lienPriorityType"> {
   /** Credit reports tell of every borrower's mortgages. */
@@ -90,11 +95,11 @@ export function projectedPayoffs(
   return isKnown ? payoffs.reduce<number>((sum, payoff) => sum + (payoff ?? 0), 0) : null;
 }
 
-/** The summary with other payoffs. They are no charge, so everything else stays. */
-export function summaryWithPayoffs(
+/** The summary with other debts. They are no charge, so everything else stays. */
+export function summaryWithDebts(
   fees: ResolvedFees & { summary: ClosingCostSummary },
-  projectedPayoffsAmountCents: number | null,
+  debts: Pick<ClosingCostAmounts, "projectedPayoffsAmountCents" | "newLiensAmountCents">,
 ): ClosingCostSummary {
-  const summary = { ...fees.summary, projectedPayoffsAmountCents };
+  const summary = { ...fees.summary, ...debts };
   return { ...summary, cashToCloseAmountCents: fees.warnings.length > 0 ? null : cashToClose(fees, summary) };
 }

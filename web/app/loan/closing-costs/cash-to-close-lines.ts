@@ -20,6 +20,7 @@ export function cashToCloseLines(working: Working): { amounts: CostLine[]; resul
   const amounts = [
     line("Loan Amount", summary?.loanAmountCents),
     ...(summary?.purchasePriceAmountCents ? [line("Purchase Price", summary.purchasePriceAmountCents)] : []),
+    ...(summary?.newLiensAmountCents ? [line("Other New Loans", summary.newLiensAmountCents)] : []),
     line("Projected Payoffs", summary?.projectedPayoffsAmountCents),
     line("Total Loan Costs", summary?.totalLoanCostsAmountCents),
     line("Total Other Costs", summary?.totalOtherCostsAmountCents),

@@ -1,5 +1,5 @@
 import { api } from "@velto/backend/convex/_generated/api";
-import { projectedPayoffs, summaryWithPayoffs } from "@velto/loan/fees/summarize";
+import { newLiens, projectedPayoffs, summaryWithDebts } from "@velto/loan/fees/summarize";
 import type { OptimisticLocalStore } from "convex/browser";
 import type { FunctionArgs, FunctionReturnType } from "convex/server";
 import { recordPatcher, within } from "@/lib/records/record-patcher";
@@ -31,8 +31,11 @@ function recalculate(store: OptimisticLocalStore, loanId: string, debts: readonl
     // Each scenario pays off its own debts.
     if (!value || value.scenarioId !== debts[0]?.scenarioId || isCostWaiting(value)) continue;
     const { scenario, areDebtsReported } = value.calculation;
-    const payoffs = projectedPayoffs(debts, { ...scenario, areDebtsReported });
-    store.setQuery(api.loanFees.working, args, { ...value, summary: summaryWithPayoffs(value, payoffs) });
+    const summary = summaryWithDebts(value, {
+      projectedPayoffsAmountCents: projectedPayoffs(debts, { ...scenario, areDebtsReported }),
+      newLiensAmountCents: newLiens(debts),
+    });
+    store.setQuery(api.loanFees.working, args, { ...value, summary });
   }
 }
 

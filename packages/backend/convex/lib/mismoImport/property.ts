@@ -152,6 +152,7 @@ export function importedLoanBeside(loan: Mismo34Loan["relatedLoans"][number]) {
   };
   return {
     ...account,
+    closesWithLoan: true,
     holderName: loan.lenderName ?? "New Second Mortgage",
     highLimit: usd(loan.helocMaximumBalanceAmount),
     monthlyPayment: countedPayment(account),

@@ -2,7 +2,12 @@ import { closingEstimates, estimatedCharges, type OriginationFee } from "@velto/
 import { deriveLoanHousingCharges } from "@velto/loan/fees/housing-charges";
 import { loanFeeInputsKey } from "@velto/loan/fees/inputs-key";
 import { resolveLoanFees } from "@velto/loan/fees/resolve";
-import { type ClosingCostAmounts, projectedPayoffs, summarizeLoanClosingCosts } from "@velto/loan/fees/summarize";
+import {
+  type ClosingCostAmounts,
+  newLiens,
+  projectedPayoffs,
+  summarizeLoanClosingCosts,
+} from "@velto/loan/fees/summarize";
 import type { FeeEstimate } from "@velto/loan/fees/types";
 import type { PricingInputs } from "@velto/definitions/pricing-inputs";
 import { conditionsHold, loanConditionFacts } from "@velto/pricing/margin-rules/loan-condition-facts";
@@ -79,6 +84,7 @@ function amountsOf({ scenario, property, liabilities, areDebtsReported }: Source
     loanAmountCents: entered(scenario.baseLoanAmountCents ?? scenario.noteAmountCents),
     purchasePriceAmountCents: scenario.purpose && !isPurchase ? 0 : entered(price),
     projectedPayoffsAmountCents: projectedPayoffs(liabilities, { ...scenario, areDebtsReported }),
+    newLiensAmountCents: newLiens(liabilities),
   };
 }
 

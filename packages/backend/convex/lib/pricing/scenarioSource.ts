@@ -105,7 +105,7 @@ export async function scenarioSource(
   const { incomeCents, rentalLossCents } = countedIncome(current);
   return {
     ...source,
-    ...liensOf(scenario, counted),
+    ...liensOf(scenario, liabilities),
     sourceFacts: recordedFacts({
       purpose: scenario.purpose,
       state: property?.state,
@@ -148,15 +148,18 @@ function currentIncomes(
 
 /**
  * What else the property secures after closing: a refinance leaves junior liens in place, a second lien leaves the first
- * mortgage. A buyer's debts rest on other homes.
+ * mortgage. A buyer's debts rest on other homes, but for what is borrowed together with the loan.
  */
-function liensOf({ purpose, lienPriorityType }: Scenario, liabilities: readonly Doc<"loanLiabilities">[]) {
-  if (purpose?.kind !== "refinance") return {};
+function liensOf({ purpose, lienPriorityType }: Scenario, liabilities: readonly LiabilityInScenario[]) {
   const types = lienPriorityType === "SecondLien" ? [...MORTGAGES, ...JUNIOR_LIENS] : JUNIOR_LIENS;
-  const liens = liabilities.filter(({ type }) => types.includes(type));
+  const staying = liabilities.filter(({ type, isExcluded }) => types.includes(type) && !isExcluded);
+  // Help with the down payment often asks for no payments, and is a lien all the same.
+  const added = liabilities.filter(({ closesWithLoan, isBeingPaidOff }) => closesWithLoan && !isBeingPaidOff);
+  const liens = new Set([...added, ...(purpose?.kind === "refinance" ? staying : [])]);
+  if (liens.size === 0) return {};
   return {
-    subordinateBalanceAmountCents: sum(liens, ({ balance }) => dollarsToCents(balance)),
-    subordinateLimitAmountCents: sum(liens, ({ balance = 0, highLimit = 0 }) =>
+    subordinateBalanceAmountCents: sum([...liens], ({ balance }) => dollarsToCents(balance)),
+    subordinateLimitAmountCents: sum([...liens], ({ balance = 0, highLimit = 0 }) =>
       dollarsToCents(Math.max(balance, highLimit)),
     ),
   };
