@@ -144,6 +144,19 @@ test("later rows come later, also when the clock was set back before a new start
   await after.close();
 });
 
+test("what was due soon still is when the clock was set back before a new start", async () => {
+  const start = () => startDeployment({ dataFolder: join(folder, "soon"), modules: { loans }, schema });
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 24 * 3600 * 1000 });
+  const before = await start();
+  const planned = new ConvexHttpClient(before.url).mutation(api.appendLater!, { number: 1, delay: 1000 });
+  await planned.finally(() => vi.useRealTimers());
+  await before.close();
+  const after = await start();
+  const numbers = () => new ConvexHttpClient(after.url).query(api.numbers!, {});
+  await expect.poll(numbers, { timeout: 10_000 }).toEqual([1]);
+  await after.close();
+});
+
 function setNewerFormat(file: string): void {
   const database = new DatabaseSync(file);
   database.exec("PRAGMA user_version = 1000");

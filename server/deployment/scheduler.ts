@@ -40,13 +40,14 @@ export class Scheduler {
   /** When the timer rings, in the process's own milliseconds: the clock may be set, and jumps after each sleep. */
   private next = Infinity;
   private nextTidying = 0;
-  /** What the clock showed last. */
-  private lastNow = Date.now();
+  /** What the clock showed last, be it before the start. */
+  private lastNow: number;
   private isStopped = false;
 
   private constructor(runtime: Runtime, crons: Record<string, CronJob>) {
     this.runtime = runtime;
     this.crons = crons;
+    this.lastNow = Number(runtime.store.timestamp / 1_000_000n);
   }
 
   static async start(runtime: Runtime): Promise<Scheduler> {
@@ -82,6 +83,7 @@ export class Scheduler {
       else if (state.kind === "inProgress")
         this.finish(document.id, { kind: "failed", error: "The deployment stopped." });
     }
+    this.followClock();
   }
 
   /** What was due while the machine was off runs once at the next start. */
