@@ -73,6 +73,7 @@ export class Loader {
     await this.alone(() => {
       try {
         if (table.storeSomeKeys()) return;
+        table.unload();
       } catch (error) {
         console.error(`The indexes of "${table.name}" couldn't be stored. The next start reads its rows again.`, error);
         table.storesKeys = false;

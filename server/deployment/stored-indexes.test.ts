@@ -13,7 +13,7 @@ import { Log } from "./log";
 import { searchTable } from "./search";
 import { makeSecrets } from "./secrets";
 import { IndexScan, type Scan } from "./sorted-index";
-import { Store } from "./store";
+import { Store, type Schema } from "./store";
 import { Table } from "./table";
 
 const sortedBy = (...fields: ["group" | "rank", "group" | "rank"]) =>
@@ -27,7 +27,8 @@ const GROUPS = ["", "a", "a\0b", "É", "\ue000", "\ufffd", "😀", "Zoé Ash"];
 
 let folder: string;
 let file: string;
-const open = (path: string, options = schema, memoryBytes?: number) => new Store(Log.open(path), options, memoryBytes);
+const open = (path: string, options: Schema = schema, memoryBytes?: number) =>
+  new Store(Log.open(path), options, memoryBytes);
 const end = (store: Store) => {
   store.close();
   store.log.close();
@@ -153,6 +154,24 @@ test("who reads through a large table once takes no memory from what is used aga
   expect(all(table.scan("by_group", "", AFTER, false))).toHaveLength(3000);
   expect(table.documents.size).toBe(used());
   end(store);
+});
+
+test("a very large table answers by an index that is new, and is in memory only until its keys are stored", async () => {
+  vi.spyOn(Table.prototype, "isVeryLarge", "get").mockReturnValue(true);
+  const copy = join(folder, "new.sqlite");
+  copyFileSync(file, copy);
+  const row = v.object({ group: v.string(), rank: v.number() });
+  const store = open(copy, defineSchema({ rows: defineTable(row).index("by_rank", ["rank"]) }));
+  store.loadAhead();
+  const table = store.table("rows");
+  await expect.poll(() => table.lacksKeys || table.isLoaded).toBe(false);
+  const ranks = all(table.scan("by_rank", "", AFTER, false)).map(({ value }) => value.rank);
+  expect(ranks).toEqual(Array.from({ length: 3000 }, (_, rank) => rank));
+  store.insert("rows", { group: "a", rank: -1 });
+  store.commit();
+  expect(table.scan("by_rank", "", AFTER, false).next()?.value).toMatchObject({ rank: -1 });
+  end(store);
+  vi.restoreAllMocks();
 });
 
 test("indexes that may not fit their rows are made anew", () => {

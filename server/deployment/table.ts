@@ -55,6 +55,7 @@ export class Table implements Shelf {
     ["by_id", ["_id"]],
   ]);
   private readonly keyFunctions = new Map<string, KeyOf>();
+  private readonly ownIndexes: string[] = [];
   private readonly usedIndexes: Set<string>;
   private readonly indexes = new Map<string, SortedIndex>();
   /** Indexes that lack rows, with those that are still to come. */
@@ -78,7 +79,10 @@ export class Table implements Shelf {
     this.memory = memory;
     this.loader = loader;
     this.lastRow = log.lastRow(this.number);
-    for (const { indexDescriptor, fields } of definition?.indexes ?? []) this.indexFields.set(indexDescriptor, fields);
+    for (const { indexDescriptor, fields } of definition?.indexes ?? []) {
+      this.indexFields.set(indexDescriptor, fields);
+      this.ownIndexes.push(indexDescriptor);
+    }
     for (const search of definition?.searchIndexes ?? []) this.searches.set(search.indexDescriptor, search);
     this.usedIndexes = new Set(log.usedIndexes(this.number).filter((index) => this.indexFields.has(index)));
     if (this.isSmall) return;
@@ -97,7 +101,7 @@ export class Table implements Shelf {
 
   /** Whether somebody will be better off once it is in memory. */
   get isWorthLoading(): boolean {
-    return this.lastRow <= MEDIUM || this.searches.size > 0 || this.lacksKeys;
+    return !this.isVeryLarge || this.lacksKeys;
   }
 
   /** All rows are there, and all indexes that are of use. */
@@ -105,10 +109,16 @@ export class Table implements Shelf {
     return this.loadedRow === Infinity && this.filling.size === 0;
   }
 
+  /** So large that it isn't read to answer. Then indexes are made before anybody asks: that one would wait for seconds. */
+  get isVeryLarge(): boolean {
+    return this.lastRow > MEDIUM && this.searches.size === 0;
+  }
+
   /** An index that the next start would have to wait for. */
   private get unstoredIndex(): string | undefined {
     if (this.isSmall || this.name.startsWith("_") || !this.storesKeys) return undefined;
-    return ["by_id", ...this.usedIndexes].find((name) => !this.log.indexes.find(this.number, name));
+    const wanted = ["by_id", ...this.usedIndexes, ...(this.isVeryLarge ? this.ownIndexes : [])];
+    return wanted.find((name) => !this.log.indexes.find(this.number, name));
   }
 
   get lacksKeys(): boolean {
@@ -263,6 +273,19 @@ export class Table implements Shelf {
       }
     }
     return true;
+  }
+
+  /** Gives back the memory of a table that was read for its keys only. To be called between two transactions. */
+  unload(): void {
+    if (this.isWorthLoading || !this.storesKeys) return;
+    this.isLoaded = false;
+    this.loadedRow = 0;
+    for (const document of this.documents.values()) {
+      if (document.slot >= 0 && document.isUsed) continue;
+      this.memory.remove(document);
+      this.documents.delete(document.id);
+    }
+    for (const index of this.usedIndexes) this.addIndex(index, []);
   }
 
   /** What a commit changes in the indexes on the disk. */
