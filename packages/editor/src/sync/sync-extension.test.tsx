@@ -109,6 +109,25 @@ it("keeps what a failure left, tries again with the next change, and hands it ov
   expect([errors, calls]).toEqual([["No connection"], []]);
 });
 
+it("sends by itself what a failure left, and tells of it once", async () => {
+  const { calls, next, watch, errors, type } = open();
+  watch.set(1);
+  await settled();
+  type("a");
+  (await next()).fail();
+  for (const isBack of [false, true]) {
+    await settled();
+    expect(calls).toEqual([]);
+    await vi.advanceTimersByTimeAsync(15_000);
+    const { args, answer, fail } = await next();
+    expect(args).toMatchObject({ version: 1, steps: [expect.any(String)] });
+    if (isBack) answer({ status: "synced" });
+    else fail();
+  }
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect([errors, calls.map(({ name }) => name)]).toEqual([["No connection"], ["submitSnapshot"]]);
+});
+
 it("gives back what a closed editor couldn't hand over", async () => {
   const { next, watch, errors, editor, type } = open();
   watch.set(1);

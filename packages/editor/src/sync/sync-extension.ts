@@ -7,6 +7,8 @@ import { unsentWords } from "./lost-words";
 import { wholeText } from "./whole-text";
 
 export const SNAPSHOT_DEBOUNCE_MS = 1000;
+/** After a failure, as of a full disk: the member may have nothing more to write. */
+const TRY_AGAIN_MS = 15_000;
 
 export interface SyncOptions {
   watch: LatestVersionWatch;
@@ -35,6 +37,7 @@ export function syncExtension(
   const waiting = new Set<Editor>();
   let running: Promise<void> | undefined;
   let followUp: Promise<void> | undefined;
+  let again: ReturnType<typeof setTimeout> | undefined;
   let snapshot: { timer: ReturnType<typeof setTimeout>; store: () => void } | undefined;
 
   const report = (error: unknown, lostWords?: string) => {
@@ -69,11 +72,17 @@ export function syncExtension(
     followUp = undefined;
     const due = [...waiting].filter((editor) => editors.has(editor));
     waiting.clear();
-    await Promise.all(due.map(trySync));
+    await Promise.all(due.map((editor) => trySync(editor)));
   };
 
+  const tryAgainLater = () => {
+    clearTimeout(again);
+    again = setTimeout(() => {
+      for (const editor of editors.keys()) if (sendableSteps(editor.state)) void trySync(editor, true);
+    }, TRY_AGAIN_MS);
+  };
   /** One pass at a time. Whatever changes meanwhile is taken along by a single one after it. */
-  const trySync = async (editor: Editor): Promise<void> => {
+  const trySync = async (editor: Editor, isKnownToFail = false): Promise<void> => {
     const latest = watch.read();
     if (latest === undefined) return;
     // Someone else has moved the document on, and will store it.
@@ -86,7 +95,9 @@ export function syncExtension(
     running = exchange(editor, latest)
       .catch((error: unknown) => {
         // What a closed editor still holds is sent once more, which tells how it went.
-        if (!editor.isDestroyed) report(error);
+        if (editor.isDestroyed) return;
+        tryAgainLater();
+        if (!isKnownToFail) report(error);
       })
       .finally(() => (running = undefined));
     return running;
@@ -153,7 +164,10 @@ export function syncExtension(
       const hasUnsent = sendableSteps(editor.state) !== null;
       // Whoever opens the notes next begins with the text as it is stored. It would lack the last words for a moment.
       if (editors.size === 0 && !hasUnsent) snapshot?.store();
-      if (editors.size === 0) forgetSnapshot();
+      if (editors.size === 0) {
+        forgetSnapshot();
+        clearTimeout(again);
+      }
       if (hasUnsent) void flush(editor.state);
     },
   });
