@@ -114,8 +114,11 @@ export async function followAnswer(
   // Who comes back with another loan still has the conversation of the first.
   const loanIds = await withOwnLoans(ctx, loan, [answer.from], answer.contact?._id);
   const running = (await Promise.all(loanIds.map((loanId) => runningRunsOf(ctx, loanId)))).flat();
+  // "Wrong number" and the like hold back what hasn't written to them yet, too.
+  const doubted = answer.wish?.kind === "unclear" ? running[0] : undefined;
   const answered =
     (await answeredRun(ctx, [...running, ...(answer.wish?.ended ?? [])])) ??
+    (doubted && { run: doubted, said: [] }) ??
     (await endedRun(ctx, loanIds, answer.contact, writtenAt));
   if (!answered) return;
   const { run, said } = answered;
