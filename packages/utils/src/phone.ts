@@ -8,8 +8,22 @@ export interface PhoneNumberForms {
   formatted: string;
 }
 
+/** Lists show the same numbers again and again, and reading one takes longer than all else in its row. */
+const known = new Map<string, PhoneNumberForms | null>();
+const MOST_KNOWN = 1000;
+
 /** Reads a phone number as people type it. Null when it can't be one. */
 export function parseAnyPhone(phoneNumber?: string, countryCode: CountryCode = "US"): PhoneNumberForms | null {
+  const key = `${countryCode} ${phoneNumber}`;
+  const last = known.get(key);
+  if (last !== undefined) return last;
+  const forms = readPhone(phoneNumber, countryCode);
+  if (known.size >= MOST_KNOWN) known.clear();
+  known.set(key, forms);
+  return forms;
+}
+
+function readPhone(phoneNumber: string | undefined, countryCode: CountryCode): PhoneNumberForms | null {
   try {
     const parsed = parsePhoneNumberFromString(phoneNumber ?? "", countryCode);
     if (!parsed?.isPossible() || !parsed.isValid()) return null;
