@@ -14,7 +14,7 @@ import {
   ComboboxPopup,
   ComboboxTrigger,
 } from "@velto/ui/components/combobox";
-import { useDeferredValue, useState } from "react";
+import { memo, useDeferredValue, useState } from "react";
 import { templateTextContent } from "@/components/editors/templates/template-text";
 import { usePaginatedQuery } from "@/lib/data/paginated-queries";
 import { type TemplateSource, useTemplateContext } from "../data/use-template-context";
@@ -36,8 +36,13 @@ interface SmsTemplatePickerProps extends TemplateSource {
 
 const PAGE = 20;
 
-/** Puts saved texts, and what is known of the loan or the contact, into the message. */
-export function SmsTemplatePicker({ editor, disabled, hasContactAssociation, ...source }: SmsTemplatePickerProps) {
+/** Puts saved texts, and what is known of the loan or the contact, into the message. Not drawn with each draft. */
+export const SmsTemplatePicker = memo(function SmsTemplatePicker({
+  editor,
+  disabled,
+  hasContactAssociation,
+  ...source
+}: SmsTemplatePickerProps) {
   const { hasLoan, hasContact, isReady, context } = useTemplateContext(source);
   const hasContext = hasLoan || hasContact || hasContactAssociation;
   const [typed, setTyped] = useState("");
@@ -128,4 +133,4 @@ export function SmsTemplatePicker({ editor, disabled, hasContactAssociation, ...
       </ComboboxPopup>
     </Combobox>
   );
-}
+});

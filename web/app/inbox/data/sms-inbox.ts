@@ -4,6 +4,7 @@ import type { ConversationDraft, ConversationId, MessageMedia } from "@velto/sms
 import { readOwn, reasonOf, smsInput, smsMessage } from "@velto/sms/rows";
 import { getInboxThread, type InboxContext, type ReadState } from "@velto/sms/thread";
 import { type InboxView, selectInbox } from "@velto/sms/views";
+import { sameValue } from "@velto/utils/same-value";
 import { createActor } from "xstate";
 import { BackendError } from "@/lib/data/readable-error";
 import { DraftQueue } from "./draft-queue";
@@ -60,6 +61,9 @@ export class SmsInbox {
   readonly #taken = new WeakSet<SmsRow | SmsMessageRow>();
   #inputs: SmsInboxInputs = { rows: [], selected: null, messages: [], selectedId: "" };
   #shown: { context: InboxContext; view: InboxView } | undefined;
+  /** Heard once for all that is taken in together: each hearing has the whole view looked through for what differs. */
+  readonly #viewers = new Set<() => void>();
+  #isTaking = false;
   #isFocused = false;
   #viewport = { atBottom: false, conversationId: "" };
 
@@ -77,10 +81,12 @@ export class SmsInbox {
     const sends = this.actor.on("message.sendRequested", ({ conversationId, message }) => {
       this.#send(conversationId, message);
     });
+    const changes = this.actor.subscribe(this.#tellViewers);
     this.actor.start();
     return () => {
       reads.unsubscribe();
       sends.unsubscribe();
+      changes.unsubscribe();
       this.#saveRest();
       this.actor.stop();
     };
@@ -95,6 +101,26 @@ export class SmsInbox {
     this.#listeners.add(listener);
     return () => this.#listeners.delete(listener);
   };
+
+  /** For `getView`. */
+  readonly subscribeView = (listener: () => void): (() => void) => {
+    this.#viewers.add(listener);
+    return () => this.#viewers.delete(listener);
+  };
+
+  readonly #tellViewers = (): void => {
+    if (!this.#isTaking) for (const listener of this.#viewers) listener();
+  };
+
+  #together(take: () => void): void {
+    this.#isTaking = true;
+    try {
+      take();
+    } finally {
+      this.#isTaking = false;
+      this.#tellViewers();
+    }
+  }
 
   readonly dispatch = (event: InboxEvent): void => {
     // Whatever happens next happens to what was typed until now.
@@ -149,7 +175,7 @@ export class SmsInbox {
     // What was said of one conversation says nothing of the next.
     if (inputs.selectedId !== before.selectedId) this.clearError();
     this.#inputs = inputs;
-    this.#sync();
+    this.#together(() => this.#sync());
   }
 
   setFocused(isFocused: boolean): void {
@@ -175,7 +201,7 @@ export class SmsInbox {
     const now = () => this.actor.getSnapshot().context;
     const view = (value: boolean) => this.dispatch({ type: "inbox.viewing", isViewing: value, at: Date.now() });
     if (now().isViewing && (!isViewing || now().selectedId !== shown)) view(false);
-    this.receive(rows);
+    this.#takeListed(rows);
     if (selected) this.#take(selected, messages);
     if (now().selectedId !== shown) {
       this.dispatch({ type: "conversation.select", conversationId: shown, at: Date.now() });
@@ -192,12 +218,16 @@ export class SmsInbox {
 
   /** Of the list. The selected conversation's own record comes with it and says more. */
   readonly receive = (rows: readonly SmsRow[]): void => {
-    for (const row of rows) if (row.conversation._id !== this.#inputs.selectedId) this.#take(row);
+    this.#together(() => this.#takeListed(rows));
   };
 
   readonly receiveRecord = (row: SmsRow | null): void => {
-    if (row) this.#take(row);
+    if (row) this.#together(() => this.#take(row));
   };
+
+  #takeListed(rows: readonly SmsRow[]): void {
+    for (const row of rows) if (row.conversation._id !== this.#inputs.selectedId) this.#take(row);
+  }
 
   #take(row: SmsRow, messages: readonly SmsMessageRow[] = []): void {
     const latest = new Set(row.messages.map(({ _id }) => _id));
@@ -231,12 +261,15 @@ export class SmsInbox {
     const conversationId = conversation.id;
     const messages = [...input.messages!, ...readOwn(conversationId, earlier, smsMessage, this.#refuse)];
     const { viewer, threads } = this.actor.getSnapshot().context;
-    if (!threads.has(conversationId)) {
+    const known = threads.get(conversationId);
+    if (!known) {
       this.dispatch({ type: "conversation.add", conversation: { ...input, messages } });
       return;
     }
     const at = conversation.updatedAt;
-    this.dispatch({ type: "conversation.read.synced", conversationId, read: row.read, viewer });
+    if (!sameValue(row.read, known.read)) {
+      this.dispatch({ type: "conversation.read.synced", conversationId, read: row.read, viewer });
+    }
     const synced = { type: "conversation.synced", at, conversation, participants } as const;
     this.dispatch({ type: "conversation.event", conversationId, event: synced });
     if (messages.length > 0) {
@@ -244,7 +277,7 @@ export class SmsInbox {
       const event = { type: "messages.synced", at: latest, messages } as const;
       this.dispatch({ type: "conversation.event", conversationId, event });
     }
-    if (takesDraft) {
+    if (takesDraft && row.draft.updatedAt > known.draftUpdatedAt) {
       this.dispatch({ type: "draft.synced", conversationId, draft: draft!, updatedAt: row.draft.updatedAt });
     }
   }

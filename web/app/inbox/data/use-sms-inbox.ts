@@ -35,10 +35,7 @@ export function useSmsInbox({ viewer, rows, selected, messages, selectedId }: Sm
   useEffect(() => {
     inbox.update({ rows, selected, messages, selectedId });
   }, [inbox, rows, selected, messages, selectedId]);
-  const view = useSyncExternalStore((listener) => {
-    const subscription = inbox.actor.subscribe(listener);
-    return () => subscription.unsubscribe();
-  }, inbox.getView);
+  const view = useSyncExternalStore(inbox.subscribeView, inbox.getView);
   const error = useSyncExternalStore(inbox.subscribe, () => inbox.error);
   return { inbox, view, error };
 }
