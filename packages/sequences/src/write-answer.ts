@@ -18,11 +18,17 @@ interface Talk {
   answer: string;
 }
 
-/** What the agent writes back to a borrower who answered a sequence. Fails when it has nothing to say. */
-export const writeAnswer = (model: LanguageModel, { loan, said, answer }: Talk) =>
-  writeText(model, {
+/** A rate or an amount in writing binds the lender, and a clever message may talk a model into one. */
+const PROMISE = /\d\s*(?:%|per\s?cent\b)|\$\s*\d/i;
+
+/** What the agent writes back to a borrower who answered a sequence. Fails when it has nothing to say, or says too much. */
+export async function writeAnswer(model: LanguageModel, { loan, said, answer }: Talk): Promise<string> {
+  const text = await writeText(model, {
     instructions: INSTRUCTIONS,
     prompt: "Answer the borrower's message",
     facts: { ...loan, "officer.messages": said, "borrower.message": answer },
     patience: PATIENCE,
   });
+  if (PROMISE.test(text)) throw new Error("The model named a rate or an amount.");
+  return text;
+}
