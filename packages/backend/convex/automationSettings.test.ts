@@ -9,6 +9,7 @@ beforeEach(() => {
 afterEach(() => {
   vi.useRealTimers();
   vi.unstubAllEnvs();
+  vi.unstubAllGlobals();
 });
 
 async function open(automation: FunctionArgs<typeof api.automationSettings.update>["update"] = {}) {
@@ -50,6 +51,26 @@ test("two administrators approve different things at once, and both hold", async
       harbor: { enabled: false, models: { old: true } },
     },
   });
+});
+
+test("taxes are looked up again when the records couldn't be reached", async () => {
+  const { backend, company, nora } = await open({ propertyTaxTrigger: "valid_address", propertyTaxEnabled: true });
+  const { identifier: loanKey, propertyId } = await company.addLoan({ officer: "Nora" });
+  vi.stubEnv("PROPERTY_TAX_ADDRESS", "https://taxes.example");
+  const answers = [new Response(null, { status: 503 }), Response.json({ amountCents: 512_345 })];
+  vi.stubGlobal("fetch", async () => answers.shift());
+  await nora.mutation(api.loanProperties.update, {
+    id: propertyId!,
+    update: { estimatedValue: 400_000, zip: "43215" },
+  });
+  const pass = async (seconds: number) => {
+    for (let passed = 0; passed < seconds; passed += 4) {
+      vi.advanceTimersByTime(4000);
+      await backend.finishInProgressScheduledFunctions();
+    }
+    return (await nora.query(api.loanEscrow.get, { loanKey })).loan.housingCosts?.annualPropertyTaxAmountCents;
+  };
+  expect([await pass(60), await pass(300)]).toEqual([undefined, 512_345]);
 });
 
 test("taxes follow the address once it is whole, and only where that is wanted", async () => {

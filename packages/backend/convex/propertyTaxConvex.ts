@@ -63,7 +63,12 @@ async function unresearched(ctx: QueryCtx, loanId: Doc<"newLoans">["_id"], trigg
   return known?.status === "completed" && known.inputKey === addressOf(property) ? null : { loan, property };
 }
 
-async function startResearch(ctx: MutationCtx, loan: Doc<"newLoans">, source: "manual" | "automatic"): Promise<void> {
+async function startResearch(
+  ctx: MutationCtx,
+  loan: Doc<"newLoans">,
+  source: "manual" | "automatic",
+  failures = 0,
+): Promise<void> {
   if (loan.propertyTaxAutomation?.status === "pending") return;
   const { delay } = propertyTaxPartner();
   const property = loan.subjectPropertyId && (await ctx.db.get(loan.subjectPropertyId));
@@ -76,6 +81,7 @@ async function startResearch(ctx: MutationCtx, loan: Doc<"newLoans">, source: "m
       requestId,
       requestedAt: Date.now(),
       inputKey: addressOf(property),
+      failures,
       initialHousingCosts: loan.housingCosts,
     },
   });
@@ -85,6 +91,9 @@ async function startResearch(ctx: MutationCtx, loan: Doc<"newLoans">, source: "m
   const giveUp = { ...request, outcome: "failed" as const };
   await ctx.scheduler.runAfter(LONGEST_RESEARCH, internal.propertyTaxConvex.settle, giveUp);
 }
+
+/** Nobody looks after what a loan does by itself. */
+const NEXT_TRIES = [5 * 60_000, 60 * 60_000, 6 * 60 * 60_000];
 
 const vRequest = { loanId: v.id("newLoans"), requestId: v.string() };
 
@@ -139,7 +148,12 @@ export const settle = internalMutation({
     if (addressOf(property) !== asked.inputKey) {
       return ctx.db.patch(loan._id, { propertyTaxAutomation: { ...ended, status: "cancelled" } });
     }
-    if (outcome === "failed") return ctx.db.patch(loan._id, { propertyTaxAutomation: { ...ended, status: "failed" } });
+    if (outcome === "failed") {
+      await ctx.db.patch(loan._id, { propertyTaxAutomation: { ...ended, status: "failed" } });
+      const next = asked.source === "automatic" ? NEXT_TRIES[asked.failures ?? 0] : undefined;
+      if (next !== undefined) await ctx.scheduler.runAfter(next, internal.propertyTaxConvex.researchAgain, request);
+      return;
+    }
     const propertyTaxAutomation = {
       ...ended,
       status: "completed" as const,
@@ -151,6 +165,20 @@ export const settle = internalMutation({
       return ctx.db.patch(loan._id, { propertyTaxAutomation });
     }
     await saveHousingCosts(ctx, loan, { annualPropertyTaxAmountCents: amountCents }, { propertyTaxAutomation });
+  },
+});
+
+/** The records couldn't be reached, and nobody has done anything about the taxes since. */
+export const researchAgain = internalMutation({
+  args: vRequest,
+  handler: async (ctx, { loanId, requestId }) => {
+    const loan = await ctx.db.get(loanId);
+    const failed = loan?.propertyTaxAutomation;
+    const property = loan?.subjectPropertyId && (await ctx.db.get(loan.subjectPropertyId));
+    if (!property || failed?.status !== "failed" || failed.requestId !== requestId) return;
+    const isUntouched = taxOf(loan.housingCosts) === taxOf(failed.initialHousingCosts);
+    if (isUntouched && addressOf(property) === failed.inputKey)
+      await startResearch(ctx, loan, "automatic", (failed.failures ?? 0) + 1);
   },
 });
 

@@ -109,7 +109,10 @@ export const fetchDaily = internalMutation({
       const lastTime = Math.max(last?._creationTime ?? 0, sheet?._creationTime ?? 0);
       const isDue = lastTime < lastPublication(now);
       const hasFailed = last?.status === "error" && now - last._creationTime > HOUR;
-      if (isDue || hasFailed) await requestSheet(ctx, orgId, investorNmlsId);
+      if (!isDue && !hasFailed) continue;
+      await requestSheet(ctx, orgId, investorNmlsId);
+      // Their service was away when the investor was enabled.
+      if (!(await newestGuidelines(ctx, investorNmlsId))) await requestGuidelines(ctx, investorNmlsId);
     }
   },
 });

@@ -38,6 +38,8 @@ const vPropertyTaxAutomation = v.object({
   requestedAt: v.number(),
   completedAt: v.optional(v.number()),
   inputKey: v.string(),
+  /** How often it has failed by itself. */
+  failures: v.optional(v.number()),
   initialHousingCosts: v.optional(vHousingCosts),
   result: v.optional(v.object({ result: v.string(), status: v.optional(v.string()) })),
 });
