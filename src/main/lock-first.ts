@@ -7,8 +7,8 @@ import type { ProgramOptions } from "./supervise";
 export async function lockFirst(options: ProgramOptions): Promise<void> {
   options.shell.enableFeature("CanvasDrawElement");
   const isFirst = options.shell.lock();
-  // A failure is told to the user further on.
-  isFirst.catch(() => {});
+  // Reading the program would keep the lock waiting. A failure is told to the user further on.
+  await isFirst.catch(() => {});
   const { supervise } = await import("./supervise");
   return supervise(options, isFirst);
 }

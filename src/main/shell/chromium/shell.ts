@@ -18,14 +18,12 @@ import type {
 } from "../port";
 import { Addresses, BLANK } from "./addresses";
 import { Engine } from "./engine";
-import { fetchAsSystem } from "./fetch";
 import { Helper } from "./helper";
 import { takeLock } from "./lock";
 import { askInWindow } from "./message-box";
 import { ChromiumPage } from "./page";
 import { Permissions } from "./permissions";
 import { Router } from "./router";
-import { servePages } from "./server";
 import { keepAbove, openLink, registerLinks } from "./system";
 import { Targets } from "./targets";
 import { openWebWindow } from "./web-window";
@@ -105,7 +103,8 @@ export class ChromiumShell extends Emitter<AppEvents> implements Shell {
       return "taken";
     });
     const free = answer === null;
-    // The engine takes most of the time of a start, so it comes up while the program prepares the rest.
+    // The engine takes most of the time of a start, so it comes up while the program prepares the rest. Node's own code
+    // for HTTP is a good part of that: what needs it is read later.
     if (free) this.#launch();
     return free;
   }
@@ -142,7 +141,7 @@ export class ChromiumShell extends Emitter<AppEvents> implements Shell {
     const targets = new Targets(engine.connection);
     const helper = new Helper(targets, dataFolder);
     try {
-      const server = servePages(pages, dataFolder);
+      const server = import("./server").then(({ servePages }) => servePages(pages, dataFolder));
       await Promise.all([targets.watch(browser, ["page", "service_worker"]), helper.start(browser)]);
       this.#addresses.port = (await server).port;
     } catch (error) {
@@ -167,7 +166,8 @@ export class ChromiumShell extends Emitter<AppEvents> implements Shell {
     this.#exiting = true;
     void (this.#engine?.close() ?? Promise.resolve()).finally(() => process.exit(code || Number(this.#isBroken)));
   }
-  fetch(url: URL, request: NetworkRequest): Promise<Response> {
+  async fetch(url: URL, request: NetworkRequest): Promise<Response> {
+    const { fetchAsSystem } = await import("./fetch");
     return fetchAsSystem(url, request);
   }
 
