@@ -15,7 +15,8 @@ export function only(right: Offered): Level {
   if (known) return known;
   const Allowed = ({ children }: { children?: ReactNode }) => {
     const isAllowed = useRights()[right];
-    const [wasAllowed] = useState(isAllowed);
+    const [wasAllowed, setWasAllowed] = useState(isAllowed);
+    if (isAllowed && !wasAllowed) setWasAllowed(true);
     // Rights are live: the page is there by itself for whoever gets this one.
     if (isAllowed) return children;
     return wasAllowed ? (
