@@ -2,7 +2,7 @@ import { AppLayout } from "@/app/frame/app-layout";
 import { framePreloads, pages, slots } from "../routes";
 import { collectPreloads } from "./collect-preloads";
 import { findHome } from "./find-home";
-import { takeLastPlace } from "./last-place";
+import { takeLastVisits } from "./last-visits";
 import { createDesktopRouter, type DesktopRouter, loadScreen } from "./router";
 
 // It comes while the session is read and the connection signed in.
@@ -17,7 +17,7 @@ export function createWorkspaceRouter(identity: string): DesktopRouter {
     pages,
     slots,
     findHome,
-    reopened: takeLastPlace(identity),
+    visited: takeLastVisits(identity),
     prepareFrame: () => void collectPreloads(<AppLayout preloads={framePreloads} />),
   });
   const stop = router.subscribe(() => {

@@ -5,14 +5,14 @@ import { preloadable } from "@/lib/data/preloadable";
 import { PreloadBoundary } from "@/lib/data/preloads";
 import { convex } from "@/lib/data/backend-client";
 import { queryClient, queryOptions } from "@/lib/data/query-client";
-import { parseSearch, type RouteLocation, routeLocation, writeSearch } from "@/lib/navigation/location";
+import { parseSearch, routeLocation, writeSearch } from "@/lib/navigation/location";
 import { notFound, redirect } from "@/lib/navigation/signals";
 import { navLinks } from "@/app/settings/sidebar/settings-navigation";
 import { pages } from "../routes";
 import { collectPreloads } from "./collect-preloads";
 import { type Entry, type RouteComponent, type RouteProps, screen } from "@/lib/navigation/routes";
 import { matchEntry } from "./match";
-import { createDesktopRouter } from "./router";
+import { createDesktopRouter, type Visits } from "./router";
 
 const at = (href: string) => routeLocation(href, { pathname: "/", search: {}, hash: "" });
 
@@ -77,10 +77,10 @@ function page(path: string, draw: (props: RouteProps) => React.ReactNode): Entry
   return { path, component: { load: async () => component, loaded: component }, layouts: [] };
 }
 
-function openRouter(entries: Entry[], findHome?: () => Promise<string>, reopened?: RouteLocation) {
+function openRouter(entries: Entry[], findHome?: () => Promise<string>, visited?: Visits) {
   const router = createDesktopRouter({
     findHome,
-    reopened,
+    visited,
     pages: [page("/my-loans", () => "home"), ...entries],
     slots: { sidebar: [], inspector: [], crumbs: [] },
     prepareFrame: () => {},
@@ -100,9 +100,14 @@ test("a member begins where they want to, unless they are elsewhere by then", as
   await expect.poll(own.shown).toBe("inbox");
   expect(own.router.state().canGoBack).toBe(false);
 
-  const reloaded = openRouter([inbox, page("/loans/LAK-1", () => "loan")], async () => "/inbox", at("/loans/LAK-1"));
+  const visited = { history: [at("/inbox"), at("/loans/LAK-1"), at("/my-loans")], index: 1 };
+  const reloaded = openRouter([inbox, page("/loans/LAK-1", () => "loan")], async () => "/inbox", visited);
   await expect.poll(reloaded.shown).toBe("loan");
-  expect(reloaded.router.state().canGoBack).toBe(false);
+  reloaded.router.back();
+  await expect.poll(reloaded.shown).toBe("inbox");
+  reloaded.router.forward();
+  reloaded.router.forward();
+  await expect.poll(reloaded.shown).toBe("home");
 
   const called = openRouter([inbox, page("/loans/LAK-1", () => "loan")], async () => "/inbox");
   called.router.navigate(at("/loans/LAK-1"));

@@ -24,6 +24,13 @@ export interface DesktopRouter extends Router {
   state: () => DesktopRouterState;
   /** Opens the first screen. */
   start: () => void;
+  visits: () => Visits;
+}
+
+/** The pages of a window in their order, and which of them is open. */
+export interface Visits {
+  history: readonly RouteLocation[];
+  index: number;
 }
 
 interface RouterOptions {
@@ -33,8 +40,8 @@ interface RouterOptions {
   prepareFrame: () => void;
   /** The member's own first screen, once it is known. */
   findHome?: () => Promise<string>;
-  /** The screen that was open before the window was loaded anew; it comes before the own first one. */
-  reopened?: RouteLocation;
+  /** What the window had before it was loaded anew. It goes on there, not at the own first screen. */
+  visited?: Visits;
   now?: () => number;
 }
 
@@ -73,7 +80,7 @@ export function createDesktopRouter({
   slots,
   prepareFrame,
   findHome,
-  reopened,
+  visited,
   now = Date.now,
 }: RouterOptions): DesktopRouter {
   const listeners = new Set<() => void>();
@@ -214,7 +221,12 @@ export function createDesktopRouter({
     },
     start: () => {
       if (visit > 0) return;
-      if (reopened) return open(reopened, () => (history = [reopened]));
+      if (visited) {
+        history = [...visited.history];
+        index = visited.index;
+        aim = { index, last: history.length - 1 };
+        return open(history[index]!, () => {});
+      }
       if (!findHome) return open(HOME, () => {});
       const current = ++visit;
       // Most begin there: it is ready when the answer comes.
@@ -226,6 +238,7 @@ export function createDesktopRouter({
         open(home, () => (history = [home]));
       });
     },
+    visits: () => ({ history, index }),
     navigate,
     changeSearch: (search, options) => openAgain({ ...state.location, search }, options),
     back: () => step(-1),

@@ -18,7 +18,7 @@ import { RouteContext, RouterContext } from "@/lib/navigation/router-context";
 import { keepPlaces, returnToPlaces } from "@/lib/navigation/scroll-places";
 import { SearchParamsProvider } from "@/lib/navigation/search-params";
 import { framePreloads, pages } from "../routes";
-import { useLastPlace } from "./last-place";
+import { useLastVisits } from "./last-visits";
 import { matchEntry } from "./match";
 import type { Content, DesktopRouter } from "./router";
 import { useSpokenPage } from "./use-spoken-page";
@@ -50,7 +50,7 @@ function CurrentScreen({ router }: { router: DesktopRouter }) {
   const { location } = current;
   const { content, kept } = earlier.location.pathname === location.pathname ? earlier : current;
   useEffect(() => keepPlaces(router), [router]);
-  useLastPlace(router);
+  useLastVisits(router);
   const goBack = useEffectEvent(() => returnToPlaces(kept));
   useLayoutEffect(() => goBack(), [location.pathname]);
   useSpokenPage(location.pathname);
