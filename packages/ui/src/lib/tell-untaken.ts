@@ -1,7 +1,7 @@
 import { toastManager } from "../components/toast";
 
-/** Sent by a button, or dropped with the whole form: nobody expects a single field of them to be stored. */
-const FORMS = "form, [role=dialog]:not([data-keeps-itself], :has([data-keeps-itself]))";
+/** Sent by a button or dropped as a whole, as a filter is: nobody expects a single field of them to be stored. */
+const FORMS = "form, [data-slot=group], [role=dialog]:not([data-keeps-itself], :has([data-keeps-itself]))";
 
 /** The name of a field that stores what is entered by itself; nothing for fields of a form. Ask while it is shown. */
 export const storingField = (input: HTMLInputElement): string | undefined =>
