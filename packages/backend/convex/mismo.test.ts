@@ -254,13 +254,13 @@ test("who rents and buys another home goes on paying the rent, once for all who 
 
 test("a second mortgage taken out together with the loan rests on the home, and pays for a part of it", async () => {
   const { importFile, one } = await company();
-  const { identifier: loanKey } = await importFile(purchase.replaceAll("15000.00", "100000.00"));
+  const { identifier: loanKey } = await importFile(purchase.replaceAll("15000.00", "120000.00"));
   const caleb = one.as("Caleb");
   const { failures } = await caleb.query(api.loanAlerts.get, { loanKey });
-  expect(failures.find(({ id }) => id === "high-ltv")?.result.message).toMatch(/liens that stay are 103\.81%/);
+  expect(failures.find(({ id }) => id === "high-ltv")?.result.message).toMatch(/liens that stay are 108\.58%/);
   const { summary, borrowerPayableAfterCreditCents: costs } = (await caleb.query(api.loanFees.working, { loanKey }))!;
   const payoffs = summary.projectedPayoffsAmountCents!;
-  expect(summary.cashToCloseAmountCents).toBe(420_000_00 + payoffs + costs - 336_000_00 - 100_000_00);
+  expect(summary.cashToCloseAmountCents).toBe(420_000_00 + payoffs + costs - 336_000_00 - 120_000_00);
 });
 
 test("the same file twice gives two loans with the same contact", async () => {

@@ -29,7 +29,8 @@ const USUAL_LTV: { readonly [Name in LoanType["provider"]]?: Shares } = {
 const LOWEST_SCORE: { readonly [Name in LoanType["provider"]]?: number } = { conventional: 620, fha: 580 };
 
 /** What then remains: a loan that needs no insurance, and FHA's with 10 % down. */
-const LOW_SCORE_LTV: { readonly [Name in LoanType["provider"]]?: number } = { conventional: 80, fha: 90 };
+const UNINSURED_LTV = 80;
+const LOW_SCORE_LTV: { readonly [Name in LoanType["provider"]]?: number } = { conventional: UNINSURED_LTV, fha: 90 };
 
 /** FHA insures nobody below it, whatever they put down. */
 export const LOWEST_FHA_SCORE = 500;
@@ -50,9 +51,11 @@ interface UsualLtv {
 }
 
 function reducedLtv(facts: PricingInputs, type: LoanType): UsualLtv[] {
-  const { qualifyingCreditScore, rateType, highBalance } = facts;
-  const lowScore = hasLowScore(facts, type) ? LOW_SCORE_LTV[type.provider] : undefined;
+  const { qualifyingCreditScore, rateType, highBalance, ltvPercent = 0 } = facts;
   const isConventional = type.provider === "conventional";
+  // Insurers look at the loan alone, without the liens beside it.
+  const isInsured = !isConventional || Number(ltvPercent.toFixed(8)) > UNINSURED_LTV;
+  const lowScore = isInsured && hasLowScore(facts, type) ? LOW_SCORE_LTV[type.provider] : undefined;
   return [
     ...(lowScore === undefined ? [] : [{ percent: lowScore, because: `with a score of ${qualifyingCreditScore}` }]),
     ...(isConventional && rateType === "arm" ? [{ percent: PLAIN_LTV, because: "with an adjustable rate" }] : []),
@@ -74,12 +77,20 @@ export function usualLtv(facts: PricingInputs, type: LoanType): UsualLtv | null 
   return reducedLtv(facts, type).reduce((least, each) => (each.percent < least.percent ? each : least), usual);
 }
 
+/** Up to this share of the value, states and cities help buyers with their down payment. */
+const HELPED_CLTV = 105;
+
 /**
  * The share of the value that liens take which stay beside the loan, as far as it counts: the agencies allow both together
- * what they allow one loan. FHA and VA have rules of their own for them.
+ * what they allow one loan, and FHA does so for refinances. VA has no limit for them.
  */
-export const stayingPercent = ({ ltvPercent = 0, cltvPercent = ltvPercent }: PricingInputs, { provider }: LoanType) =>
-  provider === "conventional" ? cltvPercent - ltvPercent : 0;
+export function stayingPercent(
+  { ltvPercent = 0, cltvPercent = ltvPercent, loanPurpose = "purchase" }: PricingInputs,
+  { provider }: LoanType,
+): number {
+  const mostFree = loanPurpose !== "purchase" ? 0 : provider === "conventional" ? HELPED_CLTV : Infinity;
+  return ["conventional", "fha"].includes(provider) && cltvPercent > mostFree ? cltvPercent - ltvPercent : 0;
+}
 
 export function hasHighLtv(facts: PricingInputs, type: LoanType): boolean {
   const usual = usualLtv(facts, type);

@@ -58,7 +58,17 @@ test.each<[string, Partial<LoanState>, string[]]>([
     facts({ ltvPercent: 80, cltvPercent: 105, loanPurpose: "refi" }),
     ["high-ltv set-loan-amount 36000000"],
   ],
-  ["the same beside FHA's loan", { ...facts({ ltvPercent: 80, cltvPercent: 105 }), loanType: fha }, []],
+  [
+    "the same beside FHA's loan",
+    { ...facts({ ltvPercent: 80, cltvPercent: 105, loanPurpose: "refi" }), loanType: fha },
+    ["high-ltv set-loan-amount 36375000"],
+  ],
+  ["help with the down payment", facts({ ltvPercent: 97, cltvPercent: 105 }), []],
+  [
+    "a second mortgage that is more",
+    facts({ ltvPercent: 80, cltvPercent: 106 }),
+    ["high-ltv set-loan-amount 35500000"],
+  ],
   [
     "FHA's 3.5 % down with a score of 579",
     { ...facts({ ltvPercent: 96.5, qualifyingCreditScore: 579 }), loanType: fha },
@@ -72,7 +82,7 @@ test.each<[string, Partial<LoanState>, string[]]>([
     facts({ ltvPercent: 85, qualifyingCreditScore: 619 }),
     ["high-ltv set-loan-amount 40000000"],
   ],
-  ["the same where none is needed", facts({ qualifyingCreditScore: 619 }), []],
+  ["the same where none is needed", facts({ qualifyingCreditScore: 619, cltvPercent: 90, loanPurpose: "refi" }), []],
   ["97 % at an adjustable rate", facts({ ltvPercent: 97, rateType: "arm" }), ["high-ltv set-loan-amount 47500000"]],
   ["97 % of a high balance", facts({ ltvPercent: 97, highBalance: true }), ["high-ltv set-loan-amount 47500000"]],
   ["a refinance that pays out 1 %", { ...facts({ loanPurpose: "refi" }), cashToCloseAmountCents: -4_000_00 }, []],
