@@ -166,12 +166,13 @@ const QUALIFICATION: readonly [label: string, field: keyof Qualification, show: 
 function Result({ finding }: { finding: Finding }) {
   const { decision, decisionMadeAt, submissionCount, qualification } = finding;
   const isLpa = finding.provider === "freddie-mac";
+  const hasFailed = finding.status === "error";
   return (
     <>
       <RecordSection title="Result">
         <DescriptionList dense className="-mt-3">
           <Fact label="Decision">
-            <Badge color={getDecisionColor(decision)}>{decision ?? "Imported report"}</Badge>
+            <Badge color={getDecisionColor(decision)}>{decision ?? (hasFailed ? "None" : "Imported report")}</Badge>
           </Fact>
           <Fact label="Decision made">{decisionMadeAt === undefined ? "—" : <Timestamp date={decisionMadeAt} />}</Fact>
           <Fact label={isLpa ? "LP Key" : "Case ID"}>
@@ -217,7 +218,9 @@ function Result({ finding }: { finding: Finding }) {
           </DescriptionList>
         ) : (
           <p className="-mt-3 text-sm text-muted-foreground">
-            This imported report has no normalized qualification values. Open the original report for its results.
+            {hasFailed
+              ? "This run has no result. The messages below say why."
+              : "This imported report has no normalized qualification values. Open the original report for its results."}
           </p>
         )}
       </RecordSection>
