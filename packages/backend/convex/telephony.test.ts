@@ -132,6 +132,17 @@ test("a call finds the member behind the number, and tells of itself when nobody
   await company.addLoan({ people: [{ firstName: "Ben", lastName: "Ortiz", mobilePhone: stranger }] });
   expect((await list())[0]).toMatchObject({ displayName: "Ben Ortiz" });
 
+  const home = "+16145550178";
+  const borrower = { borrowerPairId: "1", isPrimary: true };
+  const couple = [
+    { firstName: "Cara", lastName: "Webb", mobilePhone: "+16145550179", homePhone: home, borrower },
+    { firstName: "Dan", lastName: "Webb", homePhone: home, borrower: { ...borrower, isPrimary: false } },
+  ];
+  const { _id: loanId } = await company.addLoan({ people: couple });
+  const fromHome = await backend.mutation(internal.telephony.callArrived, { from: home, to: CALEB, at: 50 });
+  const call = await backend.run((ctx) => ctx.db.get(fromHome!.voiceCallId as Id<"phoneCalls">));
+  expect(call).toMatchObject({ displayName: "Cara Webb", loanId });
+
   await backend.run((ctx) => ctx.db.patch(members.Caleb!, { isRemoved: true }));
   expect(await arrive(CALEB), "whoever works the caller's loan").toMatchObject({ membershipId: members.Nora });
 });

@@ -266,7 +266,9 @@ async function callerOn(
   loan: Doc<"newLoans">,
   { from, displayName }: Call,
 ): Promise<Doc<"activities">["actor"]> {
-  const person = (await peopleOf(ctx, loan._id)).find(({ mobilePhone }) => mobilePhone === from);
+  const person = (await peopleOf(ctx, loan._id)).find(({ mobilePhone, homePhone }) =>
+    [mobilePhone, homePhone].includes(from),
+  );
   return person ? { kind: "person", personId: person._id } : { kind: "system", label: displayName ?? from };
 }
 

@@ -51,6 +51,17 @@ export async function contactAt(
   return named ?? contacts[0] ?? null;
 }
 
+/** Borrowers call from home as well, where a couple has one telephone. */
+async function contactAtHome(ctx: QueryCtx, orgId: Id<"organizations">, phone: string) {
+  const people = await ctx.db
+    .query("loanPeople")
+    .withIndex("by_orgId_homePhone", (q) => q.eq("orgId", orgId).eq("homePhone", phone))
+    .order("desc")
+    .take(10);
+  const person = people.find(({ borrower }) => borrower?.isPrimary) ?? people[0];
+  return person ? ctx.db.get(person.contactId) : null;
+}
+
 /** A colleague, or a contact. */
 async function personAt(
   ctx: QueryCtx,
@@ -62,8 +73,9 @@ async function personAt(
     const { membershipId } = own.assignment;
     return { displayName: (await ctx.db.get(membershipId))?.fullName, key: membershipId };
   }
-  const contact = await contactAt(ctx, orgId, number);
-  const key = personKey({ email: contact?.email, phone: number });
+  const known = await contactAt(ctx, orgId, number);
+  const contact = known?.fullName ? known : ((await contactAtHome(ctx, orgId, number)) ?? known);
+  const key = personKey({ email: contact?.email, phone: contact?.phone ?? number });
   return { displayName: contact?.fullName, contactId: contact?._id, key };
 }
 
