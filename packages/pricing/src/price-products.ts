@@ -1,7 +1,7 @@
 import { PRICING_FIELDS, type PricingFact, type PricingInputs } from "@velto/definitions/pricing-inputs";
 import { dollarsToCents, percentOfCents } from "@velto/utils/money";
 import { compensationFor } from "./agreed-compensation";
-import { reasonsOf } from "./eligibility";
+import { dependsOnLimits, olderLimitsNote, reasonsOf } from "./eligibility";
 import type { InternalProductPricing, InternalProductRate } from "./internal-products";
 import { INVESTOR_PRODUCTS_BY_ID, INVESTORS } from "./investor-products";
 import { gapsOf, judge, type Judged, verdictAt } from "./judge";
@@ -128,16 +128,15 @@ function requirementOf<Key extends PricingFact>(key: Key, facts: PricingInputs =
   return { key, label: key === "county" && facts.county ? `${label} (choose it from the list)` : label };
 }
 
+/** Whether the loan was measured by limits of an earlier year. */
+export function olderLimitsOf({ judged, inputs = {} }: PricedProduct): string[] {
+  const note = judged.some(({ product }) => dependsOnLimits(product)) && olderLimitsNote(inputs);
+  return note ? [note] : [];
+}
+
 /** The rates of one product, as the terms page reads them. */
-export function marketOf({
-  product,
-  rates,
-  openFacts,
-  requirements,
-  reasons,
-  isEligible,
-  inputs,
-}: PricedProduct): InternalProductPricing {
+export function marketOf(priced: PricedProduct): InternalProductPricing {
+  const { product, rates, openFacts, requirements, reasons, isEligible, inputs } = priced;
   const hasRates = rates.length > 0;
   const isOpen = openFacts.length > 0;
   const needsPeriod = requirements.some(({ key }) => key === "pricingPeriodDays");
@@ -147,7 +146,7 @@ export function marketOf({
     missingFields: openFacts.map((key) => requirementOf(key, inputs)),
     status: hasRates ? (isOpen ? "partial" : "ready") : isOpen ? "needsInformation" : "unavailable",
     ...(inputs && { inputs }),
-    ...(!isEligible && { ineligibilityReasons: reasons }),
+    ...(!isEligible && { ineligibilityReasons: [...reasons, ...olderLimitsOf(priced)] }),
     ...(!hasRates && !isOpen && { unavailableReasons: needsPeriod ? [NO_OFFERS] : reasons }),
   };
 }

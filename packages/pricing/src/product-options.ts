@@ -1,10 +1,10 @@
 import { wholeDollarText } from "@velto/utils/money";
-import { dependsOnLimits, olderLimitsNote, openFhaLimit } from "./eligibility";
+import { openFhaLimit } from "./eligibility";
 import { isChecked, verdictAt } from "./judge";
 import { hasHighDti, hasHighLtv, hasLowScore, qualifyingRate } from "./loan-alerts";
 import { factsByType } from "./loan-facts";
 import { keepsTerm, type LoanType, loanTypeName, loanTypeOf, sharesLoanType } from "./loan-type";
-import { type PricedProduct, priceProduct } from "./price-products";
+import { olderLimitsOf, type PricedProduct, priceProduct } from "./price-products";
 import type { PricingRequest, Requirement, ShelfProduct } from "./shelf";
 
 export interface ProductOption {
@@ -55,11 +55,6 @@ function fhaLimitOf({ rates, inputs = {} }: PricedProduct): string[] {
   const limit = rates.length > 0 ? openFhaLimit(inputs) : undefined;
   if (limit === undefined) return [];
   return [`FHA's limit in this county may be as low as ${wholeDollarText(limit)}. Confirm it before quoting.`];
-}
-
-function olderLimitsOf({ judged, inputs = {} }: PricedProduct): string[] {
-  const note = judged.some(({ product }) => dependsOnLimits(product)) && olderLimitsNote(inputs);
-  return note ? [note] : [];
 }
 
 /** What nobody has checked of a product that has rates. */
