@@ -6,13 +6,13 @@ import { NotFoundSignal } from "@/lib/navigation/signals";
 interface RouteErrorProps {
   error: unknown;
   reset: () => void;
-  /** Stands in place of a whole page, so that nothing else leads on from there. */
+  /** Stands in place of a whole page, so that nothing else leads on from there. Not outside of the router. */
   isPage?: boolean;
 }
 
 /** Shown in place of a screen, or a part of one, that can't be drawn. */
 export function RouteError({ error, reset, isPage = false }: RouteErrorProps) {
-  if (error instanceof NotFoundSignal) return <PageNotFound />;
+  if (error instanceof NotFoundSignal) return <PageNotFound isPage={isPage} />;
   return (
     <NoPage role="alert" isPage={isPage} text={error instanceof Error ? error.message : "Unable to load this page."}>
       <Button variant="outline" onClick={reset}>
@@ -22,7 +22,9 @@ export function RouteError({ error, reset, isPage = false }: RouteErrorProps) {
   );
 }
 
-export const PageNotFound = () => <NoPage isPage text="Page Not Found" />;
+export const PageNotFound = ({ isPage = true }: Pick<RouteErrorProps, "isPage">) => (
+  <NoPage isPage={isPage} text="Page Not Found" />
+);
 
 interface NoPageProps {
   text: string;
