@@ -115,6 +115,23 @@ test("a start makes one record, and the lead ends with its call", async () => {
   expect(await state()).toMatchObject({ dialerState: { enabled: true }, currentTask: null });
 });
 
+test("a borrower who is talking with a colleague is called later", async () => {
+  const { backend, company, nora, state, addNumber } = await open(1);
+  await addNumber();
+  await nora.mutation(api.dialer.claimNext, {});
+  const { _id: pendingDialId, loanId } = (await state()).currentTask!;
+  const call = { orgId: company.orgId, membershipId: company.members.Caleb!, from: "", to: "", recordings: [], loanId };
+  const talk = await backend.run((ctx) =>
+    ctx.db.insert("phoneCalls", { ...call, direction: "inbound", status: "connected" }),
+  );
+  expect(await nora.mutation(api.dialer.start, { pendingDialId, requestId: "r" })).toBeNull();
+  expect(await state()).toMatchObject({ currentTask: null, nextCandidateId: null });
+  await backend.run((ctx) => ctx.db.patch(talk, { status: "completed" }));
+  minutes(31);
+  await backend.mutation(internal.dialer.tidyUp, {});
+  expect((await state()).nextCandidateId).toBe(pendingDialId);
+});
+
 test("a failed start pauses the dialer; what a closed page leaves behind ends or goes back", async () => {
   const { backend, nora, state, addNumber } = await open(3);
   await addNumber();

@@ -2,7 +2,7 @@ import { v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
 import type { QueryCtx } from "./_generated/server";
 import type { Caller } from "./lib/caller";
-import { currentDial, dialerStateOf, endDial, queueDial } from "./lib/calls/dials";
+import { currentDial, dialerStateOf, endDial, queueDial, restDial } from "./lib/calls/dials";
 import { keyAt, systemNumber } from "./lib/calls/parties";
 import { fail } from "./lib/errors";
 import { internalMutation, memberMutation, memberQuery, type MemberMutationCtx } from "./lib/functions";
@@ -84,6 +84,17 @@ async function ownDial(ctx: MemberMutationCtx, id: Id<"pendingDials">): Promise<
   return dial?.membershipId === ctx.caller.membership._id ? dial : fail("This lead is no longer yours to call.");
 }
 
+const LONGEST_TALK = 30 * 60_000;
+
+/** Whether somebody of ours has the borrower on the line. */
+async function isOnThePhone(ctx: QueryCtx, loanId: Id<"newLoans">): Promise<boolean> {
+  const latest = ctx.db
+    .query("phoneCalls")
+    .withIndex("by_loanId", (q) => q.eq("loanId", loanId))
+    .order("desc");
+  return (await latest.take(10)).some(({ status }) => status === "ringing" || status === "connected");
+}
+
 /** Makes the record of the lead's call. Null when there is nothing to call any more. */
 export const start = memberMutation({
   right: "staff",
@@ -98,6 +109,10 @@ export const start = memberMutation({
       return null;
     }
     const { orgId, loanId, voicemailInstruction } = dial;
+    if (await isOnThePhone(ctx, loanId)) {
+      await restDial(ctx, dial, Date.now() + LONGEST_TALK);
+      return null;
+    }
     const from =
       (await systemNumber(ctx, orgId)) ??
       fail("Enable a system phone number for calls, then resume dialing.", "DIALER_NO_CALLER_ID");

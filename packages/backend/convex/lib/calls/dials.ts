@@ -21,13 +21,16 @@ const HOUR = 3_600_000;
 export async function queueDial(ctx: MutationCtx, dial: Dial): Promise<void> {
   const permission = await mayDial(ctx, dial);
   if (permission.kind === "never") return endDial(ctx, dial, "withdrawn");
-  await ctx.db.patch(dial._id, {
-    state: permission.kind === "asleep" ? "resting" : "queued",
-    turnsAt: "until" in permission ? permission.until : Date.now() + HOUR,
-    membershipId: undefined,
-    claimedAt: undefined,
-  });
+  const turnsAt = "until" in permission ? permission.until : Date.now() + HOUR;
+  if (permission.kind === "asleep") return restDial(ctx, dial, turnsAt);
+  await ctx.db.patch(dial._id, { state: "queued", turnsAt, ...UNHELD });
 }
+
+const UNHELD = { membershipId: undefined, claimedAt: undefined };
+
+/** Nobody is offered the lead before then. */
+export const restDial = (ctx: MutationCtx, { _id }: Dial, turnsAt: number): Promise<void> =>
+  ctx.db.patch(_id, { state: "resting", turnsAt, ...UNHELD });
 
 /** Outcomes of leads that nobody could call. A lead who didn't answer was called. */
 const FAILURES: Record<string, string> = {
