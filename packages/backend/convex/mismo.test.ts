@@ -218,6 +218,15 @@ test.each([
     ["RealEstateOwnedGrossRentalIncome 165000", "Taxes & Insurance, 4410 Fulton Rd 310"],
   ],
   ["one that is empty", purchase.replace(GROSS_RENT, ""), ["Taxes & Insurance, 4410 Fulton Rd 310"]],
+  [
+    "no house twice that is refinanced, and not marked as such",
+    purchase
+      .replace("<OwnedPropertySubjectIndicator>false</OwnedPropertySubjectIndicator>", "")
+      .replace("4410 Fulton Rd", "1187 WRENFIELD LN.")
+      .replace("<AddressUnitIdentifier>2B</AddressUnitIdentifier>", "")
+      .replace("<CityName>Cleveland", "<CityName>Lakewood"),
+    [],
+  ],
   ["one that is sold before", purchase.replace(">Retain<", ">PendingSale<"), []],
   ["one that costs more than its rent", purchase.replace(GROSS_RENT, NET_RENT), ["NetRentalIncome -12000"]],
   [

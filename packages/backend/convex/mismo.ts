@@ -26,6 +26,7 @@ import {
   importedLiability,
   importedLoanBeside,
   importedProperty,
+  otherHouses,
 } from "./lib/mismoImport/property";
 import { importedHousingCosts, importedPropertyCosts, importedScenario } from "./lib/mismoImport/terms";
 import { teamForSource } from "./lib/organization/teams";
@@ -121,11 +122,8 @@ async function storeBalanceSheet(ctx: MutationCtx, loan: CreatedLoan, file: Mism
     borrowerIds: [...new Set(labels)].flatMap((label) => people.get(label) ?? []),
     entityIds: [],
   });
-  for (const property of file.properties) {
-    // A home that is refinanced stands among the real estate owned as well.
-    if (property.isSubjectProperty) continue;
-    await ctx.db.insert("loanProperties", { ...importedProperty(property), ...owner, updatedAt: Date.now() });
-  }
+  for (const house of otherHouses(file))
+    await ctx.db.insert("loanProperties", { ...importedProperty(house), ...owner, updatedAt: Date.now() });
   for (const asset of file.assets) {
     await ctx.db.insert("loanAssets", { ...importedAsset(asset), ...ownedBy(asset.borrowerLabels) });
   }

@@ -14,6 +14,7 @@ import { type ClassifiedPropertyType, propertyFromMismo } from "@velto/loan/prop
 import type { NewProperty } from "../loan/createLoan";
 import { cents, date, known, signedCents, usd, valuesOf } from "./facts";
 import type { NewRow } from "../rows";
+import { homeKey } from "../underwriting/submission";
 
 type Property = Omit<NonNullable<Mismo34Loan["subjectProperty"]>, "isSubjectProperty" | "sourcePath">;
 
@@ -106,17 +107,25 @@ export function importedExpense(expense: Mismo34Loan["borrowers"][number]["expen
   } satisfies Partial<NewRow<"loanLiabilities">>;
 }
 
+/**
+ * The borrowers' real estate but for the home that is refinanced, which stands among it as well. Some systems don't mark it:
+ * taken for another house, it would cost its taxes twice.
+ */
+export function otherHouses({ properties, subjectProperty }: Mismo34Loan) {
+  const subject = homeKey(subjectProperty ?? null);
+  return properties.filter((house) => !(house.isSubjectProperty ?? (subject && homeKey(house) === subject)));
+}
+
 const RENTS = ["NetRentalIncome", "RealEstateOwnedGrossRentalIncome"];
 
 /**
  * What the borrowers' other houses bring in and cost from now on, which files state with the house alone. Its mortgage stands
  * among the debts. Where the file lists rents among the incomes too, those are what is left once such a house is paid for.
  */
-export function importedHouses({ properties, borrowers }: Mismo34Loan) {
+export function importedHouses(file: Mismo34Loan) {
+  const { borrowers } = file;
   const listsRents = borrowers.some(({ incomes }) => incomes.some(({ incomeType = "" }) => RENTS.includes(incomeType)));
-  const kept = properties.filter(
-    ({ isSubjectProperty, disposition = "Retain" }) => !isSubjectProperty && disposition === "Retain",
-  );
+  const kept = otherHouses(file).filter(({ disposition = "Retain" }) => disposition === "Retain");
   return kept.flatMap((house) => {
     const [gross, net] = [cents(house.grossRentalIncome), signedCents(house.netRentalIncome)];
     if ((gross || net) && listsRents) return [];

@@ -11,7 +11,9 @@ import { borrowersOf } from "./creditOrders";
 import { findingsOf } from "./runOptions";
 
 /** An address by which a home is known again, however it is written. */
-export const homeKey = (home: Doc<"loanProperties"> | null): string | undefined =>
+export const homeKey = (
+  home: Partial<Pick<Doc<"loanProperties">, "streetAddress" | "unitNumber" | "city" | "state">> | null,
+): string | undefined =>
   home
     ? [home.streetAddress, home.unitNumber, home.city, home.state]
         .join(" ")
