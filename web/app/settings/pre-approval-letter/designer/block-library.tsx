@@ -5,8 +5,9 @@ import { Layers16 } from "@velto/ui/components/icons/16px/layers";
 import { MagnifyingGlass } from "@velto/ui/components/icons/16px/magnifying-glass";
 import { InputGroup, InputGroupAddon, InputGroupInput } from "@velto/ui/components/input-group";
 import { Tabs, TabsList, TabsPanel, TabsTab } from "@velto/ui/components/tabs";
+import { announce } from "@velto/ui/lib/announce";
 import { GripVertical } from "lucide-react";
-import { type KeyboardEvent, useState } from "react";
+import { type KeyboardEvent, type ReactNode, useState } from "react";
 import { LETTER_ZONE, type LetterBlockType } from "../document/letter-document";
 import { CompanyLogo, type LogoKind } from "../sheet/company-logo";
 import { type BlockEntry, blockLibrary, getBlockEntry } from "./block-entries";
@@ -21,7 +22,7 @@ function BlockCard({ type, label, icon: Icon }: BlockEntry) {
   const logo = LOGOS[type];
   return (
     <span className="group-hover/card:border-border-strong group-has-focus-visible/card:ring-2 ring-ring bg-card flex h-11 items-center gap-2.5 rounded-lg border px-1.5 text-sm shadow-xs">
-      <span className={TILE}>
+      <span aria-hidden="true" className={TILE}>
         {logo ? <CompanyLogo kind={logo} width={28} editing /> : <Icon className="size-4" />}
       </span>
       <span className="min-w-0 flex-1 truncate">{label}</span>
@@ -42,9 +43,10 @@ function LibraryEntry({ entry }: { entry: BlockEntry }) {
       destinationIndex: selected ? selected.index + 1 : appState.data.content.length,
       destinationZone: LETTER_ZONE,
     });
+    announce(`${entry.label} Added`);
   };
   const onKeyDown = (event: KeyboardEvent) => {
-    if (event.key !== "Enter") return;
+    if (event.key !== "Enter" && event.key !== " ") return;
     // The drawer would pick the card up to be moved by the arrow keys.
     event.preventDefault();
     event.stopPropagation();
@@ -123,7 +125,14 @@ function Layers() {
   );
 }
 
-const PANEL = "letter-library flex min-h-0 flex-1 flex-col gap-3 overflow-y-auto scroll-fade p-3 pt-2";
+/** Scrolls inside its panel: a panel with the fade of its own scrolling would wait for its end, and never go. */
+const LibraryPanel = ({ value, children }: { value: string; children: ReactNode }) => (
+  <TabsPanel value={value} className="flex min-h-0 flex-col">
+    <div className="letter-library flex min-h-0 flex-1 flex-col gap-3 overflow-y-auto scroll-fade p-3 pt-2">
+      {children}
+    </div>
+  </TabsPanel>
+);
 
 /** What the letter can be made of, and what it is made of. */
 export function BlockLibrary() {
@@ -139,12 +148,12 @@ export function BlockLibrary() {
           Layers
         </TabsTab>
       </TabsList>
-      <TabsPanel value="blocks" className={PANEL}>
+      <LibraryPanel value="blocks">
         <Blocks />
-      </TabsPanel>
-      <TabsPanel value="layers" className={PANEL}>
+      </LibraryPanel>
+      <LibraryPanel value="layers">
         <Layers />
-      </TabsPanel>
+      </LibraryPanel>
     </Tabs>
   );
 }

@@ -185,3 +185,15 @@ test("of what is pasted the words stay, and what a letter can hold", async () =>
     .poll(() => document.querySelector(".letter-heading .rich-text")?.innerHTML)
     .toBe("<p>Rates</p><p>One · <strong>Two</strong></p><p>Ours $520,000noneYou're one step closer to home.</p>");
 });
+
+test("blocks are added by keys, and give way to the layers after somebody has scrolled them", async () => {
+  await openDesigner();
+  const before = blockCount();
+  const spacer = button("Spacer").element() as HTMLElement;
+  spacer.focus();
+  await userEvent.keyboard("{Enter} ");
+  await expect.poll(blockCount).toBe(before + 2);
+  spacer.closest(".letter-library")!.scrollTop = 20;
+  await userEvent.click(page.getByRole("tab", { name: "Layers" }));
+  await expect.poll(() => spacer.isConnected).toBe(false);
+});
