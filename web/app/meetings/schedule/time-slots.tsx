@@ -1,4 +1,5 @@
 import { cn } from "@velto/ui/lib/cn";
+import { isToday } from "date-fns";
 import { type KeyboardEvent, memo, useRef } from "react";
 import { MINUTES_PER_DAY, type RenderDay, slotBand, slotLabel, slotName, slotTime, TIME_SLOTS } from "./week";
 
@@ -12,8 +13,18 @@ const STEPS: Record<string, readonly [days: number, slots: number]> = {
   PageDown: [0, 4],
 };
 
-/** Where the keyboard enters: Monday at nine. */
-const ENTRY = { day: 1, minute: 9 * 60 };
+/** Where the keyboard enters: today at nine, in other weeks on Monday. */
+const ENTRY_MINUTE = 9 * 60;
+const entryDay = (days: readonly RenderDay[]): number => {
+  const today = days.findIndex(({ date }) => isToday(date));
+  return today < 0 ? 1 : today;
+};
+
+/** What a time is taken by: events lie over it for the eye only. */
+function takenBy(time: Date, events: RenderDay["events"]): string | undefined {
+  const taken = events.filter(({ start, end }) => start <= time && time < end);
+  return taken.map(({ label }) => label).join(", ") || undefined;
+}
 
 interface TimeSlotsProps {
   days: readonly RenderDay[];
@@ -24,6 +35,7 @@ interface TimeSlotsProps {
 /** All times at which an appointment may begin, a cell for each quarter of an hour. */
 export const TimeSlots = memo(function TimeSlots({ days, onPick }: TimeSlotsProps) {
   const grid = useRef<HTMLDivElement>(null);
+  const entry = entryDay(days);
   const move = (event: KeyboardEvent<HTMLDivElement>) => {
     const step = STEPS[event.key];
     const cell = event.target as HTMLElement;
@@ -73,16 +85,17 @@ export const TimeSlots = memo(function TimeSlots({ days, onPick }: TimeSlotsProp
                 {slotLabel(minute)}
               </span>
             </span>
-            {days.map(({ date }, day) => {
+            {days.map(({ date, events }, day) => {
               const time = slotTime(date, minute);
               return (
                 <button
                   key={date.getTime()}
                   type="button"
                   aria-label={slotName(time)}
+                  title={takenBy(time, events)}
                   data-day={day}
                   data-minute={minute}
-                  tabIndex={day === ENTRY.day && minute === ENTRY.minute ? 0 : -1}
+                  tabIndex={day === entry && minute === ENTRY_MINUTE ? 0 : -1}
                   className="relative cursor-default outline-none focus-visible:z-20 focus-visible:ring-2 focus-visible:ring-ring"
                   onClick={({ currentTarget }) => onPick(time, currentTarget.firstElementChild!)}
                 >
