@@ -30,6 +30,53 @@ test("a wrong password is refused, the right one opens the pipeline, and it stay
   expect(program.accounts).toHaveLength(4);
 });
 
+/** What a screen reader couldn't name, and what two elements call themselves. */
+async function unnamed(workspace: Page): Promise<string[]> {
+  const session = await workspace.context().newCDPSession(workspace);
+  const { nodes } = await session.send("Accessibility.getFullAXTree");
+  await session.detach();
+  const controls =
+    /^(button|link|textbox|searchbox|combobox|checkbox|switch|radio|slider|tab|menuitem|option|dialog|Iframe)$/;
+  const nameless = nodes
+    .filter(({ ignored, role, name }) => !ignored && controls.test(role?.value) && !name?.value?.trim())
+    .map(({ role }) => `${role!.value} without a name`);
+  const ids = await workspace.evaluate(() => [...document.querySelectorAll("[id]")].map(({ id }) => id));
+  return [...nameless, ...ids.filter((id, index) => ids.indexOf(id) < index).map((id) => `id ${id} twice`)];
+}
+
+test("on every screen each control has a name, and each id belongs to one element", async () => {
+  const workspace = await program.window("index.html");
+  const visited: string[] = [];
+  const sidebar = workspace.getByRole("navigation", { name: "Sidebar" });
+  const open = async (start: string) => {
+    await workspace.locator(`a[href="${start}"]`).first().click();
+    await sidebar.locator(`a[href="${start}"][aria-current=page]`).waitFor();
+  };
+  const walk = async (start: string) => {
+    await open(start);
+    const addresses = await sidebar
+      .locator("a[href]")
+      .evaluateAll((all) => all.map((link) => link.getAttribute("href")!));
+    for (const address of new Set(addresses)) {
+      // Favorites lead to other loans.
+      const isOtherLoan = address.startsWith("/loans/") && !address.startsWith(start);
+      if (visited.includes(address) || isOtherLoan) continue;
+      // Pages that are still to come have another sidebar.
+      if ((await sidebar.locator(`a[href="${address}"]`).count()) === 0) await open(start);
+      await sidebar.locator(`a[href="${address}"]`).first().click();
+      await workspace.locator("main [aria-busy=true]").first().waitFor({ state: "detached" });
+      // Names come with what is still read.
+      await expect.poll(() => unnamed(workspace), { message: address, timeout: 5000 }).toEqual([]);
+      visited.push(address);
+    }
+  };
+  await walk("/my-loans");
+  await walk("/loans/LAK-030");
+  await walk("/settings/preferences");
+  expect(visited).toEqual(expect.arrayContaining(["/tasks", "/loans/LAK-030/findings", "/settings/members"]));
+  await workspace.getByRole("link", { name: "Home", exact: true }).click();
+}, 120_000);
+
 test("a second start hands over to the running program, and builds nothing", async () => {
   const builds = () => readdirSync(join(ROOT, "dist/builds"));
   const before = builds();
