@@ -97,7 +97,9 @@ export const report = internalMutation({
     // The sign-in page stays open in the browser: nobody is to lose an account there that works by now.
     if (status === "DENIED") return account.status === "CONNECTING" ? endAttempt(ctx, account) : undefined;
     const address = username?.trim() || account.username;
-    await ctx.db.patch(account._id, { status, username: address, attempt: undefined, updatedAt: Date.now() });
+    // Nothing comes from an account that is gone.
+    const known = status === "DELETED" ? "STOPPED" : status;
+    await ctx.db.patch(account._id, { status: known, username: address, attempt: undefined, updatedAt: Date.now() });
   },
 });
 

@@ -214,6 +214,8 @@ test("an account is connected, renewed and given up as its member signs in", asy
 
   const [account] = await nora.query(api.accountConnections.list, {});
   const { _id: accountId } = account!;
+  await backend.mutation(internal.accountConnections.report, { accountId, status: "DELETED" });
+  expect(await list()).toEqual([["GOOGLE_OAUTH", "STOPPED", false]]);
   await backend.mutation(internal.accountConnections.report, { accountId, status: "CREDENTIALS" });
   await expect(caleb.action(api.unipileActions.disconnect, { accountId })).rejects.toThrow("no longer exists");
   // Whoever changes their mind still has the account that asks for a new sign-in.

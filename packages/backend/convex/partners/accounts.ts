@@ -47,7 +47,10 @@ function client({ address, key }: PartnerAccess): AccountGateway {
   };
 }
 
-/** How an account stands. */
+/**
+ * How an account stands: "OK", "DENIED" when the member didn't sign in after all, "DELETED" when it is gone at the other
+ * company, or why it rests until its member signs in anew: "CREDENTIALS", "PERMISSIONS", "STOPPED" or "ERROR".
+ */
 export const vAccountState = v.object({
   accountId: v.string(),
   status: v.string(),
