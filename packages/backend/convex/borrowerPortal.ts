@@ -1,5 +1,5 @@
 import { bytesFromBase64 } from "@velto/utils/base64";
-import { check } from "@velto/utils/check";
+import { checkReceived } from "@velto/utils/check";
 import { readAtMost } from "@velto/utils/read-at-most";
 import { type Infer, v } from "convex/values";
 import { internal } from "./_generated/api";
@@ -77,7 +77,7 @@ async function filePaper(ctx: MutationCtx, { loan, known, document, sent }: Pape
 const MOST_BYTES = 20_000_000;
 
 function readReport(body: string): { report: Infer<typeof vPortalReport>; pdf: Uint8Array<ArrayBuffer> | undefined } {
-  const report = check(vPortalReport, JSON.parse(body));
+  const report = checkReceived(vPortalReport, JSON.parse(body));
   const { title, signatures, pdf: text } = report.document;
   const { given, wanted } = signatures ?? { given: 0, wanted: 0 };
   if (!title.trim()) throw new Error("The document has no title.");

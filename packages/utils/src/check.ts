@@ -15,3 +15,29 @@ export function check<V extends GenericValidator>(validator: V, value: unknown):
   }
   return value as Infer<V>;
 }
+
+/**
+ * The same for what partners send. Many programs write null where there is nothing, and a newer one may tell more than we
+ * know: neither is a reason to lose a letter or a paid report.
+ */
+export const checkReceived = <V extends GenericValidator>(validator: V, value: unknown): Infer<V> =>
+  check(validator, fitted(validator, value));
+
+function fitted(validator: GenericValidator, value: unknown): unknown {
+  if (validator.kind === "array")
+    return Array.isArray(value) ? value.map((item) => fitted(validator.element as GenericValidator, item)) : value;
+  if (validator.kind === "union") {
+    const members = (validator.members as GenericValidator[]).map((member) => [member, fitted(member, value)] as const);
+    return members.find(([member, fitting]) => accepts(member, fitting))?.[1] ?? value;
+  }
+  if (validator.kind !== "object" || typeof value !== "object" || value === null) return value;
+  const given = value as Record<string, unknown>;
+  return Object.fromEntries(
+    Object.entries(validator.fields as Record<string, GenericValidator>).flatMap(([name, field]) => {
+      const item = Object.hasOwn(given, name) ? given[name] : undefined;
+      const isNothing =
+        item === undefined || (item === null && field.isOptional === "optional" && !accepts(field, null));
+      return isNothing ? [] : [[name, fitted(field, item)]];
+    }),
+  );
+}

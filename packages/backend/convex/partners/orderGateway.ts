@@ -1,6 +1,6 @@
 import { fetchWithin } from "@velto/utils/fetch-within";
 import { base64FromBytes, bytesFromBase64 } from "@velto/utils/base64";
-import { check } from "@velto/utils/check";
+import { checkReceived } from "@velto/utils/check";
 import { type GenericValidator, type Infer, v } from "convex/values";
 import type { PartnerAccess } from "./choosePartner";
 
@@ -55,7 +55,7 @@ export function orderGateway<Order, Answer extends GenericValidator>(
     // Whoever isn't let in now may have been when the order was placed: only this says that there is no such order.
     if (response.status === 404) return null;
     if (!response.ok) throw new Error(`The order gateway answered with status ${response.status}.`);
-    return check(answer, await response.json());
+    return checkReceived(answer, await response.json());
   };
   return {
     place: (id, order) =>

@@ -1,5 +1,5 @@
 import { LPA_AIM_PROVIDERS } from "@velto/definitions/integrations/lpa";
-import { check } from "@velto/utils/check";
+import { checkReceived } from "@velto/utils/check";
 import { escapeMarkup } from "@velto/utils/escape-markup";
 import { type Infer, v } from "convex/values";
 import type { FieldsOf } from "../lib/rows";
@@ -253,7 +253,7 @@ export const underwritingAgency = () =>
         await askWithLogin(access, "/logins", { provider, login });
       },
       lenders: async (login) =>
-        check(vLenders, await askWithLogin(access, "/lenders", { provider: "fannie-mae", login })),
+        checkReceived(vLenders, await askWithLogin(access, "/lenders", { provider: "fannie-mae", login })),
     }),
     standIn,
     missing: "No underwriting agency is connected.",
