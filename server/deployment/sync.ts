@@ -222,6 +222,7 @@ export class Connection {
   /** Brings the whole query set to the present state of the data, and the client with it. */
   private update(told: Partial<Version>, removed: number[] = []): Promise<void> {
     const modifications = removed.map((queryId) => JSON.stringify({ type: "QueryRemoved", queryId }));
+    // After a break of the line all windows come back at once, each with all its queries: others work on between them.
     return this.runtime.exclusive(async () => {
       const changed = { ...this.untold, ...told };
       if (this.socket.readyState !== this.socket.OPEN || (!changed.identity && this.refuseExpired())) return;
@@ -235,7 +236,7 @@ export class Connection {
       this.version = { ...this.version, ...changed, ts: this.runtime.store.timestamp };
       const head = { type: "Transition", startVersion, endVersion: encodeVersion(this.version), clientClockSkew: 0 };
       this.sendText(`${JSON.stringify(head).slice(0, -1)},"modifications":[${modifications.join()}]}`);
-    });
+    }, this.isReturning);
   }
 
   /** A page that stands still for hours gets the latest state when it reads again, and fills no memory until then. */
