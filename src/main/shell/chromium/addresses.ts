@@ -1,6 +1,11 @@
 import type { Kind } from "../port";
 
-/** Empty document on which every window opens, so that all is in place before its page loads. */
+/**
+ * Where every window opens, so that all is in place before its page loads. Nothing comes from there: an empty document
+ * would only be one more to load and to leave.
+ */
+export const NOTHING = "/nothing";
+/** Empty document for frames, which get a process of their own only with one. */
 export const BLANK = "/blank";
 /** Origin that the program sees; it names no port, since that may change from one start to the next. */
 const OWN_ORIGIN = "http://velto.localhost";

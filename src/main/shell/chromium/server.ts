@@ -4,7 +4,7 @@ import { type IncomingMessage, type Server, type ServerResponse, createServer } 
 import type { AddressInfo } from "node:net";
 import { extname } from "node:path";
 import { fileBelow } from "../file-below";
-import { BLANK } from "./addresses";
+import { BLANK, NOTHING } from "./addresses";
 import { MESSAGE_BOX, MESSAGE_BOX_PATH } from "./message-box-page";
 
 const TYPES: Record<string, string> = {
@@ -66,6 +66,8 @@ function answer(folder: string, request: IncomingMessage, response: ServerRespon
   if (!/^[a-z]+\.localhost(:\d+)?$/.test(request.headers.host ?? "")) return void response.writeHead(421).end();
   if (request.method !== "GET" && request.method !== "HEAD") return void response.writeHead(405).end();
   const { pathname } = new URL(request.url ?? "/", "http://localhost");
+  // No document at all: the window stays as it is until its page is asked for.
+  if (pathname === NOTHING) return void response.writeHead(204).end();
   if (pathname === BLANK) return void response.writeHead(200, { "content-type": TYPES[".html"] }).end(BLANK_DOCUMENT);
   if (pathname === MESSAGE_BOX_PATH)
     return void response.writeHead(200, { "content-type": TYPES[".html"] }).end(MESSAGE_BOX);

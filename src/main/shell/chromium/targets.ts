@@ -1,4 +1,4 @@
-import { BLANK } from "./addresses";
+import { NOTHING } from "./addresses";
 import type { Connection, Session } from "./connection";
 
 export interface Target {
@@ -44,7 +44,7 @@ export class Targets {
   }
 
   /** The window that `open` brings up on the given address. It still waits for its first script. */
-  window(open: (address: string) => Promise<unknown>, path = BLANK): Promise<Target> {
+  window(open: (address: string) => Promise<unknown>, path = NOTHING): Promise<Target> {
     const address = `${path}?${++this.#count}`;
     return this.#expect(
       (arrived) => this.#windows.set(address, arrived),
