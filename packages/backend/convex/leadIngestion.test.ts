@@ -100,6 +100,20 @@ test("posted leads become loans of the team's officers in turn, and known ones d
   expect(await post({ ...lead(15), "primaryBorrower.email": "lead2@example.com" })).toEqual(ACCEPTED);
 });
 
+test("officers with the same licence share its leads, whoever's turn comes between", async () => {
+  const { backend, company, post, loans } = await start();
+  const { Nora, Caleb, Priya } = company.members;
+  await backend.run(async ({ db }) => {
+    await db.patch(Nora!, { role: "loan_officer", licensedStates: ["oh"] });
+    await db.patch(Caleb!, { licensedStates: ["oh"] });
+    await db.patch(Priya!, { licensedStates: ["ca"] });
+  });
+  for (const [index, state] of ["OH", "CA", "OH", "CA", "OH"].entries())
+    await post(lead(index, { subjectProperty: { state } }));
+  const officers = (await loans()).map(({ assignedLoanOfficerId }) => assignedLoanOfficerId);
+  expect(officers).toEqual([Nora, Priya, Caleb, Priya, Nora]);
+});
+
 test("a share of 50 % takes each second lead", async () => {
   const { backend, company, post } = await start();
   await backend.run((ctx) => ctx.db.patch(company.leadSourceId, { percent: 50 }));

@@ -5,6 +5,7 @@ import { fillLeadKeys } from "./fillLeadKeys";
 import { findStrangers } from "./findStrangers";
 import { forgetEmptyFees } from "./forgetEmptyFees";
 import { joinTeams } from "./joinTeams";
+import { keepTurns } from "./keepTurns";
 import { mergePropertyValues } from "./mergePropertyValues";
 import type { Migration } from "./migration";
 import { restorePropertyValues } from "./restorePropertyValues";
@@ -27,4 +28,5 @@ export const migrations: Record<string, Migration> = {
   copyLatestMessages,
   endSimulatedCredit,
   findStrangers,
+  keepTurns,
 };

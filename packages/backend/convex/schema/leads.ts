@@ -54,7 +54,8 @@ export const leadTables = {
     count: v.number(),
     minute: v.number(),
     countInMinute: v.number(),
-    lastOfficerId: v.optional(vMembershipId),
+    /** Who got leads, the latest last. */
+    servedOfficerIds: v.optional(v.array(vMembershipId)),
   }).index("by_leadProviderId", ["leadProviderId"]),
 
   csvImports: defineTable({

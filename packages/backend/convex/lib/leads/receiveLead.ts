@@ -32,7 +32,7 @@ export async function receiveLead(ctx: MutationCtx, source: Doc<"leadProviders">
     await keepPayload(ctx, source, payload, { outcome: "skipped" });
     return { outcome: "skipped" };
   }
-  const officerId = await nextOfficer(ctx, source, intake.lastOfficerId, read.lead.property?.state);
+  const officerId = await nextOfficer(ctx, source, intake.servedOfficerIds, read.lead.property?.state);
   const { outcome } = await takeLead(ctx, {
     source,
     lead: read.lead,
@@ -40,7 +40,10 @@ export async function receiveLead(ctx: MutationCtx, source: Doc<"leadProviders">
     officerId,
     actor: { kind: "system", label: source.name },
   });
-  if (outcome === "accepted") await ctx.db.patch(intake._id, { lastOfficerId: officerId });
+  if (outcome === "accepted" && officerId) {
+    const others = (intake.servedOfficerIds ?? []).filter((id) => id !== officerId);
+    await ctx.db.patch(intake._id, { servedOfficerIds: [...others, officerId] });
+  }
   return { outcome };
 }
 
@@ -105,12 +108,13 @@ async function findRepeated(
 
 /**
  * The source's team takes turns, so that nobody gets all new leads. Whoever offers terms needs the licence of the property's
- * state (12 U.S.C. 5103): where some of them have it, it is their turn.
+ * state (12 U.S.C. 5103): where some of them have it, it is their turn. Next is who has waited longest; going round from the
+ * last one would pass over for good whoever stands behind an officer with the same licence.
  */
 async function nextOfficer(
   ctx: MutationCtx,
   source: Doc<"leadProviders">,
-  last: Id<"organizationMemberships"> | undefined,
+  served: readonly Id<"organizationMemberships">[] = [],
   state: string | undefined,
 ): Promise<Id<"organizationMemberships"> | undefined> {
   const team = await teamForSource(ctx, source);
@@ -123,8 +127,7 @@ async function nextOfficer(
   const loanOfficers = here.filter(({ role }) => role === "loan_officer");
   // In a small company whoever runs it works the loans, too.
   const officers = loanOfficers.length > 0 ? loanOfficers : here.filter(({ role }) => holdsRight(role, "manage"));
-  const next = officers.findIndex((officer) => officer._id === last) + 1;
-  const inTurn = [...officers.slice(next), ...officers.slice(0, next)];
+  const inTurn = officers.toSorted((a, b) => served.indexOf(a._id) - served.indexOf(b._id));
   const licensed = inTurn.find((officer) => state && officer.licensedStates?.includes(state));
   return (licensed ?? inTurn[0])?._id;
 }
