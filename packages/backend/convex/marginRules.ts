@@ -45,7 +45,8 @@ export const update = memberMutation({
   handler: async (ctx, { id, update, seen }) => {
     const rule = await ownRow(ctx, "marginRules", id);
     const change = mergeChange(rule, update, seen, { of: rule.title, parts: ["action"] });
-    if ("action" in change) checkedMarginRule({ ...rule, ...change });
-    await ctx.db.patch(rule._id, change);
+    if (!("action" in change)) return ctx.db.patch(rule._id, change);
+    const { title, action, conditions } = checkedMarginRule({ ...rule, ...change });
+    await ctx.db.patch(rule._id, { title, action, conditions });
   },
 });

@@ -22,8 +22,11 @@ export interface Margin {
   adjustments: { id: string; label: string; costPoints: number }[];
 }
 
-/** Points as people add them up; sums of eighths and of shares of the loan leave no trail of digits. */
-export const roundPoints = (points: number): number => Number(points.toFixed(6)) + 0;
+/**
+ * Points as people add them up; sums of eighths and of shares of the loan leave no trail of digits. As many as it takes for
+ * $500 to be $500 again when they are a share of a large loan.
+ */
+export const roundPoints = (points: number): number => Number(points.toFixed(9)) + 0;
 
 /** What the house adds to a price, and takes off it. */
 export function marginOf(
