@@ -48,6 +48,7 @@ test("a sheet comes into force when its time has come, and never after a newer o
   const refusal = "This sheet is older than the one in force.";
   expect(await publish("years ago", now - 50_000 * HOUR)).toEqual([refusal, "today"]);
   expect(await publish("soon", now + HOUR)).toEqual([now + HOUR, "today"]);
+  expect(await publish("today again", now)).toEqual(["done", "today again"]);
   vi.advanceTimersByTime(HOUR);
   expect((await nora.query(api.investorRateSheets.latest, { investorNmlsId: "3038" }))?.fileName).toBe("soon");
   expect(await publish("corrected", now + HOUR)).toEqual(["done", "corrected"]);
@@ -55,7 +56,7 @@ test("a sheet comes into force when its time has come, and never after a newer o
     (await ctx.db.query("investorRateSheets").collect()).length,
     (await ctx.db.query("files").collect()).filter(({ purpose }) => purpose === "rateSheet").length,
   ]);
-  expect(rows).toEqual([2, 2]);
+  expect(rows).toEqual([3, 3]);
 });
 
 test("each day brings new sheets, and a failed fetch is tried again after an hour", async () => {

@@ -62,8 +62,10 @@ export async function storeRateSheet(ctx: MutationCtx, { sheet, file }: KeptShee
   });
   for (const product of products)
     await ctx.db.insert("investorRateSheetProducts", { ...product, investorNmlsId, rateSheetId });
-  // Published again, or put in the place of one whose time hasn't come.
-  const replaced = earlier.filter((known) => known.effectiveAt >= effectiveAt);
+  // Published again, or put in the place of one whose time hasn't come. New prices for today don't end tomorrow's.
+  const replaced = earlier.filter(
+    (known) => known.effectiveAt === effectiveAt || (known.effectiveAt > effectiveAt && effectiveAt > now),
+  );
   // One too many with each new sheet: more at once would be too much for one transaction.
   const oldest = earlier.filter((known) => known.effectiveAt < effectiveAt).slice(KEPT_SHEETS, KEPT_SHEETS + 1);
   for (const known of [...replaced, ...oldest]) await removeSheet(ctx, known);
