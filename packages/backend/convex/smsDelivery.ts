@@ -17,7 +17,8 @@ import {
   scheduleHandOver,
   scheduleSetUp,
 } from "./lib/messages/handOver";
-import { receiveText } from "./lib/messages/receive";
+import { addLateMedia, receiveText } from "./lib/messages/receive";
+import { fetchMissing as fetchMissingFile } from "./lib/messages/reports";
 import { disabledReason, OPTED_OUT, textNumber } from "./lib/messages/senders";
 import { mayLeave } from "./lib/sequences/sentByRun";
 import { messagesPartner, type OutgoingText } from "./partners/messages";
@@ -285,15 +286,23 @@ export const reported = internalMutation({
   },
 });
 
+const vFile = v.object({
+  storageId: v.id("_storage"),
+  contentType: v.string(),
+  size: v.number(),
+  filename: v.string(),
+});
+const vMissing = v.object({ url: v.string(), filename: v.string() });
+
 const vText = {
   from: v.string(),
   to: v.string(),
   body: v.optional(v.string()),
   externalId: v.string(),
   /** Files that have been stored. */
-  media: v.optional(
-    v.array(v.object({ storageId: v.id("_storage"), contentType: v.string(), size: v.number(), filename: v.string() })),
-  ),
+  media: v.optional(v.array(vFile)),
+  /** Files that are still to be fetched. */
+  missing: v.optional(v.array(vMissing)),
   /** Where it is known to which conversation somebody answers. */
   conversationId: v.optional(v.id("smsConversations")),
 };
@@ -303,4 +312,17 @@ export const receiveSms = internalMutation({
   handler: async (ctx, text) => {
     await receiveText(ctx, text);
   },
+});
+
+export const fetchMissing = internalAction({
+  args: { ...vMissing.fields, messageId: v.id("smsMessages"), tries: v.number() },
+  handler: async (ctx, missing): Promise<null> => {
+    await fetchMissingFile(ctx, missing);
+    return null;
+  },
+});
+
+export const addMissing = internalMutation({
+  args: { messageId: v.id("smsMessages"), file: vFile },
+  handler: (ctx, { messageId, file }) => addLateMedia(ctx, messageId, file),
 });

@@ -1,3 +1,5 @@
+import { LOCALE } from "@velto/utils/locale";
+import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { arrivalAt } from "../calls/parties";
@@ -10,12 +12,19 @@ import { cutText } from "../text";
 import { addMessage, createConversation, findByRecipients, isRecipient, participantsOf } from "./conversations";
 import { messagesOf } from "./latest";
 
+/** A file that came with a text and couldn't be fetched yet. */
+export interface MissingFile {
+  url: string;
+  filename: string;
+}
+
 export interface ArrivedText {
   from: string;
   to: string;
   body?: string;
   externalId: string;
   media?: { storageId: Id<"_storage">; contentType: string; size: number; filename: string }[];
+  missing?: MissingFile[];
   conversationId?: Id<"smsConversations">;
 }
 
@@ -23,7 +32,7 @@ const PREVIEW = 280;
 
 /** A text from outside. The company repeats a report until it is answered: each text is taken once. */
 export async function receiveText(ctx: MutationCtx, text: ArrivedText): Promise<void> {
-  const { from, to, body, externalId, media = [] } = text;
+  const { from, to, body, externalId, media = [], missing = [] } = text;
   const known = await ctx.db
     .query("smsMessages")
     .withIndex("by_externalId", (q) => q.eq("externalId", externalId))
@@ -58,19 +67,17 @@ export async function receiveText(ctx: MutationCtx, text: ArrivedText): Promise<
   );
   if (!sender) return;
   const attachments = [];
-  for (const { storageId, contentType, size, filename } of media) {
-    const key = crypto.randomUUID();
-    const file = { key, orgId, membershipId: owner._id, purpose: "smsMedia" as const, storageId, contentType, size };
-    await ctx.db.insert("files", { ...file, fileName: filename, state: "used" });
-    attachments.push({ contentType, externalId: key, filename, size, storageId: key });
-  }
+  for (const file of media) attachments.push(await keepMedia(ctx, owner, file));
   const message = await addMessage(ctx, conversation, {
     participantId: sender._id,
     body,
     attachments,
     externalId,
     deliveryStatus: "delivered",
+    ...(missing.length > 0 && { legacyMediaUnavailable: missing.map(({ filename }) => ({ filename, reason: LATE })) }),
   });
+  for (const file of missing)
+    await ctx.scheduler.runAfter(0, internal.smsDelivery.fetchMissing, { ...file, messageId: message._id, tries: 0 });
   await notify(ctx, {
     membershipIds: [owner._id],
     payload: {
@@ -94,6 +101,38 @@ export async function receiveText(ctx: MutationCtx, text: ArrivedText): Promise<
     .first();
   const answer = { contact, from, toId: owner._id, medium: "sms" as const, wish, text: body || "Sent a file." };
   await followAnswer(ctx, loan, answer, before?.createdAt);
+}
+
+const LATE = "It couldn't be fetched yet.";
+
+type TextFile = NonNullable<ArrivedText["media"]>[number];
+
+async function keepMedia(
+  ctx: MutationCtx,
+  { _id: membershipId, orgId }: Doc<"organizationMemberships">,
+  { storageId, contentType, size, filename }: TextFile,
+): Promise<Doc<"smsMessages">["attachments"][number]> {
+  const key = crypto.randomUUID();
+  const file = { key, orgId, membershipId, purpose: "smsMedia" as const, storageId, contentType, size };
+  await ctx.db.insert("files", { ...file, fileName: filename, state: "used" });
+  return { contentType, externalId: key, filename, size, storageId: key };
+}
+
+/** A file has come after its text. */
+export async function addLateMedia(ctx: MutationCtx, messageId: Id<"smsMessages">, file: TextFile): Promise<void> {
+  const message = await ctx.db.get(messageId);
+  const conversation = message && (await ctx.db.get(message.conversationId));
+  const owner = conversation && (await ctx.db.get(conversation.ownerMembershipId));
+  const { attachments = [], legacyMediaUnavailable = [], updatedAt = 0 } = message ?? {};
+  const others = legacyMediaUnavailable.filter(({ filename }) => filename !== file.filename);
+  // Two tries may both have brought it.
+  if (!owner || others.length === legacyMediaUnavailable.length) return ctx.storage.delete(file.storageId);
+  const all = [...attachments, await keepMedia(ctx, owner, file)];
+  await ctx.db.patch(messageId, {
+    attachments: all.toSorted((a, b) => a.filename.localeCompare(b.filename, LOCALE, { numeric: true })),
+    legacyMediaUnavailable: others.length > 0 ? others : undefined,
+    updatedAt: Math.max(Date.now(), updatedAt + 1),
+  });
 }
 
 async function writeIntoLog(

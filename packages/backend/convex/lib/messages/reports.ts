@@ -1,9 +1,10 @@
 import { fetchWithin } from "@velto/utils/fetch-within";
-import { UPLOADS } from "@velto/definitions/limits";
+import { parseUrl } from "@velto/utils/parse-url";
 import { internal } from "../../_generated/api";
+import type { Id } from "../../_generated/dataModel";
 import type { ActionCtx } from "../../_generated/server";
 import { instructions } from "../../partners/twilio";
-import type { ArrivedText } from "./receive";
+import type { ArrivedText, MissingFile } from "./receive";
 
 // What the telephone company tells of texts. The signature has been checked.
 
@@ -24,28 +25,60 @@ export async function followText(ctx: ActionCtx, fields: Fields): Promise<void> 
 }
 
 const LONGEST_DOWNLOAD = 60_000;
+/** So long the words wait for the files that came with them: the company wants its answer within 15 seconds. */
+const FIRST_DOWNLOAD = 8000;
+/** Far more than telephones can send. */
+const LARGEST_FILE = 25_000_000;
 
-async function fetchMedia(ctx: ActionCtx, url: string, filename: string) {
+type TextFile = NonNullable<ArrivedText["media"]>[number];
+
+/** Any type: a pay stub may come as HEIC, as Word document, as whatever the telephone makes of it. Null for what can't be kept. */
+async function fetchMedia(ctx: ActionCtx, { url, filename }: MissingFile, longest: number): Promise<TextFile | null> {
   const { TELEPHONY_ADDRESS: address = "", TELEPHONY_KEY: key = "" } = process.env;
   // The secret goes to the company and to nobody else, whatever address a report names.
-  if (new URL(url).origin !== new URL(address).origin) return null;
-  const response = await fetchWithin(LONGEST_DOWNLOAD, url, { headers: { authorization: `Basic ${btoa(key)}` } });
+  if (parseUrl(url)?.origin !== new URL(address).origin) return null;
+  const response = await fetchWithin(longest, url, { headers: { authorization: `Basic ${btoa(key)}` } });
   if (!response.ok) throw new Error(`The file of a message can't be fetched: ${response.status}.`);
   const file = await response.blob();
-  const contentType = file.type.split(";")[0]!;
-  if (file.size > UPLOADS.smsMedia.bytes || !UPLOADS.smsMedia.types.some((type) => type === contentType)) return null;
+  if (file.size > LARGEST_FILE) return null;
+  const contentType = file.type.split(";")[0]!.trim().toLowerCase() || "application/octet-stream";
   return { storageId: await ctx.storage.store(file), contentType, size: file.size, filename };
 }
 
+/** The words of a text never wait for long for its files, which the company may not have ready yet. */
 export async function takeText(ctx: ActionCtx, fields: Fields): Promise<string> {
   const { From: from = "", To: to = "", Body: body, MessageSid: externalId = "", NumMedia = "0" } = fields;
-  const count = Math.min(Number(NumMedia) || 0, 10);
-  const media: NonNullable<ArrivedText["media"]> = [];
-  for (let place = 0; place < count; place += 1) {
-    const url = fields[`MediaUrl${place}`];
-    const file = url ? await fetchMedia(ctx, url, `Attachment ${place + 1}`) : null;
-    if (file) media.push(file);
-  }
-  await ctx.runMutation(internal.smsDelivery.receiveSms, { from, to, body, externalId, media });
+  const places = Array.from({ length: Math.min(Number(NumMedia) || 0, 10) }, (_, place) => place);
+  const named = places.map((place) => ({ url: fields[`MediaUrl${place}`] ?? "", filename: `Attachment ${place + 1}` }));
+  const files = await Promise.all(named.map((file) => fetchMedia(ctx, file, FIRST_DOWNLOAD).catch(() => null)));
+  await ctx.runMutation(internal.smsDelivery.receiveSms, {
+    from,
+    to,
+    body,
+    externalId,
+    media: files.filter((file) => file !== null),
+    missing: named.filter((_, place) => !files[place]),
+  });
   return instructions();
+}
+
+const FIRST_PAUSE = 15_000;
+/** By then some nine hours have passed. */
+const MOST_TRIES = 11;
+
+/** Asks once more for a file that didn't come with its text. */
+export async function fetchMissing(
+  ctx: ActionCtx,
+  missing: MissingFile & { messageId: Id<"smsMessages">; tries: number },
+) {
+  const { messageId, filename, tries } = missing;
+  try {
+    const file = await fetchMedia(ctx, missing, LONGEST_DOWNLOAD);
+    if (file) await ctx.runMutation(internal.smsDelivery.addMissing, { messageId, file });
+  } catch {
+    const next = { ...missing, tries: tries + 1 };
+    if (next.tries < MOST_TRIES)
+      await ctx.scheduler.runAfter(FIRST_PAUSE * 2 ** next.tries, internal.smsDelivery.fetchMissing, next);
+    else console.error(`${filename} of a text never came.`);
+  }
 }
