@@ -89,6 +89,11 @@ test("a mail server gets each letter once, however often the backend repeats it"
   expect(server.letters).toHaveLength(2);
   expect(server.letters[0]).toMatch(/^From: Velto <mail@velto\.example>\r$/m);
   expect(server.letters[0]).not.toMatch(/^Bcc:/m);
+  verdict.answer = "250 taken";
+  const calendar = "BEGIN:VCALENDAR\r\nMETHOD:CANCEL\r\nEND:VCALENDAR";
+  expect(await send({ ...letter, messageId: "own", senderName: "Nora Quist", calendar })).toBe(200);
+  expect(server.letters[2]).toMatch(/^From: Nora Quist <mail@velto\.example>\r$/m);
+  expect(server.letters[2]).toContain("method=CANCEL");
   await server.close();
 });
 

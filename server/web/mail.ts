@@ -9,6 +9,8 @@ export type Letter = {
   messageId: string;
   /** One address. */
   to: string;
+  /** Stands before the service's own address, in place of the name there. */
+  senderName?: string | undefined;
   subject: string;
   text: string;
   /** The same with its formatting. */
@@ -34,10 +36,12 @@ export function createMail({ server, from, outbox }: MailOptions): Mail {
   if (!server) return (letter) => writeDraft(outbox, letter);
   if (!from) throw new Error("MAIL_FROM is not set: the mail server must know who writes.");
   const transport = createTransport(server);
+  const address = /<([^<>]+)>\s*$/.exec(from)?.[1] ?? from;
   return async (letter) => {
+    const { senderName: name } = letter;
     await transport.sendMail({
       ...message(letter),
-      from,
+      from: name ? { name, address } : from,
       messageId: `<${letter.messageId}@${new URL(server).hostname}>`,
     });
   };
@@ -51,7 +55,7 @@ function message({ to, subject, text, html, replyTo, calendar }: Letter): SendMa
     text,
     ...(html && { html }),
     ...(replyTo && { replyTo: { name: "", address: replyTo } }),
-    ...(calendar && { icalEvent: { method: "REQUEST", content: calendar } }),
+    ...(calendar && { icalEvent: { method: /^METHOD:(\w+)/m.exec(calendar)?.[1] ?? "REQUEST", content: calendar } }),
     disableFileAccess: true,
     disableUrlAccess: true,
   };

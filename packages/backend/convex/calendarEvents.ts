@@ -147,7 +147,8 @@ export const create = memberMutation({
     if (people.length > MOST_PARTICIPANTS) fail(`Invite up to ${MOST_PARTICIPANTS} people.`);
 
     const now = Date.now();
-    const attendees = people.map(({ email, name }) => ({ email: email.trim(), display_name: name }));
+    const invited = people.map(({ email, name }) => ({ email: email.trim(), name }));
+    const attendees = invited.map(({ email, name }) => ({ email, display_name: name }));
     const time = (at: number) => ({ date_time: new Date(at).toISOString(), type: "datetime" as const });
     const id = await ctx.db.insert("calendarEvents", {
       orgId: organization._id,
@@ -161,6 +162,7 @@ export const create = memberMutation({
       contactIds: await contactsAmong(ctx, organization._id, attendees),
       lastSyncedAt: now,
       syncState: "pending",
+      invited,
       event: {
         id: `local:${requestId}`,
         calendar_id: "local",
@@ -176,7 +178,7 @@ export const create = memberMutation({
     });
     const row = (await ctx.db.get(id))!;
     const address = (await mailAddressOf(ctx, membership)) ?? user.email;
-    await invite(ctx, { row, organizer: { name: membership.fullName, email: address }, timeZone, loan });
+    await invite(ctx, { row, organizer: { name: membership.fullName, email: address }, timeZone });
     await startSync(ctx, id, timeZone);
     if (!loan) return id;
     await renewNextAppointment(ctx, loan._id);

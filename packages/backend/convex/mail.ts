@@ -5,7 +5,7 @@ import type { Doc } from "./_generated/dataModel";
 import type { MutationCtx } from "./_generated/server";
 import { internalAction, internalMutation } from "./lib/functions";
 import { settleSent } from "./lib/loan/sequenceRuns";
-import { UNTIL_ASKED } from "./lib/messages/sendMail";
+import { sendMail, UNTIL_ASKED } from "./lib/messages/sendMail";
 import { without } from "./lib/rows";
 import { mayLeave } from "./lib/sequences/sentByRun";
 import { askWebService } from "./lib/webService";
@@ -44,12 +44,26 @@ export const send = internalAction({
   },
 });
 
+/** An invitation stands in no inbox here: only a letter can tell whoever waits for the guest. */
+async function sendBack(ctx: MutationCtx, { messageId, to, subject, text, replyTo }: Doc<"outgoingMail">) {
+  if (!replyTo) return;
+  await sendMail(ctx, {
+    messageId: `${messageId}-returned`,
+    to: replyTo,
+    subject: `Not delivered: ${subject}`,
+    text: `Your letter to ${to} couldn't be delivered. Check the address, and tell them in another way.\n\n${text}`,
+  });
+}
+
 /** Members see with their own letters what has become of them. */
-async function close(ctx: MutationCtx, { _id, messageId }: Doc<"outgoingMail">, submissionState: "sent" | "failed") {
+async function close(ctx: MutationCtx, letter: Doc<"outgoingMail">, submissionState: "sent" | "failed") {
   const { db } = ctx;
-  await db.delete(_id);
-  const id = db.normalizeId("emailMessages", messageId);
-  if (!id || !(await db.get(id))) return;
+  await db.delete(letter._id);
+  const id = db.normalizeId("emailMessages", letter.messageId);
+  if (!id || !(await db.get(id))) {
+    if (submissionState === "failed") await sendBack(ctx, letter);
+    return;
+  }
   await db.patch(id, { submissionState });
   await settleSent(ctx, { letterId: id }, submissionState === "failed" ? "The e-mail wasn't sent." : undefined);
 }

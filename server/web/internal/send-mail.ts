@@ -8,6 +8,7 @@ import { isFinal, type Mail, type MailFault } from "../mail";
 const schema = z.object({
   messageId: z.string().regex(/^[\w.-]{1,200}$/),
   to: z.email(),
+  senderName: z.string().max(LONGEST.mailSubject).optional(),
   subject: z.string().max(LONGEST.mailSubject),
   text: z.string().max(LONGEST.mailText),
   html: z.string().max(LONGEST.mailHtml).optional(),

@@ -203,6 +203,7 @@ import type * as lib_pricing_scenarioSource from "../lib/pricing/scenarioSource.
 import type * as lib_pricing_shelf from "../lib/pricing/shelf.js";
 import type * as lib_pricing_simulatedCredit from "../lib/pricing/simulatedCredit.js";
 import type * as lib_pricing_statedTerms from "../lib/pricing/statedTerms.js";
+import type * as lib_receiveEvent from "../lib/receiveEvent.js";
 import type * as lib_rows from "../lib/rows.js";
 import type * as lib_sequences_answers from "../lib/sequences/answers.js";
 import type * as lib_sequences_carryOut from "../lib/sequences/carryOut.js";
@@ -252,6 +253,7 @@ import type * as migrations_addTemplates from "../migrations/addTemplates.js";
 import type * as migrations_copyLatestMessages from "../migrations/copyLatestMessages.js";
 import type * as migrations_endSimulatedCredit from "../migrations/endSimulatedCredit.js";
 import type * as migrations_fillLeadKeys from "../migrations/fillLeadKeys.js";
+import type * as migrations_findStrangers from "../migrations/findStrangers.js";
 import type * as migrations_forgetEmptyFees from "../migrations/forgetEmptyFees.js";
 import type * as migrations_joinTeams from "../migrations/joinTeams.js";
 import type * as migrations_list from "../migrations/list.js";
@@ -570,6 +572,7 @@ declare const fullApi: ApiFromModules<{
   "lib/pricing/shelf": typeof lib_pricing_shelf;
   "lib/pricing/simulatedCredit": typeof lib_pricing_simulatedCredit;
   "lib/pricing/statedTerms": typeof lib_pricing_statedTerms;
+  "lib/receiveEvent": typeof lib_receiveEvent;
   "lib/rows": typeof lib_rows;
   "lib/sequences/answers": typeof lib_sequences_answers;
   "lib/sequences/carryOut": typeof lib_sequences_carryOut;
@@ -619,6 +622,7 @@ declare const fullApi: ApiFromModules<{
   "migrations/copyLatestMessages": typeof migrations_copyLatestMessages;
   "migrations/endSimulatedCredit": typeof migrations_endSimulatedCredit;
   "migrations/fillLeadKeys": typeof migrations_fillLeadKeys;
+  "migrations/findStrangers": typeof migrations_findStrangers;
   "migrations/forgetEmptyFees": typeof migrations_forgetEmptyFees;
   "migrations/joinTeams": typeof migrations_joinTeams;
   "migrations/list": typeof migrations_list;

@@ -1,11 +1,12 @@
 import { LOCALE } from "@velto/utils/locale";
 import type { Doc } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
-import { type CalendarEvent, receiveEvent, renewNextAppointment } from "../lib/calendar";
+import { type CalendarEvent, renewNextAppointment } from "../lib/calendar";
 import { peopleOf } from "../lib/loan/loanPeople";
 import { DAY } from "./facts";
 import { loanWithKey } from "./loans";
 import type { Demo, Member } from "./people";
+import { receiveEvent } from "../lib/receiveEvent";
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;

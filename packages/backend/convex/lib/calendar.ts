@@ -55,7 +55,7 @@ export async function contactsAmong(
 export async function meetingRecord(ctx: QueryCtx, row: Doc<"calendarEvents">) {
   const contacts = await Promise.all(row.contactIds.map((id) => ctx.db.get(id)));
   return {
-    ...without(row, "startsAt", "endsAt", "membershipId", "syncState", "syncError"),
+    ...without(row, "startsAt", "endsAt", "membershipId", "invited", "syncState", "syncError"),
     contacts: contacts.flatMap((contact) =>
       contact
         ? [
@@ -94,32 +94,3 @@ export const eventOf = (ctx: QueryCtx, membershipId: Id<"organizationMemberships
     .query("calendarEvents")
     .withIndex("by_membershipId_eventId", (q) => q.eq("membershipId", membershipId).eq("event.id", eventId))
     .first();
-
-interface ArrivedEvent {
-  event: CalendarEvent;
-  /** Of the calendar: says when its all-day events begin. */
-  timeZone: string;
-  markdown?: string;
-}
-
-/** A member's calendar has a new event, or one has changed. */
-export async function receiveEvent(
-  ctx: MutationCtx,
-  { _id: membershipId, orgId }: Doc<"organizationMemberships">,
-  { event, timeZone, markdown }: ArrivedEvent,
-): Promise<void> {
-  const known = await eventOf(ctx, membershipId, event.id);
-  // Reports that had to be repeated come after later ones.
-  if (known && Date.parse(known.event.updated_at) > Date.parse(event.updated_at)) return;
-  const changes = {
-    event,
-    startsAt: momentOf(event.start, timeZone),
-    endsAt: momentOf(event.end, timeZone),
-    contactIds: await contactsAmong(ctx, orgId, [event.organizer, ...(event.attendees ?? [])]),
-    lastSyncedAt: Date.now(),
-    markdown: markdown ?? known?.markdown,
-  };
-  if (known) await ctx.db.patch(known._id, changes);
-  else await ctx.db.insert("calendarEvents", { orgId, membershipId, ...changes });
-  if (known?.loanId) await renewNextAppointment(ctx, known.loanId);
-}

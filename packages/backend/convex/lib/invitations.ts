@@ -1,34 +1,55 @@
 import { LOCALE } from "@velto/utils/locale";
-import ical, { ICalCalendarMethod } from "ical-generator";
+import ical, { ICalCalendarMethod, ICalEventStatus } from "ical-generator";
 import type { Doc } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import { offsetAt } from "./calendar";
+import { mailAddressOf } from "./connections/accounts";
 import { timeZonesAt } from "./engagement/mayContact";
 import { peopleOf } from "./loan/loanPeople";
-import { sendMail } from "./messages/sendMail";
+import { isMailAddress, sendMail } from "./messages/sendMail";
+
+type Row = Doc<"calendarEvents">;
+type Guest = NonNullable<Row["invited"]>[number];
 
 interface Appointment {
-  row: Doc<"calendarEvents">;
+  row: Row;
   organizer: { name: string; email: string };
   timeZone: string;
-  loan?: Doc<"newLoans"> | undefined;
+  /** What has become of an appointment to which they were invited before; `row` has it as it is now. */
+  change?: { kind: "moved"; before: Row } | { kind: "canceled" };
 }
 
-/** The appointment as a file that calendars offer to accept. */
-function calendarFile({ row: { _id, startsAt, endsAt, event }, organizer }: Appointment): string {
-  const calendar = ical({ method: ICalCalendarMethod.REQUEST, prodId: "//Velto//Appointments//EN" });
+/** "Time with Ada" is what the officer calls it. Ada meets the officer. */
+function titleFor({ name, email }: Guest, { row: { event }, organizer }: Appointment): string {
+  return [name, email].some((guest) => guest && event.title === `Time with ${guest}`)
+    ? `Time with ${organizer.name}`
+    : event.title;
+}
+
+/** Calendars only follow a file that is newer than the one they have accepted. */
+const versionOf = ({ _creationTime }: Row) => Math.max(0, Math.ceil((Date.now() - _creationTime) / 1000));
+
+/** The appointment as a file that calendars offer to accept, or that changes what they have accepted. */
+function calendarFile(appointment: Appointment, summary: string): string {
+  const { row, organizer, change } = appointment;
+  const { _id, startsAt, endsAt, invited = [] } = row;
+  const isCanceled = change?.kind === "canceled";
+  const method = isCanceled ? ICalCalendarMethod.CANCEL : ICalCalendarMethod.REQUEST;
+  const calendar = ical({ method, prodId: "//Velto//Appointments//EN" });
   calendar.createEvent({
     id: _id,
+    sequence: versionOf(row),
     start: new Date(startsAt),
     end: new Date(endsAt),
-    summary: event.title,
+    summary,
     organizer,
-    attendees: (event.attendees ?? []).map(({ email, display_name: name }) => ({ email, name, rsvp: true })),
+    attendees: invited.map(({ email, name }) => ({ email, name, rsvp: true })),
+    ...(isCanceled && { status: ICalEventStatus.CANCELLED }),
   });
   return calendar.toString();
 }
 
-function timeText({ startsAt, endsAt }: Doc<"calendarEvents">, timeZone: string): string {
+function timeText({ startsAt, endsAt }: Row, timeZone: string): string {
   return new Intl.DateTimeFormat(LOCALE, {
     timeZone,
     weekday: "long",
@@ -41,8 +62,9 @@ function timeText({ startsAt, endsAt }: Doc<"calendarEvents">, timeZone: string)
 }
 
 /** When it is: on the clock of whoever invites, and where the borrower lives or buys, if it shows another time there. */
-async function timeTexts(ctx: MutationCtx, { row, timeZone, loan }: Appointment, email: string): Promise<string> {
+async function timeTexts(ctx: MutationCtx, { row, timeZone }: Appointment, email: string): Promise<string> {
   const time = timeText(row, timeZone);
+  const loan = row.loanId && (await ctx.db.get(row.loanId));
   const person = loan && (await peopleOf(ctx, loan._id)).find((each) => isSameMail(each.email, email));
   const [home, ...others] = person ? await timeZonesAt(ctx, loan, person) : [];
   if (!home || others.length > 0 || offsetAt(home, row.startsAt) === offsetAt(timeZone, row.startsAt)) return time;
@@ -51,23 +73,66 @@ async function timeTexts(ctx: MutationCtx, { row, timeZone, loan }: Appointment,
 
 const isSameMail = (one = "", other: string) => one.trim().toLowerCase() === other.trim().toLowerCase();
 
+function wordsFor({ organizer: { name }, timeZone, change }: Appointment) {
+  if (!change)
+    return {
+      subject: "Invitation",
+      news: `${name} invites you to an appointment.`,
+      advice: "The attached file adds it to your calendar. If the time doesn't suit you, just answer this e-mail.",
+    };
+  if (change.kind === "canceled")
+    return {
+      subject: "Canceled",
+      news: `${name} has canceled this appointment.`,
+      advice: "The attached file removes it from your calendar.",
+    };
+  return {
+    subject: "New time",
+    news: `${name} has moved your appointment. It was to be on ${timeText(change.before, timeZone)}.`,
+    advice: "The attached file moves it in your calendar. If the time doesn't suit you, just answer this e-mail.",
+  };
+}
+
 /** Writes to everybody who is invited, each by a letter of their own. */
 export async function invite(ctx: MutationCtx, appointment: Appointment): Promise<void> {
   const { row, organizer } = appointment;
-  const calendar = calendarFile(appointment);
-  const { title, attendees = [] } = row.event;
-  for (const [index, { email }] of attendees.entries()) {
+  const { subject, news, advice } = wordsFor(appointment);
+  for (const [index, guest] of (row.invited ?? []).entries()) {
+    const title = titleFor(guest, appointment);
     await sendMail(ctx, {
-      messageId: `appointment-${row._id}-${index}`,
-      to: email,
+      messageId: `appointment-${row._id}-${index}-${versionOf(row)}`,
+      to: guest.email,
+      senderName: organizer.name,
       replyTo: organizer.email,
-      calendar,
-      subject: `Invitation: ${title}`,
-      text: [
-        `${organizer.name} invites you to an appointment.`,
-        `${title}\n${await timeTexts(ctx, appointment, email)}`,
-        "The attached file adds it to your calendar. If the time doesn't suit you, just answer this e-mail.",
-      ].join("\n\n"),
+      calendar: calendarFile(appointment, title),
+      subject: `${subject}: ${title}`,
+      text: [news, `${title}\n${await timeTexts(ctx, appointment, guest.email)}`, advice].join("\n\n"),
     });
   }
+}
+
+/**
+ * The member has moved or canceled an appointment in their own calendar. That one can't change what our invitation has put
+ * into other calendars: without a word the borrower would come at the old time.
+ */
+export async function tellChange(ctx: MutationCtx, before: Row, timeZone: string): Promise<void> {
+  const now = await ctx.db.get(before._id);
+  const member = await ctx.db.get(before.membershipId);
+  if (!now?.invited || !member) return;
+  // Somebody may have been taken off the list there.
+  const { attendees: listed = [] } = now.event;
+  const isListed = (guest: Guest) => listed.length === 0 || listed.some(({ email }) => isSameMail(email, guest.email));
+  const row = { ...now, invited: now.invited.filter(isListed) };
+  const isMoved = row.startsAt !== before.startsAt || row.endsAt !== before.endsAt;
+  const isCanceled = row.event.is_cancelled;
+  const isNews = isCanceled ? !before.event.is_cancelled : isMoved || before.event.is_cancelled;
+  // What is over is only put in order.
+  if (!isNews || (isCanceled ? before : row).startsAt < Date.now()) return;
+  const email = await mailAddressOf(ctx, member);
+  if (!email || !isMailAddress(email)) return;
+  const organizer = { name: member.fullName, email };
+  const appointment = { row, organizer, timeZone };
+  if (isCanceled) return invite(ctx, { ...appointment, change: { kind: "canceled" } });
+  // Who was told that it is canceled is invited anew.
+  return invite(ctx, before.event.is_cancelled ? appointment : { ...appointment, change: { kind: "moved", before } });
 }

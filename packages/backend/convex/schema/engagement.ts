@@ -186,6 +186,8 @@ export const engagementTables = {
     startsAt: v.number(),
     endsAt: v.number(),
     event: vCalendarEvent,
+    /** Whom we have invited: they hear from us what becomes of the appointment. */
+    invited: v.optional(v.array(v.object({ email: v.string(), name: v.optional(v.string()) }))),
     contactIds: v.array(v.id("contacts")),
     markdown: v.optional(v.string()),
     loanId: v.optional(vLoanId),

@@ -20,6 +20,8 @@ export const vLetter = v.object({
   /** Letters, digits, "-", "_" and "."; the same one never leaves twice. */
   messageId: v.string(),
   to: v.string(),
+  /** Who writes: borrowers know their loan officer, not the program. */
+  senderName: v.optional(v.string()),
   subject: v.string(),
   text: v.string(),
   /** The same with its formatting. */

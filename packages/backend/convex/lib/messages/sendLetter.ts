@@ -46,7 +46,8 @@ export async function sendLetter(ctx: MutationCtx, letter: LetterToSend): Promis
       to: [{ name: contact.fullName ?? "", address: to }],
     },
   });
-  await sendMail(ctx, { messageId: message._id, to, subject, text, html, replyTo: address });
+  const senderName = owner.fullName;
+  await sendMail(ctx, { messageId: message._id, to, senderName, subject, text, html, replyTo: address });
   const loan = loanId && (await ctx.db.get(loanId));
   if (loan) {
     await ctx.db.patch(loan._id, { lastContactedAt: Date.now() });
