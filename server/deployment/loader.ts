@@ -72,7 +72,8 @@ export class Loader {
     }
     await this.alone(() => {
       try {
-        if (table.storeSomeKeys()) return;
+        // Somebody may have begun to wait since.
+        if (table.storeSomeKeys() || this.wishes.has(table)) return;
         table.unload();
       } catch (error) {
         console.error(`The indexes of "${table.name}" couldn't be stored. The next start reads its rows again.`, error);

@@ -9,6 +9,7 @@ import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { startDeployment } from "./deployment";
 import type { Document } from "./document";
 import { AFTER, keyOf } from "./keys";
+import type { NotLoaded } from "./loader";
 import { Log } from "./log";
 import { searchTable } from "./search";
 import { makeSecrets } from "./secrets";
@@ -156,20 +157,43 @@ test("who reads through a large table once takes no memory from what is used aga
   end(store);
 });
 
+/** Of a table that is still being read. */
+function loadingOf(task: () => unknown): Promise<void> | undefined {
+  try {
+    task();
+    return undefined;
+  } catch (error) {
+    return (error as NotLoaded).loading;
+  }
+}
+
 test("a very large table answers by an index that is new, and is in memory only until its keys are stored", async () => {
   vi.spyOn(Table.prototype, "isVeryLarge", "get").mockReturnValue(true);
   const copy = join(folder, "new.sqlite");
   copyFileSync(file, copy);
   const row = v.object({ group: v.string(), rank: v.number() });
   const store = open(copy, defineSchema({ rows: defineTable(row).index("by_rank", ["rank"]) }));
-  store.loadAhead();
   const table = store.table("rows");
+  const numbers = Array.from({ length: 3000 }, (_, rank) => rank);
+  const ranks = () => all(table.scan("by_rank", "", AFTER, false)).map(({ value }) => value.rank);
+  // Somebody needs the index just when it has come to the disk.
+  let waits: Promise<void> | undefined;
+  store.loader.alone = async (task) => {
+    if (table.isLoaded && !table.lacksKeys) waits ??= loadingOf(ranks);
+    task();
+  };
+  store.loadAhead();
   await expect.poll(() => table.lacksKeys || table.isLoaded).toBe(false);
-  const ranks = all(table.scan("by_rank", "", AFTER, false)).map(({ value }) => value.rank);
-  expect(ranks).toEqual(Array.from({ length: 3000 }, (_, rank) => rank));
+  await waits;
+  expect(ranks()).toEqual(numbers);
   store.insert("rows", { group: "a", rank: -1 });
+  store.remove(table, table.scan("by_rank", keyOf(7), AFTER, false).next()!);
   store.commit();
-  expect(table.scan("by_rank", "", AFTER, false).next()?.value).toMatchObject({ rank: -1 });
+  const changed = [-1, ...numbers.toSpliced(7, 1)];
+  expect(ranks()).toEqual(changed);
+  // Nobody has sorted it in this way yet, so all of it is read again.
+  await loadingOf(() => table.scan("by_creation_time", "", AFTER, false));
+  expect(ranks()).toEqual(changed);
   end(store);
   vi.restoreAllMocks();
 });

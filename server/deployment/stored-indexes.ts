@@ -157,12 +157,13 @@ const PART = 2000;
 /** Brings all keys of an index to the disk, some each time. Commits between them change what is there already. */
 export function* storeKeys(indexes: StoredIndexes, stored: StoredIndex, index: SortedIndex): Generator<void, void> {
   const scan = new IndexScan(index, "", AFTER, false);
-  while (!stored.isWhole) {
+  for (;;) {
     const entries: Entry[] = [];
     let document = scan.next();
     for (; document; document = entries.length < PART ? scan.next() : undefined)
       entries.push({ key: scan.key!, row: document.row });
     indexes.fill(stored, entries, entries.length < PART);
+    if (stored.isWhole) return;
     yield;
   }
 }

@@ -285,6 +285,8 @@ export class Table implements Shelf {
       this.memory.remove(document);
       this.documents.delete(document.id);
     }
+    // What stayed here would miss the changes until the rows are read again.
+    this.indexes.clear();
     for (const index of this.usedIndexes) this.addIndex(index, []);
   }
 
