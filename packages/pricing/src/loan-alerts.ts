@@ -48,16 +48,24 @@ const PLAIN_LTV = 95;
 interface UsualLtv {
   percent: number;
   because?: string;
+  /** The share of the value that liens take which stay beside the loan and count along. */
+  staying: number;
 }
 
-function reducedLtv(facts: PricingInputs, type: LoanType): UsualLtv[] {
+type Limit = Omit<UsualLtv, "staying"> & {
+  /** Insurers look at the loan alone, without the liens beside it. */
+  isOfLoanAlone?: true;
+};
+
+function reducedLtv(facts: PricingInputs, type: LoanType): Limit[] {
   const { qualifyingCreditScore, rateType, highBalance, ltvPercent = 0 } = facts;
   const isConventional = type.provider === "conventional";
-  // Insurers look at the loan alone, without the liens beside it.
   const isInsured = !isConventional || Number(ltvPercent.toFixed(8)) > UNINSURED_LTV;
   const lowScore = isInsured && hasLowScore(facts, type) ? LOW_SCORE_LTV[type.provider] : undefined;
   return [
-    ...(lowScore === undefined ? [] : [{ percent: lowScore, because: `with a score of ${qualifyingCreditScore}` }]),
+    ...(lowScore === undefined
+      ? []
+      : [{ percent: lowScore, because: `with a score of ${qualifyingCreditScore}`, isOfLoanAlone: true as const }]),
     ...(isConventional && rateType === "arm" ? [{ percent: PLAIN_LTV, because: "with an adjustable rate" }] : []),
     ...(isConventional && highBalance ? [{ percent: PLAIN_LTV, because: "with a high balance" }] : []),
   ];
@@ -73,30 +81,34 @@ export function usualLtv(facts: PricingInputs, type: LoanType): UsualLtv | null 
   if (!shares) return undefined;
   const share = shares[loanPurpose][occupancy];
   if (!share) return null;
-  const usual: UsualLtv = { percent: share[numberOfUnits > 1 ? 1 : 0] };
-  return reducedLtv(facts, type).reduce((least, each) => (each.percent < least.percent ? each : least), usual);
+  const beside = stayingPercent(facts, type);
+  const limits: Limit[] = [{ percent: share[numberOfUnits > 1 ? 1 : 0] }, ...reducedLtv(facts, type)];
+  return limits
+    .map(({ isOfLoanAlone, ...limit }) => ({ ...limit, staying: isOfLoanAlone ? 0 : beside }))
+    .reduce((least, each) => (each.percent - each.staying < least.percent - least.staying ? each : least));
 }
 
-/** Up to this share of the value, states and cities help buyers with their down payment. */
+/** Up to this share of the value, states and cities help buyers of their own home with the down payment. */
 const HELPED_CLTV = 105;
 
 /**
  * The share of the value that liens take which stay beside the loan, as far as it counts: the agencies allow both together
  * what they allow one loan, and FHA does so for refinances. VA has no limit for them.
  */
-export function stayingPercent(
-  { ltvPercent = 0, cltvPercent = ltvPercent, loanPurpose = "purchase" }: PricingInputs,
+function stayingPercent(
+  { ltvPercent = 0, cltvPercent = ltvPercent, loanPurpose = "purchase", occupancy = "primary" }: PricingInputs,
   { provider }: LoanType,
 ): number {
-  const mostFree = loanPurpose !== "purchase" ? 0 : provider === "conventional" ? HELPED_CLTV : Infinity;
+  const isHelped = loanPurpose === "purchase" && occupancy === "primary";
+  const mostFree = !isHelped ? 0 : provider === "conventional" ? HELPED_CLTV : Infinity;
   return ["conventional", "fha"].includes(provider) && cltvPercent > mostFree ? cltvPercent - ltvPercent : 0;
 }
 
 export function hasHighLtv(facts: PricingInputs, type: LoanType): boolean {
   const usual = usualLtv(facts, type);
-  const share = (facts.ltvPercent ?? 0) + stayingPercent(facts, type);
+  if (!usual) return usual === null;
   // A loan of exactly that share must not come out a hair above it.
-  return usual === null || Number(share.toFixed(8)) > (usual?.percent ?? Infinity);
+  return Number(((facts.ltvPercent ?? 0) + usual.staying).toFixed(8)) > usual.percent;
 }
 
 export const usualDti = ({ programProvider }: PricingInputs): number => (programProvider === "fha" ? 56.99 : 50);
@@ -117,7 +129,9 @@ export function mostPaidOut(
  */
 export function qualifyingRate(facts: PricingInputs, { provider }: LoanType, noteRate: number): number {
   const { rateType, armFixedMonths = Infinity } = facts;
-  return provider === "conventional" && rateType === "arm" && armFixedMonths <= 60 ? noteRate + 2 : noteRate;
+  const isRaised = provider === "conventional" && rateType === "arm" && armFixedMonths <= 60;
+  // It is read by people: 6.03 and 2 make a hair more than 8.03.
+  return isRaised ? Number((noteRate + 2).toFixed(3)) : noteRate;
 }
 
 export const hasHighDti = (facts: PricingInputs): boolean =>

@@ -65,6 +65,11 @@ test.each<[string, Partial<LoanState>, string[]]>([
   ],
   ["help with the down payment", facts({ ltvPercent: 97, cltvPercent: 105 }), []],
   [
+    "a second mortgage for a house to let",
+    facts({ ltvPercent: 75, cltvPercent: 95, occupancy: "investment" }),
+    ["high-ltv set-loan-amount 32500000"],
+  ],
+  [
     "a second mortgage that is more",
     facts({ ltvPercent: 80, cltvPercent: 106 }),
     ["high-ltv set-loan-amount 35500000"],
@@ -80,6 +85,11 @@ test.each<[string, Partial<LoanState>, string[]]>([
   [
     "a score that no mortgage insurer takes",
     facts({ ltvPercent: 85, qualifyingCreditScore: 619 }),
+    ["high-ltv set-loan-amount 40000000"],
+  ],
+  [
+    "the same with a second mortgage beside it, which no insurer counts",
+    facts({ ltvPercent: 85, cltvPercent: 95, qualifyingCreditScore: 619, loanPurpose: "refi" }),
     ["high-ltv set-loan-amount 40000000"],
   ],
   ["the same where none is needed", facts({ qualifyingCreditScore: 619, cltvPercent: 90, loanPurpose: "refi" }), []],

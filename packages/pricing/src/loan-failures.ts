@@ -10,7 +10,6 @@ import {
   isUninsurable,
   LOWEST_FHA_SCORE,
   mostPaidOut,
-  stayingPercent,
   usualDti,
   usualLtv,
 } from "./loan-alerts";
@@ -149,9 +148,8 @@ function highLtv({ facts, loanType, propertyValue = 0, scenarioId }: LoanState):
     return impossible("Low Credit Score", `${program} loans begin at a score of ${LOWEST_FHA_SCORE}.`);
   if (!hasHighLtv(facts, loanType!)) return undefined;
   if (usual === null) return impossible("Occupancy", `${program} loans are for a home that the borrower lives in.`);
-  const { percent: most, because } = usual;
+  const { percent: most, because, staying } = usual;
   if (most === 0) return impossible("Cash-Out", `${program} loans pay out no cash.`);
-  const staying = stayingPercent(facts, loanType!);
   const [name, share] = staying > 0 ? ["CLTV", facts.cltvPercent!] : ["LTV", facts.ltvPercent!];
   const subject = staying > 0 ? "The loan and the liens that stay are" : "The loan is";
   const amount = Number(((propertyValue * (most - staying)) / 100).toFixed(6));

@@ -48,7 +48,7 @@ export interface InvestorProduct {
   /** The investor's own code. */
   readonly sourceCode?: string;
   /** The type of loan as the investor's sheet names it. Products without rules tell it nowhere else. */
-  readonly provider?: NonNullable<PricingInputs["programProvider"]>;
+  readonly loanType?: Pick<PricingInputs, "programProvider" | "productProgram">;
   readonly definitionVersion: number;
   readonly eligibility: readonly EligibilityRule[];
   readonly adjustments: readonly never[];

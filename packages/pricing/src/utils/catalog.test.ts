@@ -5,6 +5,7 @@ import {
   getInvestorForProduct,
   getInvestorProductDescription,
   matchesProductSearch,
+  typedAssertions,
 } from "./catalog";
 
 const conforming = {
@@ -37,6 +38,16 @@ test.each<[string[], object]>([
   [["newrez:cf30", "newrez:withdrawn"], {}],
 ])("%o accepts %o", (ids, assertions) => {
   expect(deriveInternalProductAssertions(ids)).toEqual(assertions);
+});
+
+// Without its type a jumbo loan would have no payment, or a warning that it is too large.
+test.each([
+  [["uwm:jumbo-blue-30-year"], { programProvider: ["conventional"], productProgram: ["jumbo"] }],
+  [["uwm:jumbo-blue-30-year", "uwm:conf-conv-21-30-year-plus-cyp"], { programProvider: ["conventional"] }],
+  [["uwm:jumbo-blue-30-year", "newrez:withdrawn"], {}],
+  [[], {}],
+])("%o without rules make loans of the type %o", (investorProductIds, assertions) => {
+  expect(typedAssertions({ assertions: {}, investorProductIds })).toEqual(assertions);
 });
 
 test("a rule that excludes leaves out what it names", () => {

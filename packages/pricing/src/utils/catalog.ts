@@ -56,11 +56,12 @@ interface MadeProduct {
  */
 export function typedAssertions({ assertions, investorProductIds }: MadeProduct): InternalProductAssertions {
   if (assertions.programProvider) return assertions;
-  const providers = investorProductIds.map((id) => INVESTOR_PRODUCTS_BY_ID.get(id)?.provider);
-  const known = providers.filter((provider) => provider !== undefined);
-  return known.length > 0 && known.length === providers.length
-    ? { ...assertions, programProvider: [...new Set(known)] }
-    : assertions;
+  const types = investorProductIds.map((id) => INVESTOR_PRODUCTS_BY_ID.get(id)?.loanType);
+  const told = (["programProvider", "productProgram"] as const).flatMap((field) => {
+    const values = types.map((type) => type?.[field]);
+    return values.length === 0 || values.includes(undefined) ? [] : [[field, [...new Set(values)]] as const];
+  });
+  return { ...assertions, ...Object.fromEntries(told) };
 }
 
 /** Whether no rule of the product speaks against the facts. An open answer excludes nothing. */

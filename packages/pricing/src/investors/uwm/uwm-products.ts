@@ -46,7 +46,11 @@ export const UWM_PRODUCTS: readonly InvestorProduct[] = UWM_PRODUCT_SPECS.map((s
   investor: "uwm",
   name: spec.title,
   group: spec.sheet,
-  provider: spec.provider,
+  // Jumbo loans are conventional ones that no agency buys.
+  loanType:
+    spec.provider === "other"
+      ? { programProvider: "conventional", productProgram: "jumbo" }
+      : { programProvider: spec.provider },
   definitionVersion: 2,
   eligibility: eligibilityRules(spec),
   adjustments: [],
