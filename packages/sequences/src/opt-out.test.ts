@@ -37,6 +37,7 @@ test.each([
   [
     "refusal",
     "REMOVE",
+    "Remove.\n\nSent from my phone",
     "Stopp",
     "Please, stop.",
     "No thanks. Stop!",
@@ -75,6 +76,8 @@ test.each([
     "Can we start again on Monday?",
     "First off, thanks",
     "Cancel that, 30 years",
+    "Yes, remove it",
+    "Remove: the old card",
   ],
   [undefined, "Who?", "The end of the month works", "Cancel the appraisal?", "I'd like to start", "Constructor", ""],
   [undefined, "Text me tomorrow", "No more documents, I hope", "My wife is on the list too", "Nonstop flights only"],

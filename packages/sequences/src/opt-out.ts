@@ -38,8 +38,10 @@ const DONT = "(?<!(?:^| )(?:i|we|you|they) )(?:dont|do not|never)(?: (?:ever|ple
 const POLITE = "(?:(?:please|pls|just|ok|no|now|thanks|thank you|i said) )*";
 /** Among other sentences too: "No thanks. Stop." */
 const REFUSAL_ALONE = alone(
-  `${POLITE}(?:stop+|unsub|unsubscribe|remove|remove me|take me off|revoke consent)(?: (?:it|this|that|now|already|please|pls|stop|thanks|thank you|thx))*`,
+  `${POLITE}(?:stop+|unsub|unsubscribe|remove me|take me off|revoke consent)(?: (?:it|this|that|now|already|please|pls|stop|thanks|thank you|thx))*`,
 );
+/** Nothing more may be said: "Yes, remove it" and "Remove: the old card" speak of the loan. */
+const REMOVE = /^(?:(?:please|pls|just) )*remove(?: (?:now|please|pls|thanks|thank you))*(?: \|(?: sent from .*)?)?$/;
 
 /** Plain enough to be followed at once. */
 const REFUSALS = [
@@ -103,7 +105,7 @@ export function wishIn(text: string): "stop" | "start" | "refusal" | "unclear" |
   // A signature may follow.
   const first = words.split(" |")[0]!;
   if (RESTART.test(first)) return "start";
-  if (REFUSAL_ALONE.test(words)) return "refusal";
+  if (REFUSAL_ALONE.test(words) || REMOVE.test(words)) return "refusal";
   if (REFUSALS.some((refusal) => refusal.test(words) || refusal.test(first))) return "refusal";
   if (CALL_REFUSALS.some((refusal) => refusal.test(words))) return INVITATION.test(words) ? "unclear" : "refusal";
   return DOUBTS.test(words) || DOUBTS_ALONE.test(words) ? "unclear" : undefined;
