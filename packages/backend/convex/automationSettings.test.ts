@@ -53,7 +53,10 @@ test("two administrators approve different things at once, and both hold", async
   });
 });
 
-test("taxes are looked up again when the records couldn't be reached", async () => {
+test.each([
+  ["again", true, 512_345],
+  ["no more where that isn't wanted any longer", false, undefined],
+])("when the records couldn't be reached, taxes are looked up %s", async (_, propertyTaxEnabled, expected) => {
   const { backend, company, nora } = await open({ propertyTaxTrigger: "valid_address", propertyTaxEnabled: true });
   const { identifier: loanKey, propertyId } = await company.addLoan({ officer: "Nora" });
   vi.stubEnv("PROPERTY_TAX_ADDRESS", "https://taxes.example");
@@ -70,7 +73,9 @@ test("taxes are looked up again when the records couldn't be reached", async () 
     }
     return (await nora.query(api.loanEscrow.get, { loanKey })).loan.housingCosts?.annualPropertyTaxAmountCents;
   };
-  expect([await pass(60), await pass(300)]).toEqual([undefined, 512_345]);
+  expect(await pass(60)).toBeUndefined();
+  await nora.mutation(api.automationSettings.update, { update: { propertyTaxEnabled } });
+  expect(await pass(300)).toBe(expected);
 });
 
 test("taxes follow the address once it is whole, and only where that is wanted", async () => {

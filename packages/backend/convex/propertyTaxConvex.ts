@@ -176,6 +176,8 @@ export const researchAgain = internalMutation({
     const failed = loan?.propertyTaxAutomation;
     const property = loan?.subjectPropertyId && (await ctx.db.get(loan.subjectPropertyId));
     if (!property || failed?.status !== "failed" || failed.requestId !== requestId) return;
+    const { propertyTaxEnabled } = await automationOf(ctx, loan.orgId);
+    if (!propertyTaxEnabled) return;
     const isUntouched = taxOf(loan.housingCosts) === taxOf(failed.initialHousingCosts);
     if (isUntouched && addressOf(property) === failed.inputKey)
       await startResearch(ctx, loan, "automatic", (failed.failures ?? 0) + 1);

@@ -240,9 +240,10 @@ export const followUp = internalMutation({
   args: vJob,
   handler: async (ctx, job) => {
     const message = await currentMessage(ctx, job);
-    const isOffered = (message?.busy?.until ?? 0) > job.at;
-    if (message?.submissionState === "queued" && !isOffered) await followQueued(ctx, message);
-    if (message?.submissionState !== "dispatching") return;
+    // Offered again since, it has a later job that sees to it.
+    if (!message || (message.busy?.until ?? 0) > job.at) return;
+    if (message.submissionState === "queued") await followQueued(ctx, message);
+    if (message.submissionState !== "dispatching") return;
     await ctx.db.patch(message._id, { submissionState: "uncertain", updatedAt: Date.now() });
     await ctx.scheduler.runAfter(0, internal.smsDelivery.ask, { ...job, pause: ASK_AGAIN });
   },
