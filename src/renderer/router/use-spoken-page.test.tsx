@@ -4,27 +4,35 @@ import { useSpokenPage } from "./use-spoken-page";
 
 const said = () => [...document.querySelectorAll("body > [aria-live] > p")].map(({ textContent }) => textContent);
 
+/** Its crumbs are the parts of its path. */
 function Page({ path, heading }: { path: string; heading?: string }) {
   useSpokenPage(path);
   return (
     <main>
       <nav>
-        <span aria-current="page">
-          <span aria-hidden="true">CO</span>
-          {path.slice(1)}
-        </span>
+        {path.split("/").map((crumb) => (
+          <li key={crumb}>
+            <span aria-hidden="true">CO</span>
+            {crumb}
+          </li>
+        ))}
       </nav>
       {heading && <h1>{heading}</h1>}
+      <div contentEditable suppressContentEditableWarning>
+        <h1>Ask for the appraisal</h1>
+      </div>
     </main>
   );
 }
 
 test("screen readers hear each page once, by its heading or its last crumb", async () => {
-  const { rerender } = await render(<Page path="/Loans" />);
-  await rerender(<Page path="/Camila" />);
+  const { rerender } = await render(<Page path="Loans" />);
+  await rerender(<Page path="Loans/Camila" />);
   await expect.poll(said).toEqual(["Camila"]);
-  await rerender(<Page path="/assets" heading="Assets" />);
+  await rerender(<Page path="Camila/assets" heading="Assets" />);
   await expect.poll(said).toEqual(["Camila", "Assets"]);
-  await rerender(<Page path="/Tasks" />);
-  await expect.poll(said).toEqual(["Camila", "Assets", "Tasks"]);
+  await rerender(<Page path="Leo/assets" heading="Assets" />);
+  await expect.poll(said).toEqual(["Camila", "Assets", "Leo, assets"]);
+  await rerender(<Page path="Tasks" />);
+  await expect.poll(said).toEqual(["Camila", "Assets", "Leo, assets", "Tasks"]);
 });

@@ -2,31 +2,39 @@ import { announce } from "@velto/ui/lib/announce";
 import { useEffect, useRef } from "react";
 
 const HIDDEN = "[aria-hidden=true]";
+/** What people and the agent write has headings of its own. */
+const WRITTEN = "[contenteditable], [data-streamdown]";
 
-/** By its heading, or else by the last crumb. */
-function pageName(): string | undefined {
-  for (const names of ["main h1", "main nav [aria-current=page]"]) {
-    const shown = [...document.querySelectorAll(names)].filter((name) => !name.closest(HIDDEN));
-    const name = shown.at(-1)?.cloneNode(true) as Element | undefined;
-    for (const picture of name?.querySelectorAll(HIDDEN) ?? []) picture.remove();
-    if (name?.textContent.trim()) return name.textContent;
-  }
-  return undefined;
+function textOf(element: Element): string {
+  const copy = element.cloneNode(true) as Element;
+  for (const picture of copy.querySelectorAll(HIDDEN)) picture.remove();
+  return copy.textContent.trim();
 }
+
+const shownTexts = (names: string): string[] =>
+  [...document.querySelectorAll(names)]
+    .filter((name) => !name.closest(HIDDEN) && !name.closest(WRITTEN))
+    .map(textOf)
+    .filter(Boolean);
 
 /** Has screen readers say which page has opened, as a browser does: here the document stays the same. */
 export function useSpokenPage(pathname: string): void {
-  const spoken = useRef({ pathname, name: "" });
+  const spoken = useRef({ pathname, name: "", way: "" });
   useEffect(() => {
     if (pathname === spoken.current.pathname) return undefined;
     // What is still read gets its heading a moment later.
     const timer = setInterval(() => {
-      const name = pageName();
+      const crumbs = shownTexts("main nav li");
+      // By its heading, or else by the last crumb.
+      const name = shownTexts("main h1").at(-1) ?? crumbs.at(-1);
       if (!name) return;
       clearInterval(timer);
-      // A chat gets an address of its own with its first message, and stays the same page.
-      if (name !== spoken.current.name) announce(name);
-      spoken.current = { pathname, name };
+      const way = crumbs.join(", ");
+      const before = spoken.current;
+      if (name !== before.name) announce(name);
+      // The same page of another loan. A chat gets an address of its own with its first message, and stays the same page.
+      else if (way !== before.way) announce(way);
+      spoken.current = { pathname, name, way };
     }, 300);
     return () => clearInterval(timer);
   }, [pathname]);
