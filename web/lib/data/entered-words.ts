@@ -1,21 +1,27 @@
 import { dollarText } from "@velto/utils/money";
+import { sameValue } from "@velto/utils/same-value";
 import { wordsOf } from "@velto/utils/words";
+
+type Fields = Record<string, unknown>;
 
 /** What names the record, and what must not stand in a notice. */
 const UNTOLD = /(id|key|password|secret|token|taxpayerIdentifier)$/i;
-const LONGEST = 300;
 
-function valuesOf(changed: object): string[] {
+const isRecord = (value: unknown): value is Fields =>
+  typeof value === "object" && value !== null && !Array.isArray(value);
+
+function valuesOf(changed: object, seen: Fields): string[] {
   return Object.entries(changed).flatMap(([name, value]): string[] => {
-    if (UNTOLD.test(name) || typeof value === "boolean") return [];
+    if (UNTOLD.test(name) || typeof value === "boolean" || sameValue(value, seen[name])) return [];
     if (typeof value === "number" && name.endsWith("Cents")) return [dollarText(value / 100)];
-    if (typeof value === "object" && value !== null && !Array.isArray(value)) return valuesOf(value as object);
+    // The fields may come in an object such as `update`, which nobody saw.
+    if (isRecord(value)) return valuesOf(value, isRecord(seen[name]) ? seen[name] : seen);
     return [wordsOf(value)].filter(Boolean);
   });
 }
 
-/** The values of an edit as its fields show them, for a notice: by then the fields show something else, or are gone. */
-export function enteredWords(changed: object): string {
-  const words = valuesOf(changed).join(", ");
-  return words.length > LONGEST ? `${words.slice(0, LONGEST)}…` : words;
-}
+/**
+ * The values of an edit as its fields show them, for a notice: by then the fields show something else, or are gone. What
+ * its writer saw there before and sends along unchanged was entered by nobody.
+ */
+export const enteredWords = (changed: object, seen: Fields = {}): string => valuesOf(changed, seen).join(", ");

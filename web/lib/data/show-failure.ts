@@ -1,6 +1,5 @@
 import { toastManager } from "@velto/ui/components/toast";
 import { copyText } from "../copy-text";
-import { enteredWords } from "./entered-words";
 import { failureSentence, isRefusal } from "./readable-error";
 
 /** What a member is told when a change couldn't be saved. */
@@ -19,21 +18,24 @@ interface Retry {
 
 /** More than that nobody likes to type again. */
 const SHORT = 20;
+/** The rest of a long text is only copied. */
+const LONGEST = 300;
 
 /**
- * With a retry it stays until it is used or closed. `changed` is a change of fields: what a rule refused of it stands nowhere
- * else, least of all when its record is gone.
+ * With a retry it stays until it is used or closed. `words` were entered into fields: what a rule refused of them stands
+ * nowhere else, least of all when its record is gone.
  */
-export function showFailure({ title, advice }: Failure, error: unknown, retry?: Retry, changed?: object): void {
+export function showFailure({ title, advice }: Failure, error: unknown, retry?: Retry, words = ""): void {
   const sentence = failureSentence(error, advice);
   if (!retry) {
-    const entered = changed && isRefusal(error) ? enteredWords(changed) : "";
+    const entered = isRefusal(error) ? words : "";
+    const quoted = entered.length > LONGEST ? `${entered.slice(0, LONGEST)}…` : entered;
     toastManager.add({
       // What saves letter by letter fails letter by letter: one notice for the burst, with its last words.
       id: `${title} ${sentence}`,
       type: "error",
       title,
-      description: entered ? `${sentence} You entered ${entered}.` : sentence,
+      description: quoted ? `${sentence} You entered ${quoted}.` : sentence,
       ...(entered.length > SHORT && {
         timeout: 0,
         actionProps: { children: "Copy Text", onClick: () => void copyText(entered) },

@@ -2,6 +2,7 @@ import { toastManager } from "@velto/ui/components/toast";
 import { useMutation } from "convex/react";
 import type { OptimisticLocalStore } from "convex/browser";
 import { type FunctionArgs, type FunctionReference, type FunctionReturnType, getFunctionName } from "convex/server";
+import { enteredWords } from "./entered-words";
 import { optimistic } from "./optimistic";
 import { failureSentence, isRefusal, isUnstored } from "./readable-error";
 import { sendEdit, type Sight, sightOf } from "./send-edit";
@@ -74,7 +75,7 @@ function useOutcome<Write extends FunctionReference<"mutation">>(
         // A field keeps the text that the disk had no room for, and would pass for stored.
         const canRepeat = retry ? !isRefusal(error) : isUnstored(error);
         const repeat = id && canRepeat ? { id, run: () => void save(args, sight) } : undefined;
-        showFailure(failure, error, repeat, isOfField ? args : undefined);
+        showFailure(failure, error, repeat, isOfField ? enteredWords(args, sight?.fields) : undefined);
       }
       return { error };
     }
