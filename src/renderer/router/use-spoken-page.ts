@@ -1,20 +1,14 @@
 import { announce } from "@velto/ui/lib/announce";
+import { spokenText } from "@velto/ui/lib/spoken-text";
 import { useEffect, useRef } from "react";
 
-const HIDDEN = "[aria-hidden=true]";
 /** What people and the agent write has headings of its own. */
-const WRITTEN = "[contenteditable], [data-streamdown]";
-
-function textOf(element: Element): string {
-  const copy = element.cloneNode(true) as Element;
-  for (const picture of copy.querySelectorAll(HIDDEN)) picture.remove();
-  return copy.textContent.trim();
-}
+const NO_NAMES = "[aria-hidden=true], [contenteditable], [data-streamdown]";
 
 const shownTexts = (names: string): string[] =>
   [...document.querySelectorAll(names)]
-    .filter((name) => !name.closest(HIDDEN) && !name.closest(WRITTEN))
-    .map(textOf)
+    .filter((name) => !name.closest(NO_NAMES))
+    .map(spokenText)
     .filter(Boolean);
 
 /** Has screen readers say which page has opened, as a browser does: here the document stays the same. */

@@ -53,7 +53,8 @@ export function useDateText({ value, onValueCommitted, onValueChange }: DateText
       // A date with a part missing reads as empty too.
       const isCleared = !text && !input?.validity.badInput;
       if (isCleared || readDate(text)) return { value: text };
-      return { refusal: explainRefusal(text ? "" : typed.keys, typed.before), isUnfinished: true };
+      const { keys, before } = typed;
+      return { refusal: explainRefusal(text ? "" : keys, before), isUnfinished: true, keys };
     },
     parsePaste: readPastedDate,
     ...(onValueCommitted && { onValueCommitted }),
@@ -86,7 +87,8 @@ export function useDateText({ value, onValueCommitted, onValueChange }: DateText
     const text = writeSeparated(keys, before, part);
     if (text) input.value = text;
     const isWhole = text !== undefined && readDate(text) !== undefined;
-    typeText(input.value, isWhole ? { value: text } : { refusal: explainRefusal(keys, before), isUnfinished: true });
+    const refusal = explainRefusal(keys, before);
+    typeText(input.value, isWhole ? { value: text } : { refusal, isUnfinished: true, keys });
   };
 
   /** The input knows nothing of separated keys: its own Tab would go on to the next part of the date. */

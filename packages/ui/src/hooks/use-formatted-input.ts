@@ -22,6 +22,8 @@ export type Reading<Value> =
       isUnfinished?: boolean;
       /** What the page's own state holds meanwhile; left out, what it held when the edit began. */
       value?: Value;
+      /** The keys that were typed, where the text doesn't show them. */
+      keys?: string;
     };
 
 export type FormattedInputOptions<Value> = {
@@ -132,7 +134,7 @@ export function useFormattedInput<Value>(options: FormattedInputOptions<Value>) 
     if (!known?.isOpen) return;
     const isRead = !input || (known.isByKeys && input.value !== "" && input.value === known.text);
     const reading = isRead ? known.reading : parse(input.value, input);
-    if (reading.refusal !== undefined) return change({ ...known, refusal: reading.refusal });
+    if (reading.refusal !== undefined) return change({ ...known, reading, refusal: reading.refusal });
     const settled = settle ? settle(reading.value) : reading.value;
     const committed: Draft<Value> = {
       ...known,
@@ -166,7 +168,8 @@ export function useFormattedInput<Value>(options: FormattedInputOptions<Value>) 
   const endAtLast = useEffectEvent(() => {
     endEdit();
     const left = latest.current;
-    if (name.current && left?.isOpen && left.refusal !== undefined) tellUntaken(name.current, left.text, left.refusal);
+    if (!name.current || !left?.isOpen || left.reading.refusal === undefined) return;
+    tellUntaken(name.current, left.reading.keys ?? left.text, left.reading.refusal);
   });
   useEffect(() => () => endAtLast(), []);
 
