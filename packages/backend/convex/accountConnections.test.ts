@@ -72,7 +72,11 @@ test("a letter to a connected account arrives once, in the inbox of its member",
   const from = { ...letter.from, address: "Ada@Example.com" };
   const again = { id: "letter 2", from, subject: "[EXTERNAL] AW: Re[2]: Rates", message: "Hello?" };
   expect(await report({ letter: { ...letter, ...again } })).toBe(200);
+  const photo = { id: "letter 3", subject: "Pay stub", message: "<html><br></html>", attachments: ["IMG_1.heic", " "] };
+  expect(await report({ letter: { ...letter, ...photo } })).toBe(200);
+  const named = "Attached, in your mailbox: IMG_1.heic, a file";
   expect(await inbox()).toMatchObject([
+    { row: { latestMessage: { message: named } } },
     {
       kind: "email",
       item: { isUnread: true },
@@ -84,7 +88,7 @@ test("a letter to a connected account arrives once, in the inbox of its member",
   ]);
   expect(await inbox("Caleb")).toEqual([]);
   const letters = await backend.run((ctx) => ctx.db.query("emailMessages").collect());
-  expect(letters.map(({ message }) => message)).toEqual(["What are they today?", "Hello?"]);
+  expect(letters.map(({ message }) => message)).toEqual(["What are they today?", "Hello?", named]);
 });
 
 test("a letter to two members is in both inboxes, and counts as one answer", async () => {

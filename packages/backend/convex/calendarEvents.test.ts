@@ -64,11 +64,15 @@ async function open() {
   return { backend, company, loanId, nora, book, letters, nextAppointment, list, settle };
 }
 
-test("a borrower who lives in another time zone reads both times", async () => {
+test.each([
+  ["hi", "EDT\nThat is Wednesday, March 11, 5:00 – 5:30 AM HST."],
+  ["or", "EDT\nThat is Wednesday, March 11, 9:00 – 9:30 AM MDT, or Wednesday, March 11, 8:00 – 8:30 AM PDT."],
+  ["fl", "EDT\n\n"],
+])("a borrower who lives in %s reads when it is there", async (stateCode, times) => {
   const { backend, loanId, book, letters } = await open();
   await backend.run(async (ctx) => {
     const { _id: personId } = (await ctx.db.query("loanPeople").first())!;
-    const home = { residencyType: "Current" as const, address: { stateCode: "hi" } };
+    const home = { residencyType: "Current" as const, address: { stateCode } };
     await ctx.db.insert("loanPersonResidences", { ...home, personId, loanId, updatedAt: 0 });
   });
   await book({
@@ -78,8 +82,8 @@ test("a borrower who lives in another time zone reads both times", async () => {
     ],
   });
   const [hers, his] = (await letters()).map(({ text }) => text.replaceAll(/[\u2009\u202f]/g, " "));
-  expect(hers).toContain("11:00 – 11:30 AM EDT\nThat is Wednesday, March 11, 5:00 – 5:30 AM HST");
-  expect(his).not.toContain("HST");
+  expect(hers).toContain(`11:00 – 11:30 AM ${times}`);
+  expect(his).toContain("11:00 – 11:30 AM EDT\n\n");
 });
 
 test("an appointment is booked once, its people are invited, and calendars get it", async () => {

@@ -103,7 +103,7 @@ const EVENTS: Record<string, FunctionReference<"mutation", "internal"> | undefin
   notification: internal.sandbox.notification,
   call: internal.sandbox.call,
   participant: internal.sandbox.participant,
-  /** A letter arrives: `{from, to?, subject, message}`. */
+  /** A letter arrives: `{from, to?, subject, message, attachments?}`. */
   email: internal.smsSandbox.mail,
   /** An event of a connected calendar is new or has changed: see `calendarSandbox`. */
   calendar: internal.calendarSandbox.change,

@@ -197,7 +197,13 @@ async function ownerOf(ctx: MutationCtx, address: string): Promise<Doc<"organiza
 
 /** Somebody writes to a member, who is named by address or number. */
 export const mail = internalMutation({
-  args: { from: v.string(), to: v.optional(v.string()), subject: v.string(), message: v.string() },
+  args: {
+    from: v.string(),
+    to: v.optional(v.string()),
+    subject: v.string(),
+    message: v.string(),
+    attachments: v.optional(v.array(v.string())),
+  },
   handler: async (ctx, { to, ...letter }) => {
     if (!isSandbox()) fail("This deployment has no sandbox.");
     const owner = to?.includes("@")

@@ -61,14 +61,19 @@ function timeText({ startsAt, endsAt }: Row, timeZone: string): string {
   }).formatRange(startsAt, endsAt);
 }
 
-/** When it is: on the clock of whoever invites, and where the borrower lives or buys, if it shows another time there. */
+/**
+ * When it is: on the clock of whoever invites, and where the borrower lives or buys, if it shows another time there. Many
+ * states have two, and people know which is theirs.
+ */
 async function timeTexts(ctx: MutationCtx, { row, timeZone }: Appointment, email: string): Promise<string> {
   const time = timeText(row, timeZone);
   const loan = row.loanId && (await ctx.db.get(row.loanId));
   const person = loan && (await peopleOf(ctx, loan._id)).find((each) => isSameMail(each.email, email));
-  const [home, ...others] = person ? await timeZonesAt(ctx, loan, person) : [];
-  if (!home || others.length > 0 || offsetAt(home, row.startsAt) === offsetAt(timeZone, row.startsAt)) return time;
-  return `${time}\nThat is ${timeText(row, home)}.`;
+  const homes = person ? await timeZonesAt(ctx, loan, person) : [];
+  const isHere = (home: string) => offsetAt(home, row.startsAt) === offsetAt(timeZone, row.startsAt);
+  if (homes.length === 0 || homes.some(isHere)) return time;
+  const times = new Set(homes.map((home) => timeText(row, home)));
+  return `${time}\nThat is ${[...times].join(", or ")}.`;
 }
 
 const isSameMail = (one = "", other: string) => one.trim().toLowerCase() === other.trim().toLowerCase();

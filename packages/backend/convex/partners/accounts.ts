@@ -57,7 +57,7 @@ export const vAccountState = v.object({
   username: v.optional(v.string()),
 });
 
-/** A letter has come to the account. Its attachments stay there. */
+/** A letter has come to the account. Its attachments stay there, and are named here. */
 export const vArrivedLetter = v.object({
   accountId: v.string(),
   letter: v.object({
@@ -67,6 +67,8 @@ export const vArrivedLetter = v.object({
     subject: v.string(),
     /** Plain text or a web page. */
     message: v.string(),
+    /** Names of the files that came with it, but for pictures within the text. */
+    attachments: v.optional(v.array(v.string())),
     /** Written by a program, as "Out of office" is: its header `Auto-Submitted` says so. */
     isAutomatic: v.optional(v.boolean()),
     /** An ISO text, for letters that waited: while this machine was off, others came. */

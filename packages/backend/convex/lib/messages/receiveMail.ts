@@ -21,6 +21,8 @@ export interface ArrivedMail {
   subject: string;
   /** Plain text or a web page. */
   message: string;
+  /** Names of files, which stay in the owner's mailbox. */
+  attachments?: string[] | undefined;
   /** A program has written it: it says nothing of what its sender wants. */
   isAutomatic?: boolean | undefined;
   /** A letter that is reported again is known by it. */
@@ -57,14 +59,27 @@ async function isInAnotherList(
   return items.length > 0 && items.every((item) => item === null);
 }
 
+const LONGEST_NAMES = 500;
+
+/** Many a letter is nothing but a pay stub: without a word of it, it would look empty. */
+function withFiles(text: string, names: readonly string[] = []): string {
+  if (names.length === 0) return text;
+  const [known] = cutText(
+    names.map((name) => name.replaceAll(/\s+/g, " ").trim() || "a file").join(", "),
+    LONGEST_NAMES,
+  );
+  return `${text}\n\nAttached, in your mailbox: ${known}`.trim();
+}
+
 /** A letter joins the thread of its sender and subject, or begins one. */
 export async function receiveMail(ctx: MutationCtx, arrived: ArrivedMail): Promise<void> {
   const { to, from, externalId, at = Date.now(), ...mail } = arrived;
   if (externalId && (await isHere(ctx, externalId))) return;
   const { orgId } = arrived.owner;
   const [subject = ""] = cutText(mail.subject, LONGEST.mailSubject);
-  const [message = ""] = cutText(letterText(mail.message), LONGEST.mailText);
-  const wish = mail.isAutomatic ? null : await followWish(ctx, orgId, from, ownWords(message) || subject);
+  const [text = ""] = cutText(letterText(mail.message), LONGEST.mailText);
+  const message = withFiles(text, mail.attachments);
+  const wish = mail.isAutomatic ? null : await followWish(ctx, orgId, from, ownWords(text) || subject);
   // Who came back with another address is known by the first one, and the new one stands on their later loan.
   const contact = (await contactsAt(ctx, orgId, from))[0] ?? null;
   const latest = contact && (await personFor(ctx, contact._id));
