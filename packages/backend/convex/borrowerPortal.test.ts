@@ -43,7 +43,7 @@ async function pdf(): Promise<string> {
 }
 
 test("what borrowers hand in comes into the loan once, read or not, and papers show their signatures", async () => {
-  const { report, entries, files } = await open();
+  const { backend, report, entries, files } = await open();
   const paystub = { id: "1", title: "paystub.pdf", pdf: await pdf() };
   expect(await report(paystub, { key: "another" })).toBe(401);
   expect(await report(paystub, { loanId: "unknown" })).toBe(404);
@@ -71,6 +71,12 @@ test("what borrowers hand in comes into the loan once, read or not, and papers s
   expect(await signed(0, { pdf: paystub.pdf })).toEqual(["awaiting_signatures", 0]);
   expect(await signed(2, { pdf: paystub.pdf })).toEqual(["signed", 2]);
   expect(await signed(1), "overtaken by the last one").toEqual(["signed", 2]);
+  const log = await backend.run((ctx) => ctx.db.query("activities").collect());
+  expect(log.filter(({ event }) => event.kind.startsWith("document")).map(({ actionText }) => actionText)).toEqual([
+    'received "paystub.pdf"',
+    'received "w2.pdf"',
+    'has 2 of 2 signatures on "Loan Estimate"',
+  ]);
 });
 
 test("a letter of explanation counts as asked for once the portal has the request", async () => {

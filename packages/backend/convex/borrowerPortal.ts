@@ -5,9 +5,10 @@ import { type Infer, v } from "convex/values";
 import { internal } from "./_generated/api";
 import type { Doc } from "./_generated/dataModel";
 import { httpAction, type MutationCtx } from "./_generated/server";
-import { addDocumentFile, addUpload, type DocumentFile, vDocumentFile } from "./documentProcessing";
+import { addDocumentFile, addUpload, BORROWER_PORTAL, type DocumentFile, vDocumentFile } from "./documentProcessing";
 import { signingOf } from "./lib/documents/loanDocument";
 import { internalMutation } from "./lib/functions";
+import { recordActivity } from "./lib/loan/activity";
 import { findId } from "./lib/rows";
 import { vPortalReport } from "./partners/borrowerPortal";
 import { isSigned } from "./partners/signedReport";
@@ -69,6 +70,13 @@ async function filePaper(ctx: MutationCtx, { loan, known, document, sent }: Pape
       kind: document.isLoanEstimate ? "loan_estimate" : "generated_document",
       collection: "forms_disclosures",
       externalId: document.id,
+    });
+  if (given > (known?.signedCount ?? 0))
+    await recordActivity(ctx, {
+      loan,
+      actor: BORROWER_PORTAL,
+      actionText: `has ${given} of ${wanted} signatures on "${document.title}"`,
+      event: { kind: "documentSigned" },
     });
   return storageKey ? "filed" : "notNeeded";
 }

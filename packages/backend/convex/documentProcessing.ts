@@ -15,6 +15,7 @@ import {
 import { fail } from "./lib/errors";
 import { fileByKey, shortFileUrl } from "./lib/files/files";
 import { internalMutation, internalQuery, memberMutation } from "./lib/functions";
+import { recordActivity } from "./lib/loan/activity";
 import { loanByRoute, vLoanRoute } from "./lib/loan/loanAccess";
 import { recordName } from "./lib/loan/recordName";
 import { mergeChange, vSeen } from "./lib/mergeChange";
@@ -225,6 +226,9 @@ export async function addDocumentFile(
 export const vDocumentFile = v.object({ storageId: v.id("_storage"), size: v.number(), contentType: v.string() });
 export type DocumentFile = Infer<typeof vDocumentFile>;
 
+/** In a loan's log, for what borrowers do there. */
+export const BORROWER_PORTAL = { kind: "system" as const, label: "Borrower Portal" };
+
 interface Upload {
   fileName: string;
   file: DocumentFile;
@@ -234,9 +238,10 @@ interface Upload {
 /** A file that came for the loan. It is read at once, or as soon as somebody asks for it once there is a reader. */
 export async function addUpload(
   ctx: MutationCtx,
-  { _id: loanId, orgId }: Doc<"newLoans">,
+  loan: Doc<"newLoans">,
   { fileName, file, externalId }: Upload,
 ): Promise<Id<"documents">> {
+  const { _id: loanId, orgId } = loan;
   const storageKey = await addDocumentFile(ctx, orgId, fileName, file);
   const isRead = hasDocumentReader();
   const id = await ctx.db.insert("documents", {
@@ -251,6 +256,12 @@ export async function addUpload(
     externalId,
   });
   if (isRead) await startReading(ctx, (await ctx.db.get(id)) ?? fail("The upload is gone."), "received");
+  await recordActivity(ctx, {
+    loan,
+    actor: BORROWER_PORTAL,
+    actionText: `received "${fileName}"`,
+    event: { kind: "documentReceived" },
+  });
   return id;
 }
 
