@@ -12,6 +12,7 @@ import { personOn } from "./lib/loan/personOn";
 import { recordName } from "./lib/loan/recordName";
 import { removePerson } from "./lib/loan/removePerson";
 import { mergeChange, type Seen, vSeen } from "./lib/mergeChange";
+import { leaveLoan } from "./lib/messages/conversations";
 import { endSimulations } from "./lib/pricing/simulatedCredit";
 import { type FieldsOf, ownRow } from "./lib/rows";
 import { wordsOf } from "@velto/utils/words";
@@ -90,6 +91,7 @@ export const remove = memberMutation({
   handler: async (ctx, { personId }) => {
     const { person, loan } = await ownPerson(ctx, personId);
     await removePerson(ctx, person);
+    await leaveLoan(ctx, person);
     // Those who stay may all have been reported on.
     await endSimulations(ctx, loan._id);
     if (person.borrower?.isPrimary) {

@@ -303,6 +303,46 @@ test("a conversation is about the loan that it was last written from", async () 
   expect(await loanAfter(bens)).toBe(second);
 });
 
+test("who left a loan has no part in it any more, whatever they write", async () => {
+  const { backend, company, nora, settle, receive } = await open();
+  const leo = "+18045550155";
+  const one = (firstName: string, mobilePhone: string, isPrimary: boolean) => ({
+    firstName,
+    lastName: "Marlowe",
+    email: `${firstName.toLowerCase()}@example.com`,
+    mobilePhone,
+    borrower: { borrowerPairId: "1", isPrimary },
+  });
+  const people = [one("Ida", "+18045550154", true), one("Leo", leo, false)];
+  const loan = await company.addLoan({ officer: "Nora", people });
+  const write = async (text: string) => {
+    await receive(leo, text);
+    await backend.run((ctx) =>
+      receiveMail(ctx, {
+        owner: owner!,
+        to: "nora@example.com",
+        from: "leo@example.com",
+        subject: "News",
+        message: text,
+      }),
+    );
+    const all = await backend.run((ctx) => ctx.db.query("activities").collect());
+    return all.filter(({ loanId, event }) => loanId === loan._id && event.kind === "messaged").length;
+  };
+  const owner = await backend.run((ctx) => ctx.db.get(company.members["Nora"]!));
+  await nora.mutation(api.sms.create, { recipients: [leo], loanId: loan._id });
+  await settle();
+  expect(await write("We found a house")).toBe(2);
+  const person = await backend.run((ctx) =>
+    ctx.db
+      .query("loanPeople")
+      .filter((q) => q.eq(q.field("firstName"), "Leo"))
+      .first(),
+  );
+  await nora.mutation(api.loanPeople.remove, { personId: person!._id });
+  expect(await write("I've moved out")).toBe(2);
+});
+
 test("whose number asked for no texts before anybody knew it is known once they have a loan", async () => {
   const { backend, company, nora, receive } = await open();
   const stranger = "+16145550177";

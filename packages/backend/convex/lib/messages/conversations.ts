@@ -161,6 +161,28 @@ export async function followContact(
   }
 }
 
+/** Who has left a loan writes about something else from now on. What was said before stays in its log. */
+export async function leaveLoan(
+  ctx: MutationCtx,
+  { orgId, loanId, contactId }: Pick<Doc<"loanPeople">, "orgId" | "loanId" | "contactId">,
+): Promise<void> {
+  const { phone } = (await ctx.db.get(contactId)) ?? {};
+  for (const { conversationId, entity } of phone ? await participantsAt(ctx, phone) : []) {
+    const conversation = await ctx.db.get(conversationId);
+    const isTheirs = entity.kind === "contact" && entity.contactId === contactId;
+    if (!isTheirs || conversation?.loanId !== loanId) continue;
+    const known = (await participantsOf(ctx, conversationId)).map((one) => one.entity);
+    const onLoan = (await peopleOf(ctx, loanId)).map((person) => person.contactId);
+    const isAboutOthers = known.some((one) => one.kind === "contact" && onLoan.includes(one.contactId));
+    if (!isAboutOthers) await ctx.db.patch(conversationId, { loanId: undefined });
+  }
+  const threads = await ctx.db
+    .query("emailThreads")
+    .withIndex("by_orgId_contactId", (q) => q.eq("orgId", orgId).eq("contactId", contactId))
+    .collect();
+  for (const thread of threads) if (thread.loanId === loanId) await ctx.db.patch(thread._id, { loanId: undefined });
+}
+
 const participantsAt = (ctx: QueryCtx, phone: string): Promise<Participant[]> =>
   ctx.db
     .query("smsParticipants")
