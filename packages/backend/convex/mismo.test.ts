@@ -272,6 +272,18 @@ test("a second mortgage taken out together with the loan rests on the home, and 
   expect(summary.cashToCloseAmountCents).toBe(420_000_00 + payoffs + costs - 336_000_00 - 120_000_00);
 });
 
+test.each([
+  ["which stands among the debts as well", "HELOC", 2],
+  ["beside a car loan of the same amount", "Installment", 3],
+])("a second mortgage taken out together with the loan, %s", async (_, type, debts) => {
+  const { backend, importFile } = await company();
+  const file = purchase.replace("14397.44", "15000.00").replace("<LiabilityType>Installment", `<LiabilityType>${type}`);
+  await importFile(file);
+  const owed = (await backend.run((ctx) => ctx.db.query("loanLiabilities").collect())).filter(({ balance }) => balance);
+  expect(owed.filter(({ closesWithLoan }) => closesWithLoan)).toHaveLength(1);
+  expect(owed).toHaveLength(debts);
+});
+
 test("the same file twice gives two loans with the same contact", async () => {
   const { backend, importFile } = await company();
   const keys = [await importFile(purchase), await importFile(purchase)].map(({ identifier }) => identifier.slice(-3));

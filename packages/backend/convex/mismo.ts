@@ -1,4 +1,4 @@
-import { MORTGAGES } from "@velto/loan/debts/debt-kinds";
+import { JUNIOR_LIENS, MORTGAGES } from "@velto/loan/debts/debt-kinds";
 import { type Mismo34Loan, parseMismo34Loan } from "@velto/mismo/mismo-34-loan";
 import { RuleError } from "@velto/utils/rule-error";
 import { formatZipCode } from "@velto/utils/zip-code";
@@ -127,9 +127,18 @@ async function storeBalanceSheet(ctx: MutationCtx, loan: CreatedLoan, file: Mism
   for (const asset of file.assets) {
     await ctx.db.insert("loanAssets", { ...importedAsset(asset), ...ownedBy(asset.borrowerLabels) });
   }
+  const besides = file.relatedLoans.map(importedLoanBeside).filter((beside) => beside !== undefined);
   for (const debt of file.debts) {
     const liability = importedLiability(debt);
-    const liabilityId = await ctx.db.insert("loanLiabilities", { ...liability, ...ownedBy(debt.borrowerLabels) });
+    // Some systems list what is taken out with the loan among the debts as well.
+    const isLien = [...MORTGAGES, ...JUNIOR_LIENS].includes(liability.type);
+    const twin = isLien ? besides.findIndex(({ balance }) => balance === liability.balance) : -1;
+    const closesWithLoan = twin >= 0 && besides.splice(twin, 1).length > 0;
+    const liabilityId = await ctx.db.insert("loanLiabilities", {
+      ...liability,
+      ...(closesWithLoan && { closesWithLoan }),
+      ...ownedBy(debt.borrowerLabels),
+    });
     // Of a mortgage a no says something too: without it a refinance would pay it off.
     const isBeingPaidOff =
       debt.isBeingPaidOff || (MORTGAGES.includes(liability.type) ? debt.isBeingPaidOff : undefined);
@@ -149,10 +158,7 @@ async function storeBalanceSheet(ctx: MutationCtx, loan: CreatedLoan, file: Mism
   }
   for (const { liability, labels } of importedRents(file))
     await ctx.db.insert("loanLiabilities", { ...liability, ...ownedBy(labels) });
-  for (const beside of file.relatedLoans) {
-    const liability = importedLoanBeside(beside);
-    // Some systems list it among the debts as well.
-    if (!liability || file.debts.some(({ balance }) => balance === liability.balance)) continue;
+  for (const liability of besides) {
     const liabilityId = await ctx.db.insert("loanLiabilities", {
       ...liability,
       ...owner,
