@@ -111,8 +111,8 @@ export const upload = httpAction(async (ctx, request) => {
   return Response.json({ storageId: key, url: stored }, { headers: OPEN_TO_PAGES });
 });
 
-/** Pictures and pages from outside may hold scripts, which must not run with this address. */
-const SANDBOXED = new Set(["image/svg+xml", "text/html", "application/xhtml+xml", "text/xml", "application/xml"]);
+/** Pictures and pages from outside, of whatever kind, may hold scripts, which must not run with this address. */
+const MAY_HOLD_SCRIPTS = /html|xml|xsl/i;
 
 /** More than this no route of a hosted deployment carries; there the store itself hands the file out. */
 const LARGEST_ANSWER = 16 << 20;
@@ -139,7 +139,7 @@ export const download = httpAction(async (ctx, request) => {
     "content-type": file.contentType,
     "x-content-type-options": "nosniff",
   });
-  if (SANDBOXED.has(file.contentType))
+  if (MAY_HOLD_SCRIPTS.test(file.contentType))
     headers.set("content-security-policy", "sandbox; default-src 'none'; style-src 'unsafe-inline'; img-src data:");
   if (url.searchParams.get("d") === "1") {
     headers.set("content-disposition", `attachment; filename*=UTF-8''${encodeURIComponent(file.fileName ?? file.key)}`);

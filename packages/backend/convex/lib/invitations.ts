@@ -27,7 +27,7 @@ function titleFor({ name, email }: Guest, { row: { event }, organizer }: Appoint
 }
 
 /** Calendars only follow a file that is newer than the one they have accepted. */
-const versionOf = ({ _creationTime }: Row) => Math.max(0, Math.ceil((Date.now() - _creationTime) / 1000));
+const versionOf = ({ _creationTime }: Row) => Math.max(0, Math.ceil((Date.now() - _creationTime) / 100));
 
 /** The appointment as a file that calendars offer to accept, or that changes what they have accepted. */
 function calendarFile(appointment: Appointment, summary: string): string {
@@ -105,7 +105,8 @@ export async function invite(ctx: MutationCtx, appointment: Appointment): Promis
   for (const [index, guest] of (row.invited ?? []).entries()) {
     const title = titleFor(guest, appointment);
     await sendMail(ctx, {
-      messageId: `appointment-${row._id}-${index}-${versionOf(row)}`,
+      // Reports that had to wait come in one burst, and each of them is news.
+      messageId: `appointment-${row._id}-${index}-${Date.now()}`,
       to: guest.email,
       senderName: organizer.name,
       replyTo: organizer.email,
