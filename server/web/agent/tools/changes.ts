@@ -83,7 +83,7 @@ const listRateOptions = tool({
         currentRatePercent: scenario.rate?.noteRatePercent,
         options: market.rates.map(({ ratePercent, costPoints, costAmount }) => ({
           ratePercent,
-          points: costPoints,
+          points: shownPoints(costPoints),
           cost: costOf(costAmount),
         })),
         reason: [...(market.unavailableReasons ?? []), missing && `Missing: ${missing}.`].filter(Boolean).join(" "),
@@ -95,6 +95,9 @@ const listRateOptions = tool({
 /** A negative cost is paid to the borrower. */
 const costOf = (amount: number) =>
   amount < 0 ? `${dollars(Math.round(-amount * 100))} credit` : dollars(Math.round(amount * 100));
+
+/** As the loan's terms page shows them. */
+const shownPoints = (points: number) => Number(points.toFixed(3));
 
 const selectRate = tool({
   name: "select_loan_rate",
@@ -109,8 +112,8 @@ const selectRate = tool({
     const offer = market.rates.find((rate) => rate.ratePercent === ratePercent);
     const points = offer && Math.max(0, offer.costPoints);
     const told = [
-      `Set the rate of ${key} to ${ratePercent}%${offer ? ` and its collected points to ${points}` : ""}?`,
-      now === undefined ? "" : `The rate is ${now}% now${pointsNow ? `, with ${pointsNow} points` : ""}.`,
+      `Set the rate of ${key} to ${ratePercent}%${offer ? ` and its collected points to ${shownPoints(points!)}` : ""}?`,
+      now === undefined ? "" : `The rate is ${now}% now${pointsNow ? `, with ${shownPoints(pointsNow)} points` : ""}.`,
       offer ? "" : "Today's prices don't include this one.",
     ];
     return {
