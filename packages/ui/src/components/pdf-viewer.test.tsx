@@ -55,6 +55,14 @@ test("turns the chosen pages without moving the one being read, and saves them t
   expect(copy.getPages().map((each) => each.getRotation().angle)).toEqual([0, 270, 0, 0]);
 });
 
+test("a page that was scanned says nothing", async () => {
+  await show({ src: URL.createObjectURL(await draw(["one", "", "", "four"])) });
+  await page.getByRole("button", { name: "Toggle thumbnails" }).click();
+  await page.getByRole("option", { name: "Page 3" }).click();
+  await expect.element(page.getByRole("region", { name: "Page 4" })).toHaveTextContent("four");
+  for (const name of ["Page 2", "Page 3"]) expect(page.getByRole("region", { name }).element().textContent).toBe("");
+});
+
 test("after a turn, the next one turns the page that somebody has gone to", async () => {
   await show({ src: URL.createObjectURL(await draw(["one", "two", "three", "four", "five", "six"])) });
   const turn = page.getByRole("button", { name: "Rotate clockwise" });

@@ -1,5 +1,5 @@
 import { useDocumentState, useRegistry } from "@embedpdf/core/react";
-import { ignore, PdfErrorCode } from "@embedpdf/models";
+import { ignore, PdfErrorCode, type PdfErrorReason } from "@embedpdf/models";
 import { useEffect, useState } from "react";
 
 /** The words of a page, for those to whom its picture says nothing. */
@@ -9,9 +9,19 @@ export function PDFViewerPageText({ documentId, pageIndex }: { documentId: strin
   const [text, setText] = useState("");
   useEffect(() => {
     if (!registry || !pdfDocument) return;
-    const task = registry.getEngine().extractText(pdfDocument, [pageIndex]);
-    task.wait(setText, ignore);
-    return () => task.abort({ code: PdfErrorCode.Cancelled, message: "The page left the view." });
+    const engine = registry.getEngine();
+    const page = pdfDocument.pages[pageIndex]!;
+    let task: { abort: (reason: PdfErrorReason) => void } | undefined;
+    const read = () => {
+      const reading = engine.extractText(pdfDocument, [pageIndex]);
+      reading.wait(setText, ignore);
+      task = reading;
+    };
+    // Of a page without any, as a scan is, the engine would give whatever stands in its memory.
+    const looking = engine.getPageGeometry(pdfDocument, page);
+    looking.wait(({ runs }) => (runs.length > 0 ? read() : setText("")), ignore);
+    task = looking;
+    return () => task?.abort({ code: PdfErrorCode.Cancelled, message: "The page left the view." });
   }, [registry, pdfDocument, pageIndex]);
   return (
     <section aria-label={`Page ${pageIndex + 1}`} className="sr-only">
