@@ -39,12 +39,16 @@ export const read = internalAction({
   },
 });
 
+/** A file in which nothing was recognised: among the uploads alone nobody would look for it. */
+const UNKNOWN: ReadPart = { title: "", collections: ["other"], pages: [], fields: [] };
+
 /** Files what was found, each document with its own pages. */
 export const take = internalAction({
   args: { runId: v.id("documentProcessingRuns"), parts: v.array(vReadPart) },
-  handler: async (ctx, { runId, parts }): Promise<null> => {
+  handler: async (ctx, { runId, parts: given }): Promise<null> => {
     const request = await ctx.runQuery(internal.documentProcessing.readingRequest, { runId });
     if (!request) return null;
+    const parts = given.length === 0 && request.isWhole ? [UNKNOWN] : given;
     const own = request.isWhole ? await separateParts(await contentOf(ctx, request.storageId), parts) : [];
     const files = await Promise.all(
       parts.map(async (_, index) => {

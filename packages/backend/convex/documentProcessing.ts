@@ -154,12 +154,18 @@ export const settle = internalMutation({
       updatedAt: now,
     });
     if (document.kind === "logical_document") {
-      const [part] = parts;
+      const part = partFor(document, parts);
       if (!part) {
         await ctx.db.patch(document._id, { stage: "ready", updatedAt: now });
         return true;
       }
-      await ctx.db.patch(document._id, { ...found(part), documentCode: part.documentCode ?? document.documentCode });
+      const isOther = part.documentCode !== undefined && part.documentCode !== document.documentCode;
+      const { documentCode = part.documentCode, title } = isOther ? part : document;
+      await ctx.db.patch(document._id, {
+        ...found({ ...part, documentCode }),
+        ...(isOther && { title: title.trim() || document.title, collections: part.collections, unmatched: false }),
+        ...(await openReview(ctx, document)),
+      });
       await ctx.db.insert("documentExtractions", { documentId: document._id, fields: part.fields });
       await askForReview(ctx, loan, document._id);
       return true;
@@ -169,11 +175,12 @@ export const settle = internalMutation({
     for (const [index, part] of parts.entries()) {
       const own = files[index];
       const storageKey = own ? await addDocumentFile(ctx, document.orgId, part.title, own) : document.storageKey;
-      const known = takeSame(earlier, part);
-      if (known) {
-        await ctx.db.patch(known._id, { ...found(part), storageKey, renditionKey: storageKey });
-        await ctx.db.insert("documentExtractions", { documentId: known._id, fields: part.fields });
-        await askForReview(ctx, loan, known._id);
+      const same = takeSame(earlier, part);
+      if (same) {
+        const file = { storageKey, renditionKey: storageKey };
+        await ctx.db.patch(same._id, { ...found(part), ...(await openReview(ctx, same)), ...file });
+        await ctx.db.insert("documentExtractions", { documentId: same._id, fields: part.fields });
+        await askForReview(ctx, loan, same._id);
         continue;
       }
       const id = await ctx.db.insert("documents", {
@@ -194,6 +201,24 @@ export const settle = internalMutation({
     return true;
   },
 });
+
+/** A locked file can't be taken apart: it is read whole for each of its documents. */
+function partFor({ documentCode, title }: LoanDocument, parts: ReadPart[]): ReadPart | undefined {
+  const alike = parts.filter((part) => part.documentCode === documentCode);
+  return alike.find((part) => part.title.trim() === title) ?? alike[0] ?? parts[0];
+}
+
+/** A newer file doesn't answer what somebody has asked about the one before: that stays with its reviewer. */
+async function openReview(ctx: QueryCtx, { _id, reviewerMembershipId }: LoanDocument) {
+  const open =
+    reviewerMembershipId &&
+    (await ctx.db
+      .query("documentReviewThreads")
+      .withIndex("by_documentId", (q) => q.eq("documentId", _id))
+      .filter((q) => q.eq(q.field("status"), "open"))
+      .first());
+  return open && { stage: "needs_review", reviewerMembershipId };
+}
 
 /** What was found in a file before. */
 const partsOf = (ctx: QueryCtx, { _id, loanId }: LoanDocument): Promise<LoanDocument[]> =>

@@ -139,6 +139,31 @@ test("a document that fails is read again, and one with a gap waits for the loan
   }
 });
 
+test("the right paper in place of an unknown one is filed as what it is, and open questions wait on", async () => {
+  const file = await openFile();
+  const { company, deliver, entries, run } = file;
+  await deliver("unknown scan.pdf");
+  await run();
+  const { entryId } = (await entries()).at(-1)!;
+  await deliver("review paystub.pdf", { entryId });
+  await run();
+  const paystub = { entryId, title: "Paystub", collections: ["income"], unmatched: false, documentCode: "paystub" };
+  expect((await entries(company.as("Caleb"))).at(-1)).toMatchObject({ ...paystub, needsMyReview: true });
+
+  const { open } = await openEntry(file, "Paystub");
+  const anchor = { pageNumber: 1, x: 0.5, y: 0.5, renditionKey: open!.renditionKey! };
+  await file.nora.mutation(api.documentReviewThreads.create, { ...route, entryId, anchor, body: "Where is page 2?" });
+  await deliver("paystub.pdf", { entryId });
+  await run();
+  expect((await entries(company.as("Caleb"))).at(-1)).toMatchObject({ stage: "needs_review", needsMyReview: true });
+  // Of several papers it is the one that it was.
+  for (const fileName of ["w2.pdf", "paystub and w2.pdf"]) {
+    await deliver(fileName, { entryId });
+    await run();
+    expect((await entries()).at(-1)).toMatchObject({ entryId, title: "W-2", documentCode: "w2" });
+  }
+});
+
 test("a file from outside gets fields but no invented places", async () => {
   const file = await openFile();
   const own = await PDFDocument.create();
@@ -170,6 +195,12 @@ test("the real reader answers later, signed, and once", async () => {
   await send(signature);
   await send(signature);
   expect((await file.entries()).map(({ title }) => title)).toEqual(["statement.pdf", "Statement", "statement.pdf"]);
+
+  await file.deliver("blurred photo.pdf");
+  await file.run();
+  const { runId } = JSON.parse(asked.mock.lastCall?.[1]?.body as string) as { runId: Id<"documentProcessingRuns"> };
+  await file.backend.action(internal.documentFiles.take, { runId, parts: [] });
+  expect((await file.entries()).at(-1)).toMatchObject({ title: "blurred photo.pdf", unmatched: true });
 });
 
 test("review threads: one comment once, anchored on the file that is there", async () => {
