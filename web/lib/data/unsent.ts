@@ -8,12 +8,29 @@ const subscribe = (listener: () => void) => {
   return () => void listeners.delete(listener);
 };
 
+const keyOf = (subject: string) => `unsent:${cachedResult(api.organizationMemberships.getSelf, {})?._id}:${subject}`;
+
+function keep(key: string, text: string | undefined): void {
+  if (text === undefined) localStorage.removeItem(key);
+  else localStorage.setItem(key, text);
+  for (const listener of listeners) listener();
+}
+
+/** As `useUnsent`, for what no component shows as its state. */
+export function readUnsent<Value>(subject: string): Value | undefined {
+  const text = localStorage.getItem(keyOf(subject));
+  return text === null ? undefined : (JSON.parse(text) as Value);
+}
+
+export const keepUnsent = (subject: string, value: object | undefined): void =>
+  keep(keyOf(subject), value && JSON.stringify(value));
+
 /**
  * State for what somebody writes and hasn't sent yet. It is kept under what it is meant for (`task:ID`), beyond its
  * screen, a reload and the end of the program, for this member alone. Once it is `empty` again, nothing is kept.
  */
 export function useUnsent<Value>(subject: string, empty: Value) {
-  const key = `unsent:${cachedResult(api.organizationMemberships.getSelf, {})?._id}:${subject}`;
+  const key = keyOf(subject);
   const text = useSyncExternalStore(subscribe, () => localStorage.getItem(key));
   const nothing = JSON.stringify(empty);
   const read = (kept: string | null) => JSON.parse(kept ?? nothing) as Value;
@@ -21,9 +38,7 @@ export function useUnsent<Value>(subject: string, empty: Value) {
   const value = useMemo(() => JSON.parse(text ?? nothing) as Value, [text, nothing]);
   const setValue = (next: Value | ((current: Value) => Value)) => {
     const changed = JSON.stringify(next instanceof Function ? next(read(localStorage.getItem(key))) : next);
-    if (changed === nothing) localStorage.removeItem(key);
-    else localStorage.setItem(key, changed);
-    for (const listener of listeners) listener();
+    keep(key, changed === nothing ? undefined : changed);
   };
   return [value, setValue] as const;
 }
