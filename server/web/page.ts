@@ -62,6 +62,8 @@ button, .button {
 button:hover, .button:hover { background: var(--primary-hover); }
 button:focus-visible, .button:focus-visible { outline: 2px solid var(--ring); outline-offset: 1px; }
 .button { margin-top: 24px; }
+/* Telephones enlarge the page for any smaller text that is typed into, and leave it so. */
+@media (pointer: coarse) { input { height: 44px; font-size: 16px; } button, .button { height: 44px; font-size: 15px; } }
 .after { margin-top: 16px; font-size: 12px; line-height: 16px; color: var(--muted-foreground); }
 `;
 

@@ -158,6 +158,7 @@ test("who was invited hears what becomes of the appointment in its officer's cal
   expect(await change(NOW + 2 * DAY, { cancelled: true })).toMatchObject([canceled]);
   expect(await change(NOW + 2 * DAY, { cancelled: true })).toEqual([]);
   expect(await change(NOW + 2 * DAY)).toMatchObject([{ to, subject: `Invitation: ${subject}`, method: "REQUEST" }]);
+  expect(await letters(), "earlier news that still wait").toHaveLength(1);
   expect(await change(NOW + 3 * DAY, { attendees: ["caleb@example.com"] }), "no guest any more").toEqual([]);
   expect(await change(NOW - DAY), "put in order").toEqual([]);
   expect(new Set(names).size, "the same letter never leaves twice").toBe(names.length);

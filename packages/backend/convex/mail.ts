@@ -48,7 +48,7 @@ export const send = internalAction({
 async function sendBack(ctx: MutationCtx, { messageId, to, subject, text, replyTo }: Doc<"outgoingMail">) {
   if (!replyTo) return;
   await sendMail(ctx, {
-    messageId: `${messageId}-returned`,
+    messageId: `returned-${messageId}`,
     to: replyTo,
     subject: `Not delivered: ${subject}`,
     text: `Your letter to ${to} couldn't be delivered. Check the address, and tell them in another way.\n\n${text}`,

@@ -197,6 +197,23 @@ test("a word from the phone ends and begins texts", async () => {
   await expect(nora.mutation(api.sms.create, { recipients: ["+16145550199"] })).rejects.toThrow(sentence);
 });
 
+test("a heart for our text stands with it, and asks for no end of texts", async () => {
+  const { nora, start, send, row, receive } = await open();
+  const id = await start(ADA);
+  const offer = "Hi Ada! Can we talk at five?\nText STOP and we'll leave you alone.";
+  await send(id, offer);
+  await nora.mutation(api.sms.syncRead, { conversationId: id, markedUnread: false, throughIndex: 0, updatedAt: 1 });
+  const after = async (text: string) => {
+    await receive(ADA, text);
+    const { messages, isUnread, canSend } = await row(id);
+    return { texts: messages.length, on: messages[0]!.reactions?.map(({ reaction }) => reaction), isUnread, canSend };
+  };
+  expect(await after(`Loved “${offer}”`)).toEqual({ texts: 1, on: ["love"], isUnread: true, canSend: true });
+  expect(await after(`Removed a heart from “${offer}”`)).toMatchObject({ texts: 1, on: [null] });
+  expect(await after(`A Ada le gustó “${offer}”`)).toMatchObject({ texts: 2, canSend: true });
+  expect(await after(`Please stop “${offer}”`)).toMatchObject({ texts: 3, canSend: false });
+});
+
 test("whoever asked for no texts is named to those who write to several, and keeps the wish with the number", async () => {
   const { backend, company, nora, start, send, row, receive } = await open();
   const id = await start(ADA, "+16145550177");

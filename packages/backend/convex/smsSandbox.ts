@@ -9,6 +9,7 @@ import { fail } from "./lib/errors";
 import { internalAction, internalMutation, internalQuery } from "./lib/functions";
 import { participantsOf } from "./lib/messages/conversations";
 import { recordOutcomes } from "./lib/messages/handOver";
+import { setReaction } from "./lib/messages/reactions";
 import { receiveMail } from "./lib/messages/receiveMail";
 import { samplePhoto } from "./partners/samplePhoto";
 import { isSandbox } from "./partners/sandbox";
@@ -107,7 +108,7 @@ export const answer = internalMutation({
         await ctx.scheduler.runAfter(0, internal.smsSandbox.write, { ...text, photo: true });
         return;
       case "react":
-        await react(ctx, message, participantId);
+        await setReaction(ctx, message, participantId, "love");
         return;
       case "stop":
         await say("STOP");
@@ -122,13 +123,6 @@ export const answer = internalMutation({
     }
   },
 });
-
-async function react(ctx: MutationCtx, message: Doc<"smsMessages">, participantId: Doc<"smsParticipants">["_id"]) {
-  const updatedAt = Math.max(Date.now(), message.updatedAt + 1);
-  const others = (message.reactions ?? []).filter((reaction) => reaction.participantId !== participantId);
-  const reaction = { partIndex: message.bodyPartIndex ?? 0, participantId, reaction: "love", updatedAt };
-  await ctx.db.patch(message._id, { reactions: [...others, reaction], updatedAt });
-}
 
 /** The member with this number or address; without one the first with a number of their own. */
 async function memberAt(ctx: QueryCtx, to: string | undefined) {

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { letterEnding, withStopOffer } from "./endings";
+import { letterEnding, withoutOffers, withStopOffer } from "./endings";
+import { wishIn } from "./opt-out";
 
 test.each([
   ["Shall we talk?\n", "Shall we talk?\nReply STOP to opt out."],
@@ -16,4 +17,13 @@ test("a letter says who sends it and how to hear no more", () => {
   expect(text).toBe(`\n\n${lines.join("\n")}`);
   expect(html).toContain("Hale &amp; Sons<br>118 Quarry Lane");
   expect(letterEnding({ name: "Hale & Sons" }).text).toBe(`\n\n${lines[0]}\n${lines[2]}`);
+});
+
+test.each([
+  ["A Ada le gustó “Hi Ada!\nReply STOP to opt out.”", undefined],
+  [`Sí, gracias\n\nEl 3 ene 2027, Nora escribió:\nHi Ada${letterEnding({ name: "Hale" }).text}`, undefined],
+  ["Please stop. You wrote: Reply STOP to opt out.", "refusal"],
+  ["Reply STOP to opt out", "refusal"],
+])("%j wishes for no end by our own words", (text, wish) => {
+  expect(wishIn(withoutOffers(text))).toBe(wish);
 });

@@ -8,6 +8,19 @@ export const STOP_OFFER = "Reply STOP to opt out.";
 export const withStopOffer = (text: string): string =>
   /\b(reply|text|send|answer)\b[^.!?]*\bstop\b/i.test(text) ? text : `${text.trimEnd()}\n${STOP_OFFER}`;
 
+const LETTER_OFFER = 'Reply "unsubscribe" to hear no more from us.';
+
+const OFFERS = /reply\s+["“”]?(?:stop|unsubscribe)["“”]?\s+to\s+(?:opt\s+out|hear\s+no\s+more\s+from\s+us)\b\.?/gi;
+
+/**
+ * What somebody writes but for our own offers: telephones and mail programs repeat what is answered, in whatever language
+ * they introduce it. Who writes nothing else means it.
+ */
+export function withoutOffers(text: string): string {
+  const own = text.replaceAll(OFFERS, " ");
+  return /[\p{L}\p{N}]/u.test(own) ? own : text;
+}
+
 interface Sender {
   name: string;
   address?: { streetAddress: string; city: string; state: string; zip: string } | undefined;
@@ -16,10 +29,8 @@ interface Sender {
 /** What each letter of a sequence ends with, as text and for mail programs. */
 export function letterEnding({ name, address }: Sender): { text: string; html: string } {
   const place = address && [address.streetAddress, address.city, `${address.state.toUpperCase()} ${address.zip}`];
-  const lines = [
-    name,
-    place?.filter((part) => part.trim() !== "").join(", "),
-    'Reply "unsubscribe" to hear no more from us.',
-  ].filter((line) => line !== undefined && line !== "");
+  const lines = [name, place?.filter((part) => part.trim() !== "").join(", "), LETTER_OFFER].filter(
+    (line) => line !== undefined && line !== "",
+  );
   return { text: `\n\n${lines.join("\n")}`, html: `<p>${lines.map((line) => escapeMarkup(line!)).join("<br>")}</p>` };
 }

@@ -36,3 +36,39 @@ export const ReactionCommand = z
 
 /** Which part of a message is meant: its text or one of its files. */
 export const ReactionPartIndex = z.number().check(z.int(), z.nonnegative());
+
+const TOLD: Record<string, string> = {
+  liked: "like",
+  loved: "love",
+  disliked: "dislike",
+  "laughed at": "laugh",
+  emphasized: "emphasize",
+  questioned: "question",
+  "removed a like from": "-like",
+  "removed a heart from": "-love",
+  "removed a dislike from": "-dislike",
+  "removed a laugh from": "-laugh",
+  "removed an exclamation from": "-emphasize",
+  "removed a question mark from": "-question",
+};
+
+/** Quotes come with invisible signs around them, and with other blanks. */
+export const plainText = (text: string): string =>
+  text
+    .replaceAll(/[\u200b-\u200f\u202a-\u202e\u2060\ufeff]/g, "")
+    .replaceAll(/\s+/g, " ")
+    .trim();
+
+/**
+ * Where a text can't carry a reaction, telephones write it out: `Loved “See you at ten”`, `👍 to “See you at ten”`. Without a
+ * command the words before the quote are another language's, or somebody's own.
+ */
+export function readWrittenReaction(text: string): { words: string; quoted: string; command?: string } | undefined {
+  const [, words, quoted] = /^([^“"„«]{1,60}?) ?[“"„«] ?(.+?) ?[”"“»]\.?$/.exec(plainText(text)) ?? [];
+  if (!words || !quoted) return undefined;
+  const lower = words.toLowerCase();
+  const [, removed, added] = /^(?:removed (\S+) from|(?:reacted )?(\S+) to)$/.exec(lower) ?? [];
+  const command = Object.hasOwn(TOLD, lower) ? TOLD[lower] : removed ? `-${removed}` : added;
+  const isKnown = command !== undefined && isReactionValue(readReactionCommand(command).value);
+  return { words, quoted, ...(isKnown && { command }) };
+}

@@ -98,9 +98,19 @@ function wordsFor({ organizer: { name }, timeZone, change }: Appointment) {
   };
 }
 
+/** While mail can't leave, news take each other's place: the letter that comes last must not name an old time. */
+async function dropWaiting(ctx: MutationCtx, { _id }: Row): Promise<void> {
+  const waiting = await ctx.db
+    .query("outgoingMail")
+    .withIndex("by_messageId", (q) => q.gte("messageId", `appointment-${_id}-`).lt("messageId", `appointment-${_id}.`))
+    .collect();
+  for (const letter of waiting) await ctx.db.delete(letter._id);
+}
+
 /** Writes to everybody who is invited, each by a letter of their own. */
 export async function invite(ctx: MutationCtx, appointment: Appointment): Promise<void> {
   const { row, organizer } = appointment;
+  await dropWaiting(ctx, row);
   const { subject, news, advice } = wordsFor(appointment);
   for (const [index, guest] of (row.invited ?? []).entries()) {
     const title = titleFor(guest, appointment);

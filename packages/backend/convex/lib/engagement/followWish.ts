@@ -1,3 +1,4 @@
+import { withoutOffers } from "@velto/sequences/endings";
 import { wishIn } from "@velto/sequences/opt-out";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
@@ -22,7 +23,7 @@ export async function followWish(
   from: string,
   text: string,
 ): Promise<Wish> {
-  const kind = wishIn(text);
+  const kind = wishIn(withoutOffers(text));
   if (kind === undefined || kind === "unclear") return { kind, ended: [] };
   const contacts = await contactsAt(ctx, orgId, from);
   // "Start!" says something else to whoever never asked us to stop: "Shall we begin with your application?"

@@ -44,7 +44,7 @@ export const itemOf = (
     )
     .first();
 
-const itemsOf = (ctx: QueryCtx, conversationId: Id<"smsConversations">): Promise<Item[]> =>
+export const itemsOf = (ctx: QueryCtx, conversationId: Id<"smsConversations">): Promise<Item[]> =>
   ctx.db
     .query("inboxItems")
     .withIndex("by_conversationId", (q) => q.eq("conversationId", conversationId))

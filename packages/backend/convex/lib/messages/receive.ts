@@ -11,6 +11,7 @@ import { followAnswer } from "../sequences/answers";
 import { cutText } from "../text";
 import { addMessage, createConversation, findByRecipients, isRecipient, participantsOf } from "./conversations";
 import { messagesOf } from "./latest";
+import { takeReaction } from "./reactions";
 
 /** A file that came with a text and couldn't be fetched yet. */
 export interface MissingFile {
@@ -49,11 +50,15 @@ export async function receiveText(ctx: MutationCtx, text: ArrivedText): Promise<
   }
   const { member: owner } = arrival;
   const { orgId } = owner;
-  const wish = await followWish(ctx, orgId, from, body ?? "");
   const named = text.conversationId && (await ctx.db.get(text.conversationId));
+  const earlier =
+    (named?.ownerMembershipId === owner._id ? named : null) ?? (await findByRecipients(ctx, owner._id, [from]));
+  const reader = earlier && (await senderIn(ctx, earlier, from));
+  const words = reader && body ? await takeReaction(ctx, reader, body) : (body ?? "");
+  if (words === null) return;
+  const wish = await followWish(ctx, orgId, from, words);
   const conversation =
-    (named?.ownerMembershipId === owner._id ? named : null) ??
-    (await findByRecipients(ctx, owner._id, [from])) ??
+    earlier ??
     (await createConversation(ctx, {
       owner,
       number: to,
@@ -62,9 +67,7 @@ export async function receiveText(ctx: MutationCtx, text: ArrivedText): Promise<
       state: "active",
       at: Date.now(),
     }));
-  const sender = (await participantsOf(ctx, conversation._id)).find(
-    (one) => isRecipient(one) && one.phoneNumber === from,
-  );
+  const sender = await senderIn(ctx, conversation, from);
   if (!sender) return;
   const attachments = [];
   for (const file of media) attachments.push(await keepMedia(ctx, owner, file));
@@ -102,6 +105,9 @@ export async function receiveText(ctx: MutationCtx, text: ArrivedText): Promise<
   const answer = { contact, from, toId: owner._id, medium: "sms" as const, wish, text: body || "Sent a file." };
   await followAnswer(ctx, loan, answer, before?.createdAt);
 }
+
+const senderIn = async (ctx: MutationCtx, { _id }: Doc<"smsConversations">, from: string) =>
+  (await participantsOf(ctx, _id)).find((one) => isRecipient(one) && one.phoneNumber === from);
 
 const LATE = "It couldn't be fetched yet.";
 
