@@ -52,13 +52,8 @@ test("a value that failed is offered once more, but never after a newer one", as
   expect(sent()).toEqual(["A", "A", "B", "C"]);
 });
 
-test("a field's text that the disk had no room for is offered once more, until the field has a newer one", async () => {
-  const sent: object[] = [];
-  let isFull = true;
-  const mutation = async (_mutation: unknown, { update }: { update: object }) => {
-    sent.push(update);
-    if (isFull) throw new BackendError("The disk is full.", { code: "unstored", cause: undefined });
-  };
+/** Saves fields of a person by the given mutation. */
+async function openFields(mutation: (write: unknown, args: { update: object }) => Promise<void>) {
   let save!: (update: object) => Promise<boolean>;
   function Screen() {
     const change = useSaveField(api.loanPeople.update, { title: "Couldn't Save" });
@@ -72,6 +67,17 @@ test("a field's text that the disk had no room for is offered once more, until t
       </ToastProvider>
     </ConvexProvider>,
   );
+  return (update: object) => save(update);
+}
+
+test("a field's text that the disk had no room for is offered once more, until the field has a newer one", async () => {
+  const sent: object[] = [];
+  let isFull = true;
+  const mutation = async (_mutation: unknown, { update }: { update: object }) => {
+    sent.push(update);
+    if (isFull) throw new BackendError("The disk is full.", { code: "unstored", cause: undefined });
+  };
+  const save = await openFields(mutation);
   const retry = page.getByRole("button", { name: "Retry" });
   expect(await save({ firstName: "Ann" })).toBe(false);
   expect(await save({ lastName: "Lee" })).toBe(false);
@@ -85,20 +91,8 @@ test("a field's text that the disk had no room for is offered once more, until t
 });
 
 test("words for a record that has gone are quoted, the last ones of a burst, and copied whole", async () => {
-  const mutation = () => Promise.reject(new BackendError("This record no longer exists.", { cause: undefined }));
-  let save!: (update: object) => Promise<boolean>;
-  function Screen() {
-    const change = useSaveField(api.loanPeople.update, { title: "Couldn't Save" });
-    save = (update) => change({ personId: "p1", update } as never);
-    return null;
-  }
-  await render(
-    <ConvexProvider client={{ mutation } as unknown as ConvexReactClient}>
-      <ToastProvider>
-        <Screen />
-      </ToastProvider>
-    </ConvexProvider>,
-  );
+  const gone = new BackendError("This record no longer exists.", { cause: undefined });
+  const save = await openFields(() => Promise.reject(gone));
   const name = "Harborlight Marina and Sons".repeat(20);
   await save({ employerName: name.slice(0, -1) });
   await save({ employerName: name });

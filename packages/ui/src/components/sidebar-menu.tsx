@@ -192,7 +192,7 @@ const AT_END =
   "absolute top-[0.3125rem] right-1 peer-data-[size=lg]/menu-button:top-3.5 peer-data-[size=sm]/menu-button:top-1 group-data-[collapsible=icon]/sidebar:hidden";
 
 export type SidebarMenuActionProps = Styled<useRender.ComponentProps<"button">> & {
-  /** Hides it until the entry is pointed at or focused. */
+  /** Hides it until the entry is pointed at, or has the focus by keys. */
   showOnHover?: boolean;
 };
 
@@ -211,7 +211,7 @@ export function SidebarMenuAction({ render, showOnHover = false, className, ...p
           "after:absolute after:-inset-2 group-data-[override-mobile=true]/sidebar:after:hidden md:after:hidden",
           showOnHover &&
             // By its own entry only: entries stand in entries.
-            "peer-data-active/menu-button:text-sidebar-accent-foreground group-data-[override-mobile=true]/sidebar:not-[:hover>*]:not-[:focus-within>*]:not-data-popup-open:opacity-0 md:not-[:hover>*]:not-[:focus-within>*]:not-data-popup-open:opacity-0",
+            "peer-data-active/menu-button:text-sidebar-accent-foreground group-data-[override-mobile=true]/sidebar:not-[:hover>*]:not-[:has(:focus-visible)>*]:not-data-popup-open:opacity-0 md:not-[:hover>*]:not-[:has(:focus-visible)>*]:not-data-popup-open:opacity-0",
           className,
         ),
       },
