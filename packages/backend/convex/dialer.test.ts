@@ -121,15 +121,18 @@ test("a borrower who is talking with a colleague is called later", async () => {
   await nora.mutation(api.dialer.claimNext, {});
   const { _id: pendingDialId, loanId } = (await state()).currentTask!;
   const call = { orgId: company.orgId, membershipId: company.members.Caleb!, from: "", to: "", recordings: [], loanId };
-  const talk = await backend.run((ctx) =>
-    ctx.db.insert("phoneCalls", { ...call, direction: "inbound", status: "connected" }),
-  );
+  await backend.run((ctx) => ctx.db.insert("phoneCalls", { ...call, direction: "inbound", status: "connected" }));
   expect(await nora.mutation(api.dialer.start, { pendingDialId, requestId: "r" })).toBeNull();
   expect(await state()).toMatchObject({ currentTask: null, nextCandidateId: null });
-  await backend.run((ctx) => ctx.db.patch(talk, { status: "completed" }));
-  minutes(31);
-  await backend.mutation(internal.dialer.tidyUp, {});
-  expect((await state()).nextCandidateId).toBe(pendingDialId);
+  const startAfter = async (wait: number) => {
+    minutes(wait);
+    await backend.mutation(internal.dialer.tidyUp, {});
+    await nora.mutation(api.dialer.claimNext, {});
+    return nora.mutation(api.dialer.start, { pendingDialId, requestId: "r" });
+  };
+  expect(await startAfter(31)).toBeNull();
+  // News of its end got lost.
+  expect(await startAfter(4 * 60)).not.toBeNull();
 });
 
 test("a failed start pauses the dialer; what a closed page leaves behind ends or goes back", async () => {

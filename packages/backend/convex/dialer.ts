@@ -85,6 +85,8 @@ async function ownDial(ctx: MemberMutationCtx, id: Id<"pendingDials">): Promise<
 }
 
 const LONGEST_TALK = 30 * 60_000;
+/** Of some calls nobody ever tells that they are over. */
+const LONGEST_CALL = 4 * 3_600_000;
 
 /** Whether somebody of ours has the borrower on the line. */
 async function isOnThePhone(ctx: QueryCtx, loanId: Id<"newLoans">): Promise<boolean> {
@@ -92,7 +94,10 @@ async function isOnThePhone(ctx: QueryCtx, loanId: Id<"newLoans">): Promise<bool
     .query("phoneCalls")
     .withIndex("by_loanId", (q) => q.eq("loanId", loanId))
     .order("desc");
-  return (await latest.take(10)).some(({ status }) => status === "ringing" || status === "connected");
+  return (await latest.take(10)).some(
+    ({ status, _creationTime }) =>
+      (status === "ringing" || status === "connected") && _creationTime > Date.now() - LONGEST_CALL,
+  );
 }
 
 /** Makes the record of the lead's call. Null when there is nothing to call any more. */
