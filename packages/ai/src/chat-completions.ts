@@ -65,7 +65,8 @@ export function chatCompletions({ address, key, name, contextTokens, patience = 
         let response = await ask();
         for (const pause of patience.pauses) {
           if (request.signal?.aborted || (response && !PASSING.has(response.status))) break;
-          void response?.body?.cancel();
+          // It may have broken off by itself.
+          response?.body?.cancel().catch(() => undefined);
           await within(rest(pause, request.signal), pause * 2);
           response = await ask();
         }
