@@ -135,11 +135,14 @@ test("what a program answers for a borrower isn't taken for their wish", async (
   const borrower = { borrowerPairId: "1", isPrimary: true };
   const people = [{ firstName: "Ada", lastName: "Thornquist", email: letter.from.address, borrower }];
   await company.addLoan({ officer: "Nora", people });
-  const hasStopped = async (isAutomatic: boolean) => {
-    await report({ letter: { ...letter, id: String(isAutomatic), message: "Stop", isAutomatic } });
+  const hasStopped = async (id: string, fields: object) => {
+    await report({ letter: { ...letter, id, message: "Stop", ...fields } });
     return (await backend.run((ctx) => ctx.db.query("contacts").first()))?.optOutText !== undefined;
   };
-  expect([await hasStopped(true), await hasStopped(false)]).toEqual([false, true]);
+  expect(await hasStopped("marked", { isAutomatic: true })).toBe(false);
+  expect(await hasStopped("named", { subject: "Automatic reply: Rates" })).toBe(false);
+  expect(await hasStopped("only our subject", { subject: "Re: Stop texting, start packing", message: "" })).toBe(false);
+  expect(await hasStopped("own", {})).toBe(true);
 });
 
 test("a meeting follows the member's calendar, and no late report brings back how it was", async () => {

@@ -36,9 +36,9 @@ async function open() {
   return { backend, company, loan, report, entries, files };
 }
 
-async function pdf(): Promise<string> {
+async function pdf(width = 600): Promise<string> {
   const paper = await PDFDocument.create();
-  paper.addPage();
+  paper.addPage([width, 800]);
   return base64FromBytes(await paper.save());
 }
 
@@ -55,7 +55,8 @@ test("what borrowers hand in comes into the loan once, read or not, and papers s
 
   for (const title of [paystub.title, "again.pdf"]) expect(await report({ ...paystub, title })).toBe(200);
   vi.stubEnv("SANDBOX", "");
-  expect(await report({ ...paystub, id: "3", title: "w2.pdf" })).toBe(200);
+  expect(await report({ ...paystub, id: "2", title: "the same from another telephone.pdf" })).toBe(200);
+  expect(await report({ id: "3", title: "w2.pdf", pdf: await pdf(500) })).toBe(200);
   expect(await entries()).toMatchObject([
     { title: "paystub.pdf", kind: "upload_source", stage: "received" },
     { title: "w2.pdf", kind: "stored_document", canProcessWithOcr: true },

@@ -7,6 +7,7 @@ import type { Doc } from "./_generated/dataModel";
 import { httpAction, type MutationCtx } from "./_generated/server";
 import { addDocumentFile, addUpload, BORROWER_PORTAL, type DocumentFile, vDocumentFile } from "./documentProcessing";
 import { signingOf } from "./lib/documents/loanDocument";
+import { fileByKey } from "./lib/files/files";
 import { internalMutation } from "./lib/functions";
 import { recordActivity } from "./lib/loan/activity";
 import { findId } from "./lib/rows";
@@ -35,10 +36,27 @@ export const file = internalMutation({
     if (document.signatures) return filePaper(ctx, { loan, known, document, sent });
     if (known) return "notNeeded";
     if (!sent) return "noDocument";
+    if (await isHere(ctx, loan, sent)) return "notNeeded";
     await addUpload(ctx, loan, { fileName: document.title, file: sent, externalId: document.id });
     return "filed";
   },
 });
+
+/** On a bad line people hand in the same file again and again, and each time it has another id. */
+async function isHere(ctx: MutationCtx, { _id }: Doc<"newLoans">, { storageId, size }: DocumentFile): Promise<boolean> {
+  const content = (await ctx.db.system.get(storageId))?.sha256;
+  if (!content) return false;
+  const documents = await ctx.db
+    .query("documents")
+    .withIndex("by_loanId", (q) => q.eq("loanId", _id))
+    .collect();
+  for (const { storageKey } of documents) {
+    const file = storageKey ? await fileByKey(ctx, storageKey) : null;
+    if (file?.size !== size || !file.storageId) continue;
+    if ((await ctx.db.system.get(file.storageId))?.sha256 === content) return true;
+  }
+  return false;
+}
 
 interface Paper {
   loan: Doc<"newLoans">;

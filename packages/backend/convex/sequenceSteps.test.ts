@@ -219,6 +219,23 @@ test.each<[string, (at: Place, runId: string) => Promise<unknown>, object]>([
   expect(tasks.page).toHaveLength(_name.startsWith("the borrower answers") ? 1 : 0);
 });
 
+test("a sequence goes on when only the borrower's telephone has answered", async () => {
+  const first = text("silence 1", after(0, "minutes"));
+  const { backend, enroll, settle, pass, sent } = await open([first, text("silence 2", after(1, "hours"))]);
+  await enroll();
+  await settle();
+  const body = "I’m driving with Do Not Disturb While Driving turned on. I’ll see your message when I get there.";
+  await backend.mutation(internal.smsDelivery.receiveSms, { from: ADA, to: NORA, body, externalId: "1" });
+  await backend.mutation(internal.smsDelivery.receiveSms, {
+    from: ADA,
+    to: NORA,
+    body: "Liked “silence 1\nReply STOP to opt out.”",
+    externalId: "2",
+  });
+  await pass(4 * HOUR, 30 * MINUTE);
+  expect((await sent(HOUR)).map(([, what]) => what)).toEqual(["silence 1", body, "silence 2"]);
+});
+
 test.each<[string, (at: Place) => Promise<unknown>, string[]]>([
   [
     "in a sentence",

@@ -10,6 +10,10 @@ test.each([
     "Kept",
   ],
   ["<table><tr><td>Rate</td><td>6.25 %</td></tr><tr><td>Fee</td></tr></table>", "Rate 6.25 %\nFee"],
+  [
+    '<div>Sí</div><div class="gmail_quote"><div>El lun, Nora escribió:<br></div><blockquote><div><p>Not interested?</p></div></blockquote>',
+    "Sí\nEl lun, Nora escribió:\n\n> Not interested?",
+  ],
 ])("reads the letter %j", (message, text) => {
   expect(letterText(message)).toBe(text);
 });

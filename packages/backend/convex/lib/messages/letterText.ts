@@ -4,7 +4,16 @@ const TAG = /(<!--|-->|<[!/]?[a-z[][^<>]*>)/i;
 // Not the head itself: a letter may leave it open, and all that follows would be lost.
 const UNSEEN = new Set(["style", "script", "title"]);
 const BLOCK = /^\/?(address|blockquote|div|dl|dt|h\d|hr|li|ol|pre|section|table|tr|ul)$/;
-const BLANKS: Record<string, string | undefined> = { br: "\n", "/p": "\f\n", p: "\f", td: " ", th: " " };
+/** Only the tag tells a quote from what was written, and only to programs: readers get the sign that plain letters have. */
+const QUOTE = "\f> ";
+const BLANKS: Record<string, string | undefined> = {
+  br: "\n",
+  "/p": "\f\n",
+  p: "\f",
+  td: " ",
+  th: " ",
+  blockquote: QUOTE,
+};
 
 const SIGNS: Record<string, string | undefined> = {
   amp: "&",
@@ -54,6 +63,7 @@ export function letterText(message: string): string {
   return (
     text
       .replaceAll(/ +/g, " ")
+      .replaceAll(/\f> [ \f\n]*/g, "\n> ")
       .replaceAll(/ ?\f[ \f]*/g, "\n")
       .replaceAll(/ ?\n ?/g, "\n")
       .replaceAll(/\n{3,}/g, "\n\n")

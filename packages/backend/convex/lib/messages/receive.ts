@@ -1,3 +1,4 @@
+import { isAutomaticText } from "@velto/sequences/automatic-answers";
 import { LOCALE } from "@velto/utils/locale";
 import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
@@ -96,8 +97,8 @@ export async function receiveText(ctx: MutationCtx, text: ArrivedText): Promise<
   const loan = (conversation.loanId && (await ctx.db.get(conversation.loanId))) ?? arrival.loan;
   if (!loan) return;
   await writeIntoLog(ctx, loan, message, sender);
-  // A word for the machine needs no answer.
-  if (wish.kind === "stop" || wish.kind === "start") return;
+  // A word for the machine, or of one, needs no answer.
+  if (wish.kind === "stop" || wish.kind === "start" || isAutomaticText(words)) return;
   const contact = sender.entity.kind === "contact" ? await ctx.db.get(sender.entity.contactId) : null;
   const before = await messagesOf(ctx, conversation._id)
     .filter((q) => q.neq(q.field("participantId"), sender._id))

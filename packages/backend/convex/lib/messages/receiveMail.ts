@@ -1,3 +1,4 @@
+import { isAutomaticSubject } from "@velto/sequences/automatic-answers";
 import { LONGEST } from "@velto/definitions/limits";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
@@ -9,7 +10,7 @@ import { whoSeesTo } from "../organization/takeOver";
 import { followAnswer } from "../sequences/answers";
 import { cutText } from "../text";
 import { letterText, ownWords } from "./letterText";
-import { addLetter, itemOf } from "./threads";
+import { addLetter, isAnswer, itemOf } from "./threads";
 
 export interface ArrivedMail {
   owner: Doc<"organizationMemberships">;
@@ -79,7 +80,10 @@ export async function receiveMail(ctx: MutationCtx, arrived: ArrivedMail): Promi
   const [subject = ""] = cutText(mail.subject, LONGEST.mailSubject);
   const [text = ""] = cutText(letterText(mail.message), LONGEST.mailText);
   const message = withFiles(text, mail.attachments);
-  const wish = mail.isAutomatic ? null : await followWish(ctx, orgId, from, ownWords(text) || subject);
+  const isAutomatic = mail.isAutomatic || isAutomaticSubject(subject);
+  // The subject of an answer is ours: "Stop paying rent".
+  const words = ownWords(text) || (isAnswer(subject) ? "" : subject);
+  const wish = isAutomatic ? null : await followWish(ctx, orgId, from, words);
   // Who came back with another address is known by the first one, and the new one stands on their later loan.
   const contact = (await contactsAt(ctx, orgId, from))[0] ?? null;
   const latest = contact && (await personFor(ctx, contact._id));

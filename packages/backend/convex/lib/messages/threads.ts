@@ -39,6 +39,8 @@ export async function findThread(
 /** Mail programs say "answer" in their own language, some count, and company gateways mark what comes from outside. */
 const ANSWERED = /^(?:(?:re|aw|antw|sv|odp|res|r|回复|答复)\s*(?:[[(]\d+[\])])?\s*[:：]\s*|\[ext(?:ernal)?\]\s*)+/i;
 
+export const isAnswer = (subject: string): boolean => ANSWERED.test(subject);
+
 const topicOf = (subject: string) => subject.replace(ANSWERED, "").trim().toLowerCase();
 
 /** The other side of a letter. */
