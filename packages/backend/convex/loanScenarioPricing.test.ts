@@ -15,7 +15,7 @@ afterEach(() => void vi.useRealTimers());
 async function openHouse() {
   const backend = startBackend();
   const company = await addOrganization(backend, "one", { Nora: "admin", Caleb: "loan_officer" });
-  await backend.run((ctx) => addDemoPricing(ctx, company.orgId, NOW));
+  await backend.run((ctx) => addDemoPricing(ctx, company.orgId));
   for (const nmlsId of DEMO_SHEETS) {
     const sheet = await backend.action(async (ctx) => storeDemoSheet(ctx, nmlsId, NOW));
     await backend.run((ctx) => addDemoSheet(ctx, sheet));
@@ -450,14 +450,20 @@ test("prices of last week are none, and those without adjustments say so", async
     scenario: { purpose: { kind: "refinance" }, baseLoanAmountCents: 300_000_00 },
   });
   const standing = async () => (await lead.options()).find(({ name }) => name === "30 Year Fixed")!;
-  vi.setSystemTime(NOW + 5 * 86_400_000);
+  // Tuesday's sheets are out since 16:00.
+  const tuesday = NOW + 40 * 3_600_000;
+  vi.setSystemTime(tuesday - 1);
   expect(await standing()).toMatchObject({ hasRates: true, reasons: [] });
+  vi.setSystemTime(tuesday);
+  const late = (await standing()).reasons;
+  expect(late).toEqual([expect.stringMatching(/^The prices of .+ are from Mar 2\. Confirm them before quoting\.$/)]);
+  vi.setSystemTime(NOW + 5 * 86_400_000);
   await backend.run(async (ctx) => {
     for (const { _id } of await ctx.db.query("investorRateSheets").collect())
       await ctx.db.patch(_id, { hasAdjustments: false });
   });
   const note = "The investor's adjustments for score, LTV & occupancy aren't included.";
-  expect(await standing()).toMatchObject({ hasRates: true, reasons: [note] });
+  expect(await standing()).toMatchObject({ hasRates: true, reasons: [note, ...late] });
   vi.setSystemTime(NOW + 5 * 86_400_000 + 1);
   const reason = "This product's investors have no rate sheet. Refresh one in the organization's settings.";
   expect(await standing()).toMatchObject({ hasRates: false, reasons: [reason] });

@@ -24,6 +24,12 @@ test.each([333_333, 1_038_347, 2_999_999, 9_876_543])("$500 are $500 to the cent
   expect(percentOfCents(loanAmount * 100, adjustments[0]!.costPoints)).toBe(500_00);
 });
 
+test("a rule ends with its time, and counts while it is switched on", () => {
+  const rules = [rule, { ...rule, enabled: false }, { ...rule, expiresAt: 10 }];
+  const countAt = (at: number) => marginOf(rules, { loanAmount: 1, facts: { values: {} }, at }).adjustments.length;
+  expect([countAt(9), countAt(10)]).toEqual([2, 1]);
+});
+
 const DESCRIBED = "add a point when loan amount is over 200k";
 
 test.each<[string, Partial<MarginRule>, string]>([

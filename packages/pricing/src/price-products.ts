@@ -85,7 +85,7 @@ function priceOffers(
     });
 }
 
-const NO_PRICES = { offers: [], adjustments: [], isBare: false };
+const NO_PRICES = { offers: [], adjustments: [], isBare: false, effectiveAt: 0 };
 
 /** Each rate once, at its lowest cost. */
 function cheapestRates(offers: readonly InternalProductRate[]): InternalProductRate[] {

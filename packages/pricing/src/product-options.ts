@@ -1,10 +1,13 @@
+import { LOCALE } from "@velto/utils/locale";
 import { wholeDollarText } from "@velto/utils/money";
 import { openFhaLimit } from "./eligibility";
+import { INVESTORS } from "./investor-products";
 import { isChecked, verdictAt } from "./judge";
 import { hasHighDti, hasHighLtv, hasLowScore, qualifyingRate } from "./loan-alerts";
 import { factsByType } from "./loan-facts";
 import { keepsTerm, type LoanType, loanTypeName, loanTypeOf, sharesLoanType } from "./loan-type";
 import { olderLimitsOf, type PricedProduct, priceProduct } from "./price-products";
+import { isLate } from "./publication";
 import type { PricingRequest, Requirement, ShelfProduct } from "./shelf";
 
 export interface ProductOption {
@@ -35,6 +38,7 @@ export function productOptions(request: PricingRequest, products: readonly Shelf
       reasons: [
         ...(each === best || each.rates.length === 0 ? each.reasons : uncheckedOf(request, each)),
         ...bareSheetsOf(each),
+        ...lateSheetsOf(request, each),
         ...fhaLimitOf(each),
         ...olderLimitsOf(each),
       ],
@@ -49,6 +53,19 @@ function isOfOwnType({ own }: PricingRequest, { product, inputs = {} }: PricedPr
 function bareSheetsOf({ rates, judged }: PricedProduct): string[] {
   const isBare = rates.length > 0 && judged.some(({ prices }) => prices.isBare);
   return isBare ? ["The investor's adjustments for score, LTV & occupancy aren't included."] : [];
+}
+
+const day = new Intl.DateTimeFormat(LOCALE, { month: "short", day: "numeric", timeZone: "UTC" });
+
+/** While an investor's service is away his last prices go on, and may well be the lowest for that. */
+function lateSheetsOf({ source }: PricingRequest, { rates, judged }: PricedProduct): string[] {
+  const notes = judged.flatMap(({ product, prices: { effectiveAt } }) => {
+    const { name, nmlsId } = INVESTORS[product.investor];
+    const isOffered = rates.some(({ investorNmlsId }) => investorNmlsId === nmlsId);
+    if (!isOffered || !isLate(effectiveAt, source.at)) return [];
+    return [`The prices of ${name} are from ${day.format(effectiveAt)}. Confirm them before quoting.`];
+  });
+  return [...new Set(notes)];
 }
 
 function fhaLimitOf({ rates, inputs = {} }: PricedProduct): string[] {

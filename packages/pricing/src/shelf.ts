@@ -17,6 +17,8 @@ export interface SheetPrices {
   adjustments: readonly PriceAdjustment[];
   /** The investor's sheet tells nothing of adjustments: those that he makes aren't in the price. */
   isBare: boolean;
+  /** Since when the investor's sheet holds. */
+  effectiveAt: number;
 }
 
 /** What the house can sell today. */

@@ -7,7 +7,6 @@ import { keepRateSheet, type KeptSheet, storeRateSheet } from "../lib/pricing/ra
 import { newestSheet } from "../lib/pricing/shelf";
 import { teamByIdentifier } from "../lib/organization/teams";
 import { seedRateSheet } from "../partners/rateSheets";
-import { DAY } from "./facts";
 import { loanWithNumber } from "./loans";
 import { DEMO_LOANS, type DemoLoan, type Program } from "./loanTable";
 
@@ -77,7 +76,7 @@ const marginRule = (
 /** States in which the demonstration has no loans, so that its prices stay easy to follow. */
 const FAR_STATES = "ak,ar,de,hi,ia,id,ks,la,me,ms,mt,nd,ne,nh,ri,sd,vt".split(",");
 
-export async function addDemoPricing(ctx: MutationCtx, orgId: Id<"organizations">, now: number): Promise<void> {
+export async function addDemoPricing(ctx: MutationCtx, orgId: Id<"organizations">): Promise<void> {
   for (const [nmlsId, enabled] of Object.entries(INVESTORS)) {
     const known = await ctx.db
       .query("orgInvestors")
@@ -93,7 +92,7 @@ export async function addDemoPricing(ctx: MutationCtx, orgId: Id<"organizations"
     ...FAR_STATES.map((state) => marginRule(`${state.toUpperCase()} Loans`, ["worsen", 0.05], isIn(state))),
     marginRule("Strong Credit", ["improve", 0.125], scoreFrom(770)),
     marginRule("Low Score", ["worsen", 0.5], [], { enabled: false }),
-    marginRule("Spring Promotion", ["improve", 500, "dollars"], [], { expiresAt: now - 30 * DAY }),
+    marginRule("Spring Promotion", ["improve", 500, "dollars"], [], { enabled: false }),
     marginRule("Branch Margin", ["worsen", 1], [], { isHidden: true }),
     marginRule("Large Loans", ["improve", 0.25], isAbove(600_000)),
     marginRule("Texas Loans", ["worsen", 0.125], isIn("tx")),

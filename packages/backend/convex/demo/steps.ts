@@ -87,7 +87,7 @@ const demoSteps: Record<string, DemoStep> = {
       }),
     ]),
   ),
-  pricing: { run: (ctx, { orgId, now }) => addDemoPricing(ctx, orgId, now) },
+  pricing: { run: (ctx, { orgId }) => addDemoPricing(ctx, orgId) },
   notes: { run: addDemoNotes },
   finances: { run: addDemoFinances },
   conversation: { run: addDemoConversation },

@@ -51,7 +51,8 @@ export async function readShelf(
       await Promise.all(
         own.map(async (id) => {
           const row = await sheetProduct(ctx, sheet._id, id);
-          if (row) prices.set(id, { adjustments: [], ...row, isBare: !sheet.hasAdjustments });
+          if (row)
+            prices.set(id, { adjustments: [], ...row, isBare: !sheet.hasAdjustments, effectiveAt: sheet.effectiveAt });
         }),
       );
     }),

@@ -1,0 +1,17 @@
+const HOUR = 60 * 60_000;
+const DAY = 24 * HOUR;
+
+/** Investors publish until eleven in New York. */
+const PUBLISHED_BY = 16 * HOUR;
+
+/** The last time at which new sheets were out. */
+export const lastPublication = (now: number): number => now - ((now - PUBLISHED_BY) % DAY);
+
+const isWeekday = (time: number): boolean => ![0, 6].includes(new Date(time).getUTCDay());
+
+/** Whether a newer sheet should be there: the day on which this one came has passed, and another day's sheets are out. */
+export function isLate(effectiveAt: number, now: number): boolean {
+  const days = Math.ceil((lastPublication(now) - effectiveAt) / DAY);
+  const published = Array.from({ length: Math.max(0, days) }, (_, day) => lastPublication(now) - day * DAY);
+  return published.filter(isWeekday).length > 1;
+}
