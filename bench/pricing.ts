@@ -51,7 +51,9 @@ const products: ShelfProduct[] = Array.from({ length: 12 }, (_, index) => ({
 }));
 const shelf: Shelf = {
   investors: new Set(["3013", "3030", "3038"]),
-  prices: new Map(investorProducts.map(({ id }) => [id, { offers, adjustments: AGENCY_ADJUSTMENTS, isBare: false }])),
+  prices: new Map(
+    investorProducts.map(({ id }) => [id, { offers, adjustments: AGENCY_ADJUSTMENTS, isBare: false, effectiveAt: 0 }]),
+  ),
   marginRules: [],
   agreements: [],
 };

@@ -59,10 +59,10 @@ const day = new Intl.DateTimeFormat(LOCALE, { month: "short", day: "numeric", ti
 
 /** While an investor's service is away his last prices go on, and may well be the lowest for that. */
 function lateSheetsOf({ source }: PricingRequest, { rates, judged }: PricedProduct): string[] {
-  const notes = judged.flatMap(({ product, prices: { effectiveAt } }) => {
+  const notes = judged.flatMap(({ product, prices: { offers, effectiveAt } }) => {
     const { name, nmlsId } = INVESTORS[product.investor];
     const isOffered = rates.some(({ investorNmlsId }) => investorNmlsId === nmlsId);
-    if (!isOffered || !isLate(effectiveAt, source.at)) return [];
+    if (!isOffered || offers.length === 0 || !isLate(effectiveAt, source.at)) return [];
     return [`The prices of ${name} are from ${day.format(effectiveAt)}. Confirm them before quoting.`];
   });
   return [...new Set(notes)];

@@ -11,7 +11,8 @@ const isWeekday = (time: number): boolean => ![0, 6].includes(new Date(time).get
 
 /** Whether a newer sheet should be there: the day on which this one came has passed, and another day's sheets are out. */
 export function isLate(effectiveAt: number, now: number): boolean {
-  const days = Math.ceil((lastPublication(now) - effectiveAt) / DAY);
-  const published = Array.from({ length: Math.max(0, days) }, (_, day) => lastPublication(now) - day * DAY);
-  return published.filter(isWeekday).length > 1;
+  let published = 0;
+  for (let time = lastPublication(now); time > effectiveAt && published < 2; time -= DAY)
+    if (isWeekday(time)) published += 1;
+  return published === 2;
 }

@@ -14,12 +14,13 @@ interface CostRow {
 
 /** The lines of the closing disclosure that can be estimated, under its letters. */
 export function costSections(costs: DerivedCosts): { title: string; rows: CostRow[] }[] {
+  const points = costs.discountPointsPercent;
   return [
     {
       title: "A. Origination Charges",
       rows: [
         {
-          name: `${costs.discountPointsPercent ?? "—"}% of Loan Amount (Points)`,
+          name: `${points === null ? "—" : Number(points.toFixed(4))}% of Loan Amount (Points)`,
           label: "Discount Points",
           cents: costs.discountPointsAmountCents,
         },

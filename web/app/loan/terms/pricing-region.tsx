@@ -86,6 +86,8 @@ export function PricingRegion({ terms, loanKey, products }: PricingRegionProps) 
             step={0.25}
             smallStep={0.125}
             largeStep={0.5}
+            // A rule of $500 is a share of the loan with many digits.
+            format={{ maximumFractionDigits: 4 }}
             value={scenario.collectedPoints}
             onCommit={saveAmount("collectedPoints")}
           />
