@@ -63,6 +63,18 @@ test("what borrowers hand in comes into the loan once, read or not, and papers s
   ]);
   expect(await files()).toBe(2);
 
+  const shown = async () =>
+    (await backend.run((ctx) => ctx.db.query("documents").collect())).map((each) => each.storageKey);
+  const before = await shown();
+  for (const [id, width] of [
+    ["1", 510],
+    ["3", 520],
+  ] as const)
+    expect(await report({ ...paystub, id, pdf: await pdf(width) })).toBe(200);
+  expect(await files()).toBe(4);
+  const after = await shown();
+  expect(after.filter((key) => !before.includes(key))).toHaveLength(2);
+
   const estimate = { ...unsent, isLoanEstimate: true };
   const signed = async (given: number, more = {}) => {
     expect(await report({ ...estimate, ...more, signatures: { given, wanted: 2 } })).toBe(200);
@@ -76,6 +88,8 @@ test("what borrowers hand in comes into the loan once, read or not, and papers s
   expect(log.filter(({ event }) => event.kind.startsWith("document")).map(({ actionText }) => actionText)).toEqual([
     'received "paystub.pdf"',
     'received "w2.pdf"',
+    'received a newer version of "paystub.pdf"',
+    'received a newer version of "w2.pdf"',
     'has 2 of 2 signatures on "Loan Estimate"',
   ]);
 });

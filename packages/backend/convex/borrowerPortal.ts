@@ -5,7 +5,14 @@ import { type Infer, v } from "convex/values";
 import { internal } from "./_generated/api";
 import type { Doc } from "./_generated/dataModel";
 import { httpAction, type MutationCtx } from "./_generated/server";
-import { addDocumentFile, addUpload, BORROWER_PORTAL, type DocumentFile, vDocumentFile } from "./documentProcessing";
+import {
+  addDocumentFile,
+  addUpload,
+  BORROWER_PORTAL,
+  type DocumentFile,
+  vDocumentFile,
+  replaceFile,
+} from "./documentProcessing";
 import { signingOf } from "./lib/documents/loanDocument";
 import { fileByKey } from "./lib/files/files";
 import { internalMutation } from "./lib/functions";
@@ -34,10 +41,10 @@ export const file = internalMutation({
       .withIndex("by_loanId_externalId", (q) => q.eq("loanId", loan._id).eq("externalId", document.id))
       .first();
     if (document.signatures) return filePaper(ctx, { loan, known, document, sent });
-    if (known) return "notNeeded";
-    if (!sent) return "noDocument";
+    if (!sent) return known ? "notNeeded" : "noDocument";
     if (await isHere(ctx, loan, sent)) return "notNeeded";
-    await addUpload(ctx, loan, { fileName: document.title, file: sent, externalId: document.id });
+    if (known) await replaceFile(ctx, loan, known, { fileName: document.title, file: sent });
+    else await addUpload(ctx, loan, { fileName: document.title, file: sent, externalId: document.id });
     return "filed";
   },
 });

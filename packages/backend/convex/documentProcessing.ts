@@ -290,6 +290,30 @@ export async function addUpload(
   return id;
 }
 
+/** A newer version of a document that is there: the borrower has found the missing page. */
+export async function replaceFile(
+  ctx: MutationCtx,
+  loan: Doc<"newLoans">,
+  document: LoanDocument,
+  { fileName, file }: Upload,
+): Promise<void> {
+  const storageKey = await addDocumentFile(ctx, loan.orgId, fileName, file);
+  const isUnread = document.kind === "stored_document";
+  await ctx.db.patch(document._id, {
+    storageKey,
+    renditionKey: storageKey,
+    updatedAt: Date.now(),
+    ...(isUnread && { canProcessWithOcr: true }),
+  });
+  if (!isUnread && hasDocumentReader()) await startReading(ctx, document, "extracting");
+  await recordActivity(ctx, {
+    loan,
+    actor: BORROWER_PORTAL,
+    actionText: `received a newer version of "${document.title}"`,
+    event: { kind: "documentReceived" },
+  });
+}
+
 /** A file that arrived from outside: a new upload, or a newer version of a document that is there. */
 export const receive = internalMutation({
   args: {
@@ -302,9 +326,7 @@ export const receive = internalMutation({
     const loan = (await ctx.db.get(loanId)) ?? fail("Loan not found.");
     if (!entryId) return addUpload(ctx, loan, { fileName, file });
     const replaced = await loanDocument(ctx, loan, entryId);
-    const storageKey = await addDocumentFile(ctx, loan.orgId, fileName, file);
-    await ctx.db.patch(replaced._id, { storageKey, renditionKey: storageKey });
-    await startReading(ctx, replaced, "extracting");
+    await replaceFile(ctx, loan, replaced, { fileName, file });
     return replaced._id;
   },
 });
