@@ -23,6 +23,7 @@ import { TooltipProvider } from "@velto/ui/components/tooltip";
 import { saveFile } from "@velto/ui/lib/save-file";
 import { useAtom, useSetAtom } from "jotai";
 import { type ReactElement, type ReactNode, useEffect, useState } from "react";
+import { showFailure } from "@/lib/data/show-failure";
 import { redoneAtom } from "./document-page";
 import { DocumentSearch } from "./document-search";
 import { docSidebarOpenAtom } from "./thumbnail-sidebar";
@@ -80,7 +81,9 @@ export function AnnotationToolbar({ documentId }: { documentId: string }) {
             label="Download document"
             tip="Download"
             disabled={!file}
-            onClick={() => file?.saveAsCopy().wait(save, () => undefined)}
+            onClick={() =>
+              file?.saveAsCopy().wait(save, (error) => showFailure({ title: "Couldn't Download Document" }, error))
+            }
           >
             <ArrowInbox16 />
           </ToolbarAction>
