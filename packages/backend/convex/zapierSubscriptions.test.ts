@@ -6,6 +6,7 @@ beforeEach(() => vi.useFakeTimers({ now: Date.parse("2026-03-10T15:00:00Z") }));
 afterEach(() => {
   vi.useRealTimers();
   vi.unstubAllEnvs();
+  vi.unstubAllGlobals();
 });
 
 test("a loan goes to ARIVE once, and may try again after a refusal", async () => {
@@ -46,6 +47,33 @@ test("a loan goes to ARIVE once, and may try again after a refusal", async () =>
     "took over the loan as ARV-1",
     "could not take over the loan: it refused the loan",
   ]);
+});
+
+test("a loan arrives there with its father's son, its flat and its amount", async () => {
+  const backend = startBackend();
+  const company = await addOrganization(backend, "coo", { Nora: "admin" });
+  const { _id } = await company.addLoan({ officer: "Nora" });
+  await backend.run(async (ctx) => {
+    const loan = (await ctx.db.get(_id))!;
+    const person = await ctx.db.query("loanPeople").first();
+    await ctx.db.patch(person!._id, { firstName: "José", lastName: "O'Neil-Smith", suffixName: "Jr." });
+    const property = await ctx.db.query("loanProperties").first();
+    await ctx.db.patch(property!._id, { unitNumber: "4B" });
+    // As a loan file leaves it that states the note alone.
+    await ctx.db.patch(loan.activeScenarioId!, { baseLoanAmountCents: undefined, noteAmountCents: 38_600_050 });
+  });
+  vi.stubEnv("ARIVE_ADDRESS", "https://arive.example/loans");
+  const arive = vi.fn<typeof fetch>(async () => Response.json({ loanId: "7" }));
+  vi.stubGlobal("fetch", arive);
+  await company
+    .as("Nora")
+    .mutation(api.zapierSubscriptions.kickoffLoanExport, { loanKey: `${company.team.identifier}-1` });
+  await backend.finishAllScheduledFunctions(() => vi.advanceTimersByTime(4000));
+  expect(JSON.parse(arive.mock.lastCall?.[1]?.body as string)).toMatchObject({
+    borrowers: [{ firstName: "José", lastName: "O'Neil-Smith", suffixName: "Jr." }],
+    property: { unitNumber: "4B" },
+    loanAmountCents: 38_600_050,
+  });
 });
 
 test("a deployment that is connected to ARIVE keeps all its companies' loans there", async () => {

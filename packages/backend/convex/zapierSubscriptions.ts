@@ -51,12 +51,25 @@ export const findLoan = internalQuery({
       loanKey: formatLoanKey(loan),
       borrowers: people
         .filter(({ borrower }) => borrower)
-        .map(({ firstName, lastName, email, mobilePhone }) => ({ firstName, lastName, email, mobilePhone })),
+        .map(({ firstName, middleName, lastName, suffixName, email, mobilePhone }) => ({
+          firstName,
+          middleName,
+          lastName,
+          suffixName,
+          email,
+          mobilePhone,
+        })),
       property: property
-        ? { streetAddress: property.streetAddress, city: property.city, state: property.state, zip: property.zip }
+        ? {
+            streetAddress: property.streetAddress,
+            unitNumber: property.unitNumber,
+            city: property.city,
+            state: property.state,
+            zip: property.zip,
+          }
         : undefined,
       purpose: scenario?.purpose?.kind,
-      loanAmountCents: scenario?.baseLoanAmountCents,
+      loanAmountCents: scenario?.baseLoanAmountCents ?? scenario?.noteAmountCents,
     };
   },
 });

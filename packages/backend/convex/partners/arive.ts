@@ -1,11 +1,12 @@
+import type { NameParts } from "@velto/loan/people/full-name";
 import { fetchWithin } from "@velto/utils/fetch-within";
 import type { Doc } from "../_generated/dataModel";
 import { choosePartner, type PartnerAccess } from "./choosePartner";
 
 export interface ExportedLoan {
   loanKey: string;
-  borrowers: { firstName?: string; lastName?: string; email?: string; mobilePhone?: string }[];
-  property?: { streetAddress: string; city: string; state: string; zip: string };
+  borrowers: (NameParts & { email?: string; mobilePhone?: string })[];
+  property?: { streetAddress: string; unitNumber?: string; city: string; state: string; zip: string };
   purpose?: string;
   loanAmountCents?: number;
 }
