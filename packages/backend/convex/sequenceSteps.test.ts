@@ -385,6 +385,22 @@ test.each([
   expect(await run(runId)).toMatchObject({ status: "failed", error: "None of the steps could be carried out." });
 });
 
+test("texts to a telephone on the wall count as failed, however late the company tells", async () => {
+  const steps = [text("silence 1", after(0, "minutes")), text("silence 2", after(1, "hours"))];
+  const { backend, nora, enroll, settle, pass, run } = await open(steps);
+  const person = await backend.run((ctx) => ctx.db.query("loanPeople").first());
+  await nora.mutation(api.loanPeople.update, { personId: person!._id, update: { mobilePhone: "+18045550192" } });
+  const runId = await enroll();
+  await settle();
+  await pass(4 * HOUR, 30 * MINUTE);
+  const { status, steps: told } = await run(runId);
+  expect([status, ...told.map((step) => ("error" in step ? step.error : step.kind))]).toEqual([
+    "failed",
+    "The text didn't reach the borrower's phone.",
+    "The text didn't reach the borrower's phone.",
+  ]);
+});
+
 test("who answers the last message of a sequence is heard, and goes on in the same task", async () => {
   const { backend, nora, enroll, settle, run } = await open([text("silence 1", after(0, "minutes"))]);
   const runId = await enroll();

@@ -115,6 +115,20 @@ export async function settleSent(
   if (stepRun) await settleStep(ctx, stepRun._id, error === undefined ? { acceptedAt: Date.now() } : { error });
 }
 
+/** The company took a text and couldn't hand it out: many a number that borrowers name belongs to a telephone on the wall. */
+export async function settleLost(ctx: MutationCtx, messageId: Id<"smsMessages">): Promise<void> {
+  const stepRun = await ctx.db
+    .query("outboundSequenceStepRuns")
+    .withIndex("by_messageId", (q) => q.eq("messageId", messageId))
+    .first();
+  if (stepRun?.kind !== "success") return;
+  await ctx.db.patch(stepRun._id, { kind: "failed", error: "The text didn't reach the borrower's phone." });
+  // With its last step a run counts as done before the company tells of the loss.
+  const run = await ctx.db.get(stepRun.runId);
+  if (run?.status === "completed") await ctx.db.patch(run._id, { status: "running" });
+  await closeRun(ctx, stepRun.runId);
+}
+
 const MOST_FAILURES = 3;
 
 /** A step has come to its end, and with the last one its run. */

@@ -3,7 +3,7 @@ import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { messagesPartner } from "../../partners/messages";
-import { settleSent } from "../loan/sequenceRuns";
+import { settleLost, settleSent } from "../loan/sequenceRuns";
 import { isRecipient, participantsOf } from "./conversations";
 
 // Handing a text over is a job of its own. What each recipient's copy has come to stands in `deliveries`; who has no entry
@@ -132,6 +132,7 @@ export async function recordOutcomes(ctx: MutationCtx, message: Message, outcome
   });
   const recorded = (await ctx.db.get(message._id))!;
   if (recorded.submissionState !== message.submissionState) await tellSequence(ctx, recorded);
+  if (recorded.deliveryStatus === "undelivered") await settleLost(ctx, recorded._id);
   return recorded;
 }
 
