@@ -111,6 +111,28 @@ test("a letter to two members is in both inboxes, and counts as one answer", asy
   expect(await told(), "said again").toBe(2);
 });
 
+test("of a couple with one address, whoever signs has written", async () => {
+  const { backend, company, report, inbox } = await open();
+  const one = (firstName: string, isPrimary: boolean) => ({
+    firstName,
+    lastName: "Marlowe",
+    email: "marlowes@example.com",
+    borrower: { borrowerPairId: "1", isPrimary },
+  });
+  await company.addLoan({ officer: "Nora", people: [one("Ida", true), one("Leo", false)] });
+  for (const name of ["Ida Marlowe", "Leo Marlowe", "The Marlowes"])
+    await report({ letter: { ...letter, id: name, from: { address: "marlowes@example.com", name } } });
+  expect(await inbox()).toHaveLength(1);
+  const letters = await backend.run((ctx) => ctx.db.query("emailMessages").collect());
+  expect(letters.map(({ from }) => from.name)).toEqual(["Ida Marlowe", "Leo Marlowe", "Ida Marlowe"]);
+  const actors = await backend.run(async (ctx) => {
+    const log = await ctx.db.query("activities").collect();
+    const people = log.flatMap(({ actor }) => (actor.kind === "person" ? [ctx.db.get(actor.personId)] : []));
+    return (await Promise.all(people)).map((person) => person?.firstName);
+  });
+  expect(actors).toEqual(["Ida", "Leo", "Ida"]);
+});
+
 test("a letter that waited stands where it was sent, and is still unread", async () => {
   const { backend, company, report, inbox } = await open();
   await report({ letter });

@@ -5,7 +5,7 @@ import type { MutationCtx } from "../../_generated/server";
 import { personFor } from "../calls/parties";
 import { followWish } from "../engagement/followWish";
 import { recordActivity } from "../loan/activity";
-import { contactsAt } from "../loan/loanPeople";
+import { contactsAt, peopleOf } from "../loan/loanPeople";
 import { whoSeesTo } from "../organization/takeOver";
 import { followAnswer } from "../sequences/answers";
 import { cutText } from "../text";
@@ -60,6 +60,8 @@ async function isInAnotherList(
   return items.length > 0 && items.every((item) => item === null);
 }
 
+const isSameName = (one: string, other = ""): boolean => one.toLowerCase() === other.trim().toLowerCase();
+
 const LONGEST_NAMES = 500;
 
 /** Many a letter is nothing but a pay stub: without a word of it, it would look empty. */
@@ -85,7 +87,10 @@ export async function receiveMail(ctx: MutationCtx, arrived: ArrivedMail): Promi
   const words = ownWords(text) || (isAnswer(subject) ? "" : subject);
   const wish = isAutomatic ? null : await followWish(ctx, orgId, from, words);
   // Who came back with another address is known by the first one, and the new one stands on their later loan.
-  const contact = (await contactsAt(ctx, orgId, from))[0] ?? null;
+  const contacts = await contactsAt(ctx, orgId, from);
+  const contact = contacts[0] ?? null;
+  // Couples share an address: whoever of them signs has written.
+  const writer = contacts.find(({ fullName }) => fullName && isSameName(fullName, mail.senderName)) ?? contact;
   const latest = contact && (await personFor(ctx, contact._id));
   const isFollowed =
     contact !== null && (await isInAnotherList(ctx, contact, arrived.owner._id, { from, message, at }));
@@ -100,16 +105,17 @@ export async function receiveMail(ctx: MutationCtx, arrived: ArrivedMail): Promi
     details: { externalId, timestamp: new Date(at).toISOString() },
     letter: {
       direction: "inbound",
-      from: { name: contact?.fullName ?? mail.senderName ?? "", address: from },
+      from: { name: writer?.fullName ?? mail.senderName ?? "", address: from },
       message,
       to: [{ name: owner.fullName, address: to }],
     },
   });
   const loan = thread.loanId && (await ctx.db.get(thread.loanId));
   if (!loan || isFollowed) return;
+  const onLoan = (await peopleOf(ctx, loan._id)).find(({ contactId }) => contactId === writer?._id) ?? person;
   await recordActivity(ctx, {
     loan,
-    actor: person ? { kind: "person", personId: person._id } : { kind: "system", label: from },
+    actor: onLoan ? { kind: "person", personId: onLoan._id } : { kind: "system", label: from },
     actionText: "sent an e-mail",
     event: { kind: "messaged" },
     happenedAt: at,
