@@ -94,6 +94,23 @@ test("what borrowers hand in comes into the loan once, read or not, and papers s
   ]);
 });
 
+test("a scan too large for a report is fetched from the portal, and from nobody else", async () => {
+  const { report, entries } = await open();
+  const asked: unknown[] = [];
+  let answer = new Response(null, { status: 500 });
+  vi.stubGlobal("fetch", async (url: string, { headers }: { headers: object }) => {
+    asked.push([url, headers]);
+    return answer;
+  });
+  const scan = { id: "1", title: "scan.pdf", pdfUrl: "https://portal.example/files/1" };
+  expect(await report({ ...scan, pdfUrl: "https://other.example/files/1" })).toBe(400);
+  expect(await report(scan)).toBe(503);
+  answer = new Response("%PDF-1.7");
+  expect(await report(scan)).toBe(200);
+  expect(asked).toEqual(Array.from({ length: 2 }, () => [scan.pdfUrl, { authorization: `Bearer ${KEY}` }]));
+  expect(await entries()).toMatchObject([{ title: "scan.pdf" }]);
+});
+
 test("a letter of explanation counts as asked for once the portal has the request", async () => {
   const { backend, company, loan } = await open();
   const person = (await backend.run((ctx) => ctx.db.query("loanPeople").first()))!;

@@ -1,5 +1,7 @@
 import { bytesFromBase64 } from "@velto/utils/base64";
 import { checkReceived } from "@velto/utils/check";
+import { fetchWithin } from "@velto/utils/fetch-within";
+import { parseUrl } from "@velto/utils/parse-url";
 import { readAtMost } from "@velto/utils/read-at-most";
 import { type Infer, v } from "convex/values";
 import { internal } from "./_generated/api";
@@ -21,7 +23,7 @@ import { findId } from "./lib/rows";
 import { vPortalReport } from "./partners/borrowerPortal";
 import { isSigned } from "./partners/signedReport";
 
-type Told = Omit<Infer<typeof vPortalReport>["document"], "pdf">;
+type Told = Omit<Infer<typeof vPortalReport>["document"], "pdf" | "pdfUrl">;
 
 /** What became of a report, and of the file that came with it. */
 type Outcome = "filed" | "notNeeded" | "noDocument" | "noLoan";
@@ -29,7 +31,7 @@ type Outcome = "filed" | "notNeeded" | "noDocument" | "noLoan";
 export const file = internalMutation({
   args: {
     loanId: v.string(),
-    document: vPortalReport.fields.document.omit("pdf"),
+    document: vPortalReport.fields.document.omit("pdf", "pdfUrl"),
     file: v.optional(vDocumentFile),
   },
   handler: async (ctx, { loanId, document, file: sent }): Promise<Outcome> => {
@@ -109,37 +111,56 @@ async function filePaper(ctx: MutationCtx, { loan, known, document, sent }: Pape
 /** As much as a hosted deployment takes in one request. */
 const MOST_BYTES = 20_000_000;
 
-function readReport(body: string): { report: Infer<typeof vPortalReport>; pdf: Uint8Array<ArrayBuffer> | undefined } {
+const LONGEST_DOWNLOAD = 60_000;
+
+type Pdf = Uint8Array<ArrayBuffer>;
+
+function checkPdf(pdf: Pdf): Pdf {
+  // Some programs write a line of their own before it.
+  if (!String.fromCharCode(...pdf.subarray(0, 1024)).includes("%PDF-")) throw new Error("The document isn't a PDF.");
+  return pdf;
+}
+
+function readReport(body: string): { report: Infer<typeof vPortalReport>; pdf: Pdf | undefined } {
   const report = checkReceived(vPortalReport, JSON.parse(body));
-  const { title, signatures, pdf: text } = report.document;
+  const { title, signatures, pdf: text, pdfUrl } = report.document;
   const { given, wanted } = signatures ?? { given: 0, wanted: 0 };
   if (!title.trim()) throw new Error("The document has no title.");
   if (![given, wanted].every(Number.isSafeInteger) || given < 0 || given > wanted)
     throw new Error("These signatures can't be counted.");
-  const pdf = text === undefined ? undefined : bytesFromBase64(text);
-  // Some programs write a line of their own before it.
-  if (pdf && !String.fromCharCode(...pdf.subarray(0, 1024)).includes("%PDF-"))
-    throw new Error("The document isn't a PDF.");
-  return { report, pdf };
+  // The key goes to the portal and to nobody else.
+  if (pdfUrl !== undefined && parseUrl(pdfUrl)?.origin !== parseUrl(process.env.BORROWER_PORTAL_ADDRESS ?? "")?.origin)
+    throw new Error("The document doesn't lie at the portal.");
+  return { report, pdf: text === undefined ? undefined : checkPdf(bytesFromBase64(text)) };
+}
+
+/** Null when it can't be had now. */
+async function fetchPdf(url: string): Promise<Pdf | null> {
+  const headers = { authorization: `Bearer ${process.env.BORROWER_PORTAL_KEY}` };
+  const response = await fetchWithin(LONGEST_DOWNLOAD, url, { headers }).catch(() => null);
+  return response?.ok ? checkPdf(new Uint8Array(await response.arrayBuffer())) : null;
 }
 
 /** Takes what the portal reports; its signature says that it was the portal. */
 export const takeReport = httpAction(async (ctx, request) => {
   const body = await (await readAtMost(request, MOST_BYTES))?.text();
-  if (body === undefined) return new Response("The report is too large.", { status: 413 });
+  if (body === undefined)
+    return new Response("The report is too large. Give the document's address as pdfUrl.", { status: 413 });
   if (!isSigned(request, body, process.env.BORROWER_PORTAL_KEY)) return new Response("Unauthorized", { status: 401 });
-  let told: ReturnType<typeof readReport>;
+  let report: Infer<typeof vPortalReport>;
+  let pdf: Pdf | null | undefined;
   try {
-    told = readReport(body);
+    ({ report, pdf } = readReport(body));
+    if (!pdf && report.document.pdfUrl) pdf = await fetchPdf(report.document.pdfUrl);
   } catch (error) {
     return new Response(`The report can't be read. ${(error as Error).message}`, { status: 400 });
   }
-  const { loanId, document } = told.report;
-  const { pdf: _, ...rest } = document;
+  if (pdf === null) return new Response("The document can't be fetched.", { status: 503 });
+  const { pdf: _pdf, pdfUrl: _pdfUrl, ...document } = report.document;
   const contentType = "application/pdf";
-  const storageId = told.pdf && (await ctx.storage.store(new Blob([told.pdf], { type: contentType })));
-  const sent = storageId && { storageId, size: told.pdf!.byteLength, contentType };
-  const outcome = await ctx.runMutation(internal.borrowerPortal.file, { loanId, document: rest, file: sent });
+  const storageId = pdf && (await ctx.storage.store(new Blob([pdf], { type: contentType })));
+  const file = storageId && { storageId, size: pdf!.byteLength, contentType };
+  const outcome = await ctx.runMutation(internal.borrowerPortal.file, { loanId: report.loanId, document, file });
   if (storageId && outcome !== "filed") await ctx.storage.delete(storageId);
   if (outcome === "noLoan") return new Response("This loan isn't known.", { status: 404 });
   if (outcome === "noDocument") return new Response("Send the document itself first.", { status: 409 });

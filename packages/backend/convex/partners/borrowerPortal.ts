@@ -47,6 +47,11 @@ export const vPortalReport = v.object({
     title: v.string(),
     /** In base64. Of a known document only when it has changed, as the signed copy has. */
     pdf: v.optional(v.string()),
+    /**
+     * In its place, for more than 15 MB, as scans of telephones are: where it can be fetched at the portal's own address, with
+     * the key that the portal is asked with.
+     */
+    pdfUrl: v.optional(v.string()),
     /** Of a paper to be signed. */
     signatures: v.optional(v.object({ given: v.number(), wanted: v.number() })),
     isLoanEstimate: v.optional(v.boolean()),
