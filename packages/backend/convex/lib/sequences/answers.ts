@@ -122,6 +122,11 @@ export async function followAnswer(
     (await endedRun(ctx, loanIds, answer.contact, writtenAt));
   if (!answered) return;
   const { run, said } = answered;
+  // Their sequences for other loans would go on writing to the same telephone, each from its own officer.
+  for (const { _id, loanId } of doubted ? running : []) {
+    const other = (await ctx.db.get(_id))!;
+    if (loanId !== run.loanId && !other.paused) await handOverTo(ctx, other, answer, []);
+  }
   if (run.paused && (await isTakenCareOf(ctx, answered))) return;
   if (!(await mayAgentAnswer(ctx, run, answer))) return handOverTo(ctx, run, answer, said);
   const { contact, from, toId, medium, text, subject } = answer;
