@@ -43,6 +43,9 @@ test("a file arrives once through its signed address, and leaves only through on
   };
   const lasting = await withCaller(nora, (ctx) => fileUrl(ctx, key));
   const short = await withCaller(nora, ({ caller }) => shortFileUrl(caller, key, { attachment: true }));
+  const nameOf = async (address: string) => (await backend.fetch(path(address))).headers.get("content-disposition");
+  expect(await nameOf(lasting)).toBe("inline; filename*=UTF-8''W-2%20f%C3%BCr%20Ada.pdf");
+  expect(await nameOf(short)).toMatch(/^attachment; .*Ada.pdf$/);
   expect(await get(lasting)).toEqual([200, "0123456789"]);
   expect(await get(lasting, "bytes=2-4")).toEqual([206, "234"]);
   expect(await get(lasting, "bytes=-3")).toEqual([206, "789"]);

@@ -141,9 +141,10 @@ export const download = httpAction(async (ctx, request) => {
   });
   if (MAY_HOLD_SCRIPTS.test(file.contentType))
     headers.set("content-security-policy", "sandbox; default-src 'none'; style-src 'unsafe-inline'; img-src data:");
-  if (url.searchParams.get("d") === "1") {
-    headers.set("content-disposition", `attachment; filename*=UTF-8''${encodeURIComponent(file.fileName ?? file.key)}`);
-  }
+  // Also for files that a browser shows: saved from there, a pay stub would be called by its key.
+  const way = url.searchParams.get("d") === "1" ? "attachment" : "inline";
+  const name = file.fileName?.trim() || file.key;
+  headers.set("content-disposition", `${way}; filename*=UTF-8''${encodeURIComponent(name)}`);
   const range = requestedRange(request.headers.get("range"), blob.size);
   if (range === "unsatisfiable") {
     headers.set("content-range", `bytes */${blob.size}`);

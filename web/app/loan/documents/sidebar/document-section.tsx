@@ -10,7 +10,7 @@ import { SidebarMenuBadge, SidebarMenuButton, SidebarMenuItem, SidebarMenuSub } 
 import { Spinner } from "@velto/ui/components/spinner";
 import type { DocumentWorkspaceEntry } from "../records";
 import { missingSignatures } from "../signing";
-import { isProcessing, isUnmatched, type Section } from "./document-sections";
+import { isProcessing, isUnmatched, needsReview, type Section } from "./document-sections";
 
 interface SharedProps {
   activeEntryId: string | null;
@@ -68,7 +68,8 @@ function DocumentStatusBadge({ entry }: { entry: DocumentWorkspaceEntry }) {
   if (entry.stage === "failed") return <TriangleExclamation className="text-destructive" aria-label="Failed" />;
   if (isProcessing(entry)) return <Spinner aria-label="Processing" />;
   if (isUnmatched(entry)) return <QuestionMark16 className="text-info" aria-label="Unmatched" />;
-  // A tick beside a paper is read as "signed".
+  // A tick beside a paper is read as "checked", and as "signed".
+  if (needsReview(entry)) return <QuestionMark16 className="text-info" aria-label="Needs Review" />;
   const missing = missingSignatures(entry);
   if (missing) return <CircleHalfFill16 className="text-muted-foreground" aria-label={missing} />;
   return <CircleCheck className="text-success" aria-label="Ready" />;

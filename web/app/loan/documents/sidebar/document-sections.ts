@@ -14,6 +14,9 @@ const PROCESSING_STAGES: readonly string[] = ["received", "hashing", "splitting"
 
 export const isProcessing = ({ stage }: DocumentWorkspaceEntry) => PROCESSING_STAGES.includes(stage ?? "");
 export const isUnmatched = (entry: DocumentWorkspaceEntry) => entry.kind === "logical_document" && entry.unmatched;
+/** By whomever: what doesn't matter for the loan needs nobody's eyes. */
+export const needsReview = (entry: DocumentWorkspaceEntry) =>
+  entry.stage === "needs_review" && !(entry.kind === "logical_document" && entry.notRelevant);
 
 export const entryCollections = (entry: DocumentWorkspaceEntry): readonly string[] =>
   entry.kind === "logical_document" ? entry.collections : [entry.collection];
