@@ -117,7 +117,10 @@ test("a document that fails is read again, and one with a gap waits for the loan
   expect((await entries()).some((entry) => entry.needsMyReview)).toBe(false);
   const notices = { paginationOpts: { cursor: null, numItems: 9 } };
   expect((await company.as("Caleb").query(api.notificationEvents.list, notices)).page).toMatchObject([
-    { payload: { kind: "reviewAssigned", conditionTitle: "Bank Statement" } },
+    {
+      payload: { kind: "reviewAssigned", conditionTitle: "Bank Statement" },
+      loanUrl: expect.stringMatching(/^\/loans\/COO-001\/documents\?documents=(.+)&activeDocument=\1$/),
+    },
   ]);
   await nora.mutation(api.loans.reassign, { loanIds: [file.loan._id], toMembershipId: company.members.Pia! });
   const reviewsOf = async (name: string) =>

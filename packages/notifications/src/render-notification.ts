@@ -164,7 +164,10 @@ function loanLink({ teamIdentifier, loanNumber }: LoanName, place: string): stri
 
 const conditionsLink = (loan: LoanName) => loanLink(loan, "/conditions");
 
-/** Where the program goes: a loan's conditions have no page of their own, so the loan itself opens. */
+/** Where the program goes. A loan's conditions have no page of their own: a review opens its document, all else the loan. */
 export function notificationLink(notification: Rendering): string {
-  return renderNotification(notification).url.replace(/\/conditions$/, "");
+  const { payload, subjectId } = notification;
+  const document = payload.kind === "reviewAssigned" && subjectId;
+  const place = document ? `/documents?${new URLSearchParams({ documents: document, activeDocument: document })}` : "";
+  return renderNotification(notification).url.replace(/\/conditions$/, place);
 }

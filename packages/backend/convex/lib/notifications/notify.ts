@@ -86,7 +86,9 @@ async function keep(
     inApp,
     lastEventAt: now,
     updatedAt: now,
-    loanUrl: loan && `/loans/${formatLoanKey(loan)}`,
+    loanUrl:
+      loan &&
+      (kind === "reviewAssigned" ? notificationLink({ payload, subjectId, count }) : `/loans/${formatLoanKey(loan)}`),
   });
   return (await ctx.db.get(id))!;
 }
@@ -121,7 +123,7 @@ async function mail(
   const { title, body } = renderNotification(notification);
   const paragraphs = [
     body,
-    ...(loanUrl ? [`Loan: ${loanUrl.replace("/loans/", "")}`] : []),
+    ...(loanUrl ? [`Loan: ${loanUrl.split("/")[2]}`] : []),
     "Open Velto to see more. What reaches you by mail is chosen there under Settings, Notifications.",
   ];
   await sendMail(ctx, {
