@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
+import type { DeviceSettings } from "../devices/surface";
 import { ExchangeDevice } from "./exchange-device";
 import type { DeviceMessage, ExchangeMessage } from "./protocol";
 
@@ -28,7 +29,7 @@ class PlayedLine extends EventTarget {
     this.say({ type: "accepted", leg: message.leg });
   }
 
-  private say(message: ExchangeMessage): void {
+  say(message: ExchangeMessage): void {
     this.dispatchEvent(new MessageEvent("message", { data: JSON.stringify(message) }));
   }
 
@@ -42,18 +43,20 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
+const SETTINGS: DeviceSettings = {
+  allowIncomingWhileBusy: true,
+  appName: "Test",
+  codecPreferences: ["pcmu"],
+  enableImprovedSignalingErrorPrecision: true,
+  tokenRefreshMs: 60_000,
+};
+
 test("a call that didn't outlive a break of the line says that it was lost", async () => {
   vi.stubGlobal("WebSocket", PlayedLine);
   const context = new AudioContext();
   const { stream } = context.createMediaStreamDestination();
   vi.spyOn(navigator.mediaDevices, "getUserMedia").mockResolvedValue(stream);
-  const device = new ExchangeDevice("ws://127.0.0.1:1", "token", {
-    allowIncomingWhileBusy: true,
-    appName: "Test",
-    codecPreferences: ["pcmu"],
-    enableImprovedSignalingErrorPrecision: true,
-    tokenRefreshMs: 60_000,
-  });
+  const device = new ExchangeDevice("ws://127.0.0.1:1", "token", SETTINGS);
   const call = await device.connect({ params: { To: "+16145550123", voiceCallId: "record" } });
   const happened: string[] = [];
   call.on("accept", () => happened.push("accept"));
@@ -66,4 +69,31 @@ test("a call that didn't outlive a break of the line says that it was lost", asy
   await expect.poll(() => happened).toEqual(["accept", "reconnecting", "error 31005", "disconnect"]);
   device.destroy();
   await context.close();
+});
+
+test("the sound of the machine rests once nobody rings or speaks any more", async () => {
+  vi.stubGlobal("WebSocket", PlayedLine);
+  const microphone = new AudioContext();
+  const { stream } = microphone.createMediaStreamDestination();
+  vi.spyOn(navigator.mediaDevices, "getUserMedia").mockResolvedValue(stream);
+  const contexts: AudioContext[] = [];
+  const { AudioContext: Own } = window;
+  vi.stubGlobal(
+    "AudioContext",
+    class extends Own {
+      constructor() {
+        super();
+        contexts.push(this);
+      }
+    },
+  );
+  const device = new ExchangeDevice("ws://127.0.0.1:1", "token", SETTINGS);
+  const call = await device.connect({ params: { To: "+16145550123", voiceCallId: "one" } });
+  PlayedLine.last.say({ type: "incoming", connectToken: "ringing", voiceCallId: "two", from: "+1", to: "+2" });
+  call.disconnect();
+  expect(contexts.map(({ state }) => state)).not.toContain("closed");
+  PlayedLine.last.say({ type: "cancelled", connectToken: "ringing" });
+  await expect.poll(() => contexts.map(({ state }) => state)).toEqual(["closed"]);
+  device.destroy();
+  await microphone.close();
 });

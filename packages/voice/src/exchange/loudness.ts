@@ -1,11 +1,8 @@
+import { borrowContext } from "./audio-context";
+
 const SAMPLES = 512;
 /** Speech lies far below the loudest possible sound. */
 const GAIN = 5;
-
-let shared: AudioContext | undefined;
-
-/** One for the page: each context takes a thread of its own. */
-export const audioContext = (): AudioContext => (shared ??= new AudioContext());
 
 export interface LoudnessMeter {
   /** From 0 to 1, over the last few milliseconds. */
@@ -14,7 +11,7 @@ export interface LoudnessMeter {
 }
 
 export function loudnessOf(stream: MediaStream): LoudnessMeter {
-  const context = audioContext();
+  const { context, giveBack } = borrowContext();
   const source = context.createMediaStreamSource(stream);
   const analyser = context.createAnalyser();
   analyser.fftSize = SAMPLES;
@@ -26,6 +23,9 @@ export function loudnessOf(stream: MediaStream): LoudnessMeter {
       const sum = samples.reduce((total, sample) => total + sample * sample, 0);
       return Math.min(1, Math.sqrt(sum / SAMPLES) * GAIN);
     },
-    close: () => source.disconnect(),
+    close: () => {
+      source.disconnect();
+      giveBack();
+    },
   };
 }

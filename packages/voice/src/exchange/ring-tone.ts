@@ -1,4 +1,4 @@
-import { audioContext } from "./loudness";
+import { borrowContext } from "./audio-context";
 import type { SoundDevices } from "./sound-devices";
 
 const PITCHES_HZ = [440, 480];
@@ -9,7 +9,7 @@ const CYCLES = 10;
 
 /** The telephone rings on the speaker chosen for it. Gives what stops it. */
 export function ring({ ringtoneDevices }: SoundDevices): () => void {
-  const context = audioContext();
+  const { context, giveBack } = borrowContext();
   const line = context.createMediaStreamDestination();
   const gain = context.createGain();
   gain.gain.value = 0;
@@ -30,5 +30,6 @@ export function ring({ ringtoneDevices }: SoundDevices): () => void {
   return () => {
     for (const tone of tones) tone.stop();
     stop();
+    giveBack();
   };
 }
