@@ -2,7 +2,16 @@ import { expect, test } from "vitest";
 import { render } from "vitest-browser-react";
 import { useSpokenPage } from "./use-spoken-page";
 
-const said = () => [...document.querySelectorAll("body > [aria-live] > p")].map(({ textContent }) => textContent);
+/** All that is said from now on; it doesn't stay on the page. */
+function listen(): () => string[] {
+  const said: string[] = [];
+  const observer = new MutationObserver((changes) => {
+    for (const { target, addedNodes } of changes)
+      if ((target as Element).ariaLive) said.push(...Array.from(addedNodes, ({ textContent }) => textContent!));
+  });
+  observer.observe(document.body, { childList: true, subtree: true });
+  return () => said;
+}
 
 /** Its crumbs are the parts of its path. */
 function Page({ path, heading }: { path: string; heading?: string }) {
@@ -26,6 +35,7 @@ function Page({ path, heading }: { path: string; heading?: string }) {
 }
 
 test("screen readers hear each page once, by its heading or its last crumb", async () => {
+  const said = listen();
   const { rerender } = await render(<Page path="Loans" />);
   await rerender(<Page path="Loans/Camila" />);
   await expect.poll(said).toEqual(["Camila"]);
