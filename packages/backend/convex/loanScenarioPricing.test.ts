@@ -469,6 +469,23 @@ test("prices of last week are none, and those without adjustments say so", async
   expect(await standing()).toMatchObject({ hasRates: false, reasons: [reason] });
 });
 
+test("a loan of 15 years gets no price of one for 30, also when its term changes after its product", async () => {
+  const { addLead } = await openHouse();
+  const lead = await addLead({
+    property: house(400_000),
+    scenario: { purpose: { kind: "refinance" }, baseLoanAmountCents: 300_000_00 },
+  });
+  const chosen = async () => (await lead.options()).find(({ name }) => name === "30 Year Fixed")!;
+  await lead.choose("30 Year Fixed");
+  expect([(await lead.market()).status, await chosen()]).toMatchObject(["ready", { hasRates: true }]);
+  await lead.update({ maturityTermMonths: 180 });
+  const reasons = ["Select a term from 21 through 30 years."];
+  expect(await lead.market()).toMatchObject({ status: "unavailable", rates: [], ineligibilityReasons: reasons });
+  expect(await chosen()).toMatchObject({ group: "ineligible", hasRates: false, reasons });
+  await lead.choose("15 Year Fixed");
+  expect((await lead.market()).status).toBe("ready");
+});
+
 test("a cash-out refinance in Texas asks its question, and the answer decides", async () => {
   const { addLead } = await openHouse();
   const lead = await addLead(

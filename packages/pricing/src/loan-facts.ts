@@ -16,7 +16,10 @@ export interface LoanFacts {
   marginFor: (provider: PricingInputs["programProvider"]) => Margin;
 }
 
-export type FactsOfType = (product: InternalProductAssertions) => { result: LoanFacts } | { fault: string };
+export type FactsOfType = (
+  product: InternalProductAssertions,
+  isChosen: boolean,
+) => { result: LoanFacts } | { fault: string };
 
 const remembered = <Key, Value>(find: (key: Key) => Value): ((key: Key) => Value) => {
   const known = new Map<Key, Value>();
@@ -29,9 +32,14 @@ const remembered = <Key, Value>(find: (key: Key) => Value): ((key: Key) => Value
 /** Products of one loan type and term share the loan's facts. */
 export function factsByType({ source, own, shelf }: PricingRequest): FactsOfType {
   const known = new Map<string, ReturnType<FactsOfType>>();
-  return (product) => {
+  return (product, isChosen) => {
     const { provider, program } = loanTypeOf(product, own.provider);
-    const scenario = termsWithProduct(source.scenario, own, product);
+    // Whoever chooses a product gets a term that it allows. Once it is chosen, the loan's term may be changed to another one.
+    const { maturityTermMonths, amortizationTermMonths } = source.scenario;
+    const scenario = {
+      ...termsWithProduct(source.scenario, own, product),
+      ...(isChosen && { maturityTermMonths, amortizationTermMonths }),
+    };
     const key = `${provider} ${program} ${scenario.maturityTermMonths}`;
     const isNonQm = provider === "nonQm";
     const facts = known.get(key) ?? attempt(() => loanFacts(withTerms(source, scenario, isNonQm), shelf));

@@ -35,6 +35,14 @@ export function scenarioLoanType(scenario: TypedTerms, product: InternalProductA
     : { provider, program: "standard" };
 }
 
+/** Whether loans that have a product would become others with what it is changed to: their fees and income rest on it. */
+export function changesLoanType(before: InternalProductAssertions, after: InternalProductAssertions): boolean {
+  const types = (before.programProvider ?? []).map((own) => [loanTypeOf(before, own), loanTypeOf(after, own)] as const);
+  return types.some(
+    ([old, next]) => old.provider !== next.provider || (old.program === "dscr") !== (next.program === "dscr"),
+  );
+}
+
 /** Above the county's limit a jumbo loan is what an ordinary one is below it. */
 function commonType({ provider, program }: LoanType, facts: PricingInputs): LoanType {
   const isOrdinary = program === "jumbo" && provider === "conventional" && exceedsCountyLimit(facts);

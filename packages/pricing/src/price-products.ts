@@ -32,7 +32,7 @@ export function priceProduct(
 ): PricedProduct {
   const { shelf } = request;
   const nothing = { product, isEligible: true, rates: [], requirements: [], reasons: [], openFacts: [], judged: [] };
-  const attempted = factsOf(product.assertions);
+  const attempted = factsOf(product.assertions, product.id === request.chosenId);
   if ("fault" in attempted) return { ...nothing, reasons: [attempted.fault] };
   const { facts, atRate, marginFor } = attempted.result;
   const judged = product.investorProductIds.flatMap((id) => {

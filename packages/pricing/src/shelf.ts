@@ -48,6 +48,8 @@ export interface PricingRequest {
   source: ScenarioSource;
   /** The loan type that the scenario has. */
   own: LoanType;
+  /** The product that it has. */
+  chosenId?: string;
   periodDays: number;
   teamIdentifier: string;
   shelf: Shelf;

@@ -21,6 +21,7 @@ export async function pricingRequest(
   return {
     source: { ...source, scenario: stated },
     own,
+    ...(source.product && { chosenId: source.product._id }),
     periodDays: pricingPeriodOf(scenario),
     teamIdentifier: loan?.teamIdentifier ?? "",
     shelf,
