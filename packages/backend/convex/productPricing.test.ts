@@ -21,7 +21,10 @@ test("a product is found by what it holds, and a loan that has it keeps it when 
   await expect(save("Odd", ["no such product"])).rejects.toThrow("from the catalog");
 
   await nora.mutation(api.loanScenarios.update, { scenarioId, update: { internalProductId: used } });
-  await expect(save("Thirty Years", ["uwm:va-fixed-rate-16-30-year"], used)).rejects.toThrow("their loan type");
+  for (const investorProductIds of [["uwm:conf-conv-21-30-year"], []]) {
+    await save("Thirty Years", investorProductIds, used);
+    await expect(save("Thirty Years", ["uwm:va-fixed-rate-16-30-year"], used)).rejects.toThrow("their loan type");
+  }
   await save("Thirty Years", ["newrez:cf30"], used);
   await nora.mutation(api.productPricing.remove, { id: used });
   await nora.mutation(api.productPricing.remove, { id: unused });

@@ -35,14 +35,6 @@ export function scenarioLoanType(scenario: TypedTerms, product: InternalProductA
     : { provider, program: "standard" };
 }
 
-/** Whether loans that have a product would become others with what it is changed to: their fees and income rest on it. */
-export function changesLoanType(before: InternalProductAssertions, after: InternalProductAssertions): boolean {
-  const types = (before.programProvider ?? []).map((own) => [loanTypeOf(before, own), loanTypeOf(after, own)] as const);
-  return types.some(
-    ([old, next]) => old.provider !== next.provider || (old.program === "dscr") !== (next.program === "dscr"),
-  );
-}
-
 /** Above the county's limit a jumbo loan is what an ordinary one is below it. */
 function commonType({ provider, program }: LoanType, facts: PricingInputs): LoanType {
   const isOrdinary = program === "jumbo" && provider === "conventional" && exceedsCountyLimit(facts);
@@ -94,6 +86,16 @@ function financedWith(terms: TypedTerms, from: Provider, to: Provider) {
     : { noteAmountCents: undefined, setAsideFee: fee };
 }
 
+const familyOf = (provider: Provider) => (provider === "nonQm" ? "conventional" : provider);
+
+/** Whether a loan of these terms can have the product without becoming one of another type. */
+export function keepsLoanType(terms: TypedTerms, product: InternalProductAssertions): boolean {
+  const own = scenarioLoanType(terms, undefined);
+  const { provider, program } = loanTypeOf(product, own.provider);
+  const keepsIncome = product.productProgram === undefined || (program === "dscr") === (own.program === "dscr");
+  return keepsIncome && familyOf(provider) === familyOf(own.provider);
+}
+
 /** Whether a loan of these terms can have the product without another term. */
 export function keepsTerm(terms: TypedTerms, { termMonths = [] }: InternalProductAssertions): boolean {
   const term = terms.maturityTermMonths ?? terms.amortizationTermMonths;
@@ -112,7 +114,7 @@ export function termsWithProduct<Terms extends TypedTerms>(
     ...scenario,
     ...financedWith(scenario, own.provider, provider),
     ...(!keepsTerm(scenario, product) && loanTermUpdate(scenario, Math.max(...product.termMonths!))),
-    program: { family: provider === "nonQm" ? "conventional" : provider },
+    program: { family: familyOf(provider) },
     // A premium holds for the type of loan that it was stated for.
     mortgageInsuranceMonthlyAmountCents:
       provider === own.provider && program === own.program ? scenario.mortgageInsuranceMonthlyAmountCents : undefined,
