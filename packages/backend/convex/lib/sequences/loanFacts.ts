@@ -1,4 +1,5 @@
 import type { SequenceLoanContext } from "@velto/sequences/sequence-text";
+import { spokenName } from "@velto/loan/people/spoken-name";
 import { LOAN_STAGE_LABELS } from "@velto/loan/loan-lifecycle";
 import { centsToDollars } from "@velto/utils/money";
 import { parseAnyPhone } from "@velto/utils/phone";
@@ -18,7 +19,7 @@ export async function borrowersOf(ctx: QueryCtx, loan: Loan): Promise<{ primary?
 }
 
 const named = (group: string, { firstName, lastName, fullName }: Person) => ({
-  [`${group}.firstName`]: firstName,
+  [`${group}.firstName`]: firstName && spokenName(firstName),
   [`${group}.lastName`]: lastName,
   [`${group}.fullName`]: fullName,
 });

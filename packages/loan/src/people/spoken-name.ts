@@ -1,0 +1,11 @@
+/**
+ * A first name as people are addressed by it. Lead sources deliver "JENNIFER" and "jennifer"; who writes it so isn't taken for
+ * a person.
+ */
+export function spokenName(name: string): string {
+  const lower = name.toLowerCase();
+  // Two capitals are initials: "AJ".
+  const isShouted = name === name.toUpperCase() && name !== lower && name.trim().length > 2;
+  if (!isShouted && name !== lower) return name;
+  return lower.replace(/(?<![\p{L}\p{N}])\p{L}/gu, (letter) => letter.toUpperCase());
+}
