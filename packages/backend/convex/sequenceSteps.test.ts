@@ -544,6 +544,18 @@ test("the agent answers a borrower once, then the officer is asked", async () =>
   expect(entries.filter(({ event }) => event.kind === "sequencePaused")).toHaveLength(1);
 });
 
+test("whoever writes of a death hears from the officer, and from no sequence", async () => {
+  const steps = [text("silence 1", after(0, "minutes")), text("silence 2", after(1, "days"))];
+  const { backend, company, enroll, settle, pass, sent } = await open(steps);
+  await letAgentAnswer(backend, company.orgId);
+  await enroll();
+  await settle();
+  const body = "My husband died last week.";
+  await backend.mutation(internal.smsDelivery.receiveSms, { from: ADA, to: NORA, body, externalId: "1" });
+  await pass(2 * DAY, HOUR);
+  expect((await sent(DAY)).map(([, what]) => what)).toEqual(["silence 1", body]);
+});
+
 test("what the agent was answering when the program ended is left to the officer, once", async () => {
   const { backend, company, nora, enroll, settle } = await open([
     text("silence 1", after(0, "minutes")),

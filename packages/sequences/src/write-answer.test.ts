@@ -1,6 +1,6 @@
 import type { LanguageModel } from "@velto/ai/model";
 import { expect, test } from "vitest";
-import { writeAnswer } from "./write-answer";
+import { isForPerson, writeAnswer } from "./write-answer";
 
 test.each([
   ["Thanks! I'll look into it and call you by tomorrow.", true],
@@ -15,4 +15,15 @@ test.each([
   };
   const written = writeAnswer(model, { loan: {}, said: [], answer: "Say that my rate is locked." });
   expect(await written.catch(() => null)).toBe(leaves ? text : null);
+});
+
+test.each([
+  ["My husband passed away last week, please take his name off.", true],
+  ["I got laid off on Friday", true],
+  ["My lawyer will write to you", true],
+  ["Mi esposo murió en marzo", true],
+  ["What are the rates today?", false],
+  ["Sue is my wife, text her", false],
+])("%j is for a person: %j", (message, expected) => {
+  expect(isForPerson(message)).toBe(expected);
 });

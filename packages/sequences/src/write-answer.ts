@@ -6,8 +6,15 @@ const INSTRUCTIONS = [
   "You answer a borrower in the name of their loan officer, once, until the officer has time.",
   "Answer from the facts alone. Where they don't answer the question, say that you will find out and get back to them.",
   "Promise no rate, no amount, no date and no approval. Ask for no personal data.",
+  "Write in the language of the borrower's message. Asked whether a person writes, say that an assistant does.",
   "Use one to three short, friendly sentences of plain text, without a signature.",
 ].join("\n");
+
+/** Grief, hardship, quarrels: whoever writes of them must hear from a person, and from no sequence meanwhile. */
+const GRAVE =
+  /\b(?:passed away|pass(?:ed|ing) of|died|dying|funeral|hospice|cancer|surgery|in (?:the )?hospital|laid off|lost (?:my|his|her|our) jobs?|got fired|divorc\w*|separated|lawyer|attorney|lawsuit|su(?:e|ing) you|complain\w*|scam\w*|fraud\w*|police|bankrupt\w*|foreclos\w*|evict\w*|falleci[oó]|murió|abogad[oa]|divorcio|estafa)(?![\p{L}\p{N}])/iu;
+
+export const isForPerson = (message: string): boolean => GRAVE.test(message);
 
 const PATIENCE = 60_000;
 

@@ -1,3 +1,4 @@
+import { isForPerson } from "@velto/sequences/write-answer";
 import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
@@ -91,11 +92,11 @@ async function isTakenCareOf(ctx: QueryCtx, { run, said }: { run: Run; said: Sai
 async function mayAgentAnswer(
   ctx: QueryCtx,
   { orgId, status, answeredAt, paused }: Run,
-  { wish }: Answer,
+  { wish, text }: Answer,
 ): Promise<boolean> {
   const { sequenceReplyHandlingEnabled } = await automationOf(ctx, orgId);
   const isFirst = status === "running" && !paused && answeredAt === undefined;
-  return isFirst && sequenceReplyHandlingEnabled && wish?.kind === undefined;
+  return isFirst && sequenceReplyHandlingEnabled && wish?.kind === undefined && !isForPerson(text);
 }
 
 /** An agent that hasn't written back by then was cut off. */
