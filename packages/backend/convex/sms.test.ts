@@ -5,6 +5,7 @@ import { partyAt } from "./lib/calls/parties";
 import { addOrganization, startBackend } from "./lib/fixture.support";
 import { listedMessages, messagesOf } from "./lib/messages/latest";
 import { receiveMail } from "./lib/messages/receiveMail";
+import { sendLetter } from "./lib/messages/sendLetter";
 
 const NORA = "+16145550101";
 const ADA = "+18045550101";
@@ -318,6 +319,22 @@ test("a conversation is about the loan that it was last written from", async () 
   expect(texts.map((entry) => entry.loanId)).toEqual([loanId, second, second]);
   // Somebody replaced Ben among the recipients of a text that was begun on his loan.
   expect(await loanAfter(bens)).toBe(second);
+});
+
+test("an answer to a letter is about the loan that it was written for, though the subject is an old one", async () => {
+  const { backend, company, loanId } = await open();
+  const { _id: second } = await company.addLoan({ officer: "Nora" });
+  await backend.run(async (ctx) => {
+    const owner = (await ctx.db.get(company.members["Nora"]!))!;
+    const contact = (await ctx.db.query("contacts").first())!;
+    const letter = { owner, contact, subject: "Your loan", text: "Shall we talk?" };
+    for (const loan of [loanId, second]) await sendLetter(ctx, { ...letter, loanId: loan, messageId: loan });
+    const answer = { from: "ada@example.com", subject: "Re: Your loan", message: "Yes" };
+    await receiveMail(ctx, { owner, to: "nora@example.com", ...answer });
+  });
+  const log = await backend.run((ctx) => ctx.db.query("activities").collect());
+  const letters = log.filter(({ event }) => event.kind === "messaged");
+  expect(letters.map((entry) => entry.loanId)).toEqual([loanId, second, second]);
 });
 
 test("who left a loan has no part in it any more, whatever they write", async () => {

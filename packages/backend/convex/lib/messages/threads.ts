@@ -95,8 +95,8 @@ export async function addLetter(
   const isLatest = !known || known.thread.timestamp <= timestamp;
   await ctx.db.patch(threadId, {
     ...(isLatest && { timestamp, latestMessage: letter }),
-    // A contact may have got a loan since.
-    loanId: known?.thread.loanId ?? loanId,
+    // A contact may have got a loan since. Who comes back with another one is written to about that under the same subjects.
+    loanId: letter.direction === "outbound" ? (loanId ?? known?.thread.loanId) : (known?.thread.loanId ?? loanId),
   });
   const messageId = await ctx.db.insert("emailMessages", { threadId, timestamp, ...letter, ...details });
   const thread = (await ctx.db.get(threadId))!;
