@@ -59,7 +59,7 @@ test("a sheet comes into force when its time has come, and never after a newer o
   expect(rows).toEqual([3, 3]);
 });
 
-test("each day brings new sheets, and a failed fetch is tried again after an hour", async () => {
+test("each day brings new sheets, and a missing one is asked for again after an hour", async () => {
   vi.setSystemTime("2026-03-02T20:00:00Z");
   const backend = startBackend();
   const company = await addOrganization(backend, "coo", { Nora: "admin" });
@@ -80,6 +80,10 @@ test("each day brings new sheets, and a failed fetch is tried again after an hou
   expect([await askedAfter(0), await askedAfter(0.5), await askedAfter(0.6)]).toEqual([1, 0, 1]);
   service.sheet = { name: "today", effectiveAt: Date.now() };
   expect([await askedAfter(1.1), await askedAfter(12), await askedAfter(12)]).toEqual([1, 0, 1]);
+  // That was still yesterday's.
+  expect([await askedAfter(0.5), await askedAfter(0.6)]).toEqual([0, 1]);
+  service.sheet = { name: "late", effectiveAt: Date.now() };
+  expect([await askedAfter(1.1), await askedAfter(1.1)]).toEqual([1, 0]);
 });
 
 test("requests for one investor share a fetch, and a failed one leaves the old sheet", async () => {

@@ -9,6 +9,10 @@ export const lastPublication = (now: number): number => now - ((now - PUBLISHED_
 
 const isWeekday = (time: number): boolean => ![0, 6].includes(new Date(time).getUTCDay());
 
+/** Whether this working day's sheets are out, and this one is of an earlier day: its investor may only be late. */
+export const isAwaited = (effectiveAt: number, now: number): boolean =>
+  isWeekday(lastPublication(now)) && effectiveAt < lastPublication(now) - PUBLISHED_BY;
+
 /** Whether a newer sheet should be there: the day on which this one came has passed, and another day's sheets are out. */
 export function isLate(effectiveAt: number, now: number): boolean {
   let published = 0;
