@@ -2,7 +2,7 @@ import type { PdfAnnotationObject } from "@embedpdf/models";
 import { type AnnotationEvent, type AnnotationScope, useAnnotationCapability } from "@embedpdf/plugin-annotation/react";
 import { useEffect } from "react";
 import { keepUnsent, readUnsent } from "@/lib/data/unsent";
-import { entryOf, renditionOf } from "./kit-names";
+import { entryOf } from "./kit-names";
 
 interface Mark {
   id: string;
@@ -13,18 +13,9 @@ interface Mark {
   drawn: PdfAnnotationObject | null;
 }
 
-/** A newer file has other pages: marks belong to the one that they were drawn on. */
-interface Marks {
-  renditionKey?: string;
-  marks: Mark[];
-}
+const subjectOf = (documentId: string) => `drawn:${entryOf(documentId)}`;
 
-const subjectOf = (documentId: string) => `marks:${entryOf(documentId)}`;
-
-function marksOf(documentId: string): Mark[] {
-  const kept = readUnsent<Marks>(subjectOf(documentId));
-  return kept && kept.renditionKey === renditionOf(documentId) ? kept.marks : [];
-}
+const marksOf = (documentId: string): Mark[] => readUnsent<Mark[]>(subjectOf(documentId)) ?? [];
 
 type Change = Exclude<AnnotationEvent, { type: "loaded" }>;
 
@@ -34,27 +25,25 @@ function keepMark(file: AnnotationScope, { type, documentId, annotation: { id },
   const drawn = type === "delete" ? null : (file.getAnnotationById(id)?.object ?? null);
   const others = marks.filter((mark) => mark.id !== id);
   const next = drawn || !isOwn ? [...others, { id, pageIndex, isOwn, drawn }] : others;
-  keepUnsent(
-    subjectOf(documentId),
-    next.length > 0 ? { renditionKey: renditionOf(documentId), marks: next } : undefined,
-  );
+  keepUnsent(subjectOf(documentId), next.length > 0 ? next : undefined);
 }
 
 const asDate = (stored: Date | undefined) => stored && new Date(stored);
 
 function drawAgain(file: AnnotationScope, marks: Mark[]): void {
+  const { pages } = file.getState();
   for (const { id, pageIndex, isOwn, drawn } of marks) {
     const mark = drawn && { ...drawn, created: asDate(drawn.created), modified: asDate(drawn.modified) };
     const isThere = file.getAnnotationById(id) !== null;
     if (isThere && mark) file.updateAnnotation(pageIndex, id, mark);
     else if (isThere) file.deleteAnnotation(pageIndex, id);
-    else if (isOwn && mark) file.createAnnotation(pageIndex, mark);
+    else if (isOwn && mark && pageIndex in pages) file.createAnnotation(pageIndex, mark);
   }
 }
 
 /**
  * The kit forgets what was drawn on a file as soon as its tab or the page is left. Somebody who looks something up elsewhere
- * finds the marks again; "Undo" takes them back.
+ * finds the marks again, on a newer version of the document too; "Undo" takes them back.
  */
 export function useKeptMarks(): void {
   const { provides: annotations } = useAnnotationCapability();
