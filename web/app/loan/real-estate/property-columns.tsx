@@ -6,6 +6,7 @@ import { Figure } from "@/components/figure";
 import { DollarsCell } from "../finances/dollars";
 import { RecordNameCell } from "../finances/record-name-cell";
 import type { Property } from "./property-caches";
+import { streetLine } from "./street-line";
 
 type PropertyRow = Property & { isSubjectProperty: boolean };
 
@@ -23,7 +24,7 @@ export const propertyColumns = helper.columns([
     minWidth: 160,
     cell: ({ row: { original: property } }) => (
       <RecordNameCell
-        name={property.streetAddress}
+        name={streetLine(property)}
         isPending={property.isPending}
         badge={property.isSubjectProperty && <Badge color="green">Subject</Badge>}
       >

@@ -42,6 +42,10 @@ export function PropertyForm({ property }: { property: Property }) {
           value={property.streetAddress}
           onSave={(streetAddress) => save({ streetAddress })}
         />
+        {/* From a loan file. Out of sight it would stay with the home after its street has changed. */}
+        {property.unitNumber !== undefined && (
+          <StoredText label="Unit" value={property.unitNumber} onSave={(unitNumber) => save({ unitNumber })} />
+        )}
         <StoredText label="City" value={city} onSave={(changed) => moveTo({ city: changed })} />
         <EnumCombobox
           label="State"

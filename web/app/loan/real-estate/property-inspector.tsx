@@ -15,6 +15,7 @@ import { InspectorLoader } from "../layout/loan-inspector-layout";
 import { openDeleteProperty } from "./open-property-dialogs";
 import type { Property } from "./property-caches";
 import { PropertyForm } from "./property-form";
+import { streetLine } from "./street-line";
 
 interface RouteProps {
   params: { loanKey: string };
@@ -45,7 +46,7 @@ function RealEstateInspector() {
   const { _id: propertyId, streetAddress } = property;
   return (
     <RecordInspector
-      title={streetAddress}
+      title={streetLine(property)}
       icon={<HomeDoor16 aria-hidden="true" className="size-4 shrink-0 text-muted-foreground" />}
       menu={
         <MenuRoot>
