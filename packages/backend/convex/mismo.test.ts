@@ -273,14 +273,19 @@ test("a second mortgage taken out together with the loan rests on the home, and 
 });
 
 test.each([
-  ["which stands among the debts as well", "HELOC", 2],
-  ["beside a car loan of the same amount", "Installment", 3],
-])("a second mortgage taken out together with the loan, %s", async (_, type, debts) => {
+  ["which stands among the debts as well", "HELOC", "Purchase", 1, 2],
+  ["beside a car loan of the same amount", "Installment", "Purchase", 1, 3],
+  ["that a refinance leaves as it is", "HELOC", "Refinance", 0, 2],
+])("a second mortgage besides the loan, %s", async (_, type, purpose, added, debts) => {
   const { backend, importFile } = await company();
-  const file = purchase.replace("14397.44", "15000.00").replace("<LiabilityType>Installment", `<LiabilityType>${type}`);
-  await importFile(file);
+  await importFile(
+    purchase
+      .replace("14397.44", "15000.00")
+      .replace("<LiabilityType>Installment", `<LiabilityType>${type}`)
+      .replace("<LoanPurposeType>Purchase", `<LoanPurposeType>${purpose}`),
+  );
   const owed = (await backend.run((ctx) => ctx.db.query("loanLiabilities").collect())).filter(({ balance }) => balance);
-  expect(owed.filter(({ closesWithLoan }) => closesWithLoan)).toHaveLength(1);
+  expect(owed.filter(({ closesWithLoan }) => closesWithLoan)).toHaveLength(added);
   expect(owed).toHaveLength(debts);
 });
 

@@ -130,10 +130,11 @@ async function storeBalanceSheet(ctx: MutationCtx, loan: CreatedLoan, file: Mism
   const besides = file.relatedLoans.map(importedLoanBeside).filter((beside) => beside !== undefined);
   for (const debt of file.debts) {
     const liability = importedLiability(debt);
-    // Some systems list what is taken out with the loan among the debts as well.
+    // Some systems list what is taken out with the loan among the debts as well. In a refinance it is a lien that stays.
     const isLien = [...MORTGAGES, ...JUNIOR_LIENS].includes(liability.type);
     const twin = isLien ? besides.findIndex(({ balance }) => balance === liability.balance) : -1;
-    const closesWithLoan = twin >= 0 && besides.splice(twin, 1).length > 0;
+    const isKnown = twin >= 0 && besides.splice(twin, 1).length > 0;
+    const closesWithLoan = isKnown && file.loanSetup.refiOrPurchase === "purchase";
     const liabilityId = await ctx.db.insert("loanLiabilities", {
       ...liability,
       ...(closesWithLoan && { closesWithLoan }),
