@@ -189,8 +189,14 @@ test.each([
   expect(await letters()).toEqual([]);
 });
 
-test("an appointment stands even where no calendar takes it", async () => {
+test("an appointment stands even where no calendar takes it, or nobody hears of it", async () => {
   const { backend, nora, book, settle } = await open();
+  const silent = await book({ participants: [], requestId: "r0" });
+  await settle();
+  expect(await nora.query(api.calendarEvents.get, { id: silent })).toMatchObject({
+    syncState: "synced",
+    syncError: "Nobody is invited. Tell your borrower the time yourself.",
+  });
   const refused = await book({ title: "Fail" });
   await settle();
   expect(await nora.query(api.calendarEvents.get, { id: refused })).toMatchObject({
