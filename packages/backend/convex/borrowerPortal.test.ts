@@ -128,6 +128,8 @@ test("a letter of explanation counts as asked for once the portal has the reques
   portal.mockResolvedValue(Response.json({}));
   await ask();
   expect(await kept()).toBe(1);
+  const ids = portal.mock.calls.map(([, request]) => (JSON.parse(request.body) as { id: string }).id);
+  expect([ids.length, new Set(ids).size], "the first answer was lost").toEqual([2, 1]);
   const [address, { body }] = portal.mock.lastCall!;
   expect([address, JSON.parse(body)]).toMatchObject([
     "https://portal.example/letters",

@@ -3,6 +3,7 @@ import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import { findCaller } from "./lib/caller";
 import { fail } from "./lib/errors";
+import { fileSignature } from "./lib/files/seal";
 import { internalMutation, internalQuery, memberAction } from "./lib/functions";
 import { byCaller, recordActivity } from "./lib/loan/activity";
 import { loanById } from "./lib/loan/loanAccess";
@@ -15,15 +16,18 @@ export const createForLoanPerson = memberAction({
   right: "staff",
   args: vRequest,
   handler: async (ctx, request): Promise<null> => {
-    const letter: LetterRequest = await ctx.runQuery(internal.explanationRequests.prepare, request);
-    await borrowerPortal().askForLetter(letter);
+    const letter: Omit<LetterRequest, "id"> = await ctx.runQuery(internal.explanationRequests.prepare, request);
+    // The same question is meant as one on the same day.
+    const today = new Date().toISOString().slice(0, 10);
+    const id = fileSignature("letter", request.loanId, request.personId, letter.prompt, today);
+    await borrowerPortal().askForLetter({ id, ...letter });
     return ctx.runMutation(internal.explanationRequests.keep, { ...request, prompt: letter.prompt });
   },
 });
 
 export const prepare = internalQuery({
   args: vRequest,
-  handler: async (ctx, { loanId, personId, prompt }): Promise<LetterRequest> => {
+  handler: async (ctx, { loanId, personId, prompt }): Promise<Omit<LetterRequest, "id">> => {
     const loan = await loanById({ ...ctx, caller: await findCaller(ctx) }, loanId);
     const person = await ctx.db.get(personId);
     if (person?.loanId !== loan._id) fail("This person isn't on the loan.");

@@ -4,6 +4,8 @@ import { fail } from "../lib/errors";
 import { choosePartner, type PartnerAccess } from "./choosePartner";
 
 export interface LetterRequest {
+  /** A request whose answer was lost is repeated under the same one, and asks the borrower once. */
+  id: string;
   /** What the portal reports for this loan names it so. */
   loanId: string;
   loanKey: string;
