@@ -390,6 +390,18 @@ test.each([
   expect(await run(runId)).toMatchObject({ status: "failed", error: "None of the steps could be carried out." });
 });
 
+test("each number is told once how to opt out", async () => {
+  const steps = [0, 1, 2].map((hours) => text(`silence ${hours}`, after(hours, "hours")));
+  const { backend, nora, enroll, settle, pass } = await open(steps);
+  await enroll();
+  await settle();
+  const person = await backend.run((ctx) => ctx.db.query("loanPeople").first());
+  await nora.mutation(api.loanPeople.update, { personId: person!._id, update: { mobilePhone: "+18045550177" } });
+  await pass(5 * HOUR, 30 * MINUTE);
+  const texts = await backend.run((ctx) => ctx.db.query("smsMessages").collect());
+  expect(texts.map(({ body = "" }) => body.includes(STOP_OFFER))).toEqual([true, true, false]);
+});
+
 test("texts to a telephone on the wall count as failed, however late the company tells", async () => {
   const steps = [text("silence 1", after(0, "minutes")), text("silence 2", after(1, "hours"))];
   const { backend, nora, enroll, settle, pass, run } = await open(steps);

@@ -210,6 +210,16 @@ interface Words {
   html: string | undefined;
 }
 
+/** A corrected number, or the next borrower's, hasn't been told yet how to opt out. */
+async function hasTextedAt(ctx: MutationCtx, runId: Id<"sequenceRuns">, phone: string): Promise<boolean> {
+  for (const { messageId } of await stepRunsOf(ctx, runId)) {
+    const message = messageId && (await ctx.db.get(messageId));
+    const conversation = message && (await ctx.db.get(message.conversationId));
+    if (conversation?.recipientKey === phone) return true;
+  }
+  return false;
+}
+
 async function send(
   ctx: MutationCtx,
   { run, loan, step, stepRun }: Occasion,
@@ -219,8 +229,7 @@ async function send(
   const actor = { kind: "system" as const, label: run.sequenceName };
   if ((step as Message).type === "sms") {
     if (!primary.mobilePhone) fail("The borrower has no phone number.");
-    const isFirst = (await stepRunsOf(ctx, run._id)).every(({ messageId }) => messageId === undefined);
-    const text = isFirst ? withStopOffer(body) : body;
+    const text = (await hasTextedAt(ctx, run._id, primary.mobilePhone)) ? body : withStopOffer(body);
     if (text.length > LONGEST.smsText) fail(`The message is longer than ${LONGEST.smsText} characters.`);
     const { _id: messageId } = await sendText(ctx, { ...common, to: primary.mobilePhone, body: text, actor });
     return { messageId };
