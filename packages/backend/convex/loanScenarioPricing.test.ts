@@ -623,6 +623,28 @@ test("a house whose state nobody has entered keeps its loan open, and fulfils no
   expect(fees).not.toContain("Outside of Texas");
 });
 
+test("a fee for non-QM loans goes with the product, as a margin rule would", async () => {
+  const { backend, addLead, company } = await openHouse();
+  await backend.run(async (ctx) => {
+    for (const value of ["nonQm", "conventional"] as const)
+      await insertOriginationFee(ctx, company.orgId, {
+        name: value,
+        amount: { type: "flat", value: 100 },
+        conditions: [{ type: "comparison", field: "loan.mortgageType", operator: "eq", value }],
+      });
+  });
+  const lead = await addLead({
+    property: house(400_000),
+    scenario: { purpose: { kind: "refinance" }, baseLoanAmountCents: 30_000_000 },
+  });
+  const feesWith = async (product: string) => {
+    await lead.choose(product);
+    const names = (await lead.costs()).charges.map(({ charge }) => charge.name);
+    return names.filter((name) => name === "nonQm" || name === "conventional");
+  };
+  expect([await feesWith("DSCR 30 Year"), await feesWith("30 Year Fixed")]).toEqual([["nonQm"], ["conventional"]]);
+});
+
 test("a hidden margin raises the base price and shows nowhere else", async () => {
   const { backend, addLead, company } = await openHouse();
   const lead = await addLead({

@@ -91,14 +91,16 @@ function amountsOf({ scenario, property, liabilities, areDebtsReported }: Source
 /** The house's own fees whose conditions the loan fulfils. */
 async function matchingFees(
   ctx: QueryCtx,
-  { scenario, property }: SourceOfScenario,
+  { scenario, property, loanType }: SourceOfScenario,
   facts: PricingInputs,
 ): Promise<OriginationFee[]> {
   const fees = await ctx.db
     .query("originationFees")
     .withIndex("by_orgId", (q) => q.eq("orgId", scenario.orgId))
     .collect();
-  const loan = loanConditionFacts(facts, property);
+  // As margin rules do: the terms alone can't tell a non-QM loan from a conventional one.
+  const programProvider = facts.programProvider && loanType.provider;
+  const loan = loanConditionFacts({ ...facts, programProvider }, property);
   const loanAmount = scenario.baseLoanAmountCents ?? scenario.noteAmountCents;
   return fees
     .filter(({ enabled = true, conditions = [] }) => enabled && conditionsHold(conditions, loan))
