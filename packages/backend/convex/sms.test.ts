@@ -118,6 +118,22 @@ test.each([
   expect(asked).toEqual(times);
 });
 
+test("a text that was turned away in the evening is offered again in the morning, too", async () => {
+  const { backend, settle, start, send, said } = await open();
+  const id = await start(ADA);
+  vi.stubEnv("TELEPHONY_ADDRESS", "https://api.company.example");
+  const answers = [429, 201];
+  vi.stubGlobal("fetch", async () => Response.json({ sid: "SM1" }, { status: answers.shift() ?? 500 }));
+  await send(id, "Good morning");
+  const evening = Date.now() - 13 * 3_600_000;
+  await backend.run(async (ctx) => {
+    const [message] = await messagesOf(ctx, id as Id<"smsConversations">).take(1);
+    await ctx.db.patch(message!._id, { busy: { since: evening, until: evening } });
+  });
+  await settle();
+  expect((await said(id)).map(([, state]) => state)).toEqual(["accepted"]);
+});
+
 test("a number that can't be set up says why, and one that isn't yet can't be written to", async () => {
   const { nora, settle, start, send, row } = await open();
   const refused = await start("+16145550190");

@@ -50,7 +50,8 @@ const BUSY_PAUSE = 10_000;
 /** Companies take so many texts at a time: what they turn away leaves a little later. False once that is too late. */
 export async function offerAgain(ctx: MutationCtx, message: Message): Promise<boolean> {
   const now = Date.now();
-  const since = message.busy?.since ?? now;
+  // One that had to wait for the morning in between begins anew: many leave then at once.
+  const { since } = message.busy && now - message.busy.until < LONGEST_BUSY ? message.busy : { since: now };
   if (now - since > LONGEST_BUSY) return false;
   const busy = { since, until: now + BUSY_PAUSE };
   const updatedAt = Math.max(now, message.updatedAt + 1);
