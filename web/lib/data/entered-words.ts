@@ -1,11 +1,15 @@
 import { dollarText } from "@velto/utils/money";
 import { sameValue } from "@velto/utils/same-value";
+import { splitTitle, title } from "@velto/utils/title";
 import { wordsOf } from "@velto/utils/words";
 
 type Fields = Record<string, unknown>;
 
 /** What names the record, and what must not stand in a notice. */
 const UNTOLD = /(id|key|password|secret|token|taxpayerIdentifier)$/i;
+
+/** What is picked from a list is stored as one word, as in "SavingsAccount". */
+const PICKED = /type$/i;
 
 const isRecord = (value: unknown): value is Fields =>
   typeof value === "object" && value !== null && !Array.isArray(value);
@@ -16,7 +20,8 @@ function valuesOf(changed: object, seen: Fields): string[] {
     if (typeof value === "number" && name.endsWith("Cents")) return [dollarText(value / 100)];
     // The fields may come in an object such as `update`, which nobody saw.
     if (isRecord(value)) return valuesOf(value, isRecord(seen[name]) ? seen[name] : seen);
-    return [wordsOf(value)].filter(Boolean);
+    const isPicked = typeof value === "string" && PICKED.test(name);
+    return [isPicked ? title(splitTitle(value)) : wordsOf(value)].filter(Boolean);
   });
 }
 
