@@ -368,6 +368,22 @@ test("scheduled functions run at their time, once, unless canceled", async () =>
   expect((await texts()).filter((text) => text === "soon" || text === "never")).toEqual(["soon"]);
 });
 
+test("what is done is forgotten after a while, what is still to come never", async () => {
+  const plan = (text: string, delay: number) => client.mutation(api.later!, { text, delay }) as Promise<string>;
+  const [done, planned, canceled] = [await plan("done", 0), await plan("planned", 1e9), await plan("canceled", 1e9)];
+  await client.mutation(api.cancel!, { id: canceled });
+  const jobs = async () => (await client.query(api.jobs!, {})) as Record<string, string>;
+  await expect.poll(jobs).toMatchObject({ [done]: "success", [planned]: "pending", [canceled]: "canceled" });
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 2 * 3600 * 1000 });
+  try {
+    const next = await plan("next", 0);
+    await expect.poll(jobs).toEqual({ [planned]: "pending", [next]: "success" });
+  } finally {
+    vi.useRealTimers();
+    await client.mutation(api.cancel!, { id: planned });
+  }
+});
+
 test("a function that is due at once doesn't wait when the clock has jumped ahead, as after a sleep", async () => {
   vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 3600 * 1000 });
   try {

@@ -11,8 +11,13 @@ import type { Table } from "./table";
 const LONGEST_WAIT_MS = 30_000;
 /** What is planned for within so long was meant to follow its cause; later things may be meant for a time of day. */
 const SOON_MS = 600_000;
-const DAY_MS = 24 * 3600 * 1000;
-const KEEP_DONE_MS = 7 * DAY_MS;
+const HOUR_MS = 3600 * 1000;
+/** All jobs are in memory, and each window with an open loan plans and cancels one every ten seconds. */
+const KEEP_DONE_MS = HOUR_MS;
+/** Somebody may ask what went wrong last week. */
+const KEEP_FAILED_MS = 7 * 24 * HOUR_MS;
+/** Others wait meanwhile. */
+const FORGOTTEN_AT_ONCE = 2000;
 /** When many jobs are due at once, the others wait here, not in the way of people. */
 const TRANSACTIONS_AT_ONCE = 4;
 /** They mostly wait for somebody outside. */
@@ -155,8 +160,8 @@ export class Scheduler {
       await this.runtime.change(() => this.startCrons(now), true);
     }
     if (now > this.nextTidying) {
-      this.nextTidying = now + DAY_MS;
-      await this.runtime.change(() => this.tidy(now - KEEP_DONE_MS), true);
+      this.nextTidying = now + HOUR_MS;
+      await this.runtime.change(() => this.tidy(now), true);
     }
     const due = [...this.waiting].filter(([, time]) => time <= now).sort((a, b) => a[1] - b[1]);
     for (const [id] of due) {
@@ -180,11 +185,15 @@ export class Scheduler {
     if (document && jobOf(document).state.kind === "pending") this.wait(id, Date.now() + LONGEST_WAIT_MS);
   }
 
-  private tidy(oldest: number): void {
+  private tidy(now: number): void {
     this.runtime.forgetOldRequests();
-    for (const document of [...this.jobs.documents.values()]) {
-      if ((jobOf(document).completedTime ?? Infinity) < oldest) this.runtime.store.remove(this.jobs, document);
-    }
+    const old = [...this.jobs.documents.values()].filter((document) => {
+      const { state, completedTime = Infinity } = jobOf(document);
+      return completedTime < now - (state.kind === "failed" ? KEEP_FAILED_MS : KEEP_DONE_MS);
+    });
+    for (const document of old.slice(0, FORGOTTEN_AT_ONCE)) this.runtime.store.remove(this.jobs, document);
+    // The others follow with the next jobs.
+    if (old.length > FORGOTTEN_AT_ONCE) this.nextTidying = now;
   }
 
   private readonly report = (error: unknown): void => {
