@@ -35,8 +35,12 @@ const SCREEN_LIFETIME = 300_000;
 const MOST_UNSEEN = 300;
 /** Each letter of a search is a read of its own. */
 const TYPED_ARGUMENTS = ["search", "searchQuery"];
-/** An open chat hears from the agent itself. Live, its read would bring the whole chat again with every few words. */
-const READ_ONCE = ["chats:get"];
+const SHORT_LIVED = [
+  // An open chat hears from the agent itself. Live, its read would bring the whole chat again with every few words.
+  "chats:get",
+  // An empty room gets another name with each visit: kept, one read more would be live for each loan that was seen.
+  "presence:list",
+];
 /** For reads that nobody comes back to, or that are costly to keep live. */
 const SHORT_LIFETIME = 5000;
 
@@ -56,7 +60,7 @@ cache.subscribe(({ type, query }) => {
 export function queryOptions<Read extends Query>(query: Read, args: FunctionArgs<Read> | "skip") {
   const queryKey: LiveQueryKey = ["convexQuery", getFunctionName(query), args];
   const isTyped = args !== "skip" && TYPED_ARGUMENTS.some((name) => Boolean((args as Record<string, unknown>)[name]));
-  const gcTime = isTyped || READ_ONCE.includes(queryKey[1]) ? SHORT_LIFETIME : SCREEN_LIFETIME;
+  const gcTime = isTyped || SHORT_LIVED.includes(queryKey[1]) ? SHORT_LIFETIME : SCREEN_LIFETIME;
   return { queryKey, staleTime: Infinity, gcTime, enabled: args !== "skip" };
 }
 
