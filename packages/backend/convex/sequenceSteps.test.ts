@@ -390,16 +390,19 @@ test.each([
   expect(await run(runId)).toMatchObject({ status: "failed", error: "None of the steps could be carried out." });
 });
 
-test("each number is told once how to opt out", async () => {
-  const steps = [0, 1, 2].map((hours) => text(`silence ${hours}`, after(hours, "hours")));
+test("each number is told once how to opt out, by a text that reaches it", async () => {
+  const steps = [0, 1, 1, 1].map((hours, index) => text(`silence ${index}`, after(hours, "hours")));
   const { backend, nora, enroll, settle, pass } = await open(steps);
   await enroll();
   await settle();
   const person = await backend.run((ctx) => ctx.db.query("loanPeople").first());
   await nora.mutation(api.loanPeople.update, { personId: person!._id, update: { mobilePhone: "+18045550177" } });
+  const texts = () => backend.run((ctx) => ctx.db.query("smsMessages").collect());
+  await pass(1.5 * HOUR, 30 * MINUTE);
+  const [, lost] = await texts();
+  await backend.run((ctx) => ctx.db.patch(lost!._id, { deliveryStatus: "undelivered" }));
   await pass(5 * HOUR, 30 * MINUTE);
-  const texts = await backend.run((ctx) => ctx.db.query("smsMessages").collect());
-  expect(texts.map(({ body = "" }) => body.includes(STOP_OFFER))).toEqual([true, true, false]);
+  expect((await texts()).map(({ body = "" }) => body.includes(STOP_OFFER))).toEqual([true, true, true, false]);
 });
 
 test("texts to a telephone on the wall count as failed, however late the company tells", async () => {

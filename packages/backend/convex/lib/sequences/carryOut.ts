@@ -210,12 +210,16 @@ interface Words {
   html: string | undefined;
 }
 
-/** A corrected number, or the next borrower's, hasn't been told yet how to opt out. */
+/**
+ * A corrected number, or the next borrower's, hasn't been told yet how to opt out. Nor has one that an earlier text didn't
+ * reach.
+ */
 async function hasTextedAt(ctx: MutationCtx, runId: Id<"sequenceRuns">, phone: string): Promise<boolean> {
   for (const { messageId } of await stepRunsOf(ctx, runId)) {
     const message = messageId && (await ctx.db.get(messageId));
-    const conversation = message && (await ctx.db.get(message.conversationId));
-    if (conversation?.recipientKey === phone) return true;
+    const isLost = message?.submissionState === "failed" || message?.deliveryStatus === "undelivered";
+    const conversation = message && !isLost && (await ctx.db.get(message.conversationId));
+    if (conversation && conversation.recipientKey === phone) return true;
   }
   return false;
 }
