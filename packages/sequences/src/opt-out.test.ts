@@ -2,6 +2,17 @@ import { expect, test } from "vitest";
 import { wishIn } from "./opt-out";
 
 test.each([
+  "Please don't call me again until Monday, I'm traveling",
+  "No more emails please, just text me",
+  "Please stop sending emails to my old address",
+  "Remove my number, the new number is 614 555 0155",
+  "Stop texting me so late please",
+  "Stop texting me while I'm at work",
+])("%j wants to hear from us, but otherwise", (text) => {
+  expect(wishIn(text)).toBe("unclear");
+});
+
+test.each([
   [
     "stop",
     "STOP",
@@ -44,6 +55,10 @@ test.each([
     "I said STOP!!",
     "take me off",
     "Remove me please",
+    "Stop texting me, you have the wrong number",
+    "This is a new number now. Stop texting me!",
+    "Stop texting me before I report you",
+    "Don't text me again and don't use my number",
   ],
   ["start", "START", "unstop", " Start! ", "Start please", "ok start texting me again"],
   [

@@ -62,6 +62,17 @@ const CALL_REFUSALS = [
   `no more ${CALLING}${END}`,
   `${DONT} ${CALL}${WHOM}${any(FOR_GOOD, END)}`,
 ].map(sentence);
+/** They still want to hear from us, at another time or elsewhere: only people can see to that. */
+const CONDITIONS = sentence(
+  any(
+    "(?:until|till|while (?:i|im|we|were)|during|for now|at (?:work|night)|(?:so|this|that) (?:late|early))",
+    "before (?:\\d+|noon|tomorrow|next|(?:mon|tues|wednes|thurs|fri|satur|sun)day)",
+    "my (?:old|previous|former) (?:e ?mail|address|number|phone|cell)",
+    "(?:my|the) new (?:e ?mail|address|number|phone|cell)(?: [a-z]+)? is",
+    "(?:use|try) (?:this one|my (?:new|other|work|home|personal))",
+    "(?:e ?mails?|e ?mailing)(?: [a-z]+){0,4}(?: \\|)? (?:just |only |please )?text (?:me|us)",
+  ),
+);
 const INVITATION = sentence("(?:text|e ?mail|message|write)(?: to)? (?:me|us|instead)");
 
 /** May mean that, or that we have reached somebody else. */
@@ -106,7 +117,10 @@ export function wishIn(text: string): "stop" | "start" | "refusal" | "unclear" |
   const first = words.split(" |")[0]!;
   if (RESTART.test(first)) return "start";
   if (REFUSAL_ALONE.test(words) || REMOVE.test(words)) return "refusal";
-  if (REFUSALS.some((refusal) => refusal.test(words) || refusal.test(first))) return "refusal";
-  if (CALL_REFUSALS.some((refusal) => refusal.test(words))) return INVITATION.test(words) ? "unclear" : "refusal";
+  const isConditional = CONDITIONS.test(words);
+  if (REFUSALS.some((refusal) => refusal.test(words) || refusal.test(first)))
+    return isConditional ? "unclear" : "refusal";
+  if (CALL_REFUSALS.some((refusal) => refusal.test(words)))
+    return isConditional || INVITATION.test(words) ? "unclear" : "refusal";
   return DOUBTS.test(words) || DOUBTS_ALONE.test(words) ? "unclear" : undefined;
 }
