@@ -1,12 +1,6 @@
-import arabic from "../../../../../node_modules/@embedpdf/fonts-arabic/fonts/NotoNaskhArabic-Regular.ttf?url";
-import hebrew from "../../../../../node_modules/@embedpdf/fonts-hebrew/fonts/NotoSansHebrew-Regular.ttf?url";
-import japanese from "../../../../../node_modules/@embedpdf/fonts-jp/fonts/NotoSansJP-Regular.otf?url";
-import korean from "../../../../../node_modules/@embedpdf/fonts-kr/fonts/NotoSansKR-Regular.otf?url";
-import latin from "../../../../../node_modules/@embedpdf/fonts-latin/fonts/NotoSans-Regular.ttf?url";
-import simplifiedChinese from "../../../../../node_modules/@embedpdf/fonts-sc/fonts/NotoSansHans-Regular.otf?url";
-import traditionalChinese from "../../../../../node_modules/@embedpdf/fonts-tc/fonts/NotoSansHant-Regular.otf?url";
 import { FontCharset, type PdfEngine } from "@embedpdf/models";
 import wasm from "@embedpdf/pdfium/pdfium.wasm?url";
+import { arabic, hebrew, japanese, korean, latin, simplifiedChinese, traditionalChinese } from "./fonts";
 
 /** The engine's worker is made from a blob, where a relative address leads nowhere. */
 const absolute = (address: string) => new URL(address, window.location.href).href;

@@ -6,7 +6,7 @@ import { type LetterDocument, PAGE, resolveLetterPreview } from "../document/let
 import type { LetterValues } from "../document/letter-fields";
 import type { LetterBranding } from "../document/organization-defaults";
 import { logoUrl, WORDMARK_HEIGHT } from "../sheet/company-logo";
-import { findMissingLetters, loadLetterFonts } from "./letter-fonts";
+import { loadLetterFonts } from "./letter-fonts";
 import { LetterPdf } from "./letter-pdf";
 import { loadLogo, type LogoImage } from "./load-logo";
 
@@ -32,18 +32,20 @@ async function loadLogos({ data, branding }: Letter): Promise<Map<string, LogoIm
   return new Map(logos.filter((logo) => logo !== undefined));
 }
 
-/** Other alphabets, and emoji, have no place in the PDF's fonts. On the sheet the system's own draw them. */
-export function missingLetters({ data, values }: Letter): Promise<string[]> {
+function textOf({ data, values }: Letter): string {
   const texts = resolveLetterPreview(data, values).content.flatMap(({ props }) => Object.values(props));
-  const { body } = new DOMParser().parseFromString(texts.join(" "), "text/html");
-  return findMissingLetters(data, body.textContent ?? "");
+  return new DOMParser().parseFromString(texts.join(" "), "text/html").body.textContent ?? "";
 }
+
+/** Some alphabets, and emoji, have no place in the PDF's fonts. On the sheet the system's own draw them. */
+export const missingLetters = async (letter: Letter): Promise<string[]> =>
+  (await loadLetterFonts(letter.data, textOf(letter))).missing;
 
 /** The letter as a file. It fails as a whole: a letter without its logo isn't the one on the sheet. */
 export async function createLetterPdfBlob(letter: Letter): Promise<Blob> {
-  const [images, fonts] = await Promise.all([
+  const [images, { fonts }] = await Promise.all([
     loadLogos(letter),
-    loadLetterFonts(letter.data),
+    loadLetterFonts(letter.data, textOf(letter)),
     init(new URL(engine, window.location.href)),
   ]);
   const bytes = await renderDocument(<LetterPdf {...letter} images={images} fonts={fonts} />);

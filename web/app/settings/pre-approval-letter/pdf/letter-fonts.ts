@@ -1,4 +1,5 @@
 import type { FontRegistration } from "@formepdf/react";
+import { japanese, korean, simplifiedChinese, traditionalChinese } from "@velto/ui/lib/pdf/fonts";
 import type { LetterDocument } from "../document/letter-document";
 import { drawnLetters } from "./drawn-letters";
 import sans from "@expo-google-fonts/arimo/400Regular/Arimo_400Regular.ttf?url";
@@ -21,6 +22,18 @@ const FACES = [
   { family: "Times", fontWeight: 700, fontStyle: "normal", url: serifBold },
   { family: "Times", fontWeight: 700, fontStyle: "italic", url: serifBoldItalic },
 ] as const;
+
+/** For names that their owners write in their own letters. The file gets the whole font: some megabytes. */
+const OTHERS = [
+  { family: "Simplified", letters: /\p{Script=Han}/u, url: simplifiedChinese },
+  { family: "Traditional", letters: /\p{Script=Han}/u, url: traditionalChinese },
+  { family: "Japanese", letters: /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]/u, url: japanese },
+  { family: "Korean", letters: /\p{Script=Hangul}/u, url: korean },
+];
+
+/** The family, and those that stand in for letters that it lacks. */
+export const familyWithOthers = (family: "Helvetica" | "Times"): string =>
+  [family, ...OTHERS.map((other) => other.family)].join(", ");
 
 async function readDataUrl(url: string): Promise<string> {
   const response = await fetch(url);
@@ -64,19 +77,33 @@ function readFont(url: string): Promise<string> {
   return file;
 }
 
-export function loadLetterFonts(letter: LetterDocument): Promise<FontRegistration[]> {
-  return Promise.all(facesOf(letter).map(async ({ url, ...face }) => ({ ...face, src: await readFont(url) })));
+const loadOwnFonts = (letter: LetterDocument) =>
+  Promise.all(facesOf(letter).map(async ({ url, ...face }) => ({ ...face, src: await readFont(url) })));
+
+function lettersIn(src: string): (letter: string) => boolean {
+  const [, file = ""] = src.split(",");
+  const isDrawn = drawnLetters(Uint8Array.from(atob(file), (byte) => byte.charCodeAt(0)).buffer);
+  return (letter) => isDrawn(letter.codePointAt(0)!);
 }
 
-/** The letters of a text that the PDF would show as boxes. */
-export async function findMissingLetters(letter: LetterDocument, text: string): Promise<string[]> {
-  const fonts = await loadLetterFonts(letter);
-  const tests = fonts.map(({ src }) => {
-    const [, file = ""] = String(src).split(",");
-    const bytes = Uint8Array.from(atob(file), (byte) => byte.charCodeAt(0));
-    return drawnLetters(bytes.buffer);
-  });
-  return [...new Set(text)].filter(
-    (letter) => !/[\s\p{C}\p{M}]/u.test(letter) && !tests.every((isDrawn) => isDrawn(letter.codePointAt(0)!)),
+/** What a letter with this text is set in, and the letters that it would show as boxes all the same. */
+export async function loadLetterFonts(
+  letter: LetterDocument,
+  text: string,
+): Promise<{ fonts: FontRegistration[]; missing: string[] }> {
+  const own = await loadOwnFonts(letter);
+  const tests = own.map(({ src }) => lettersIn(src));
+  let missing = [...new Set(text)].filter(
+    (each) => !/[\s\p{C}\p{M}]/u.test(each) && !tests.every((isDrawn) => isDrawn(each)),
   );
+  const others: FontRegistration[] = [];
+  for (const { family, letters, url } of OTHERS) {
+    if (!missing.some((each) => letters.test(each))) continue;
+    const src = await readFont(url);
+    const isDrawn = lettersIn(src);
+    const left = missing.filter((each) => !isDrawn(each));
+    if (left.length < missing.length) others.push({ family, src });
+    missing = left;
+  }
+  return { fonts: [...own, ...others], missing };
 }

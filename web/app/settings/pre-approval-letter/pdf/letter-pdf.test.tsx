@@ -111,7 +111,7 @@ test.each([
   const sheet = tidy(linesOfSheet(container.querySelector(".letter-page")!));
 
   expect((await createLetterPdfBlob({ branding, data, values })).type).toBe("application/pdf");
-  const fonts = await loadLetterFonts(data);
+  const { fonts } = await loadLetterFonts(data, "");
   const { layout } = await renderDocumentWithLayout(<LetterPdf {...{ branding, data, fonts, values }} />);
   const paper = tidy(layout.pages.flatMap(({ elements }) => linesOfPdf(elements)));
 
@@ -129,7 +129,7 @@ test("the details lie on their accent, thinned with white", () => {
 
 test.each([
   ["sans", "Łukasz, Привет, Ναι & “Nguyễn” – 5 €", ""],
-  ["serif", "漢字 and 😀, twice 漢", "漢字😀"],
+  ["serif", "李 漢字 かな 김 and 😀, twice 漢", "😀"],
 ] as const)("knows which letters its %s fonts can't draw", async (font, text, missing) => {
   const { root, content } = letter(font, "72");
   const body = { ...blockDefaults.Paragraph, id: "text", body: `<p>${text}</p>` };

@@ -7,6 +7,7 @@ import type { LetterBlock, LetterDocument } from "../document/letter-document";
 import type { LetterValues } from "../document/letter-fields";
 import { DEFAULT_ACCENT, type LetterBranding } from "../document/organization-defaults";
 import type { LogoImage } from "./load-logo";
+import { familyWithOthers } from "./letter-fonts";
 import { PdfRichText, pt } from "./pdf-rich-text";
 
 const TEXT = "#303a36";
@@ -76,7 +77,7 @@ function Block({ block, accent, values, image }: Drawing & { block: LetterBlock 
     case "Heading": {
       const look: Style = {
         color: accent,
-        fontFamily: "Times",
+        fontFamily: familyWithOthers("Times"),
         fontSize: pt(33),
         letterSpacing: pt(-1),
         lineHeight: 1.22,
@@ -175,7 +176,7 @@ export function LetterPdf({ data, values, branding, images = new Map(), fonts }:
       fonts={fonts}
       style={{
         color: TEXT,
-        fontFamily: font === "serif" ? "Times" : "Helvetica",
+        fontFamily: familyWithOthers(font === "serif" ? "Times" : "Helvetica"),
         fontSize: pt(14),
         lineHeight: LINE_HEIGHT,
         lineBreaking: "greedy",
