@@ -174,6 +174,13 @@ test("whoever invites learns that an invitation came back", async () => {
   expect(returned!.text).toContain("Ada@example.com");
   await backend.mutation(internal.mail.settle, { id: returned!._id, answer: "refused" });
   expect([others, await letters()]).toEqual([[], []]);
+
+  await book({ requestId: "r2" });
+  const [late] = await letters();
+  expect(await backend.mutation(internal.mail.take, { id: late!._id })).toMatchObject({ to: "Ada@example.com" });
+  vi.setSystemTime(NOW + 2 * DAY);
+  expect(await backend.mutation(internal.mail.take, { id: late!._id }), "mail was away").toBeNull();
+  expect(await letters()).toMatchObject([{ to: "nora@mail.example" }]);
 });
 
 test.each([

@@ -15,6 +15,13 @@ const HOUR = 60 * MINUTE;
 /** By then nobody expects the letter any more. */
 const OLDEST = 72 * HOUR;
 
+/** Mail was away for so long that nobody need come any more. */
+function isOver({ calendar = "" }: Doc<"outgoingMail">): boolean {
+  const [, day, time] = /^DTEND:(\d{8})T(\d{6})Z/m.exec(calendar) ?? [];
+  const now = new Date().toISOString().replaceAll(/[-:]|\..*/g, "");
+  return day !== undefined && `${day}T${time}` < now;
+}
+
 const vId = { id: v.id("outgoingMail") };
 
 /** The letter, if it may leave now. */
@@ -22,6 +29,10 @@ export const take = internalMutation({
   args: vId,
   handler: async (ctx, { id }) => {
     const letter = await ctx.db.get(id);
+    if (letter && isOver(letter)) {
+      await close(ctx, letter, "failed");
+      return null;
+    }
     const messageId = letter && ctx.db.normalizeId("emailMessages", letter.messageId);
     const message = messageId && (await ctx.db.get(messageId));
     const permission = message && (await mayLeave(ctx, message, "email", letter.to));
