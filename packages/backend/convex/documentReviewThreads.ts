@@ -3,7 +3,7 @@ import { v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "./_generated/server";
 import { type Caller, hasRight } from "./lib/caller";
-import { findLoanDocument, type LoanDocument, loanDocument } from "./lib/documents/loanDocument";
+import { findLoanDocument, latestExtraction, type LoanDocument, loanDocument } from "./lib/documents/loanDocument";
 import { fileByKey } from "./lib/files/files";
 import { fail, NO_PERMISSION } from "./lib/errors";
 import { memberMutation, memberQuery } from "./lib/functions";
@@ -157,16 +157,21 @@ export const editComment = memberMutation({
   },
 });
 
-/** A review is over when the member who was asked for it has commented and nothing is left open. */
-async function renewReview(ctx: MutationCtx, documentId: Id<"documents">): Promise<void> {
+/**
+ * A review is over when nothing is left open and the member who was asked for it has had a say: a comment on what is there
+ * now, or the word that settles the last question. What they said of an earlier file doesn't count for the newer one.
+ */
+async function renewReview(ctx: MutationCtx & { caller: Caller }, documentId: Id<"documents">): Promise<void> {
   const document = await ctx.db.get(documentId);
   const reviewer = document?.reviewerMembershipId;
   if (!reviewer || (document.stage !== "needs_review" && document.stage !== "ready")) return;
   const threads = await threadsOf(ctx, documentId).collect();
   const comments = await Promise.all(threads.map(({ _id }) => commentsOf(ctx, _id).collect()));
-  const isOver =
-    threads.every(({ status }) => status === "resolved") &&
-    comments.flat().some(({ authorMembershipId }) => authorMembershipId === reviewer);
+  const readAt = (await latestExtraction(ctx, documentId))?._creationTime ?? 0;
+  const hasSaid =
+    ctx.caller.membership._id === reviewer ||
+    comments.flat().some((each) => each.authorMembershipId === reviewer && each._creationTime >= readAt);
+  const isOver = hasSaid && threads.every(({ status }) => status === "resolved");
   const stage = isOver ? "ready" : "needs_review";
   if (document.stage !== stage) await ctx.db.patch(documentId, { stage });
 }

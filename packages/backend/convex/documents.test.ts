@@ -283,4 +283,15 @@ test("a review ends when its reviewer has commented and nothing is open", async 
   expect(await waits()).toBe(false);
   await resolve(caleb, own, false);
   expect(await waits()).toBe(true);
+
+  // What was said of the earlier file says nothing of the newer one.
+  await resolve(caleb, own);
+  const later = await comment(pia, 0.4);
+  await file.deliver("review bank.pdf", { entryId });
+  await file.run();
+  await resolve(pia, later);
+  expect(await waits()).toBe(true);
+  const seen = await comment(caleb, 0.5);
+  await resolve(caleb, seen);
+  expect(await waits()).toBe(false);
 });
