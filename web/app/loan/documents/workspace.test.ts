@@ -53,6 +53,8 @@ test("an entry stands in every section that it belongs to, uploads only in their
     "Upload History": ["Scan"],
   });
   expect(Object.keys(titles(" BANK_ "))).toEqual(["Unmatched", "Income", "Assets"]);
+  const stubs = [1, 3, 2].map((updatedAt) => entry("Paystub", { updatedAt }));
+  expect(documentSections(stubs, "").collections[0]?.items.map(({ updatedAt }) => updatedAt)).toEqual([3, 2, 1]);
 });
 
 test.each<[string, Partial<DocumentWorkspaceEntry>, string[]]>([

@@ -48,12 +48,14 @@ export function DocumentSection({
 }
 
 function DocumentRow({ entry, activeEntryId, onActivate }: SharedProps & { entry: DocumentWorkspaceEntry }) {
-  const { entryId, title } = entry;
+  const { entryId, title, sourceTitle } = entry;
+  // Borrowers send many papers of a kind, which all have its name.
+  const origin = sourceTitle ? `${title}, from ${sourceTitle}` : title;
   return (
     <SidebarMenuItem>
       <SidebarMenuButton
         isActive={entryId === activeEntryId}
-        tooltip={{ children: title, sideOffset: 24, className: "dark" }}
+        tooltip={{ children: origin, sideOffset: 24, className: "dark" }}
         onClick={() => onActivate(entryId)}
       >
         <FileBend16 />

@@ -37,8 +37,9 @@ export interface Section {
 }
 
 const newestFirst = (entries: DocumentWorkspaceEntry[]) => entries.toSorted((a, b) => b.updatedAt - a.updatedAt);
+/** Of several pay stubs the latest counts. */
 const byTitle = (entries: DocumentWorkspaceEntry[]) =>
-  entries.toSorted((a, b) => a.title.localeCompare(b.title, undefined, { sensitivity: "base" }));
+  newestFirst(entries).toSorted((a, b) => a.title.localeCompare(b.title, undefined, { sensitivity: "base" }));
 
 /** The entries as the sidebar lists them. One that meets several rules stands in several sections. */
 export function documentSections(entries: DocumentWorkspaceEntry[], search: string) {
