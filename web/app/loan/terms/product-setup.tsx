@@ -54,7 +54,7 @@ interface ProductSetupProps extends QuestionContext {
   missingFields: readonly Requirement[];
 }
 
-/** Why the product has no rates, and what would bring them. */
+/** Why the product has no rates, and what would bring them; else what to confirm before they are quoted. */
 export function ProductSetup({ product, loanKey, missingFields, ...context }: ProductSetupProps) {
   const { group, hasRates, needsSetup, reasons, name, setupRequirements } = product;
   const required = needsSetup ? requiredQuestions(product) : [];
@@ -73,6 +73,13 @@ export function ProductSetup({ product, loanKey, missingFields, ...context }: Pr
             ))}
           </ul>
         </div>
+      )}
+      {hasRates && !isIneligible && reasons.length > 0 && (
+        <ul className="flex flex-col gap-1 text-sm text-muted-foreground">
+          {reasons.map((reason) => (
+            <li key={reason}>{reason}</li>
+          ))}
+        </ul>
       )}
       {needsSetup && (
         <div className="flex flex-col gap-4">
