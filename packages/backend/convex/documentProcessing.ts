@@ -175,7 +175,8 @@ export const settle = internalMutation({
     for (const [index, part] of parts.entries()) {
       const own = files[index];
       const storageKey = own ? await addDocumentFile(ctx, document.orgId, part.title, own) : document.storageKey;
-      const same = takeSame(earlier, part);
+      const title = part.title.trim() || document.title;
+      const same = takeSame(earlier, { ...part, title });
       if (same) {
         const file = { storageKey, renditionKey: storageKey };
         await ctx.db.patch(same._id, { ...found(part), ...(await openReview(ctx, same)), ...file });
@@ -188,7 +189,7 @@ export const settle = internalMutation({
         orgId: document.orgId,
         loanId: document.loanId,
         kind: "logical_document",
-        title: part.title.trim() || document.title,
+        title,
         collections: part.collections,
         sourceDocumentId: document._id,
         unmatched: part.documentCode === undefined,
@@ -231,7 +232,7 @@ const partsOf = (ctx: QueryCtx, { _id, loanId }: LoanDocument): Promise<LoanDocu
 /** A newer file renews the documents of the older one. Each stands for one part only. */
 function takeSame(earlier: LoanDocument[], { documentCode, title }: ReadPart): LoanDocument | undefined {
   const isSame = (each: LoanDocument) =>
-    each.documentCode === documentCode && (documentCode !== undefined || each.title === title.trim());
+    each.documentCode === documentCode && (documentCode !== undefined || each.title === title);
   const index = earlier.findIndex(isSame);
   return index < 0 ? undefined : earlier.splice(index, 1)[0];
 }

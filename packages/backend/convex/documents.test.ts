@@ -199,11 +199,16 @@ test("the real reader answers later, signed, and once", async () => {
   await send(signature);
   expect((await file.entries()).map(({ title }) => title)).toEqual(["statement.pdf", "Statement", "statement.pdf"]);
 
-  await file.deliver("blurred photo.pdf");
-  await file.run();
-  const { runId } = JSON.parse(asked.mock.lastCall?.[1]?.body as string) as { runId: Id<"documentProcessingRuns"> };
-  await file.backend.action(internal.documentFiles.take, { runId, parts: [] });
-  expect((await file.entries()).at(-1)).toMatchObject({ title: "blurred photo.pdf", unmatched: true });
+  let entryId: string | undefined;
+  for (const version of ["first", "newer"]) {
+    await file.deliver("blurred photo.pdf", entryId ? { entryId } : {});
+    await file.run();
+    const { runId } = JSON.parse(asked.mock.lastCall?.[1]?.body as string) as { runId: Id<"documentProcessingRuns"> };
+    await file.backend.action(internal.documentFiles.take, { runId, parts: [] });
+    const [upload, ...found] = (await file.entries()).slice(3);
+    expect(found, version).toMatchObject([{ title: "blurred photo.pdf", unmatched: true }]);
+    entryId = upload!.entryId;
+  }
 });
 
 test("review threads: one comment once, anchored on the file that is there", async () => {
