@@ -59,6 +59,8 @@ test.each([
     "This is a new number now. Stop texting me!",
     "Stop texting me before I report you",
     "Don't text me again and don't use my number",
+    "Take me off your list. You keep texting me at work",
+    "Stop texting me at night and take me off your list",
   ],
   ["start", "START", "unstop", " Start! ", "Start please", "ok start texting me again"],
   [
@@ -84,6 +86,8 @@ test.each([
     "Cancel please",
     "ALTO",
     "Stop by at 5",
+    "Remove\n\nThanks,\nAda Thornquist",
+    "Remove: the old card",
   ],
   [
     undefined,
@@ -92,7 +96,6 @@ test.each([
     "First off, thanks",
     "Cancel that, 30 years",
     "Yes, remove it",
-    "Remove: the old card",
   ],
   [undefined, "Who?", "The end of the month works", "Cancel the appraisal?", "I'd like to start", "Constructor", ""],
   [undefined, "Text me tomorrow", "No more documents, I hope", "My wife is on the list too", "Nonstop flights only"],

@@ -43,17 +43,23 @@ const REFUSAL_ALONE = alone(
 /** Nothing more may be said: "Yes, remove it" and "Remove: the old card" speak of the loan. */
 const REMOVE = /^(?:(?:please|pls|just) )*remove(?: (?:now|please|pls|thanks|thank you))*(?: \|(?: sent from .*)?)?$/;
 
+/** Whoever says so means it for good, whatever else they complain of: "Take me off your list. You text me at work!" */
+const FOR_EVER = [
+  `${DONT} ${any(WRITE, CALL)}${WHOM}${FOR_GOOD}`,
+  `(?:take|remove|delete|drop|get) (?:me|us|my (?:name|number|phone|phone number|e ?mail|info)|this number) (?:off|from|out of) (?:[a-z]+ ){0,3}(?:lists?|database|system|campaigns?)`,
+  `opt(?:ing|ed)? (?:me |us )?out${any(` of ${FILLING}${any(MESSAGES, WRITING)}`, END)}`,
+  `(?:revoke|withdraw) my (?:consent|permission)${END}`,
+  `unsubscribe`,
+  `leave (?:me|us) alone`,
+];
+
 /** Plain enough to be followed at once. */
 const REFUSALS = [
   `${STOP} ${FILLING}${any(`${WRITING}${NOBODY_ELSE}`, MESSAGES)}`,
   `no more ${FILLING}${MESSAGES}(?: (?:from you|to me|to this number|like this))?${END}`,
   `${DONT} ${any(WRITE, `send(?: me| us)?(?: any| more)* ${MESSAGES}`)}${WHOM}${any(FOR_GOOD, END)}`,
-  `(?:take|remove|delete|drop|get) (?:me|us|my (?:name|number|phone|phone number|e ?mail|info)|this number) (?:off|from|out of) (?:[a-z]+ ){0,3}(?:lists?|database|system|campaigns?)`,
   `(?:remove|delete|lose|forget|erase) (?:my|this) (?:phone |cell )?number`,
-  `opt(?:ing|ed)? (?:me |us )?out${any(` of ${FILLING}${any(MESSAGES, WRITING)}`, END)}`,
-  `(?:revoke|withdraw) my (?:consent|permission)${END}`,
-  `unsubscribe`,
-  `leave (?:me|us) alone`,
+  ...FOR_EVER,
 ].map(sentence);
 
 /** The same, unless texts are welcome instead. */
@@ -63,16 +69,20 @@ const CALL_REFUSALS = [
   `${DONT} ${CALL}${WHOM}${any(FOR_GOOD, END)}`,
 ].map(sentence);
 /** They still want to hear from us, at another time or elsewhere: only people can see to that. */
-const CONDITIONS = sentence(
-  any(
-    "(?:until|till|while (?:i|im|we|were)|during|for now|at (?:work|night)|(?:so|this|that) (?:late|early))",
-    "before (?:\\d+|noon|tomorrow|next|(?:mon|tues|wednes|thurs|fri|satur|sun)day)",
-    "my (?:old|previous|former) (?:e ?mail|address|number|phone|cell)",
-    "(?:my|the) new (?:e ?mail|address|number|phone|cell)(?: [a-z]+)? is",
-    "(?:use|try) (?:this one|my (?:new|other|work|home|personal))",
-    "(?:e ?mails?|e ?mailing)(?: [a-z]+){0,4}(?: \\|)? (?:just |only |please )?text (?:me|us)",
-  ),
+const TIME = any(
+  "(?:until|till|while (?:i|im|we|were)|during|for now|at (?:work|night)|(?:so|this|that) (?:late|early))",
+  "before (?:\\d+|noon|tomorrow|next|(?:mon|tues|wednes|thurs|fri|satur|sun)day)",
 );
+const ELSEWHERE = any(
+  "my (?:old|previous|former) (?:e ?mail|address|number|phone|cell)",
+  "(?:my|the) new (?:e ?mail|address|number|phone|cell)(?: [a-z]+)? is",
+  "(?:use|try) (?:this one|my (?:new|other|work|home|personal))",
+  "(?:e ?mails?|e ?mailing)(?: [a-z]+){0,4}(?: \\|)? (?:just |only |please )?text (?:me|us)",
+);
+const [AT_TIMES, AT_PLACES] = [sentence(TIME), sentence(ELSEWHERE)];
+const FINALLY = sentence(`${any(...FOR_EVER)}(?![^|]* ${TIME}(?![\\p{L}\\p{N}]))`);
+const isConditional = (words: string) => AT_PLACES.test(words) || (AT_TIMES.test(words) && !FINALLY.test(words));
+
 const INVITATION = sentence("(?:text|e ?mail|message|write)(?: to)? (?:me|us|instead)");
 
 /** May mean that, or that we have reached somebody else. */
@@ -117,10 +127,10 @@ export function wishIn(text: string): "stop" | "start" | "refusal" | "unclear" |
   const first = words.split(" |")[0]!;
   if (RESTART.test(first)) return "start";
   if (REFUSAL_ALONE.test(words) || REMOVE.test(words)) return "refusal";
-  const isConditional = CONDITIONS.test(words);
   if (REFUSALS.some((refusal) => refusal.test(words) || refusal.test(first)))
-    return isConditional ? "unclear" : "refusal";
+    return isConditional(words) ? "unclear" : "refusal";
   if (CALL_REFUSALS.some((refusal) => refusal.test(words)))
-    return isConditional || INVITATION.test(words) ? "unclear" : "refusal";
-  return DOUBTS.test(words) || DOUBTS_ALONE.test(words) ? "unclear" : undefined;
+    return isConditional(words) || INVITATION.test(words) ? "unclear" : "refusal";
+  // What follows "Remove" may be a name under a letter, or what is to be removed.
+  return DOUBTS.test(words) || DOUBTS_ALONE.test(words) || REMOVE.test(first) ? "unclear" : undefined;
 }
