@@ -10,20 +10,55 @@ const subscribe = (listener: () => void) => {
 
 const keyOf = (subject: string) => `unsent:${cachedResult(api.organizationMemberships.getSelf, {})?._id}:${subject}`;
 
+/** What the browser had no room for. It lasts as long as the window. */
+const withoutRoom = new Map<string, string>();
+const read = (key: string): string | null => withoutRoom.get(key) ?? localStorage.getItem(key);
+
 function keep(key: string, text: string | undefined): void {
-  if (text === undefined) localStorage.removeItem(key);
-  else localStorage.setItem(key, text);
+  withoutRoom.delete(key);
+  try {
+    if (text === undefined) localStorage.removeItem(key);
+    else localStorage.setItem(key, text);
+  } catch {
+    withoutRoom.set(key, text!);
+  }
   for (const listener of listeners) listener();
 }
 
-/** As `useUnsent`, for what no component shows as its state. */
-export function readUnsent<Value>(subject: string): Value | undefined {
-  const text = localStorage.getItem(keyOf(subject));
-  return text === null ? undefined : (JSON.parse(text) as Value);
+const DRAWN = "drawn:";
+
+interface Drawn {
+  at: number;
+  value: object;
 }
 
-export const keepUnsent = (subject: string, value: object | undefined): void =>
-  keep(keyOf(subject), value && JSON.stringify(value));
+/** In letters. The browser has room for some five million, and what somebody types needs it more than old drawings do. */
+const MOST_DRAWN = 2_000_000;
+
+/** Forgets what was drawn the longest ago. The latest stays, however large it is. */
+function leaveRoom(): void {
+  const keys = Object.keys(localStorage).filter((key) => key.startsWith(DRAWN));
+  const all = keys.map((key) => ({ key, text: localStorage.getItem(key)! }));
+  let size = all.reduce((sum, { text }) => sum + text.length, 0);
+  if (size <= MOST_DRAWN) return;
+  const timed = all.map(({ key, text }) => ({ key, length: text.length, at: (JSON.parse(text) as Drawn).at }));
+  for (const { key, length } of timed.toSorted((a, b) => a.at - b.at).slice(0, -1)) {
+    if (size <= MOST_DRAWN) return;
+    localStorage.removeItem(key);
+    size -= length;
+  }
+}
+
+/** As `useUnsent`, for drawings, which no component shows as its state. */
+export function readDrawn<Value extends object>(subject: string): Value | undefined {
+  const text = read(DRAWN + keyOf(subject));
+  return text === null ? undefined : ((JSON.parse(text) as Drawn).value as Value);
+}
+
+export function keepDrawn(subject: string, value: object | undefined): void {
+  keep(DRAWN + keyOf(subject), value && JSON.stringify({ at: Date.now(), value } satisfies Drawn));
+  leaveRoom();
+}
 
 /**
  * State for what somebody writes and hasn't sent yet. It is kept under what it is meant for (`task:ID`), beyond its
@@ -31,13 +66,13 @@ export const keepUnsent = (subject: string, value: object | undefined): void =>
  */
 export function useUnsent<Value>(subject: string, empty: Value) {
   const key = keyOf(subject);
-  const text = useSyncExternalStore(subscribe, () => localStorage.getItem(key));
+  const text = useSyncExternalStore(subscribe, () => read(key));
   const nothing = JSON.stringify(empty);
-  const read = (kept: string | null) => JSON.parse(kept ?? nothing) as Value;
+  const parse = (kept: string | null) => JSON.parse(kept ?? nothing) as Value;
   // The same value as long as nothing changes.
   const value = useMemo(() => JSON.parse(text ?? nothing) as Value, [text, nothing]);
   const setValue = (next: Value | ((current: Value) => Value)) => {
-    const changed = JSON.stringify(next instanceof Function ? next(read(localStorage.getItem(key))) : next);
+    const changed = JSON.stringify(next instanceof Function ? next(parse(read(key))) : next);
     keep(key, changed === nothing ? undefined : changed);
   };
   return [value, setValue] as const;

@@ -1,7 +1,7 @@
 import type { PdfAnnotationObject } from "@embedpdf/models";
 import { type AnnotationEvent, type AnnotationScope, useAnnotationCapability } from "@embedpdf/plugin-annotation/react";
 import { useEffect } from "react";
-import { keepUnsent, readUnsent } from "@/lib/data/unsent";
+import { keepDrawn, readDrawn } from "@/lib/data/unsent";
 import { entryOf } from "./kit-names";
 
 interface Mark {
@@ -13,9 +13,7 @@ interface Mark {
   drawn: PdfAnnotationObject | null;
 }
 
-const subjectOf = (documentId: string) => `drawn:${entryOf(documentId)}`;
-
-const marksOf = (documentId: string): Mark[] => readUnsent<Mark[]>(subjectOf(documentId)) ?? [];
+const marksOf = (documentId: string): Mark[] => readDrawn<Mark[]>(entryOf(documentId)) ?? [];
 
 type Change = Exclude<AnnotationEvent, { type: "loaded" }>;
 
@@ -25,7 +23,7 @@ function keepMark(file: AnnotationScope, { type, documentId, annotation: { id },
   const drawn = type === "delete" ? null : (file.getAnnotationById(id)?.object ?? null);
   const others = marks.filter((mark) => mark.id !== id);
   const next = drawn || !isOwn ? [...others, { id, pageIndex, isOwn, drawn }] : others;
-  keepUnsent(subjectOf(documentId), next.length > 0 ? next : undefined);
+  keepDrawn(entryOf(documentId), next.length > 0 ? next : undefined);
 }
 
 const asDate = (stored: Date | undefined) => stored && new Date(stored);
