@@ -200,13 +200,13 @@ test("the real reader answers later, signed, and once", async () => {
   expect((await file.entries()).map(({ title }) => title)).toEqual(["statement.pdf", "Statement", "statement.pdf"]);
 
   let entryId: string | undefined;
-  for (const version of ["first", "newer"]) {
+  for (let version = 1; version < 3; version++) {
     await file.deliver("blurred photo.pdf", entryId ? { entryId } : {});
     await file.run();
     const { runId } = JSON.parse(asked.mock.lastCall?.[1]?.body as string) as { runId: Id<"documentProcessingRuns"> };
     await file.backend.action(internal.documentFiles.take, { runId, parts: [] });
     const [upload, ...found] = (await file.entries()).slice(3);
-    expect(found, version).toMatchObject([{ title: "blurred photo.pdf", unmatched: true }]);
+    expect(found).toMatchObject([{ title: "blurred photo.pdf", unmatched: true }]);
     entryId = upload!.entryId;
   }
 });
