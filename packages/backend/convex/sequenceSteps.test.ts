@@ -559,6 +559,23 @@ test("the agent answers a borrower once, then the officer is asked", async () =>
   expect(entries.filter(({ event }) => event.kind === "sequencePaused")).toHaveLength(1);
 });
 
+test("whoever answers a letter that warns of fraud doesn't write of it", async () => {
+  const { backend, company, nora, enroll, settle } = await open([
+    text("silence 1", after(0, "minutes")),
+    text("silence 2", after(1, "days")),
+  ]);
+  await letAgentAnswer(backend, company.orgId);
+  await enroll();
+  await settle();
+  await backend.run(async (ctx) => {
+    const owner = (await ctx.db.get(company.members.Nora!))!;
+    const message = "What are the rates?\n\nOn Monday, Nora wrote:\n> Beware of wire fraud.";
+    await receiveMail(ctx, { owner, to: "", from: "ada@example.com", subject: "Re: Rates", message });
+  });
+  const tasks = await nora.query(api.tasks.list, { status: "open", paginationOpts: { cursor: null, numItems: 9 } });
+  expect(tasks.page).toEqual([]);
+});
+
 test("whoever writes of a death hears from the officer, and from no sequence", async () => {
   const steps = [text("silence 1", after(0, "minutes")), text("silence 2", after(1, "days"))];
   const { backend, company, enroll, settle, pass, sent } = await open(steps);

@@ -7,6 +7,7 @@ import { recordActivity } from "../loan/activity";
 import { applicationFor } from "../loan/applications";
 import { withOwnLoans } from "../loan/loanPeople";
 import { type Run, runningRunsOf, runsOf, stepRunsOf } from "../loan/sequenceRuns";
+import { ownWords } from "../messages/letterText";
 import { notify } from "../notifications/notify";
 import { automationOf } from "../organization/automation";
 import { whoSeesTo } from "../organization/takeOver";
@@ -96,7 +97,8 @@ async function mayAgentAnswer(
 ): Promise<boolean> {
   const { sequenceReplyHandlingEnabled } = await automationOf(ctx, orgId);
   const isFirst = status === "running" && !paused && answeredAt === undefined;
-  return isFirst && sequenceReplyHandlingEnabled && wish?.kind === undefined && !isForPerson(text);
+  // What they answer to may warn of fraud, as many of our own letters do.
+  return isFirst && sequenceReplyHandlingEnabled && wish?.kind === undefined && !isForPerson(ownWords(text));
 }
 
 /** An agent that hasn't written back by then was cut off. */
