@@ -66,9 +66,9 @@ export function DocumentsPageClient({ loanKey }: { loanKey: string }) {
     if (activeEntry?.kind !== "logical_document") return;
     const { logicalDocumentId } = activeEntry;
     void runAction("link-entity", () => {
-      // Offered only while nobody has chosen.
       const edit = { entity, logicalDocumentId };
-      return sendEdit(linkEntity, edit, sightOf({}, edit));
+      const shown = { entity: detail?.entityResolution?.current?.entity };
+      return sendEdit(linkEntity, edit, sightOf(shown, edit));
     });
   };
   const activate = (entryId: string) => {

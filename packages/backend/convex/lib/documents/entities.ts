@@ -85,7 +85,7 @@ export async function entityResolution(ctx: QueryCtx, { entityType, linkedEntity
     description,
     entityType,
     options,
-    current: current && { label: current.label, description: current.description },
+    current,
   };
 }
 
