@@ -137,7 +137,7 @@ function EntityChoice({
     <Field>
       <FieldLabel>{resolution.title}</FieldLabel>
       <Select value={null} onValueChange={choose} disabled={pendingAction !== null || options.length === 0}>
-        <SelectTrigger>
+        <SelectTrigger autoFocus={isChanging}>
           <SelectValue placeholder={pendingAction === "link-entity" ? "Linking…" : `Choose ${noun}`} />
         </SelectTrigger>
         <SelectPopup alignItemWithTrigger={false}>
