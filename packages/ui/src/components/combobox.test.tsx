@@ -316,6 +316,25 @@ it.each([
   await expect.element(page.getByRole("textbox", { name: "Next" })).toHaveFocus();
 });
 
+// Within one frame: the focus follows what the list marks with the next one.
+it.each([
+  ["the list has the focus", ["ArrowDown", "Tab"], "Cole Whitfield", false],
+  ["its trigger still has the focus", ["ArrowDown", "Tab"], "Cole Whitfield", true],
+  ["a name was typed before", ["r", "ArrowUp", "Tab"], "Cole Whitfield", false],
+])("takes in a select what quick keys have reached while %s", async (_, keys, chosen, isEarly) => {
+  await render(listed);
+  const trigger = page.getByRole("combobox", { name: "Person" });
+  trigger.element().focus();
+  await userEvent.keyboard("{Enter}");
+  await expect.poll(() => document.activeElement?.role).toBe("option");
+  if (isEarly) trigger.element().focus();
+  for (const key of keys) {
+    document.activeElement!.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true }));
+    await Promise.resolve();
+  }
+  await expect.element(trigger).toHaveTextContent(chosen);
+});
+
 it.each([
   ["a searched picker", searched, false],
   ["a select", listed, false],

@@ -101,7 +101,10 @@ export function SelectTrigger({
 }: Styled<SelectPrimitive.Trigger.Props> & { size?: SelectSize }) {
   const typing = use(SelectTypingContext);
   const onKeyDown = (event: BaseUIEvent<KeyboardEvent<HTMLElement>>) => {
-    if (typing.holdsBack(event, event.currentTarget)) event.preventBaseUIHandler();
+    if (typing.handsOn(event, event.currentTarget)) {
+      event.preventDefault();
+      event.preventBaseUIHandler();
+    } else if (typing.holdsBack(event, event.currentTarget)) event.preventBaseUIHandler();
     else typing.press(event);
   };
   return (

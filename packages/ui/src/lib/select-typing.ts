@@ -38,6 +38,18 @@ export class SelectTyping {
     return true;
   }
 
+  /**
+   * For keys on the trigger: whether an arrow went on to the open list. It has the focus a frame after it is drawn, and until
+   * then an arrow only took it there: "Enter, down, Tab" chose what had been chosen.
+   */
+  handsOn({ key }: Key, trigger: Element): boolean {
+    const marked =
+      trigger.ariaExpanded === "true" && MOVING.has(key) ? document.querySelector<HTMLElement>(MARKED) : null;
+    marked?.focus();
+    marked?.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true }));
+    return marked !== null;
+  }
+
   /** For when the options have come into the page, shown or not: a moment later the select knows them. */
   begin(): void {
     queueMicrotask(() => {

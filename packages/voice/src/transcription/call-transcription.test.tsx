@@ -19,12 +19,18 @@ const listener = Layer.succeed(Transcription, {
 
 const loudest = ({ buffer }: Uint8Array) => Math.max(...new Int16Array(buffer as ArrayBuffer));
 
-const transcribe = (call: FakeCall, callEnded: Effect.Effect<void>, commitIntervalMs?: number) =>
+const transcribe = (
+  call: FakeCall,
+  callEnded: Effect.Effect<void>,
+  commitIntervalMs?: number,
+  onHeard: () => unknown = () => {},
+) =>
   Effect.runPromise(
     Effect.gen(function* () {
       const service = yield* CallTranscription;
       const options = commitIntervalMs === undefined ? {} : { commitIntervalMs };
-      return yield* Stream.runCollect(service.transcribe({ call, voiceCallId: "record", callEnded, options }));
+      const heard = service.transcribe({ call, voiceCallId: "record", callEnded, options });
+      return yield* Stream.runCollect(Stream.tap(heard, () => Effect.sync(onHeard)));
     }).pipe(Effect.provide(Layer.provide(CallTranscription.layer, Layer.merge(listener, RemoteAudio.layer)))),
   );
 
@@ -39,8 +45,9 @@ test("hears the other party's real sound in frames, with its marks, to the last 
   const call = new FakeCall("open");
   call.getRemoteStream = () => line.stream;
   const ended = Deferred.makeUnsafe<void>();
-  setTimeout(() => Deferred.doneUnsafe(ended, Effect.void), 750);
-  const heard = (await transcribe(call, Deferred.await(ended), 150)).map((event) => {
+  let count = 0;
+  const onHeard = () => ++count === 7 && Deferred.doneUnsafe(ended, Effect.void);
+  const heard = (await transcribe(call, Deferred.await(ended), 150, onHeard)).map((event) => {
     expect(event).toMatchObject({ voiceCallId: "record", itemId: "pcm16" });
     return event.type === "delta" ? event.delta.split(" ") : [];
   });

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { flushSync } from "react-dom";
 import { afterEach, expect, it, vi } from "vitest";
 import { cleanup, render } from "vitest-browser-react";
 import { cdp, page, userEvent } from "vitest/browser";
@@ -114,7 +115,8 @@ it("leaves an input method alone until it is done, and lets a new value of the c
   expect(text()).toBe("貸");
 
   await compose("x");
-  latest.setValue([{ type: "text", text: "Sent by someone else" }]);
+  // Drawn before the commit, or the commit is the newer one.
+  flushSync(() => latest.setValue([{ type: "text", text: "Sent by someone else" }]));
   await commit("xyz");
   await expect.poll(text).toBe("Sent by someone else");
   await expect.element(page.getByRole("textbox")).toHaveTextContent("Sent by someone else");
