@@ -187,13 +187,18 @@ export class Scheduler {
 
   private tidy(now: number): void {
     this.runtime.forgetOldRequests();
-    const old = [...this.jobs.documents.values()].filter((document) => {
+    let left = FORGOTTEN_AT_ONCE;
+    for (const document of [...this.jobs.documents.values()]) {
       const { state, completedTime = Infinity } = jobOf(document);
-      return completedTime < now - (state.kind === "failed" ? KEEP_FAILED_MS : KEEP_DONE_MS);
-    });
-    for (const document of old.slice(0, FORGOTTEN_AT_ONCE)) this.runtime.store.remove(this.jobs, document);
-    // The others follow with the next jobs.
-    if (old.length > FORGOTTEN_AT_ONCE) this.nextTidying = now;
+      if (completedTime >= now - (state.kind === "failed" ? KEEP_FAILED_MS : KEEP_DONE_MS)) continue;
+      if (left === 0) {
+        // The others follow with the next jobs.
+        this.nextTidying = now;
+        return;
+      }
+      this.runtime.store.remove(this.jobs, document);
+      left -= 1;
+    }
   }
 
   private readonly report = (error: unknown): void => {
