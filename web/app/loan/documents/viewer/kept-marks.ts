@@ -45,13 +45,16 @@ function drawAgain(file: AnnotationScope, marks: Mark[]): void {
  */
 export function useKeptMarks(): void {
   const { provides: annotations } = useAnnotationCapability();
-  useEffect(
-    () =>
-      annotations?.onAnnotationEvent((event) => {
-        const file = annotations.forDocument(event.documentId);
-        if (event.type === "loaded") drawAgain(file, marksOf(event.documentId));
-        else if (!event.committed) keepMark(file, event);
-      }),
-    [annotations],
-  );
+  useEffect(() => {
+    // What is drawn again is kept already, and to write it all with each mark takes long where there are many.
+    let isDrawnAgain = false;
+    return annotations?.onAnnotationEvent((event) => {
+      const file = annotations.forDocument(event.documentId);
+      if (event.type === "loaded") {
+        isDrawnAgain = true;
+        drawAgain(file, marksOf(event.documentId));
+        isDrawnAgain = false;
+      } else if (!event.committed && !isDrawnAgain) keepMark(file, event);
+    });
+  }, [annotations]);
 }
