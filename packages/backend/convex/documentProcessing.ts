@@ -156,7 +156,10 @@ export const settle = internalMutation({
     if (document.kind === "logical_document") {
       const part = partFor(document, parts);
       if (!part) {
-        await ctx.db.patch(document._id, { stage: "ready", updatedAt: now });
+        // What was found in the file before isn't true of this one.
+        const review = { stage: "needs_review" as const, reviewerMembershipId };
+        await ctx.db.patch(document._id, { ...review, ...(await openReview(ctx, document)), updatedAt: now });
+        await askForReview(ctx, loan, document._id);
         return true;
       }
       const isOther = part.documentCode !== undefined && part.documentCode !== document.documentCode;

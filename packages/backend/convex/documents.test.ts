@@ -199,12 +199,22 @@ test("the real reader answers later, signed, and once", async () => {
   await send(signature);
   expect((await file.entries()).map(({ title }) => title)).toEqual(["statement.pdf", "Statement", "statement.pdf"]);
 
+  const lastRun = () =>
+    (JSON.parse(asked.mock.lastCall?.[1]?.body as string) as { runId: Id<"documentProcessingRuns"> }).runId;
+  const statement = (await file.entries())[1]!;
+  await file.deliver("blurred statement.pdf", { entryId: statement.entryId });
+  await file.run();
+  await file.backend.action(internal.documentFiles.take, { runId: lastRun(), parts: [] });
+  expect((await file.entries(file.company.as("Caleb")))[1]).toMatchObject({
+    stage: "needs_review",
+    needsMyReview: true,
+  });
+
   let entryId: string | undefined;
   for (let version = 1; version < 3; version++) {
     await file.deliver("blurred photo.pdf", entryId ? { entryId } : {});
     await file.run();
-    const { runId } = JSON.parse(asked.mock.lastCall?.[1]?.body as string) as { runId: Id<"documentProcessingRuns"> };
-    await file.backend.action(internal.documentFiles.take, { runId, parts: [] });
+    await file.backend.action(internal.documentFiles.take, { runId: lastRun(), parts: [] });
     const [upload, ...found] = (await file.entries()).slice(3);
     expect(found).toMatchObject([{ title: "blurred photo.pdf", unmatched: true }]);
     entryId = upload!.entryId;
