@@ -14,14 +14,60 @@ function narrowest(text: PreparedText, largest: number): number {
 
 const pixels = (value: string) => Number.parseFloat(value) || 0;
 
+interface Bubble {
+  container: HTMLElement;
+  fit: () => void;
+}
+
+/**
+ * Bubbles of one entry of the thread, which change their width together: one of them stands for all. The browser looks at
+ * each observed element in every frame, and a thread may have thousands.
+ */
+class FittedTogether {
+  readonly #bubbles = new Map<HTMLElement, Bubble>();
+  #watched: HTMLElement | undefined;
+  #width = 0;
+  // Styles are at hand when sizes are told. Asked for earlier, they would be worked out for the whole thread once more.
+  readonly #observer = new ResizeObserver((entries) => {
+    const told = new Set(entries.map(({ target }) => target));
+    const width = this.#watched?.clientWidth ?? 0;
+    const isOther = width !== this.#width;
+    this.#width = width;
+    for (const { container, fit } of this.#bubbles.values()) if (isOther || told.has(container)) fit();
+    for (const container of told) if (container !== this.#watched) this.#observer.unobserve(container);
+  });
+
+  add(box: HTMLElement, bubble: Bubble): void {
+    this.#bubbles.set(box, bubble);
+    // Before the first one was seen, all wait for it.
+    if (this.#watched && this.#width === 0) return;
+    this.#watched ??= bubble.container;
+    this.#observer.observe(bubble.container);
+  }
+
+  remove(box: HTMLElement): void {
+    const container = this.#bubbles.get(box)?.container;
+    this.#bubbles.delete(box);
+    const rest = Array.from(this.#bubbles.values(), (other) => other.container);
+    if (!container || rest.includes(container)) return;
+    this.#observer.unobserve(container);
+    if (container !== this.#watched) return;
+    this.#watched = rest[0];
+    if (this.#watched) this.#observer.observe(this.#watched);
+  }
+}
+
+const entries = new WeakMap<Element, FittedTogether>();
+
 /** Takes the empty space out of a bubble of several lines, and keeps it out while the window changes. */
 export function fitBubble(box: HTMLElement, body: string): () => void {
   const bubble = box.closest<HTMLElement>("[data-slot=bubble]");
   const container = box.closest<HTMLElement>("[data-slot=bubble-group]");
   if (!bubble || !container) return () => {};
+  const entry = box.closest("[data-slot=message-scroller-item]") ?? container;
   let text: PreparedText | "loading" | undefined;
   let last = "";
-  const fit = () => {
+  const adjust = () => {
     if (!text || text === "loading") return;
     const width = container.clientWidth;
     const style = getComputedStyle(box);
@@ -36,24 +82,25 @@ export function fitBubble(box: HTMLElement, body: string): () => void {
       : Math.min(width, pixels(maxWidth) || width);
     box.style.width = `${narrowest(text, Math.max(1, limit - insets)) + insets}px`;
   };
-  // Styles are at hand when sizes are told. Asked for earlier, they would be worked out for the whole thread once more.
-  const observer = new ResizeObserver(() => {
-    if (text) return fit();
+  const fit = () => {
+    if (text) return adjust();
     text = "loading";
     const { fontStyle, fontWeight, fontSize, fontFamily, letterSpacing } = getComputedStyle(box);
     const font = `${fontStyle} ${fontWeight} ${fontSize} ${fontFamily}`;
     const measure = () => {
       if (isOver) return;
       text = prepare(body, font, { whiteSpace: "pre-wrap", letterSpacing: pixels(letterSpacing) });
-      fit();
+      adjust();
     };
     void document.fonts.load(font, body).then(measure, measure);
-  });
+  };
   let isOver = false;
-  observer.observe(container);
+  const together = entries.get(entry) ?? new FittedTogether();
+  entries.set(entry, together);
+  together.add(box, { container, fit });
   return () => {
     isOver = true;
-    observer.disconnect();
+    together.remove(box);
     box.style.width = "";
   };
 }
