@@ -71,6 +71,17 @@ it("follows its end while a message grows, and lets a reader further up alone", 
   await expect.poll(left).toBe(0);
 });
 
+it("follows its end when earlier entries become one that is shorter", async () => {
+  const { rerender } = await render(thread(HISTORY));
+  await settled();
+  const joined = { joined: 100, d: 200, e: 200, f: 250 };
+  await rerender(thread(joined));
+  for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
+  expect(left()).toBe(0);
+  await rerender(thread({ ...joined, g: 40 }));
+  await expect.poll(left).toBe(0);
+});
+
 it.each([0, 250])("keeps what is read in place when earlier messages come in above, %i pixels down", async (top) => {
   const { rerender } = await render(thread(HISTORY));
   await settled();

@@ -171,6 +171,8 @@ export class MessageScroll {
     if (this.#follows && this.#settings.autoScroll) {
       const far = this.#end - viewport.scrollTop > GLIDE_FROM;
       if (appended && !prepended && far && !prefersStillness()) this.#glide("end");
+      // Shorter above and longer below, it would look as if the reader had gone up.
+      else if (!this.#gliding) this.#jump(this.#end);
     } else if (prepended) return this.#stay();
     this.#remember();
   }
