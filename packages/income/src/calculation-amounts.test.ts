@@ -30,6 +30,12 @@ test.each<[string, Partial<IncomeCalculation>, "du" | null, object | undefined]>
     "du",
     undefined,
   ],
+  [
+    "a calculator whose earnings are still to be entered",
+    { editorMode: "calculator", draft: { ...job, ytd: { ...job.ytd, gross: 0 } } },
+    "du",
+    undefined,
+  ],
 ])("%s", (_, change, program, amounts) => {
   const calculation = { draft: job, quickCheckAmounts, ...change };
   expect(calculationAmounts({ calculation, program }, "2026-07-01")).toEqual(amounts);

@@ -8,10 +8,11 @@ const isAmount = (value: number) => Number.isFinite(value) && value >= 0;
 
 /** Paths of the fields that must be filled in before income can be calculated. */
 export function getSalaryAndHourlyMissingFields(input: SalaryAndHourlyInput): string[] {
-  const { payRate, payPeriodEndDate, yearToDate } = input;
+  const { payRate, payPeriodEndDate, employerStartDate, yearToDate } = input;
   const missing: string[] = [];
   if (!Number.isFinite(payRate) || payRate <= 0) missing.push("payRate");
   if (monthsElapsedInYear(payPeriodEndDate) === 0) missing.push("payPeriodEndDate");
+  if (employerStartDate === "") missing.push("employerStartDate");
   for (const key of INCOME_KEYS) if (!isAmount(yearToDate[key])) missing.push(`yearToDate.${key}`);
   if (INCOME_KEYS.every((key) => yearToDate[key] === 0)) missing.push("yearToDate");
   return [...missing, ...missingOfYear("lastYear", input.lastYear), ...missingOfYear("twoYearsAgo", input.twoYearsAgo)];

@@ -17,6 +17,8 @@ export interface SalaryAndHourlyInput {
   payRate: number;
   payFrequency: "weekly" | "biweekly" | "monthly";
   payPeriodEndDate: string;
+  /** Where variable pay counts by how long the job has lasted; empty while nobody has entered it. */
+  employerStartDate?: string;
   /** Months of the year behind that date, where they aren't to be counted in average months. */
   monthsElapsed?: number;
   program?: IncomeProgram | null;

@@ -9,7 +9,7 @@ test("a job's page shows what the loan counts, to the cent", () => {
   const { below } = dice(7);
   const pick = <Value>(values: readonly Value[]) => values[below(values.length)]!;
   for (let run = 0; run < 400; run++) {
-    const payRate = pick([4000, 5000.55, 6250]);
+    const payRate = pick([0, 4000, 5000.55, 6250]);
     const payPeriodEndDate = pick(["2027-01-31", "2027-02-15", "2026-06-30", "2026-12-31"]);
     const months = pick([1, 1.5, 6, 12]);
     const pay = { overtime: below(900) * months, bonus: pick([0, 100 * months]), commission: 0, tips: 0 };
@@ -29,18 +29,19 @@ test("a job's page shows what the loan counts, to the cent", () => {
         payRate,
         ratePeriod: "monthly",
         payPeriodEndDate,
-        employerStartDate: pick(["2019-05-01", "2026-03-01"]),
+        employerStartDate: pick(["2019-05-01", "2026-03-01", ""]),
         ytd: { ...pay, gross: payRate * months + pay.overtime + pay.bonus },
         priorYears: [2026, 2025, 2024].map(priorYear),
       },
     };
     const program = pick(PROGRAMS);
-    const counted = calculationAmounts({ calculation, program }, "2027-02-20")!;
+    const counted = calculationAmounts({ calculation, program }, "2027-02-20");
     const workspace = { calculation, program } as Parameters<typeof getIncomeSummary>[0];
     const { rows } = getIncomeSummary(workspace, false, Date.parse("2027-02-20T12:00Z"));
-    expect([run, ...rows!.map(({ amount }) => amount)]).toEqual([
+    const { Base, Overtime, Bonus, Commissions, TipIncome } = counted ?? {};
+    expect([run, rows?.map(({ amount }) => amount)]).toEqual([
       run,
-      ...[counted.Base, counted.Overtime, counted.Bonus, counted.Commissions, counted.TipIncome],
+      counted && [Base, Overtime, Bonus, Commissions, TipIncome],
     ]);
   }
 });

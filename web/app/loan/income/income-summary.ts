@@ -67,6 +67,7 @@ export function getEmploymentIncomePreview(
     kind: "salary_and_hourly",
     ...normalizePayRate(draft),
     payPeriodEndDate,
+    employerStartDate,
     monthsElapsed: getMonthsElapsed(payPeriodEndDate),
     yearToDate: { base: baseOf(draft.ytd), overtime, bonus, commission, tips },
     lastYear: historyOf(lastYear),
@@ -74,6 +75,14 @@ export function getEmploymentIncomePreview(
     ...(program && { program }),
   });
 }
+
+const info = (message: string) => ({ type: "info" as const, message, calculationSteps: [] });
+
+/** Without a program the loan goes on with the income that it had. */
+const NOT_COUNTED = {
+  ...info("The loan doesn't count this income: its product has no rules for it. Enter the income under Quick Check."),
+  type: "warning" as const,
+};
 
 function getEmploymentSummary(draft: EmploymentIncomeDraft, program: IncomeProgram | null): IncomeSummary {
   const outcome = getEmploymentIncomePreview(draft, program ?? undefined);
@@ -103,7 +112,7 @@ function getEmploymentSummary(draft: EmploymentIncomeDraft, program: IncomeProgr
       { label: "Commission", amount: commission },
       { label: "Tips", amount: tips },
     ],
-    messages: messages.filter(({ programs }) => !program || programs.includes(program)),
+    messages: program ? messages.filter(({ programs }) => programs.includes(program)) : [NOT_COUNTED, ...messages],
   };
 }
 
@@ -124,7 +133,6 @@ export function getIncomeSummary(
   const asOfDate = calendarDateAt(now);
   const draft = withCurrentYears(calculation.draft, asOfDate);
   if (draft.kind === "employment") return getEmploymentSummary(draft, program);
-  const info = (message: string) => ({ type: "info" as const, message, calculationSteps: [] });
   if (!program) return { messages: [info("Select a supported product & active GSE to calculate income.")] };
   const income = calculateQualifyingIncome({ draft, program, asOfDate });
   return {

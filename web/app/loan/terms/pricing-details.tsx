@@ -2,6 +2,7 @@ import { api } from "@velto/backend/convex/_generated/api";
 import { Button } from "@velto/ui/components/button";
 import { DialogBody } from "@velto/ui/components/dialog";
 import { globalDialog } from "@/app/frame/dialogs/global-dialog";
+import { copyText } from "@/lib/copy-text";
 import { useQuery } from "@/lib/data/queries";
 import { useKey } from "@/lib/keys/use-key";
 
@@ -27,7 +28,7 @@ export function PricingDetails({ loanKey, scenarioId, fees = false }: Inspected 
   const text = shown === undefined ? "" : JSON.stringify(shown, null, 2);
   return (
     <DialogBody>
-      <Button variant="ghost" size="sm" onClick={() => void navigator.clipboard.writeText(text).catch(() => {})}>
+      <Button variant="ghost" size="sm" onClick={() => void copyText(text)}>
         Copy
       </Button>
       <pre className="overflow-x-auto p-2 font-mono text-xs/5">{text}</pre>
