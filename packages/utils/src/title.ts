@@ -96,3 +96,9 @@ export function splitTitle(text?: string | null): string {
     .replace(/\s+/g, " ")
     .trim();
 }
+
+/** A company as people write it: "SoFi" stays as it is, "CHASE CARD", as credit reports have it, reads "Chase Card". */
+export function companyName(text?: string | null): string {
+  const name = (text ?? "").trim();
+  return /[a-z]/.test(name) && /[A-Z]/.test(name) ? name : title(name);
+}

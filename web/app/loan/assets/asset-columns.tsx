@@ -1,4 +1,4 @@
-import { splitTitle, title } from "@velto/utils/title";
+import { companyName, splitTitle, title } from "@velto/utils/title";
 import { createAppColumnHelper } from "@/components/table/column-helper";
 import { DollarsCell } from "../finances/dollars";
 import { RecordNameCell } from "../finances/record-name-cell";
@@ -14,7 +14,7 @@ export const assetColumns = helper.columns([
     minWidth: 160,
     cell: ({ row: { original: asset } }) => (
       <RecordNameCell
-        name={title(splitTitle(asset.holderName)) || "Asset"}
+        name={companyName(asset.holderName) || "Asset"}
         accountId={asset.accountId}
         isPending={asset.isPending}
       >

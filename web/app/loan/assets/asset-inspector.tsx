@@ -1,6 +1,6 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { ASSET_TYPES } from "@velto/loan/vocabulary/loan-fields";
-import { splitTitle, title } from "@velto/utils/title";
+import { companyName, splitTitle, title } from "@velto/utils/title";
 import type { FunctionArgs } from "convex/server";
 import { Suspense } from "react";
 import { EnumCombobox } from "@/components/inputs/enum-combobox";
@@ -45,7 +45,7 @@ function AssetInspector() {
   const asset: Asset | null | undefined = listed ?? single;
   if (asset === null) return <RemovedRecord noun="asset" />;
   return (
-    <RecordInspector title={title(splitTitle(asset?.holderName ?? "")) || "Asset"}>
+    <RecordInspector title={companyName(asset?.holderName) || "Asset"}>
       {asset && !asset.isPending && <AssetForm key={asset._id} asset={asset} />}
     </RecordInspector>
   );
