@@ -72,9 +72,11 @@ export function SidebarProvider({
   const toggleSidebar = () => (isMobile ? setOpenMobile(!openMobile) : setOpen(!open));
 
   const handleKey = useEffectEvent((event: KeyboardEvent) => {
+    const { key, metaKey, ctrlKey, altKey, shiftKey } = event;
+    // With the caps lock on it is a capital.
+    const isShortcut = key.toLowerCase() === SIDEBAR_KEYBOARD_SHORTCUT && (metaKey || ctrlKey) && !altKey && !shiftKey;
     // Whoever took the key before means something else by it, such as bold text.
-    if (event.defaultPrevented || event.key !== SIDEBAR_KEYBOARD_SHORTCUT || !(event.metaKey || event.ctrlKey)) return;
-    if (isPageBehindDialog()) return;
+    if (!isShortcut || event.defaultPrevented || isPageBehindDialog()) return;
     event.preventDefault();
     toggleSidebar();
   });

@@ -26,6 +26,9 @@ it("closes by its key and its button, but leaves the key to whoever took it firs
   expect(state()).toBe("collapsed");
   await page.getByRole("button", { name: "Toggle Sidebar" }).click();
   await expect.poll(state).toBe("expanded");
+  // As the caps lock has it.
+  await userEvent.keyboard("{Control>}B{/Control}");
+  await expect.poll(state).toBe("collapsed");
 });
 
 it("remembers its state where the page has no cookies", async () => {
