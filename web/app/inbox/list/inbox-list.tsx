@@ -9,6 +9,7 @@ import { InputGroup, InputGroupAddon, InputGroupInput } from "@velto/ui/componen
 import { Tabs, TabsList, TabsTab } from "@velto/ui/components/tabs";
 import { memo, type PointerEvent, type ReactNode, useRef, useState } from "react";
 import { TopBar } from "@/app/frame/top-bar/top-bar";
+import { ClearSearch } from "@/components/list/clear-search";
 import { VirtualList } from "@/components/list/virtual-list";
 import type { LiveListState } from "@/lib/data/use-live-list";
 import { DetailAction } from "../detail-action";
@@ -51,7 +52,6 @@ export function InboxList({
 }: InboxListProps) {
   const { tab, search, emailThreadId } = address;
   const viewport = useRef<HTMLDivElement>(null);
-  const searchField = useRef<HTMLInputElement>(null);
   const [held, setHeld] = useState<HeldRow | null>(null);
   const rows = keepHeldRow(list.rows, keyOf, held);
   const hold = ({ target }: PointerEvent) => {
@@ -82,7 +82,6 @@ export function InboxList({
             <MagnifyingGlass aria-hidden="true" />
           </InputGroupAddon>
           <InputGroupInput
-            ref={searchField}
             type="search"
             aria-label="Search inbox"
             placeholder="Search inbox…"
@@ -100,16 +99,7 @@ export function InboxList({
       <AppScrollable className="px-2 pt-1 pb-3" viewportRef={viewport}>
         {list.rows.length === 0 && !list.hasMore ? (
           <NoRows isSearch={search.trim() !== ""} tab={tab}>
-            <Button
-              variant="outline"
-              size="sm"
-              onClick={() => {
-                onAddressChange({ search: "" });
-                searchField.current?.focus();
-              }}
-            >
-              Clear Search
-            </Button>
+            <ClearSearch size="sm" onClear={() => onAddressChange({ search: "" })} />
           </NoRows>
         ) : (
           <div

@@ -8,6 +8,7 @@ import { QuestionMark16 } from "@velto/ui/components/icons/16px/question-mark";
 import { Input } from "@velto/ui/components/input";
 import { useQueryState } from "nuqs";
 import { useDeferredValue } from "react";
+import { ClearSearch } from "@/components/list/clear-search";
 import { useFastQuery } from "@/lib/data/queries";
 import { useRights } from "@/lib/rights/use-rights";
 import { InternalProductCard } from "./internal-product-card";
@@ -17,10 +18,11 @@ import { productsRequest, productsSearchParams } from "./products-search";
 export function ProductsPageClient() {
   const { mayAdminister } = useRights();
   const [q, setQ] = useQueryState("q", productsSearchParams.q);
-  // The old cards stay until those of the new text are there.
-  const products = useFastQuery(api.productPricing.list, productsRequest(useDeferredValue(q)));
+  // The old cards stay until those of the new text are there, and so does the search field: it has the focus.
+  const answered = useDeferredValue(q);
+  const products = useFastQuery(api.productPricing.list, productsRequest(answered));
 
-  if (products.length === 0 && !q.trim())
+  if (products.length === 0 && !answered.trim())
     return (
       <Empty>
         <EmptyHeader>
@@ -56,9 +58,9 @@ export function ProductsPageClient() {
             <EmptyDescription>Try a different product name, investor, or code.</EmptyDescription>
           </EmptyHeader>
           <EmptyContent>
-            <Button variant="outline" onClick={() => void setQ(null)}>
-              <Cross /> Clear Search
-            </Button>
+            <ClearSearch onClear={() => void setQ(null)}>
+              <Cross />
+            </ClearSearch>
           </EmptyContent>
         </Empty>
       )}

@@ -8,6 +8,7 @@ import { Tabs, TabsList, TabsPanel, TabsTab } from "@velto/ui/components/tabs";
 import { announce } from "@velto/ui/lib/announce";
 import { GripVertical } from "lucide-react";
 import { type KeyboardEvent, type ReactNode, useState } from "react";
+import { ClearSearch } from "@/components/list/clear-search";
 import { LETTER_ZONE, type LetterBlockType } from "../document/letter-document";
 import { CompanyLogo, type LogoKind } from "../sheet/company-logo";
 import { type BlockEntry, blockLibrary, getBlockEntry } from "./block-entries";
@@ -88,9 +89,7 @@ function Blocks() {
       ) : (
         <div className="flex flex-col items-center gap-3 py-6">
           <p className="text-muted-foreground text-sm">No matching blocks.</p>
-          <Button size="sm" variant="outline" onClick={() => setSearch("")}>
-            Clear Search
-          </Button>
+          <ClearSearch size="sm" onClear={() => setSearch("")} />
         </div>
       )}
     </>
