@@ -54,7 +54,8 @@ export const SmsTemplatePicker = memo(function SmsTemplatePicker({
   );
   const fields = getSmsTemplateFields(hasLoan, hasContact);
   const templates = saved.results.flatMap(({ _id, name, bodyText = "" }): Item[] =>
-    smsTemplateAvailable(bodyText, fields)
+    // One that has a name only would put nothing into the message.
+    bodyText.trim() && smsTemplateAvailable(bodyText, fields)
       ? [{ id: `template:${_id}`, label: name, group: "Template", text: bodyText }]
       : [],
   );

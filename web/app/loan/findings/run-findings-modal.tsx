@@ -143,6 +143,7 @@ export function RunFindingsModal({ loanKey, initialValues = FIRST_VALUES, initia
               // What was confirmed was confirmed for the other run.
               setValues({ ...FIRST_VALUES, type });
               setError(undefined);
+              retrieval.forget();
             }}
           />
         </Field>

@@ -19,6 +19,8 @@ export function useRetrieval(ask: () => Promise<unknown>, isUncertain: boolean) 
   };
   return {
     start,
+    /** Something else is asked for now: nothing is said of the last try. */
+    forget: () => setState({ phase: "idle" }),
     isRunning: state.phase === "running",
     hasFailed: state.phase === "refused" || (state.phase === "asked" && isUncertain),
     error: "error" in state ? state.error : undefined,
