@@ -39,7 +39,7 @@ function OnboardPhoneSystemPageClient() {
     <Empty>
       <EmptyHeader>
         <EmptyMedia>
-          <DeskPhone aria-hidden="true" className="w-64" />
+          <DeskPhone aria-hidden="true" className="w-60 max-w-full" />
         </EmptyMedia>
         <EmptyTitle>Set Up Your Phone System</EmptyTitle>
         <EmptyDescription>Register your business for calling and texting.</EmptyDescription>

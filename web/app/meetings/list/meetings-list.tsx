@@ -74,7 +74,7 @@ function NoMeetings({ tab, isSearch, children }: NoMeetingsProps) {
   return (
     <Empty>
       <EmptyMedia>
-        <DeskCalendar className="w-56" />
+        <DeskCalendar aria-hidden="true" className="w-60 max-w-full" />
       </EmptyMedia>
       <EmptyHeader>
         <EmptyTitle>{isSearch ? "No Meetings Found" : `No ${kind} Meetings`}</EmptyTitle>

@@ -98,7 +98,7 @@ function NoLoans({ searching, title, description }: NoLoansProps) {
     <Empty>
       <EmptyHeader>
         <EmptyMedia>
-          <LoanFolder className="w-60" />
+          <LoanFolder aria-hidden="true" className="w-60 max-w-full" />
         </EmptyMedia>
         <EmptyTitle>{title}</EmptyTitle>
         <EmptyDescription>{description}</EmptyDescription>

@@ -17,7 +17,7 @@ export function WorkspaceViewsClient() {
       <Empty>
         <EmptyHeader>
           <EmptyMedia>
-            <ViewLayers aria-hidden="true" className="w-60" />
+            <ViewLayers aria-hidden="true" className="w-60 max-w-full" />
           </EmptyMedia>
           <EmptyTitle>No Workspace Views</EmptyTitle>
           <EmptyDescription>Save filters to reuse across your workspace’s loans.</EmptyDescription>
