@@ -40,6 +40,8 @@ async function openWindow(seed: number) {
       },
     });
   const nora = company.as("Nora");
+  await nora.mutation(api.leadProviders.create, { name: "Referral", slug: "referral", color: "green" });
+  const sources = await nora.query(api.leadProviders.list, {});
   const views = await Promise.all(
     (["personal", "team", "organization"] as const).map((scope) =>
       nora.mutation(api.views.create, {
@@ -71,7 +73,8 @@ async function openWindow(seed: number) {
   });
   const store = new QueryStore()
     .add(api.organizationMemberships.getSelf, {}, await nora.query(api.organizationMemberships.getSelf, {}))
-    .add(api.organizationMemberships.list, {}, await nora.query(api.organizationMemberships.list, {}));
+    .add(api.organizationMemberships.list, {}, await nora.query(api.organizationMemberships.list, {}))
+    .add(api.leadProviders.list, {}, sources);
   for (const id of views) store.add(api.views.get, { id }, await nora.query(api.views.get, { id }));
   const before = await read();
   lists.forEach((args, index) => store.add(api.loans.list, args, { page: before.lists[index] }));
@@ -81,23 +84,24 @@ async function openWindow(seed: number) {
     lists: lists.map((args) => store.getQuery(api.loans.list, args)!.page as LoanRow[]),
     counts: scopes.map((scope) => store.getQuery(api.loans.counts, scope)),
   });
-  return { company, nora, pick, store, before, read, shown };
+  return { company, sources, nora, pick, store, before, read, shown };
 }
 
 /** What lists show of their loans; those that a change brings in come with the live result only. */
 const known = (rows: LoanRow[], before: LoanRow[]) =>
   rows
     .filter((row) => before.some(({ _id }) => _id === row._id))
-    .map(({ _id, stage, state, pipelineStatus, closedAt, contactSortAt, assignedLoanOfficer, leadSource }) => ({
-      _id,
-      stage,
-      state,
-      pipelineStatus,
-      leadSource,
+    .map((loan) => ({
+      _id: loan._id,
+      stage: loan.stage,
+      state: loan.state,
+      pipelineStatus: loan.pipelineStatus,
+      leadSource: loan.leadSource,
+      leadSourceId: loan.leadSourceId,
       // The backend keeps its own times apart by a millisecond.
-      closed: closedAt && Math.floor(closedAt / 1000),
-      activity: Math.floor(contactSortAt / 1000),
-      officer: assignedLoanOfficer?.name,
+      closed: loan.closedAt && Math.floor(loan.closedAt / 1000),
+      activity: Math.floor(loan.contactSortAt / 1000),
+      officer: loan.assignedLoanOfficer?.name,
     }))
     .toSorted((a, b) => a._id.localeCompare(b._id));
 
@@ -117,15 +121,17 @@ async function compare({ before, read, shown }: Window) {
 test("a changed loan shows in lists and totals as the backend will store it", async () => {
   for (let seed = 1; seed <= 20; seed++) {
     const window = await openWindow(seed);
-    const { company, nora, pick, store, before } = window;
-    const { _id: loanId } = pick(before.lists.flat());
+    const { company, sources, nora, pick, store, before } = window;
+    const { _id: loanId, acquisition } = pick(before.lists.flat());
     const officerId = company.members[pick(["Nora", "Caleb"])]!;
     const change = pick<Omit<FunctionArgs<typeof api.loans.updateWorkspace>, "loanId">>([
       { stage: pick(LOAN_STAGES) },
       { state: pick(LOAN_STATES.filter((state) => state !== "completed")) },
       { assignedLoanOfficerId: officerId },
+      { leadSourceId: pick(sources)._id },
     ]);
-    patchLoan(store, loanId, change);
+    const { leadSourceId, ...others } = change;
+    patchLoan(store, loanId, leadSourceId ? { acquisition: { receivedAt: 0, ...acquisition, leadSourceId } } : others);
     await nora.mutation(api.loans.updateWorkspace, { loanId, ...change });
     const [seen, stored] = await compare(window);
     expect({ seed, change, ...seen }).toEqual({ seed, change, ...stored });

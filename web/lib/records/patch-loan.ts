@@ -24,6 +24,8 @@ function changed<Loan extends LoanRecord | LoanRow>(loan: Loan, change: LoanChan
     ...(change.stage && { submissionStatus: undefined }),
     ...(change.stage === "postClosing" && loan.stage !== "postClosing" && { closedAt: now }),
     ...change,
+    // Pickers mark by it which source is the loan's.
+    ...(change.acquisition && { leadSourceId: change.acquisition.leadSourceId }),
   };
   return { ...next, ...derivedStanding(next) };
 }
