@@ -216,6 +216,32 @@ test("no view is saved that a list couldn't show", async () => {
   await expect(save([retired])).rejects.toThrow(RETIRED_STATUS_FILTER);
 });
 
+test("views from before there were scopes stand in the lists where they open", async () => {
+  const backend = startBackend();
+  const company = await addOrganization(backend, "coo", { Nora: "admin" });
+  const nora = company.as("Nora");
+  const insert = (name: string, change: Partial<Doc<"loanViews">>) =>
+    backend.run((ctx) =>
+      ctx.db.insert("loanViews", {
+        name,
+        orgId: company.orgId,
+        createdBy: company.members["Nora"]!,
+        filters: [],
+        displayOptions: { displayProperties: [], groupBy: "status" },
+        isTeamDefault: false,
+        isArchived: false,
+        updatedAt: NOW,
+        ...change,
+      }),
+    );
+  await insert("Old", {});
+  await insert("Old of the team", { teamId: company.team._id });
+  await insert("Newer", { scope: "organization" });
+  const lists = [{}, { workspace: true as const }, { teamIdentifier: company.team.identifier }];
+  const names = lists.map(async (scope) => (await nora.query(api.views.listAvailable, scope)).map(({ name }) => name));
+  expect(await Promise.all(names)).toEqual([[], ["Old", "Newer"], ["Old of the team"]]);
+});
+
 test("stored counts equal the lists after any changes", async () => {
   const chance = dice(11);
   const { backend, company, loans, randomPatch } = await companyWithLoans(chance, 12);

@@ -26,10 +26,10 @@ import { type FieldsOf, findOwnRow, ownRow, without } from "./lib/rows";
 import type { LoanPatch } from "./lib/loan/loanCopies";
 import { memberScope, orgScope, teamScope } from "./lib/loan/loanCounts";
 import { scenarioRow } from "./lib/loan/scenarios";
-import { mayUseTeam, scopeOfView, visibleView } from "./lib/loan/views";
+import { mayUseTeam, visibleView } from "./lib/loan/views";
 import { parseLoanTableDisplay, UNKNOWN_ORDER, vLoanTableDisplay } from "@velto/loan/views/display";
 import { type LoanFilter, parseLoanFilters, vLoanViewFilter } from "@velto/loan/views/filters";
-import { vLoanListView } from "@velto/loan/views/views";
+import { getLoanScope, vLoanListView } from "@velto/loan/views/views";
 import { memberWithUser } from "./organizationMemberships";
 import { loanTables } from "./schema/loans";
 import { LOAN_STAGE_LABELS, LOAN_STATE_LABELS } from "@velto/loan/loan-lifecycle";
@@ -87,8 +87,7 @@ async function scopeOfSavedView(ctx: MemberQueryCtx, view: Doc<"loanViews">): Pr
     const team = await findOwnRow(ctx, "teams", view.teamId);
     return team && mayUseTeam(ctx.caller, team) ? { field: "teamId", id: team._id } : null;
   }
-  const loanScope = view.loanScope ?? (scopeOfView(view) === "personal" ? "assigned" : "organization");
-  return loanScope === "assigned" ? mine(ctx) : everybodys(ctx);
+  return getLoanScope(view) === "assigned" ? mine(ctx) : everybodys(ctx);
 }
 
 async function listPage(ctx: MemberQueryCtx, scope: LoanScope | null, args: ListArgs, viewFilters: LoanFilter[] = []) {

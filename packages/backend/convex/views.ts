@@ -7,7 +7,7 @@ import { teamByIdentifier } from "./lib/organization/teams";
 import { mayUseTeam, visibleView } from "./lib/loan/views";
 import { parseLoanTableDisplay, UNKNOWN_ORDER } from "@velto/loan/views/display";
 import { parseLoanFilters, RETIRED_STATUS_FILTER } from "@velto/loan/views/filters";
-import { isViewName, VIEW_NAME_RULE, vLoanListView } from "@velto/loan/views/views";
+import { getLoanViewScope, isViewName, VIEW_NAME_RULE, vLoanListView } from "@velto/loan/views/views";
 import type { FieldsOf } from "./lib/rows";
 import { loanTables, vLoanViewIcon } from "./schema/loans";
 
@@ -30,11 +30,17 @@ export const listAvailable = memberQuery({
     }
     if (workspace) {
       if (!hasRight(caller, "admin")) return [];
-      return db
-        .query("loanViews")
-        .withIndex("by_orgId_scope", (q) => q.eq("orgId", orgId).eq("scope", "organization"))
-        .filter((q) => q.eq(q.field("isArchived"), false))
-        .collect();
+      // The first views had no scope yet.
+      const views = await Promise.all(
+        [undefined, "organization" as const].map((scope) =>
+          db
+            .query("loanViews")
+            .withIndex("by_orgId_scope", (q) => q.eq("orgId", orgId).eq("scope", scope))
+            .filter((q) => q.eq(q.field("isArchived"), false))
+            .collect(),
+        ),
+      );
+      return views.flat().filter((view) => getLoanViewScope(view) === "organization");
     }
     return db
       .query("loanViews")

@@ -1,12 +1,8 @@
+import { getLoanViewScope } from "@velto/loan/views/views";
 import type { Doc } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { type Caller, hasRight } from "../caller";
 import { findOwnRow } from "../rows";
-
-/** Views that were saved before they had a scope belong to their team, or else to the organisation. */
-export function scopeOfView({ scope, teamId }: Pick<Doc<"loanViews">, "scope" | "teamId">) {
-  return scope ?? (teamId ? "team" : "organization");
-}
 
 export function mayUseTeam(caller: Caller, team: Doc<"teams">): boolean {
   return caller.teamIds.includes(team._id) || hasRight(caller, "manage");
@@ -20,7 +16,7 @@ export async function visibleView(
   const { caller } = ctx;
   const view = await findOwnRow(ctx, "loanViews", id);
   if (!view || view.isArchived || caller.role === "borrower") return null;
-  switch (scopeOfView(view)) {
+  switch (getLoanViewScope(view)) {
     case "personal":
       return view.createdBy === caller.membership._id ? view : null;
     case "team": {
