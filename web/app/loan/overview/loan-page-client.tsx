@@ -5,6 +5,7 @@ import { Timestamp } from "@velto/ui/components/timestamp";
 import { toastManager } from "@velto/ui/components/toast";
 import { Fragment, Suspense } from "react";
 import { loanPath } from "@/app/loan/loan-path";
+import { personName } from "@/app/loan/person-name";
 import { NotesEditor } from "@/components/editors/notes-editor";
 import { useFastQuery } from "@/lib/data/queries";
 import { Link } from "@/lib/navigation/link";
@@ -67,7 +68,7 @@ function LoanName({ loanKey }: { loanKey: string }) {
   if (!primaryPerson) return "Unnamed Borrower";
   return [primaryPerson, secondaryPerson].map((person, index) => {
     if (!person) return null;
-    const name = `${person.firstName ?? ""} ${person.lastName ?? ""}`;
+    const name = personName({ firstName: person.firstName, lastName: person.lastName });
     return (
       <Fragment key={person._id}>
         {index > 0 && <span className="text-muted-foreground"> &amp; </span>}

@@ -1,4 +1,4 @@
-import { globalDialog } from "@/app/frame/dialogs/global-dialog";
+import { globalDialog, returnDialog } from "@/app/frame/dialogs/global-dialog";
 import { DialogLoading } from "@/app/frame/dialogs/dialog-loading";
 import { dynamic } from "@/lib/navigation/dynamic";
 import type { ImportMismo34ModalProps } from "@/app/pipeline/import/import-mismo-34-modal";
@@ -10,11 +10,9 @@ const ImportMismo34Modal = dynamic(
   },
 );
 
-/** Shows what a loan file holds before it becomes a loan. */
+/** Shows what a loan file holds before it becomes a loan, also for another try with the same lead source. */
 export function openMismoImport(props: ImportMismo34ModalProps): void {
-  globalDialog.openWithPayload({
-    title: "Import MISMO 3.4",
-    size: "5xl",
-    content: <ImportMismo34Modal {...props} />,
-  });
+  const dialog = { title: "Import MISMO 3.4", size: "5xl" as const, content: <ImportMismo34Modal {...props} /> };
+  if (props.initialLeadSourceId) returnDialog(dialog);
+  else globalDialog.openWithPayload(dialog);
 }

@@ -19,6 +19,7 @@ import type { FunctionReturnType } from "convex/server";
 import { useRef, useState } from "react";
 import { globalDialog } from "@/app/frame/dialogs/global-dialog";
 import { DialogForm } from "@/components/form/dialog-form";
+import { showFailure } from "@/lib/data/show-failure";
 import { useRouter } from "@/lib/navigation/router-context";
 import { openCreateLpaTestLoan } from "./open-create-lpa-test-loan";
 
@@ -46,11 +47,7 @@ export function CreateLpaTestLoanModal({ cases, initialCase = cases[0] }: Create
       const { identifier } = await create({ caseKey: testCase.key });
       if (router.pathname() === page) router.push(`/loans/${identifier}`);
     } catch (error) {
-      toastManager.add({
-        type: "error",
-        title: "Couldn't Create Test Loan",
-        description: error instanceof Error ? error.message : "Try again.",
-      });
+      showFailure({ title: "Couldn't Create Test Loan" }, error);
       openCreateLpaTestLoan({ cases, initialCase: testCase });
     } finally {
       creating.current = false;

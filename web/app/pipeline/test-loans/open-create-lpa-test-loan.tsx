@@ -1,5 +1,5 @@
 import { DialogLoading } from "@/app/frame/dialogs/dialog-loading";
-import { globalDialog } from "@/app/frame/dialogs/global-dialog";
+import { globalDialog, returnDialog } from "@/app/frame/dialogs/global-dialog";
 import { dynamic } from "@/lib/navigation/dynamic";
 import type { CreateLpaTestLoanModalProps } from "./create-lpa-test-loan-modal";
 
@@ -8,9 +8,13 @@ const CreateLpaTestLoanModal = dynamic(
   { loading: DialogLoading },
 );
 
-export const openCreateLpaTestLoan = (props: CreateLpaTestLoanModalProps) =>
-  globalDialog.openWithPayload({
+/** Opens the choice of test cases, or the refused one again. */
+export function openCreateLpaTestLoan(props: CreateLpaTestLoanModalProps): void {
+  const dialog = {
     title: "Create LPA Test Loan",
-    size: "sm",
+    size: "sm" as const,
     content: <CreateLpaTestLoanModal {...props} />,
-  });
+  };
+  if (props.initialCase) returnDialog(dialog);
+  else globalDialog.openWithPayload(dialog);
+}
