@@ -20,44 +20,19 @@ import {
 import { useFastQuery } from "@/lib/data/queries";
 import { RecordingForm } from "./recording-form";
 import { RecordingPlayer } from "./recording-player";
-import { messageOf, useVoicemailUpload } from "./use-voicemail-upload";
-
-/** A message on its way to the store. */
-interface PendingRecording {
-  id: string;
-  name: string;
-  recording: Blob;
-  status: "saving" | "saved" | "failed";
-  error?: string;
-  publicUrl?: string;
-}
-
-function usePendingRecordings() {
-  const upload = useVoicemailUpload();
-  const [rows, setRows] = useState<readonly PendingRecording[]>([]);
-  const discard = (id: string) => setRows((known) => known.filter((row) => row.id !== id));
-  const save = async ({ id, name, recording, publicUrl }: Omit<PendingRecording, "status" | "error">) => {
-    const change = (update: Partial<PendingRecording>) =>
-      setRows((known) => known.map((row) => (row.id === id ? { ...row, ...update } : row)));
-    const started = { id, name, recording, publicUrl, status: "saving" as const };
-    setRows((known) => [started, ...known.filter((row) => row.id !== id)]);
-    try {
-      const keep = (address: string) => change({ publicUrl: address });
-      await upload(recording, { kind: "outbound", name }, keep, publicUrl);
-      change({ status: "saved" });
-    } catch (error) {
-      change({ status: "failed", error: messageOf(error, "Couldn't save the recording. Try again.") });
-    }
-  };
-  return { rows, save, discard };
-}
+import { useUnsavedRecordings } from "./unsaved-recordings";
 
 /** Messages that the member leaves on other people's machines. */
 export function OutboundVoicemails() {
   const saved = useFastQuery(api.voice.listOutboundVoicemails, {});
-  const { rows, save, discard } = usePendingRecordings();
+  const { _id: membershipId } = useFastQuery(api.organizationMemberships.getSelf, {});
+  const { recordings, save, discard } = useUnsavedRecordings(membershipId);
   const [isOpen, setIsOpen] = useState(false);
-  const pending = rows.filter(({ publicUrl }) => !saved.some((voicemail) => voicemail.publicUrl === publicUrl));
+  const pending = recordings.flatMap(({ purpose, ...recording }) =>
+    purpose.kind === "outbound" && !saved.some(({ publicUrl }) => publicUrl === recording.publicUrl)
+      ? [{ ...recording, purpose }]
+      : [],
+  );
   const hasRecordings = saved.length > 0 || pending.length > 0;
   return (
     <Dialog open={isOpen} onOpenChange={setIsOpen}>
@@ -77,12 +52,12 @@ export function OutboundVoicemails() {
         <SettingsCardPanel>
           <SettingsCardList>
             {pending.map((row) => (
-              <Message key={row.id} name={row.name} player={<RecordingPlayer blob={row.recording} />}>
+              <Message key={row.id} name={row.purpose.name} player={<RecordingPlayer blob={row.recording} />}>
                 <output
                   aria-live="polite"
                   className={cn("text-xs text-muted-foreground", row.error && "text-destructive-foreground")}
                 >
-                  {{ saving: "Saving Recording…", saved: "Saved", failed: row.error }[row.status]}
+                  {row.error ?? (row.status === "saving" ? "Saving Recording…" : "Saved")}
                 </output>
                 {row.status === "failed" && (
                   <span className="flex gap-2">
@@ -121,7 +96,7 @@ export function OutboundVoicemails() {
         </DialogHeader>
         <RecordingForm
           onSubmit={(name, recording) => {
-            void save({ id: crypto.randomUUID(), name, recording });
+            void save({ id: crypto.randomUUID(), recording, purpose: { kind: "outbound", name } });
             setIsOpen(false);
           }}
         />
