@@ -516,7 +516,8 @@ test("when a member has left, whoever takes over answers and is asked", async ()
   expect((await sent(DAY)).map(([, what]) => what)).toEqual(["silence 1", "Who?"]);
   expect(await tasks()).toMatchObject([{ lastMessagePreview: "Who?", assigneeName: "Eli" }]);
   const bell = await eli.query(api.notificationEvents.list, { paginationOpts });
-  expect(bell.page).toMatchObject([{ kind: "smsHandoff" }]);
+  const toAnswer = expect.stringMatching(/^\/loans\/COM-001#activity-./);
+  expect(bell.page).toMatchObject([{ kind: "smsHandoff", loanUrl: toAnswer }]);
 });
 
 test("who answers the officer's own text doesn't answer the sequence before it", async () => {

@@ -53,6 +53,7 @@ async function keep(
 ): Promise<Doc<"notificationEvents">> {
   const { kind } = payload;
   const now = Date.now();
+  const loanUrl = loan && linkTo(loan, { payload, subjectId, count });
   // Nobody can read what isn't shown: it would count up for ever.
   const unread =
     subjectId && inApp
@@ -72,7 +73,7 @@ async function keep(
           .first()
       : null;
   if (unread) {
-    const change = { payload, count: unread.count + count, lastEventAt: now, updatedAt: now };
+    const change = { payload, count: unread.count + count, loanUrl, lastEventAt: now, updatedAt: now };
     await ctx.db.patch(unread._id, change);
     return { ...unread, ...change };
   }
@@ -86,11 +87,15 @@ async function keep(
     inApp,
     lastEventAt: now,
     updatedAt: now,
-    loanUrl:
-      loan &&
-      (kind === "reviewAssigned" ? notificationLink({ payload, subjectId, count }) : `/loans/${formatLoanKey(loan)}`),
+    loanUrl,
   });
   return (await ctx.db.get(id))!;
+}
+
+/** The place in the loan that it tells of; calls have theirs in the inbox, so that their loan is what is left. */
+function linkTo(loan: NonNullable<Notice["loan"]>, notification: Parameters<typeof notificationLink>[0]): string {
+  const link = notificationLink(notification);
+  return link.startsWith("/loans/") ? link : `/loans/${formatLoanKey(loan)}`;
 }
 
 /** To each program that the member uses. */
@@ -123,7 +128,7 @@ async function mail(
   const { title, body } = renderNotification(notification);
   const paragraphs = [
     body,
-    ...(loanUrl ? [`Loan: ${loanUrl.split("/")[2]}`] : []),
+    ...(loanUrl ? [`Loan: ${loanUrl.split(/[/#]/)[2]}`] : []),
     "Open Velto to see more. What reaches you by mail is chosen there under Settings, Notifications.",
   ];
   await sendMail(ctx, {
