@@ -64,12 +64,12 @@ test.each<Case>([
     "/loans/MR-007",
   ],
   [
-    { kind: "unassignedLoanRole", appId: "P", role: "processor" },
+    { kind: "unassignedLoanRole", appId: "P", role: "underwriter" },
     {},
     [
-      "Loan needs a processor",
-      "No eligible processor was available for this milestone transition.",
-      "unassignedLoanRole:P:processor",
+      "Loan needs an underwriter",
+      "No eligible underwriter was available for this milestone transition.",
+      "unassignedLoanRole:P:underwriter",
       "/my-loans",
     ],
   ],
