@@ -22,7 +22,7 @@ export function FindingsDocumentPreview({ document, findingsId, loanKey }: Findi
   const { storageKey } = document;
   const url = useQuery(api.loanFindings.documentUrl, { id: findingsId, loanKey, storageKey });
   return (
-    <DialogBody scrollable={false} className="flex h-[75dvh] flex-col overflow-hidden p-0">
+    <DialogBody data-keeps-itself scrollable={false} className="flex h-[75dvh] flex-col overflow-hidden p-0">
       {url ? <Content document={document} url={url} /> : <DocumentLoader />}
     </DialogBody>
   );
