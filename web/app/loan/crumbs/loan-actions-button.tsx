@@ -65,7 +65,7 @@ export function LoanActionsButton({ loanKey }: { loanKey: string }) {
               onClick={() =>
                 openScheduleAppointment({
                   loanId: loan._id,
-                  borrower: { email: primaryPerson?.email ?? "", name: primaryPerson?.fullName || "Borrower" },
+                  borrower: { email: primaryPerson?.email ?? "", name: primaryPerson?.fullName ?? "" },
                 })
               }
             >
