@@ -180,7 +180,9 @@ export async function addDemoSequences(ctx: MutationCtx, { orgId, now }: Demo): 
       daysAgo: 30 + index,
     });
   }
-  for (const run of RUNS.toReversed()) await addRun(ctx, { orgId, now }, sequences.get(run.sequence)!, run);
+  // Lists show them in the order in which they began.
+  for (const run of RUNS.toSorted((a, b) => b.daysAgo - a.daysAgo))
+    await addRun(ctx, { orgId, now }, sequences.get(run.sequence)!, run);
 }
 
 async function addRun(
