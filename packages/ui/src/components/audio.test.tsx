@@ -46,7 +46,11 @@ it("plays, changes speed in a circle, seeks and mutes", async () => {
   const mute = page.getByRole("button", { name: "Mute" });
   await mute.click();
   expect(sound.muted).toBe(true);
-  await press(page.getByRole("slider", { name: "Volume" }), "{Home}");
+  const volume = page.getByRole("slider", { name: "Volume" });
+  await press(volume, "{ArrowLeft}");
+  await expect.element(mute).toHaveAttribute("aria-pressed", "false");
+  await press(volume, "{Home}");
+  await expect.element(mute).toHaveAttribute("aria-pressed", "true");
   await mute.click();
   expect([sound.muted, sound.volume > 0]).toEqual([false, true]);
   URL.revokeObjectURL(src);

@@ -229,10 +229,15 @@ function MuteButton() {
   const level = getVolumeLevel(state);
   return (
     <ToolbarButton
-      render={<Toggle render={<Button variant="ghost" size="icon-sm" />} />}
+      render={
+        <Toggle
+          pressed={level === "off"}
+          onPressedChange={(muted) => player.setMuted(muted)}
+          render={<Button variant="ghost" size="icon-sm" />}
+        />
+      }
       aria-label="Mute"
       className="rounded-full"
-      onClick={() => player.setMuted(level !== "off")}
     >
       {VOLUME_ICONS[level]}
     </ToolbarButton>
