@@ -5,6 +5,7 @@ import { Button } from "@velto/ui/components/button";
 import { ArrowUp16 } from "@velto/ui/components/icons/16px/arrow-up";
 import { Paperclip16 } from "@velto/ui/components/icons/16px/paperclip";
 import { Tip, TipPopup, TipTrigger } from "@velto/ui/components/tip";
+import { pastedFiles } from "@velto/ui/lib/pasted-files";
 import { useSendKey } from "@velto/ui/lib/send-key";
 import { type FormEvent, type ReactNode, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { templateTextContent, templateTextExtensions } from "@/components/editors/templates/template-text";
@@ -91,7 +92,7 @@ export function MessageComposer({
         return true;
       },
       handlePaste: (_view, event) => {
-        const pasted = [...(event.clipboardData?.files ?? [])];
+        const pasted = pastedFiles(event.clipboardData);
         if (pasted.length === 0 || !takesFiles()) return false;
         addFiles(pasted);
         return true;

@@ -9,6 +9,7 @@ import {
   useRef,
 } from "react";
 import { cn } from "../../lib/cn";
+import { pastedFiles } from "../../lib/pasted-files";
 import { useSendingKeys } from "../../lib/send-key";
 import { typeInto } from "../../lib/type-into";
 import { Button, type ButtonProps } from "../button";
@@ -155,9 +156,7 @@ export function PromptInputTextarea({
   };
   const handlePaste = (event: ClipboardEvent<HTMLTextAreaElement>) => {
     onPaste?.(event);
-    const pasted = [...event.clipboardData.items].flatMap((item) =>
-      item.kind === "file" ? (item.getAsFile() ?? []) : [],
-    );
+    const pasted = pastedFiles(event.clipboardData);
     if (event.defaultPrevented || pasted.length === 0) return;
     event.preventDefault();
     add(pasted);
