@@ -94,7 +94,9 @@ test("without a proposal the columns are mapped by hand", async () => {
 
   // It was the wrong file.
   await page.getByRole("button", { name: "Choose Another File" }).click();
-  const other = new File(["City\nSalem"], "other.csv");
-  await userEvent.upload(document.querySelector<HTMLInputElement>("input[type=file]")!, other);
+  const chooser = document.querySelector<HTMLInputElement>("input[type=file]")!;
+  await userEvent.upload(chooser, new File(["City"], "other.xlsx"));
+  await expect.element(page.getByRole("alert")).toHaveTextContent("Choose a CSV file.");
+  await userEvent.upload(chooser, new File(["City\nSalem"], "other.csv"));
   await expect.element(page.getByRole("definition").nth(7)).toHaveTextContent("—");
 });

@@ -24,6 +24,7 @@ type State =
   | { step: "importing"; csvImportId: string };
 
 const UNREADABLE = "Couldn't read the CSV. Try uploading it again.";
+const NOT_CSV = "Choose a CSV file. A spreadsheet program can save the list as one.";
 
 /** From a file of any columns to new leads: choose it, look over what its columns mean, and watch them come in. */
 export function UploadLeadsForm(props: UploadLeadsFormProps) {
@@ -45,7 +46,11 @@ export function UploadLeadsForm(props: UploadLeadsFormProps) {
     case "choosing":
       return (
         <DialogBody className="flex flex-col gap-3">
-          <DropZone accept={{ "text/csv": [".csv"] }} onDropAccepted={(files) => void read(files)} />
+          <DropZone
+            accept={{ "text/csv": [".csv"] }}
+            onDropRejected={() => setState({ step: "choosing", error: NOT_CSV })}
+            onDropAccepted={(files) => void read(files)}
+          />
           {state.error && (
             <p role="alert" className="text-sm text-destructive-foreground">
               {state.error}
