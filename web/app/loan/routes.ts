@@ -62,7 +62,6 @@ export const loanRoutes: FeatureRoutes = {
     page(
       "borrowers/:borrowerId/employer/:employerId",
       screen(() => import("./income/employer-page"), "EmployerPage"),
-      { component: screen(() => import("./income/employer-page"), "EmployerLayout") },
       borrowerLoading,
     ),
     {

@@ -1,17 +1,12 @@
 import { AppScrollable } from "@velto/ui/components/app-scrollable";
 import { type ReactNode, useLayoutEffect, useRef } from "react";
 import { Crossfade } from "@/components/layout/crossfade";
-import { SlideTransition } from "@/components/layout/slide-transition";
 import { preloadable } from "@/lib/data/preloadable";
 import { usePathname } from "@/lib/navigation/router-context";
 
 /** The second level of every settings page. */
 export const SettingsLayout = preloadable(function SettingsLayout({ children }: { children?: ReactNode }) {
-  return (
-    <SlideTransition>
-      <SettingsScroller>{children}</SettingsScroller>
-    </SlideTransition>
-  );
+  return <SettingsScroller>{children}</SettingsScroller>;
 });
 
 /** Stays from one page to the next, which begins at its top. */

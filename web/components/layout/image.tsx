@@ -7,20 +7,9 @@ export interface ImageProps extends Omit<ComponentProps<"img">, "src"> {
   fill?: boolean;
   /** Loads at once instead of when it comes into view. */
   priority?: boolean;
-  unoptimized?: boolean;
-  quality?: number;
 }
 
-export function Image({
-  src,
-  fill = false,
-  priority = false,
-  unoptimized: _unoptimized,
-  quality: _quality,
-  style,
-  alt = "",
-  ...props
-}: ImageProps) {
+export function Image({ src, fill = false, priority = false, style, alt = "", ...props }: ImageProps) {
   return (
     <img
       {...props}

@@ -1,7 +1,6 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { type ReactNode, Suspense } from "react";
 import { SidebarLoading } from "./sidebar-loading";
-import { SlideTransition } from "@/components/layout/slide-transition";
 import { preloadable } from "@/lib/data/preloadable";
 import { PreloadBoundary, queryPreload } from "@/lib/data/preloads";
 import { AppSidebarContent } from "./app-sidebar-content";
@@ -13,13 +12,11 @@ const PRELOADS = [queryPreload(api.teams.listMembersForMyTeams, {})];
 export const AppSidebarLayout = preloadable(function AppSidebarLayout({ children }: { children?: ReactNode }) {
   return (
     <>
-      <SlideTransition clip>
-        <Suspense fallback={<SidebarLoading />}>
-          <PreloadBoundary preloads={PRELOADS}>
-            <AppSidebarContent />
-          </PreloadBoundary>
-        </Suspense>
-      </SlideTransition>
+      <Suspense fallback={<SidebarLoading />}>
+        <PreloadBoundary preloads={PRELOADS}>
+          <AppSidebarContent />
+        </PreloadBoundary>
+      </Suspense>
       {children}
     </>
   );

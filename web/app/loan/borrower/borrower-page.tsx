@@ -1,6 +1,5 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { Suspense } from "react";
-import { SlideTransition } from "@/components/layout/slide-transition";
 import { SplitLayout, SplitLayoutContent, SplitLayoutPanel } from "@/components/layout/split-layout";
 import { preloadable } from "@/lib/data/preloadable";
 import { PreloadBoundary, queryPreload } from "@/lib/data/preloads";
@@ -15,28 +14,23 @@ interface BorrowerPageProps {
 export const BorrowerPage = preloadable(function BorrowerPage({ params }: BorrowerPageProps) {
   const route = { loanKey: params.loanKey, personId: params.borrowerId };
   return (
-    <SlideTransition>
-      <PreloadBoundary preloads={[queryPreload(api.loanPeople.get, route)]}>
-        <StillOnLoan {...route}>
-          <SplitLayout>
-            <SplitLayoutContent>
-              <BorrowerPageClient key={route.personId} {...route} />
-            </SplitLayoutContent>
-            <SplitLayoutPanel title="">
-              <PreloadBoundary
-                preloads={[
-                  queryPreload(api.loanEmployments.list, route),
-                  queryPreload(api.loanIncomes.listOther, route),
-                ]}
-              >
-                <Suspense>
-                  <IncomePanels key={route.personId} />
-                </Suspense>
-              </PreloadBoundary>
-            </SplitLayoutPanel>
-          </SplitLayout>
-        </StillOnLoan>
-      </PreloadBoundary>
-    </SlideTransition>
+    <PreloadBoundary preloads={[queryPreload(api.loanPeople.get, route)]}>
+      <StillOnLoan {...route}>
+        <SplitLayout>
+          <SplitLayoutContent>
+            <BorrowerPageClient key={route.personId} {...route} />
+          </SplitLayoutContent>
+          <SplitLayoutPanel title="">
+            <PreloadBoundary
+              preloads={[queryPreload(api.loanEmployments.list, route), queryPreload(api.loanIncomes.listOther, route)]}
+            >
+              <Suspense>
+                <IncomePanels key={route.personId} />
+              </Suspense>
+            </PreloadBoundary>
+          </SplitLayoutPanel>
+        </SplitLayout>
+      </StillOnLoan>
+    </PreloadBoundary>
   );
 });

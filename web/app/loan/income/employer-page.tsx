@@ -1,14 +1,8 @@
 import { api } from "@velto/backend/convex/_generated/api";
-import type { ReactNode } from "react";
-import { SlideTransition } from "@/components/layout/slide-transition";
 import { preloadable } from "@/lib/data/preloadable";
 import { PreloadBoundary, queryPreload } from "@/lib/data/preloads";
 import { StillOnLoan } from "../borrower/still-on-loan";
 import { EmployerPageClient } from "./employer-page-client";
-
-export const EmployerLayout = preloadable(function EmployerLayout({ children }: { children?: ReactNode }) {
-  return <SlideTransition>{children}</SlideTransition>;
-});
 
 interface EmployerPageProps {
   params: { loanKey: string; borrowerId: string; employerId: string };

@@ -1,6 +1,5 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { type ReactNode, Suspense } from "react";
-import { SlideTransition } from "@/components/layout/slide-transition";
 import { preloadable } from "@/lib/data/preloadable";
 import { PreloadBoundary, queryPreload } from "@/lib/data/preloads";
 import { loanRoute } from "@/lib/names/loan-route";
@@ -18,17 +17,15 @@ export const LoanSidebarLayout = preloadable(function LoanSidebarLayout({
 }: LoanParams & { children?: ReactNode }) {
   return (
     <>
-      <SlideTransition clip>
-        <Suspense
-          fallback={
-            <LoanSidebar>
-              <LoanSidebarBorrowers />
-            </LoanSidebar>
-          }
-        >
-          <CachedLoanSidebar params={params} />
-        </Suspense>
-      </SlideTransition>
+      <Suspense
+        fallback={
+          <LoanSidebar>
+            <LoanSidebarBorrowers />
+          </LoanSidebar>
+        }
+      >
+        <CachedLoanSidebar params={params} />
+      </Suspense>
       {children}
     </>
   );

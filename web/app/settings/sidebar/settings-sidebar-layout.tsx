@@ -1,5 +1,4 @@
 import type { ReactNode } from "react";
-import { SlideTransition } from "@/components/layout/slide-transition";
 import { preloadable } from "@/lib/data/preloadable";
 import { SettingsSidebar } from "./settings-sidebar";
 
@@ -10,9 +9,7 @@ export const SettingsSidebarLayout = preloadable(function SettingsSidebarLayout(
 }) {
   return (
     <>
-      <SlideTransition clip>
-        <SettingsSidebar />
-      </SlideTransition>
+      <SettingsSidebar />
       {children}
     </>
   );

@@ -11,7 +11,6 @@ import { useMemo, useState } from "react";
 import { SidebarLink } from "@/app/frame/sidebars/sidebar-link";
 import { TopBar } from "@/app/frame/top-bar/top-bar";
 import { loanPath } from "@/app/loan/loan-path";
-import { SlideTransition } from "@/components/layout/slide-transition";
 import { preloadable } from "@/lib/data/preloadable";
 import { useFastQuery } from "@/lib/data/queries";
 import { entriesOf } from "../records";
@@ -74,7 +73,7 @@ export function DocumentsSidebar({ loanKey }: { loanKey: string }) {
   const { isEmpty, work, collections, history } = documentSections(entries, search);
   const shared = { activeEntryId, onActivate: (entryId: string) => update((state) => openEntry(state, entryId)) };
   return (
-    <SlideTransition clip>
+    <>
       <GoBack loanKey={loanKey} />
       <div className="px-3 py-2">
         <label htmlFor="document-search" className="sr-only">
@@ -112,6 +111,6 @@ export function DocumentsSidebar({ loanKey }: { loanKey: string }) {
           {search !== "" && isEmpty && <p className="px-2 text-sm text-muted-foreground">No matching documents</p>}
         </SidebarGroup>
       </SidebarContent>
-    </SlideTransition>
+    </>
   );
 }
