@@ -11,6 +11,7 @@ import {
   useMenuPopupRef,
   useMenuTransitions,
 } from "../lib/menu-transitions";
+import { useReturnToArea } from "../lib/return-to-area";
 import { keepTypedBlank } from "../lib/typed-blank";
 import { ChevronRightSmall16 } from "./icons/16px/chevron-right-small";
 import { Kbd } from "./kbd";
@@ -89,11 +90,13 @@ export function MenuPopup({
   const state = use(MenuTransitionContext);
   const popupRef = useMenuPopupRef(ref);
   const wrapped = state?.submenu && !(isValidElement(children) && children.type === MenuViewport);
+  const returnToArea = useReturnToArea();
   return (
     <MenuPrimitive.Popup
       ref={popupRef}
       data-submenu-switch={state?.submenu && state.from ? "" : undefined}
       data-submenu-instant={state?.instant ? "" : undefined}
+      finalFocus={state?.submenu ? undefined : returnToArea}
       className={cn(menuPopupClassName, className)}
       {...mergeProps<typeof MenuPrimitive.Popup>({ onKeyDownCapture: keepTypedBlank }, props)}
     >
