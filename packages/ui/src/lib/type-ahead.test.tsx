@@ -32,12 +32,23 @@ it("gives a new record's first field what was typed before it came, and the page
   await expect.element(page.getByRole("textbox", { name: "First", exact: true })).toHaveValue("Matthew");
 });
 
-it("leaves the focus to whoever has gone elsewhere meanwhile", async () => {
+it("leaves the focus to whoever has gone elsewhere meanwhile, and keeps what was typed before", async () => {
   await render(<input aria-label="Note" />);
-  const typed = typeAhead("First name");
+  const first = typeAhead("First name");
+  await userEvent.keyboard("Katherine");
+  const second = typeAhead("First name");
+  await userEvent.keyboard("Matthew");
   await page.getByRole("textbox", { name: "Note" }).click();
-  await render(<Person id="kate" />);
-  typed.into("kate");
+  first.into("kate");
+  await render(
+    <>
+      <Person id="kate" />
+      <Person id="matt" />
+    </>,
+  );
+  second.into("matt");
+  await expect.element(page.getByRole("textbox", { name: "First" }).nth(0)).toHaveValue("Katherine");
+  await expect.element(page.getByRole("textbox", { name: "First" }).nth(1)).toHaveValue("Matthew");
   await expect.element(page.getByRole("textbox", { name: "Note" })).toHaveFocus();
 });
 

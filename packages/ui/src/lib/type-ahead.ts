@@ -64,19 +64,49 @@ export async function passLetters(input: HTMLInputElement, first: HTMLElement): 
   }
 }
 
+const valueOf = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value")!;
+
+/** Puts what was caught into the same fields, and leaves the focus to whoever has gone elsewhere. */
+function writeAside(text: string, first: HTMLElement): void {
+  const controls = [...document.querySelectorAll<HTMLElement>(CONTROLS)];
+  const place = controls.indexOf(first);
+  for (const [index, part] of text.split("\t").entries()) {
+    const control = controls[place + index];
+    if (!part || !(control instanceof HTMLInputElement) || control.type === "date") continue;
+    // The page hears of it as of anything typed, and that the field was left.
+    valueOf.set!.call(control, part);
+    control.dispatchEvent(new Event("input", { bubbles: true }));
+    control.dispatchEvent(new FocusEvent("focusout", { bubbles: true }));
+  }
+}
+
 interface Waiting {
   input: HTMLInputElement;
   /** What has been added, once the backend has named it. */
   record?: string;
+  /** What was typed until the focus went elsewhere. */
+  left?: string;
 }
 
 let waiting: Waiting | undefined;
 const firstFields = new Map<string, HTMLInputElement>();
+/** By record, while its first field isn't there yet. */
+const leftTexts = new Map<string, string>();
 
-function end(): void {
+/** Who goes elsewhere types there, and finds here what was typed before. */
+function leave(): void {
   const ended = waiting;
   waiting = undefined;
-  ended?.input.remove();
+  if (!ended) return;
+  ended.left = ended.input.value;
+  ended.input.remove();
+  if (ended.record) deliver(ended.record, ended.left);
+}
+
+function deliver(record: string, text: string): void {
+  const field = firstFields.get(record);
+  if (text && field) writeAside(text, field);
+  else if (text) leftTexts.set(record, text);
 }
 
 function arrive(): void {
@@ -90,19 +120,22 @@ function arrive(): void {
 
 /** For whoever adds a record that is typed into next: its first field gets the focus, and what is typed meanwhile. */
 export function typeAhead(label: string) {
-  end();
+  leave();
   const own: Waiting = { input: catchLetters(label, document.body) };
   own.input.focus({ preventScroll: true });
-  // Who goes elsewhere meanwhile types there.
-  own.input.addEventListener("blur", () => waiting === own && end());
+  own.input.addEventListener("blur", () => waiting === own && leave());
   waiting = own;
   return {
     into: (record: string) => {
       own.record = record;
+      if (own.left !== undefined) return deliver(record, own.left);
       // It may be there before the answer that names it.
       arrive();
     },
-    end: () => waiting === own && end(),
+    /** The record isn't coming, or nobody goes there now. */
+    end: () => {
+      if (waiting === own) leave();
+    },
   };
 }
 
@@ -111,6 +144,9 @@ export function useFirstField(record: string): RefObject<HTMLInputElement | null
   const field = useRef<HTMLInputElement>(null);
   useEffect(() => {
     if (field.current) firstFields.set(record, field.current);
+    const left = leftTexts.get(record);
+    leftTexts.delete(record);
+    if (left) deliver(record, left);
     arrive();
     return () => void firstFields.delete(record);
   }, [record]);
