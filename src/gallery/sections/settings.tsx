@@ -105,7 +105,6 @@ function Settings() {
           <SettingsCatalogCard
             key={entry.title}
             entry={{ ...entry, domain: "investor.example" }}
-            slug={entry.title.toLowerCase().replaceAll(" ", "-")}
             enabled={state === "enabled"}
             pending={state === "pending"}
             warning={state === "warning"}

@@ -1,7 +1,7 @@
 import { MagnifyingGlass } from "@velto/ui/components/icons/16px/magnifying-glass";
 import { Input } from "@velto/ui/components/input";
 import { cn } from "@velto/ui/lib/cn";
-import { type ReactNode, useState, ViewTransition } from "react";
+import { type ReactNode, useState } from "react";
 import { getInitials } from "@/lib/names/initials";
 import { LOGO_ADDRESS } from "@/lib/public-addresses";
 import { HoverLink } from "@/components/inputs/hover-link";
@@ -69,8 +69,6 @@ export function SettingsCatalogLogo({ entry, className }: SettingsCatalogLogoPro
 
 export type SettingsCatalogCardProps = {
   entry: SettingsCatalogEntry;
-  /** Names the entry where its logo and texts glide into its own page. */
-  slug: string;
   enabled: boolean;
   /** The entry's own page. */
   href?: string;
@@ -120,51 +118,23 @@ export function SettingsCatalogCard({
 
 type CardContentProps = Omit<SettingsCatalogCardProps, "href" | "onClick" | "actionLabel" | "warning">;
 
-function CardContent({ entry, slug, enabled, pending, hideDescription, descriptionOverride }: CardContentProps) {
-  const status = (
-    <span className={cn("text-xs text-muted-foreground", descriptionOverride && "text-destructive-foreground")}>
-      {descriptionOverride ?? (pending ? "Enabling…" : enabled && "Enabled")}
-    </span>
-  );
+function CardContent({ entry, enabled, pending, hideDescription, descriptionOverride }: CardContentProps) {
   return (
     <>
       <div className="flex min-h-9.5 w-full items-center gap-3">
-        <Shared name={`integration-media-${slug}`}>
-          <div className="size-9 shrink-0 overflow-hidden rounded-lg border bg-background">
-            <SettingsCatalogLogo entry={entry} />
-          </div>
-        </Shared>
+        <div className="size-9 shrink-0 overflow-hidden rounded-lg border bg-background">
+          <SettingsCatalogLogo entry={entry} />
+        </div>
         <div className="flex min-w-0 flex-col">
-          <Shared name={`integration-title-${slug}`}>
-            <span title={entry.title} className="line-clamp-2 text-sm/4.5 font-medium">
-              {entry.title}
-            </span>
-          </Shared>
-          {hideDescription ? <SharedText slug={slug}>{status}</SharedText> : status}
+          <span title={entry.title} className="line-clamp-2 text-sm/4.5 font-medium">
+            {entry.title}
+          </span>
+          <span className={cn("text-xs text-muted-foreground", descriptionOverride && "text-destructive-foreground")}>
+            {descriptionOverride ?? (pending ? "Enabling…" : enabled && "Enabled")}
+          </span>
         </div>
       </div>
-      {!hideDescription && (
-        <SharedText slug={slug}>
-          <p className="hidden text-sm text-muted-foreground md:block">{entry.description}</p>
-        </SharedText>
-      )}
+      {!hideDescription && <p className="hidden text-sm text-muted-foreground md:block">{entry.description}</p>}
     </>
-  );
-}
-
-/** Glides into the element of the same name on the next page, and takes part in no other transition. */
-function Shared({ name, share = "morph", children }: { name: string; share?: string; children: ReactNode }) {
-  return (
-    <ViewTransition name={name} share={share} default="none">
-      {children}
-    </ViewTransition>
-  );
-}
-
-function SharedText({ slug, children }: { slug: string; children: ReactNode }) {
-  return (
-    <Shared name={`integration-description-${slug}`} share="morph morph-text">
-      {children}
-    </Shared>
   );
 }

@@ -77,7 +77,6 @@ function IntegrationCard({ integration, enabled, onClick, hideDescription = fals
   return (
     <SettingsCatalogCard
       entry={integration}
-      slug={kind}
       enabled={enabled}
       hideDescription={hideDescription}
       href={hasPage ? `/settings/integrations/${kind}` : undefined}

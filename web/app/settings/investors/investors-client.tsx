@@ -65,7 +65,6 @@ function InvestorCard({ investor, enabled, hasComp }: InvestorCardProps) {
     return (
       <SettingsCatalogCard
         entry={investor}
-        slug={nmlsId}
         enabled
         hideDescription
         href={`/settings/investors/${nmlsId}`}
@@ -76,7 +75,6 @@ function InvestorCard({ investor, enabled, hasComp }: InvestorCardProps) {
   return (
     <SettingsCatalogCard
       entry={investor}
-      slug={nmlsId}
       enabled={false}
       pending={pending}
       actionLabel={`Enable ${title}`}

@@ -49,7 +49,6 @@ function InvestorsLoading() {
             <Skeleton key={investor.nmlsId} className="flex *:w-full">
               <SettingsCatalogCard
                 entry={investor}
-                slug={`loading-${investor.nmlsId}`}
                 enabled={title === "Enabled"}
                 hideDescription={title === "Enabled"}
               />
