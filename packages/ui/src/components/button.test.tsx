@@ -1,3 +1,4 @@
+import { useState } from "react";
 import { expect, it, vi } from "vitest";
 import { render } from "vitest-browser-react";
 import { Button } from "./button";
@@ -35,6 +36,33 @@ it.each(["loading", "disabled"])("has the focus again after it was %s, unless so
     await rerender(buttons(false));
     expect(document.activeElement).toBe(movesOn ? next : save);
   }
+});
+
+it("takes both clicks of a double click, though the first one switches it off", async () => {
+  const open = vi.fn();
+  function Row() {
+    const [isSaving, setIsSaving] = useState(false);
+    return (
+      // oxlint-disable-next-line jsx-a11y/click-events-have-key-events, jsx-a11y/no-static-element-interactions
+      <div onClick={open}>
+        Camila Ortuzar
+        <Button loading={isSaving} onClick={() => setIsSaving(true)}>
+          Save
+        </Button>
+        <button type="button" onClick={() => setIsSaving(false)}>
+          Saved
+        </button>
+      </div>
+    );
+  }
+  const { getByText } = await render(<Row />);
+  const save = getByText("Save", { exact: true });
+  await save.dblClick();
+  await expect.element(save).toBeDisabled();
+  expect(open).toHaveBeenCalledOnce();
+  expect(getSelection()?.toString()).toBe("");
+  (getByText("Saved").element() as HTMLElement).click();
+  await expect.element(save).toHaveFocus();
 });
 
 it("submits a form only when asked to", async () => {

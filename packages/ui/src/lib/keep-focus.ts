@@ -4,6 +4,20 @@ let waiting: Element | undefined;
 
 const forget = () => (waiting = undefined);
 
+/** Switched off, a control lets the pointer through to what lies behind it. */
+function isOverWaiting({ target, clientX: x, clientY: y }: MouseEvent): boolean {
+  if (!waiting || !(target instanceof Node) || !target.contains(waiting)) return false;
+  const { left, right, top, bottom } = waiting.getBoundingClientRect();
+  return x >= left && x <= right && y >= top && y <= bottom;
+}
+
+/** The second click of a double click was meant for the control too: it neither opens nor selects what is behind. */
+function stopSecond(event: MouseEvent): void {
+  if (event.detail < 2 || !isOverWaiting(event)) return;
+  event.preventDefault();
+  event.stopPropagation();
+}
+
 function watch(): void {
   new MutationObserver((changes) => {
     for (const { target } of changes) {
@@ -14,7 +28,9 @@ function watch(): void {
     }
   }).observe(document, { subtree: true, attributeFilter: ["disabled"] });
   window.addEventListener("focusin", forget);
-  window.addEventListener("pointerdown", forget, { capture: true });
+  window.addEventListener("pointerdown", (event) => isOverWaiting(event) || forget(), { capture: true });
+  for (const type of ["mousedown", "click", "dblclick"] as const)
+    window.addEventListener(type, stopSecond, { capture: true });
 }
 
 // Rules that stand beside components are run without a page, too.
