@@ -65,8 +65,11 @@ it("follows its end while a message grows, and lets a reader further up alone", 
   await expect.poll(left).toBeGreaterThan(900);
   expect(topOf("b")).toBe(before);
 
-  await page.getByRole("button", { name: "Scroll to end" }).click();
+  const toEnd = page.getByRole("button", { name: "Scroll to end" });
+  (toEnd.element() as HTMLElement).focus();
+  await toEnd.click();
   await expect.poll(left).toBe(0);
+  expect(document.activeElement).toBe(viewport());
   await rerender(thread({ ...HISTORY, e: 900, f: 300 }));
   await expect.poll(left).toBe(0);
 });

@@ -2,6 +2,7 @@ import { useRender } from "@base-ui/react/use-render";
 import {
   type ComponentProps,
   createContext,
+  type MouseEvent,
   type ReactNode,
   use,
   useLayoutEffect,
@@ -9,6 +10,7 @@ import {
   useSyncExternalStore,
 } from "react";
 import { cn } from "../lib/cn";
+import { handOverFocus } from "../lib/hand-over-focus";
 import { MessageScroll, type ScrollSettings, type ScrollState } from "../lib/message-scroll";
 import { Button, type ButtonProps } from "./button";
 import { ArrowDown16 } from "./icons/16px/arrow-down";
@@ -167,9 +169,14 @@ export function MessageScrollerButton({
           : "top-4 data-[active=false]:-translate-y-full",
         className,
       ),
+      // It goes out of sight with the press. Whoever is typing an answer goes on there.
+      onMouseDown: (event: MouseEvent) => event.preventDefault(),
       onClick: (event: Parameters<NonNullable<ButtonProps["onClick"]>>[0]) => {
         onClick?.(event);
-        if (!event.defaultPrevented) scrollTo(direction);
+        if (event.defaultPrevented) return;
+        scrollTo(direction);
+        const scroller = event.currentTarget.closest("[data-slot=message-scroller]");
+        handOverFocus(event.currentTarget, scroller?.querySelector("[data-slot=message-scroller-viewport]"));
       },
       children: children ?? (
         <>

@@ -52,8 +52,13 @@ it("shows what was added before the page, and replaces a toast whole by its id",
   await expect.element(page.getByText("Findings Passed")).not.toBeInTheDocument();
 });
 
-it("lets the member take away what stays, but not what is under way", async () => {
-  await render(<ToastProvider />);
+it("lets the member take away what stays, but not what is under way, and type on", async () => {
+  await render(
+    <ToastProvider>
+      <input aria-label="Note" />
+    </ToastProvider>,
+  );
+  await page.getByLabelText("Note").fill("Call back");
   toastManager.add({ type: "loading", title: "Running Findings", timeout: 0 });
   toastManager.add({ type: "error", title: "Couldn't Save", timeout: 0 });
   const close = page.getByRole("button", { name: "Close" });
@@ -66,6 +71,7 @@ it("lets the member take away what stays, but not what is under way", async () =
   await close.click();
   await expect.element(page.getByText("Couldn't Save")).not.toBeInTheDocument();
   await expect.element(page.getByText("Running Findings")).toBeVisible();
+  await expect.element(page.getByLabelText("Note")).toHaveFocus();
 });
 
 it("draws an anchored toast beside its element, and none without one", async () => {
