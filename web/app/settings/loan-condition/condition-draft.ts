@@ -44,8 +44,12 @@ export function createConditionDraft(condition?: MarginRuleCondition): Condition
 export function parseConditionDraft({ field, operator, values }: ConditionDraft): MarginRuleCondition | null {
   if (!field || !operator) return null;
   const isNumber = loanField(field).kind === "number";
-  const operands = values.map((value) => (isNumber && value.trim() !== "" ? Number(value) : value));
-  const takesList = operator === "in" || operator === "notIn" || operator === "between" || operands.length !== 1;
+  const isList = operator === "in" || operator === "notIn";
+  const operands = values
+    // "700, 720," ends with a comma, and with no third number.
+    .filter((value) => !isList || value.trim() !== "")
+    .map((value) => (isNumber && value.trim() !== "" ? Number(value) : value));
+  const takesList = isList || operator === "between" || operands.length !== 1;
   const value = testsPresence(operator) ? {} : { value: takesList ? operands : operands[0] };
   try {
     return parseMarginRuleConditions([{ type: "comparison", field, operator, ...value }])[0]!;
