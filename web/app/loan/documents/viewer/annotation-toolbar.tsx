@@ -18,7 +18,7 @@ import { ToolbarTooltip } from "@velto/ui/components/pdf-viewer/toolbar-tooltip"
 import { Select, SelectItem, SelectPopup, SelectTrigger, SelectValue } from "@velto/ui/components/select";
 import { Toggle } from "@velto/ui/components/toggle";
 import { ToggleGroup, ToggleGroupItem } from "@velto/ui/components/toggle-group";
-import { Toolbar, ToolbarButton, ToolbarGroup, ToolbarSeparator } from "@velto/ui/components/toolbar";
+import { ToolbarButton, ToolbarGroup, ToolbarSeparator } from "@velto/ui/components/toolbar";
 import { TooltipProvider } from "@velto/ui/components/tooltip";
 import { saveFile } from "@velto/ui/lib/save-file";
 import { useAtom, useSetAtom } from "jotai";
@@ -27,7 +27,7 @@ import { showFailure } from "@/lib/data/show-failure";
 import { redoneAtom } from "./document-page";
 import { DocumentSearch } from "./document-search";
 import { docSidebarOpenAtom } from "./thumbnail-sidebar";
-import { TOOLBAR_CLASS } from "./viewer-states";
+import { DocumentToolbar } from "./viewer-states";
 import { shownZoom, ZOOM_ITEMS } from "./zoom-items";
 
 interface ToolbarActionProps {
@@ -68,7 +68,7 @@ export function AnnotationToolbar({ documentId }: { documentId: string }) {
   const save = (copy: ArrayBuffer) => saveFile(new Blob([copy], { type: "application/pdf" }), name);
   return (
     <TooltipProvider>
-      <Toolbar aria-label="Document annotation" className={TOOLBAR_CLASS}>
+      <DocumentToolbar>
         <ThumbnailsToggle />
         <ToolbarSeparator />
         <HistoryButtons documentId={documentId} />
@@ -90,7 +90,7 @@ export function AnnotationToolbar({ documentId }: { documentId: string }) {
         </ToolbarGroup>
         <ToolbarSeparator />
         <ToolGroup documentId={documentId} />
-      </Toolbar>
+      </DocumentToolbar>
     </TooltipProvider>
   );
 }

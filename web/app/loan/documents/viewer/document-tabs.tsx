@@ -4,6 +4,7 @@ import { ToggleGroup, ToggleGroupItem } from "@velto/ui/components/toggle-group"
 import { handToNext } from "@velto/ui/lib/hand-over-focus";
 import { useEffect, useRef } from "react";
 import type { ViewerDocument } from "./document-viewer";
+import { SIDEWAYS } from "./viewer-states";
 
 export function DocumentTabs({
   documents,
@@ -21,37 +22,39 @@ export function DocumentTabs({
     row.current?.querySelector("[data-pressed]")?.scrollIntoView({ block: "nearest", inline: "nearest" });
   }, [activeDocumentId]);
   return (
-    <div ref={row} className="shrink-0 [scrollbar-width:none] overflow-x-auto border-b px-2 py-1.5">
-      <ToggleGroup
-        aria-label="Open documents"
-        value={activeDocumentId === undefined ? [] : [activeDocumentId]}
-        onValueChange={([id]) => id && onActiveDocumentChange(id)}
-      >
-        {documents.map(({ id, name }) => (
-          <div key={id} className="group/tab relative flex shrink-0">
-            <ToggleGroupItem
-              value={id}
-              title={name}
-              className="max-w-48 justify-start ps-3 pe-8 data-pressed:bg-app-blue-muted data-pressed:text-app-blue-foreground"
-            >
-              <span className="truncate">{name}</span>
-            </ToggleGroupItem>
-            <Button
-              variant="ghost"
-              size="icon-xs"
-              aria-label={`Close ${name}`}
-              onClick={({ currentTarget }) => {
-                const page = currentTarget.closest("[data-slot=inspector-main]");
-                handToNext(currentTarget, row.current, "button[aria-label^=Close]", page);
-                onDocumentClose(id);
-              }}
-              className="absolute end-1 top-1 opacity-0 group-focus-within/tab:opacity-100 group-hover/tab:opacity-100 group-has-data-pressed/tab:opacity-100"
-            >
-              <Cross />
-            </Button>
-          </div>
-        ))}
-      </ToggleGroup>
+    <div className="shrink-0 border-b">
+      <div ref={row} className={SIDEWAYS}>
+        <ToggleGroup
+          aria-label="Open documents"
+          value={activeDocumentId === undefined ? [] : [activeDocumentId]}
+          onValueChange={([id]) => id && onActiveDocumentChange(id)}
+        >
+          {documents.map(({ id, name }) => (
+            <div key={id} className="group/tab relative flex shrink-0">
+              <ToggleGroupItem
+                value={id}
+                title={name}
+                className="max-w-48 justify-start ps-3 pe-8 data-pressed:bg-app-blue-muted data-pressed:text-app-blue-foreground"
+              >
+                <span className="truncate">{name}</span>
+              </ToggleGroupItem>
+              <Button
+                variant="ghost"
+                size="icon-xs"
+                aria-label={`Close ${name}`}
+                onClick={({ currentTarget }) => {
+                  const page = currentTarget.closest("[data-slot=inspector-main]");
+                  handToNext(currentTarget, row.current, "button[aria-label^=Close]", page);
+                  onDocumentClose(id);
+                }}
+                className="absolute end-1 top-1 opacity-0 group-focus-within/tab:opacity-100 group-hover/tab:opacity-100 group-has-data-pressed/tab:opacity-100"
+              >
+                <Cross />
+              </Button>
+            </div>
+          ))}
+        </ToggleGroup>
+      </div>
     </div>
   );
 }

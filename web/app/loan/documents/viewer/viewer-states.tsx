@@ -14,7 +14,8 @@ import { SidebarHidden } from "@velto/ui/components/icons/16px/sidebar-hidden";
 import { TriangleExclamation } from "@velto/ui/components/icons/16px/triangle-exclamation";
 import { SelectButton } from "@velto/ui/components/select";
 import { Toolbar, ToolbarButton, ToolbarGroup, ToolbarSeparator } from "@velto/ui/components/toolbar";
-import { Fragment, type ReactNode } from "react";
+import { cn } from "@velto/ui/lib/cn";
+import { type ComponentProps, Fragment, type ReactNode } from "react";
 
 export function DocumentErrorState({
   message = "Select another document. Contact your administrator if this file is missing.",
@@ -87,13 +88,24 @@ const CONTROLS: [label: string, icon: ReactNode][][] = [
   ],
 ];
 
-export const TOOLBAR_CLASS =
-  "shrink-0 items-center gap-1.5 overflow-x-auto rounded-none! border-x-0! border-t-0! px-2! py-1.5! [scrollbar-width:none]";
+/** A row that scrolls sideways: its end fades where there is more. */
+export const SIDEWAYS =
+  "overflow-x-auto scroll-pe-4 ps-2! pe-4! py-1.5! [scrollbar-width:none] [mask-image:linear-gradient(to_left,transparent,black_1rem)]";
+
+export const DocumentToolbar = (props: ComponentProps<typeof Toolbar>) => (
+  <div className="shrink-0 border-b bg-card">
+    <Toolbar
+      aria-label="Document annotation"
+      className={cn("items-center gap-1.5 rounded-none! border-0!", SIDEWAYS)}
+      {...props}
+    />
+  </div>
+);
 
 /** The toolbar's controls before they can do anything. */
 function DocumentLoadingToolbar() {
   return (
-    <Toolbar aria-label="Document annotation" aria-disabled className={TOOLBAR_CLASS}>
+    <DocumentToolbar aria-disabled>
       {CONTROLS.map((group, index) => (
         <Fragment key={index}>
           {index > 0 && <ToolbarSeparator />}
@@ -122,6 +134,6 @@ function DocumentLoadingToolbar() {
           </ToolbarGroup>
         </Fragment>
       ))}
-    </Toolbar>
+    </DocumentToolbar>
   );
 }
