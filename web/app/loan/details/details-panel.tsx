@@ -28,7 +28,6 @@ import { preloadable } from "@/lib/data/preloadable";
 import { showFailure } from "@/lib/data/show-failure";
 import { useUpdateBorrower } from "../people/use-update-borrower";
 import { useUpdateLoanProperty } from "../real-estate/use-update-loan-property";
-import { withFormerCounty } from "../real-estate/with-former-county";
 import { scenarioForForm, type ScenarioFormInput } from "../terms/scenario-form";
 import { useUpdateLoanScenario } from "../terms/use-update-loan-scenario";
 import { AddressSelect } from "./address-select";
@@ -196,8 +195,7 @@ function DetailsPanelFields() {
             state={property?.state ?? ""}
             zip={property?.zip ?? ""}
             onSave={async (update) =>
-              property !== null &&
-              (await sendProperty({ id: property._id, update: withFormerCounty(property, update) })) !== undefined
+              property !== null && (await sendProperty({ id: property._id, update })) !== undefined
             }
           />
         ),

@@ -12,7 +12,6 @@ import { RecordSection } from "../finances/record-inspector";
 import { CountyCombobox } from "./county-combobox";
 import type { Property } from "./property-caches";
 import { useUpdateLoanProperty } from "./use-update-loan-property";
-import { withFormerCounty } from "./with-former-county";
 
 const occupancyOptions = (["PrimaryResidence", "Investment", "SecondHome", "Other"] as const).map((value) => ({
   value,
@@ -33,7 +32,6 @@ export function PropertyForm({ property }: { property: Property }) {
   const { updateProperty: updateCounty } = useUpdateLoanProperty(COUNTY_FAILURE);
   const { _id: id, city, county, state, zip } = property;
   const save = (update: FunctionArgs<typeof api.loanProperties.update>["update"]) => updateProperty({ id, update });
-  const moveTo = (moved: { city?: string; state?: string; zip?: string }) => save(withFormerCounty(property, moved));
   return (
     <>
       <RecordSection title="Address">
@@ -46,12 +44,12 @@ export function PropertyForm({ property }: { property: Property }) {
         {property.unitNumber !== undefined && (
           <StoredText label="Unit" value={property.unitNumber} onSave={(unitNumber) => save({ unitNumber })} />
         )}
-        <StoredText label="City" value={city} onSave={(changed) => moveTo({ city: changed })} />
+        <StoredText label="City" value={city} onSave={(changed) => save({ city: changed })} />
         <EnumCombobox
           label="State"
           options={stateItems}
           value={state}
-          onValueChange={(chosen) => void moveTo({ state: chosen })}
+          onValueChange={(chosen) => void save({ state: chosen })}
         />
         <StoredText
           label="ZIP Code"
@@ -59,7 +57,7 @@ export function PropertyForm({ property }: { property: Property }) {
           maxLength={10}
           format={formatZipCode}
           value={zip}
-          onSave={(changed) => moveTo({ zip: changed })}
+          onSave={(changed) => save({ zip: changed })}
         />
         <CountyCombobox
           county={county}

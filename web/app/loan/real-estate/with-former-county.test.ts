@@ -22,4 +22,5 @@ it("brings a county back with its place, whatever was corrected on the way", () 
   expect(move({ zip: "68104" })).toBe("DOUGLAS COUNTY");
   property.county = "SARPY COUNTY";
   expect(move({ streetAddress: "12 O St" })).toBe("SARPY COUNTY");
+  expect(withFormerCounty(property, { state: "ia", county: "POLK COUNTY" }).county).toBe("POLK COUNTY");
 });
