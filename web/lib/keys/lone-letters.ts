@@ -1,3 +1,5 @@
+import { isCharacter } from "@velto/ui/lib/is-character";
+
 /** Where a letter means itself: text fields, lists that are searched by typing, and the fields that open them. */
 const TYPED_INTO =
   "input:not([type=checkbox], [type=radio]), textarea, select, [contenteditable]:not([contenteditable=false]), [role=menu], [role=listbox], [aria-haspopup=listbox], [data-typed-into]";
@@ -11,9 +13,6 @@ const PAUSE = 500;
 const OPENING = 5000;
 
 const MODIFIERS = new Set(["Alt", "CapsLock", "Control", "Meta", "Shift"]);
-
-const isCharacter = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean =>
-  key.length === 1 && !ctrlKey && !altKey && !metaKey;
 
 const NONE = { at: -Infinity, isShortcut: false, isOfWord: false, isQuick: false, isLost: false };
 

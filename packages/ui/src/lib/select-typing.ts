@@ -1,9 +1,7 @@
 import { createContext } from "react";
+import { isCharacter } from "./is-character";
 
-type Key = { key: string; ctrlKey: boolean; metaKey: boolean; altKey: boolean };
-
-const isLetter = ({ key, ctrlKey, metaKey, altKey }: Key): boolean =>
-  key.length === 1 && !ctrlKey && !metaKey && !altKey;
+type Key = Parameters<typeof isCharacter>[0];
 
 const MARKED = "[data-slot=select-popup][data-open] [role=option][data-highlighted]";
 const MOVING = new Set(["ArrowUp", "ArrowDown", "Home", "End", "PageUp", "PageDown"]);
@@ -31,7 +29,7 @@ export class SelectTyping {
 
   /** For keys on the trigger: whether the select must not have them, or not yet. */
   holdsBack(event: Key, trigger: Element): boolean {
-    if (!isLetter(event) || (event.key === " " && this.#waiting.length === 0)) return false;
+    if (!isCharacter(event) || (event.key === " " && this.#waiting.length === 0)) return false;
     if (this.#isCommand || this.#isDrawn) return this.#isCommand;
     this.#trigger = trigger;
     this.#waiting.push(event.key);
@@ -68,7 +66,7 @@ export class SelectTyping {
     if (event.key === "Tab") return this.#take();
     const isMoving = MOVING.has(event.key);
     if (isMoving && this.#isMultiple) return this.drop();
-    if (!isMoving && !isLetter(event)) return this.point();
+    if (!isMoving && !isCharacter(event)) return this.point();
     if (!isMoving) this.#typed += event.key.toLowerCase();
     this.#isByKeys = true;
   }

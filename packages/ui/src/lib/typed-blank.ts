@@ -1,4 +1,5 @@
 import type { KeyboardEvent } from "react";
+import { isCharacter } from "./is-character";
 
 /** Letters that follow each other within this time are a word. */
 const PAUSE = 500;
@@ -14,6 +15,5 @@ export function keepTypedBlank(event: KeyboardEvent): void {
   if (key === "Shift" || !(target instanceof Element) || !target.matches("[role^=menuitem], [role=option]")) return;
   const isOfWord = timeStamp - last < PAUSE;
   if (key === " " && isOfWord) event.preventDefault();
-  const isLetter = key.length === 1 && !event.ctrlKey && !event.metaKey && !event.altKey;
-  last = isLetter && (key !== " " || isOfWord) ? timeStamp : -Infinity;
+  last = isCharacter(event) && (key !== " " || isOfWord) ? timeStamp : -Infinity;
 }

@@ -61,7 +61,8 @@ test("a refused loan leaves the lists again and gives back what was typed", asyn
   await press("Enter Property Address");
   await press("Enter Manually");
   await type("Address", "12 Elm St");
-  await type("City", "Lakewood");
+  // The button inside the address comes next.
+  await userEvent.keyboard("{Tab}Lakewood");
   await type("ZIP Code", "44107");
   await press("Select Lead Source");
   await press("Create Loan");
