@@ -1,4 +1,6 @@
 import { v } from "convex/values";
+import type { Id } from "./_generated/dataModel";
+import type { QueryCtx } from "./_generated/server";
 import { findId } from "./lib/rows";
 import { memberMutation, memberQuery } from "./lib/functions";
 import { formatLoanKey } from "@velto/loan/loan-key";
@@ -25,17 +27,19 @@ export const listMine = memberQuery({
   },
 });
 
+const starOf = ({ db }: QueryCtx, membershipId: Id<"organizationMemberships">, appId: Id<"newLoans">) =>
+  db
+    .query("memberFavorites")
+    .withIndex("by_membershipId_appId", (q) => q.eq("membershipId", membershipId).eq("appId", appId))
+    .unique();
+
 export const insert = memberMutation({
   right: "staff",
   args: { appId: v.id("newLoans"), appIdentifier: v.string() },
   handler: async (ctx, { appId }) => {
     const { membership } = ctx.caller;
     const loan = await loanById(ctx, appId);
-    const known = await ctx.db
-      .query("memberFavorites")
-      .withIndex("by_membershipId_appId", (q) => q.eq("membershipId", membership._id).eq("appId", loan._id))
-      .unique();
-    if (known) return;
+    if (await starOf(ctx, membership._id, loan._id)) return;
     await ctx.db.insert("memberFavorites", {
       membershipId: membership._id,
       orgId: loan.orgId,
@@ -47,13 +51,14 @@ export const insert = memberMutation({
   },
 });
 
-/** A star that is clicked again before its row has an id sends one that was never stored: nothing to do. */
+/** A star that is clicked again before its row has an id is found by its loan. */
 export const remove = memberMutation({
   right: "staff",
-  args: { id: v.string() },
-  handler: async (ctx, { id }) => {
+  args: { id: v.string(), appId: v.optional(v.id("newLoans")) },
+  handler: async (ctx, { id, appId }) => {
+    const { _id: membershipId } = ctx.caller.membership;
     const favoriteId = findId(ctx, "memberFavorites", id);
-    const favorite = favoriteId && (await ctx.db.get(favoriteId));
-    if (favorite && favorite.membershipId === ctx.caller.membership._id) await ctx.db.delete(favorite._id);
+    const favorite = favoriteId ? await ctx.db.get(favoriteId) : appId && (await starOf(ctx, membershipId, appId));
+    if (favorite?.membershipId === membershipId) await ctx.db.delete(favorite._id);
   },
 });

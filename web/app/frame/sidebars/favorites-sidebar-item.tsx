@@ -23,7 +23,7 @@ export function FavoritesSidebarItem() {
     title: "Couldn't Remove Favorite",
     show: (store, { id }) => patchFavorite(store, id, null),
   });
-  return favorites.map(({ _id, appIdentifier, email, name }) =>
+  return favorites.map(({ _id, appId, appIdentifier, email, name }) =>
     // Without its key a loan can't be opened.
     appIdentifier ? (
       <SidebarLink
@@ -44,7 +44,7 @@ export function FavoritesSidebarItem() {
             event.preventDefault();
             event.stopPropagation();
             leaveFavorite(event.currentTarget);
-            void remove({ id: _id });
+            void remove({ id: _id, appId });
           }}
         >
           <Trash />

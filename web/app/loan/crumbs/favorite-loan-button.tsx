@@ -35,7 +35,7 @@ export function FavoriteLoanButton({ loanKey }: { loanKey: string }) {
         orgId: loan.orgId,
       }),
   });
-  const toggle = () => (favorite ? remove({ id: favorite._id }) : insert({ appId, appIdentifier }));
+  const toggle = () => (favorite ? remove({ id: favorite._id, appId }) : insert({ appId, appIdentifier }));
   const label = favorite ? "Remove from favorites" : "Add to favorites";
   return (
     <Tip>
