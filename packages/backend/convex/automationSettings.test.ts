@@ -63,7 +63,7 @@ test.each([
   const answers = [new Response(null, { status: 503 }), Response.json({ amountCents: 512_345 })];
   vi.stubGlobal("fetch", async () => answers.shift());
   await nora.mutation(api.loanProperties.update, {
-    id: propertyId!,
+    id: propertyId,
     update: { estimatedValue: 400_000, zip: "43215" },
   });
   const pass = async (seconds: number) => {
@@ -81,7 +81,7 @@ test.each([
 test("taxes follow the address once it is whole, and only where that is wanted", async () => {
   const { backend, company, nora } = await open({ propertyTaxTrigger: "valid_address" });
   const { identifier: loanKey, propertyId } = await company.addLoan({ officer: "Nora" });
-  const change = (update: object) => nora.mutation(api.loanProperties.update, { id: propertyId!, update });
+  const change = (update: object) => nora.mutation(api.loanProperties.update, { id: propertyId, update });
   const research = async () => {
     // Not so long that a look-up would be given up.
     for (let step = 0; step < 4; step++) {

@@ -7,7 +7,7 @@ test("a property's address, class and costs keep the rest of the loan right", as
   const company = await addOrganization(backend, "coo", { Nora: "admin" });
   const { identifier: loanKey, _id: loanId, propertyId } = await company.addLoan({ officer: "Nora" });
   const nora = company.as("Nora");
-  const id = propertyId!;
+  const id = propertyId;
   const change = (update: object) => nora.mutation(api.loanProperties.update, { id, update });
   const stored = () => backend.run(async (ctx) => ({ loan: await ctx.db.get(loanId), home: await ctx.db.get(id) }));
 
@@ -88,7 +88,7 @@ test("the home and the active scenario have one occupancy", async () => {
   expect(await stored()).toEqual(["SecondHome", "SecondHome"]);
   await nora.mutation(api.loanScenarios.activate, { scenarioId: copyId });
   expect(await stored()).toEqual(["Investment", "Investment"]);
-  await nora.mutation(api.loanProperties.update, { id: propertyId!, update: { usageType: "PrimaryResidence" } });
+  await nora.mutation(api.loanProperties.update, { id: propertyId, update: { usageType: "PrimaryResidence" } });
   expect(await stored()).toEqual(["PrimaryResidence", "PrimaryResidence"]);
   await nora.mutation(api.loanScenarios.update, { scenarioId: copyId, update });
   expect(await stored()).toEqual(["Investment", "Investment"]);

@@ -291,7 +291,7 @@ test("lists and searches show what was written to people, property and terms", a
   await backend.run(async (ctx) => {
     const { _id, ...person } = (await ctx.db.get(personId!))!;
     await ctx.db.patch(_id, { lastName: "Wiśnicka", email: "ada@example.org" });
-    await ctx.db.patch(propertyId!, { state: "tx", city: "Austin" });
+    await ctx.db.patch(propertyId, { state: "tx", city: "Austin" });
     await ctx.db.patch(scenarioId, { purpose: { kind: "purchase" }, baseLoanAmountCents: 41_700_000 });
     const { contactId, orgId, updatedAt } = person;
     const other = { firstName: "Leo", lastName: "Holloway", fullName: "" };

@@ -32,7 +32,7 @@ test("an imported appraisal takes the place of an imported estimate, never of wh
           happenedAt: index * 3_600_000,
         });
       }
-      const row: StoredRow<TableNames> = { ...(await ctx.db.get(loan.propertyId!))!, ...before };
+      const row: StoredRow<TableNames> = { ...(await ctx.db.get(loan.propertyId))!, ...before };
       for (const name of ["mergePropertyValues", "restorePropertyValues"])
         Object.assign(row, await migrations[name]!.change(row, ctx));
       return row;

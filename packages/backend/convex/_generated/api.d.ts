@@ -250,6 +250,7 @@ import type * as memberFavorites from "../memberFavorites.js";
 import type * as memberPreferences from "../memberPreferences.js";
 import type * as messageTemplates from "../messageTemplates.js";
 import type * as migrations from "../migrations.js";
+import type * as migrations_addHomes from "../migrations/addHomes.js";
 import type * as migrations_addTemplates from "../migrations/addTemplates.js";
 import type * as migrations_copyLatestMessages from "../migrations/copyLatestMessages.js";
 import type * as migrations_endSimulatedCredit from "../migrations/endSimulatedCredit.js";
@@ -621,6 +622,7 @@ declare const fullApi: ApiFromModules<{
   memberPreferences: typeof memberPreferences;
   messageTemplates: typeof messageTemplates;
   migrations: typeof migrations;
+  "migrations/addHomes": typeof migrations_addHomes;
   "migrations/addTemplates": typeof migrations_addTemplates;
   "migrations/copyLatestMessages": typeof migrations_copyLatestMessages;
   "migrations/endSimulatedCredit": typeof migrations_endSimulatedCredit;

@@ -1,3 +1,4 @@
+import { addHomes } from "./addHomes";
 import { addTemplates } from "./addTemplates";
 import { copyLatestMessages } from "./copyLatestMessages";
 import { endSimulatedCredit } from "./endSimulatedCredit";
@@ -29,4 +30,5 @@ export const migrations: Record<string, Migration> = {
   endSimulatedCredit,
   findStrangers,
   keepTurns,
+  addHomes,
 };

@@ -21,6 +21,7 @@ export interface NewLoan {
   officerId?: Id<"organizationMemberships"> | undefined;
   /** In display order. Borrowers carry their pair; the first one is the loan's contact. */
   people: NewPerson[];
+  /** The loan has a home even if nobody knows yet where: it is filled in later. */
   property?: NewProperty;
   scenario?: NewScenario;
   /** Where the loan stands when it isn't a new lead. */
@@ -37,7 +38,7 @@ export interface CreatedLoan {
   orgId: Id<"organizations">;
   identifier: string;
   personIds: Id<"loanPeople">[];
-  propertyId?: Id<"loanProperties">;
+  propertyId: Id<"loanProperties">;
   scenarioId: Id<"loanScenarios">;
 }
 
@@ -54,17 +55,17 @@ export const FIRST_SCENARIO: NewScenario = {
   proposedPropertyUsageType: { value: "PrimaryResidence" },
 };
 
+export const UNKNOWN_HOME: NewProperty = { streetAddress: "", city: "", state: "", zip: "" };
+
 /** The only way in which loans begin. */
 export async function createLoan(ctx: MutationCtx, input: NewLoan): Promise<CreatedLoan> {
-  const { team, people, property, scenario, standing = {} } = input;
+  const { team, people, property = UNKNOWN_HOME, scenario, standing = {} } = input;
   const { orgId } = team;
   const now = Date.now();
   const loanNumber = input.loanNumber ?? (await takeLoanNumber(ctx, team._id));
   const key = { teamIdentifier: team.identifier, loanNumber };
   const usageType =
-    scenario?.proposedPropertyUsageType?.value ??
-    property?.usageType ??
-    FIRST_SCENARIO.proposedPropertyUsageType?.value;
+    scenario?.proposedPropertyUsageType?.value ?? property.usageType ?? FIRST_SCENARIO.proposedPropertyUsageType?.value;
   const rows = await together(ctx, async ({ db, ...rest }) => {
     const loanId = await db.insert(
       "newLoans",
@@ -87,8 +88,8 @@ export async function createLoan(ctx: MutationCtx, input: NewLoan): Promise<Crea
     for (const [position, person] of people.entries()) {
       personIds.push(await insertPerson({ db, ...rest }, loan, person, position));
     }
-    const home = property && { ...property, zip: normalizeZipCode(property.zip), usageType };
-    const propertyId = home && (await db.insert("loanProperties", { ...home, ...own }));
+    const home = { ...property, zip: normalizeZipCode(property.zip), usageType };
+    const propertyId = await db.insert("loanProperties", { ...home, ...own });
     const terms = { ...FIRST_SCENARIO, ...scenario, proposedPropertyUsageType: occupancyFor(usageType) };
     const scenarioId = await db.insert("loanScenarios", { ...terms, ...own });
     await db.patch(loanId, { activeScenarioId: scenarioId, subjectPropertyId: propertyId });
@@ -103,8 +104,8 @@ export async function createLoan(ctx: MutationCtx, input: NewLoan): Promise<Crea
   });
   // What the file says of its taxes is better known than the records.
   const isTaxKnown = typeof standing.housingCosts?.annualPropertyTaxAmountCents === "number";
-  if (property && !isTaxKnown) await followAddress(ctx, rows, property);
-  if (!input.tellNobody) await announceLead(ctx, rows, key, input, property?.state ?? "");
+  if (!isTaxKnown) await followAddress(ctx, rows, property);
+  if (!input.tellNobody) await announceLead(ctx, rows, key, input, property.state);
   return { ...rows, identifier: formatLoanKey(key) };
 }
 
