@@ -51,6 +51,9 @@ test("one panel serves all calls but those that ring, and goes with its call", a
   ]);
   await userEvent.hover(trigger("Ruth"));
   await expect.element(panel).toHaveAccessibleName("Ruth");
+  await userEvent.hover(trigger("Stranger"));
+  await expect.element(panel).not.toBeInTheDocument();
+  await userEvent.hover(trigger("Ruth"));
 
   log.length = 0;
   // The next call's button stands there by the second click.
@@ -78,7 +81,7 @@ test("a refused invitation comes back with its guests and the reason", async () 
   const { become, log } = await showWithVoice(BAR, () => {
     throw readableError(new ConvexError("This call isn't connected."));
   });
-  become({ activeCallId: "1", calls: { 1: camila } });
+  become({ activeCallId: "1", calls: { 1: camila, 2: ruth } });
   await userEvent.hover(trigger("Camila"));
   await userEvent.click(page.getByRole("button", { name: "Add Participants" }));
   const search = page.getByLabelText("Find members or enter a phone number");
@@ -86,6 +89,8 @@ test("a refused invitation comes back with its guests and the reason", async () 
   await expect.element(page.getByText("This number is already in the call")).toBeVisible();
   await userEvent.fill(search, "cal");
   await userEvent.keyboard("{Enter}");
+  await userEvent.hover(trigger("Ruth"));
+  await expect.element(panel).toHaveAccessibleName("Camila");
   await userEvent.click(page.getByRole("button", { name: "Add to Call" }));
 
   await expect.element(page.getByText("This call isn't connected.")).toBeVisible();

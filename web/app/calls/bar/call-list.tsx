@@ -27,9 +27,12 @@ export function CallList() {
 
   const change = (open: boolean, details: ChangeDetails) => {
     const asked = Object.values(calls).find(({ id }) => prefix + id === details.trigger?.id);
-    if (isRinging(asked) || (!open && isTypedInto(details))) return details.cancel();
-    if (asked) setCallId(asked.id);
-    setWantsOpen(open);
+    if (isTypedInto(details)) return details.cancel();
+    // Whoever passes a ringing call on the way has left the other's panel all the same.
+    const isOpen = open && !isRinging(asked);
+    if (open && !isOpen) details.cancel();
+    if (asked && isOpen) setCallId(asked.id);
+    setWantsOpen(isOpen);
   };
 
   return (
