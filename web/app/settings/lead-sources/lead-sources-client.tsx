@@ -12,16 +12,6 @@ export function CreateLeadSourceButton() {
   return mayManageLeadSources && <SettingsShellAction aria-label="Create Lead Source" onClick={openCreateLeadSource} />;
 }
 
-/** First letters of the first two words. */
-const wordInitials = (name: string): string =>
-  name
-    .split(/\s+/)
-    .filter(Boolean)
-    .slice(0, 2)
-    .map((word) => String.fromCodePoint(word.codePointAt(0)!))
-    .join("")
-    .toUpperCase();
-
 export function SettingsLeadSourcesPageClient() {
   const sources = useFastQuery(api.leadProviders.list);
   return (
@@ -39,7 +29,7 @@ export function SettingsLeadSourcesPageClient() {
               className="flex min-h-15 w-full min-w-0 items-center gap-3 px-3.5 py-2.5 outline-none focus-visible:ring-2 focus-visible:ring-ring focus-visible:ring-inset"
             >
               <LeadSourceRow
-                avatar={<SourceAvatar color={color}>{wordInitials(name)}</SourceAvatar>}
+                avatar={<SourceAvatar name={name} color={color} />}
                 {...{ name, slug, count }}
                 priority={priority ?? "—"}
               />
