@@ -105,6 +105,7 @@ export function PhoneBusinessForm({
               inputMode="numeric"
               maxLength={BUSINESS_LENGTHS.zip}
               pattern="[0-9]{5}(-[0-9]{4})?"
+              title="Five digits, or nine with a hyphen"
               read={formatZipCode}
             />
           </div>
@@ -152,7 +153,7 @@ type TextName = {
 
 interface TextFieldProps extends Pick<
   InputProps,
-  "autoComplete" | "inputMode" | "maxLength" | "pattern" | "required" | "type"
+  "autoComplete" | "inputMode" | "maxLength" | "pattern" | "required" | "title" | "type"
 > {
   label: string;
   name: TextName;

@@ -51,11 +51,13 @@ function PhoneOnboardView({ result, ...ids }: WorkflowIds & { result: Onboarding
   const place = usePlaceOrder();
   const retry = useMutation(api.onboardTelephony.retry);
   const replay = useMutation(api.onboardTelephony.replay);
+  const hasAnswered = useRef(false);
 
   const { pendingInput: request, phoneNumber } = result;
   const send = (input: OnboardingInput) => {
     if (!request) return;
     const { eventName } = request;
+    hasAnswered.current = true;
     const submit = async () => {
       await submitInput({ ...ids, eventName, input, placedAt: await place() });
       if (input.kind === "business") forget();
@@ -101,7 +103,7 @@ function PhoneOnboardView({ result, ...ids }: WorkflowIds & { result: Onboarding
       >
         {request && (
           <RequestItem
-            {...{ request, result, business, areaCode, pending, send }}
+            {...{ request, result, business, areaCode, pending, send, hasAnswered }}
             onBusinessChange={change}
             onBusinessSubmit={sendBusiness}
             onAreaCodeChange={setAreaCode}

@@ -8,6 +8,7 @@ import { Alert, AlertDescription, AlertTitle } from "@velto/ui/components/inline
 import { Input } from "@velto/ui/components/input";
 import { dollarText } from "@velto/utils/money";
 import { parseAnyPhone } from "@velto/utils/phone";
+import { type RefObject, useEffect, useRef } from "react";
 import { PhoneBusinessForm } from "./business-form";
 import type { OnboardingStatus } from "./step-texts";
 import type { OnboardingInput } from "./use-onboarding";
@@ -30,6 +31,8 @@ interface RequestItemProps {
   onAreaCodeChange: (areaCode: string) => void;
   pending: boolean;
   send: (input: OnboardingInput) => void;
+  /** The member has answered a request before this one. */
+  hasAnswered: RefObject<boolean>;
 }
 
 /** What the set-up waits for. */
@@ -43,12 +46,18 @@ export function RequestItem({
   onAreaCodeChange,
   pending,
   send,
+  hasAnswered,
 }: RequestItemProps) {
   const { canManage, quote, numbers } = result;
+  // The answered request took the focus along. Whoever went on elsewhere meanwhile keeps it there.
+  const title = useRef<HTMLButtonElement>(null);
+  useEffect(() => {
+    if (hasAnswered.current && document.activeElement === document.body) title.current!.focus({ preventScroll: true });
+  }, [hasAnswered]);
   const { kind, correction = false } = request;
   return (
     <AccordionItem value={request.eventName}>
-      <AccordionTrigger className="py-3">
+      <AccordionTrigger ref={title} className="py-3">
         <span className="flex items-center gap-2.5 [&_svg]:size-4">
           <Pencil role="img" aria-label="Input required" className="text-app-blue" />
           {correction && kind === "business" ? "Correct Business Details" : TITLES[kind]}
@@ -119,6 +128,7 @@ function NumberChoice({ numbers, areaCode, onAreaCodeChange, pending, send }: Nu
               autoComplete="off"
               maxLength={3}
               pattern="[2-9][0-9]{2}"
+              title="Three digits, the first from 2 to 9"
               value={areaCode}
               onValueChange={(typed) => onAreaCodeChange(typed)}
             />
