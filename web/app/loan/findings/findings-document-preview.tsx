@@ -36,7 +36,13 @@ function Content({ document: { title, type }, url }: { document: FindingDocument
   }
   return (
     <FetchedText key={url} url={url}>
-      {(text) => <iframe title={title} srcDoc={powerlessPage(type, text)} sandbox="" className="size-full bg-white" />}
+      {(text) => (
+        // Takes the focus once the page is there. In the page itself Escape wouldn't close the dialog.
+        // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- nothing else here can be reached
+        <div role="group" aria-label={title} tabIndex={0} className="size-full outline-none">
+          <iframe title={title} srcDoc={powerlessPage(type, text)} sandbox="" className="size-full bg-white" />
+        </div>
+      )}
     </FetchedText>
   );
 }

@@ -49,6 +49,8 @@ export function parseConditionDraft({ field, operator, values }: ConditionDraft)
     // "700, 720," ends with a comma, and with no third number.
     .filter((value) => !isList || value.trim() !== "")
     .map((value) => (isNumber && value.trim() !== "" ? Number(value) : value));
+  // From 720 to 700 is the same range.
+  if (operator === "between") operands.sort((a, b) => Number(a) - Number(b));
   const takesList = isList || operator === "between" || operands.length !== 1;
   const value = testsPresence(operator) ? {} : { value: takesList ? operands : operands[0] };
   try {
