@@ -47,6 +47,13 @@ export const findLoan = internalQuery({
       loan.subjectPropertyId ? ctx.db.get(loan.subjectPropertyId) : null,
       loan.activeScenarioId ? ctx.db.get(loan.activeScenarioId) : null,
     ]);
+    const home = property && {
+      streetAddress: property.streetAddress,
+      unitNumber: property.unitNumber,
+      city: property.city,
+      state: property.state,
+      zip: property.zip,
+    };
     return {
       loanKey: formatLoanKey(loan),
       borrowers: people
@@ -59,15 +66,7 @@ export const findLoan = internalQuery({
           email,
           mobilePhone,
         })),
-      property: property
-        ? {
-            streetAddress: property.streetAddress,
-            unitNumber: property.unitNumber,
-            city: property.city,
-            state: property.state,
-            zip: property.zip,
-          }
-        : undefined,
+      property: home && Object.values(home).some(Boolean) ? home : undefined,
       purpose: scenario?.purpose?.kind,
       loanAmountCents: scenario?.baseLoanAmountCents ?? scenario?.noteAmountCents,
     };

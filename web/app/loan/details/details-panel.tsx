@@ -115,10 +115,17 @@ interface ValueSelectProps<Value extends string> {
   label: (typeof TERMS)[number];
   choices: readonly Choice<Value>[];
   value: string | undefined;
+  disabled?: boolean;
   onValueChange: (value: Value | null) => void;
 }
 
-function ValueSelect<Value extends string>({ label, choices, value, onValueChange }: ValueSelectProps<Value>) {
+function ValueSelect<Value extends string>({
+  label,
+  choices,
+  value,
+  disabled,
+  onValueChange,
+}: ValueSelectProps<Value>) {
   const shown = choices.find((choice) => choice.value === value) ?? choices.at(-1)!;
   return (
     <OptionPicker
@@ -127,7 +134,7 @@ function ValueSelect<Value extends string>({ label, choices, value, onValueChang
       options={choices}
       value={shown.value}
       onValueChange={(_, chosen) => onValueChange(chosen.value || null)}
-      button={{ size: "xs", className: shown.value === "" ? "text-muted-foreground" : undefined }}
+      button={{ size: "xs", disabled, className: shown.value === "" ? "text-muted-foreground" : undefined }}
       side="left"
     >
       {shown.icon}
@@ -156,6 +163,8 @@ function DetailsPanelFields() {
   };
 
   const [service, ...others] = person?.militaryServices ?? [];
+  /** There is nobody to whom it could be written. */
+  const isNobody = !person;
   return (
     <Fields
       values={{
@@ -179,6 +188,7 @@ function DetailsPanelFields() {
           <ValueSelect
             label="Military Status"
             choices={MILITARY}
+            disabled={isNobody}
             value={service?.status.value}
             onValueChange={(value) =>
               void savePerson({ militaryServices: value ? [{ ...service, status: { value } }, ...others] : [] })
@@ -203,6 +213,7 @@ function DetailsPanelFields() {
           <ValueForm
             key={person?._id}
             icon={<Telephone16 />}
+            disabled={isNobody}
             shown={(person?.mobilePhone && parseAnyPhone(person.mobilePhone)?.formatted) || "-"}
             type="tel"
             value={writePhone(person?.mobilePhone ?? "")}
@@ -216,6 +227,7 @@ function DetailsPanelFields() {
           <ValueForm
             key={person?._id}
             icon={<EmailOne16 />}
+            disabled={isNobody}
             shown={person?.email || "-"}
             type="email"
             value={person?.email ?? ""}

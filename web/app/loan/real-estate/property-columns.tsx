@@ -14,7 +14,8 @@ const helper = createAppColumnHelper<PropertyRow>();
 
 const words = (value: string | null | undefined) => title(splitTitle(value)) || "-";
 
-const placeOf = ({ city, state, zip }: Property) => `${city}, ${state.toUpperCase()} ${formatZipCode(zip)}`;
+const placeOf = ({ city, state, zip }: Property) =>
+  [city, `${state.toUpperCase()} ${formatZipCode(zip)}`.trim()].filter(Boolean).join(", ");
 
 export const propertyColumns = helper.columns([
   helper.accessor("streetAddress", {
