@@ -21,6 +21,7 @@ import { useState } from "react";
 import { globalDialog } from "@/app/frame/dialogs/global-dialog";
 import {
   SettingsCard,
+  SettingsCardAction,
   SettingsCardHeader,
   SettingsCardList,
   SettingsCardPanel,
@@ -56,35 +57,31 @@ export function FannieEnableButton() {
 export function FannieMaePageClient() {
   const connection = useConnection();
   const config = connection?.config.kind === "fannie-mae" && "username" in connection.config ? connection.config : null;
-  const isOn = connection?.status === "healthy" && config !== null;
+  if (connection?.status !== "healthy" || !config) return null;
   return (
     <>
       <SettingsCard>
         <SettingsCardHeader>
           <SettingsCardTitle>Connections</SettingsCardTitle>
         </SettingsCardHeader>
-        {isOn && (
-          <SettingsCardPanel>
-            <SettingsCardList>
-              <SettingsCardRow>
-                <SettingsCardRowContent>
-                  <SettingsCardRowTitle>Desktop Originator</SettingsCardRowTitle>
-                  <SettingsCardRowDescription>Connected as {config.username}</SettingsCardRowDescription>
-                </SettingsCardRowContent>
-                <ConnectionMenu connection={connection} />
-              </SettingsCardRow>
-            </SettingsCardList>
-          </SettingsCardPanel>
-        )}
+        <SettingsCardPanel>
+          <SettingsCardList>
+            <SettingsCardRow>
+              <SettingsCardRowContent>
+                <SettingsCardRowTitle>Desktop Originator</SettingsCardRowTitle>
+                <SettingsCardRowDescription>Connected as {config.username}</SettingsCardRowDescription>
+              </SettingsCardRowContent>
+              <ConnectionMenu connection={connection} />
+            </SettingsCardRow>
+          </SettingsCardList>
+        </SettingsCardPanel>
       </SettingsCard>
       {/* Another login has lenders of its own. */}
-      {isOn && (
-        <LendersCard
-          key={config.username}
-          connection={connection}
-          lenders={"lenders" in config ? config.lenders : undefined}
-        />
-      )}
+      <LendersCard
+        key={config.username}
+        connection={connection}
+        lenders={"lenders" in config ? config.lenders : undefined}
+      />
     </>
   );
 }
@@ -174,13 +171,27 @@ function LendersCard({ connection, lenders }: { connection: OrgConnection; lende
     }
     setSyncInFlight(false);
   };
+  const hasLenders = lenders !== undefined && lenders.length > 0;
+  const button = (
+    <Button
+      variant="outline"
+      size={hasLenders ? "sm" : "default"}
+      loading={syncing}
+      disabled={!mayConnectServices}
+      onClick={() => void sync()}
+    >
+      {syncing ? "Syncing Lenders" : "Sync Lenders"}
+    </Button>
+  );
   return (
     <SettingsCard>
       <SettingsCardHeader>
         <SettingsCardTitle>Lenders</SettingsCardTitle>
+        {/* Sponsors come and go. */}
+        {hasLenders && <SettingsCardAction>{button}</SettingsCardAction>}
       </SettingsCardHeader>
       <SettingsCardPanel>
-        {lenders && lenders.length > 0 ? (
+        {hasLenders ? (
           <SettingsCardList role="list" aria-label="DO lenders">
             {lenders.map(({ institutionId, name }) => (
               <SettingsCardRow key={institutionId} role="listitem">
@@ -201,9 +212,7 @@ function LendersCard({ connection, lenders }: { connection: OrgConnection; lende
                     ? "Your DO account has no sponsoring lenders."
                     : "Retrieve the sponsoring lenders for your DO account."}
               </p>
-              <Button variant="outline" loading={syncing} disabled={!mayConnectServices} onClick={() => void sync()}>
-                {syncing ? "Syncing Lenders" : "Sync Lenders"}
-              </Button>
+              {button}
             </SettingsCardRow>
           </SettingsCardList>
         )}
