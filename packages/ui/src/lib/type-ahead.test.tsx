@@ -20,7 +20,10 @@ it("gives a new record's first field what was typed before it came, and the page
   const { rerender } = await render(<button onKeyDown={onKey}>Add</button>);
   page.getByRole("button").element().focus();
   const typed = typeAhead("First name");
-  await userEvent.keyboard("Katherine");
+  await userEvent.keyboard("Kath");
+  // As when somebody looks the name up in another window.
+  document.activeElement!.dispatchEvent(new FocusEvent("blur"));
+  await userEvent.keyboard("erine");
   typed.into("kate");
   await rerender(<Person id="kate" />);
   await expect.element(page.getByRole("textbox", { name: "First", exact: true })).toHaveValue("Katherine");

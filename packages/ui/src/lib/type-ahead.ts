@@ -123,7 +123,11 @@ export function typeAhead(label: string) {
   leave();
   const own: Waiting = { input: catchLetters(label, document.body) };
   own.input.focus({ preventScroll: true });
-  own.input.addEventListener("blur", () => waiting === own && leave());
+  own.input.addEventListener("blur", () => {
+    // Another window has the focus for a while, and this one still keeps it here.
+    const isAway = document.activeElement === own.input;
+    if (waiting === own && !isAway) leave();
+  });
   waiting = own;
   return {
     into: (record: string) => {
