@@ -209,6 +209,21 @@ test("income belongs to its job, however the file says it", async () => {
   });
 });
 
+test("income that the page of its job can't show stands by itself", async () => {
+  const { backend, importFile } = await company();
+  const soldier = purchase.replace(">Base<", ">MilitaryBasePay<");
+  await importFile(soldier.replace(">SelfEmploymentIncome<", ">Base<"));
+  await backend.run(async (ctx) => {
+    const incomes = await ctx.db.query("loanIncomes").collect();
+    expect(incomes.map(({ incomeType, source }) => `${incomeType.value} ${source.kind}`)).toEqual([
+      "MilitaryBasePay other",
+      "AccessoryUnitIincome other",
+      "Base other",
+      "RealEstateOwnedGrossRentalIncome other",
+    ]);
+  });
+});
+
 const GROSS_RENT = /<OwnedPropertyRentalIncomeGrossAmount>.*?<\/OwnedPropertyRentalIncomeGrossAmount>/;
 const NET_RENT = "<OwnedPropertyRentalIncomeNetAmount>-120.00</OwnedPropertyRentalIncomeNetAmount>";
 test.each([

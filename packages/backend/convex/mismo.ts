@@ -11,7 +11,14 @@ import { createEmployment } from "./lib/loan/employments";
 import { fail } from "./lib/errors";
 import { memberMutation } from "./lib/functions";
 import { date } from "./lib/mismoImport/facts";
-import { importedEmployment, importedIncome, incomesOf, labelOf, quickCheckAmounts } from "./lib/mismoImport/income";
+import {
+  importedEmployment,
+  importedIncome,
+  incomesOf,
+  isShownWithJob,
+  labelOf,
+  quickCheckAmounts,
+} from "./lib/mismoImport/income";
 import {
   importedDeclarations,
   importedDemographics,
@@ -95,16 +102,18 @@ async function storeBorrower(
   if (Object.keys(answers).length > 0) await ctx.db.insert("loanPersonDemographics", { answers, ...owner });
 
   const incomes = incomesOf(borrower);
-  const employments = new Map<string | undefined, Id<"loanEmployments">>();
+  const payers = new Map<(typeof incomes)[number], Id<"loanEmployments">>();
   for (const employer of borrower.employers) {
     const label = labelOf(employer);
-    const earned = incomes.filter(({ employerLabel }) => employerLabel && employerLabel === label);
     const job = importedEmployment(employer);
+    const earned = incomes.filter(
+      (income) => income.employerLabel && income.employerLabel === label && isShownWithJob(income, job),
+    );
     const employmentId = await createEmployment(ctx, loan, personId, job, quickCheckAmounts(earned));
-    if (label) employments.set(label, employmentId);
+    for (const income of earned) payers.set(income, employmentId);
   }
   for (const income of incomes) {
-    const employmentId = employments.get(income.employerLabel);
+    const employmentId = payers.get(income);
     await ctx.db.insert("loanIncomes", {
       ...importedIncome(income),
       ...owner,

@@ -68,22 +68,37 @@ export function importedIncome({ incomeType, incomeTypeOtherDescription, monthly
   } satisfies Partial<NewRow<"loanIncomes">>;
 }
 
-const QUICK_CHECK_KEYS = {
+const PAY = {
   Base: "Base",
   Overtime: "Overtime",
   Bonus: "Bonus",
   Commissions: "Commissions",
   TipIncome: "Tips",
   Other: "Other",
-  SelfEmploymentIncome: "SelfEmploymentIncome",
 } as const;
+const PROFIT = { SelfEmploymentIncome: "SelfEmploymentIncome" } as const;
+const QUICK_CHECK_KEYS = { ...PAY, ...PROFIT };
+
+const kindIn = <Kind extends string>(kinds: Readonly<Record<Kind, string>>, income: Income) =>
+  known(Object.keys(kinds) as Kind[], importedIncome(income).incomeType.value);
+
+type Job = ReturnType<typeof importedEmployment>;
+
+/**
+ * Whether the page of its job shows an income. Others, as a soldier's pay or the wages from one's own business, stand by
+ * themselves: nobody could correct them there, and the job's first edit would take them away or count them twice.
+ */
+export function isShownWithJob(income: Income, { employmentStatusType, selfEmployedIndicator }: Job): boolean {
+  const kinds: Readonly<Record<string, string>> = selfEmployedIndicator ? PROFIT : PAY;
+  return employmentStatusType === "Previous" || kindIn(kinds, income) !== undefined;
+}
 
 /** What the job's quick check shows, so that its first edit keeps the other amounts of the file. */
 export function quickCheckAmounts(incomes: Income[]): Doc<"loanIncomeCalculations">["quickCheckAmounts"] {
   const amounts: Doc<"loanIncomeCalculations">["quickCheckAmounts"] = {};
-  for (const { incomeType, monthlyTotalAmount } of incomes) {
-    const type = known(Object.keys(QUICK_CHECK_KEYS) as (keyof typeof QUICK_CHECK_KEYS)[], incomeType);
-    const amount = usd(monthlyTotalAmount);
+  for (const income of incomes) {
+    const type = kindIn(QUICK_CHECK_KEYS, income);
+    const amount = usd(income.monthlyTotalAmount);
     if (type && amount !== undefined)
       amounts[QUICK_CHECK_KEYS[type]] = usd((amounts[QUICK_CHECK_KEYS[type]] ?? 0) + amount);
   }
