@@ -121,6 +121,15 @@ test("an appointment is booked once, its people are invited, and calendars get i
   expect(activities.filter(({ event }) => event.kind === "appointmentScheduled")).toHaveLength(1);
 });
 
+test("nobody is invited to what is over", async () => {
+  const { book, letters, list, nora } = await open();
+  await book({ startsAt: NOW - HOUR, endsAt: NOW - HOUR / 2 });
+  expect(await list(nora, { tab: "past" })).toEqual(["Time with Ada"]);
+  expect(await letters()).toEqual([]);
+  await book({ startsAt: NOW - HOUR / 4, endsAt: NOW + HOUR / 4, requestId: "r2" });
+  expect(await letters()).toHaveLength(1);
+});
+
 test("who was invited hears what becomes of the appointment in its officer's calendar", async () => {
   const { backend, book, letters, settle } = await open();
   const id = await book({ title: "Time with Ada Thornquist" });

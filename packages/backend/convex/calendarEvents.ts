@@ -169,7 +169,8 @@ export const create = memberMutation({
       contactIds: await contactsAmong(ctx, organization._id, attendees),
       lastSyncedAt: now,
       syncState: "pending",
-      invited,
+      // What is over is only written down.
+      invited: endsAt > now ? invited : undefined,
       event: {
         id: `local:${requestId}`,
         calendar_id: "local",

@@ -47,6 +47,8 @@ export function NewAppointment({ draft, isTitleSuggested = false, onChange, onSa
   const [isListOpen, setIsListOpen] = useState(false);
   const isSubmitted = useRef(false);
   const [isSuggested] = useState(isTitleSuggested);
+  // Another time is another form.
+  const [openedAt] = useState(() => Date.now());
   const choose = (next: Participant[]) => {
     if (next.length === participants.length) return;
     onChange({ ...draft, participants: next });
@@ -120,6 +122,11 @@ export function NewAppointment({ draft, isTitleSuggested = false, onChange, onSa
       <Row icon={<CalendarClock16 />}>
         <Input readOnly aria-label="Appointment time" value={formatScheduledTime(draft)} />
       </Row>
+      {draft.endDate.getTime() <= openedAt && (
+        <p role="status" className="ps-7 text-xs text-muted-foreground">
+          This time has passed. Nobody gets an invitation.
+        </p>
+      )}
       <div className="flex justify-end gap-2 pt-1">
         <Popover.Close render={<Button variant="ghost" size="sm" />}>Cancel</Popover.Close>
         <Button type="submit" size="sm" disabled={!canBook(draft)}>
