@@ -15,12 +15,14 @@ import type { Review } from "./use-review";
 export function CommentsPanel({ review, pendingAction }: { review: Review; pendingAction: string | null }) {
   const { document, anchor, threads, selected, isPicking, showResolved } = review;
   const isCommentable = document?.commentable ?? false;
+  const addButton = useRef<HTMLButtonElement>(null);
   // Whoever has pressed "Add Comment" may type at once, and pick its spot then.
   const isWriting = anchor ? anchor.renditionKey !== undefined : isPicking && !review.isMoving;
   return (
     <div className="flex flex-col gap-4">
       <div className="flex items-center gap-2">
         <Button
+          ref={addButton}
           size="sm"
           variant={isPicking ? "default" : "outline"}
           disabled={!isCommentable}
@@ -40,6 +42,7 @@ export function CommentsPanel({ review, pendingAction }: { review: Review; pendi
           entryId={document.entryId}
           anchor={anchor}
           isPending={pendingAction === "create-comment"}
+          onLeave={() => addButton.current?.focus({ preventScroll: true })}
         />
       )}
       {threads.length === 0 ? (
@@ -66,13 +69,23 @@ function NewComment({
   entryId,
   anchor,
   isPending,
+  onLeave,
 }: {
   review: Review;
   entryId: string;
   /** Nothing until its spot is picked. */
   anchor: Review["anchor"];
   isPending: boolean;
+  /** The form goes, with the focus in it. */
+  onLeave: () => void;
 }) {
+  const form = useRef<HTMLDivElement>(null);
+  const end = () => {
+    const { activeElement, body } = document;
+    // The button that sends is off meanwhile, and has lost the focus.
+    if (activeElement === body || form.current?.contains(activeElement)) onLeave();
+    review.endPicking();
+  };
   const [text, setText] = useUnsent(`comment:${entryId}`, "");
   const create = useMutation(api.documentReviewThreads.create);
   const field = useRef<HTMLTextAreaElement>(null);
@@ -86,10 +99,10 @@ function NewComment({
       const { pageNumber, x, y, renditionKey } = anchor;
       await create({ ...review.route, entryId, anchor: { pageNumber, x, y, renditionKey }, body: text });
       setText(withoutSent(text));
-      review.endPicking();
+      end();
     });
   return (
-    <div className="flex flex-col gap-2">
+    <div ref={form} className="flex flex-col gap-2">
       <span className="text-xs font-medium text-muted-foreground">
         New comment{anchor && ` · page ${anchor.pageNumber}`}
       </span>
@@ -103,7 +116,7 @@ function NewComment({
         onChange={(event) => setText(event.currentTarget.value)}
       />
       <div className="flex justify-end gap-2">
-        <Button size="sm" variant="ghost" onClick={anchor ? review.clearSpot : review.endPicking}>
+        <Button size="sm" variant="ghost" onClick={anchor ? review.clearSpot : end}>
           Cancel
         </Button>
         <Button size="sm" loading={isPending} disabled={!anchor || !text.trim()} onClick={() => void send()}>
