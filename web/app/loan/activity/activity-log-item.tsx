@@ -67,7 +67,7 @@ export function ActivityLogItem({ event: activity, loanKey }: { event: Activity;
     <li
       ref={row}
       id={anchor}
-      className={cn("group/activity relative flex scroll-mt-4 gap-3 rounded-lg", isTarget && "bg-accent")}
+      className={cn("group/activity relative flex scroll-mt-8 gap-3 rounded-lg", isTarget && "bg-accent")}
     >
       <div className="flex w-6 flex-col items-center">
         <Avatar aria-hidden="true" color={colorOf(activity.resolvedActor.key)} className="size-6 shrink-0">
