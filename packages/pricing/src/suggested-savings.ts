@@ -1,8 +1,14 @@
+const SUGGESTED = "suggested-";
+
 /** The account that is added to a loan whose borrowers lack funds, by hand or by the agent. */
 export const suggestedSavings = (amountCents: number, id: string) => ({
-  accountId: `suggested-${id}`,
+  accountId: `${SUGGESTED}${id}`,
   amount: amountCents / 100,
   holderName: "Savings Account",
   isVerified: false,
   type: "SavingsAccount" as const,
 });
+
+/** What a bank knows the account by: nothing for one that was only suggested. */
+export const accountNumberOf = ({ accountId }: { accountId?: string | undefined }): string | undefined =>
+  accountId?.startsWith(SUGGESTED) ? undefined : accountId;

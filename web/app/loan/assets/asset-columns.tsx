@@ -1,3 +1,4 @@
+import { accountNumberOf } from "@velto/pricing/suggested-savings";
 import { companyName, splitTitle, title } from "@velto/utils/title";
 import { createAppColumnHelper } from "@/components/table/column-helper";
 import { DollarsCell } from "../finances/dollars";
@@ -15,7 +16,7 @@ export const assetColumns = helper.columns([
     cell: ({ row: { original: asset } }) => (
       <RecordNameCell
         name={companyName(asset.holderName) || "Asset"}
-        accountId={asset.accountId}
+        accountId={accountNumberOf(asset)}
         isPending={asset.isPending}
       >
         {title(splitTitle(asset.type))}

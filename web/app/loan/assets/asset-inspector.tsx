@@ -1,5 +1,6 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { ASSET_TYPES } from "@velto/loan/vocabulary/loan-fields";
+import { accountNumberOf } from "@velto/pricing/suggested-savings";
 import { companyName, splitTitle, title } from "@velto/utils/title";
 import type { FunctionArgs } from "convex/server";
 import { Suspense } from "react";
@@ -66,7 +67,7 @@ function AssetForm({ asset }: { asset: Asset }) {
         onValueChange={(type) => void save({ type })}
       />
       <StoredAmount label="Balance" value={asset.amount} onSave={(amount) => save({ amount })} />
-      <StoredText label="Account ID" value={asset.accountId} onSave={(accountId) => save({ accountId })} />
+      <StoredText label="Account ID" value={accountNumberOf(asset)} onSave={(accountId) => save({ accountId })} />
     </RecordSection>
   );
 }
