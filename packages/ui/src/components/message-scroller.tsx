@@ -2,7 +2,6 @@ import { useRender } from "@base-ui/react/use-render";
 import {
   type ComponentProps,
   createContext,
-  type MouseEvent,
   type ReactNode,
   use,
   useLayoutEffect,
@@ -12,6 +11,7 @@ import {
 import { cn } from "../lib/cn";
 import { handOverFocus } from "../lib/hand-over-focus";
 import { MessageScroll, type ScrollSettings, type ScrollState } from "../lib/message-scroll";
+import { leaveFocus } from "../lib/stray-press";
 import { Button, type ButtonProps } from "./button";
 import { ArrowDown16 } from "./icons/16px/arrow-down";
 
@@ -169,8 +169,7 @@ export function MessageScrollerButton({
           : "top-4 data-[active=false]:-translate-y-full",
         className,
       ),
-      // It goes out of sight with the press. Whoever is typing an answer goes on there.
-      onMouseDown: (event: MouseEvent) => event.preventDefault(),
+      onMouseDown: leaveFocus,
       onClick: (event: Parameters<NonNullable<ButtonProps["onClick"]>>[0]) => {
         onClick?.(event);
         if (event.defaultPrevented) return;

@@ -23,3 +23,6 @@ export const keepFromDoubleClick =
 export function keepFocus(event: ReactMouseEvent): void {
   if (event.target === event.currentTarget) event.preventDefault();
 }
+
+/** For what is pressed while somebody types, such as a notice or "Send": they go on where they were. */
+export const leaveFocus = (event: Pick<Event, "preventDefault">): void => event.preventDefault();

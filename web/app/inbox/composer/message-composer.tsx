@@ -7,6 +7,7 @@ import { Paperclip16 } from "@velto/ui/components/icons/16px/paperclip";
 import { Tip, TipPopup, TipTrigger } from "@velto/ui/components/tip";
 import { pastedFiles } from "@velto/ui/lib/pasted-files";
 import { useSendKey } from "@velto/ui/lib/send-key";
+import { leaveFocus } from "@velto/ui/lib/stray-press";
 import { type FormEvent, type ReactNode, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { templateTextContent, templateTextExtensions } from "@/components/editors/templates/template-text";
 import { AttachmentChips, type ComposerFile } from "./attachment-chips";
@@ -188,6 +189,7 @@ export function MessageComposer({
                 className="ms-auto"
                 aria-label="Send message"
                 disabled={isEmpty || isLocked || isUploading}
+                onMouseDown={leaveFocus}
               />
             }
           >

@@ -3,6 +3,8 @@ import { useRender } from "@base-ui/react/use-render";
 import { type ComponentProps } from "react";
 import { cn } from "../../lib/cn";
 import { createPart, type PartProps, type Styled } from "../../lib/create-part";
+import { handOverFocus } from "../../lib/hand-over-focus";
+import { leaveFocus } from "../../lib/stray-press";
 import { useComposerEditorContext } from "./context";
 
 /** Buttons of the composer. Beside a single line they stand at its ends. */
@@ -35,10 +37,13 @@ export function ComposerSubmit({ disabled, render, className, ...props }: Compos
     disabled: disabled ?? !editor?.canSubmit,
     type: "button",
     className: cn(className),
+    onMouseDown: leaveFocus,
     onClick: (event) => {
       if (event.defaultPrevented || disabled) return;
       event.preventDefault();
       editor?.submit();
+      const composer = event.currentTarget.closest("[data-slot=composer]");
+      handOverFocus(event.currentTarget, composer?.querySelector("[data-slot=composer-input]"));
     },
   };
   return useRender({ defaultTagName: "button", render, props: mergeProps<"button">(own, props) });

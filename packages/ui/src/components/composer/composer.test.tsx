@@ -189,6 +189,9 @@ it("sends with Enter, unless there is nothing to send, and leaves formats and th
   expect([sent, text()]).toEqual([[], "  "]);
   await type("hi{Shift>}{Enter}{/Shift}you{Control>}a{/Control}{Control>}b{/Control}{Enter}");
   expect(sent).toEqual(["  hi\nyou"]);
+  await page.getByRole("button", { name: "Send" }).click();
+  expect(sent).toHaveLength(2);
+  await expect.element(box).toHaveFocus();
   expect(box.element().querySelector("b, strong")).toBeNull();
   expect(reached).not.toHaveBeenCalledWith(false);
 });
