@@ -66,6 +66,10 @@ function withGross<Row extends object>(row: Row): Row {
 
 const yearOf = ({ year }: { year: number }) => year;
 
+/** Since when somebody has the job, or a share in the business. */
+const startOf = (draft: Infer<typeof vIncomeDraft>) =>
+  draft.kind === "employment" ? draft.employerStartDate : draft.ownershipStartDate;
+
 /** Sent with each keystroke in a calculator. */
 export const update = memberMutation({
   right: "staff",
@@ -86,7 +90,13 @@ export const update = memberMutation({
       parts: ["draft", "draft.ytd", "draft.priorYears.breakdown", "quickCheckAmounts"],
       entries: { "draft.priorYears": yearOf, "draft.taxYears": yearOf },
     });
-    await ctx.db.patch(calculation._id, { ...withGross(merged), updatedAt: Date.now() });
+    const updatedAt = Date.now();
+    const change = withGross(merged);
+    await ctx.db.patch(calculation._id, { ...change, updatedAt });
+    const { draft } = "draft" in change ? change : calculation;
+    // The job's own record has no other place where it could be corrected, and prices ask for the history of a business.
+    if (startOf(draft) !== startOf(calculation.draft))
+      await ctx.db.patch(employment._id, { startDate: startOf(draft) || undefined, updatedAt });
     await renewIncomes(ctx, loan, employment);
     await recordActivity(ctx, {
       loan,

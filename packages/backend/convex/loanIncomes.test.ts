@@ -87,7 +87,8 @@ test("two jobs, a shop with a loss and a pension add up to the cent", async () =
     ownershipPercent: 100,
     netProfitOrOrdinaryIncome: -12_000,
   }));
-  await save({ employmentId: shop, update: { draft: { ...calculation.draft, taxYears } } });
+  const ownershipStartDate = "2019-04-01";
+  await save({ employmentId: shop, update: { draft: { ...calculation.draft, ownershipStartDate, taxYears } } });
   await save({ employmentId: shop, update: { editorMode: "calculator" } });
   expect(await income()).toBe(420_001);
 
@@ -100,6 +101,7 @@ test("two jobs, a shop with a loss and a pension add up to the cent", async () =
   await nora.mutation(api.loanIncomes.update, { id, update: { monthlyAmountCents: 150_000 } });
   expect(await income()).toBe(570_001);
   const jobs = await nora.query(api.loanEmployments.list, owner);
+  expect(jobs[1]!.startDate).toBe(ownershipStartDate);
   const own = jobs[0]!.incomes[0]!._id;
   await expect(nora.mutation(api.loanIncomes.remove, { id: own })).rejects.toThrow("with its employment");
   await expect(nora.mutation(api.loanIncomes.update, { id, update: { monthlyAmountCents: -1 } })).rejects.toThrow(
