@@ -7,6 +7,7 @@ import { FileBend16 } from "@velto/ui/components/icons/16px/file-bend";
 import { Pencil } from "@velto/ui/components/icons/16px/pencil";
 import { SquareBehindSquare16 } from "@velto/ui/components/icons/16px/square-behind-square";
 import { Trash } from "@velto/ui/components/icons/16px/trash";
+import { handOverFocus } from "@velto/ui/lib/hand-over-focus";
 import { Paintbrush } from "lucide-react";
 import { use } from "react";
 import { LETTER_ZONE, type LetterBlock, textsOf } from "../document/letter-document";
@@ -19,7 +20,10 @@ function BlockActions({ index, zone }: { index: number; zone: string }) {
   const { setEditingField } = use(InlineEditingContext);
   const dispatch = useLetterEditor((editor) => editor.dispatch);
   const count = useLetterEditor((editor) => editor.appState.data.content.length);
-  const moveTo = (destinationIndex: number) => {
+  /** At an end its button is switched off, and the other one gets the focus. */
+  const moveTo = (destinationIndex: number, button: Element) => {
+    if (destinationIndex === 0) handOverFocus(button, button.nextElementSibling);
+    if (destinationIndex === count - 1) handOverFocus(button, button.previousElementSibling);
     dispatch({ type: "reorder", sourceIndex: index, destinationIndex, destinationZone: zone });
     dispatch({ type: "setUi", ui: { itemSelector: { index: destinationIndex, zone } } });
   };
@@ -29,10 +33,18 @@ function BlockActions({ index, zone }: { index: number; zone: string }) {
   };
   return (
     <div className="flex justify-between">
-      <EditorAction label="Move Up" disabled={index === 0} onClick={() => moveTo(index - 1)}>
+      <EditorAction
+        label="Move Up"
+        disabled={index === 0}
+        onClick={({ currentTarget }) => moveTo(index - 1, currentTarget)}
+      >
         <ArrowUp16 />
       </EditorAction>
-      <EditorAction label="Move Down" disabled={index === count - 1} onClick={() => moveTo(index + 1)}>
+      <EditorAction
+        label="Move Down"
+        disabled={index === count - 1}
+        onClick={({ currentTarget }) => moveTo(index + 1, currentTarget)}
+      >
         <ArrowDown16 />
       </EditorAction>
       <EditorAction
@@ -80,7 +92,8 @@ export function LetterInspector() {
   const selected = useLetterEditor((editor) => editor.selectedItem);
   const place = useLetterEditor((editor) => editor.appState.ui.itemSelector);
   const dispatch = useLetterEditor((editor) => editor.dispatch);
-  const close = () => {
+  const close = (button: Element) => {
+    handOverFocus(button, button.previousElementSibling);
     setEditingField(null);
     dispatch({ type: "setUi", ui: { itemSelector: null } });
   };
@@ -88,11 +101,11 @@ export function LetterInspector() {
     <>
       <header className="flex h-12 shrink-0 items-center gap-2 border-b ps-4 pe-2">
         <Paintbrush aria-hidden="true" className="text-muted-foreground size-4" />
-        <h2 className="min-w-0 flex-1 truncate text-sm font-medium">
+        <h2 tabIndex={-1} className="min-w-0 flex-1 truncate text-sm font-medium outline-none">
           {selected ? getBlockEntry(selected.type).label : "Letter Style"}
         </h2>
         {selected && (
-          <EditorAction label="Letter Style" onClick={close}>
+          <EditorAction label="Letter Style" onClick={({ currentTarget }) => close(currentTarget)}>
             <Cross />
           </EditorAction>
         )}
