@@ -9,7 +9,9 @@ import { DeskPhone } from "@/components/figures/desk-phone";
 import { preloadable } from "@/lib/data/preloadable";
 import { PreloadBoundary, queryPreload } from "@/lib/data/preloads";
 import { useFastQuery } from "@/lib/data/queries";
+import { useRights } from "@/lib/rights/use-rights";
 import { PhoneOnboardWorkflow } from "./onboard-workflow";
+import { ASK_ADMIN } from "./request-item";
 import { useOneAction } from "./use-onboarding";
 
 export const OnboardPhoneSystemPage = preloadable(function OnboardPhoneSystemPage() {
@@ -26,6 +28,7 @@ export const OnboardPhoneSystemPage = preloadable(function OnboardPhoneSystemPag
 
 function OnboardPhoneSystemPageClient() {
   const config = useFastQuery(api.telephonyConfigs.get, {});
+  const { mayAdminister } = useRights();
   const kickoff = useMutation(api.onboardTelephony.kickoff);
   const { pending, failure, run } = useOneAction();
   if (config?.workflowId) {
@@ -46,9 +49,13 @@ function OnboardPhoneSystemPageClient() {
       </EmptyHeader>
       <EmptyContent>
         <Refusal>{failure?.sentence}</Refusal>
-        <Button loading={pending} onClick={() => void start()}>
-          Get Started
-        </Button>
+        {mayAdminister ? (
+          <Button loading={pending} onClick={() => void start()}>
+            Get Started
+          </Button>
+        ) : (
+          <p>{ASK_ADMIN}</p>
+        )}
       </EmptyContent>
     </Empty>
   );

@@ -21,6 +21,9 @@ const TITLES = {
   a2p: "Register for Texting",
 };
 
+/** In the place of what only administrators may do. */
+export const ASK_ADMIN = "An organization admin can complete this setup.";
+
 interface RequestItemProps {
   request: Request;
   result: OnboardingStatus;
@@ -65,7 +68,7 @@ export function RequestItem({
       </AccordionTrigger>
       {/* The rings of focused fields reach over their edges. */}
       <AccordionPanel className="flex flex-col gap-5 px-0.5 pt-1 pb-6">
-        {!canManage && <p>An organization admin can complete this setup.</p>}
+        {!canManage && <p>{ASK_ADMIN}</p>}
         {correction && <Issues registrations={result.registrations} />}
         {canManage && kind === "business" && (
           <PhoneBusinessForm
