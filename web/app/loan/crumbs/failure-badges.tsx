@@ -13,6 +13,10 @@ import { CreditScoreModelAlert } from "./credit-score-model-alert";
 import { FailureDetails, type LoanFailure } from "./failure-details";
 import { useApplySuggestion } from "./use-apply-suggestion";
 
+/** It reaches into the gaps beside it, so that the panel glides on while the pointer moves along the strip. */
+const BADGE =
+  "whitespace-nowrap after:absolute after:-inset-x-2 after:inset-y-0 [:first-child>&]:after:left-0 [:last-child>&]:after:right-0";
+
 const COLORS = { error: "red", warning: "yellow", info: "blue" } as const;
 
 /** What stands in the way of the loan, with what helps, on each of its pages. */
@@ -52,7 +56,7 @@ export function FailureBadges({ loanKey }: { loanKey: string }) {
                 payload={failure}
                 openOnHover
                 delay={0}
-                render={<BadgeButton color={COLORS[failure.result.severity]} className="whitespace-nowrap" />}
+                render={<BadgeButton color={COLORS[failure.result.severity]} className={BADGE} />}
               >
                 {label}
               </GlidingPopover.Trigger>
