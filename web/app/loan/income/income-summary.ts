@@ -145,7 +145,8 @@ export function getIncomeSummary(
   if (!program) return { messages: [info("Select a supported product & active GSE to calculate income.")] };
   const income = calculateQualifyingIncome({ draft, program, asOfDate });
   return {
-    rows: [{ label: "Self-employment", amount: income.monthlyAmount }],
+    // Until it is complete, the loan goes on with the income that it had.
+    ...(income.status !== "draft" && { rows: [{ label: "Self-employment", amount: income.monthlyAmount }] }),
     messages: [
       ...income.reviewReasons.map((message) => ({ ...info(message), type: "warning" as const })),
       ...income.rationale.map(info),
