@@ -52,8 +52,10 @@ it("takes a typed colour only when it is whole", async () => {
 });
 
 it("finds an emoji by a word that isn't its name", async () => {
-  await open({ type: "emoji", emoji: "🚀", label: "Rocket", backgroundColor: HOME.backgroundColor });
-  await page.getByRole("combobox", { name: "Search emojis" }).fill("country");
+  await open(HOME);
+  await page.getByRole("tab", { name: "Emojis" }).click();
+  await expect.element(page.getByRole("combobox", { name: "Search emojis" })).toHaveFocus();
+  await userEvent.keyboard("country");
   await expect.element(page.getByRole("gridcell", { selected: false }).first()).toHaveAttribute("data-highlighted");
   await userEvent.keyboard("{Enter}");
   expect(onValueChange.mock.lastCall?.[0]).toMatchObject({ type: "emoji", emoji: "🏠", label: "House" });

@@ -113,7 +113,7 @@ export function IconPickerPopup({ className, children, ...props }: Styled<Popove
 }
 
 function IconPickerContent() {
-  const { value, change, disabled } = useIconPicker();
+  const { value, change, disabled, awaitsSearchRef } = useIconPicker();
   const panel = "flex min-h-0 flex-col gap-2 px-3 pt-3";
   return (
     <Tabs
@@ -121,7 +121,13 @@ function IconPickerContent() {
       className="h-[min(410px,var(--available-height))] gap-0 has-data-custom-color:h-[min(538px,var(--available-height))]"
     >
       <div className="flex items-center justify-between border-b px-3">
-        <TabsList variant="underline">
+        <TabsList
+          variant="underline"
+          // Whoever presses a tab looks for something in it; with the arrow keys one passes by.
+          onClickCapture={({ detail }) => {
+            awaitsSearchRef.current = detail > 0;
+          }}
+        >
           <TabsTab value="icons">Icons</TabsTab>
           <TabsTab value="emojis">Emojis</TabsTab>
         </TabsList>

@@ -11,10 +11,9 @@ const isArea = (place: Element | null | undefined): place is HTMLElement =>
  */
 export function returnToArea(place: Element | null | undefined): boolean {
   if (!isArea(place) || !place.isConnected) return false;
-  // By then the popup is gone, and with it the focus, unless something else has taken that.
-  queueMicrotask(() => {
-    if (document.activeElement === document.body) place.focus({ preventScroll: true });
-  });
+  const { activeElement: holder, body } = document;
+  // Unless something else has taken it meanwhile, the focus goes with the popup. Submenus look for a place of their own.
+  if (holder === body || holder?.closest("[data-closed]")) queueMicrotask(() => place.focus({ preventScroll: true }));
   return true;
 }
 

@@ -8,7 +8,7 @@ type IconPickerState = {
   disabled: boolean;
   /** The search field of the tab that shows. */
   search: RefObject<HTMLInputElement | null>;
-  /** Whether the popup opened before that field was there, which then takes the focus as soon as it is. */
+  /** Whether the popup or tab opened before that field was there, which then takes the focus as soon as it is. */
   awaitsSearchRef: RefObject<boolean>;
 };
 

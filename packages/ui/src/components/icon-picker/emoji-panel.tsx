@@ -10,7 +10,7 @@ type Catalogue = { state: "loading" } | { state: "failed" } | { state: "loaded";
 const LOADING: Catalogue = { state: "loading" };
 
 export function EmojiPanel() {
-  const { value, change, search, awaitsSearchRef } = useIconPicker();
+  const { value, change } = useIconPicker();
   const [catalogue, setCatalogue] = useState<Catalogue>(LOADING);
   const [tries, setTries] = useState(0);
 
@@ -27,12 +27,6 @@ export function EmojiPanel() {
   }, [tries]);
 
   const { state } = catalogue;
-  useEffect(() => {
-    if (state !== "loaded" || !awaitsSearchRef.current) return;
-    awaitsSearchRef.current = false;
-    search.current?.focus();
-  }, [state, search, awaitsSearchRef]);
-
   const items = useMemo(() => {
     if (catalogue.state !== "loaded") return [];
     return catalogue.emojis.map(({ emoji, label, tags, aliases = [] }): PickerItem => ({

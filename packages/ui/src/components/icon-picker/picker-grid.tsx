@@ -6,6 +6,7 @@ import {
   type ReactNode,
   type RefObject,
   useDeferredValue,
+  useEffect,
   useImperativeHandle,
   useMemo,
   useRef,
@@ -47,7 +48,11 @@ export function PickerGrid<Item extends PickerItem>({
   kind,
   footer,
 }: PickerGridProps<Item>) {
-  const { disabled, search } = useIconPicker();
+  const { disabled, search, awaitsSearchRef } = useIconPicker();
+  useEffect(() => {
+    if (awaitsSearchRef.current) search.current?.focus();
+    awaitsSearchRef.current = false;
+  }, [search, awaitsSearchRef]);
   const [text, setText] = useState("");
   const [highlighted, setHighlighted] = useState<Item>();
   const rows = useRef<Rows>(null);
