@@ -10,7 +10,7 @@ const firstText = ([first]: readonly FilterValue[]) => (first === undefined ? ""
 
 export type FilterInputProps = { filter: ColumnTableFilter; field: FilterField; onChange: FiltersChange };
 
-/** The typed value of a chip; it reaches the table once the typing pauses. */
+/** The typed value of a chip; it reaches the table once the typing pauses or ends: a view may be saved right after. */
 export function FilterInput({ filter, field, onChange }: FilterInputProps) {
   const stored = firstText(filter.values);
   const [text, setText] = useState(stored);
@@ -24,7 +24,7 @@ export function FilterInput({ filter, field, onChange }: FilterInputProps) {
     { wait: WAIT },
   );
 
-  const { cancel } = debouncer;
+  const { cancel, flush } = debouncer;
   useEffect(() => {
     // This input's own change coming back must not touch what is being typed.
     const isOwn = submitted.current === stored;
@@ -50,6 +50,10 @@ export function FilterInput({ filter, field, onChange }: FilterInputProps) {
       aria-label={`${field.label} value`}
       value={text}
       onChange={handleChange}
+      onBlur={flush}
+      onKeyDown={({ key }) => {
+        if (key === "Enter") flush();
+      }}
     />
   );
 }

@@ -143,7 +143,9 @@ test("F adds a filter by the toolbar's menu, and what is typed arrives after a p
   await expect.element(page.getByRole("menu")).not.toBeInTheDocument();
   await expect.poll(storedFilters).toMatchObject([{ value: { values: ["ff"] } }]);
 
-  await userEvent.keyboard("{Tab}f");
+  await userEvent.keyboard("g{Tab}");
+  expect(storedFilters()).toMatchObject([{ value: { values: ["ffg"] } }]);
+  await userEvent.keyboard("f");
   await expect.element(page.getByRole("menu")).toBeVisible();
   await userEvent.click(page.getByRole("menuitem", { name: "Amount" }));
   await userEvent.fill(page.getByRole("spinbutton", { name: "Amount value" }), "2");
