@@ -63,16 +63,22 @@ export type AddFilterButtonProps = { filters: ColumnFiltersState; variant?: Vari
 export function AddFilterButton({ filters, variant = "toolbar" }: AddFilterButtonProps) {
   const { availableFields, onFiltersChange } = useTableFilterControls(filters);
   const [open, setOpen] = useState(false);
+  // The field that gets a filter stays while the menu fades, or the focus would be lost with it.
+  const [lastFields, setLastFields] = useState(availableFields);
   const trigger = useRef<HTMLButtonElement>(null);
   const isDisabled = availableFields.length === 0;
-  useKey("F", () => setOpen(!isDisabled), { control: trigger });
+  const toggle = (next: boolean) => {
+    if (open) setLastFields(availableFields);
+    setOpen(next);
+  };
+  useKey("F", () => toggle(!isDisabled), { control: trigger });
 
   const add = (field: FilterField, filter: TableFilter) => {
-    setOpen(false);
+    toggle(false);
     onFiltersChange((current) => [...current, { id: field.id, columnId: field.id, ...filter }]);
   };
   return (
-    <MenuRoot open={open && !isDisabled} onOpenChange={setOpen}>
+    <MenuRoot open={open && !isDisabled} onOpenChange={toggle}>
       <Tip>
         <TipTrigger
           render={
@@ -93,7 +99,7 @@ export function AddFilterButton({ filters, variant = "toolbar" }: AddFilterButto
       <MenuPortal>
         <MenuPositioner align="end" disableAnchorTracking={false}>
           <MenuPopup className="min-w-48">
-            {availableFields.map((field) => (
+            {(open ? availableFields : lastFields).map((field) => (
               <MenuSubmenuRoot key={field.id}>
                 <MenuSubmenuTrigger>
                   {field.icon}

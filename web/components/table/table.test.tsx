@@ -67,19 +67,21 @@ function setUp({ count = 4, filters = [] }: { count?: number; filters?: Filter[]
     const [columns] = useState(() => createColumns(spies.drawn, spies.officer));
     const table = useAppTable({ columns, data, initialState: { columnFilters: filters } });
     return (
-      <table.AppTable>
-        <table.FilterButton />
-        <table.FilterRow>
-          <button type="button">Save</button>
-        </table.FilterRow>
-        <output aria-label="Filters">{JSON.stringify(table.state.columnFilters)}</output>
-        <DataTable
-          table={table}
-          className="h-96"
-          onRowClick={({ id }) => spies.open(id)}
-          onRowHover={({ id }) => spies.hover(id)}
-        />
-      </table.AppTable>
+      <main tabIndex={-1}>
+        <table.AppTable>
+          <table.FilterButton />
+          <table.FilterRow>
+            <button type="button">Save</button>
+          </table.FilterRow>
+          <output aria-label="Filters">{JSON.stringify(table.state.columnFilters)}</output>
+          <DataTable
+            table={table}
+            className="h-96"
+            onRowClick={({ id }) => spies.open(id)}
+            onRowHover={({ id }) => spies.hover(id)}
+          />
+        </table.AppTable>
+      </main>
     );
   }
   return { spies, screen: render(<Screen />) };
@@ -151,6 +153,18 @@ test("F adds a filter by the toolbar's menu, and what is typed arrives after a p
   await userEvent.fill(page.getByRole("spinbutton", { name: "Amount value" }), "2");
   await userEvent.keyboard("{Enter}");
   await expect.poll(storedFilters).toMatchObject([{}, { id: "amount", value: { operator: "after", values: [2] } }]);
+});
+
+test("the page that had the focus has it again after a choice of a filter", async () => {
+  const { screen } = setUp();
+  await screen;
+  const main = page.getByRole("main", { includeHidden: true });
+  (main.element() as HTMLElement).focus();
+  await userEvent.keyboard("f");
+  await userEvent.click(page.getByRole("menuitem", { name: "Stage" }));
+  await userEvent.click(page.getByRole("menuitem", { name: "closing", exact: true }));
+  await expect.element(page.getByRole("menu")).not.toBeInTheDocument();
+  await expect.element(main).toHaveFocus();
 });
 
 test("of two filters of one field each chip changes and removes its own", async () => {

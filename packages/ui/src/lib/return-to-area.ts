@@ -12,8 +12,11 @@ const isArea = (place: Element | null | undefined): place is HTMLElement =>
 export function returnToArea(place: Element | null | undefined): boolean {
   if (!isArea(place) || !place.isConnected) return false;
   const { activeElement: holder, body } = document;
-  // Unless something else has taken it meanwhile, the focus goes with the popup. Submenus look for a place of their own.
-  if (holder === body || holder?.closest("[data-closed]")) queueMicrotask(() => place.focus({ preventScroll: true }));
+  // Unless something else has taken it meanwhile, the focus goes with the popup.
+  const isLost = holder === body || holder?.closest("[data-closed]");
+  const focus = () => place.focus({ preventScroll: true });
+  // A submenu that goes with its menu still looks for a place of its own, a step later.
+  if (isLost) queueMicrotask(() => queueMicrotask(focus));
   return true;
 }
 
