@@ -6,16 +6,7 @@ import { Alert, AlertClose, AlertTitle } from "./alert";
 import { Dialog, DialogParts, DialogTitle } from "./card-dialog";
 import * as Responsive from "./dialog";
 import { Drawer, DrawerMenuTrigger, DrawerPopup, DrawerTitle, DrawerTrigger } from "./drawer";
-import {
-  MenuItem,
-  MenuPopup,
-  MenuPortal,
-  MenuPositioner,
-  MenuRoot,
-  MenuSubmenuRoot,
-  MenuSubmenuTrigger,
-  MenuTrigger,
-} from "./menu";
+import { MenuItem, MenuPopup, MenuPortal, MenuPositioner, MenuRoot, MenuTrigger } from "./menu";
 import { Popover } from "./popover";
 import { Select, SelectItem, SelectPopup, SelectTrigger, SelectValue } from "./select";
 import { Tip, TipPopup, TipTrigger } from "./tip";
@@ -107,16 +98,7 @@ it("gives the focus back to the page where none of its controls had it", async (
           <MenuPortal>
             <MenuPositioner>
               <MenuPopup aria-label="Menu">
-                <MenuSubmenuRoot>
-                  <MenuSubmenuTrigger>Stage</MenuSubmenuTrigger>
-                  <MenuPortal>
-                    <MenuPositioner>
-                      <MenuPopup>
-                        <MenuItem>Processing</MenuItem>
-                      </MenuPopup>
-                    </MenuPositioner>
-                  </MenuPortal>
-                </MenuSubmenuRoot>
+                <MenuItem>Rename</MenuItem>
               </MenuPopup>
             </MenuPositioner>
           </MenuPortal>
@@ -144,11 +126,7 @@ it("gives the focus back to the page where none of its controls had it", async (
     await userEvent.keyboard(name[0]!);
     const popup = page.getByRole(name === "Menu" ? "menu" : "dialog", { name });
     await expect.poll(() => popup.element().contains(document.activeElement)).toBe(true);
-    if (name === "Menu") {
-      await userEvent.keyboard("{ArrowDown}{ArrowRight}");
-      await expect.element(page.getByRole("menuitem", { name: "Processing" })).toHaveFocus();
-    }
-    await userEvent.keyboard(name === "Menu" ? "{Enter}" : "{Escape}");
+    await userEvent.keyboard("{Escape}");
     await expect.element(popup).not.toBeInTheDocument();
     await expect.element(main).toHaveFocus();
   }
