@@ -12,6 +12,7 @@ import {
 } from "@velto/ui/components/prompt-input/prompt-input";
 import { TokenField, type TokenFieldProps } from "@velto/ui/components/token-field/token-field";
 import { cn } from "@velto/ui/lib/cn";
+import { leaveFocus } from "@velto/ui/lib/stray-press";
 import { usePromptInputAttachments } from "@velto/ui/prompt-input/context";
 import { type ReactNode, useEffect, useId, useRef } from "react";
 import { getMessageLength, LONGEST_MESSAGE } from "../events";
@@ -183,6 +184,7 @@ export function AddFileButton({ disabled }: { disabled: boolean }) {
       className="rounded-full [corner-shape:round]!"
       aria-label="Attach files"
       disabled={disabled}
+      onMouseDown={leaveFocus}
       onClick={openFileDialog}
     >
       <Plus />

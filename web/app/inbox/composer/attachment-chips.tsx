@@ -10,6 +10,7 @@ import {
 import { Cross } from "@velto/ui/components/icons/16px/cross";
 import { Paperclip16 } from "@velto/ui/components/icons/16px/paperclip";
 import { removingClick } from "@velto/ui/lib/first-click";
+import { leaveFocus } from "@velto/ui/lib/stray-press";
 import { Image } from "@/components/layout/image";
 
 export interface ComposerFile {
@@ -47,6 +48,7 @@ export function AttachmentChips({ files, disabled, onRemove }: AttachmentChipsPr
             <AttachmentAction
               aria-label={`Remove ${file.filename}`}
               disabled={disabled}
+              onMouseDown={leaveFocus}
               onClick={removingClick(() => onRemove(file))}
             >
               <Cross />

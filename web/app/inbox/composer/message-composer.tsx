@@ -170,6 +170,7 @@ export function MessageComposer({
                 size="icon-sm"
                 aria-label="Attach files"
                 disabled={isLocked || isUploading}
+                onMouseDown={leaveFocus}
                 onClick={() => chooser.current?.click()}
               />
             }
