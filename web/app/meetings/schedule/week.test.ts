@@ -53,18 +53,6 @@ test.each([
   expect(placesOf(event(start, end), "2025-03-04")).toEqual(places);
 });
 
-test("events at the same time stand side by side", () => {
-  const at = (from: string, to: string) => event(`2025-03-04T${from}`, `2025-03-04T${to}`, from);
-  const events = [at("09:30", "10:30"), at("09:00", "10:00"), at("10:00", "11:00"), at("11:00", "12:00")];
-  const { days } = getDaysForRender({ selectedDate: day("2025-03-04"), events });
-  expect(days[2]!.events.map(({ id, lane, lanes }) => [id, lane, lanes])).toEqual([
-    ["09:00", 0, 2],
-    ["09:30", 1, 2],
-    ["10:00", 0, 2],
-    ["11:00", 0, 1],
-  ]);
-});
-
 test("days are calendar days on the nights when the clocks change", () => {
   // 23 and 25 hours are a day, 24 of the long one aren't.
   expect(placesOf(event("2025-03-09T00:00", "2025-03-10T00:00"), "2025-03-09")).toBe("1-2");

@@ -33,32 +33,7 @@ export interface RenderDay {
   /** Midnight. */
   date: Date;
   label: string;
-  events: PlacedEvent[];
-}
-
-/** Events at the same time share the width of their day. */
-interface PlacedEvent extends ScheduleEvent {
-  /** From 0. */
-  lane: number;
-  /** Of all that hang together. */
-  lanes: number;
-}
-
-function sideBySide(events: readonly ScheduleEvent[]): PlacedEvent[] {
-  const placed = events
-    .filter(({ start, end }) => end > start)
-    .toSorted((a, b) => a.start.getTime() - b.start.getTime())
-    .map((event): PlacedEvent => ({ ...event, lane: 0, lanes: 1 }));
-  let group: PlacedEvent[] = [];
-  for (const event of placed) {
-    if (group.every(({ end }) => end <= event.start)) group = [];
-    const taken = new Set(group.filter(({ end }) => end > event.start).map(({ lane }) => lane));
-    while (taken.has(event.lane)) event.lane += 1;
-    group.push(event);
-    const lanes = Math.max(...group.map(({ lane }) => lane)) + 1;
-    for (const each of group) each.lanes = lanes;
-  }
-  return placed;
+  events: ScheduleEvent[];
 }
 
 interface SpanningEvent extends ScheduleEvent {
@@ -89,7 +64,7 @@ export function getDaysForRender({ selectedDate, events }: { selectedDate: Date;
     days: dates.map((date): RenderDay => ({
       date,
       label: format(date, "E d"),
-      events: sideBySide(timed.filter((event) => touches(event, date))),
+      events: timed.filter((event) => touches(event, date)),
     })),
     monthLabel,
     spanningEvents,
