@@ -68,8 +68,7 @@ test.each<[string, Partial<DocumentWorkspaceEntry>, string[]]>([
 });
 
 test("values as people read them", () => {
-  const labels = ["Not found", "No", "0", "1,234.57", "W-2", "12/24/2026"];
-  expect([null, false, 0, 1234.567, "W-2", "2026-12-24"].map(valueLabel)).toEqual(labels);
+  expect([null, false, 0, 1234.567, "W-2"].map(valueLabel)).toEqual(["Not found", "No", "0", "1,234.57", "W-2"]);
 });
 
 test("a citation of one point can still be seen", () => {

@@ -46,9 +46,7 @@ export function CommentsPanel({ review, pendingAction }: { review: Review; pendi
         />
       )}
       {threads.length === 0 ? (
-        <p className="text-sm text-muted-foreground">
-          {review.list?.threads.length ? "All comments are resolved." : "Add a comment to start the review."}
-        </p>
+        <p className="text-sm text-muted-foreground">Add a comment to start the review.</p>
       ) : (
         <div className="flex flex-col gap-1">
           {threads.map((item) => (

@@ -177,9 +177,7 @@ const number = new Intl.NumberFormat(LOCALE, { maximumFractionDigits: 2 });
 export function valueLabel(value: ExtractedField["value"]): string {
   if (value === null) return "Not found";
   if (typeof value === "boolean") return value ? "Yes" : "No";
-  if (typeof value === "number") return number.format(value);
-  // A date as the paper beside it has it.
-  return value.replace(/^(\d{4})-(\d\d)-(\d\d)$/, "$2/$3/$1");
+  return typeof value === "number" ? number.format(value) : value;
 }
 
 function ExtractedFields({
