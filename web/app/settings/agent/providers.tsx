@@ -71,9 +71,7 @@ function ProviderRow({ provider, mayApprove, mayApproveModels, onChange }: Provi
         </Avatar>
         <div className="flex min-w-0 flex-1 flex-col">
           <SettingsCardRowTitle className="truncate">{name}</SettingsCardRowTitle>
-          <SettingsCardRowDescription>
-            {models.length} configured {models.length === 1 ? "model" : "models"}
-          </SettingsCardRowDescription>
+          <SettingsCardRowDescription>{models.length} configured models</SettingsCardRowDescription>
         </div>
         <Switch
           aria-label={`Allow ${name}`}

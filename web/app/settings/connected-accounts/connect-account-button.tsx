@@ -36,8 +36,13 @@ interface ConnectAccountButtonProps {
 /** How an account stands, and what can be done about it. */
 export function ConnectAccountButton({ provider, account }: ConnectAccountButtonProps) {
   const [isPending, startTransition] = useTransition();
-  const isConnecting = account?.status === "CONNECTING";
-  if (account && !isConnecting && !RECONNECT_STATUSES.includes(account.status))
+  if (account?.status === "CONNECTING")
+    return (
+      <Button variant="ghost" loading>
+        Connecting
+      </Button>
+    );
+  if (account && !RECONNECT_STATUSES.includes(account.status))
     return <ConnectedMenu provider={provider} account={account} />;
   const connect = () =>
     startTransition(async () => {
@@ -50,18 +55,10 @@ export function ConnectAccountButton({ provider, account }: ConnectAccountButton
         });
     });
   return (
-    <>
-      {isConnecting && (
-        <Button variant="ghost" loading>
-          Connecting
-        </Button>
-      )}
-      <Button variant="ghost" loading={isPending} onClick={connect}>
-        {/* Whoever has closed the browser would wait for a quarter of an hour. */}
-        {isConnecting ? "Try Again" : account ? "Reconnect" : "Connect"}
-        <ArrowUpRight16 />
-      </Button>
-    </>
+    <Button variant="ghost" loading={isPending} onClick={connect}>
+      {account ? "Reconnect" : "Connect"}
+      <ArrowUpRight16 />
+    </Button>
   );
 }
 

@@ -21,7 +21,6 @@ import { useState } from "react";
 import { globalDialog } from "@/app/frame/dialogs/global-dialog";
 import {
   SettingsCard,
-  SettingsCardAction,
   SettingsCardHeader,
   SettingsCardList,
   SettingsCardPanel,
@@ -57,31 +56,35 @@ export function FannieEnableButton() {
 export function FannieMaePageClient() {
   const connection = useConnection();
   const config = connection?.config.kind === "fannie-mae" && "username" in connection.config ? connection.config : null;
-  if (connection?.status !== "healthy" || !config) return null;
+  const isOn = connection?.status === "healthy" && config !== null;
   return (
     <>
       <SettingsCard>
         <SettingsCardHeader>
           <SettingsCardTitle>Connections</SettingsCardTitle>
         </SettingsCardHeader>
-        <SettingsCardPanel>
-          <SettingsCardList>
-            <SettingsCardRow>
-              <SettingsCardRowContent>
-                <SettingsCardRowTitle>Desktop Originator</SettingsCardRowTitle>
-                <SettingsCardRowDescription>Connected as {config.username}</SettingsCardRowDescription>
-              </SettingsCardRowContent>
-              <ConnectionMenu connection={connection} />
-            </SettingsCardRow>
-          </SettingsCardList>
-        </SettingsCardPanel>
+        {isOn && (
+          <SettingsCardPanel>
+            <SettingsCardList>
+              <SettingsCardRow>
+                <SettingsCardRowContent>
+                  <SettingsCardRowTitle>Desktop Originator</SettingsCardRowTitle>
+                  <SettingsCardRowDescription>Connected as {config.username}</SettingsCardRowDescription>
+                </SettingsCardRowContent>
+                <ConnectionMenu connection={connection} />
+              </SettingsCardRow>
+            </SettingsCardList>
+          </SettingsCardPanel>
+        )}
       </SettingsCard>
       {/* Another login has lenders of its own. */}
-      <LendersCard
-        key={config.username}
-        connection={connection}
-        lenders={"lenders" in config ? config.lenders : undefined}
-      />
+      {isOn && (
+        <LendersCard
+          key={config.username}
+          connection={connection}
+          lenders={"lenders" in config ? config.lenders : undefined}
+        />
+      )}
     </>
   );
 }
@@ -171,27 +174,13 @@ function LendersCard({ connection, lenders }: { connection: OrgConnection; lende
     }
     setSyncInFlight(false);
   };
-  const hasLenders = lenders !== undefined && lenders.length > 0;
-  const button = (
-    <Button
-      variant="outline"
-      size={hasLenders ? "sm" : "default"}
-      loading={syncing}
-      disabled={!mayConnectServices}
-      onClick={() => void sync()}
-    >
-      {syncing ? "Syncing Lenders" : "Sync Lenders"}
-    </Button>
-  );
   return (
     <SettingsCard>
       <SettingsCardHeader>
         <SettingsCardTitle>Lenders</SettingsCardTitle>
-        {/* Sponsors come and go. */}
-        {hasLenders && <SettingsCardAction>{button}</SettingsCardAction>}
       </SettingsCardHeader>
       <SettingsCardPanel>
-        {hasLenders ? (
+        {lenders && lenders.length > 0 ? (
           <SettingsCardList role="list" aria-label="DO lenders">
             {lenders.map(({ institutionId, name }) => (
               <SettingsCardRow key={institutionId} role="listitem">
@@ -212,7 +201,9 @@ function LendersCard({ connection, lenders }: { connection: OrgConnection; lende
                     ? "Your DO account has no sponsoring lenders."
                     : "Retrieve the sponsoring lenders for your DO account."}
               </p>
-              {button}
+              <Button variant="outline" loading={syncing} disabled={!mayConnectServices} onClick={() => void sync()}>
+                {syncing ? "Syncing Lenders" : "Sync Lenders"}
+              </Button>
             </SettingsCardRow>
           </SettingsCardList>
         )}

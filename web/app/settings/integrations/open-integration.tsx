@@ -38,8 +38,7 @@ function openCredentials(
 ): void {
   globalDialog.openWithPayload({
     title: `${connection ? "Configure" : "Connect"} ${title}`,
-    // "Sync loan data with Encompass": names keep their capitals.
-    description: `Connect to ${description.charAt(0).toLowerCase()}${description.slice(1)}.`,
+    description: `Connect to ${description.toLowerCase()}.`,
     size: "md",
     content: <ManagersOnly service={title === "Freddie Mac" ? "Freddie Mac LPA" : title}>{content}</ManagersOnly>,
   });

@@ -12,6 +12,16 @@ export function CreateLeadSourceButton() {
   return mayManageLeadSources && <SettingsShellAction aria-label="Create Lead Source" onClick={openCreateLeadSource} />;
 }
 
+/** First letters of the first two words. */
+const wordInitials = (name: string): string =>
+  name
+    .split(/\s+/)
+    .filter(Boolean)
+    .slice(0, 2)
+    .map((word) => String.fromCodePoint(word.codePointAt(0)!))
+    .join("")
+    .toUpperCase();
+
 export function SettingsLeadSourcesPageClient() {
   const sources = useFastQuery(api.leadProviders.list);
   return (
@@ -29,7 +39,7 @@ export function SettingsLeadSourcesPageClient() {
               className="flex min-h-15 w-full min-w-0 items-center gap-3 px-3.5 py-2.5 outline-none focus-visible:ring-2 focus-visible:ring-ring focus-visible:ring-inset"
             >
               <LeadSourceRow
-                avatar={<SourceAvatar name={name} color={color} />}
+                avatar={<SourceAvatar color={color}>{wordInitials(name)}</SourceAvatar>}
                 {...{ name, slug, count }}
                 priority={priority ?? "—"}
               />

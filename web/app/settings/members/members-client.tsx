@@ -9,7 +9,7 @@ import { authClient } from "@/lib/auth/auth-client";
 import { useFastQuery } from "@/lib/data/queries";
 import { Link } from "@/lib/navigation/link";
 import { plainRole, useRights } from "@/lib/rights/use-rights";
-import { type MemberRole, OWNER, roleOptions } from "./invitation-roles";
+import { type MemberRole, roleOptions } from "./invitation-roles";
 import { MemberInvitations } from "./member-invitations";
 import { getDisplayName, type Member, MemberItem } from "./member-row";
 import { findSignInMember } from "./sign-in-member";
@@ -74,7 +74,7 @@ function RoleSelect({ member, disabled }: { member: Member; disabled: boolean })
       }}
     >
       <SelectTrigger size="sm" className="w-36" aria-label={`Role for ${getDisplayName(member)}`}>
-        <SelectValue placeholder={OWNER} />
+        <SelectValue placeholder="Select Role" />
       </SelectTrigger>
       <SelectPopup>
         {roleOptions.map(({ label, value }) => (

@@ -10,7 +10,7 @@ import { useDeferredValue, useState, useTransition } from "react";
 import { authClient } from "@/lib/auth/auth-client";
 import { useFastQuery } from "@/lib/data/queries";
 import { plainRole } from "@/lib/rights/use-rights";
-import { OWNER, roleOptions } from "../members/invitation-roles";
+import { roleOptions } from "../members/invitation-roles";
 import { getDisplayName, type Member, MemberItem } from "../members/member-row";
 import { findSignInMember } from "../members/sign-in-member";
 
@@ -98,7 +98,6 @@ function MemberRow({ member, onRemoved }: MemberRowProps) {
         <Listbox
           size="sm"
           aria-label={`Role for ${getDisplayName(member)}`}
-          placeholder={OWNER}
           value={shown}
           disabled={isRunning}
           onValueChange={(role) => {

@@ -1,7 +1,6 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { stateItems } from "@velto/definitions/us-states";
 import { Input } from "@velto/ui/components/input";
-import { useFormattedInput } from "@velto/ui/hooks/use-formatted-input";
 import { useMutation } from "convex/react";
 import { ChipsPicker } from "@/components/inputs/chips-picker";
 import { LocalInput } from "@/components/inputs/local-input";
@@ -16,6 +15,7 @@ import { type Profile, showProfile } from "./show-profile";
 const FIELDS = [
   ["fullName", "Full Name"],
   ["title", "Title"],
+  ["username", "Username"],
 ] as const;
 
 /** Password managers must not take these for a sign-in. */
@@ -52,9 +52,6 @@ export function ProfilePageClient() {
           />
         </SettingsField>
       ))}
-      <SettingsField label="Username">
-        <Username value={profile.username} onSave={(username) => saveField({ username })} />
-      </SettingsField>
       <SettingsField
         label="Licensed States"
         description="New leads in these states come to you first."
@@ -71,20 +68,4 @@ export function ProfilePageClient() {
       </SettingsField>
     </SettingsFields>
   );
-}
-
-interface UsernameProps {
-  value: string;
-  onSave: (username: string) => Promise<boolean>;
-}
-
-/** Saved once it is whole: on the way to "caleb2" somebody else's name would be refused. */
-function Username({ value, onSave }: UsernameProps) {
-  const { inputProps } = useFormattedInput<string>({
-    value,
-    format: String,
-    parse: (text) => ({ value: text }),
-    onValueCommitted: onSave,
-  });
-  return <Input className="w-52" {...NO_SIGN_IN} {...inputProps} />;
 }

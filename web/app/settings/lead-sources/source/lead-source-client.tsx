@@ -21,6 +21,8 @@ import { LeadSourceActions } from "./lead-source-actions";
 import { DEDUPE_FIELDS, IntakeRow, LeadSourceCard, LeadSourceHeading, PostingUrlRow } from "./lead-source-parts";
 import { RefusedLeadsCard } from "./refused-leads-card";
 
+const initials = (name: string): string => Array.from(name).slice(0, 2).join("").toUpperCase();
+
 export function LeadSourcePageClient() {
   const { leadProvider: source, count } = useFastQuery(api.leadProviders.getBySlug);
   const organizationMembers = useFastQuery(api.organizationMemberships.list);
@@ -32,7 +34,11 @@ export function LeadSourcePageClient() {
   return (
     <>
       <LeadSourceHeading
-        avatar={<SourceAvatar name={name} color={color} size="lg" />}
+        avatar={
+          <SourceAvatar color={color} size="lg">
+            {initials(name)}
+          </SourceAvatar>
+        }
         name={name}
         description={`${kind} Lead Source · ${count.toLocaleString(LOCALE)} leads`}
       >
