@@ -15,9 +15,8 @@ const terms = {
 
 test.each([
   [{}, "1.25% + $500  $1,000 - $5,000"],
-  [{ compensation: 2, additionalCompensation: 0, maximumCompensation: 0 }, "2%  $1,000 minimum"],
-  [{ compensation: 1.0625, additionalCompensation: 500.5, minimumCompensation: 0 }, "1.063% + $501  $5,000 maximum"],
-  [{ additionalCompensation: 0, minimumCompensation: 0, maximumCompensation: 0 }, "1.25%"],
+  [{ compensation: 2, additionalCompensation: 0, maximumCompensation: 0 }, "2%"],
+  [{ compensation: 1.0625, additionalCompensation: 500.5, minimumCompensation: 0 }, "1.063% + $501"],
 ])("%o", (changed, text) => {
   expect(formatBrokerCompensation({ ...terms, ...changed })).toBe(text);
 });

@@ -39,18 +39,13 @@ export function compensationFaults(terms: CompensationTerms): Fault[] {
 
 const percent = new Intl.NumberFormat(LOCALE, { maximumFractionDigits: 3, useGrouping: false });
 
-function boundsText(minimum: number, maximum: number): string {
-  if (minimum > 0 && maximum > 0) return `${wholeDollarText(minimum)} - ${wholeDollarText(maximum)}`;
-  if (minimum > 0) return `${wholeDollarText(minimum)} minimum`;
-  return maximum > 0 ? `${wholeDollarText(maximum)} maximum` : "";
-}
-
 /** "1.25% + $500  $1,000 - $5,000": the share, and after two blanks its bounds. */
 export function formatBrokerCompensation(terms: CompensationTerms): string {
   const { compensation, additionalCompensation = 0, minimumCompensation = 0, maximumCompensation = 0 } = terms;
   const share = `${percent.format(compensation)}%`;
   const first = additionalCompensation > 0 ? `${share} + ${wholeDollarText(additionalCompensation)}` : share;
-  return [first, boundsText(minimumCompensation, maximumCompensation)].filter(Boolean).join("  ");
+  if (minimumCompensation <= 0 || maximumCompensation <= 0) return first;
+  return `${first}  ${wholeDollarText(minimumCompensation)} - ${wholeDollarText(maximumCompensation)}`;
 }
 
 /** "All Teams · All States · Purchase & Refinance" */
