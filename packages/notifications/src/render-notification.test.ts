@@ -64,12 +64,12 @@ test.each<Case>([
     "/loans/MR-007",
   ],
   [
-    { kind: "unassignedLoanRole", appId: "P", role: "underwriter" },
+    { kind: "unassignedLoanRole", appId: "P", role: "processor" },
     {},
     [
-      "Loan needs an underwriter",
-      "No eligible underwriter was available for this milestone transition.",
-      "unassignedLoanRole:P:underwriter",
+      "Loan needs a processor",
+      "No eligible processor was available for this milestone transition.",
+      "unassignedLoanRole:P:processor",
       "/my-loans",
     ],
   ],

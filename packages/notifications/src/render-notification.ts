@@ -99,7 +99,7 @@ export function renderNotification({ count, payload, subjectId, notificationId }
       };
     case "unassignedLoanRole":
       return {
-        title: `Loan needs ${/^[aeiou]/.test(payload.role) ? "an" : "a"} ${payload.role}`,
+        title: `Loan needs a ${payload.role}`,
         body: `No eligible ${payload.role} was available for this milestone transition.`,
         tag: of(`${payload.appId}:${payload.role}`),
         url: conditionsLink(payload),
