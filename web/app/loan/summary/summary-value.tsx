@@ -94,9 +94,8 @@ function LoanMetricValue({ field, loanKey }: { field: "ltv" | "piti" | "loanAmou
 
 function DtiValue({ loanKey }: { loanKey: string }) {
   const { known, isWaiting } = useSummary();
-  // A loan that qualifies on rent doesn't ask for the borrower's debts.
-  const href = loanPath(loanKey, known.usesDscr ? "real-estate" : "liabilities");
-  return <Metric href={href} text={ratioText(known)} isWaiting={isWaiting("dtiPercent", "dscr")} />;
+  const text = ratioText(known);
+  return <Metric href={loanPath(loanKey, "liabilities")} text={text} isWaiting={isWaiting("dtiPercent", "dscr")} />;
 }
 
 function CashToCloseValue() {
