@@ -1,6 +1,5 @@
 import { LOCALE } from "@velto/utils/locale";
 import { api } from "@velto/backend/convex/_generated/api";
-import { inboxSearch } from "@velto/sms/search";
 import type { OptimisticLocalStore } from "convex/browser";
 import type { FunctionArgs } from "convex/server";
 import type { EmailThread, InboxItem, SmsRow } from "./rows";
@@ -9,16 +8,18 @@ import type { EmailThread, InboxItem, SmsRow } from "./rows";
 
 type ListArgs = Pick<FunctionArgs<typeof api.inbox.list>, "archived" | "kind" | "search" | "unreadOnly">;
 
+const needleOf = (search = "") => search.trim().slice(0, 200).toLowerCase();
+
 export const matchesInbox = ({ kind, item }: InboxItem, args: ListArgs): boolean =>
   (!args.kind || args.kind === kind) &&
   item.archived === Boolean(args.archived) &&
   (!args.unreadOnly || item.isUnread) &&
-  inboxSearch(args.search)(item.searchText);
+  item.searchText.includes(needleOf(args.search));
 
 export const matchesList = (row: SmsRow, args: Omit<ListArgs, "kind">): boolean =>
   Boolean(row.conversation.archived) === Boolean(args.archived) &&
   (!args.unreadOnly || row.isUnread) &&
-  inboxSearch(args.search)(row.conversation.searchText ?? "");
+  (row.conversation.searchText ?? "").toLowerCase().includes(needleOf(args.search));
 
 const { compare } = new Intl.Collator(LOCALE);
 

@@ -1,10 +1,10 @@
-import { inboxSearch } from "@velto/sms/search";
 import type { PaginationOptions } from "convex/server";
 import type { QueryCtx } from "../../_generated/server";
 import type { Caller } from "../caller";
 import { inTime, pageOf } from "../paging";
 import type { Item } from "./conversations";
 
+const LONGEST_SEARCH = 200;
 const SEARCHED = 4000;
 
 interface Wanted {
@@ -32,8 +32,8 @@ export async function listInbox(
         unreadOnly ? q.eq(q.field("isUnread"), true) : true,
       ),
     );
-  if (!search.trim()) return entries.paginate(inTime(paginationOpts));
-  const isFound = inboxSearch(search);
-  const found = (await entries.take(SEARCHED)).filter(({ searchText }) => isFound(searchText));
+  const needle = search.trim().slice(0, LONGEST_SEARCH).toLowerCase();
+  if (!needle) return entries.paginate(inTime(paginationOpts));
+  const found = (await entries.take(SEARCHED)).filter(({ searchText }) => searchText.includes(needle));
   return pageOf(found, paginationOpts);
 }
