@@ -9,10 +9,6 @@ export interface AgentInputRequest {
   display?: string;
 }
 
-/** Words can answer it. */
-export const takesText = ({ allowFreeform, display }: AgentInputRequest): boolean =>
-  allowFreeform === true || display === "text";
-
 export interface AgentInputResponse {
   requestId: string;
   optionId?: string;

@@ -10,8 +10,6 @@ type Stream = ReadableStreamDefaultController<Uint8Array>;
 /** The service as this page hears it. Events are told to the open streams by hand. */
 export class Service {
   readonly asked: string[] = [];
-  /** What the requests said. */
-  readonly told: unknown[] = [];
   readonly events: AgentChatEvent[] = [];
   /** Answers in place of the usual ones, in order. */
   readonly next: (Response | Error | Promise<Response>)[] = [];
@@ -20,7 +18,6 @@ export class Service {
   readonly fetch = async (address: string, request: RequestInit): Promise<Response> => {
     const path = address.replace(/^.*\/session/, "").replace(/&include.*/, "");
     this.asked.push(`${request.method ?? "GET"} ${path}`);
-    if (typeof request.body === "string") this.told.push(JSON.parse(request.body));
     const next = this.next.shift();
     if (next instanceof Error) throw next;
     if (next) return next;

@@ -110,28 +110,6 @@ test("a change waits for consent, and a hasty second press isn't a second answer
   expect(service.asked.filter((each) => each === "POST /s")).toHaveLength(3);
 });
 
-test("a question is answered where the member writes", async () => {
-  await openDraft();
-  await say("Ask me");
-  const calls = [{ toolCallId: "c", toolName: "ask_question", input: {} }];
-  const request = { requestId: "q", prompt: "Which loan?", allowFreeform: true };
-  service.tell(
-    { type: "turn.started", data: turn },
-    { type: "actions.requested", data: { ...turn, messageId: "t", calls } },
-    { type: "input.requested", data: { ...turn, toolCallId: "c", request } },
-  );
-  await expect.element(page.getByText("Which loan?")).toBeVisible();
-  service.next.push(Response.json({}, { status: 400 }));
-  await say("LAK-030");
-  // It didn't arrive.
-  await expect.element(field).toHaveTextContent("LAK-030");
-  await userEvent.keyboard("{Enter}");
-  await expect.poll(() => (field.element() as HTMLElement).innerText.trim()).toBe("");
-  expect(service.told.at(-1)).toEqual({ response: { requestId: "q", text: "LAK-030" } });
-  service.tell({ type: "input.answered", data: { ...turn, toolCallId: "c", response: { requestId: "q", text: "" } } });
-  await expect.element(send).not.toBeInTheDocument();
-});
-
 test("a turn that failed says why, and the next message begins another one", async () => {
   await openDraft();
   await say("Hi");

@@ -2,7 +2,7 @@ import { AgentSystemMessage } from "@velto/agent-chat/components/agent-system-me
 import { InputRequestActions } from "@velto/agent-chat/components/input-request-actions";
 import { MessageActionButton } from "@velto/agent-chat/components/message-action-button";
 import type { AgentInputResponse } from "@velto/agent-chat/events";
-import { type AgentChatMessage, type AgentToolPart, messageText } from "@velto/agent-chat/messages";
+import { type AgentChatMessage, type AgentToolPart, isToolPart, messageText } from "@velto/agent-chat/messages";
 import { Bubble, BubbleContent } from "@velto/ui/components/bubble";
 import { Empty, EmptyHeader } from "@velto/ui/components/empty";
 import { BubbleWideSparkle16 } from "@velto/ui/components/icons/16px/bubble-wide-sparkle";
@@ -30,7 +30,6 @@ import { useAgentChat } from "./chat-context";
 import { ChatMessagesSkeleton } from "./chat-skeletons";
 import { chatDisplayText } from "./chat-text";
 import { ChatViewLayout, chatMessagesClassName } from "./chat-view-layout";
-import { openRequests } from "./open-requests";
 import { followRows, rowsOf } from "./row-keys";
 import { useSpokenAnswer } from "./use-spoken-answer";
 
@@ -64,7 +63,10 @@ function Transcript() {
   useSpokenAnswer(isBusy, transcript);
 
   if (messages.length === 0) return <NoMessages />;
-  const requests = openRequests(chat);
+  const isActive = ({ metadata }: AgentChatMessage) =>
+    chat.conversation.turns[metadata?.turnId ?? ""]?.status === "active";
+  // A notice may follow the reply that still asks.
+  const asking = messages.findLast((message) => message.role === "assistant" && isActive(message));
   const rows = rowsOf(current);
   return (
     <MessageScrollerProvider autoScroll scrollPreviousItemPeek={64} defaultScrollPosition="last-anchor">
@@ -89,9 +91,7 @@ function Transcript() {
                   {isLast && (
                     <div className={message ? "grid gap-3 pt-4 empty:hidden" : "grid gap-3"}>
                       {message?.role !== "system" && <ThinkingIndicator active={isWorking} message={message} />}
-                      {requests.map((part) => (
-                        <OpenRequest key={part.toolCallId} part={part} />
-                      ))}
+                      {asking && <OpenRequests message={asking} />}
                     </div>
                   )}
                 </MessageScrollerItem>
@@ -201,6 +201,13 @@ function UserMessage({ text, sentAt }: { text: string; sentAt: string | undefine
     </Message>
   );
 }
+
+/** What the agent waits for: consent to a change, or an answer. */
+const OpenRequests = ({ message }: { message: AgentChatMessage }) =>
+  message.parts
+    .filter(isToolPart)
+    .filter(({ toolMetadata }) => toolMetadata?.ryn?.inputRequest && !toolMetadata.ryn.inputResponse)
+    .map((part) => <OpenRequest key={part.toolCallId} part={part} />);
 
 function OpenRequest({ part }: { part: AgentToolPart }) {
   const { chat } = useAgentChat();
