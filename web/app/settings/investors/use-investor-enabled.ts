@@ -1,9 +1,8 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import type { InvestorDefinition } from "@velto/pricing/wholesale-lenders";
 import { toastManager } from "@velto/ui/components/toast";
-import { useMutation } from "convex/react";
 import { useState } from "react";
-import { showFailure } from "@/lib/data/show-failure";
+import { useSave } from "@/lib/data/use-save";
 
 interface InvestorState {
   investor: InvestorDefinition;
@@ -11,23 +10,20 @@ interface InvestorState {
   enabled: boolean;
 }
 
-/** Takes an investor up or lets it rest, one change at a time. */
+/** Takes an investor up, one change at a time. */
 export function useInvestorEnabled({ investor, enabled }: InvestorState) {
   const { nmlsId, title } = investor;
   const [wanted, setWanted] = useState<boolean>();
-  const add = useMutation(api.orgInvestors.add);
-  const update = useMutation(api.orgInvestors.update);
+  const failure = { title: `Could Not ${wanted === false ? "Disable" : "Enable"} ${title}`, advice: "Try again." };
+  const add = useSave(api.orgInvestors.add, failure);
+  const update = useSave(api.orgInvestors.update, failure);
 
   const setEnabled = async (next: boolean) => {
     if (wanted !== undefined) return;
     setWanted(next);
-    try {
-      if (next) await add({ nmlsId });
-      await update({ nmlsId, update: { enabled: next } });
-      toastManager.add({ type: "success", title: `${title} ${next ? "Enabled" : "Disabled"}` });
-    } catch (error) {
-      showFailure({ title: `Could Not ${next ? "Enable" : "Disable"} ${title}`, advice: "Try again." }, error);
-    }
+    const isKnown = !next || (await add({ nmlsId })) !== undefined;
+    const isDone = isKnown && (await update({ nmlsId, update: { enabled: next } })) !== undefined;
+    if (isDone) toastManager.add({ type: "success", title: `${title} ${next ? "Enabled" : "Disabled"}` });
     setWanted(undefined);
   };
   return { enabled: wanted ?? enabled, pending: wanted !== undefined, setEnabled };

@@ -1,7 +1,6 @@
 import { QueryClientProvider } from "@tanstack/react-query";
 import { api } from "@velto/backend/convex/_generated/api";
 import { copyPrebuiltCondition } from "@velto/conditions/stored-template";
-import type { PrebuiltConditionCode } from "@velto/conditions/templates";
 import { ConvexProvider, type ConvexReactClient, type MutationOptions } from "convex/react";
 import type { Value } from "convex/values";
 import { expect, test, vi } from "vitest";
@@ -17,13 +16,9 @@ import { ConditionTemplateDetail } from "./condition-template-detail";
 
 const ID = { id: "template" };
 
-/** A copied template; every change shows as it does before the backend has answered. */
-async function openTemplate(
-  change = (steps: ConditionTemplateStepRecord[]) => steps,
-  role = "org:manager",
-  code: PrebuiltConditionCode = "verify_salary_hourly_income",
-) {
-  const { template, steps } = copyPrebuiltCondition(code);
+/** The copied income template; every change shows as it does before the backend has answered. */
+async function openTemplate(change = (steps: ConditionTemplateStepRecord[]) => steps, role = "org:manager") {
+  const { template, steps } = copyPrebuiltCondition("verify_salary_hourly_income");
   const rows = steps.map((step) => ({ ...step, _id: `id of ${step.key}` }) as unknown as ConditionTemplateStepRecord);
   const shown = { conditionTemplate: { ...template, _id: ID.id }, steps: change(rows) };
   const store = new QueryStore().add(api.conditionTemplates.get, ID, shown);
@@ -85,19 +80,6 @@ test.each([
   await expect.element(button("WVOE")).toBeVisible();
   await click();
   await expect.element(page.getByRole("dialog", { name: title })).toBeVisible();
-});
-
-test("how many months of statements are asked for is stored, also by closing the dialog", async () => {
-  const { sent } = await openTemplate(undefined, undefined, "verify_alimony_income");
-  await userEvent.click(button("Bank Statement(s)"));
-  const months = page.getByRole("textbox", { name: "Months Required" });
-  await expect.element(months).toHaveValue("6");
-  await userEvent.fill(months, "12");
-  await userEvent.keyboard("{Escape}");
-  await expect.element(months).not.toBeInTheDocument();
-  expect(sent()).toEqual([
-    { id: "id of alimony_verification_2", key: "numberOfMonths", value: 12, seen: expect.anything() },
-  ]);
 });
 
 test("whatever the keyboard reaches moves into view", async () => {

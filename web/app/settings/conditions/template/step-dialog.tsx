@@ -11,16 +11,8 @@ import {
   DialogPopup,
   DialogTitle,
 } from "@velto/ui/components/dialog";
-import { Field, FieldDescription, FieldLabel } from "@velto/ui/components/field";
 import { Cross } from "@velto/ui/components/icons/16px/cross";
 import { Pencil } from "@velto/ui/components/icons/16px/pencil";
-import {
-  NumberField,
-  NumberFieldDecrement,
-  NumberFieldGroup,
-  NumberFieldIncrement,
-  NumberFieldInput,
-} from "@velto/ui/components/number-field";
 import { Refusal } from "@velto/ui/components/refusal";
 import { useId, useState } from "react";
 import { Link } from "@/lib/navigation/link";
@@ -92,37 +84,12 @@ interface DocumentOptionControlProps {
   option: DocumentOption;
   value: string | number | undefined;
   disabled: boolean;
-  onValueChange: (value: string | number) => void;
+  onValueChange: (value: string) => void;
 }
-
-const WHOLE = { maximumFractionDigits: 0 };
 
 function DocumentOptionControl({ option, value, disabled, onValueChange }: DocumentOptionControlProps) {
   const labelId = useId();
-  if (option.type === "number")
-    return (
-      <Field>
-        <FieldLabel>{option.label}</FieldLabel>
-        <NumberField
-          isNeeded
-          min={option.min}
-          max={option.max}
-          format={WHOLE}
-          disabled={disabled}
-          value={typeof value === "number" ? value : option.defaultValue}
-          onValueCommitted={(next) => {
-            if (next !== null) onValueChange(next);
-          }}
-        >
-          <NumberFieldGroup>
-            <NumberFieldDecrement />
-            <NumberFieldInput aria-label={option.label} />
-            <NumberFieldIncrement />
-          </NumberFieldGroup>
-        </NumberField>
-        <FieldDescription>{option.description}</FieldDescription>
-      </Field>
-    );
+  if (option.type !== "select") return null;
   const isOffered = option.choices.some((choice) => choice.value === value);
   return (
     <div className="flex flex-col gap-2">
