@@ -84,20 +84,11 @@ const NOT_COUNTED = {
   type: "warning" as const,
 };
 
-/** As the calculator's own fields are called. */
-const FIELDS: Readonly<Record<string, string>> = {
-  payRate: "Pay rate",
-  payPeriodEndDate: "Period end date",
-  employerStartDate: "Employment start date",
-  yearToDate: "YTD earnings",
-};
-
 function getEmploymentSummary(draft: EmploymentIncomeDraft, program: IncomeProgram | null): IncomeSummary {
   const outcome = getEmploymentIncomePreview(draft, program ?? undefined);
   if (outcome._tag === "Failure") {
     const { error } = outcome;
-    const fields =
-      error._tag === "InsufficientInputError" && error.missingFields.map((field) => FIELDS[field] ?? field).join(", ");
+    const fields = error._tag === "InsufficientInputError" && error.missingFields.join(", ");
     return {
       messages: [
         {

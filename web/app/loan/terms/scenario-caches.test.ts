@@ -106,18 +106,8 @@ test("edited terms show as they will be stored, and no figure of before stays be
   });
 });
 
-test("a chosen product, a simulated score, a chosen rate and an answer show at once", async () => {
+test("a simulated score, a chosen rate and an answer show at once", async () => {
   const { nora, scenarioId, store, shown, read } = await openTerms();
-  const product = { name: "House Loan", investorProductIds: ["newrez:cf30"], enabled: true };
-  const internalProductId = await nora.mutation(api.productPricing.save, product);
-  store.add(
-    api.loanScenarioPricing.products,
-    { scenarioId },
-    await nora.query(api.loanScenarioPricing.products, { scenarioId }),
-  );
-  updateScenarioCaches(store, { scenarioId, update: { internalProductId } });
-  expect([shown().summary.productName, shown().list[0]!.productName]).toEqual([product.name, product.name]);
-
   const creditScore = { kind: "manual" as const, value: 700, reason: "Simulated Credit" };
   const simulated = {
     scenarioId,

@@ -95,21 +95,15 @@ function patchPricing(store: OptimisticLocalStore, scenarioId: string, change: (
       store.setQuery(api.loanScenarioPricing.get, args, { ...value, ...change(value) });
 }
 
-/** Whoever chooses a product has seen its name. */
-function chosenProductName(store: OptimisticLocalStore, { internalProductId }: ScenarioUpdate): string | undefined {
-  const options = store.getAllQueries(api.loanScenarioPricing.products).flatMap(({ value }) => value ?? []);
-  return options.find(({ id }) => id === internalProductId)?.name;
-}
-
 /** A scenario's row with an update of its terms. */
-function scenarioUpdate(row: LoanScenario, update: ScenarioUpdate, productName: string | undefined): LoanScenario {
+export function scenarioUpdate(row: LoanScenario, update: ScenarioUpdate): LoanScenario {
   const { purpose, proposedPropertyUsageType, internalProductId, ...rest } = update;
   const term = rest.maturityTermMonths === undefined ? {} : loanTermUpdate(row, rest.maturityTermMonths);
   const next = { ...row, ...term, ...rest, monthlyPayment: null } as LoanScenario;
   if (purpose !== undefined) next.purpose = purpose ?? undefined;
   if (proposedPropertyUsageType !== undefined) next.proposedPropertyUsageType = proposedPropertyUsageType ?? undefined;
   if (internalProductId === undefined) return next;
-  return { ...next, internalProductId: internalProductId as LoanScenario["internalProductId"], productName };
+  return { ...next, internalProductId: internalProductId as LoanScenario["internalProductId"], productName: undefined };
 }
 
 /** Shows `api.loanScenarios.update` before it is stored. */
@@ -120,13 +114,12 @@ export function updateScenarioCaches(
   const { rate, qualification } = update;
   const score = qualification?.creditScore;
   const model = (score && qualification?.creditModelSelection?.model) ?? null;
-  const productName = chosenProductName(store, update);
   updateLoanCalculationCaches(
     store,
     { scenarioId },
     {
       ...(rate && { ratePercent: rate.noteRatePercent ?? null }),
-      ...(update.internalProductId && { productName: productName ?? null }),
+      ...(update.internalProductId && { productName: null }),
       ...(qualification && {
         activeGse: qualification.activeGse ?? null,
         isSimulatedCredit: score !== undefined,
@@ -140,7 +133,7 @@ export function updateScenarioCaches(
     workingOffer: null,
     ...(qualification && { creditModel: model }),
   }));
-  patchScenario(store, scenarioId, (row) => scenarioUpdate(row, update, productName));
+  patchScenario(store, scenarioId, (row) => scenarioUpdate(row, update));
   if (update.proposedPropertyUsageType !== undefined)
     showOccupancy(store, scenarioId, update.proposedPropertyUsageType?.value);
 }
