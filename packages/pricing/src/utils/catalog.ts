@@ -85,22 +85,18 @@ interface ProductContent {
   readonly investorProductIds: readonly string[];
 }
 
-/** All of them begin with 30, which is also the term that people look for most. */
-const LEAST_DIGITS = 3;
-
 /** Every word of the query must occur in the product's name or in what identifies one of its investor products. */
 export function matchesProductSearch({ name, investorProductIds }: ProductContent, query = ""): boolean {
   const pieces = investorProductIds.flatMap((id) => [
     id,
     INVESTOR_PRODUCTS_BY_ID.get(id)?.name,
+    getInvestorForProduct(id)?.nmlsId,
     getInvestorProductDescription(id),
   ]);
   const text = [name, ...pieces].join(" ").toLowerCase();
-  const isNumberOfInvestor = (word: string) =>
-    word.length >= LEAST_DIGITS && investorProductIds.some((id) => getInvestorForProduct(id)?.nmlsId.startsWith(word));
   return query
     .trim()
     .toLowerCase()
     .split(/\s+/)
-    .every((word) => text.includes(word) || isNumberOfInvestor(word));
+    .every((word) => text.includes(word));
 }

@@ -27,10 +27,9 @@ test("offers the counties of the state, and stores one together with it", async 
   // The list's own search field has the same name until it is gone.
   await expect.element(page.getByRole("listbox")).not.toBeInTheDocument();
 
-  // Without a state every county is there, but for those of territories: none could be stored.
+  // Without a state every county is there; one of a territory changes nothing.
   await screen.rerender(field(""));
   await county.click();
-  await userEvent.keyboard("san juan");
-  await expect.element(page.getByRole("option").first()).toHaveTextContent("San Juan County, CO");
-  expect(page.getByRole("option").all()).toHaveLength(4);
+  await userEvent.keyboard("adjuntas{Enter}");
+  expect(chosen).toHaveLength(1);
 });

@@ -10,11 +10,12 @@ import { useLocation } from "@/lib/navigation/router-context";
 /** Links lead to the field by it. */
 const FIELD_ID = "property-county";
 
-/** Of the states alone: no home here stands in a territory. */
-const countyOptions = LOAN_LIMIT_COUNTIES.flatMap(({ fips, name, state: code }) => {
-  const state = states.find((each) => each === code.toLowerCase());
-  return state ? [{ value: fips, name, state, label: `${title(name.toLowerCase())}, ${code}` }] : [];
-}).sort((one, other) => one.label.localeCompare(other.label));
+const countyOptions = LOAN_LIMIT_COUNTIES.map(({ fips, name, state }) => ({
+  value: fips,
+  name,
+  state,
+  label: `${title(name.toLowerCase())}, ${state}`,
+})).sort((one, other) => one.label.localeCompare(other.label));
 
 interface CountyComboboxProps {
   county: string | undefined;
@@ -30,7 +31,7 @@ export function CountyCombobox({ county, state, onValueChange }: CountyComboboxP
   useEffect(() => {
     if (isAskedFor) field.current?.querySelector("button")?.focus();
   }, [isAskedFor]);
-  const code = state.trim().toLowerCase();
+  const code = state.trim().toUpperCase();
   const chosen = resolveLoanLimitCounty({ state, county });
   const options = code ? countyOptions.filter((option) => option.state === code) : countyOptions;
   return (
@@ -42,7 +43,11 @@ export function CountyCombobox({ county, state, onValueChange }: CountyComboboxP
         noneFound="No counties found."
         options={options}
         value={chosen?.fips}
-        onValueChange={(_fips, { name, state: place }) => onValueChange({ county: name, state: place })}
+        onValueChange={(_fips, { name, state: place }) => {
+          // A territory has no entry among the states.
+          const known = states.find((each) => each === place.toLowerCase());
+          if (known) onValueChange({ county: name, state: known });
+        }}
         trigger={<SelectButton id={FIELD_ID} />}
       >
         {options.find(({ value }) => value === chosen?.fips)?.label ?? (

@@ -44,14 +44,8 @@ export function createConditionDraft(condition?: MarginRuleCondition): Condition
 export function parseConditionDraft({ field, operator, values }: ConditionDraft): MarginRuleCondition | null {
   if (!field || !operator) return null;
   const isNumber = loanField(field).kind === "number";
-  const isList = operator === "in" || operator === "notIn";
-  const operands = values
-    // "700, 720," ends with a comma, and with no third number.
-    .filter((value) => !isList || value.trim() !== "")
-    .map((value) => (isNumber && value.trim() !== "" ? Number(value) : value));
-  // From 720 to 700 is the same range.
-  if (operator === "between") operands.sort((a, b) => Number(a) - Number(b));
-  const takesList = isList || operator === "between" || operands.length !== 1;
+  const operands = values.map((value) => (isNumber && value.trim() !== "" ? Number(value) : value));
+  const takesList = operator === "in" || operator === "notIn" || operator === "between" || operands.length !== 1;
   const value = testsPresence(operator) ? {} : { value: takesList ? operands : operands[0] };
   try {
     return parseMarginRuleConditions([{ type: "comparison", field, operator, ...value }])[0]!;
