@@ -508,9 +508,9 @@ test("what was read in two windows is joined, and who writes again is back in th
   expect([await list(), await list({ archived: true })]).toEqual([0, 1]);
   await receive(ADA, "The *gift* letter of José");
   expect(await list({ search: "of jose" })).toBe(1);
-  expect([await list({ search: " GIFT" }), await list({ search: "(804) 555" }), await list({ kind: "email" })]).toEqual(
-    [1, 1, 0],
-  );
+  expect([await list({ search: " GIFT" }), await list({ search: "804-555" }), await list({ kind: "email" })]).toEqual([
+    1, 1, 0,
+  ]);
   await nora.mutation(api.sms.setArchived, { conversationId, archived: true });
   await nora.mutation(api.sms.create, { recipients: [ADA] });
   expect(await list()).toBe(1);

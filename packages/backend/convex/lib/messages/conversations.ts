@@ -129,12 +129,18 @@ export async function conversationRecord(
 export const listedRecord = (ctx: CallerCtx, conversation: Conversation, item: Item) =>
   conversationRecord(ctx, conversation, item, listedMessages(ctx, conversation._id));
 
+/** "+15035550152", "(503) 555-0152" and "503-555-0152": a search finds a number as people write it. */
+function writtenNumber(phoneNumber: string | undefined): (string | undefined)[] {
+  const formatted = parseAnyPhone(phoneNumber)?.formatted;
+  return [phoneNumber, formatted, formatted?.replace(/^\((\d+)\) /, "$1-")];
+}
+
 /** A conversation is found by its people and by what was said last. */
 export const searchTextOf = (participants: readonly Participant[], latest = "") =>
   searchTextFrom([
     ...participants
       .filter(isRecipient)
-      .flatMap(({ name, email, phoneNumber }) => [name, email, phoneNumber, parseAnyPhone(phoneNumber)?.formatted]),
+      .flatMap(({ name, email, phoneNumber }) => [name, email, ...writtenNumber(phoneNumber)]),
     latest,
   ]);
 
