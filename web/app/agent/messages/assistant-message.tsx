@@ -26,7 +26,7 @@ export function AssistantMessage({ message, turn, startedAt, endedAt, isLatestMe
   if (role !== "assistant") return null;
 
   const hasEnded = turn !== undefined && turn.status !== "active";
-  const groups = groupMessageParts(parts, final !== undefined, hasEnded && turn.status !== "completed");
+  const groups = groupMessageParts(parts, final !== undefined);
   const hasTools = parts.some(isToolPart);
   const shared = { createdAt: endedAt ?? startedAt, isLatestMessage };
   return (

@@ -13,13 +13,9 @@ export const hasWords = (part: AgentChatPart | undefined): part is AgentTextPart
 
 /**
  * What stands under the header of an answer: each run of tools that words have followed, and the words. The latest run
- * shows in the thinking line instead, until the member stops the agent: what it had done by then stays to be seen.
+ * shows in the thinking line instead.
  */
-export function groupMessageParts(
-  parts: readonly AgentChatPart[],
-  isEnded: boolean,
-  isStopped = false,
-): MessageGroup[] {
+export function groupMessageParts(parts: readonly AgentChatPart[], isEnded: boolean): MessageGroup[] {
   const groups: MessageGroup[] = [];
   let run: AgentToolPart[] = [];
   for (const [index, part] of parts.entries()) {
@@ -29,6 +25,5 @@ export function groupMessageParts(
     run = [];
     if (!isEnded || index < parts.length - 1) groups.push({ kind: "text", part });
   }
-  if (isStopped && run.length > 0) groups.push({ kind: "tools", parts: run });
   return groups;
 }

@@ -11,14 +11,13 @@ const tool = (toolCallId: string): AgentChatPart => ({
 });
 const text = (words: string): AgentChatPart => ({ type: "text", text: words });
 
-test.each<[string, AgentChatPart[], boolean, string[], isStopped?: boolean]>([
+test.each<[string, AgentChatPart[], boolean, string[]]>([
   ["tools that still run", [tool("a"), tool("b")], false, []],
   ["tools before words", [tool("a"), { type: "step-start" }, text(" "), tool("b"), text("So")], false, ["a b", "So"]],
   ["an answer", [tool("a"), text("Hm"), tool("b"), text("Done")], true, ["a", "Hm", "b"]],
   ["an answer that ends with a tool", [text("Hm"), tool("a")], false, ["Hm"]],
-  ["an answer that was stopped at a tool", [text("Hm"), tool("a")], false, ["Hm", "a"], true],
-])("the work of %s", (_, parts, isEnded, expected, isStopped) => {
-  const groups = groupMessageParts(parts, isEnded, isStopped);
+])("the work of %s", (_, parts, isEnded, expected) => {
+  const groups = groupMessageParts(parts, isEnded);
   const shown = groups.map((group) =>
     group.kind === "text" ? group.part.text : group.parts.map(({ toolCallId }) => toolCallId).join(" "),
   );
