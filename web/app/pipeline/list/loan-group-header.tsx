@@ -34,10 +34,7 @@ export function LoanGroupHeader({ group, groupBy, today, isExpanded, onToggle }:
       />
       <GroupIcon loan={group.rows[0]!} groupBy={groupBy} />
       <span className="truncate font-medium">{getGroupLabel(group.rows[0], groupBy, today)}</span>
-      <span
-        title={`${count} loaded ${count === 1 ? "loan" : "loans"}`}
-        className="text-xs text-muted-foreground tabular-nums"
-      >
+      <span title={`${count} loaded loans`} className="text-xs text-muted-foreground tabular-nums">
         {count}
       </span>
     </button>
