@@ -52,6 +52,12 @@ const TYPE_OF_COMPONENT: Record<string, ControlledIncomeType> = {
   self_employment: "SelfEmploymentIncome",
 };
 
+/** A salary of nothing, or none paid this year, is one that is still being entered. */
+function isBegun(draft: IncomeCalculation["draft"]): boolean {
+  if (draft.kind !== "employment") return false;
+  return draft.ytd.gross === 0 || (draft.payRate === 0 && draft.payType !== "commission_only");
+}
+
 /** Dollars a month of each kind that a job counts with; nothing while they can't be told. `asOfDate` is YYYY-MM-DD. */
 export function calculationAmounts(
   { calculation, program, applicationDate }: IncomeCalculationContext,
@@ -72,7 +78,7 @@ export function calculationAmounts(
     ...(applicationDate !== undefined && { applicationDate }),
   });
   // Whoever opens an empty calculator, or is still filling it in, must not lose the income that is known.
-  if (status === "draft") return undefined;
+  if (status === "draft" || isBegun(draft)) return undefined;
   return Object.fromEntries(components.map(({ type, amount }) => [TYPE_OF_COMPONENT[type], amount]));
 }
 

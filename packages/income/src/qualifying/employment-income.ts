@@ -25,9 +25,7 @@ export function calculateEmploymentIncome(input: QualifyingIncomeInput<Employmen
   const policy = resolveIncomePolicy(input);
   const monthsElapsed = getMonthsElapsed(draft.payPeriodEndDate);
   const historyMonths = getHistoryMonths(draft.employerStartDate, draft.payPeriodEndDate);
-  // A salary of nothing, or none paid this year, is one that is still being entered.
-  const hasRate = draft.payRate > 0 || (draft.payRate === 0 && draft.payType === "commission_only");
-  if (monthsElapsed <= 0 || !hasRate || ytd.gross <= 0 || !draft.employerStartDate)
+  if (monthsElapsed <= 0 || draft.payRate < 0 || ytd.gross < 0 || !draft.employerStartDate)
     return withoutIncome(policy, "draft", "Complete the pay, date, and year-to-date fields.");
 
   const ytdVariable = VARIABLE_TYPES.reduce((sum, type) => sum + finiteOrZero(ytd[type]), 0);
