@@ -133,14 +133,6 @@ export const settingsRoutes: FeatureRoutes = {
   ],
   crumbs: [
     crumbs(
-      "/settings/pre-approval-letter",
-      screen(() => import("./settings-crumbs"), "LetterCrumbs"),
-    ),
-    crumbs(
-      "/settings/rules-of-engagement",
-      screen(() => import("./settings-crumbs"), "EngagementCrumbs"),
-    ),
-    crumbs(
       "/settings/lead-sources/:slug",
       screen(() => import("./lead-sources/source/lead-source-crumbs"), "LeadSourceCrumbs"),
     ),
