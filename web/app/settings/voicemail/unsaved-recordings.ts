@@ -24,8 +24,8 @@ let release: (() => void) | undefined;
 
 function set(next: readonly UnsavedRecording[]): void {
   recordings = next;
-  const isAtRisk = next.some(({ status }) => status === "saving" || status === "failed");
-  if (isAtRisk) release ??= holdPage(() => true);
+  // One that has failed was told of, and must keep nobody from signing out.
+  if (next.some(({ status }) => status === "saving")) release ??= holdPage(() => true);
   else {
     release?.();
     release = undefined;
