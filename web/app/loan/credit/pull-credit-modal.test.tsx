@@ -7,19 +7,21 @@ import { SignedIn } from "@/testing/signed-in";
 import { openRouter, WithRouter } from "@/testing/with-router";
 import { PullCreditModal } from "./pull-credit-modal";
 
-test("credit is ordered neither by picking a borrower nor by the press that waited for a colleague's report", async () => {
-  const loan = { loanKey: "LAK-030" };
+const loan = { loanKey: "LAK-030" };
+
+const setPending = (pending: boolean) =>
+  queryClient.setQueryData(queryOptions(api.loanCreditRequests.options, loan).queryKey, {
+    providers: [{ slug: "meridianlink" }],
+    incompleteBorrowerIds: [],
+    pending,
+    uncertain: false,
+    canRecover: false,
+    canAcknowledge: false,
+  });
+
+async function openModal() {
   const people = [{ _id: "ada", fullName: "Ada Thornquist", borrower: { isPrimary: true } }];
   queryClient.setQueryData(queryOptions(api.loans.workspace, loan).queryKey, { loan: { _id: "loan" }, people });
-  const setPending = (pending: boolean) =>
-    queryClient.setQueryData(queryOptions(api.loanCreditRequests.options, loan).queryKey, {
-      providers: [{ slug: "meridianlink" }],
-      incompleteBorrowerIds: [],
-      pending,
-      uncertain: false,
-      canRecover: false,
-      canAcknowledge: false,
-    });
   setPending(false);
   const orderCredit = vi.fn();
   await render(
@@ -29,6 +31,11 @@ test("credit is ordered neither by picking a borrower nor by the press that wait
       </WithRouter>
     </SignedIn>,
   );
+  return orderCredit;
+}
+
+test("credit is ordered neither by picking a borrower nor by the press that waited for a colleague's report", async () => {
+  const orderCredit = await openModal();
   const order = page.getByRole("button", { name: "Pull Credit" });
   await expect.element(order).toBeEnabled();
   await userEvent.type(page.getByRole("combobox"), "Nobody{Enter}");
@@ -37,5 +44,13 @@ test("credit is ordered neither by picking a borrower nor by the press that wait
   setPending(false);
   await expect.element(page.getByText("The previous credit request has finished.")).toBeVisible();
   await expect.element(order).toBeDisabled();
+  expect(orderCredit).not.toHaveBeenCalled();
+});
+
+test("a reissue without its reference leads back to it", async () => {
+  const orderCredit = await openModal();
+  await page.getByText("Reissue").click();
+  await page.getByRole("button", { name: "Reissue Credit" }).click();
+  await expect.element(page.getByRole("textbox", { name: "Credit Reference Number" })).toHaveFocus();
   expect(orderCredit).not.toHaveBeenCalled();
 });

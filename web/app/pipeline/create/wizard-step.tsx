@@ -16,12 +16,8 @@ export function WizardStep({ isCurrent, onSubmit, footer, children }: WizardStep
   useEffect(() => {
     if (isCurrent) body.current?.querySelector<HTMLElement>("input, button")?.focus();
   }, [isCurrent]);
-  const submit = async () => {
-    await onSubmit();
-    body.current?.querySelector<HTMLElement>("[aria-invalid=true]")?.focus();
-  };
   return (
-    <DialogForm hidden={!isCurrent} onSubmit={submit}>
+    <DialogForm hidden={!isCurrent} onSubmit={onSubmit}>
       <DialogBody>
         <div ref={body} className="flex flex-col gap-5">
           {children}
