@@ -8,7 +8,7 @@ import { Tip, TipPopup, TipTrigger } from "@velto/ui/components/tip";
 import { pastedFiles } from "@velto/ui/lib/pasted-files";
 import { useSendKey } from "@velto/ui/lib/send-key";
 import { leaveFocus } from "@velto/ui/lib/stray-press";
-import { type FormEvent, type ReactNode, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
+import { type FormEvent, type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { templateTextContent, templateTextExtensions } from "@/components/editors/templates/template-text";
 import { AttachmentChips, type ComposerFile } from "./attachment-chips";
 import "@velto/editor/components/editor.css";
@@ -132,6 +132,10 @@ export function MessageComposer({
   const hasText = useEditorState({ editor, selector: () => textOf(editor).trim() !== "" });
   const isEmpty = !hasText && files.length === 0;
   const isLocked = disabled || isSubmitting;
+  // Sending locked the field or its button, which took the focus. Whoever wrote goes on there, unless they went elsewhere.
+  useEffect(() => {
+    if (error && !isLocked && document.activeElement === document.body) editor.view.focus();
+  }, [editor, error, isLocked]);
   const shownError = error ?? attachments.error;
   return (
     <form
