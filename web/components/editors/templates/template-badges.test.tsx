@@ -46,6 +46,15 @@ it("names the borrower by keys alone, and puts a comma right behind the name", a
   expect(editor.getText()).toBe("Hi {{primaryBorrower.firstName}}, hello");
 });
 
+it("takes both words of a field's name, and leaves an at sign of the text alone", async () => {
+  const editor = await open();
+  await userEvent.click(page.getByRole("textbox", { name: "Text Message" }));
+  await userEvent.keyboard("Your @loan amount");
+  await expect.poll(() => document.querySelector("[data-highlighted=true]")?.textContent).toBe("AmountLoan");
+  await userEvent.keyboard("{Enter}is set. Call me @ 5{Enter}");
+  expect(editor.getText({ blockSeparator: "\n" })).toBe("Your {{activeLoanSetup.loanAmount}} is set. Call me @ 5\n");
+});
+
 it("gives a copied passage an id of its own, wherever it lands", async () => {
   const editor = await open(line(passage("a", "first"), passage("a", "twin"), passage("not valid", "odd")));
   const [first, ...others] = passages(editor);

@@ -2,6 +2,7 @@ import { mergeAttributes } from "@tiptap/core";
 import { Mention } from "@tiptap/extension-mention";
 import { Plugin } from "@tiptap/pm/state";
 import { ReactNodeViewRenderer } from "@tiptap/react";
+import { findSuggestionMatch } from "@tiptap/suggestion";
 import { filterTemplateTagFields, type TemplateTagField } from "@velto/definitions/template-tags";
 import { renderSuggestions } from "../suggestion-list";
 import { userMentionBadgeVariants } from "../user-mention-colors";
@@ -29,6 +30,8 @@ const tightPunctuation = new Plugin({
   },
 });
 
+const namesField = (query: string) => /^\S/.test(query) && filterTemplateTagFields(query).length > 0;
+
 /** A field of the loan in a message, filled in when it goes out. */
 export const TemplateTag = Mention.extend({
   name: "templateTag",
@@ -55,6 +58,13 @@ export const TemplateTag = Mention.extend({
   ],
   suggestion: {
     char: "@",
+    // Most fields have two words. Text that goes on after an at sign of its own, as in "@ 5 pm", names none.
+    allowSpaces: true,
+    findSuggestionMatch: (trigger) => {
+      const match = findSuggestionMatch(trigger);
+      const isText = match && /\s/.test(match.query) && !namesField(match.query);
+      return isText ? null : match;
+    },
     items: ({ query }) => filterTemplateTagFields(query),
     render: renderSuggestions<TemplateTagField, TemplateTagAttributes>(TemplateTagList),
   },
