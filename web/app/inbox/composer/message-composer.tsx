@@ -132,7 +132,7 @@ export function MessageComposer({
   const hasText = useEditorState({ editor, selector: () => textOf(editor).trim() !== "" });
   const isEmpty = !hasText && files.length === 0;
   const isLocked = disabled || isSubmitting;
-  // Sending locked the field or its button, which took the focus. Whoever wrote goes on there, unless they went elsewhere.
+  // A lock while it was sent took the focus. Whoever wrote goes on there, unless they went elsewhere.
   useEffect(() => {
     if (error && !isLocked && document.activeElement === document.body) editor.view.focus();
   }, [editor, error, isLocked]);
