@@ -41,3 +41,8 @@ export function focusOnceReady(control: HTMLElement): void {
   control.focus({ preventScroll: true });
   if (control.matches(":disabled")) waiting = control;
 }
+
+/** For what was asked for and has taken its own button away meanwhile: whoever hasn't gone on elsewhere goes on there. */
+export function goOnAt(control: HTMLElement | null | undefined): void {
+  if (control && document.activeElement === document.body) focusOnceReady(control);
+}
