@@ -87,7 +87,7 @@ function summaryOf(
     stage: LOAN_STAGE_LABELS[loan.stage],
     status: LOAN_STATE_LABELS[loan.state],
     loanOfficer: assignedLoanOfficer && `${assignedLoanOfficer.user.firstName} ${assignedLoanOfficer.user.lastName}`,
-    property: home ? [home.streetAddress, home.city, home.state?.toUpperCase()].filter(Boolean).join(", ") : undefined,
+    property: [home?.streetAddress, home?.city, home?.state?.toUpperCase()].filter(Boolean).join(", ") || undefined,
     propertyValue: home?.estimatedValue === undefined ? undefined : dollars(dollarsToCents(home.estimatedValue)),
     purpose: scenario?.purpose?.kind,
     product: figures.productName ?? undefined,
