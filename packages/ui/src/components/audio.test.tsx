@@ -21,15 +21,21 @@ async function press(slider: Locator, key: string) {
 it("plays, changes speed in a circle, seeks and mutes", async () => {
   const silence = encodeAudioBufferAsWav({ sampleRate: 8000, getChannelData: () => new Float32Array(8000 * 90) });
   const src = URL.createObjectURL(new Blob([silence], { type: "audio/wav" }));
-  await render(<Audio src={src} data-testid="sound" />);
+  await render(
+    <>
+      <Audio src={src} data-testid="sound" />
+      <Audio src={src} aria-label="Another" />
+    </>,
+  );
   const sound = page.getByTestId("sound").element() as HTMLAudioElement;
-  const position = page.getByRole("slider", { name: "Playback position" });
+  const player = page.getByRole("toolbar", { name: "Audio player" });
+  const position = player.getByRole("slider", { name: "Playback position" });
   await expect.element(position).toHaveAttribute("max", "90");
   expect(sound.volume).toBe(1);
 
   const rates = [];
   for (const label of ["1x", "1.2x", "1.5x", "1.7x", "2x"]) {
-    await page.getByRole("button", { name: label, exact: true }).click();
+    await player.getByRole("button", { name: label, exact: true }).click();
     rates.push(sound.playbackRate);
   }
   expect(rates).toEqual([1.2, 1.5, 1.7, 2, 1]);
@@ -40,13 +46,15 @@ it("plays, changes speed in a circle, seeks and mutes", async () => {
   await press(position, "{ArrowRight}{ArrowRight}{ArrowLeft}");
   expect(sound.currentTime).toBe(5);
   await expect.element(position).toHaveAttribute("aria-valuetext", "0:05 of 1:30");
-  await page.getByRole("button", { name: "Play", exact: true }).click();
+  await player.getByRole("button", { name: "Play", exact: true }).click();
   await expect.poll(() => sound.paused).toBe(false);
+  await page.getByRole("toolbar", { name: "Another" }).getByRole("button", { name: "Play" }).click();
+  await expect.poll(() => sound.paused).toBe(true);
 
-  const mute = page.getByRole("button", { name: "Mute" });
+  const mute = player.getByRole("button", { name: "Mute" });
   await mute.click();
   expect(sound.muted).toBe(true);
-  const volume = page.getByRole("slider", { name: "Volume" });
+  const volume = player.getByRole("slider", { name: "Volume" });
   await press(volume, "{ArrowLeft}");
   await expect.element(mute).toHaveAttribute("aria-pressed", "false");
   await press(volume, "{Home}");

@@ -45,8 +45,9 @@ function readState(audio: HTMLAudioElement): PlaybackState {
   };
 }
 
-/** One audio element as a store: the controls read its state and ask it for changes. */
+/** One audio element as a store: the controls read its state and ask it for changes. One of them is heard at a time. */
 export class AudioPlayer {
+  static #heard: AudioPlayer | undefined;
   #state = IDLE;
   #audio: HTMLAudioElement | null = null;
   readonly #listeners = new Set<() => void>();
@@ -72,6 +73,8 @@ export class AudioPlayer {
   };
 
   play(): void {
+    if (AudioPlayer.#heard !== this) AudioPlayer.#heard?.pause();
+    AudioPlayer.#heard = this;
     // A recording that can't be played stays paused, and that is what the button shows.
     this.#audio?.play().catch(() => this.#read());
   }
