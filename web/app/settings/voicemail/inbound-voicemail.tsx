@@ -72,6 +72,9 @@ export function InboundVoicemail() {
         ) : (
           <>
             <SpeechInput
+              // It takes the place of "Record Again".
+              // oxlint-disable-next-line jsx-a11y/no-autofocus
+              autoFocus={isReplacing}
               size="icon"
               variant="outline"
               // A second refusal is told as well.

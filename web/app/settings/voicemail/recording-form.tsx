@@ -50,6 +50,9 @@ export function RecordingForm({ onSubmit }: { onSubmit: (name: string, recording
             </>
           ) : (
             <SpeechInput
+              // It takes the place of "Record Again".
+              // oxlint-disable-next-line jsx-a11y/no-autofocus
+              autoFocus={hasSpoken}
               type="button"
               size="icon"
               variant="outline"
