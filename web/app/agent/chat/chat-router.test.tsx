@@ -110,6 +110,21 @@ test("a change waits for consent, and a hasty second press isn't a second answer
   expect(service.asked.filter((each) => each === "POST /s")).toHaveLength(3);
 });
 
+test("a question is answered without looking for its field", async () => {
+  await openDraft();
+  await say("Ask me");
+  const calls = [{ toolCallId: "c", toolName: "ask_question", input: {} }];
+  const request = { requestId: "q", prompt: "Which loan?", allowFreeform: true };
+  service.tell(
+    { type: "turn.started", data: turn },
+    { type: "actions.requested", data: { ...turn, messageId: "t", calls } },
+    { type: "input.requested", data: { ...turn, toolCallId: "c", request } },
+  );
+  await expect.element(page.getByRole("textbox", { name: "Response" })).toHaveFocus();
+  await userEvent.keyboard("LAK-030{Enter}");
+  await expect.element(field).toHaveFocus();
+});
+
 test("a turn that failed says why, and the next message begins another one", async () => {
   await openDraft();
   await say("Hi");
