@@ -37,7 +37,7 @@ test("a message that can't be stored is told of elsewhere, and waits on the page
   await screen.rerender(<Program isOpen={false} />);
   refuse();
   await userEvent.click(page.getByRole("button", { name: "Open Voicemail" }));
-  expect(router.state().location.pathname).toBe("/settings/voicemail");
+  await expect.poll(() => router.state().location.pathname).toBe("/settings/voicemail");
   await screen.rerender(<Program isOpen />);
   await userEvent.click(page.getByRole("button", { name: "failed: Couldn't save the recording. Try again." }));
   await expect.element(page.getByRole("button", { name: /failed/ })).not.toBeInTheDocument();
