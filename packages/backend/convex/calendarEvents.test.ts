@@ -248,16 +248,15 @@ test("meetings are found by their time, and by title, people and place", async (
     });
   await arrive("Later", 30, { location: "Richmond office" });
   await arrive("Now", 0, { id: "now", attendees: ["ada@example.com"] });
-  await arrive("Going on", -0.5);
-  await arrive("Just over", -1);
+  await arrive("Just begun", -0.5);
   await arrive("Long ago", -900);
-  expect(await list()).toEqual(["Going on", "Now", "Later"]);
-  expect(await list(nora, { tab: "past" })).toEqual(["Just over", "Long ago"]);
+  expect(await list()).toEqual(["Now", "Later"]);
+  expect(await list(nora, { tab: "past" })).toEqual(["Just begun", "Long ago"]);
   for (const [words, found] of Object.entries({ " OFFICE": ["Later"], "ada@": ["Now"], "long ago": [], "%": [] })) {
     expect(await list(nora, { searchQuery: words })).toEqual(found);
   }
   await arrive("Moved", 40, { id: "now" });
-  expect(await list()).toEqual(["Going on", "Later", "Moved"]);
+  expect(await list()).toEqual(["Later", "Moved"]);
 });
 
 test("a week holds what reaches into it, and whole days by their dates", async () => {

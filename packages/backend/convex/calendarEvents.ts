@@ -17,8 +17,6 @@ import { isMailAddress } from "./lib/messages/sendMail";
 import { onePage } from "./lib/paging";
 import { findOwnRow, ownRow } from "./lib/rows";
 
-const DAY = 86_400_000;
-
 /** So many meetings are looked through for a word. */
 const SEARCHED = 4000;
 
@@ -27,13 +25,7 @@ function isFound({ event }: Doc<"calendarEvents">, words: string): boolean {
   return [event.title, event.location, ...people].some((text) => text?.toLowerCase().includes(words));
 }
 
-/** What lasts longer is looked for in the past. */
-const LONGEST_MEETING = 31 * DAY;
-
-/**
- * The caller's meetings: those to come, the next one first, or those that are over, the latest first. One that goes on is
- * still to come: whoever is late looks for its link, and a whole day counts until its end.
- */
+/** The caller's meetings: those to come, the next one first, or those that have begun, the latest first. */
 export const listMine = memberQuery({
   right: "staff",
   otherwise: onePage([]),
@@ -49,9 +41,8 @@ export const listMine = memberQuery({
       .query("calendarEvents")
       .withIndex("by_membershipId_startsAt", (q) => {
         const own = q.eq("membershipId", ctx.caller.membership._id);
-        return isPast ? own.lt("startsAt", nowDate) : own.gte("startsAt", nowDate - LONGEST_MEETING);
+        return isPast ? own.lt("startsAt", nowDate) : own.gte("startsAt", nowDate);
       })
-      .filter((q) => (isPast ? q.lte(q.field("endsAt"), nowDate) : q.gt(q.field("endsAt"), nowDate)))
       .order(isPast ? "desc" : "asc");
     const words = searchQuery?.trim().toLowerCase();
     const result = words
@@ -71,6 +62,8 @@ export const get = memberQuery({
     return { ...(await meetingRecord(ctx, row)), syncState: row.syncState, syncError: row.syncError };
   },
 });
+
+const DAY = 86_400_000;
 
 /** What stands in the caller's calendar between two moments. */
 export const listForWeek = memberQuery({

@@ -21,7 +21,7 @@ const STEP = 5 * 60_000;
 
 /**
  * What a list of meetings asks for. The time is that of the visit, in steps of some minutes: the list and what stands
- * beside it read the same, choosing a meeting reads nothing anew, and one that has just ended is still at hand.
+ * beside it read the same, choosing a meeting reads nothing anew, and one that has just begun is still found.
  */
 export function meetingsRequest(tab: MeetingsTab, q: string, now = Date.now()) {
   const searchQuery = q.trim() || undefined;

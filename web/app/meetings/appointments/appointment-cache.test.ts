@@ -59,7 +59,6 @@ test("an appointment shows in each list, week and loan as the backend will have 
     [1, "First"],
     [9, "Ninth"],
     [-1, "Yesterday"],
-    [-0.02, "Running"],
     [-9, "Long ago"],
   ] as const) {
     const store = new QueryStore().add(

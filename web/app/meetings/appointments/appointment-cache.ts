@@ -75,7 +75,7 @@ function showMeeting(
     if (seen.has(key)) continue;
     seen.add(key);
     const isPast = list.tab === "past";
-    if (list.searchQuery || isPast !== endsAt <= list.nowDate) continue;
+    if (list.searchQuery || isPast !== startsAt < list.nowDate) continue;
     if (value && paginationOpts.cursor === null && value.page.length === 0 && value.isDone) {
       store.setQuery(api.calendarEvents.listMine, args, { ...value, page: [item] });
       continue;
