@@ -35,7 +35,17 @@ interface MessageComposerProps {
   children?: (editor: Editor) => ReactNode;
 }
 
-export const textOf = (editor: Editor): string => editor.getText({ blockSeparator: "\n" });
+const texts = new WeakMap<object, string>();
+
+/** Put together once for all who ask for it after a letter. */
+export function textOf(editor: Editor): string {
+  const { doc } = editor.state;
+  const known = texts.get(doc);
+  if (known !== undefined) return known;
+  const text = editor.getText({ blockSeparator: "\n" });
+  texts.set(doc, text);
+  return text;
+}
 
 const AGAIN = "Try sending your message again.";
 

@@ -49,7 +49,11 @@ export function SmsComposer({
     return onSubmit(text);
   };
   return (
-    <div ref={toastsAbove} className={cn("w-full", !compact && "mx-auto max-w-3xl px-5 pb-4")}>
+    <div
+      ref={toastsAbove}
+      // In a layer of its own: otherwise a letter has the picture of the whole page put together anew.
+      className={cn("w-full", !compact && "mx-auto max-w-3xl bg-background px-5 pb-4 will-change-[opacity]")}
+    >
       <MessageComposer
         attachments={{
           files: draft.attachments.map(({ storageId, filename, contentType, url }) => ({
@@ -83,6 +87,9 @@ export function SmsComposer({
   );
 }
 
+/** Faster than that nobody reads it. */
+const COUNT_EVERY = 100;
+
 /** Written into the page directly, in a box of fixed size: a letter has nothing drawn or laid out again for its count. */
 function LetterCount({ editor, most }: { editor: Editor; most: number }) {
   const box = useRef<HTMLSpanElement>(null);
@@ -96,8 +103,23 @@ function LetterCount({ editor, most }: { editor: Editor; most: number }) {
       count.toggleAttribute("data-over", length > most);
     };
     write();
-    editor.on("transaction", write);
-    return () => void editor.off("transaction", write);
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    let isLate = false;
+    const rest = () => {
+      timer = undefined;
+      if (isLate) follow();
+    };
+    const follow = () => {
+      isLate = timer !== undefined;
+      if (isLate) return;
+      write();
+      timer = setTimeout(rest, COUNT_EVERY);
+    };
+    editor.on("transaction", follow);
+    return () => {
+      clearTimeout(timer);
+      editor.off("transaction", follow);
+    };
   }, [editor, most]);
   return (
     <span className="relative ms-auto h-4 w-24 [&+button]:ms-1">

@@ -12,16 +12,17 @@ import { SmsComposer } from "../composer/sms-composer";
 import type { SmsMessageRow, SmsRow, SmsViewer } from "../data/rows";
 import { useMediaUpload } from "../data/upload-media";
 import type { SmsInbox } from "../data/sms-inbox";
+import { useInboxPart } from "../data/use-sms-inbox";
 import { useSmsMutations } from "../data/use-sms-mutations";
 import { DetailAction } from "../detail-action";
 import { phoneLabel, type Recipient, recipientLabel } from "../recipient";
 import { SetUpPhone } from "../set-up-phone";
 import { smsDeliverySummary } from "./delivery-summary";
 import { MessageThread } from "./message-thread";
+import { LoadingConversation } from "./middle";
 
 interface ConversationDetailProps {
   row: SmsRow;
-  conversation: SelectedConversationView;
   inbox: SmsInbox;
   /** What couldn't be stored. */
   storeError: string | null;
@@ -34,7 +35,13 @@ interface ConversationDetailProps {
   loanKey?: string;
 }
 
-export function ConversationDetail({
+export function ConversationDetail(props: ConversationDetailProps) {
+  const conversation = useInboxPart(props.inbox, (view) => view.selectedConversation);
+  if (conversation?.id !== String(props.row.conversation._id)) return <LoadingConversation />;
+  return <OpenConversation {...props} conversation={conversation} />;
+}
+
+function OpenConversation({
   row,
   conversation,
   inbox,
@@ -46,7 +53,7 @@ export function ConversationDetail({
   onLoadMore,
   onChangeRecipients,
   loanKey,
-}: ConversationDetailProps) {
+}: ConversationDetailProps & { conversation: SelectedConversationView }) {
   const { id } = conversation;
   const conversationId: string = id;
   const { archived = false, loanId, setupError } = row.conversation;

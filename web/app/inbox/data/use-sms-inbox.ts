@@ -1,4 +1,5 @@
 import { api } from "@velto/backend/convex/_generated/api";
+import type { InboxView } from "@velto/sms/views";
 import { useEffect, useState, useSyncExternalStore } from "react";
 import { holdPage } from "@/lib/data/hand-over";
 import { onResult } from "@/lib/data/query-client";
@@ -35,7 +36,10 @@ export function useSmsInbox({ viewer, rows, selected, messages, selectedId }: Sm
   useEffect(() => {
     inbox.update({ rows, selected, messages, selectedId });
   }, [inbox, rows, selected, messages, selectedId]);
-  const view = useSyncExternalStore(inbox.subscribeView, inbox.getView);
   const error = useSyncExternalStore(inbox.subscribe, () => inbox.error);
-  return { inbox, view, error };
+  return { inbox, error };
 }
+
+/** What a screen shows of the inbox. Each pause in typing changes one row and the open conversation, not the page around. */
+export const useInboxPart = <Part>(inbox: SmsInbox, partOf: (view: InboxView) => Part): Part =>
+  useSyncExternalStore(inbox.subscribeView, () => partOf(inbox.getView()));

@@ -5,6 +5,7 @@ import { render } from "vitest-browser-react";
 import { queryClient, queryOptions } from "@/lib/data/query-client";
 import { SignedIn } from "@/testing/signed-in";
 import { openRouter, WithRouter } from "@/testing/with-router";
+import { SmsInbox } from "../data/sms-inbox";
 import { InboxList } from "./inbox-list";
 
 const item = { activityAt: 0, archived: false, isUnread: false, searchText: "" };
@@ -36,7 +37,7 @@ test("a row leads to its conversation or thread, and a mailbox that fell silent 
           address={{ tab: "all", search: "", emailThreadId: "" } as never}
           onAddressChange={() => {}}
           list={{ rows, args: {}, hasMore: false } as never}
-          conversations={[]}
+          inbox={new SmsInbox("nora", {} as never)}
           selectedId=""
           viewer={{} as never}
           onNewMessage={() => {}}

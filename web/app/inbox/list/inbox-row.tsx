@@ -7,6 +7,9 @@ import { getInitials } from "@/lib/names/initials";
 import { colorOf } from "@/lib/names/member-color";
 import { Link } from "@/lib/navigation/link";
 
+/** More letters than two lines can hold: a whole e-mail would be laid out for its beginning. */
+const SHOWN = 200;
+
 export interface InboxRowContent {
   /** Decides the colour of the initials. */
   colorKey: string;
@@ -56,7 +59,7 @@ export function InboxRow({
           )}
           <RowTime date={at} />
         </ItemTitle>
-        <ItemDescription className="line-clamp-2 min-h-[2lh] wrap-anywhere">{preview}</ItemDescription>
+        <ItemDescription className="line-clamp-2 min-h-[2lh] wrap-anywhere">{preview.slice(0, SHOWN)}</ItemDescription>
       </ItemContent>
     </Item>
   );
