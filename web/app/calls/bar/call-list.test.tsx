@@ -61,6 +61,7 @@ test("one panel serves all calls but those that ring, and goes with its call", a
   expect(log).toEqual([["hangup", "2"]]);
   become({ calls: { 1: camila } });
   await expect.element(panel).not.toBeInTheDocument();
+  await expect.element(trigger("Camila")).toHaveFocus();
 });
 
 test("a refused invitation comes back with its guests and the reason", async () => {

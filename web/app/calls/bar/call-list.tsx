@@ -3,7 +3,7 @@ import { useVoiceState } from "@velto/voice/react/use-voice";
 import type { SnapshotCall } from "@velto/voice/state/snapshot";
 import { type ComponentProps, useId, useState } from "react";
 import { ActiveCallPanel } from "../panel/active-call-panel";
-import { CallTrigger } from "./call-trigger";
+import { CallTrigger, voiceSettings } from "./call-trigger";
 
 type ChangeDetails = Parameters<NonNullable<ComponentProps<typeof GlidingPopover.Root>["onOpenChange"]>>[1];
 
@@ -47,7 +47,12 @@ export function CallList() {
         onOpenChange={change}
       >
         {/* Its trigger grows by the clock once somebody answers. */}
-        <GlidingPopoverPopup align="start" className="max-w-[calc(100vw-1rem)]">
+        <GlidingPopoverPopup
+          align="start"
+          className="max-w-[calc(100vw-1rem)]"
+          // The button that had opened it goes with its call.
+          finalFocus={() => (calls[callId] ? undefined : voiceSettings())}
+        >
           {shown && <ActiveCallPanel key={shown.id} call={shown} />}
         </GlidingPopoverPopup>
       </GlidingPopover.Root>

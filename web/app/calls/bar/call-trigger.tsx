@@ -4,12 +4,16 @@ import { CallCancel } from "@velto/ui/components/icons/16px/call-cancel";
 import { Tooltip, TooltipContent, TooltipTrigger } from "@velto/ui/components/tooltip";
 import { announce } from "@velto/ui/lib/announce";
 import { firstClick } from "@velto/ui/lib/first-click";
+import { handOverFocus } from "@velto/ui/lib/hand-over-focus";
 import { useVoice, useVoiceCallOutputLevel, useVoiceState } from "@velto/voice/react/use-voice";
 import type { SnapshotCall } from "@velto/voice/state/snapshot";
-import { type ComponentProps, useEffect } from "react";
+import { type ComponentProps, useEffect, useLayoutEffect, useRef } from "react";
 import { SHOW_CALL } from "@/lib/voice/new-voice-provider";
 import { useCallDetails } from "../panel/use-call-details";
 import { CallListButton } from "./call-list-button";
+
+/** Where the focus goes when there is no call left that could have it. */
+export const voiceSettings = () => document.querySelector<HTMLElement>("[data-voice-settings]");
 
 interface CallTriggerProps {
   call: SnapshotCall;
@@ -32,6 +36,16 @@ export function CallTrigger({ call, popover, id }: CallTriggerProps) {
     return () => clearTimeout(timer);
   }, [isIncoming, name, status]);
 
+  // A call can end at any time, also from the other side.
+  const row = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    const own = row.current!;
+    return () => {
+      const neighbours = [own.nextElementSibling, own.previousElementSibling];
+      handOverFocus(own, ...neighbours.map((each) => each?.querySelector("button")), voiceSettings());
+    };
+  }, []);
+
   const open = () => {
     // What seems to be the active call is asked for too: another switch may be under way, and the last click counts.
     if (isIncoming) window.dispatchEvent(new CustomEvent(SHOW_CALL, { detail: call.id }));
@@ -39,7 +53,7 @@ export function CallTrigger({ call, popover, id }: CallTriggerProps) {
   };
   const endLabel = isIncoming ? "Decline Call" : "End Call";
   return (
-    <div className="flex shrink-0 items-center">
+    <div ref={row} className="flex shrink-0 items-center">
       <GlidingPopover.Trigger
         handle={popover}
         id={id}

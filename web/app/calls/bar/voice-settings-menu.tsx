@@ -42,6 +42,7 @@ export function VoiceSettingsMenu({ status }: { status: ReturnType<typeof useVoi
           delay={150}
           render={
             <MenuTrigger
+              data-voice-settings=""
               aria-label={`Voice Settings — ${look.label}`}
               className="relative grid size-8 shrink-0 cursor-default place-items-center rounded-full outline-none focus-visible:ring-2 focus-visible:ring-ring"
             />
