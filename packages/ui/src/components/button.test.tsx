@@ -65,6 +65,24 @@ it("takes both clicks of a double click, though the first one switches it off", 
   await expect.element(save).toHaveFocus();
 });
 
+it("keeps the second half of a double click from what has come up in its place", async () => {
+  const call = vi.fn();
+  function Page() {
+    const [isOpen, setIsOpen] = useState(false);
+    if (isOpen) return <Button onClick={call}>Call</Button>;
+    return (
+      <div>
+        <Button onClick={() => setIsOpen(true)}>Loan</Button>
+      </div>
+    );
+  }
+  const { getByText } = await render(<Page />);
+  await getByText("Loan").dblClick();
+  expect(call).not.toHaveBeenCalled();
+  await getByText("Call").click();
+  expect(call).toHaveBeenCalledOnce();
+});
+
 it("submits a form only when asked to", async () => {
   const onSubmit = vi.fn((event: { preventDefault: () => void }) => event.preventDefault());
   const { getByText } = await render(

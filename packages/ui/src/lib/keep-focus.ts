@@ -1,22 +1,10 @@
+import { isBehind } from "./second-click";
+
 // A control that is switched off loses the focus, and the next Tab would begin at the top of the window. Once it works
 // again, whoever hasn't gone on elsewhere goes on from there.
 let waiting: Element | undefined;
 
 const forget = () => (waiting = undefined);
-
-/** Switched off, a control lets the pointer through to what lies behind it. */
-function isOverWaiting({ target, clientX: x, clientY: y }: MouseEvent): boolean {
-  if (!waiting || !(target instanceof Node) || !target.contains(waiting)) return false;
-  const { left, right, top, bottom } = waiting.getBoundingClientRect();
-  return x >= left && x <= right && y >= top && y <= bottom;
-}
-
-/** The second click of a double click was meant for the control too: it neither opens nor selects what is behind. */
-function stopSecond(event: MouseEvent): void {
-  if (event.detail < 2 || !isOverWaiting(event)) return;
-  event.preventDefault();
-  event.stopPropagation();
-}
 
 function watch(): void {
   new MutationObserver((changes) => {
@@ -28,9 +16,10 @@ function watch(): void {
     }
   }).observe(document, { subtree: true, attributeFilter: ["disabled"] });
   window.addEventListener("focusin", forget);
-  window.addEventListener("pointerdown", (event) => isOverWaiting(event) || forget(), { capture: true });
-  for (const type of ["mousedown", "click", "dblclick"] as const)
-    window.addEventListener(type, stopSecond, { capture: true });
+  // A double click ends on a control that its first half has switched off.
+  window.addEventListener("pointerdown", (event) => (waiting && isBehind(waiting, event)) || forget(), {
+    capture: true,
+  });
 }
 
 // Rules that stand beside components are run without a page, too.

@@ -1,0 +1,28 @@
+// Many people click twice wherever something opens. The second click is meant for what the first one hit, and by then a
+// page may have come up under the pointer: a call would begin there, or a sequence go on.
+
+const PRESSED = "a[href], button, [role=button], [role=option], [role=row], [role=tab], [role^=menuitem]";
+
+/** What the first click hit. */
+let pressed: Element | null | undefined;
+
+/** Whether the pointer is over a control that is switched off, and so hit what lies behind it. */
+export function isBehind(control: Element, { target, clientX: x, clientY: y }: MouseEvent): boolean {
+  if (!control.matches(":disabled") || !(target instanceof Node) || !target.contains(control)) return false;
+  const { left, right, top, bottom } = control.getBoundingClientRect();
+  return x >= left && x <= right && y >= top && y <= bottom;
+}
+
+function stopSecond(event: MouseEvent): void {
+  if (event.type === "mousedown" && event.detail !== 2)
+    pressed = event.target instanceof Element ? event.target.closest(PRESSED) : undefined;
+  // Whoever clicks on means what stands there now.
+  if (event.detail !== 2 || !pressed || (pressed.isConnected && !isBehind(pressed, event))) return;
+  event.preventDefault();
+  event.stopPropagation();
+}
+
+// Rules that stand beside components are run without a page, too.
+if (typeof window !== "undefined")
+  for (const type of ["mousedown", "click", "dblclick"] as const)
+    window.addEventListener(type, stopSecond, { capture: true });
