@@ -145,3 +145,12 @@ it("runs nothing by the blank in a name that it doesn't have", async () => {
   await userEvent.keyboard("{ArrowDown} ");
   expect(run).toHaveBeenCalledOnce();
 });
+
+it("finds a row by its last name, and runs none that is called otherwise", async () => {
+  const run = vi.fn();
+  await openNames(["Fern Abel", "Marta Okafor"], run);
+  await userEvent.keyboard("maref{Enter}");
+  expect(run).not.toHaveBeenCalled();
+  await userEvent.keyboard("{ArrowUp}okaf{Enter}");
+  expect(run.mock.calls).toEqual([["Marta Okafor"]]);
+});
