@@ -1,7 +1,6 @@
-import { Button } from "@velto/ui/components/button";
-import { Plus } from "@velto/ui/components/icons/16px/plus";
 import { AnimatePresence, useIsPresent } from "motion/react";
 import * as motion from "motion/react-client";
+import { AddCondition } from "../loan-condition/add-condition";
 import { type ConditionDraft, testsPresence } from "../loan-condition/condition-draft";
 import { LoanConditions, RuleConditionRow } from "../loan-condition/condition-row";
 import { type ActionDraft, MarginRuleAction } from "./margin-rule-action";
@@ -57,11 +56,7 @@ export function AnimatedRuleFields({
       animate={canBeEmpty ? { ...SHOWN, marginTop: 0 } : SHOWN}
       exit={HIDDEN}
     >
-      {canBeEmpty && rows.length === 0 && (
-        <Button variant="ghost" className="mb-4" onClick={() => onInsert()}>
-          <Plus /> Add Condition
-        </Button>
-      )}
+      {canBeEmpty && rows.length === 0 && <AddCondition className="mb-4" onAdd={onInsert} />}
       <LoanConditions>
         <AnimatePresence initial={false}>
           {rows.map(({ draft, fieldLoading, operatorLoading }, index) => (

@@ -53,6 +53,7 @@ test("a fee is saved once, trimmed, in whole cents and with its switch as it was
 test("a condition without a field keeps the fee from being saved until it is gone", async () => {
   const { saves } = await open(fee({ type: "flat", value: 0 }));
   await userEvent.click(page.getByRole("button", { name: "Add Condition" }));
+  await expect.element(page.getByRole("combobox", { name: "Condition Field" })).toHaveFocus();
   await save();
   await expect.element(page.getByText("Complete Your Fee")).toBeVisible();
   await userEvent.click(page.getByRole("button", { name: "Delete Condition 1" }));
