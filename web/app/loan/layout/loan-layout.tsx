@@ -111,7 +111,8 @@ const LoanLayoutContent = preloadable(function LoanLayoutContent({
           <Tip handle={loanActionsTooltipHandle}>{({ payload }) => <TipPopup side="bottom">{payload}</TipPopup>}</Tip>
         </TipProvider>
       </TopBarSecondary>
-      {children}
+      {/* Once the first record has replaced the button that made it, the focus goes on within the page. */}
+      <div className="contents">{children}</div>
     </>
   );
 });
