@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { calculationAmounts, type IncomeCalculation, writeAmounts } from "./calculation-amounts";
+import { emptyTaxYear } from "./qualifying/income-years";
 
 const job: IncomeCalculation["draft"] = {
   kind: "employment",
@@ -12,6 +13,12 @@ const job: IncomeCalculation["draft"] = {
   priorYears: [],
 };
 const business = { kind: "self_employment", taxForm: "schedule_c", taxYears: [] } as unknown as typeof job;
+const owner = (ownershipPercent: number, netProfitOrOrdinaryIncome: number) => ({
+  ...business,
+  businessStartDate: "2015-01-01",
+  ownershipStartDate: "2015-01-01",
+  taxYears: [{ ...emptyTaxYear(2025), months: 12, ownershipPercent, netProfitOrOrdinaryIncome }],
+});
 const quickCheckAmounts = { Base: 4000, Tips: 200.005, SelfEmploymentIncome: 900 };
 
 test.each<[string, Partial<IncomeCalculation>, "du" | null, object | undefined]>([
@@ -36,6 +43,9 @@ test.each<[string, Partial<IncomeCalculation>, "du" | null, object | undefined]>
     "du",
     undefined,
   ],
+  ["a return without a share", { editorMode: "calculator", draft: owner(0, 60_000) }, "du", undefined],
+  ["a return without amounts", { editorMode: "calculator", draft: owner(100, 0) }, "du", undefined],
+  ["a return", { editorMode: "calculator", draft: owner(100, 60_000) }, "du", { SelfEmploymentIncome: 5000 }],
 ])("%s", (_, change, program, amounts) => {
   const calculation = { draft: job, quickCheckAmounts, ...change };
   expect(calculationAmounts({ calculation, program }, "2026-07-01")).toEqual(amounts);

@@ -2,7 +2,11 @@ import { dollarsToCents } from "@velto/utils/money";
 import { calculateQualifyingIncome } from "./qualifying/calculate-qualifying-income";
 import type { IncomeProgram } from "./qualifying/income-policy";
 import { withCurrentYears } from "./qualifying/income-years";
-import type { EmploymentIncomeDraft, SelfEmploymentIncomeDraft } from "./qualifying/income-types";
+import type {
+  EmploymentIncomeDraft,
+  SelfEmploymentIncomeDraft,
+  SelfEmploymentTaxYear,
+} from "./qualifying/income-types";
 
 /** Income rows of a job that its calculation writes. All others are entered by hand or came with an import. */
 const CONTROLLED_INCOME_TYPES = [
@@ -52,10 +56,16 @@ const TYPE_OF_COMPONENT: Record<string, ControlledIncomeType> = {
   self_employment: "SelfEmploymentIncome",
 };
 
-/** A salary of nothing, or none paid this year, is one that is still being entered. */
+const hasAmounts = ({ year: _year, months: _months, ownershipPercent: _share, ...amounts }: SelfEmploymentTaxYear) =>
+  Object.values(amounts).some((amount) => amount !== 0);
+
+/** A salary of nothing, none paid this year, a share of nothing or returns without an amount are still being entered. */
 function isBegun(draft: IncomeCalculation["draft"]): boolean {
-  if (draft.kind !== "employment") return false;
-  return draft.ytd.gross === 0 || (draft.payRate === 0 && draft.payType !== "commission_only");
+  if (draft.kind === "employment")
+    return draft.ytd.gross === 0 || (draft.payRate === 0 && draft.payType !== "commission_only");
+  // The latest comes first.
+  const latest = draft.taxYears.find(({ months }) => months > 0);
+  return latest?.ownershipPercent === 0 || !draft.taxYears.some(hasAmounts);
 }
 
 /** Dollars a month of each kind that a job counts with; nothing while they can't be told. `asOfDate` is YYYY-MM-DD. */
@@ -71,14 +81,15 @@ export function calculationAmounts(
       : { ...(amounts as Amounts), SelfEmploymentIncome: 0, TipIncome: tips };
   }
   if (!program) return undefined;
+  const current = withCurrentYears(draft, asOfDate);
   const { components, status } = calculateQualifyingIncome({
-    draft: withCurrentYears(draft, asOfDate),
+    draft: current,
     program,
     asOfDate,
     ...(applicationDate !== undefined && { applicationDate }),
   });
   // Whoever opens an empty calculator, or is still filling it in, must not lose the income that is known.
-  if (status === "draft" || isBegun(draft)) return undefined;
+  if (status === "draft" || isBegun(current)) return undefined;
   return Object.fromEntries(components.map(({ type, amount }) => [TYPE_OF_COMPONENT[type], amount]));
 }
 

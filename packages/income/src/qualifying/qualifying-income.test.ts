@@ -166,8 +166,6 @@ describe("self-employment", () => {
     expect(status([{ ...latest, months: 0 }])).toBe("draft");
     expect(status([before, { ...latest, ownershipPercent: 24.99 }])).toBe("not_usable");
     expect(status([before, { ...latest, ownershipPercent: 101 }])).toBe("draft");
-    expect(status([before, { ...latest, ownershipPercent: 0 }])).toBe("draft");
-    expect(status([year({})])).toBe("draft");
 
     const partner = year({ netProfitOrOrdinaryIncome: 100_000, guaranteedPayments: 24_000, ownershipPercent: 50 });
     const shared = calculate(

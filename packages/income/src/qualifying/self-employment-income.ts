@@ -42,9 +42,6 @@ export function adjustedSelfEmploymentAnnualIncome(taxForm: BusinessTaxForm, yea
   }
 }
 
-const hasAmounts = ({ year: _year, months: _months, ownershipPercent: _share, ...amounts }: SelfEmploymentTaxYear) =>
-  Object.values(amounts).some((amount) => amount !== 0);
-
 export function calculateSelfEmploymentIncome(
   input: QualifyingIncomeInput<SelfEmploymentIncomeDraft>,
 ): QualifyingIncomeResult {
@@ -56,9 +53,7 @@ export function calculateSelfEmploymentIncome(
     .map((year) => ({ ...year, adjusted: adjustedSelfEmploymentAnnualIncome(draft.taxForm, year) }));
   const [latest, prior] = years;
   const invalid = years.some((year) => year.months > 12 || year.ownershipPercent < 0 || year.ownershipPercent > 100);
-  // An owner of nothing, or returns without a single amount, are still being entered.
-  const isBegun = latest?.ownershipPercent === 0 || !draft.taxYears.some(hasAmounts);
-  if (!draft.businessStartDate || !draft.ownershipStartDate || !latest || invalid || isBegun)
+  if (!draft.businessStartDate || !draft.ownershipStartDate || !latest || invalid)
     return withoutIncome(policy, "draft", "Complete the business history and tax-return fields.");
   if (latest.ownershipPercent < 25)
     return withoutIncome(policy, "not_usable", "Ownership below 25% is outside this self-employment calculation.");

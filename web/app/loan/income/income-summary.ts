@@ -136,8 +136,7 @@ export function getIncomeSummary(
   if (!program) return { messages: [info("Select a supported product & active GSE to calculate income.")] };
   const income = calculateQualifyingIncome({ draft, program, asOfDate });
   return {
-    // Until it is complete, the loan goes on with the income that it had.
-    ...(income.status !== "draft" && { rows: [{ label: "Self-employment", amount: income.monthlyAmount }] }),
+    rows: [{ label: "Self-employment", amount: income.monthlyAmount }],
     messages: [
       ...income.reviewReasons.map((message) => ({ ...info(message), type: "warning" as const })),
       ...income.rationale.map(info),
