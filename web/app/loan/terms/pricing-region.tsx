@@ -99,13 +99,7 @@ export function PricingRegion({ terms, loanKey, products }: PricingRegionProps) 
             onCommit={saveAmount("lenderCredit")}
           />
         </ControlGrid>
-        {pricing && (
-          <PricingStatus
-            pricing={pricing}
-            noteRate={scenario.interestRate}
-            hasProduct={scenario.internalProductId !== undefined}
-          />
-        )}
+        {pricing && <PricingStatus pricing={pricing} noteRate={scenario.interestRate} />}
         {product && pricing && (
           <ProductSetup
             product={product}
@@ -124,33 +118,24 @@ export function PricingRegion({ terms, loanKey, products }: PricingRegionProps) 
 
 const isUpdating = ({ market }: Pricing) => market.unavailableReasons?.[0] === UPDATING;
 
-const NO_PRODUCT = "Select a product first";
-
 function ratePlaceholder(
   productId: string | undefined,
   pricing: Pricing | undefined,
   product: ProductOption | undefined,
 ) {
-  if (!productId) return NO_PRODUCT;
+  if (!productId) return "Select a product first";
   if (!pricing || isUpdating(pricing)) return "Loading rates…";
   if (pricing.market.rates.length > 0) return "Unselected";
   return product?.needsSetup ? "Complete product setup" : "No eligible rates";
 }
 
-interface PricingStatusProps {
-  pricing: Pricing;
-  noteRate: number | undefined;
-  /** Imported loans have a rate before anybody has chosen one. */
-  hasProduct: boolean;
-}
-
-function PricingStatus({ pricing, noteRate, hasProduct }: PricingStatusProps) {
+function PricingStatus({ pricing, noteRate }: { pricing: Pricing; noteRate: number | undefined }) {
   if (pricing.workingOffer || (pricing.market.rates.length === 0 && noteRate === undefined)) return null;
   const text = isUpdating(pricing)
     ? UPDATING
     : noteRate === undefined
       ? "Choose an interest rate to calculate Required Points."
-      : `${hasProduct ? "Pricing is unavailable at the entered rate" : NO_PRODUCT}. Your rate, points, and lender credit are preserved.`;
+      : "Pricing is unavailable at the entered rate. Your rate, points, and lender credit are preserved.";
   return (
     <p role="status" className="text-sm text-muted-foreground">
       {text}
