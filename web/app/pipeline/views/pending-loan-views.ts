@@ -1,4 +1,4 @@
-import { useEffect, useSyncExternalStore } from "react";
+import { createPendingEntries } from "@/lib/data/pending-entries";
 import type { SavedLoanView } from "./saved-views";
 
 interface PendingLoanView {
@@ -10,38 +10,13 @@ interface PendingLoanView {
   serverId?: string;
 }
 
-const NONE: readonly PendingLoanView[] = [];
-let entries = NONE;
-const listeners = new Set<() => void>();
-
-function replace(next: readonly PendingLoanView[]): void {
-  entries = next;
-  for (const listener of listeners) listener();
-}
-
-function subscribe(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => listeners.delete(listener);
-}
+const entries = createPendingEntries<PendingLoanView>();
 
 /** Views that are being saved: lists show them until the backend's own rows arrive. Newest first. */
 export const pendingLoanViews = {
-  add: (entry: PendingLoanView) => replace([entry, ...entries]),
-  reconcile: (key: string, serverId: string) =>
-    replace(entries.map((entry) => (entry.key === key ? { ...entry, serverId } : entry))),
-  remove: (key: string) => replace(entries.filter((entry) => entry.key !== key)),
+  add: (entry: PendingLoanView) => entries.add([entry]),
+  reconcile: (key: string, serverId: string) => entries.change(key, { serverId }),
+  remove: (key: string) => entries.remove([key]),
   /** The entries that are not among the rows which a screen already has from the backend. */
-  useRows: function useRows(rows: readonly { _id: string }[]): PendingLoanView[] {
-    const current = useSyncExternalStore(
-      subscribe,
-      () => entries,
-      () => NONE,
-    );
-    const arrived = (entry: PendingLoanView) => rows.some(({ _id }) => _id === entry.serverId);
-    const hasArrived = current.some(arrived);
-    useEffect(() => {
-      if (hasArrived) replace(entries.filter((entry) => !rows.some(({ _id }) => _id === entry.serverId)));
-    }, [hasArrived, rows]);
-    return current.filter((entry) => !arrived(entry));
-  },
+  useRows: (rows: readonly { _id: string }[]): PendingLoanView[] => entries.useWaiting(rows),
 };
