@@ -1,7 +1,24 @@
 import { toastManager } from "@velto/ui/components/toast";
 
-export const copyText = (text: string): Promise<string> =>
-  navigator.clipboard.writeText(text).then(
-    () => toastManager.add({ type: "success", description: "Text copied to clipboard" }),
-    () => toastManager.add({ type: "error", title: "Couldn't Copy Text" }),
-  );
+type Notice = Parameters<typeof toastManager.add>[0];
+
+interface CopyNotices {
+  copied: Notice;
+  /** Without it nothing is said when the system refuses. */
+  refused?: Notice;
+}
+
+const TEXT: CopyNotices = {
+  copied: { type: "success", description: "Text copied to clipboard" },
+  refused: { type: "error", title: "Couldn't Copy Text" },
+};
+
+/** Never throws. */
+export async function copyText(text: string, { copied, refused }: CopyNotices = TEXT): Promise<void> {
+  try {
+    await navigator.clipboard.writeText(text);
+    toastManager.add(copied);
+  } catch {
+    if (refused) toastManager.add(refused);
+  }
+}

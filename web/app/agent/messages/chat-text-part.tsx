@@ -3,9 +3,9 @@ import type { AgentTextPart } from "@velto/agent-chat/messages";
 import { Bubble, BubbleContent } from "@velto/ui/components/bubble";
 import { SquareBehindSquare16 } from "@velto/ui/components/icons/16px/square-behind-square";
 import { Message, MessageContent, MessageFooter } from "@velto/ui/components/message";
-import { toastManager } from "@velto/ui/components/toast";
 import { cn } from "@velto/ui/lib/cn";
 import { format } from "date-fns";
+import { copyText } from "@/lib/copy-text";
 import { preloadable } from "@/lib/data/preloadable";
 import { dynamic } from "@/lib/navigation/dynamic";
 
@@ -44,7 +44,7 @@ export const ChatTextPart = preloadable(function ChatTextPart({
             <MessageActionButton
               tooltip="Copy response"
               className={cn("-ml-1", !isLatestMessage && SHOWN_ON_HOVER)}
-              onClick={() => void copy(text)}
+              onClick={() => void copyText(text, { copied: { type: "info", title: "Copied to clipboard" } })}
             >
               <SquareBehindSquare16 />
             </MessageActionButton>
@@ -55,10 +55,3 @@ export const ChatTextPart = preloadable(function ChatTextPart({
     </Message>
   );
 });
-
-async function copy(text: string): Promise<void> {
-  await navigator.clipboard.writeText(text).then(
-    () => toastManager.add({ type: "info", title: "Copied to clipboard" }),
-    () => undefined,
-  );
-}

@@ -15,6 +15,7 @@ import { DialogLoading } from "@/app/frame/dialogs/dialog-loading";
 import { globalDialog } from "@/app/frame/dialogs/global-dialog";
 import { authClient } from "@/lib/auth/auth-client";
 import { expectSignIn } from "@/lib/auth/ended-session";
+import { copyText } from "@/lib/copy-text";
 import { handOver } from "@/lib/data/hand-over";
 import { useFastPart, useFastQuery } from "@/lib/data/queries";
 import { dynamic } from "@/lib/navigation/dynamic";
@@ -46,13 +47,11 @@ function useThemeMenu(): MenuNode {
 }
 
 async function copyPhoneNumber(phoneNumber: string) {
-  try {
-    const { parseAnyPhone } = await import("@velto/utils/phone");
-    await navigator.clipboard.writeText(parseAnyPhone(phoneNumber)?.formatted ?? phoneNumber);
-    toastManager.add({ type: "success", title: "Phone Number Copied" });
-  } catch {
-    toastManager.add({ type: "error", title: "Couldn't Copy Phone Number", description: "Try copying it again." });
-  }
+  const { parseAnyPhone } = await import("@velto/utils/phone");
+  await copyText(parseAnyPhone(phoneNumber)?.formatted ?? phoneNumber, {
+    copied: { type: "success", title: "Phone Number Copied" },
+    refused: { type: "error", title: "Couldn't Copy Phone Number", description: "Try copying it again." },
+  });
 }
 
 async function signOut() {

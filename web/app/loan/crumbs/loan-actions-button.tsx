@@ -18,6 +18,7 @@ import {
 import { toastManager } from "@velto/ui/components/toast";
 import { SequenceMenuItem, SequenceSubmenu } from "@/app/sequences/entry/sequence-submenu";
 import { openScheduleAppointment } from "@/app/meetings/entry/open-schedule-appointment";
+import { copyText } from "@/lib/copy-text";
 import { useFastQuery } from "@/lib/data/queries";
 import { useSave } from "@/lib/data/use-save";
 import { openDeclarations } from "../entry/open-declarations";
@@ -45,14 +46,11 @@ export function LoanActionsButton({ loanKey }: { loanKey: string }) {
     const result = await enroll({ loanId: loan._id, requestId: crypto.randomUUID(), sequenceId });
     if (result) toastManager.add({ type: "success", title: "Loan Enrolled" });
   };
-  const copyId = async () => {
-    try {
-      await navigator.clipboard.writeText(loan._id);
-      toastManager.add({ type: "success", title: "Copied" });
-    } catch {
-      toastManager.add({ type: "error", title: "Couldn't Copy Loan ID", description: "Try copying it again." });
-    }
-  };
+  const copyId = () =>
+    copyText(loan._id, {
+      copied: { type: "success", title: "Copied" },
+      refused: { type: "error", title: "Couldn't Copy Loan ID", description: "Try copying it again." },
+    });
   return (
     <MenuRoot>
       <MenuTrigger render={TRIGGER}>

@@ -2,11 +2,11 @@ import { api } from "@velto/backend/convex/_generated/api";
 import { Button } from "@velto/ui/components/button";
 import { Skeleton } from "@velto/ui/components/skeleton";
 import { Timestamp } from "@velto/ui/components/timestamp";
-import { toastManager } from "@velto/ui/components/toast";
 import { Fragment, Suspense } from "react";
 import { loanPath } from "@/app/loan/loan-path";
 import { personName } from "@/app/loan/person-name";
 import { NotesEditor } from "@/components/editors/notes-editor";
+import { copyText } from "@/lib/copy-text";
 import { useFastQuery } from "@/lib/data/queries";
 import { Link } from "@/lib/navigation/link";
 import { ActivityLog, ActivityLogSkeleton } from "../activity/activity-log";
@@ -52,12 +52,9 @@ export function LoanPageClient({ loanKey }: { loanKey: string }) {
 }
 
 function LoanIdentifier({ loanKey }: { loanKey: string }) {
-  const copy = async () => {
-    await navigator.clipboard.writeText(loanKey);
-    toastManager.add({ type: "success", description: "Loan ID copied to clipboard" });
-  };
+  const copied = { type: "success", description: "Loan ID copied to clipboard" };
   return (
-    <Button variant="ghost" size="xs" className="-ml-2" onClick={() => void copy().catch(() => {})}>
+    <Button variant="ghost" size="xs" className="-ml-2" onClick={() => void copyText(loanKey, { copied })}>
       {loanKey}
     </Button>
   );

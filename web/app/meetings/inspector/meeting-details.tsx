@@ -15,9 +15,9 @@ import {
   MenuRoot,
   MenuTrigger,
 } from "@velto/ui/components/menu";
-import { toastManager } from "@velto/ui/components/toast";
 import { TopBar } from "@/app/frame/top-bar/top-bar";
 import { DottedRow } from "@/components/dotted-row";
+import { copyText } from "@/lib/copy-text";
 import { desktop } from "@/lib/desktop";
 import { followLink } from "@/lib/navigation/location";
 import { usePathname } from "@/lib/navigation/router-context";
@@ -107,14 +107,11 @@ export function MeetingDetails({ meeting }: { meeting: Meeting | null }) {
 
 function MeetingMenu({ meetingId }: { meetingId: string }) {
   const path = usePathname();
-  const copyLink = async () => {
-    try {
-      await navigator.clipboard.writeText(new URL(meetingsHref(path, { meetingId }), desktop.config.webUrl).href);
-      toastManager.add({ type: "success", title: "Meeting link copied." });
-    } catch {
-      toastManager.add({ type: "error", title: "Copy the meeting link from your browser’s address bar." });
-    }
-  };
+  const copyLink = () =>
+    copyText(new URL(meetingsHref(path, { meetingId }), desktop.config.webUrl).href, {
+      copied: { type: "success", title: "Meeting link copied." },
+      refused: { type: "error", title: "Copy the meeting link from your browser’s address bar." },
+    });
   return (
     <MenuRoot>
       <MenuTrigger render={<Button variant="ghost" size="icon-sm" aria-label="Meeting actions" />}>

@@ -7,9 +7,9 @@ import { Slider } from "@velto/ui/components/slider";
 import { SliderValue } from "@velto/ui/components/slider-value";
 import { Switch } from "@velto/ui/components/switch";
 import { LOCALE } from "@velto/utils/locale";
-import { toastManager } from "@velto/ui/components/toast";
 import { useId, useState } from "react";
 import { SettingsField } from "@/components/settings/settings-fields";
+import { copyText } from "@/lib/copy-text";
 import { useFastQuery } from "@/lib/data/queries";
 import { leadPostingUrl } from "@/lib/public-addresses";
 import { useRights } from "@/lib/rights/use-rights";
@@ -68,18 +68,11 @@ interface CardProps {
 function DeliveryCard({ source, disabled }: CardProps) {
   const urlId = useId();
   const url = leadPostingUrl(source);
-  const copy = async () => {
-    try {
-      await navigator.clipboard.writeText(url);
-      toastManager.add({ type: "success", title: "Posting URL Copied" });
-    } catch {
-      toastManager.add({
-        type: "error",
-        title: "Couldn't Copy Posting URL",
-        description: "Select the URL & copy it manually.",
-      });
-    }
-  };
+  const copy = () =>
+    copyText(url, {
+      copied: { type: "success", title: "Posting URL Copied" },
+      refused: { type: "error", title: "Couldn't Copy Posting URL", description: "Select the URL & copy it manually." },
+    });
   return (
     <LeadSourceCard title="Lead Delivery">
       <PostingUrlRow id={urlId}>
