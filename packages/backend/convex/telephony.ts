@@ -1,3 +1,4 @@
+import { worksHere } from "@velto/definitions/rights";
 import { parseAnyPhone } from "@velto/utils/phone";
 import { literals } from "convex-helpers/validators";
 import { type Infer, v } from "convex/values";
@@ -16,7 +17,6 @@ import { applicationFor } from "./lib/loan/applications";
 import { peopleOf } from "./lib/loan/loanPeople";
 import { notify } from "./lib/notifications/notify";
 import { automationOf, recordsCalls } from "./lib/organization/automation";
-import { worksHere } from "./lib/organization/takeOver";
 import type { FieldsOf } from "./lib/rows";
 import { addCallBackTask } from "./lib/tasks";
 import { voiceTables } from "./schema/voice";

@@ -16,6 +16,10 @@ export function holdsRight(role: string, right: Right): boolean {
   return holders.includes(role);
 }
 
+/** Who may be given work or called in: nobody who has left, nor who has become a borrower. */
+export const worksHere = ({ isRemoved, role }: { isRemoved?: boolean; role: string }): boolean =>
+  !isRemoved && role !== "borrower";
+
 interface Offer {
   /** What the functions behind it ask for. */
   right: Right;

@@ -1,8 +1,8 @@
 import type { api } from "@velto/backend/convex/_generated/api";
+import { worksHere } from "@velto/definitions/rights";
 import { parseAnyPhone } from "@velto/utils/phone";
 import type { FunctionArgs, FunctionReturnType } from "convex/server";
 import type { useMemberNames } from "@/lib/names/use-member-names";
-import { isStaff } from "@/lib/rights/is-staff";
 import type { CallInfo, Participant } from "./call-details";
 
 type Call = CallInfo["voiceCall"];
@@ -34,7 +34,7 @@ export function findInvitees(
   return [
     ...(isNew ? [{ id: phone.e164, label: phone.formatted, target: { phoneNumber: phone.e164 } }] : []),
     ...members
-      .filter(isStaff)
+      .filter(worksHere)
       .filter(
         ({ _id, fullName }) =>
           _id !== call.membershipId &&

@@ -1,4 +1,5 @@
 import { api } from "@velto/backend/convex/_generated/api";
+import { worksHere } from "@velto/definitions/rights";
 import { stateItems } from "@velto/definitions/us-states";
 import { LOAN_STAGE_LABELS, LOAN_STATE_LABELS, type LoanStage, type LoanState } from "@velto/loan/loan-lifecycle";
 import { Avatar, AvatarFallback } from "@velto/ui/components/avatar";
@@ -12,7 +13,6 @@ import { useSave } from "@/lib/data/use-save";
 import { cssColor } from "@/lib/names/member-color";
 import { useMemberNames } from "@/lib/names/use-member-names";
 import { patchLoan } from "@/lib/records/patch-loan";
-import { isStaff } from "@/lib/rights/is-staff";
 import { useUpdateLoanProperty } from "../real-estate/use-update-loan-property";
 import { LoanOfficerAvatar, loanOfficerName } from "./loan-officer-avatar";
 
@@ -95,7 +95,7 @@ export function LoanSummaryActions() {
       <SummaryAction
         label="Assigned loan officer"
         placeholder={placeholder("Assigned loan officer")}
-        options={members.filter(isStaff).map((member) => ({
+        options={members.filter(worksHere).map((member) => ({
           value: member._id,
           label: nameOf(member._id, loanOfficerName(member)),
           icon: <LoanOfficerAvatar member={member} />,

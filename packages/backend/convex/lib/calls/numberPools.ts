@@ -1,8 +1,8 @@
+import { worksHere } from "@velto/definitions/rights";
 import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { fail } from "../errors";
-import { worksHere } from "../organization/takeOver";
 
 export type Assignment = Doc<"telephonyNumbers">["assignment"];
 

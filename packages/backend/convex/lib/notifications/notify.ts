@@ -1,10 +1,10 @@
+import { worksHere } from "@velto/definitions/rights";
 import { formatLoanKey } from "@velto/loan/loan-key";
 import { notificationLink, renderNotification } from "@velto/notifications/render-notification";
 import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { isMailAddress, sendMail } from "../messages/sendMail";
-import { worksHere } from "../organization/takeOver";
 import { cutText } from "../text";
 
 /** No system shows more, and push services take 4,096 bytes at most. */

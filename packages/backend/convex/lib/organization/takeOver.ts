@@ -1,3 +1,4 @@
+import { worksHere } from "@velto/definitions/rights";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 
@@ -25,6 +26,3 @@ export async function whoSeesTo(ctx: QueryCtx, { orgId, holderId, loan }: Matter
     .collect();
   return members.find((member) => worksHere(member) && (member.role === "admin" || member.role === "owner"));
 }
-
-/** Not for whoever has left, nor for who has become a borrower. */
-export const worksHere = ({ isRemoved, role }: Pick<Member, "isRemoved" | "role">) => !isRemoved && role !== "borrower";

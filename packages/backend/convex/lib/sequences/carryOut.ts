@@ -1,4 +1,5 @@
 import { LONGEST } from "@velto/definitions/limits";
+import { worksHere } from "@velto/definitions/rights";
 import {
   type Channel,
   fillMessage,
@@ -21,7 +22,6 @@ import { fail } from "../errors";
 import { closeRun, endRun, type Run, type StepRun, stepRunsOf, waitOf, wakeSoon } from "../loan/sequenceRuns";
 import { sendLetter } from "../messages/sendLetter";
 import { sendText } from "../messages/sendText";
-import { worksHere } from "../organization/takeOver";
 import { holdRun } from "./holdRuns";
 import { borrowersOf, loanFacts } from "./loanFacts";
 import { mayRunSend, sentId } from "./sentByRun";

@@ -1,14 +1,11 @@
 import { LOCALE } from "@velto/utils/locale";
+import { writeDate } from "@/components/inputs/date-text";
 import type { ExportDates } from "./open-lead-export";
-
-/** A day as it is written here, whatever the time in Greenwich. */
-export const localDate = (date: Date): string =>
-  [date.getFullYear(), date.getMonth() + 1, date.getDate()].map((part) => String(part).padStart(2, "0")).join("-");
 
 export function lastThirtyDays(now: Date): ExportDates {
   const start = new Date(now);
   start.setDate(start.getDate() - 30);
-  return { startDate: localDate(start), endDate: localDate(now) };
+  return { startDate: writeDate(start), endDate: writeDate(now) };
 }
 
 /** From the first moment of one day to the last one of the other. */
@@ -21,8 +18,8 @@ export function rangeOf({ startDate, endDate }: ExportDates): { startDate: numbe
 }
 
 export const datesOf = ({ startDate, endDate }: { startDate: number; endDate: number }): ExportDates => ({
-  startDate: localDate(new Date(startDate)),
-  endDate: localDate(new Date(endDate)),
+  startDate: writeDate(new Date(startDate)),
+  endDate: writeDate(new Date(endDate)),
 });
 
 const day = new Intl.DateTimeFormat(LOCALE, { month: "short", day: "numeric", year: "numeric" });

@@ -1,3 +1,4 @@
+import { worksHere } from "@velto/definitions/rights";
 import { type ImportTargetField, VELTO_FIELDS } from "@velto/leads/import-fields";
 import type { ImportFieldMapping } from "@velto/leads/import-mapping";
 import type { FileMapping } from "@velto/leads/map-file";
@@ -10,7 +11,6 @@ import { Input } from "@velto/ui/components/input";
 import { LOCALE } from "@velto/utils/locale";
 import { useEffect, useState } from "react";
 import { useMemberNames } from "@/lib/names/use-member-names";
-import { isStaff } from "@/lib/rights/is-staff";
 import { ColumnPicker, MemberPicker } from "./column-picker";
 import type { LeadFileFacts, LeadFileReader } from "./lead-file-reader";
 import { MappingFields } from "./mapping-fields";
@@ -183,7 +183,7 @@ interface OfficerFieldsProps {
 /** Who is meant by each text of the officers' column. */
 function OfficerFields({ values, members, officers, onChange }: OfficerFieldsProps) {
   const nameOf = useMemberNames();
-  const options = members.filter(isStaff).map(({ _id, fullName, user }) => ({
+  const options = members.filter(worksHere).map(({ _id, fullName, user }) => ({
     value: _id,
     label: nameOf(_id, fullName || `${user.firstName} ${user.lastName}`.trim()),
   }));
