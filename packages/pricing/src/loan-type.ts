@@ -1,7 +1,7 @@
 import type { PricingInputs } from "@velto/definitions/pricing-inputs";
 import { loanTermUpdate } from "@velto/loan/scenarios/loan-term";
 import type { ScenarioTerms } from "@velto/loan/scenarios/types";
-import { splitTitle, title } from "@velto/utils/title";
+import { titleWords } from "@velto/utils/title";
 import { exceedsCountyLimit } from "./eligibility";
 import type { InternalProductAssertions } from "./internal-products";
 
@@ -57,7 +57,7 @@ const PROVIDER_NAMES: Record<Provider, string> = {
 const PROGRAM_NAMES: { [Name in Program]?: string } = { dscr: "DSCR", homeReady: "HomeReady" };
 
 export const loanTypeName = ({ provider, program }: LoanType): string =>
-  program === "standard" ? PROVIDER_NAMES[provider] : (PROGRAM_NAMES[program] ?? title(splitTitle(program)));
+  program === "standard" ? PROVIDER_NAMES[provider] : (PROGRAM_NAMES[program] ?? titleWords(program));
 
 type Qualification = NonNullable<ScenarioTerms["qualification"]>;
 

@@ -1,6 +1,6 @@
 import { dollarText } from "@velto/utils/money";
 import { sameValue } from "@velto/utils/same-value";
-import { splitTitle, title } from "@velto/utils/title";
+import { titleWords } from "@velto/utils/title";
 import { wordsOf } from "@velto/utils/words";
 
 type Fields = Record<string, unknown>;
@@ -21,7 +21,7 @@ function valuesOf(changed: object, seen: Fields): string[] {
     // The fields may come in an object such as `update`, which nobody saw.
     if (isRecord(value)) return valuesOf(value, isRecord(seen[name]) ? seen[name] : seen);
     const isPicked = typeof value === "string" && PICKED.test(name);
-    return [isPicked ? title(splitTitle(value)) : wordsOf(value)].filter(Boolean);
+    return [isPicked ? titleWords(value) : wordsOf(value)].filter(Boolean);
   });
 }
 

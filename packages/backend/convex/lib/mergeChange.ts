@@ -1,7 +1,7 @@
 import { dollarText } from "@velto/utils/money";
 import { sameValue } from "@velto/utils/same-value";
 import { present } from "@velto/utils/present";
-import { splitTitle, title } from "@velto/utils/title";
+import { titleWords } from "@velto/utils/title";
 import { literals } from "convex-helpers/validators";
 import { ConvexError, type Infer, v } from "convex/values";
 import { wordsOf } from "@velto/utils/words";
@@ -60,7 +60,7 @@ function told(field: string, fields: Fields, tell: Merging["tell"]): { name: str
   const plain = fields[field];
   const words = isCents && typeof plain === "number" ? dollarText(plain / 100) : shownWords(plain);
   return {
-    name: name ?? title(splitTitle(field.replace(/(Amount)?Cents$|Id$/, ""))),
+    name: name ?? titleWords(field.replace(/(Amount)?Cents$|Id$/, "")),
     value: value === undefined ? (isTelling(words) ? words : null) : value,
   };
 }

@@ -1,16 +1,12 @@
 import { AMORTIZATION_TYPES, INCOME_TYPES } from "@velto/definitions/loan-definitions";
 import { literals } from "convex-helpers/validators";
-import { mismo } from "./mismo";
+import { mismo, valuesOf } from "./mismo";
 
 // Codes are stored exactly as they stand here, so that a value read from a loan file, chosen on a screen or accepted
 // by the backend is one and the same text. Most are the industry standard's own. The order is the one screens offer.
 //
 // The property lists differ from those of the same names in the loan definitions, which follow another vocabulary. Lists that
 // nothing reads yet belong to records that partners and later screens use.
-
-function valuesOf<Code extends string>(enumeration: { members: { value: Code }[] }): readonly Code[] {
-  return enumeration.members.map((member) => member.value);
-}
 
 // --- Credit report records ---
 export const CREDIT_REPORT_TYPES = [

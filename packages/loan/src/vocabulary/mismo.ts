@@ -1,3 +1,4 @@
+import { titleWords } from "@velto/utils/title";
 import { literals } from "convex-helpers/validators";
 
 // The coded values of MISMO 3.4, one validator for each of the standard's enumerations in use. Values and their
@@ -846,3 +847,9 @@ export const mismo = {
     "Unspecified",
   ),
 };
+
+export const valuesOf = <Code extends string>(enumeration: { members: { value: Code }[] }): readonly Code[] =>
+  enumeration.members.map((member) => member.value);
+
+/** Only files carry the misspelt word for the income of an accessory unit. */
+export const incomeTypeName = (type: string): string => titleWords(type.replace("Iincome", "Income"));

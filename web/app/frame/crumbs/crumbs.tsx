@@ -6,7 +6,7 @@ import {
   BreadcrumbPage,
   BreadcrumbSeparator,
 } from "@velto/ui/components/breadcrumb";
-import { splitTitle, title } from "@velto/utils/title";
+import { titleWords } from "@velto/utils/title";
 import { Fragment } from "react";
 import { Link } from "@/lib/navigation/link";
 import { usePathname } from "@/lib/navigation/router-context";
@@ -22,7 +22,7 @@ export function Crumbs({ page }: { page?: string }) {
       <BreadcrumbList>
         {segments.map((segment, index) => {
           const href = `/${segments.slice(0, index + 1).join("/")}`;
-          const text = LOAN_KEY.test(segment) ? segment : title(splitTitle(segment.replaceAll("-", "_")));
+          const text = LOAN_KEY.test(segment) ? segment : titleWords(segment.replaceAll("-", "_"));
           return (
             // Crumbs that stay keep their place, so that only the new ones appear.
             <Fragment key={href}>

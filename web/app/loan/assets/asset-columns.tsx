@@ -1,5 +1,5 @@
 import { accountNumberOf } from "@velto/pricing/suggested-savings";
-import { companyName, splitTitle, title } from "@velto/utils/title";
+import { companyName, titleWords } from "@velto/utils/title";
 import { createAppColumnHelper } from "@/components/table/column-helper";
 import { DollarsCell } from "../finances/dollars";
 import { RecordNameCell } from "../finances/record-name-cell";
@@ -19,7 +19,7 @@ export const assetColumns = helper.columns([
         accountId={accountNumberOf(asset)}
         isPending={asset.isPending}
       >
-        {title(splitTitle(asset.type))}
+        {titleWords(asset.type)}
       </RecordNameCell>
     ),
   }),
@@ -27,7 +27,7 @@ export const assetColumns = helper.columns([
     header: "Type",
     width: "fit",
     minWidth: 144,
-    cell: ({ cell, getValue }) => <cell.TextCell>{title(splitTitle(getValue()))}</cell.TextCell>,
+    cell: ({ cell, getValue }) => <cell.TextCell>{titleWords(getValue())}</cell.TextCell>,
   }),
   helper.accessor("amount", {
     header: "Balance",

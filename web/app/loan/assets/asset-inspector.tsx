@@ -1,7 +1,7 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { ASSET_TYPES } from "@velto/loan/vocabulary/loan-fields";
 import { accountNumberOf } from "@velto/pricing/suggested-savings";
-import { companyName, splitTitle, title } from "@velto/utils/title";
+import { companyName, titleWords } from "@velto/utils/title";
 import type { FunctionArgs } from "convex/server";
 import { Suspense } from "react";
 import { EnumCombobox } from "@/components/inputs/enum-combobox";
@@ -52,7 +52,7 @@ function AssetInspector() {
   );
 }
 
-const assetTypeOptions = ASSET_TYPES.map((value) => ({ value, label: title(splitTitle(value)) }));
+const assetTypeOptions = ASSET_TYPES.map((value) => ({ value, label: titleWords(value) }));
 
 function AssetForm({ asset }: { asset: Asset }) {
   const updateAsset = useUpdateLoanAsset();

@@ -1,14 +1,14 @@
 import { MILITARY_BRANCHES, MILITARY_STATUSES } from "@velto/loan/vocabulary/loan-fields";
 import { Field, FieldLabel } from "@velto/ui/components/field";
 import { Listbox, ListboxOption } from "@velto/ui/components/listbox";
-import { splitTitle, title } from "@velto/utils/title";
+import { titleWords } from "@velto/utils/title";
 import type { FullPerson, SavePerson } from "./borrower-page-client";
 import { FormRow, FormSection } from "./form-section";
 
 const options = (words: readonly string[]) =>
   words.map((word) => (
     <ListboxOption key={word} value={word}>
-      {title(splitTitle(word))}
+      {titleWords(word)}
     </ListboxOption>
   ));
 

@@ -1,7 +1,7 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { Avatar, AvatarFallback, AvatarImage } from "@velto/ui/components/avatar";
 import { Tip, TipPopup, TipProvider, TipTrigger } from "@velto/ui/components/tip";
-import { splitTitle, title } from "@velto/utils/title";
+import { titleWords } from "@velto/utils/title";
 import { useFastQuery } from "@/lib/data/queries";
 import { getInitials } from "@/lib/names/initials";
 import { colorOf } from "@/lib/names/member-color";
@@ -43,7 +43,7 @@ export function FacePile({ loanKey }: { loanKey: string }) {
                 </TipTrigger>
                 <TipPopup side="bottom">
                   {name}
-                  <div className="text-[0.6875rem] text-white/60">{title(splitTitle(role))}</div>
+                  <div className="text-[0.6875rem] text-white/60">{titleWords(role)}</div>
                 </TipPopup>
               </Tip>
             </li>

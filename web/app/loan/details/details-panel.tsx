@@ -19,7 +19,7 @@ import { Telephone16 } from "@velto/ui/components/icons/16px/telephone16";
 import { Umbrella16 } from "@velto/ui/components/icons/16px/umbrella";
 import { Skeleton } from "@velto/ui/components/skeleton";
 import { parseAnyPhone } from "@velto/utils/phone";
-import { splitTitle, title } from "@velto/utils/title";
+import { titleWords } from "@velto/utils/title";
 import { type ReactNode, Suspense } from "react";
 import { readPhone, writePhone } from "@/components/form/phone-text";
 import { OptionPicker, type PickerOption } from "@/components/inputs/option-picker";
@@ -107,7 +107,7 @@ const OCCUPANCIES: readonly Choice<Occupancy>[] = [
   none(<HomeDoor16 />),
 ];
 const MILITARY: readonly Choice<(typeof MILITARY_STATUSES)[number]>[] = [
-  ...MILITARY_STATUSES.map((value) => ({ value, label: title(splitTitle(value)), icon: <ShieldCheck16 /> })),
+  ...MILITARY_STATUSES.map((value) => ({ value, label: titleWords(value), icon: <ShieldCheck16 /> })),
   none(<ShieldCheck16 />),
 ];
 

@@ -1,9 +1,6 @@
-import { splitTitle, title } from "@velto/utils/title";
 import type { Finding } from "../pending/pending-requests";
 
 export type FindingDocument = Finding["returnedDocuments"][number];
-
-export const titleWords = (text: string | undefined): string => title(splitTitle(text));
 
 export const productName = (provider: Finding["provider"]): string =>
   provider === "freddie-mac" ? "Loan Product Advisor" : "Desktop Underwriter";

@@ -2,9 +2,10 @@ import { Badge } from "@velto/ui/components/badge";
 import { Loader } from "@velto/ui/components/loader";
 import { StatusDot } from "@velto/ui/components/status-dot";
 import { Timestamp } from "@velto/ui/components/timestamp";
+import { titleWords } from "@velto/utils/title";
 import { createAppColumnHelper } from "@/components/table/column-helper";
 import type { Finding } from "../pending/pending-requests";
-import { getDecisionColor, productName, shownTime, titleWords } from "./finding-facts";
+import { getDecisionColor, productName, shownTime } from "./finding-facts";
 
 const helper = createAppColumnHelper<Finding>();
 

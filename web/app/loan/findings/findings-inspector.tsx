@@ -15,6 +15,7 @@ import { TriangleExclamation } from "@velto/ui/components/icons/16px/triangle-ex
 import { Timestamp } from "@velto/ui/components/timestamp";
 import { LOCALE } from "@velto/utils/locale";
 import { wholeDollarText } from "@velto/utils/money";
+import { titleWords } from "@velto/utils/title";
 import { type ReactNode, Suspense } from "react";
 import { TopBar } from "@/app/frame/top-bar/top-bar";
 import { SettingsCatalogLogo } from "@/components/settings/settings-catalog";
@@ -37,7 +38,6 @@ import {
   getPrimaryDocument,
   productName,
   shownTime,
-  titleWords,
 } from "./finding-facts";
 import { firstFindings } from "./first-findings";
 import { useFindings } from "./use-findings";

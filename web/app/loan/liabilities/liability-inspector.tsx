@@ -3,7 +3,7 @@ import { LIABILITY_TYPES } from "@velto/loan/vocabulary/loan-fields";
 import { Label } from "@velto/ui/components/label";
 import { Separator } from "@velto/ui/components/separator";
 import { Switch, SwitchField, SwitchGroup } from "@velto/ui/components/switch";
-import { companyName, splitTitle, title } from "@velto/utils/title";
+import { companyName, titleWords } from "@velto/utils/title";
 import type { FunctionArgs } from "convex/server";
 import { Suspense, useId } from "react";
 import { EnumCombobox } from "@/components/inputs/enum-combobox";
@@ -50,7 +50,7 @@ function LiabilityInspector() {
   );
 }
 
-const liabilityTypeOptions = LIABILITY_TYPES.map((value) => ({ value, label: title(splitTitle(value)) }));
+const liabilityTypeOptions = LIABILITY_TYPES.map((value) => ({ value, label: titleWords(value) }));
 
 function LiabilityForm({ debt }: { debt: Liability }) {
   const { updateDebt } = useUpdateLoanLiability();

@@ -3,7 +3,7 @@ import { stateItems } from "@velto/definitions/us-states";
 import { PROPERTY_TYPE_OPTIONS } from "@velto/loan/property/property-classification";
 import type { Reading } from "@velto/ui/hooks/use-formatted-input";
 import { isYear } from "@velto/utils/calendar-date";
-import { splitTitle, title } from "@velto/utils/title";
+import { titleWords } from "@velto/utils/title";
 import { formatZipCode } from "@velto/utils/zip-code";
 import type { FunctionArgs } from "convex/server";
 import { EnumCombobox } from "@/components/inputs/enum-combobox";
@@ -15,7 +15,7 @@ import { useUpdateLoanProperty } from "./use-update-loan-property";
 
 const occupancyOptions = (["PrimaryResidence", "Investment", "SecondHome", "Other"] as const).map((value) => ({
   value,
-  label: title(splitTitle(value)),
+  label: titleWords(value),
 }));
 
 const WHOLE_DOLLARS = { style: "currency", currency: "USD", maximumFractionDigits: 0 } as const;

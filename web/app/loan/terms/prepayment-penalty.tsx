@@ -5,14 +5,14 @@ import { Label } from "@velto/ui/components/label";
 import { segmentedControlItemVariants, segmentedControlRootClassName } from "@velto/ui/components/segmented-control";
 import { Switch } from "@velto/ui/components/switch";
 import { cn } from "@velto/ui/lib/cn";
-import { splitTitle, title } from "@velto/utils/title";
+import { titleWords } from "@velto/utils/title";
 import { ChoiceControl, NumberControl, RegionFault } from "./controls";
 import { bases, type PenaltyBasis, type PenaltyPeriod, type PenaltySchedule } from "./scenario-form";
 import type { Terms } from "./use-terms";
 
 const basedOnItems = (Object.keys(bases) as PenaltyBasis[]).map((value) => ({
   value,
-  label: title(splitTitle(value)),
+  label: titleWords(value),
 }));
 
 /** A percent less each year. */

@@ -1,5 +1,5 @@
 import { wholeDollarText } from "@velto/utils/money";
-import { title, splitTitle } from "@velto/utils/title";
+import { titleWords } from "@velto/utils/title";
 import type { Doc } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { fail } from "../errors";
@@ -63,7 +63,7 @@ async function accounts(ctx: QueryCtx, loanId: LoanDocument["loanId"]): Promise<
     entity: { type, id: row._id },
     label: row.holderName || "Unnamed Account",
     description: described(
-      title(splitTitle(row.type)),
+      titleWords(row.type),
       row.accountId && `ending in ${row.accountId.slice(-4)}`,
       amount === undefined ? undefined : wholeDollarText(amount),
     ),

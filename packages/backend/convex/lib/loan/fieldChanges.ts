@@ -1,14 +1,11 @@
-import { splitTitle, title } from "@velto/utils/title";
+import { title, titleWords } from "@velto/utils/title";
 import { shownDollars } from "./dollars";
-
-/** Stored as one word, as in "SecondHome". */
-const codeText = (value: string) => title(splitTitle(value));
 
 /** How people write what is stored in another form. */
 const TEXTS: Record<string, (value: string) => string> = {
-  type: codeText,
-  propertyType: codeText,
-  usageType: codeText,
+  type: titleWords,
+  propertyType: titleWords,
+  usageType: titleWords,
   county: (value) => title(value.toLowerCase()),
   state: (value) => value.toUpperCase(),
 };

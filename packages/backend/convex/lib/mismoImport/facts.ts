@@ -8,9 +8,6 @@ export function known<Code extends string>(codes: readonly Code[], value: string
   return codes.find((code) => code === value);
 }
 
-export const valuesOf = <Code extends string>(enumeration: { members: { value: Code }[] }) =>
-  enumeration.members.map((member) => member.value);
-
 /** Larger than any loan, and far below the largest number of cents that stays exact. */
 const LARGEST_AMOUNT = 1e12;
 

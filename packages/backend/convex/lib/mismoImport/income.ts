@@ -1,8 +1,8 @@
 import type { Mismo34Loan } from "@velto/mismo/mismo-34-loan";
 import type { Doc } from "../../_generated/dataModel";
-import { mismo } from "@velto/loan/vocabulary/mismo";
+import { mismo, valuesOf } from "@velto/loan/vocabulary/mismo";
 import { present } from "@velto/utils/present";
-import { date, known, signedCents, usd, valuesOf } from "./facts";
+import { date, known, signedCents, usd } from "./facts";
 import type { NewRow } from "../rows";
 
 type Borrower = Mismo34Loan["borrowers"][number];

@@ -9,10 +9,10 @@ import {
   LIABILITY_TYPES,
   PROPERTY_USAGE_TYPES,
 } from "@velto/loan/vocabulary/loan-fields";
-import { mismo } from "@velto/loan/vocabulary/mismo";
+import { mismo, valuesOf } from "@velto/loan/vocabulary/mismo";
 import { type ClassifiedPropertyType, propertyFromMismo } from "@velto/loan/property/property-classification";
 import type { NewProperty } from "../loan/createLoan";
-import { cents, date, known, signedCents, usd, valuesOf } from "./facts";
+import { cents, date, known, signedCents, usd } from "./facts";
 import type { NewRow } from "../rows";
 import { homeKey } from "../underwriting/submission";
 

@@ -1,10 +1,10 @@
-import { splitTitle, title } from "@velto/utils/title";
+import { titleWords } from "@velto/utils/title";
 import type { ReactNode, Ref } from "react";
 import { BuildingBlocks16 } from "../icons/16px/building-blocks";
 import type { SkillToken } from "./token-text";
 
 /** "rate-watch" as people write it. */
-export const readableName = (name: string): string => title(splitTitle(name.replaceAll("-", "_")));
+export const readableName = (name: string): string => titleWords(name.replaceAll("-", "_"));
 
 /** The text with its skills drawn over their own letters, which keep the width; nothing without any. */
 export function getSkillTokenParts(text: string, tokens: readonly SkillToken[]): ReactNode[] | undefined {
