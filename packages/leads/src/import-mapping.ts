@@ -142,13 +142,13 @@ const KEYWORDS: Partial<Record<LeadFieldName, Keywords>> = {
   ],
   "loanSetup.occupancy": [
     [/second|vacation/, "secondary"],
-    [/invest|rental|\b(?:non|not)[\s-]*owner/, "investment"],
+    [/invest|rental/, "investment"],
     [/primary|owner/, "primary"],
   ],
   "loanSetup.programProvider": [
     [/fha/, "fha"],
     [/usda/, "usda"],
-    [/\bva\b|veteran/, "va"],
+    [/^va$|veteran/, "va"],
     [/conv|conforming/, "conventional"],
     [/other/, "other"],
   ],

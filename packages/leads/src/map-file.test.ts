@@ -35,7 +35,7 @@ test("counts and writes the leads that have a name, both contacts and a matched 
     "primaryBorrower.firstName,primaryBorrower.lastName,primaryBorrower.email,primaryBorrower.phone,app.leadProviderCampaign,loanSetup.occupancy,app.assignedLoanOfficerId,original.line,original.primaryBorrower.phone,original.loanSetup.occupancy";
   expect(writeReadyLeads(file, mapping, "Spring").split("\r\n")).toEqual([
     header,
-    "José,Álvarez,jose@example.com,+16145550123,Spring,investment,m2,2,614-555-0123 x9,Non-Owner Occupied",
+    "José,Álvarez,jose@example.com,+16145550123,Spring,primary,m2,2,614-555-0123 x9,Non-Owner Occupied",
     "Ruth,Castro,ruth@example.com,n/a,Spring,,m1,4,,",
   ]);
   const withoutCampaign = mappings.filter(({ field }) => field.name !== "app.leadProviderCampaign");
@@ -49,7 +49,7 @@ test("shows what the file says beside a word of ours", () => {
       mappings.find(({ field }) => field.name === name)!,
       records[0]!,
     );
-  expect(shown("loanSetup.occupancy")).toEqual({ value: "investment", original: "Non-Owner Occupied" });
+  expect(shown("loanSetup.occupancy")).toEqual({ value: "primary", original: "Non-Owner Occupied" });
   expect(shown("primaryBorrower.firstName")).toEqual({ value: "José" });
   expect(shown("subjectProperty.city")).toEqual({ value: "" });
 });

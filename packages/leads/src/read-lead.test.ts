@@ -17,7 +17,7 @@ test("leaves out what no loan can hold, and keeps the rest", () => {
     "subjectProperty.city": "Austin",
     "subjectProperty.estimatedValue": -5,
     "loanSetup.refiOrPurchase": "Home Equity",
-    "loanSetup.programProvider": "FHA",
+    "loanSetup.programProvider": "VA Loan",
     "loanSetup.loanAmount": "300,000",
     "loanSetup.termInMonths": "open",
   });
@@ -25,7 +25,7 @@ test("leaves out what no loan can hold, and keeps the rest", () => {
     lead: {
       person: { email: undefined, mobilePhone: "+16145550123", taxNumber: undefined },
       property: { city: "Austin", state: "", estimatedValue: undefined },
-      terms: { purpose: undefined, program: "fha", loanAmount: 300_000, termInMonths: undefined },
+      terms: { purpose: undefined, program: "va", loanAmount: 300_000, termInMonths: undefined },
     },
   });
 });

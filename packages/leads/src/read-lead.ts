@@ -111,7 +111,9 @@ export function readLead(values: LeadValues): { lead: Lead } | { fault: string }
       terms: {
         loanAmount: amount("loanSetup.loanAmount") || undefined,
         purpose: choice("loanSetup.refiOrPurchase"),
-        program: choice("loanSetup.programProvider"),
+        // "VA Loan" stands in files as it was written.
+        program:
+          choice("loanSetup.programProvider") ?? (/\bva\b/.test(text("loanSetup.programProvider")) ? "va" : undefined),
         occupancy: choice("loanSetup.occupancy"),
         termInMonths: term && Number.isInteger(term) ? term : undefined,
       },
