@@ -42,10 +42,10 @@ test.each([
   for (const [date, group] of cases) expect([date, activityGroupName(at(date), noon)]).toEqual([date, group]);
 });
 
-test("days of a clock change last 23 or 25 hours", () => {
+test("yesterday has 24 hours, also after a clock change", () => {
   vi.stubEnv("TZ", "America/New_York");
   onTestFinished(() => void vi.unstubAllEnvs());
   const group = (time: string, now: string) => activityGroupName(Date.parse(time), new Date(now));
-  expect(group("2027-03-13T23:30:00-05:00", "2027-03-15T12:00:00-04:00")).toBe("This Month");
-  expect(group("2027-11-07T00:30:00-04:00", "2027-11-08T12:00:00-05:00")).toBe("Yesterday");
+  expect(group("2027-03-13T23:30:00-05:00", "2027-03-15T12:00:00-04:00")).toBe("Yesterday");
+  expect(group("2027-11-07T00:30:00-04:00", "2027-11-08T12:00:00-05:00")).toBe("This Month");
 });

@@ -1,9 +1,10 @@
 /** The heading under which a moment stands, in local time. Weeks begin on Sunday. */
 export function activityGroupName(timestamp: number, now: Date): string {
-  // Days are counted on the calendar: those of a clock change last 23 or 25 hours.
-  const daysBack = (days: number) => new Date(now.getFullYear(), now.getMonth(), now.getDate() - days).getTime();
+  const today = new Date(now.getFullYear(), now.getMonth(), now.getDate()).getTime();
+  // Days of 24 hours, also where the clock was changed in between.
+  const daysBack = (days: number) => today - days * 86_400_000;
   const groups: [string, number][] = [
-    ["Today", daysBack(0)],
+    ["Today", today],
     ["Yesterday", daysBack(1)],
     ["This Week", daysBack(now.getDay())],
     ["This Month", new Date(now.getFullYear(), now.getMonth(), 1).getTime()],
