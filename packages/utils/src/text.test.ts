@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { getLiveblocksColor } from "./app-color";
 import { parseAnyPhone as parseNorthAmericanPhone } from "./north-american-phone";
 import { parseAnyPhone } from "./phone";
-import { companyName, splitTitle, title } from "./title";
+import { splitTitle, title } from "./title";
 import { formatZipCode, normalizeZipCode, zipCode5 } from "./zip-code";
 
 afterEach(() => vi.restoreAllMocks());
@@ -40,16 +40,6 @@ test.each([
   [undefined, ""],
 ])("splits %j into %j", (text, expected) => {
   expect(splitTitle(text)).toBe(expected);
-});
-
-test.each([
-  ["SoFi", "SoFi"],
-  [" JPMorgan Chase ", "JPMorgan Chase"],
-  ["US BANK CARD", "US Bank Card"],
-  ["wells fargo", "Wells Fargo"],
-  [undefined, ""],
-])("names the company %j %j", (text, expected) => {
-  expect(companyName(text)).toBe(expected);
 });
 
 test.each([

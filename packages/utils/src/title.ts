@@ -97,11 +97,5 @@ export function splitTitle(text?: string | null): string {
     .trim();
 }
 
-/** A stored code as people read it: "CheckingAccount" reads "Checking Account". */
+/** A stored word or name as screens show it: "CheckingAccount" reads "Checking Account". */
 export const titleWords = (code?: string | null): string => title(splitTitle(code));
-
-/** A company as people write it: "SoFi" stays as it is, "CHASE CARD", as credit reports have it, reads "Chase Card". */
-export function companyName(text?: string | null): string {
-  const name = (text ?? "").trim();
-  return /[a-z]/.test(name) && /[A-Z]/.test(name) ? name : title(name);
-}

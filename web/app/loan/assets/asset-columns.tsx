@@ -1,5 +1,5 @@
 import { accountNumberOf } from "@velto/pricing/suggested-savings";
-import { companyName, titleWords } from "@velto/utils/title";
+import { titleWords } from "@velto/utils/title";
 import { createAppColumnHelper } from "@/components/table/column-helper";
 import { DollarsCell } from "../finances/dollars";
 import { RecordNameCell } from "../finances/record-name-cell";
@@ -15,7 +15,7 @@ export const assetColumns = helper.columns([
     minWidth: 160,
     cell: ({ row: { original: asset } }) => (
       <RecordNameCell
-        name={companyName(asset.holderName) || "Asset"}
+        name={titleWords(asset.holderName) || "Asset"}
         accountId={accountNumberOf(asset)}
         isPending={asset.isPending}
       >

@@ -1,7 +1,7 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { ASSET_TYPES } from "@velto/loan/vocabulary/loan-fields";
 import { accountNumberOf } from "@velto/pricing/suggested-savings";
-import { companyName, titleWords } from "@velto/utils/title";
+import { titleWords } from "@velto/utils/title";
 import type { FunctionArgs } from "convex/server";
 import { Suspense } from "react";
 import { EnumCombobox } from "@/components/inputs/enum-combobox";
@@ -46,7 +46,7 @@ function AssetInspector() {
   const asset: Asset | null | undefined = listed ?? single;
   if (asset === null) return <RemovedRecord noun="asset" />;
   return (
-    <RecordInspector title={companyName(asset?.holderName) || "Asset"}>
+    <RecordInspector title={titleWords(asset?.holderName) || "Asset"}>
       {asset && !asset.isPending && <AssetForm key={asset._id} asset={asset} />}
     </RecordInspector>
   );

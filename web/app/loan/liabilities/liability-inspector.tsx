@@ -3,7 +3,7 @@ import { LIABILITY_TYPES } from "@velto/loan/vocabulary/loan-fields";
 import { Label } from "@velto/ui/components/label";
 import { Separator } from "@velto/ui/components/separator";
 import { Switch, SwitchField, SwitchGroup } from "@velto/ui/components/switch";
-import { companyName, titleWords } from "@velto/utils/title";
+import { titleWords } from "@velto/utils/title";
 import type { FunctionArgs } from "convex/server";
 import { Suspense, useId } from "react";
 import { EnumCombobox } from "@/components/inputs/enum-combobox";
@@ -44,7 +44,7 @@ function LiabilityInspector() {
   const debt = debts.find(({ _id }) => _id === pickedId);
   if (pickedId && !debt) return <RemovedRecord noun="liability" />;
   return (
-    <RecordInspector title={companyName(debt?.holderName) || "Liability"}>
+    <RecordInspector title={titleWords(debt?.holderName) || "Liability"}>
       {debt && !debt.isPending && <LiabilityForm key={debt._id} debt={debt} />}
     </RecordInspector>
   );
