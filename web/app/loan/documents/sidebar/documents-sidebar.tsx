@@ -71,12 +71,7 @@ export function DocumentsSidebar({ loanKey }: { loanKey: string }) {
   }
 
   const { isEmpty, work, collections, history } = documentSections(entries, search);
-  const isSearching = search.trim() !== "";
-  const shared = {
-    activeEntryId,
-    isSearching,
-    onActivate: (entryId: string) => update((state) => openEntry(state, entryId)),
-  };
+  const shared = { activeEntryId, onActivate: (entryId: string) => update((state) => openEntry(state, entryId)) };
   return (
     <>
       <GoBack loanKey={loanKey} />
