@@ -1,6 +1,7 @@
 import { createContext, useContext, useMemo, useSyncExternalStore } from "react";
 import { queryClient } from "../data/query-client";
 import { settingsQueryKey } from "../settings-request";
+import { isWriting } from "./is-writing";
 import type { Kept } from "./kept-state";
 import { followLink, isExternal, type RouteLocation, routeLocation } from "./location";
 
@@ -65,9 +66,13 @@ export function useHistory(): Pick<RouterState, "canGoBack" | "canGoForward"> {
 }
 
 export interface Navigation {
-  /** Where the member is by now: an answer that comes late must not take them away from another page. */
   pathname: () => string;
   push: (href: string) => void;
+  /**
+   * Opens what a late answer leads to, if the member is still on one of the `pages` where it was asked for and isn't
+   * writing there. Says whether it did.
+   */
+  pushFrom: (pages: readonly string[], href: string) => boolean;
   replace: (href: string) => void;
   back: () => void;
   forward: () => void;
@@ -83,9 +88,15 @@ export function useRouter(): Navigation {
       if (isExternal(href)) followLink(href);
       else router.navigate(routeLocation(href, router.state().location), { replace });
     };
+    const pathname = () => router.state().location.pathname;
     return {
-      pathname: () => router.state().location.pathname,
+      pathname,
       push: (href) => go(href, false),
+      pushFrom: (pages, href) => {
+        const isAwaited = pages.includes(pathname()) && !isWriting();
+        if (isAwaited) go(href, false);
+        return isAwaited;
+      },
       replace: (href) => go(href, true),
       back: router.back,
       forward: router.forward,

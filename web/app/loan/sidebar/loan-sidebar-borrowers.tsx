@@ -16,7 +16,6 @@ import { personName } from "@/app/loan/person-name";
 import { useFastQuery } from "@/lib/data/queries";
 import { getInitials } from "@/lib/names/initials";
 import { colorOfPerson } from "@/lib/names/member-color";
-import { isWriting } from "@/lib/navigation/is-writing";
 import { useParams, useRouter } from "@/lib/navigation/router-context";
 import { openDeleteBorrower } from "./open-delete-borrower";
 
@@ -132,8 +131,7 @@ function useAddBorrower(loanKey: string) {
     try {
       const { personId } = await insert({ loanKey, person: { firstName: "New", lastName: "Borrower" } });
       typed.into(personId);
-      if (pages.includes(router.pathname()) && !isWriting()) router.push(loanPath(loanKey, "borrowers", personId));
-      else typed.end();
+      if (!router.pushFrom(pages, loanPath(loanKey, "borrowers", personId))) typed.end();
     } catch {
       typed.end();
       toastManager.add({

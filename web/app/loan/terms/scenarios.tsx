@@ -11,7 +11,6 @@ import { optimistic } from "@/lib/data/optimistic";
 import { cachedResult } from "@/lib/data/query-client";
 import { sendEdit, sightOf } from "@/lib/data/send-edit";
 import { useFastQuery } from "@/lib/data/queries";
-import { isWriting } from "@/lib/navigation/is-writing";
 import { Link } from "@/lib/navigation/link";
 import { useParams, useRouter } from "@/lib/navigation/router-context";
 import type { LoanScenario } from "@/lib/records/loan-file-records";
@@ -142,7 +141,7 @@ function useScenarioActions(scenario: LoanScenario, loanKey: string) {
       setIsCopying(true);
       try {
         const copyId = await copy({ scenarioId, name: `${name} copy` });
-        if (router.pathname() === page && !isWriting()) router.push(loanPath(loanKey, "terms", copyId));
+        router.pushFrom([page], loanPath(loanKey, "terms", copyId));
       } catch {
         setFault("Couldn’t duplicate the scenario. Try again.");
       }

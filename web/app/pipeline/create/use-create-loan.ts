@@ -57,7 +57,7 @@ interface Setting {
 
 /**
  * Makes the loan without keeping the member waiting: My Loans shows it at once, and it opens when the backend has it,
- * unless they have gone on to another page. A refused one hands the typed text back to `reopen`.
+ * unless they have gone on to something else. A refused one hands the typed text back to `reopen`.
  */
 export function useCreateLoan(reopen: (draft: LoanDraft) => void) {
   const member = useFastQuery(api.organizationMemberships.getSelf, {});
@@ -82,7 +82,7 @@ export function useCreateLoan(reopen: (draft: LoanDraft) => void) {
       const { identifier } = await creating;
       // Its "Retry" would make the same loan a second time.
       toastManager.close(failure);
-      if (pages.includes(router.pathname())) router.push(`/loans/${encodeURIComponent(identifier)}`);
+      router.pushFrom(pages, `/loans/${encodeURIComponent(identifier)}`);
     } catch (error) {
       const told = { title: "Unable to Create Loan", advice: "Please try again." };
       showFailure(told, error, { id: failure, run: () => reopen(draft) });

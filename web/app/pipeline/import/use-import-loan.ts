@@ -18,7 +18,7 @@ interface LoanImport {
   leadSourceId: Id<"leadProviders">;
 }
 
-/** Sends the file and lets the member go on; the loan opens when it is stored, unless they have left the page. */
+/** Sends the file and lets the member go on; the loan opens when it is stored, unless they have gone on to something else. */
 export function useImportLoan() {
   const [isImporting, setIsImporting] = useState(false);
   const running = useRef(false);
@@ -40,7 +40,7 @@ export function useImportLoan() {
       )({ leadProviderId: leadSourceId, xml });
       // Its "Retry" would store the same loan a second time.
       toastManager.close(failure);
-      if (router.pathname() === page) router.push(`/loans/${encodeURIComponent(identifier)}`);
+      router.pushFrom([page], `/loans/${encodeURIComponent(identifier)}`);
     } catch (error) {
       const told = { title: "Unable to Import Loan", advice: "Unable to import this loan. Try again." };
       showFailure(told, error, {

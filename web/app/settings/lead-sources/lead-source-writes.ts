@@ -38,7 +38,7 @@ export function useCreateLeadSource(returnForm: (values: LeadSourceValues) => vo
     const page = router.pathname();
     const result = await create({ color, name: name.trim(), slug });
     // The function gives nothing, so that null is a success.
-    if (result !== undefined && router.pathname() === page) router.push(`/settings/lead-sources/${slug}`);
+    if (result !== undefined) router.pushFrom([page], `/settings/lead-sources/${slug}`);
   };
 }
 
