@@ -24,6 +24,8 @@ export interface RequestLetterProps {
 interface LetterDraft {
   prompt: string;
   chosen: readonly PersonId[];
+  /** Who has got this letter's request already, while others couldn't be asked. */
+  asked?: readonly PersonId[];
 }
 
 const ADVICE = "Check the borrower details & try requesting the letter again.";
@@ -36,7 +38,7 @@ export function RequestLetterDialog({ loanId, borrowers, primaryPersonId }: Requ
     prompt: "",
     chosen: primaryPersonId ? [primaryPersonId] : [],
   });
-  const { prompt } = draft;
+  const { prompt, asked = [] } = draft;
   // Who has been removed since can't be unchecked any more.
   const chosen = draft.chosen.filter((id) => borrowers.some(({ _id }) => _id === id));
   const change = (next: Partial<LetterDraft>) => setDraft((current) => ({ ...current, ...next }));
@@ -48,14 +50,15 @@ export function RequestLetterDialog({ loanId, borrowers, primaryPersonId }: Requ
     setIsSending(false);
     const refused = results.find((result) => result.status === "rejected");
     if (!refused) {
-      change({ prompt: "" });
+      change({ prompt: "", asked: undefined });
       closeDialog();
       const description = "The request is now available in the borrower portal.";
       toastManager.add({ type: "success", title: "Letter Requested", description });
       return;
     }
     // A repeat asks nobody twice.
-    change({ chosen: chosen.filter((_, index) => results[index]?.status === "rejected") });
+    const missed = chosen.filter((_, index) => results[index]?.status === "rejected");
+    change({ chosen: missed, asked: [...asked, ...chosen.filter((id) => !missed.includes(id))] });
     const description = `${failureSentence(refused.reason, "")} ${ADVICE}`.trim();
     toastManager.add({ type: "error", title: "Could Not Request Letter", description });
   };
@@ -68,6 +71,7 @@ export function RequestLetterDialog({ loanId, borrowers, primaryPersonId }: Requ
             <CheckboxField
               key={_id}
               label={fullName || "Borrower"}
+              description={asked.includes(_id) && "Letter requested"}
               checked={chosen.includes(_id)}
               disabled={isSending}
               onCheckedChange={(checked) =>
@@ -83,7 +87,10 @@ export function RequestLetterDialog({ loanId, borrowers, primaryPersonId }: Requ
             placeholder="What should the borrower explain?"
             value={prompt}
             readOnly={isSending}
-            onChange={(event) => change({ prompt: event.currentTarget.value })}
+            onChange={({ currentTarget: { value } }) =>
+              // An emptied field begins another letter.
+              change({ prompt: value, asked: value.trim() ? draft.asked : undefined })
+            }
           />
         </Field>
       </DialogBody>

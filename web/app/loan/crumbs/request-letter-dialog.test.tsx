@@ -1,0 +1,36 @@
+import type { Id } from "@velto/backend/convex/_generated/dataModel";
+import { expect, test, vi } from "vitest";
+import { render } from "vitest-browser-react";
+import { page } from "vitest/browser";
+import { SignedIn } from "@/testing/signed-in";
+import { RequestLetterDialog } from "./request-letter-dialog";
+
+const id = (name: string) => name as Id<"loanPeople">;
+
+test("when one of two borrowers couldn't be asked, the dialog says who was, and asks only the other again", async () => {
+  const asked: string[] = [];
+  const action = vi.fn(async (_action: unknown, { personId }: { personId: string }) => {
+    asked.push(personId);
+    if (personId === "ben") throw new Error("The borrower portal didn't answer.");
+  });
+  await render(
+    <SignedIn backend={{ action }}>
+      <RequestLetterDialog
+        loanId={"letters" as Id<"newLoans">}
+        borrowers={[
+          { _id: id("ada"), fullName: "Ada Thornquist" },
+          { _id: id("ben"), fullName: "Ben Thornquist" },
+        ]}
+        primaryPersonId={id("ada")}
+      />
+    </SignedIn>,
+  );
+  await page.getByRole("checkbox", { name: "Ben" }).click();
+  await page.getByPlaceholder("What should the borrower explain?").fill("The deposit of May");
+  await page.getByRole("button", { name: "Request Letter" }).click();
+  await expect.element(page.getByRole("checkbox", { name: "Ada Thornquist Letter requested" })).not.toBeChecked();
+  await expect.element(page.getByRole("checkbox", { name: "Ben Thornquist", exact: true })).toBeChecked();
+  await page.getByRole("button", { name: "Request Letter" }).click();
+  await expect.poll(() => asked).toEqual(["ada", "ben", "ben"]);
+  localStorage.clear();
+});
