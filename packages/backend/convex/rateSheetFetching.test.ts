@@ -52,11 +52,16 @@ test("a sheet comes into force when its time has come, and never after a newer o
   vi.advanceTimersByTime(HOUR);
   expect((await nora.query(api.investorRateSheets.latest, { investorNmlsId: "3038" }))?.fileName).toBe("soon");
   expect(await publish("corrected", now + HOUR)).toEqual(["done", "corrected"]);
+  expect((await publish("in two days", now + 48 * HOUR))[1]).toBe("corrected");
+  expect((await publish("in some minutes", now + HOUR * 1.5))[1]).toBe("corrected");
+  vi.advanceTimersByTime(47 * HOUR);
+  const later = await nora.query(api.investorRateSheets.latest, { investorNmlsId: "3038" });
+  expect(later?.fileName).toBe("in two days");
   const rows = await backend.run(async (ctx) => [
     (await ctx.db.query("investorRateSheets").collect()).length,
     (await ctx.db.query("files").collect()).filter(({ purpose }) => purpose === "rateSheet").length,
   ]);
-  expect(rows).toEqual([3, 3]);
+  expect(rows).toEqual([5, 5]);
 });
 
 test("each day brings new sheets, and a missing one is asked for again after an hour", async () => {

@@ -1,3 +1,4 @@
+import { endsBeforehand } from "@velto/pricing/publication";
 import { readRateSheet } from "@velto/pricing/rate-sheet";
 import { type Infer, v } from "convex/values";
 import { internal } from "../../_generated/api";
@@ -62,9 +63,10 @@ export async function storeRateSheet(ctx: MutationCtx, { sheet, file }: KeptShee
   });
   for (const product of products)
     await ctx.db.insert("investorRateSheetProducts", { ...product, investorNmlsId, rateSheetId });
-  // Published again, or put in the place of one whose time hasn't come. New prices for today don't end tomorrow's.
+  // Published again, or put in the place of one whose time hasn't come. What holds already ends none that follows.
   const replaced = earlier.filter(
-    (known) => known.effectiveAt === effectiveAt || (known.effectiveAt > effectiveAt && effectiveAt > now),
+    (known) =>
+      known.effectiveAt === effectiveAt || (effectiveAt > now && endsBeforehand(effectiveAt, known.effectiveAt)),
   );
   // One too many with each new sheet: more at once would be too much for one transaction.
   const oldest = earlier.filter((known) => known.effectiveAt < effectiveAt).slice(KEPT_SHEETS, KEPT_SHEETS + 1);
