@@ -74,6 +74,8 @@ test("what borrowers hand in comes into the loan once, read or not, and papers s
   expect(await files()).toBe(4);
   const after = await shown();
   expect(after.filter((key) => !before.includes(key))).toHaveLength(2);
+  expect(await report(paystub), "repeated after the newer version").toBe(200);
+  expect([await shown(), await files()]).toEqual([after, 4]);
 
   const estimate = { ...unsent, isLoanEstimate: true };
   const signed = async (given: number, more = {}) => {
@@ -82,7 +84,11 @@ test("what borrowers hand in comes into the loan once, read or not, and papers s
     return paper && "signingStatus" in paper ? [paper.signingStatus, paper.signedCount] : [];
   };
   expect(await signed(0, { pdf: paystub.pdf })).toEqual(["awaiting_signatures", 0]);
-  expect(await signed(2, { pdf: paystub.pdf })).toEqual(["signed", 2]);
+  expect(await signed(0, { pdf: await pdf(700) })).toEqual(["awaiting_signatures", 0]);
+  const papers = await shown();
+  await signed(0, { pdf: paystub.pdf });
+  expect(await shown(), "the first version again").toEqual(papers);
+  expect(await signed(2, { pdf: await pdf(710) })).toEqual(["signed", 2]);
   expect(await signed(1), "overtaken by the last one").toEqual(["signed", 2]);
   const log = await backend.run((ctx) => ctx.db.query("activities").collect());
   expect(log.filter(({ event }) => event.kind.startsWith("document")).map(({ actionText }) => actionText)).toEqual([

@@ -13,6 +13,7 @@ import {
   BORROWER_PORTAL,
   type DocumentFile,
   vDocumentFile,
+  newerFile,
   replaceFile,
 } from "./documentProcessing";
 import { signingOf } from "./lib/documents/loanDocument";
@@ -44,7 +45,7 @@ export const file = internalMutation({
       .first();
     if (document.signatures) return filePaper(ctx, { loan, known, document, sent });
     if (!sent) return known ? "notNeeded" : "noDocument";
-    if (await isHere(ctx, loan, sent)) return "notNeeded";
+    if ((known && (await isEarlier(ctx, known, sent))) || (await isHere(ctx, loan, sent))) return "notNeeded";
     if (known) await replaceFile(ctx, loan, known, { fileName: document.title, file: sent });
     else await addUpload(ctx, loan, { fileName: document.title, file: sent, externalId: document.id });
     return "filed";
@@ -52,14 +53,30 @@ export const file = internalMutation({
 });
 
 /** On a bad line people hand in the same file again and again, and each time it has another id. */
-async function isHere(ctx: MutationCtx, { _id }: Doc<"newLoans">, { storageId, size }: DocumentFile): Promise<boolean> {
-  const content = (await ctx.db.system.get(storageId))?.sha256;
-  if (!content) return false;
+async function isHere(ctx: MutationCtx, { _id }: Doc<"newLoans">, sent: DocumentFile): Promise<boolean> {
   const documents = await ctx.db
     .query("documents")
     .withIndex("by_loanId", (q) => q.eq("loanId", _id))
     .collect();
-  for (const { storageKey } of documents) {
+  return isAmong(
+    ctx,
+    documents.map(({ storageKey }) => storageKey),
+    sent,
+  );
+}
+
+/** A report whose answer was lost is repeated, also after that of a newer version. */
+const isEarlier = (ctx: MutationCtx, { earlierStorageKeys = [] }: Doc<"documents">, sent: DocumentFile) =>
+  isAmong(ctx, earlierStorageKeys, sent);
+
+async function isAmong(
+  ctx: MutationCtx,
+  storageKeys: readonly (string | undefined)[],
+  { storageId, size }: DocumentFile,
+): Promise<boolean> {
+  const content = (await ctx.db.system.get(storageId))?.sha256;
+  if (!content) return false;
+  for (const storageKey of storageKeys) {
     const file = storageKey ? await fileByKey(ctx, storageKey) : null;
     if (file?.size !== size || !file.storageId) continue;
     if ((await ctx.db.system.get(file.storageId))?.sha256 === content) return true;
@@ -81,12 +98,13 @@ async function filePaper(ctx: MutationCtx, { loan, known, document, sent }: Pape
   // Reports overtake each other: nobody takes a signature back.
   const isLate = known !== null && (known.signedCount ?? 0) > given;
   if (isLate) return "notNeeded";
-  const storageKey = sent && (await addDocumentFile(ctx, loan.orgId, document.title, sent));
+  const isNewest = sent !== undefined && !(known && (await isEarlier(ctx, known, sent)));
+  const storageKey = isNewest && (await addDocumentFile(ctx, loan.orgId, document.title, sent));
   const change = {
     ...signingOf(given, wanted),
     title: document.title,
     updatedAt: Date.now(),
-    ...(storageKey && { storageKey, renditionKey: storageKey }),
+    ...(storageKey && newerFile(known ?? {}, storageKey)),
   };
   if (known) await ctx.db.patch(known._id, change);
   else

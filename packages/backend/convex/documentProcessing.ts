@@ -294,6 +294,16 @@ export async function addUpload(
   return id;
 }
 
+/** What a newer file changes. The earlier ones stay known: they may be sent once more. */
+export const newerFile = (
+  { storageKey: before, earlierStorageKeys = [] }: Partial<Doc<"documents">>,
+  storageKey: string,
+) => ({
+  storageKey,
+  renditionKey: storageKey,
+  ...(before && { earlierStorageKeys: [...earlierStorageKeys, before] }),
+});
+
 /** A newer version of a document that is there: the borrower has found the missing page. */
 export async function replaceFile(
   ctx: MutationCtx,
@@ -304,8 +314,7 @@ export async function replaceFile(
   const storageKey = await addDocumentFile(ctx, loan.orgId, fileName, file);
   const isUnread = document.kind === "stored_document";
   await ctx.db.patch(document._id, {
-    storageKey,
-    renditionKey: storageKey,
+    ...newerFile(document, storageKey),
     updatedAt: Date.now(),
     ...(isUnread && { canProcessWithOcr: true }),
   });

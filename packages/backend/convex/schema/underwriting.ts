@@ -157,6 +157,8 @@ export const underwritingTables = {
     reviewerMembershipId: v.optional(vMembershipId),
     /** Of what comes from the borrower portal: its id there. */
     externalId: v.optional(v.string()),
+    /** The files that newer versions have taken the place of. */
+    earlierStorageKeys: v.optional(v.array(v.string())),
   })
     .index("by_loanId", ["loanId"])
     .index("by_loanId_externalId", ["loanId", "externalId"])
