@@ -35,6 +35,22 @@ test("a product is found by what it holds, and a loan that has it keeps it when 
   expect(left).toMatchObject([{ _id: used, isArchived: true, investorProductIds: { length: 1 } }]);
 });
 
+test("a product for several types stays one for each loan that has it", async () => {
+  const company = await addOrganization(startBackend(), "coo", { Nora: "admin" });
+  const nora = company.as("Nora");
+  const [conventional, va] = ["uwm:conf-conv-21-30-year", "uwm:va-fixed-rate-16-30-year"];
+  const product = { name: "Thirty Years", enabled: true };
+  const id = await nora.mutation(api.productPricing.save, { ...product, investorProductIds: [conventional, va] });
+  for (const family of ["conventional", "va"] as const) {
+    const { scenarioId } = await company.addLoan({ scenario: { program: { family } } });
+    await nora.mutation(api.loanScenarios.update, { scenarioId, update: { internalProductId: id } });
+  }
+  for (const left of [conventional, va])
+    await expect(
+      nora.mutation(api.productPricing.save, { ...product, id, investorProductIds: [left] }),
+    ).rejects.toThrow("their loan type");
+});
+
 test("two administrators change one product, and neither takes back what the other did", async () => {
   const company = await addOrganization(startBackend(), "coo", { Nora: "admin", Priya: "admin" });
   const kept = "uwm:conf-conv-21-30-year";

@@ -9,18 +9,41 @@ import { saveInternalProduct } from "./lib/pricing/priceRules";
 import { mergeChange, vSeen } from "./lib/mergeChange";
 import { ownRow } from "./lib/rows";
 import { pricingTables } from "./schema/pricing";
+import { LOAN_FAMILIES } from "./schema/terms";
 
 const typedOf = ({ investorProductIds }: Pick<Doc<"internalProducts">, "investorProductIds">) =>
   typedAssertions({ investorProductIds, assertions: deriveInternalProductAssertions(investorProductIds) });
 
 const { validator: vProduct } = pricingTables.internalProducts;
 
-const firstLoan = ({ db }: QueryCtx, id: Id<"internalProducts">): Promise<Doc<"loanScenarios"> | null> =>
-  db
+async function hasLoans({ db }: QueryCtx, id: Id<"internalProducts">): Promise<boolean> {
+  const loan = await db
     .query("loanScenarios")
-    .withIndex("by_internalProductId", (q) => q.eq("internalProductId", id))
+    .withIndex("by_internalProductId_family_incomeMethod", (q) => q.eq("internalProductId", id))
     .first();
-const hasLoans = async (ctx: QueryCtx, id: Id<"internalProducts">) => (await firstLoan(ctx, id)) !== null;
+  return loan !== null;
+}
+
+/** One loan of each type that has the product, however many have it. */
+async function loansByType({ db }: QueryCtx, id: Id<"internalProducts">): Promise<Doc<"loanScenarios">[]> {
+  const types = [undefined, ...LOAN_FAMILIES].flatMap((family) =>
+    ([undefined, "dscr"] as const).map((incomeMethod) => ({ family, incomeMethod })),
+  );
+  const loans = await Promise.all(
+    types.map(({ family, incomeMethod }) =>
+      db
+        .query("loanScenarios")
+        .withIndex("by_internalProductId_family_incomeMethod", (q) =>
+          q
+            .eq("internalProductId", id)
+            .eq("program.family", family)
+            .eq("qualification.incomeMethod.kind", incomeMethod),
+        )
+        .first(),
+    ),
+  );
+  return loans.filter((loan) => loan !== null);
+}
 
 /** Newest first. */
 export const list = memberQuery({
@@ -53,9 +76,10 @@ export const save = memberMutation({
     const merged = stored
       ? mergeChange(stored, input, seen, { of: stored.name, lists: ["investorProductIds"] })
       : input;
-    const loan = stored && (await firstLoan(ctx, stored._id));
     // Fees, insurance and income of a loan rest on its type, which it got when the product was chosen.
-    if (loan && keepsLoanType(loan, typedOf(stored)) && !keepsLoanType(loan, typedOf(merged)))
+    const changesType = (loan: Doc<"loanScenarios">) =>
+      keepsLoanType(loan, typedOf(stored!)) && !keepsLoanType(loan, typedOf(merged));
+    if (stored && (await loansByType(ctx, stored._id)).some(changesType))
       fail("Loans have this product, and it would change their loan type. Create another product instead.");
     return saveInternalProduct(ctx, ctx.caller.organization._id, merged, stored);
   },

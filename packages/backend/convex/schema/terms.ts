@@ -9,6 +9,8 @@ import { vLoanPurpose, vPricingAnswers } from "./loans";
 import { vCostEntry } from "./property";
 import { vCents, vLoanId, vOrgId } from "./shared";
 
+export const LOAN_FAMILIES = ["conventional", "fha", "va", "usda", "other"] as const;
+
 const vRate = v.object({
   kind: literals("fixed", "adjustable"),
   noteRatePercent: v.optional(v.number()),
@@ -60,7 +62,7 @@ export const scenarioFields = {
   loanId: vLoanId,
   name: v.optional(v.string()),
   purpose: v.optional(vLoanPurpose),
-  program: v.optional(v.object({ family: literals("conventional", "fha", "va", "usda", "other") })),
+  program: v.optional(v.object({ family: literals(...LOAN_FAMILIES) })),
   baseLoanAmountCents: v.optional(vCents),
   noteAmountCents: v.optional(vCents),
   /** What another type of loan had financed on top, in case the loan becomes one of that type again. */
@@ -133,7 +135,11 @@ export const vScenarioUpdate = v.object({
 export const termsTables = {
   loanScenarios: defineTable(scenarioFields)
     .index("by_loanId", ["loanId"])
-    .index("by_internalProductId", ["internalProductId"]),
+    .index("by_internalProductId_family_incomeMethod", [
+      "internalProductId",
+      "program.family",
+      "qualification.incomeMethod.kind",
+    ]),
 
   loanFees: defineTable({
     orgId: vOrgId,
