@@ -2,7 +2,7 @@ import { Loader } from "@velto/ui/components/loader";
 import { useEffect, useRef } from "react";
 
 interface LoadMoreProps {
-  /** What comes, for screen readers: "Loading loans". */
+  /** What comes, for screen readers while it does: "Loading loans". */
   label: string;
   canLoad: boolean;
   onLoad: () => void;
@@ -17,7 +17,7 @@ export function LoadMore({ label, canLoad, onLoad, reach = 300 }: LoadMoreProps)
   // in view, and only a change of that would be reported. A page that was known already comes while `canLoad` stays.
   useEffect(() => {
     if (!canLoad) return;
-    const root = end.current!.closest("[data-slot=scroll-area-viewport]");
+    const root = end.current!.closest("[data-slot=scroll-area-viewport], [role=menu]");
     const observer = new IntersectionObserver(
       (entries) => {
         if (entries.some((entry) => entry.isIntersecting)) onLoad();
@@ -28,7 +28,11 @@ export function LoadMore({ label, canLoad, onLoad, reach = 300 }: LoadMoreProps)
     return () => observer.disconnect();
   }, [canLoad, onLoad, reach]);
   return (
-    <output ref={end} aria-label={label} className="flex h-11 items-center justify-center text-muted-foreground">
+    <output
+      ref={end}
+      aria-label={canLoad ? undefined : label}
+      className="flex h-11 items-center justify-center text-muted-foreground"
+    >
       <Loader aria-hidden="true" />
     </output>
   );

@@ -1,6 +1,5 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { Flow16 } from "@velto/ui/components/icons/16px/flow";
-import { Loader } from "@velto/ui/components/loader";
 import {
   MenuItem,
   MenuLabel,
@@ -11,7 +10,8 @@ import {
   MenuSubmenuTrigger,
 } from "@velto/ui/components/menu";
 import type { FunctionReturnType } from "convex/server";
-import { type ReactNode, useEffect, useEffectEvent, useRef } from "react";
+import type { ReactNode } from "react";
+import { LoadMore } from "@/components/list/load-more";
 import { usePaginatedQuery } from "@/lib/data/paginated-queries";
 
 export type SequenceChoice = Pick<
@@ -68,29 +68,13 @@ export function AddToSequence({ onChoose }: { onChoose: (sequence: SequenceChoic
         <SequenceMenuItem key={sequence._id} name={sequence.name} onClick={() => onChoose(sequence)} />
       ))}
       {(status === "CanLoadMore" || status === "LoadingMore") && (
-        <MoreSequences canLoad={status === "CanLoadMore"} onLoad={() => loadMore(PAGE)} />
+        <LoadMore
+          label="Loading sequences"
+          canLoad={status === "CanLoadMore"}
+          onLoad={() => loadMore(PAGE)}
+          reach={100}
+        />
       )}
     </SequenceSubmenu>
-  );
-}
-
-/** Asks for more when the end of the menu comes near. */
-function MoreSequences({ canLoad, onLoad }: { canLoad: boolean; onLoad: () => void }) {
-  const end = useRef<HTMLOutputElement>(null);
-  const load = useEffectEvent(onLoad);
-  useEffect(() => {
-    if (!canLoad) return;
-    const root = end.current!.closest("[role=menu]");
-    const observer = new IntersectionObserver((entries) => entries.some((entry) => entry.isIntersecting) && load(), {
-      root,
-      rootMargin: "0px 0px 100px",
-    });
-    observer.observe(end.current!);
-    return () => observer.disconnect();
-  }, [canLoad]);
-  return (
-    <output ref={end} aria-label="Loading sequences" className="flex h-9 items-center justify-center">
-      <Loader aria-hidden="true" />
-    </output>
   );
 }
