@@ -26,6 +26,8 @@ interface MessageComposerProps {
   /** The text at the beginning. */
   defaultValue: string;
   disabled: boolean;
+  /** Something else was opened, and this only stands below it. */
+  isAside: boolean;
   label: string;
   placeholder: string;
   onChange: (text: string) => void;
@@ -55,6 +57,7 @@ export function MessageComposer({
   attachmentHint,
   defaultValue,
   disabled,
+  isAside,
   label,
   placeholder,
   onChange,
@@ -79,7 +82,7 @@ export function MessageComposer({
   const editor = useEditor({
     extensions,
     content,
-    autofocus: disabled ? false : "end",
+    autofocus: disabled || isAside ? false : "end",
     editable: !disabled,
     editorProps: {
       attributes: {
@@ -114,7 +117,7 @@ export function MessageComposer({
 
   // The editor's own way takes a few frames, and the first letters would go to what was clicked.
   const focusAtOnce = useEffectEvent(() => {
-    if (!disabled) editor.view.focus();
+    if (!disabled && !isAside) editor.view.focus();
   });
   useLayoutEffect(() => focusAtOnce(), []);
 

@@ -20,6 +20,7 @@ interface SmsComposerProps extends TemplateSource {
   hasContactAssociation?: boolean;
   /** As wide as what holds it. */
   compact?: boolean;
+  isAside?: boolean;
   onChange: (body: string) => void;
   onAddFiles: (files: File[]) => void;
   onRemoveFile: (storageId: string) => void;
@@ -35,6 +36,7 @@ export function SmsComposer({
   contactId,
   hasContactAssociation = contactId !== undefined,
   compact = false,
+  isAside = false,
   onChange,
   onAddFiles,
   onRemoveFile,
@@ -70,6 +72,7 @@ export function SmsComposer({
         attachmentHint={`Attach media (up to ${maxAttachmentBytes / 1_000_000} MB)`}
         defaultValue={draft.body}
         disabled={disabled}
+        isAside={isAside}
         label="Text message"
         placeholder="Message"
         onChange={onChange}

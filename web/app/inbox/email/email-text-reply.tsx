@@ -22,6 +22,7 @@ export function EmailTextReply({ contactId, viewer, onSent }: EmailTextReplyProp
   const recipient = { contactId: contact._id, name: contactName(contact), phoneNumber };
   return (
     <NewSmsMessage
+      isAside
       key={`${contact._id} ${phoneNumber}`}
       viewer={viewer}
       initialRecipients={[recipient]}

@@ -14,6 +14,8 @@ export interface NewSmsMessageProps {
   initialRecipients?: readonly Recipient[];
   loanKey?: string;
   loanId?: string;
+  /** Somebody reads something else here, and isn't taken away from it. */
+  isAside?: boolean;
   /** The message has been taken. */
   onSent: (conversationId: string) => unknown;
   onSendingChange?: (sending: boolean) => void;
@@ -62,6 +64,7 @@ export function NewSmsMessage({
   initialRecipients = [],
   loanKey,
   loanId,
+  isAside,
   onSent,
   onSendingChange,
 }: NewSmsMessageProps) {
@@ -114,6 +117,7 @@ export function NewSmsMessage({
       )}
       <SmsComposer
         compact
+        isAside={isAside}
         draft={draft}
         disabled={isLocked || recipients.length === 0}
         uploading={uploads.isUploading}
