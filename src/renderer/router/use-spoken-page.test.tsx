@@ -34,6 +34,15 @@ function Page({ path, heading }: { path: string; heading?: string }) {
   );
 }
 
+test("a page that is still read is heard once it has a name", async () => {
+  const said = listen();
+  const { rerender } = await render(<Page path="Loans" />);
+  await rerender(<Page path="" />);
+  await new Promise((waited) => setTimeout(waited, 400));
+  await rerender(<Page path="" heading="Tasks" />);
+  await expect.poll(said).toEqual(["Tasks"]);
+});
+
 test("screen readers hear each page once, by its heading or its last crumb", async () => {
   const said = listen();
   const { rerender } = await render(<Page path="Loans" />);

@@ -16,20 +16,29 @@ export function useSpokenPage(pathname: string): void {
   const spoken = useRef({ pathname, name: "", way: "" });
   useEffect(() => {
     if (pathname === spoken.current.pathname) return undefined;
-    // What is still read gets its heading a moment later.
-    const timer = setInterval(() => {
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const say = () => {
+      timer = undefined;
       const crumbs = shownTexts("main nav li");
       // By its heading, or else by the last crumb.
       const name = shownTexts("main h1").at(-1) ?? crumbs.at(-1);
       if (!name) return;
-      clearInterval(timer);
+      changes.disconnect();
       const way = crumbs.join(", ");
       const before = spoken.current;
       if (name !== before.name) announce(name);
       // The same page of another loan. A chat gets an address of its own with its first message, and stays the same page.
       else if (way !== before.way) announce(way);
       spoken.current = { pathname, name, way };
-    }, 300);
-    return () => clearInterval(timer);
+    };
+    const sayLater = () => (timer ??= setTimeout(say, 300));
+    // What is still read gets its heading a moment later.
+    const changes = new MutationObserver(sayLater);
+    changes.observe(document.body, { childList: true, characterData: true, subtree: true });
+    sayLater();
+    return () => {
+      changes.disconnect();
+      clearTimeout(timer);
+    };
   }, [pathname]);
 }
