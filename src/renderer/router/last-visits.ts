@@ -1,41 +1,60 @@
 import { useEffect } from "react";
 import { sessionIdentity, useShownSession } from "@/lib/auth/use-auth";
+import { locationHref } from "@/lib/navigation/location";
 import type { DesktopRouter, Visits } from "./router";
 
-// A window that is loaded anew shows the page that it had. Only for the same session, and not after a crash: the page may
-// have caused it. The storage ends with the window, so that a new start begins with the member's own first screen.
+// A window that is loaded anew shows the page that it had, for the same session. The storage ends with the window, so that
+// a new start begins with the member's own first screen.
 
 const KEY = "last-visits";
 
 interface LastVisits extends Visits {
   identity: string;
+  /** The window was left in order. Otherwise it has crashed, or hung. */
+  isLeft?: boolean;
+  /** Where the window went on after a crash. If it breaks there once more, the page is to blame, and isn't opened again. */
+  suspect?: string | undefined;
 }
 
-/** Until the screen is there, the window may be loaded once more. */
-let arrive = () => {};
+/** A page that has stood as long as this didn't cause the crash. */
+const LONG_ENOUGH = 60_000;
+
+function read(): LastVisits | undefined {
+  const kept = sessionStorage.getItem(KEY);
+  return kept === null ? undefined : (JSON.parse(kept) as LastVisits);
+}
+const write = (last: LastVisits) => sessionStorage.setItem(KEY, JSON.stringify(last));
+
+function markLeft(): void {
+  const last = read();
+  if (last) write({ ...last, isLeft: true });
+}
 
 export function takeLastVisits(identity: string): Visits | undefined {
-  const kept = sessionStorage.getItem(KEY);
-  sessionStorage.removeItem(KEY);
-  if (kept === null) return undefined;
-  const last = JSON.parse(kept) as LastVisits;
-  if (last.identity !== identity) return undefined;
-  const putBack = () => sessionStorage.setItem(KEY, kept);
-  window.addEventListener("pagehide", putBack);
-  arrive = () => window.removeEventListener("pagehide", putBack);
+  window.addEventListener("pagehide", markLeft);
+  const last = read();
+  if (!last) return undefined;
+  const { isLeft = false, ...visits } = last;
+  const page = locationHref(last.history[last.index]!);
+  if (last.identity !== identity || (!isLeft && last.suspect === page)) {
+    sessionStorage.removeItem(KEY);
+    return undefined;
+  }
+  write(isLeft ? visits : { ...visits, suspect: page });
   return last;
 }
 
 export function useLastVisits(router: DesktopRouter): void {
   const identity = sessionIdentity(useShownSession());
   useEffect(() => {
-    if (!identity) return;
-    arrive();
-    const keep = () => {
-      const last: LastVisits = { identity, ...router.visits() };
-      sessionStorage.setItem(KEY, JSON.stringify(last));
+    if (!identity) return undefined;
+    const keep = () => write({ identity, ...router.visits(), suspect: read()?.suspect });
+    keep();
+    const stop = router.subscribe(keep);
+    const timer = setTimeout(() => write({ identity, ...router.visits() }), LONG_ENOUGH);
+    return () => {
+      stop();
+      clearTimeout(timer);
     };
-    window.addEventListener("pagehide", keep);
-    return () => window.removeEventListener("pagehide", keep);
   }, [router, identity]);
 }
