@@ -24,6 +24,7 @@ import { ProductSetup } from "./product-setup";
 import { RequiredPoints } from "./required-points";
 import { type Pricing, updatePricingInputCaches, UPDATING } from "./scenario-caches";
 import type { Terms } from "./use-terms";
+import { withdrawnProduct } from "./withdrawn-product";
 
 type Rate = Pricing["market"]["rates"][number];
 
@@ -42,11 +43,13 @@ export function PricingRegion({ terms, loanKey, products }: PricingRegionProps) 
   const scenarioId = scenario._id;
   const pricing = useQuery(api.loanScenarioPricing.get, { scenarioId });
   const updatePricing = useMutation(api.loanScenarioPricing.update).withOptimisticUpdate(showPricing);
-  const product = products.find(({ id }) => id === scenario.internalProductId);
-  // Questions stay in their place while prices are worked out anew.
-  const [missingFields, setMissingFields] = useState<Pricing["market"]["missingFields"]>([]);
-  if (pricing && !isUpdating(pricing) && pricing.market.missingFields !== missingFields)
-    setMissingFields(pricing.market.missingFields);
+  // Reasons and questions stay in their place while prices are worked out anew.
+  const [market, setMarket] = useState<Pricing["market"]>();
+  if (pricing && !isUpdating(pricing) && pricing.market !== market) setMarket(pricing.market);
+  const { internalProductId: productId } = scenario;
+  const product =
+    products.find(({ id }) => id === productId) ??
+    (productId !== undefined && market ? withdrawnProduct(productId, market) : undefined);
   const chooseRate = ({ ratePercent, costPoints }: Rate) => {
     const update = { collectedPointsPercent: Math.max(0, costPoints), noteRatePercent: ratePercent };
     void terms.follow("pricing", updatePricing({ scenarioId, update }), "rate");
@@ -65,9 +68,9 @@ export function PricingRegion({ terms, loanKey, products }: PricingRegionProps) 
             <FieldLabel>Interest Rate</FieldLabel>
             <RateCombobox
               rates={pricing?.market.rates ?? []}
-              isLoading={scenario.internalProductId !== undefined && (!pricing || isUpdating(pricing))}
+              isLoading={productId !== undefined && (!pricing || isUpdating(pricing))}
               noteRate={scenario.interestRate}
-              placeholder={ratePlaceholder(scenario.internalProductId, pricing, product)}
+              placeholder={ratePlaceholder(productId, pricing, product)}
               onChoose={chooseRate}
             />
             <FieldError match={faults.pricing !== undefined}>{faults.pricing}</FieldError>
@@ -107,7 +110,7 @@ export function PricingRegion({ terms, loanKey, products }: PricingRegionProps) 
             scenarioId={scenarioId}
             answers={pricing.answers}
             sourceFacts={pricing.sourceFacts}
-            missingFields={missingFields}
+            missingFields={market?.missingFields ?? []}
           />
         )}
         <RequiredPoints offer={pricing?.workingOffer ?? undefined} />
