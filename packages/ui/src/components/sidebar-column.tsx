@@ -25,7 +25,7 @@ export type SidebarProps = ComponentProps<"div"> & {
 };
 
 const GAP = cn(
-  "relative w-(--sidebar-width) transition-[width] duration-200 ease-kit",
+  "relative w-(--sidebar-width) transition-[width] duration-200 ease-kit group-data-over/sidebar:w-0!",
   "group-data-[collapsible=offcanvas]/sidebar:w-0 group-data-[side=right]/sidebar:rotate-180",
   "group-data-[collapsible=icon]/sidebar:w-(--sidebar-width-icon)",
   "group-data-[collapsible=icon]/sidebar:group-not-data-[variant=sidebar]/sidebar:w-[calc(var(--sidebar-width-icon)+1rem)]",
@@ -36,6 +36,7 @@ const CONTAINER = cn(
   "group-data-[side=left]/sidebar:left-0 group-data-[side=right]/sidebar:right-0",
   "group-data-[side=left]/sidebar:group-data-[collapsible=offcanvas]/sidebar:-left-(--sidebar-width)",
   "group-data-[side=right]/sidebar:group-data-[collapsible=offcanvas]/sidebar:-right-(--sidebar-width)",
+  "group-data-over/sidebar:group-data-[state=expanded]/sidebar:shadow-lg",
 );
 
 const CONTAINER_LOOKS = {
@@ -82,7 +83,7 @@ export function Sidebar({
   children,
   ...props
 }: SidebarProps) {
-  const { isMobile, state } = useSidebar();
+  const { isMobile, coversPage, open, openMobile, setOpenMobile } = useSidebar();
 
   if (collapsible === "none") {
     return (
@@ -100,16 +101,30 @@ export function Sidebar({
     return <SidebarDrawer {...(props as DrawerProps<unknown>)}>{children}</SidebarDrawer>;
   }
 
+  const isOver = coversPage && !overrideMobile && collapsible === "offcanvas";
+  const isOpen = isOver ? openMobile : open;
   return (
     <div
       data-slot="sidebar"
-      data-state={state}
-      data-collapsible={state === "collapsed" ? collapsible : ""}
+      data-state={isOpen ? "expanded" : "collapsed"}
+      data-collapsible={isOpen ? "" : collapsible}
       data-variant={variant}
       data-side={side}
+      data-over={isOver || undefined}
       data-override-mobile={overrideMobile ? "true" : undefined}
-      className={cn("group/sidebar relative shrink-0 text-sidebar-foreground", !overrideMobile && "hidden md:block")}
+      className={cn(
+        "group/sidebar relative shrink-0 text-sidebar-foreground data-over:z-30",
+        !overrideMobile && "hidden md:block",
+      )}
     >
+      {isOver && isOpen && (
+        <div
+          data-slot="sidebar-backdrop"
+          aria-hidden
+          onPointerDown={() => setOpenMobile(false)}
+          className="absolute inset-y-0 w-screen bg-neutral-950/25 group-data-[side=left]/sidebar:left-0 group-data-[side=right]/sidebar:right-0 dark:bg-neutral-950/50"
+        />
+      )}
       <div data-slot="sidebar-gap" className={GAP} />
       <div data-slot="sidebar-container" className={cn(CONTAINER, CONTAINER_LOOKS[variant], className)} {...props}>
         <div

@@ -31,6 +31,36 @@ it("closes by its key and its button, but leaves the key to whoever took it firs
   await expect.poll(state).toBe("collapsed");
 });
 
+it("lies over the page where there is no room beside it, closed until it is asked for", async () => {
+  await page.viewport(900, 700);
+  await render(
+    <SidebarProvider className="h-dvh">
+      <Sidebar>Loans</Sidebar>
+      <main style={{ flex: 1 }}>
+        <SidebarTrigger className="ms-96" />
+      </main>
+    </SidebarProvider>,
+  );
+  const widthOfPage = () => page.getByRole("main").element().clientWidth;
+  expect(state()).toBe("collapsed");
+  const width = widthOfPage();
+  const open = async () => {
+    await userEvent.keyboard("{Control>}b{/Control}");
+    await expect.poll(state).toBe("expanded");
+  };
+  await open();
+  expect(widthOfPage()).toBe(width);
+  await userEvent.keyboard("{Escape}");
+  await expect.poll(state).toBe("collapsed");
+  await open();
+  await page.getByRole("main").click({ position: { x: 600, y: 300 }, force: true });
+  await expect.poll(state).toBe("collapsed");
+
+  await page.viewport(1000, 700);
+  await expect.poll(state).toBe("expanded");
+  expect(widthOfPage()).toBeLessThan(width);
+});
+
 it("remembers its state where the page has no cookies", async () => {
   Object.defineProperty(document, "cookie", { configurable: true, get: () => "", set() {} });
   onTestFinished(() => {
