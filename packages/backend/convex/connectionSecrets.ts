@@ -1,7 +1,5 @@
-import { LONGEST } from "@velto/definitions/limits";
 import { v } from "convex/values";
-import { openSealed } from "./lib/connections/connections";
-import { fail } from "./lib/errors";
+import { checkLoginLength, openSealed } from "./lib/connections/connections";
 import { seal as sealFor } from "./lib/files/seal";
 import { memberAction } from "./lib/functions";
 import { encompass } from "./partners/encompass";
@@ -9,15 +7,11 @@ import { feeService } from "./partners/lodestar";
 
 // Secrets come here once, as they were typed, and go back sealed: only connections of this organisation can use them.
 
-const checkLength = (...texts: string[]) => {
-  if (texts.some((text) => text.length > LONGEST.credential)) fail("This login is too long.");
-};
-
 export const seal = memberAction({
   right: "manage",
   args: { secret: v.string() },
   handler: async (ctx, { secret }) => {
-    checkLength(secret);
+    checkLoginLength(secret);
     return sealFor(secret, ctx.caller.organization._id);
   },
 });
@@ -33,7 +27,7 @@ export const testEncompass = memberAction({
     password: v.string(),
   },
   handler: async (ctx, login) => {
-    checkLength(...Object.values(login));
+    checkLoginLength(...Object.values(login));
     await encompass().testLogin(login);
     const { _id: orgId } = ctx.caller.organization;
     return {
@@ -48,7 +42,7 @@ export const testLodestar = memberAction({
   right: "manage",
   args: { username: v.string(), passwordEncrypted: v.string() },
   handler: async (ctx, { username, passwordEncrypted }): Promise<null> => {
-    checkLength(username);
+    checkLoginLength(username);
     const { _id: orgId } = ctx.caller.organization;
     await feeService().testLogin({ username, password: openSealed(passwordEncrypted, orgId) });
     return null;

@@ -1,9 +1,8 @@
-import { LONGEST } from "@velto/definitions/limits";
 import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import type { QueryCtx } from "./_generated/server";
-import { connectionOfKind, saveConnection } from "./lib/connections/connections";
+import { checkLoginLength, connectionOfKind, saveConnection } from "./lib/connections/connections";
 import { openUnderwritingLogin } from "./lib/connections/underwritingLogins";
 import { fail } from "./lib/errors";
 import { seal } from "./lib/files/seal";
@@ -39,8 +38,7 @@ export const connect = memberAction({
   handler: async (ctx, { connectionId, password, ...login }): Promise<null> => {
     if (!login.username) fail("Enter your username.");
     if (!password) fail("Enter your password.");
-    if ([password, ...Object.values(login)].some((text) => text.length > LONGEST.credential))
-      fail("This login is too long.");
+    checkLoginLength(password, ...Object.values(login));
     const { _id: orgId } = ctx.caller.organization;
     await ctx.runQuery(internal.fannieMaeNode.find, { orgId, connectionId });
     await underwritingAgency().testLogin("fannie-mae", { ...login, password });

@@ -64,8 +64,13 @@ export async function saveConnection(
   return known._id;
 }
 
+/** Its user name, password and keys, as they were typed. */
+export function checkLoginLength(...texts: readonly string[]): void {
+  if (texts.some((text) => text.length > LONGEST.credential)) fail("This login is too long.");
+}
+
 /** Empty where nothing was typed. */
 export function sealIfTyped(secret: string | undefined, orgId: Id<"organizations">): string {
-  if (secret && secret.length > LONGEST.credential) fail("This login is too long.");
+  if (secret) checkLoginLength(secret);
   return secret ? seal(secret, orgId) : "";
 }

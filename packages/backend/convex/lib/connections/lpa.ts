@@ -1,11 +1,10 @@
-import { LONGEST } from "@velto/definitions/limits";
 import { LONGEST_LENDER_BRANCH, type LpaRole, lpaNumberFault } from "@velto/definitions/integrations/lpa";
 import { WHOLESALE_LENDERS } from "@velto/pricing/wholesale-lenders";
 import type { Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { isSandbox } from "../../partners/sandbox";
 import { fail } from "../errors";
-import { type ConnectionConfig, connectionOfKind } from "./connections";
+import { checkLoginLength, type ConnectionConfig, connectionOfKind } from "./connections";
 import { lpaEnvironment } from "./environment";
 
 export type LpaConfig = Extract<ConnectionConfig, { kind: "freddie-mac" }>;
@@ -77,7 +76,7 @@ export async function lpaConfig(
   if (!config.username) fail("Enter your S2S username.");
   const fault = lpaNumberFault(role, config.tpoNumber);
   if (fault) fail(fault);
-  if (config.username.length > LONGEST.credential) fail("This login is too long.");
+  checkLoginLength(config.username);
   if (!config.password) fail("Enter your S2S password.");
   return config;
 }
