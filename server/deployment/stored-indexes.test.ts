@@ -1,6 +1,7 @@
 import { copyFileSync, mkdirSync, mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { dice } from "@velto/utils/testing/dice";
 import { DatabaseSync } from "@photostructure/sqlite";
 import { ConvexHttpClient } from "convex/browser";
 import { anyApi, defineSchema, defineTable, queryGeneric } from "convex/server";
@@ -54,16 +55,10 @@ const all = (scan: Scan) => {
   return found;
 };
 
-/** The same numbers each time. */
-function* randomNumbers(): Generator<number, never> {
-  for (let state = 7; ;) yield (state = (state * 48_271) % 2_147_483_647);
-}
-
 test("a table answers from the disk as from memory, whatever a transaction does and while it is being loaded", () => {
   const copy = join(folder, "random.sqlite");
   copyFileSync(file, copy);
-  const numbers = randomNumbers();
-  const pick = (below: number) => numbers.next().value % below;
+  const { below: pick } = dice(7);
   let store = open(copy, schema, 100_000);
   let table = store.table("rows");
   expect(table.isLoaded).toBe(false);

@@ -1,3 +1,4 @@
+import { dice } from "@velto/utils/testing/dice";
 import { expect, test } from "vitest";
 import { DesktopInputError } from "../errors";
 import { readEnvelope } from "../shell/chromium/envelope";
@@ -182,9 +183,7 @@ test("relays well-formed voice packets only", () => {
 });
 
 test("random input is refused or stays on the web origin, and nothing crashes", () => {
-  let seed = 7;
-  const random = (below: number) => (seed = (seed * 48_271) % 2_147_483_647) % below;
-  const pick = <T>(values: readonly T[]) => values[random(values.length)]!;
+  const { below: random, pick } = dice(7);
   const PIECES = "/api/auth/ /api/desktop/settings .. %2e %65 // \\ @ : ? # text= a é \0 https://evil.test".split(" ");
   const text = () => Array.from({ length: random(6) }, () => pick(PIECES)).join("");
   const value = (): unknown =>

@@ -4,12 +4,13 @@ import { expect, test, vi } from "vitest";
 import { render } from "vitest-browser-react";
 import { QueryClientProvider } from "@tanstack/react-query";
 import { PreloadBoundary, queryPreload } from "@/lib/data/preloads";
-import { queryClient, queryOptions } from "@/lib/data/query-client";
+import { queryClient } from "@/lib/data/query-client";
+import { answer } from "@/testing/answer";
 import { openRouter, WithRouter } from "@/testing/with-router";
 import { RecentLoanTracker } from "./recent-loan-tracker";
 
 test("each arrival at a loan is recorded once, and a failed record again at the next chance", async () => {
-  queryClient.setQueryData(queryOptions(api.recentlyViewedLoans.listMine, {}).queryKey, []);
+  answer(api.recentlyViewedLoans.listMine, {}, []);
   const mutation = vi.fn(async (_mutation: unknown, _args: { loanKey: string }) => null);
   const recorded = () => {
     const keys = mutation.mock.calls.map(([, { loanKey }]) => loanKey);

@@ -1,5 +1,6 @@
 import { groupDigits } from "@velto/ui/lib/number-text";
 import { rearrange } from "@velto/ui/lib/arrange-typed";
+import { dice } from "@velto/utils/testing/dice";
 import { expect, test } from "vitest";
 import { arrangePhone, PHONE_LENGTH, readPastedPhone, readPhone } from "./phone-text";
 
@@ -20,8 +21,7 @@ const KINDS = {
 };
 
 test.each(Object.entries(KINDS))("each key changes the digit at the caret, and no other: %s", (_, kind) => {
-  let seed = 7;
-  const random = (below: number) => (seed = (seed * 48271) % 2147483647) % below;
+  const { below: random } = dice(7);
   let field = { text: kind.start, caret: kind.start.length };
   for (let step = 0; step < 5000; step++) {
     if (random(4) === 0) field.caret = random(field.text.length + 1);
@@ -37,6 +37,13 @@ test.each(Object.entries(KINDS))("each key changes the digit at the caret, and n
     expect(seen, `${key} at ${field.caret} of ${field.text}`).toEqual(expected);
     field = next;
   }
+});
+
+test("an area code whose second digit is a 1 can be replaced from its first digit on", () => {
+  const options = { arrange: arrangePhone, accepts: isDigit };
+  let field = { text: "(216) 555-0123", caret: 0 };
+  for (const key of ">>>614") field = rearrange(press(field, key), field.text, { ...options, isForward: key === ">" });
+  expect(field.text).toBe("(614) 555-0123");
 });
 
 test.each([

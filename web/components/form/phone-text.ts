@@ -7,9 +7,11 @@ const PHONE_REFUSAL = "Enter a ten-digit phone number such as (216) 555-0123.";
 
 export const PHONE_LENGTH = "(216) 555-0123".length;
 
+const digitsOf = (text: string) => text.replace(/\D/g, "");
+
 /** As members write numbers: "(216) 555-0123". No area code begins with 1, so a leading one is the country's. */
 export function formatPhone(phone: string): string {
-  const digits = phone.replace(/\D/g, "");
+  const digits = digitsOf(phone);
   return new AsYouType("US").input(digits.length > 1 && digits.startsWith("1") ? digits.slice(1) : digits);
 }
 
@@ -23,8 +25,15 @@ const isForeign = (text: string) => /^\s*\+(?!\s*1)/.test(text);
 const isPhoneLike = (text: string) => /^[\d\s()+./-]*$/.test(text);
 
 /** Numbers of other countries are left as typed: grouping them like ours would spoil them. */
-export const arrangePhone = (text: string): string =>
-  isForeign(text) || !isPhoneLike(text) ? text : formatPhone(text);
+export function arrangePhone(text: string, previous = ""): string {
+  if (isForeign(text) || !isPhoneLike(text)) return text;
+  const digits = digitsOf(text);
+  const before = digitsOf(previous);
+  // Who takes the 2 of "216" away, to put another digit there, has a 1 in front that isn't the country's.
+  const wasUncovered = digits.length < before.length && before.endsWith(digits);
+  const isOwn = digits.startsWith("1") && (wasUncovered || /^1\d/.test(before));
+  return isOwn ? formatPhone(`2${digits.slice(1)}`).replace("2", "1") : formatPhone(text);
+}
 
 /** The number for storing and dialling. Until it is whole, a form's own state holds the text as typed. */
 export function readPhone(text: string): Reading<string> {

@@ -1,4 +1,5 @@
 import { NumberField, NumberFieldInput } from "@velto/ui/components/number-field";
+import { dice } from "@velto/utils/testing/dice";
 import type { ReactElement } from "react";
 import { expect, it } from "vitest";
 import { render } from "vitest-browser-react";
@@ -48,8 +49,7 @@ it.each(Object.entries(CASES))(
     let { stored } = rest;
     await render(draw((value) => (stored = value)));
     const input = document.querySelector<HTMLInputElement>("input:not([aria-hidden])")!;
-    let seed = 11;
-    const random = (below: number) => (seed = (seed * 48271) % 2147483647) % below;
+    const { below: random } = dice(11);
     let taken = 0;
     for (let round = 0; round < 60; round++) {
       const before = stored;

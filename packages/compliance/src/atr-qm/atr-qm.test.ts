@@ -1,18 +1,13 @@
+import { dice } from "@velto/utils/testing/dice";
 import { describe, expect, test } from "vitest";
 import { annualRateBps, calculateFhaAnnualMip } from "./fha-annual-mip";
 import { mortgageInsuranceSchedule, type MortgageInsuranceScheduleInput } from "./mortgage-insurance-schedule";
 import { amortizingPayment, calculateAmortizingPayment, calculateDscrDebtService } from "./payment";
 
-/** Small fixed generator: the same "random" loans in every run. */
 function* loans(count: number) {
-  let seed = 7;
-  const next = () => (seed = (seed * 48_271) % 2_147_483_647) / 2_147_483_647;
+  const { below, pick } = dice(7);
   for (let i = 0; i < count; i++)
-    yield {
-      balance: Math.round(20_000 + next() * 3_000_000),
-      rate: Math.round(next() * 12_000) / 1000,
-      months: [120, 180, 240, 360, 480][Math.floor(next() * 5)]!,
-    };
+    yield { balance: 20_000 + below(3_000_000), rate: below(12_001) / 1000, months: pick([120, 180, 240, 360, 480]) };
 }
 
 test("a fully amortised loan ends at zero to the cent, whatever its size, rate and term", () => {

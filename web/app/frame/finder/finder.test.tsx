@@ -4,7 +4,7 @@ import type { ReactNode } from "react";
 import { cleanup, render } from "vitest-browser-react";
 import { page, userEvent } from "vitest/browser";
 import { PreloadBoundary, queryPreload } from "@/lib/data/preloads";
-import { queryClient, queryOptions } from "@/lib/data/query-client";
+import { answer } from "@/testing/answer";
 import { SignedIn } from "@/testing/signed-in";
 import { openRouter, WithRouter } from "@/testing/with-router";
 import { Finder } from "./finder";
@@ -16,18 +16,22 @@ const OWN = [
 ] as const;
 
 /** The answer of the loan search, which nobody gives by itself. */
-function answer(searchQuery: string, ...names: string[]) {
+function found(searchQuery: string, ...names: string[]) {
   const paginationOpts = { cursor: null, numItems: 5 };
   const page = names.map((borrowerName, index) => ({ identifier: `LAK-00${index}`, borrowerName }));
-  queryClient.setQueryData(queryOptions(api.loans.search, { searchQuery, paginationOpts }).queryKey, {
-    page,
-    isDone: true,
-    continueCursor: "",
-  } as never);
+  answer(
+    api.loans.search,
+    { searchQuery, paginationOpts },
+    {
+      page,
+      isDone: true,
+      continueCursor: "",
+    },
+  );
 }
 
 async function openFinder(finders = <Finder />) {
-  for (const [query, result] of OWN) queryClient.setQueryData(queryOptions(query, {}).queryKey, result as never);
+  for (const [query, result] of OWN) answer(query, {}, result);
   const { router } = openRouter("/tasks");
   await render(
     <SignedIn>
@@ -64,14 +68,14 @@ test("after a choice the keys belong to the window again, not to the closed find
 test("Enter during the search opens what it finds, and leaves the text where it finds nothing", async () => {
   const path = await openFinder();
   await userEvent.keyboard("/zzz{Enter}");
-  answer("zzz");
+  found("zzz");
   await expect.element(page.getByText("No Results")).toBeVisible();
   await expect.element(field).toHaveValue("zzz");
 
   await userEvent.clear(field);
   await userEvent.keyboard("an{Enter}");
   expect(path()).toBe("/tasks");
-  answer("an", "Delphine Moreau");
+  found("an", "Delphine Moreau");
   await expect.element(field).not.toBeInTheDocument();
   expect(path()).toBe("/loans/LAK-000");
 });
@@ -80,7 +84,7 @@ test("an entry that was pointed at stays so while loans arrive above it", async 
   const path = await openFinder();
   await userEvent.keyboard("/ca{ArrowDown}");
   await expect.element(chosen).toHaveTextContent("Calls");
-  answer("ca", "Camila Ferreira", "Carl Winther", "Carla Ruiz", "Caspar Holm", "Cato Lindqvist");
+  found("ca", "Camila Ferreira", "Carl Winther", "Carla Ruiz", "Caspar Holm", "Cato Lindqvist");
   await expect.element(page.getByText("Cato Lindqvist")).toBeInTheDocument();
   await expect.element(chosen).toHaveTextContent("Calls");
   await expect.element(chosen).toBeInViewport({ ratio: 0.5 });

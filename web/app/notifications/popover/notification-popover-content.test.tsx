@@ -3,7 +3,8 @@ import { ConvexError } from "convex/values";
 import { afterEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { showWithVoice } from "@/app/calls/testing";
-import { queryClient, queryOptions } from "@/lib/data/query-client";
+import { queryClient } from "@/lib/data/query-client";
+import { answer } from "@/testing/answer";
 import { NotificationPopoverContent } from "./notification-popover-content";
 
 afterEach(() => {
@@ -29,16 +30,14 @@ const phone = (kind: string, more: object = {}) => ({
 
 /** The popover on these notifications; `named` is what the backend says about the one that the address names. */
 async function open(rows: object[], notificationId = "", named: object | null = null, refuses: string[] = []) {
-  const know = (query: typeof list | typeof get | typeof getUnreadCount, args: object, value: unknown) =>
-    queryClient.setQueryData(queryOptions(query, args as never).queryKey, value);
   for (const unreadOnly of [true, false])
-    know(
+    answer(
       list,
       { includePhone: true, unreadOnly, paginationOpts: { cursor: null, numItems: 30 } },
       { page: unreadOnly ? rows.filter((each) => !("readAt" in each)) : rows, isDone: true, continueCursor: "" },
     );
-  know(getUnreadCount, { includePhone: true }, rows.length);
-  if (notificationId) know(get, { notificationId }, named);
+  answer(getUnreadCount, { includePhone: true }, rows.length);
+  if (notificationId) answer(get, { notificationId }, named);
   const onClose = vi.fn();
   const voice = await showWithVoice(
     <NotificationPopoverContent notificationId={notificationId} onClose={onClose} />,
@@ -105,10 +104,8 @@ test("calls back once a telephone is there, then counts as read", async () => {
 
 test("asks for a fresh address when a recording can't be played", async () => {
   vi.spyOn(crypto, "randomUUID").mockReturnValueOnce("1-1-1-1-1").mockReturnValueOnce("2-2-2-2-2");
-  const answer = (requestId: string, value: unknown) =>
-    queryClient.setQueryData(queryOptions(getPlaybackUrl, { notificationId: "v", requestId }).queryKey, value as never);
-  answer("1-1-1-1-1", null);
-  answer("2-2-2-2-2", { url: "data:audio/wav;base64,AAAA" });
+  answer(getPlaybackUrl, { notificationId: "v", requestId: "1-1-1-1-1" }, null);
+  answer(getPlaybackUrl, { notificationId: "v", requestId: "2-2-2-2-2" }, { url: "data:audio/wav;base64,AAAA" });
   await open([row("v", phone("voicemail"))]);
   await expect.element(page.getByText("Recording Unavailable")).toBeVisible();
   await page.getByRole("button", { name: "Try Again" }).click();

@@ -8,8 +8,9 @@ import { render } from "vitest-browser-react";
 import { page, userEvent } from "vitest/browser";
 import { GlobalDialog } from "@/app/frame/dialogs/global-dialog";
 import { openCreateLoan } from "@/app/pipeline/entry/open-create-loan";
-import { queryClient, queryOptions } from "@/lib/data/query-client";
+import { queryClient } from "@/lib/data/query-client";
 import { readableError } from "@/lib/data/readable-error";
+import { answer } from "@/testing/answer";
 import { QueryStore } from "@/testing/query-store";
 import { openRouter, WithRouter } from "@/testing/with-router";
 
@@ -20,12 +21,16 @@ const type = (label: string, text: string) => userEvent.fill(page.getByRole("tex
 const press = (name: string) => userEvent.click(page.getByRole("button", { name }));
 
 test("a refused loan leaves the lists again and gives back what was typed", async () => {
-  queryClient.setQueryData(queryOptions(api.organizationMemberships.getSelf, {}).queryKey, {
-    _id: "me",
-    orgId: "org",
-    user: {},
-  });
-  queryClient.setQueryData(queryOptions(api.leadProviders.list, {}).queryKey, [{ _id: "web", name: "Website" }]);
+  answer(
+    api.organizationMemberships.getSelf,
+    {},
+    {
+      _id: "me",
+      orgId: "org",
+      user: {},
+    },
+  );
+  answer(api.leadProviders.list, {}, [{ _id: "web", name: "Website" }]);
   const store = new QueryStore()
     .add(api.organizationMemberships.getSelf, {}, { _id: "me" })
     .add(api.loans.list, ALL, { page: [] })

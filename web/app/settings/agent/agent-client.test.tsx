@@ -8,6 +8,7 @@ import { render } from "vitest-browser-react";
 import { page, userEvent } from "vitest/browser";
 import { queryClient, queryOptions } from "@/lib/data/query-client";
 import { readableError } from "@/lib/data/readable-error";
+import { answer } from "@/testing/answer";
 import { QueryStore } from "@/testing/query-store";
 import { SettingsAgentPageClient } from "./agent-client";
 import type { AgentOptions } from "./show-agent-options";
@@ -16,8 +17,8 @@ import type { AgentOptions } from "./show-agent-options";
 async function open(options: Partial<AgentOptions> | null, role = "org:admin") {
   const { queryKey } = queryOptions(api.agentOptions.getMine, {});
   queryClient.setQueryData(queryKey, options);
-  queryClient.setQueryData(queryOptions(api.organizationMemberships.getSelf, {}).queryKey, { role });
-  queryClient.setQueryData(queryOptions(api.agentOptions.getLogoCatalog, {}).queryKey, null);
+  answer(api.organizationMemberships.getSelf, {}, { role });
+  answer(api.agentOptions.getLogoCatalog, {}, null);
   const mutation = vi.fn(async (_name: unknown, args: Record<string, Value>, change?: MutationOptions<typeof args>) => {
     const store = new QueryStore().add(api.agentOptions.getMine, {}, options);
     change?.optimisticUpdate?.(store, args);

@@ -7,6 +7,7 @@ import { expect, test, vi } from "vitest";
 import { render } from "vitest-browser-react";
 import { page, userEvent } from "vitest/browser";
 import { queryClient, queryOptions } from "@/lib/data/query-client";
+import { answer } from "@/testing/answer";
 import { QueryStore } from "@/testing/query-store";
 import { openRouter, WithRouter } from "@/testing/with-router";
 import { cb } from "../flow/build-flow";
@@ -23,7 +24,7 @@ async function openTemplate(change = (steps: ConditionTemplateStepRecord[]) => s
   const shown = { conditionTemplate: { ...template, _id: ID.id }, steps: change(rows) };
   const store = new QueryStore().add(api.conditionTemplates.get, ID, shown);
   const { queryKey } = queryOptions(api.conditionTemplates.get, ID);
-  queryClient.setQueryData(queryOptions(api.organizationMemberships.getSelf, {}).queryKey, { role });
+  answer(api.organizationMemberships.getSelf, {}, { role });
   queryClient.setQueryData(queryKey, shown);
   const mutation = vi.fn(
     async (_name: unknown, args: Record<string, Value>, options?: MutationOptions<typeof args>) => {
