@@ -12,7 +12,7 @@ interface SignedInProps {
   children?: ReactNode;
 }
 
-/** The data around a screen, for a member who is signed in. Results are put into `queryClient`. */
+/** The data around a screen, for a member who is signed in. What it reads is given by `answer`. */
 export function SignedIn({ backend, children }: SignedInProps) {
   const [client] = useState(() => ({
     setAuth: (_: unknown, onChange: (isAuthenticated: boolean) => void) => onChange(true),
