@@ -1,7 +1,7 @@
 // Each redraw must read the clock again, which the compiler can't know.
 "use no memo";
 import { cloneElement, type ComponentProps, isValidElement, type ReactElement, type ReactNode, useMemo } from "react";
-import { useInterval } from "../hooks/use-interval";
+import { useClock } from "../hooks/use-clock";
 import { useRerender } from "../hooks/use-rerender";
 import { formatPastDate, formatVerboseDate } from "../lib/relative-date";
 
@@ -40,7 +40,7 @@ export function Timestamp({
   ...props
 }: TimestampProps) {
   const [rerender] = useRerender();
-  useInterval(() => rerender(), interval);
+  useClock(rerender, interval);
   const time = readDate(date).getTime();
   const moment = useMemo(() => new Date(time), [time]);
   const isReadable = !Number.isNaN(time);

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { useInterval } from "./use-interval";
+import { useClock } from "./use-clock";
 
 const MINUTE = 60_000;
 
@@ -8,6 +8,6 @@ const startOfToday = (): number => new Date().setHours(0, 0, 0, 0);
 /** The midnight with which today began. Whoever names days by it is drawn again when the next one has begun. */
 export function useToday(): number {
   const [today, setToday] = useState(startOfToday);
-  useInterval(() => setToday(startOfToday()), MINUTE);
+  useClock(() => setToday(startOfToday()), MINUTE);
   return today;
 }

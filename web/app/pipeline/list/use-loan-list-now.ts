@@ -1,5 +1,6 @@
 import type { LoanListView } from "@velto/loan/views/views";
-import { useEffect, useState } from "react";
+import { useClock } from "@velto/ui/hooks/use-clock";
+import { useState } from "react";
 
 const MINUTE = 60_000;
 
@@ -7,10 +8,6 @@ const MINUTE = 60_000;
 export function useLoanListNow(view: LoanListView, initial?: number): number | undefined {
   const [now, setNow] = useState(initial);
   const isMoving = view === "closed";
-  useEffect(() => {
-    if (!isMoving) return;
-    const timer = setInterval(() => setNow(Date.now()), MINUTE);
-    return () => clearInterval(timer);
-  }, [isMoving]);
+  useClock(() => setNow(Date.now()), isMoving && MINUTE);
   return isMoving ? now : initial;
 }

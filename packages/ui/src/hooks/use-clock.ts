@@ -1,0 +1,14 @@
+import { useEffect, useEffectEvent } from "react";
+import { onWake } from "../lib/on-wake";
+import { useInterval } from "./use-interval";
+
+/**
+ * Runs the callback again and again, for what tells the time. Timers sleep with the machine: whoever opens it in the morning
+ * would read yesterday's "Today" until the next one.
+ */
+export function useClock(callback: () => void, delay?: number | false | null): void {
+  useInterval(() => callback(), delay);
+  const run = useEffectEvent(callback);
+  const isRunning = typeof delay === "number";
+  useEffect(() => (isRunning ? onWake(() => run()) : undefined), [isRunning]);
+}
