@@ -55,6 +55,18 @@ it("leaves the field by one Tab, however the date was typed", async () => {
   expect(reports).toEqual(["1961-02-03", "1980-12-25"]);
 });
 
+it("takes what is typed at its calendar's button into the next field", async () => {
+  await render(
+    <>
+      <DatePicker value="" />
+      <input aria-label="Other" defaultValue="12" />
+    </>,
+  );
+  await userEvent.click(document.querySelector("input")!, { position: { x: 14, y: 12 } });
+  await userEvent.keyboard("12251980{Tab}987");
+  await expect.element(page.getByLabelText("Other")).toHaveValue("987");
+});
+
 it.each([
   ["070526", "Enter the whole date with a four-digit year"],
   ["02302025", "February 2025 has no day 30."],
