@@ -1,5 +1,6 @@
 // Many people click twice wherever something opens. The second click is meant for what the first one hit, and by then a
-// page may have come up under the pointer: a call would begin there, or a sequence go on.
+// page may have come up under the pointer: a call would begin there, or a sequence go on. Or a new row has moved the button
+// away, and whoever types its name would lose the focus.
 
 const PRESSED = "a[href], button, [role=button], [role=option], [role=row], [role=tab], [role^=menuitem]";
 
@@ -17,7 +18,7 @@ function stopSecond(event: MouseEvent): void {
   if (event.type === "mousedown" && event.detail !== 2)
     pressed = event.target instanceof Element ? event.target.closest(PRESSED) : undefined;
   // Whoever clicks on means what stands there now.
-  if (event.detail !== 2 || !pressed || (pressed.isConnected && !isBehind(pressed, event))) return;
+  if (event.detail !== 2 || !pressed || pressed.contains(event.target as Node)) return;
   event.preventDefault();
   event.stopPropagation();
 }

@@ -55,6 +55,28 @@ it("leaves the focus to whoever has gone elsewhere meanwhile, and keeps what was
   await expect.element(page.getByRole("textbox", { name: "Note" })).toHaveFocus();
 });
 
+it("keeps the letters of somebody who clicked twice, though the new row has moved the button away", async () => {
+  function People() {
+    const [hasRow, setRow] = useState(false);
+    const add = () => {
+      setRow(true);
+      typeAhead("First name");
+    };
+    return (
+      <>
+        {hasRow && <p style={{ height: 60 }}>New</p>}
+        <button type="button" onClick={add}>
+          Add
+        </button>
+      </>
+    );
+  }
+  await render(<People />);
+  await page.getByRole("button").dblClick();
+  await userEvent.keyboard("Ana");
+  await expect.element(page.getByLabelText("First name")).toHaveValue("Ana");
+});
+
 function Email() {
   const [email, setEmail] = useState("");
   return (
