@@ -76,10 +76,10 @@ const COUNTED = [
   ["closed", "closed"],
 ] as const satisfies [LoanListView, keyof Counts][];
 
-/** Moves the cached totals by loans that have changed. */
+/** Moves the cached totals by loans that have changed, or are new. */
 export function updateLoanCounts(
   store: OptimisticLocalStore,
-  changes: readonly { before: LoanInList; after: LoanInList }[],
+  changes: readonly { before?: LoanInList; after: LoanInList }[],
   now: number,
 ): void {
   for (const { args, value } of store.getAllQueries(api.loans.counts)) {
@@ -89,7 +89,7 @@ export function updateLoanCounts(
     for (const [view, key] of COUNTED) {
       const isCounted = (loan: LoanInList) =>
         Number(isListedAt(loan, view, time) && isInScope(store, loan, args) === true);
-      for (const { before, after } of changes) counts[key] += isCounted(after) - isCounted(before);
+      for (const { before, after } of changes) counts[key] += isCounted(after) - (before ? isCounted(before) : 0);
       counts[key] = Math.max(0, counts[key]);
     }
     store.setQuery(api.loans.counts, args, counts);
@@ -118,10 +118,11 @@ export type PendingLoan = Omit<LoanRow, KnownLater | "contactSortAt" | "subjectP
   Partial<Pick<LoanRow, KnownLater>> & { subjectPropertyId: string };
 
 /**
- * Puts a loan that is still being made first in the cached lists that will hold it, where those begin. The live results
- * bring the stored loan in its place.
+ * Puts a loan that is still being made first in the cached lists that will hold it, where those begin, and into their
+ * totals. The live results bring the stored loan in its place.
  */
 export function showNewLoan(store: OptimisticLocalStore, loan: PendingLoan): void {
+  updateLoanCounts(store, [{ after: loan }], loan.receivedAt);
   updateLoanPages(store, (rows, args) =>
     args.paginationOpts.cursor === null && listHolds(store, args, loan, loan.receivedAt)
       ? [loan as unknown as LoanRow, ...rows]

@@ -34,7 +34,8 @@ test("a refused loan leaves the lists again and gives back what was typed", asyn
   const store = new QueryStore()
     .add(api.organizationMemberships.getSelf, {}, { _id: "me" })
     .add(api.loans.list, ALL, { page: [] })
-    .add(api.loans.list, OF_TEAM, { page: [] });
+    .add(api.loans.list, OF_TEAM, { page: [] })
+    .add(api.loans.counts, {}, { all: 2, qualified: 1, inProcess: 0, closed: 0 });
   const mutation = vi.fn(
     async (_mutation: unknown, args: Record<string, Value>, options?: MutationOptions<Record<string, Value>>) => {
       options?.optimisticUpdate?.(store, args);
@@ -82,6 +83,7 @@ test("a refused loan leaves the lists again and gives back what was typed", asyn
     { borrowerName: "Ada Thornquist", loanNumber: "Creating…", subjectPropertyState: "oh" },
   ]);
   expect(store.getQuery(api.loans.list, OF_TEAM)!.page).toEqual([]);
+  expect(store.getQuery(api.loans.counts, {})).toEqual({ all: 3, qualified: 1, inProcess: 0, closed: 0 });
   expect(router.state().location.pathname).toBe("/my-loans");
 
   // Until it has faded out, the closing dialog takes every click.
