@@ -59,6 +59,7 @@ it("takes what is typed at its calendar's button into the next field", async () 
   await render(
     <>
       <DatePicker value="" />
+      <button type="button">Retry</button>
       <input aria-label="Other" defaultValue="12" />
     </>,
   );

@@ -10,7 +10,8 @@ export function typeIntoNext(event: KeyboardEvent): void {
   const { target, key } = event;
   if (!isCharacter(event) || key === " " || !(target instanceof HTMLButtonElement)) return;
   const controls = [...document.querySelectorAll<HTMLElement>(CONTROLS)];
-  const next = controls[controls.indexOf(target) + 1];
+  // Further buttons between them, such as "Retry" beside a heading, don't take letters either.
+  const next = controls.slice(controls.indexOf(target) + 1).find((control) => !control.matches("button:not([role])"));
   const isText = next instanceof HTMLInputElement || next instanceof HTMLTextAreaElement;
   if (!next || (!isText && next.role !== "combobox") || next.matches("[type=checkbox], [type=radio]")) return;
   // Here it would be a key of the page.
