@@ -1,4 +1,4 @@
-import { type FocusEvent, type KeyboardEvent, useLayoutEffect, useRef } from "react";
+import { type FocusEvent, type KeyboardEvent, useRef } from "react";
 import { CONTROLS } from "../lib/controls";
 
 /** Where the arrows mean the text or the choice. */
@@ -43,43 +43,14 @@ function move(key: string, from: Element, list: Element, rows: string): HTMLElem
   return others.map(stopsOf).find(({ length }) => length > place)?.[place];
 }
 
-interface Place {
-  list: HTMLElement;
-  /** The control that had the focus last, and where it stood: its row, and its place there. */
-  control: HTMLElement;
-  row: number;
-  stop: number;
-}
-
-function placeOf(control: HTMLElement, list: HTMLElement, rows: string): Place {
-  const row = control.closest(rows);
-  const index = row ? [...list.querySelectorAll(rows)].indexOf(row) : 0;
-  return { list, control, row: index, stop: row ? stopsOf(row).indexOf(control) : 0 };
-}
-
-/** For a row that has left under the focus, as by sorting itself elsewhere: who stands there now gets it. */
-function handOn({ list, row, stop }: Place, rows: string): void {
-  const stops = [...list.querySelectorAll(rows)].slice(0, row + 1).map(stopsOf);
-  const heir = stops.findLast(({ length }) => length > 0);
-  (heir?.[stop] ?? heir?.[0])?.focus({ preventScroll: true });
-}
-
 /**
  * Makes a list one stop of the Tab key, with arrows inside: what belongs to it, such as the form of its row, comes next, and
  * nobody has to walk through hundreds of rows. `rows` selects them. For the element around the rows.
  */
 export function useListKeys(rows: string) {
-  const last = useRef<Place>(null);
-  const hasFocus = useRef(false);
-  useLayoutEffect(() => {
-    const place = last.current;
-    if (!place || !hasFocus.current || place.control.isConnected || document.activeElement !== document.body) return;
-    handOn(place, rows);
-  });
+  /** The control that had the focus last. */
+  const last = useRef<HTMLElement>(null);
   return {
-    onBlur: () => {
-      hasFocus.current = false;
-    },
     onKeyDown: (event: KeyboardEvent<HTMLElement>) => {
       const { currentTarget: list, key } = event;
       const target = event.target as HTMLElement;
@@ -93,14 +64,13 @@ export function useListKeys(rows: string) {
       next.focus();
     },
     onFocus: ({ currentTarget: list, target, relatedTarget }: FocusEvent<HTMLElement>) => {
-      hasFocus.current = true;
       if (!list.contains(target)) return;
       const isArrival = relatedTarget instanceof Element && !list.contains(relatedTarget);
-      const known = last.current && list.contains(last.current.control) ? last.current.control : null;
+      const known = list.contains(last.current) ? last.current : null;
       const own = target.closest(rows);
       const open = ":is([aria-current=true], [aria-current=page], [data-active=true])";
       const row = list.querySelector(`:is(${rows}):is(${open}, :has(> ${open}))`) ?? own;
-      last.current = placeOf(target, list, rows);
+      last.current = target;
       // Somebody comes back to where they were, or to the row that is open beside the list.
       if (isArrival && target.matches(":focus-visible")) (known ?? (row && stopsOf(row)[0]))?.focus();
     },

@@ -13,13 +13,3 @@ export function handOverFocus(leaving: Element, ...heirs: (Element | null | unde
   // A button that only works again once the other is gone.
   if (document.activeElement !== heir) requestAnimationFrame(() => heir?.focus(options));
 }
-
-/**
- * For a button that takes its own entry out of a list: the same one of the next entry gets the focus, or of the entry
- * before; after the last one, `otherwise`. `buttons` selects them within `list`.
- */
-export function handToNext(button: Element, list: Element | null, buttons: string, otherwise?: Element | null): void {
-  const all = [...(list?.querySelectorAll(buttons) ?? [])];
-  const own = all.indexOf(button);
-  handOverFocus(button, all[own + 1], all[own - 1], otherwise);
-}

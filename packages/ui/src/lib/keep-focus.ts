@@ -1,37 +1,205 @@
+import { CONTROLS, isArea } from "./controls";
 import { isBehind } from "./second-click";
 
-// A control that is switched off loses the focus, and the next Tab would begin at the top of the window. Once it works
-// again, whoever hasn't gone on elsewhere goes on from there.
-let waiting: Element | undefined;
+// What has the focus can go or be switched off under it: a save runs, a row is deleted, a question is answered. The next
+// letters would go nowhere, and Tab would begin at the top of the window. So the focus comes back once the control works
+// again, and otherwise goes on beside it.
 
-const forget = () => (waiting = undefined);
+/** Where something stood. */
+interface Place {
+  own: Element;
+  parent: Element;
+  before: Element | null;
+  after: Element | null;
+}
 
-function watch(): void {
-  new MutationObserver((changes) => {
-    for (const { target } of changes) {
-      if (!(target instanceof HTMLElement)) continue;
-      const isOff = target.matches(":disabled");
-      if (isOff && target === document.activeElement) waiting = target;
-      if (!isOff && target === waiting) target.focus({ preventScroll: true });
+interface Loss {
+  control: HTMLElement;
+  /** From the control outwards. */
+  places: Place[];
+  at: number;
+  /** Who has got the focus instead. */
+  heir?: HTMLElement | undefined;
+  /** What still has the focus, and is about to go. */
+  leaving?: Element | null;
+}
+
+/** A control that doesn't say that it is busy may be switched off for good. */
+const PATIENCE = 500;
+
+const ANY_CONTROL = "a[href], button, input, select, textarea, [tabindex], [contenteditable=true]";
+const TEXT = "input:not([type=checkbox], [type=radio]), textarea, [contenteditable=true]";
+const OUT_OF_REACH = "[inert], [aria-hidden=true], [data-closed]";
+const DIALOG = "[role=dialog], [role=alertdialog]";
+
+const isUsable = (control: Element): boolean =>
+  control.isConnected &&
+  !control.matches(":disabled") &&
+  !control.closest(OUT_OF_REACH) &&
+  control.checkVisibility({ visibilityProperty: true });
+
+const controlsOf = (part: Element): HTMLElement[] => [
+  ...(part.matches(ANY_CONTROL) ? [part as HTMLElement] : []),
+  ...part.querySelectorAll<HTMLElement>(ANY_CONTROL),
+];
+
+function placesOf(control: Element): Place[] {
+  const places: Place[] = [];
+  for (let own = control; own.parentElement; own = own.parentElement) {
+    const { parentElement: parent, previousElementSibling: before, nextElementSibling: after } = own;
+    places.push({ own, parent, before, after });
+  }
+  return places;
+}
+
+/** The nearest first: what has taken the place, what follows, then what comes before. */
+function neighboursOf({ own, parent, before, after }: Place): Element[] {
+  const all = [...parent.children];
+  const known = [own, before].find((each) => each?.parentElement === parent);
+  const next = known ? all.indexOf(known) + 1 : before && after ? Math.max(all.indexOf(after), 0) : 0;
+  return [...all.slice(next), ...all.slice(0, next).toReversed()].filter((each) => each !== own);
+}
+
+/** Who goes on for a control: the same one of the next row, what has taken its place, a neighbour, or the area around it. */
+function heirOf({ control, places }: Loss): HTMLElement | undefined {
+  // A letter that is meant for the page would change a text that nobody has chosen. The buttons of a number belong to it.
+  const mayWrite = control.matches(TEXT) || control.tabIndex < 0;
+  const isFit = (each: Element | undefined): each is HTMLElement =>
+    each !== undefined && each.matches(CONTROLS) && (mayWrite || !each.matches(TEXT)) && isUsable(each);
+  const left = places.slice(places.findIndex(({ parent }) => parent.isConnected));
+  for (const [step, place] of left.entries()) {
+    if (isArea(place.own) && isUsable(place.own)) return place.own;
+    if (place.parent === document.body) break;
+    const rank = step === 0 ? controlsOf(place.own).indexOf(control) : 0;
+    for (const neighbour of neighboursOf(place)) {
+      if (isArea(neighbour) && isUsable(neighbour)) return neighbour;
+      const controls = controlsOf(neighbour);
+      const heir = [controls[rank], ...controls].find(isFit);
+      if (heir) return heir;
     }
-  }).observe(document, { subtree: true, attributeFilter: ["disabled"] });
-  window.addEventListener("focusin", forget);
-  // A double click ends on a control that its first half has switched off.
-  window.addEventListener("pointerdown", (event) => (waiting && isBehind(waiting, event)) || forget(), {
-    capture: true,
+  }
+  return undefined;
+}
+
+let loss: Loss | undefined;
+/** What got the focus by itself, until a key or the pointer is used. */
+let led: Element | undefined;
+let changes: MutationObserver | undefined;
+/** What had the focus when another window came to the front. */
+let left: Loss | undefined;
+
+/** A dialog takes the focus itself when a control in it goes. */
+function isAdrift({ heir, leaving, places }: Loss): boolean {
+  const { activeElement: holder, body } = document;
+  if (!holder || holder === body || holder === heir || holder === leaving) return true;
+  return holder.matches(DIALOG) && places.some(({ own }) => own === holder);
+}
+
+function forget(): void {
+  loss = undefined;
+  changes?.disconnect();
+}
+
+function leadTo(place: HTMLElement): void {
+  led = place;
+  place.focus({ preventScroll: true });
+  if (place.matches(":focus-visible")) place.scrollIntoView({ block: "nearest", inline: "nearest" });
+}
+
+/** Some parts choose themselves who goes on, once they are drawn: they come first. */
+const afterDrawing = (run: () => void) => requestAnimationFrame(() => setTimeout(run));
+
+function goOn(): void {
+  if (!loss || !isAdrift(loss)) return forget();
+  if (loss.heir) return;
+  const { control, at } = loss;
+  const isWaiting = control.isConnected && (control.matches("[data-loading]") || performance.now() < at + PATIENCE);
+  if (isWaiting || isUsable(control)) return;
+  loss.heir = heirOf(loss);
+  if (loss.heir) leadTo(loss.heir);
+  if (!control.isConnected) forget();
+}
+
+function follow(): void {
+  if (!loss) return;
+  const { control } = loss;
+  if (!isAdrift(loss)) forget();
+  else if (isUsable(control)) {
+    forget();
+    control.focus({ preventScroll: true });
+  } else if (!loss.heir) afterDrawing(goOn);
+}
+
+function begin(next: Loss): void {
+  loss = next;
+  changes ??= new MutationObserver(follow);
+  const attributeFilter = ["disabled", "data-loading", "style", "hidden", "inert", "aria-hidden"];
+  changes.observe(document, { subtree: true, childList: true, attributeFilter });
+  follow();
+  setTimeout(goOn, PATIENCE + 1);
+}
+
+/** The control is still in its place by then, whatever happens to it. */
+function note({ target, relatedTarget }: FocusEvent): void {
+  if (relatedTarget || !(target instanceof HTMLElement) || target === loss?.leaving) return;
+  const next = { control: target, places: placesOf(target), at: performance.now() };
+  queueMicrotask(() => {
+    if (document.activeElement === target) left = next;
+    // Otherwise somebody has pressed beside it.
+    else if (isAdrift(next) && !isUsable(target)) begin(next);
   });
 }
 
+/** What goes meanwhile says nothing of it. */
+function returnToWindow(): void {
+  if (left && isAdrift(left) && !isUsable(left.control)) begin(left);
+}
+
+function arrive(): void {
+  left = undefined;
+  if (loss && !isAdrift(loss)) forget();
+}
+
+function use(event: Event): void {
+  // A key that is held down was meant for what has gone.
+  const isHeld = event instanceof KeyboardEvent && event.repeat && (event.key === "Enter" || event.key === " ");
+  if (isHeld && led && led === document.activeElement) {
+    event.preventDefault();
+    event.stopPropagation();
+    return;
+  }
+  led = undefined;
+  if (!loss) return;
+  // A double click ends on a control that its first half has switched off.
+  const isSecond = event instanceof MouseEvent && isBehind(loss.control, event);
+  if (loss.heir || (event instanceof MouseEvent && !isSecond)) forget();
+}
+
 // Rules that stand beside components are run without a page, too.
-if (typeof document !== "undefined") watch();
+if (typeof window !== "undefined") {
+  window.addEventListener("focusout", note, { capture: true });
+  window.addEventListener("focusin", arrive, { capture: true });
+  window.addEventListener("focus", returnToWindow);
+  for (const type of ["keydown", "pointerdown"]) window.addEventListener(type, use, { capture: true });
+}
+
+/** Whether the focus has come by itself, and not by a key or the pointer. */
+export const isLed = (control: Element): boolean => control === led;
 
 /** Gives a control the focus, now or as soon as it works. */
 export function focusOnceReady(control: HTMLElement): void {
+  const leaving = document.activeElement;
   control.focus({ preventScroll: true });
-  if (control.matches(":disabled")) waiting = control;
+  if (control.matches(":disabled")) begin({ control, places: placesOf(control), at: performance.now(), leaving });
 }
+
+/** Whether what had the focus has gone or is switched off, and nobody has gone on elsewhere. */
+export const isFocusLost = (): boolean => {
+  const { activeElement: holder, body } = document;
+  return !holder || holder === body || holder === led || holder.matches(":disabled");
+};
 
 /** For what was asked for and has taken its own button away meanwhile: whoever hasn't gone on elsewhere goes on there. */
 export function goOnAt(control: HTMLElement | null | undefined): void {
-  if (control && document.activeElement === document.body) focusOnceReady(control);
+  if (control && isFocusLost()) focusOnceReady(control);
 }

@@ -1,4 +1,5 @@
 import type { Tooltip } from "@base-ui/react/tooltip";
+import { isLed } from "./keep-focus";
 
 const POPUP = "[data-base-ui-portal]";
 
@@ -6,7 +7,8 @@ const POPUP = "[data-base-ui-portal]";
 function isReturning({ event, reason }: Tooltip.Root.ChangeEventDetails): boolean {
   if (reason !== "trigger-focus" || !(event instanceof FocusEvent)) return false;
   const { target, relatedTarget } = event;
-  if (!(relatedTarget instanceof Element)) return (target as Element).hasAttribute("aria-haspopup");
+  if (!(relatedTarget instanceof Element))
+    return isLed(target as Element) || (target as Element).hasAttribute("aria-haspopup");
   const popup = relatedTarget.closest(POPUP);
   return popup !== null && !popup.contains(target as Node);
 }

@@ -9,6 +9,7 @@ import { BubbleWideSparkle16 } from "@velto/ui/components/icons/16px/bubble-wide
 import { Pencil } from "@velto/ui/components/icons/16px/pencil";
 import { SquareBehindSquare16 } from "@velto/ui/components/icons/16px/square-behind-square";
 import { Message, MessageContent, MessageFooter } from "@velto/ui/components/message";
+import { isFocusLost } from "@velto/ui/lib/keep-focus";
 import {
   MessageScroller,
   MessageScrollerButton,
@@ -227,8 +228,7 @@ function OpenRequest({ part }: { part: AgentToolPart }) {
     const hasArrived = (await Promise.all(responses.map(chat.respond))).every(Boolean);
     setIsAnswered(hasArrived);
     // The controls go, and with them the focus.
-    const { activeElement, body } = document;
-    if (hasArrived && (activeElement === body || row.current?.contains(activeElement))) field?.focus();
+    if (hasArrived && (isFocusLost() || row.current?.contains(document.activeElement))) field?.focus();
     return hasArrived;
   };
   return (

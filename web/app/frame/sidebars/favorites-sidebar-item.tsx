@@ -2,19 +2,12 @@ import { api } from "@velto/backend/convex/_generated/api";
 import { Avatar, AvatarFallback } from "@velto/ui/components/avatar";
 import { Trash } from "@velto/ui/components/icons/16px/trash";
 import { SidebarMenuAction } from "@velto/ui/components/sidebar";
-import { handToNext } from "@velto/ui/lib/hand-over-focus";
 import { useFastQuery } from "@/lib/data/queries";
 import { useSave } from "@/lib/data/use-save";
 import { getInitials } from "@/lib/names/initials";
 import { colorOfPerson } from "@/lib/names/member-color";
 import { patchFavorite } from "@/lib/records/favorites";
 import { SidebarLink } from "./sidebar-link";
-
-/** After the last favorite, their heading gets the focus. */
-function leaveFavorite(button: HTMLElement) {
-  const heading = button.closest("[data-slot=sidebar-group]")?.querySelector("button");
-  handToNext(button, button.closest("[data-slot=sidebar-menu]"), "[data-slot=sidebar-menu-action]", heading);
-}
 
 /** The loans that the member has starred. */
 export function FavoritesSidebarItem() {
@@ -43,7 +36,6 @@ export function FavoritesSidebarItem() {
           onClick={(event) => {
             event.preventDefault();
             event.stopPropagation();
-            leaveFavorite(event.currentTarget);
             void remove({ id: _id, appId });
           }}
         >

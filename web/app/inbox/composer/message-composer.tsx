@@ -5,6 +5,7 @@ import { Button } from "@velto/ui/components/button";
 import { ArrowUp16 } from "@velto/ui/components/icons/16px/arrow-up";
 import { Paperclip16 } from "@velto/ui/components/icons/16px/paperclip";
 import { Tip, TipPopup, TipTrigger } from "@velto/ui/components/tip";
+import { isFocusLost } from "@velto/ui/lib/keep-focus";
 import { pastedFiles } from "@velto/ui/lib/pasted-files";
 import { useSendKey } from "@velto/ui/lib/send-key";
 import { leaveFocus } from "@velto/ui/lib/stray-press";
@@ -147,7 +148,7 @@ export function MessageComposer({
   const isLocked = disabled || isSubmitting;
   // A lock while it was sent took the focus. Whoever wrote goes on there, unless they went elsewhere.
   useEffect(() => {
-    if (error && !isLocked && document.activeElement === document.body) editor.view.focus();
+    if (error && !isLocked && isFocusLost()) editor.view.focus();
   }, [editor, error, isLocked]);
   const shownError = error ?? attachments.error;
   return (

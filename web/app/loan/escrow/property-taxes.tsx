@@ -3,7 +3,6 @@ import { Loader } from "@velto/ui/components/loader";
 import { PlusLarge } from "@velto/ui/components/icons/20px/plus-large";
 import { cn } from "@velto/ui/lib/cn";
 import { removingClick } from "@velto/ui/lib/first-click";
-import { handToNext } from "@velto/ui/lib/hand-over-focus";
 import {
   SettingsCard,
   SettingsCardFooter,
@@ -69,12 +68,6 @@ export function PropertyTaxes({ view, loanKey }: PropertyTaxesProps) {
   );
 }
 
-/** The installment beside it gets the focus, or what adds a new one. */
-function leaveInstallment(button: HTMLElement) {
-  const taxes = button.closest("fieldset");
-  handToNext(button, taxes, "button[aria-label^=Remove]", taxes?.nextElementSibling?.querySelector("button"));
-}
-
 function TaxRows({ view, save }: { view: EscrowView; save: (update: EscrowUpdate) => void }) {
   const {
     annualPropertyTaxAmountCents,
@@ -119,10 +112,7 @@ function TaxRows({ view, save }: { view: EscrowView; save: (update: EscrowUpdate
             variant="ghost"
             size="sm"
             aria-label={`Remove Installment ${index + 1}`}
-            onClick={removingClick(({ currentTarget }) => {
-              leaveInstallment(currentTarget);
-              save({ removeTaxInstallmentId: id });
-            })}
+            onClick={removingClick(() => save({ removeTaxInstallmentId: id }))}
           >
             Remove
           </Button>

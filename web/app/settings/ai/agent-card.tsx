@@ -1,5 +1,5 @@
 import { Button } from "@velto/ui/components/button";
-import { type ReactNode, useEffect, useLayoutEffect, useRef } from "react";
+import { type ReactNode, useEffect, useRef } from "react";
 import {
   SettingsCard,
   SettingsCardAction,
@@ -33,9 +33,8 @@ export function AgentCard({ anchor, name, seed, description, isActivated, onActi
   useEffect(() => {
     if (anchor && hash === anchor) card.current?.scrollIntoView({ block: "center" });
   }, [anchor, hash]);
-  const onPress = useKeptFocus(card, isActivated);
   return (
-    <SettingsCard ref={card} id={anchor} onClickCapture={onPress}>
+    <SettingsCard ref={card} id={anchor}>
       <SettingsCardHeader className={isActivated ? undefined : "pe-28"}>
         <SettingsCardTitle className="flex items-center gap-2">
           {name}
@@ -57,17 +56,4 @@ export function AgentCard({ anchor, name, seed, description, isActivated, onActi
       )}
     </SettingsCard>
   );
-}
-
-/** The button and the settings take each other's place under the focus: it stays within the card. */
-function useKeptFocus(card: { current: HTMLElement | null }, isActivated: boolean): () => void {
-  const isPressed = useRef(false);
-  useLayoutEffect(() => {
-    const isLost = isPressed.current && document.activeElement === document.body;
-    isPressed.current = false;
-    if (isLost) card.current?.querySelector<HTMLElement>("[role=switch], button")?.focus();
-  }, [card, isActivated]);
-  return () => {
-    isPressed.current = true;
-  };
 }

@@ -4,10 +4,9 @@ import { Plus } from "@velto/ui/components/icons/16px/plus";
 import { SquareBehindSquare16 } from "@velto/ui/components/icons/16px/square-behind-square";
 import { Tip, TipPopup, TipTrigger } from "@velto/ui/components/tip";
 import { cn } from "@velto/ui/lib/cn";
-import { handToNext } from "@velto/ui/lib/hand-over-focus";
 import { useIsPresent } from "motion/react";
 import * as motion from "motion/react-client";
-import type { ComponentProps, ComponentType, MouseEvent, ReactNode } from "react";
+import type { ComponentProps, ComponentType, ReactNode } from "react";
 import { type ConditionDraft, testsPresence, withField, withOperator } from "./condition-draft";
 import { LoanConditionItemField, LoanConditionItemOperator, LoanConditionItemValue } from "./condition-pickers";
 import { EvaluatedField } from "./evaluated-field";
@@ -101,11 +100,6 @@ export function RuleConditionRow({
 }: RuleConditionRowProps) {
   const { field, operator, values } = draft;
   const place = index + 1;
-  const remove = ({ currentTarget }: MouseEvent) => {
-    const form = currentTarget.closest("form")!;
-    handToNext(currentTarget, form, "[data-delete-condition]", form.querySelector("textarea, [type=submit]"));
-    onDelete();
-  };
   return (
     <AnimatedConditionRow
       conjunction={index === 0 ? "When" : "And"}
@@ -144,13 +138,7 @@ export function RuleConditionRow({
           aria-label={`Duplicate Condition ${place}`}
           onClick={onDuplicate}
         />
-        <RowButton
-          tip="Delete"
-          icon={Cross}
-          aria-label={`Delete Condition ${place}`}
-          data-delete-condition=""
-          onClick={remove}
-        />
+        <RowButton tip="Delete" icon={Cross} aria-label={`Delete Condition ${place}`} onClick={onDelete} />
       </div>
     </AnimatedConditionRow>
   );
@@ -159,7 +147,6 @@ export function RuleConditionRow({
 interface RowButtonProps extends Pick<ComponentProps<"button">, "onClick" | "aria-label"> {
   tip: string;
   icon: ComponentType;
-  "data-delete-condition"?: "";
 }
 
 const RowButton = ({ tip, icon: Icon, ...props }: RowButtonProps) => (

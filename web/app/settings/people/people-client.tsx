@@ -6,7 +6,6 @@ import { ItemGroup } from "@velto/ui/components/item";
 import { Listbox, ListboxOption } from "@velto/ui/components/listbox";
 import { toastManager } from "@velto/ui/components/toast";
 import { firstClick } from "@velto/ui/lib/first-click";
-import { goOnAt } from "@velto/ui/lib/keep-focus";
 import { useDeferredValue, useState, useTransition } from "react";
 import { authClient } from "@/lib/auth/auth-client";
 import { useFastQuery } from "@/lib/data/queries";
@@ -81,20 +80,16 @@ function MemberRow({ member, onRemoved }: MemberRowProps) {
         tell("Unable to Update Role", messageOf(error), advice);
       }
     });
-  const deactivate = (button: Element) => {
-    const row = button.closest("[role=listitem]");
-    const neighbour = row?.nextElementSibling ?? row?.previousElementSibling;
+  const deactivate = () =>
     startTransition(async () => {
       try {
         const { error } = await authClient.organization.removeMember({ memberIdOrEmail: email });
         if (error) throw new Error(error.message);
         onRemoved();
-        goOnAt(neighbour?.querySelector<HTMLElement>("[data-slot=item-actions] > button"));
       } catch (error) {
         tell("Unable to Deactivate Member", messageOf(error), "Try deactivating this member again.");
       }
     });
-  };
 
   const shown = roleOptions.find(({ value }) => value === plainRole(member.role))?.value ?? null;
   return (
@@ -116,12 +111,7 @@ function MemberRow({ member, onRemoved }: MemberRowProps) {
           ))}
         </Listbox>
       </div>
-      <Button
-        variant="ghost"
-        size="sm"
-        disabled={isRunning}
-        onClick={firstClick(({ currentTarget }) => deactivate(currentTarget))}
-      >
+      <Button variant="ghost" size="sm" disabled={isRunning} onClick={firstClick(deactivate)}>
         Deactivate Member
       </Button>
     </MemberItem>

@@ -2,7 +2,6 @@ import { ChevronRightSmall16 } from "@velto/ui/components/icons/16px/chevron-rig
 import { Pin16 } from "@velto/ui/components/icons/16px/pin";
 import { PinFill16 } from "@velto/ui/components/icons/16px/pin-fill";
 import { SidebarMenuAction, SidebarMenuBadge, SidebarMenuButton, SidebarMenuItem } from "@velto/ui/components/sidebar";
-import { handToNext } from "@velto/ui/lib/hand-over-focus";
 import { useEffect, useMemo, useRef } from "react";
 import { usePathname } from "@/lib/navigation/router-context";
 import { useRights } from "@/lib/rights/use-rights";
@@ -92,11 +91,7 @@ function SettingsLink({ item, navigation }: NavItemProps<NavLink>) {
       <SidebarMenuAction
         showOnHover
         aria-label={isPinned ? `Unpin ${label}` : `Pin ${label}`}
-        onClick={({ currentTarget }) => {
-          // The entry moves to the pinned ones, or away from them.
-          handToNext(currentTarget, currentTarget.closest("[role=navigation]"), "[data-slot=sidebar-menu-action]");
-          navigation.togglePin(href);
-        }}
+        onClick={() => navigation.togglePin(href)}
       >
         {isPinned ? <PinFill16 className="opacity-50" /> : <Pin16 />}
       </SidebarMenuAction>

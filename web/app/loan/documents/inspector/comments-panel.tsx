@@ -4,6 +4,7 @@ import { Button } from "@velto/ui/components/button";
 import { Textarea } from "@velto/ui/components/textarea";
 import { Toggle } from "@velto/ui/components/toggle";
 import { cn } from "@velto/ui/lib/cn";
+import { isFocusLost } from "@velto/ui/lib/keep-focus";
 import { useMutation } from "convex/react";
 import { useEffect, useRef } from "react";
 import { useUnsent, withoutSent } from "@/lib/data/unsent";
@@ -81,9 +82,8 @@ function NewComment({
 }) {
   const form = useRef<HTMLDivElement>(null);
   const end = () => {
-    const { activeElement, body } = document;
     // The button that sends is off meanwhile, and has lost the focus.
-    if (activeElement === body || form.current?.contains(activeElement)) onLeave();
+    if (isFocusLost() || form.current?.contains(document.activeElement)) onLeave();
     review.endPicking();
   };
   const [text, setText] = useUnsent(`comment:${entryId}`, "");

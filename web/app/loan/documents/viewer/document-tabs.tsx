@@ -1,7 +1,6 @@
 import { Button } from "@velto/ui/components/button";
 import { Cross } from "@velto/ui/components/icons/16px/cross";
 import { ToggleGroup, ToggleGroupItem } from "@velto/ui/components/toggle-group";
-import { handToNext } from "@velto/ui/lib/hand-over-focus";
 import { useEffect, useRef } from "react";
 import type { ViewerDocument } from "./document-viewer";
 import { SIDEWAYS } from "./viewer-states";
@@ -42,11 +41,7 @@ export function DocumentTabs({
                 variant="ghost"
                 size="icon-xs"
                 aria-label={`Close ${name}`}
-                onClick={({ currentTarget }) => {
-                  const page = currentTarget.closest("[data-slot=inspector-main]");
-                  handToNext(currentTarget, row.current, "button[aria-label^=Close]", page);
-                  onDocumentClose(id);
-                }}
+                onClick={() => onDocumentClose(id)}
                 className="absolute end-1 top-1 opacity-0 group-focus-within/tab:opacity-100 group-hover/tab:opacity-100 group-has-data-pressed/tab:opacity-100"
               >
                 <Cross />

@@ -20,10 +20,7 @@ function BlockActions({ index, zone }: { index: number; zone: string }) {
   const { setEditingField } = use(InlineEditingContext);
   const dispatch = useLetterEditor((editor) => editor.dispatch);
   const count = useLetterEditor((editor) => editor.appState.data.content.length);
-  /** At an end its button is switched off, and the other one gets the focus. */
-  const moveTo = (destinationIndex: number, button: Element) => {
-    if (destinationIndex === 0) handOverFocus(button, button.nextElementSibling);
-    if (destinationIndex === count - 1) handOverFocus(button, button.previousElementSibling);
+  const moveTo = (destinationIndex: number) => {
     dispatch({ type: "reorder", sourceIndex: index, destinationIndex, destinationZone: zone });
     dispatch({ type: "setUi", ui: { itemSelector: { index: destinationIndex, zone } } });
   };
@@ -33,18 +30,10 @@ function BlockActions({ index, zone }: { index: number; zone: string }) {
   };
   return (
     <div className="flex justify-between">
-      <EditorAction
-        label="Move Up"
-        disabled={index === 0}
-        onClick={({ currentTarget }) => moveTo(index - 1, currentTarget)}
-      >
+      <EditorAction label="Move Up" disabled={index === 0} onClick={() => moveTo(index - 1)}>
         <ArrowUp16 />
       </EditorAction>
-      <EditorAction
-        label="Move Down"
-        disabled={index === count - 1}
-        onClick={({ currentTarget }) => moveTo(index + 1, currentTarget)}
-      >
+      <EditorAction label="Move Down" disabled={index === count - 1} onClick={() => moveTo(index + 1)}>
         <ArrowDown16 />
       </EditorAction>
       <EditorAction

@@ -1,6 +1,5 @@
 import { useGetPuck } from "@puckeditor/core";
 import { Pencil } from "@velto/ui/components/icons/16px/pencil";
-import { handToNext } from "@velto/ui/lib/hand-over-focus";
 import { type KeyboardEvent, use, useState } from "react";
 import { LETTER_ZONE, PAGE } from "../document/letter-document";
 import { InlineEditingContext } from "../sheet/letter-contexts";
@@ -42,8 +41,6 @@ function useLetterKeys(isBusy: boolean, history: ReturnType<typeof useLetterHist
       const { appState, dispatch, selectedItem } = getPuck();
       const place = appState.ui.itemSelector;
       if (!place || !selectedItem) return false;
-      const layer = target.closest(".letter-library [aria-pressed=true]");
-      if (layer) handToNext(layer, layer.parentElement, "button");
       dispatch({ type: "remove", index: place.index, zone: place.zone ?? LETTER_ZONE });
       dispatch({ type: "setUi", ui: { itemSelector: null } });
       return true;

@@ -1,0 +1,87 @@
+import { afterEach, expect, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import "./keep-focus";
+
+const row = (name: string) => `<li id="${name}"><a href="#${name}">${name}</a><button>Remove ${name}</button></li>`;
+
+const fixture = document.createElement("div");
+
+async function show(html: string, press: string, change: () => void): Promise<void> {
+  fixture.innerHTML = html;
+  document.body.append(fixture);
+  const control = page.getByText(press, { exact: true }).element() as HTMLElement;
+  control.addEventListener("click", change, { once: true });
+  control.focus();
+  await userEvent.keyboard("{Enter}");
+}
+
+afterEach(() => fixture.remove());
+
+const byId = (id: string) => document.getElementById(id)!;
+const LIST = `<section><ul>${row("One")}${row("Two")}${row("Three")}</ul><button>Add</button></section>`;
+
+test.each<[string, string, string, () => void, string]>([
+  ["the same control of the next row", LIST, "Remove Two", () => byId("Two").remove(), "Remove Three"],
+  ["of the row before, after the last one", LIST, "Remove Three", () => byId("Three").remove(), "Remove Two"],
+  [
+    "what follows the list, once it is empty",
+    `<section><ul>${row("One")}</ul><button>Add</button></section>`,
+    "Remove One",
+    () => byId("One").remove(),
+    "Add",
+  ],
+  [
+    "what has taken its place",
+    `<p><button>Other</button><span id="old"><button>Connect</button></span><button>Help</button></p>`,
+    "Connect",
+    () => (byId("old").outerHTML = "<span><button>Disconnect</button></span>"),
+    "Disconnect",
+  ],
+  [
+    "past what can't be used, and past texts",
+    `<p><button id="gone">Clear</button><button disabled>Off</button><button hidden>Hidden</button><input><button>Next</button></p>`,
+    "Clear",
+    () => byId("gone").remove(),
+    "Next",
+  ],
+  [
+    "the area around it, where no control is left beside it",
+    `<div><button>Elsewhere</button></div><div tabindex="-1" id="area"><p><button id="gone">Close</button></p><input aria-label="Name"></div>`,
+    "Close",
+    () => byId("gone").remove(),
+    "area",
+  ],
+  [
+    "its neighbour, when it stays switched off",
+    `<p><button id="up">Move Up</button><button>Move Down</button></p>`,
+    "Move Up",
+    () => byId("up").setAttribute("disabled", ""),
+    "Move Down",
+  ],
+])("goes on at %s", async (_name, html, press, change, heir) => {
+  await show(html, press, change);
+  await expect.poll(() => document.activeElement?.id || document.activeElement?.textContent).toBe(heir);
+});
+
+test("a key that is held down removes one row", async () => {
+  await show(LIST, "Remove One", () => {});
+  for (const button of fixture.querySelectorAll("li button"))
+    button.addEventListener("click", () => button.parentElement!.remove());
+  await userEvent.keyboard("{Enter>40/}");
+  await expect.element(page.getByText("Remove Two")).toHaveFocus();
+  expect(fixture.querySelectorAll("li")).toHaveLength(2);
+});
+
+test("a control that works again has the focus back, unless somebody has gone on", async () => {
+  const html = `<p><button id="save">Save</button><button>Cancel</button></p>`;
+  const lock = () => byId("save").setAttribute("disabled", "");
+  const unlock = () => byId("save").removeAttribute("disabled");
+  const cancel = page.getByText("Cancel");
+  for (const goesOn of [false, true]) {
+    await show(html, "Save", lock);
+    await expect.element(cancel).toHaveFocus();
+    if (goesOn) await userEvent.keyboard("{Shift}");
+    unlock();
+    await expect.element(goesOn ? cancel : page.getByText("Save")).toHaveFocus();
+  }
+});
