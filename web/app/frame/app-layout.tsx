@@ -8,6 +8,7 @@ import {
   SidebarMenu,
 } from "@velto/ui/components/sidebar";
 import { readCookie } from "@velto/ui/lib/cookies";
+import "@velto/ui/lib/cut-text";
 import { type CSSProperties, type ReactNode, Suspense } from "react";
 import { AppWorkspace } from "@/app/frame/window/app-workspace";
 import { BottomBar } from "@/app/frame/window/bottom-bar";

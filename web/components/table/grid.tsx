@@ -41,7 +41,10 @@ function Grid({ columns, holdTracks = false, className, style, ...props }: Table
       role="table"
       data-slot="table"
       // What takes the focus must not come to rest below the heads, which stay while the rows scroll.
-      className={cn("grid min-h-0 min-w-0 scroll-pt-9 content-start overflow-x-auto overscroll-x-contain", className)}
+      className={cn(
+        "grid min-h-0 min-w-0 scroll-pt-9 content-start overflow-x-auto overscroll-x-contain scroll-fade-x",
+        className,
+      )}
       style={{ gridTemplateColumns: gridTracks(columns, compact, held), ...style }}
       {...props}
     />

@@ -2,7 +2,12 @@ import { Meter as MeterPrimitive } from "@base-ui/react/meter";
 import { cn } from "../lib/cn";
 import { dressPart, type Styled } from "../lib/create-part";
 
-const MeterRoot = dressPart("Meter.Root", MeterPrimitive.Root, "meter", "grid w-full grid-cols-2 gap-x-3 gap-y-1");
+const MeterRoot = dressPart(
+  "Meter.Root",
+  MeterPrimitive.Root,
+  "meter",
+  "grid w-full grid-cols-2 gap-x-3 gap-y-1 *:max-w-full",
+);
 
 const MeterLabel = dressPart("Meter.Label", MeterPrimitive.Label, "meter-label", "min-w-0 justify-self-start truncate");
 
