@@ -40,6 +40,8 @@ test.each<[string, unknown[][]]>([
   ],
   ["loan amount over 200k+", [["loan.amount", "gte", 200_000]]],
   ["loan amount equal to 200000", [["loan.amount", "eq", 200_000]]],
+  ["loan amount is equal to 200000", [["loan.amount", "eq", 200_000]]],
+  ["fico is not equal to 700", [[FICO, "neq", 700]]],
   ["loan amount up to 500k", [["loan.amount", "lte", 500_000]]],
   ["fha loans", [["loan.mortgageType", "eq", "fha"]]],
   ["state texas", [["property.state", "eq", "tx"]]],

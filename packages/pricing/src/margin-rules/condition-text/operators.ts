@@ -41,12 +41,16 @@ const PHRASES: readonly [operator: LoanOperator, symbols: string, phrases: reado
     ],
   ],
   ["notIn", "", ["not in", "none of", "not one of", "not any of"]],
-  ["neq", "!=|<>", ["does not equal", "doesn't equal", "not equal to", "is not", "isn't"]],
+  [
+    "neq",
+    "!=|<>",
+    ["does not equal", "doesn't equal", "not equal to", "is not equal to", "isn't equal to", "is not", "isn't"],
+  ],
   ["between", "", ["between", "from"]],
   ["gt", ">", ["greater than", "more than", "over", "above", "exceeds"]],
   ["lt", "<", ["less than", "under", "below"]],
   ["in", "", ["one of", "any of"]],
-  ["eq", "=", ["equal to", "equals", "equal", "is", "are"]],
+  ["eq", "=", ["equal to", "is equal to", "equals", "equal", "is", "are"]],
 ];
 
 /** "in" alone counts only before something that can be in a list. */
