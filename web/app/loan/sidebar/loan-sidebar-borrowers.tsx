@@ -5,7 +5,6 @@ import { Plus } from "@velto/ui/components/icons/16px/plus";
 import { Trash } from "@velto/ui/components/icons/16px/trash";
 import { SidebarMenuAction, SidebarMenuButton, SidebarMenuItem } from "@velto/ui/components/sidebar";
 import { Skeleton } from "@velto/ui/components/skeleton";
-import { toastManager } from "@velto/ui/components/toast";
 import { typeAhead } from "@velto/ui/lib/type-ahead";
 import { useMutation } from "convex/react";
 import { Suspense, useState } from "react";
@@ -14,6 +13,7 @@ import { SidebarLink } from "@/app/frame/sidebars/sidebar-link";
 import { loanPath } from "@/app/loan/loan-path";
 import { personName } from "@/app/loan/person-name";
 import { useFastQuery } from "@/lib/data/queries";
+import { showFailure } from "@/lib/data/show-failure";
 import { getInitials } from "@/lib/names/initials";
 import { colorOfPerson } from "@/lib/names/member-color";
 import { useParams, useRouter } from "@/lib/navigation/router-context";
@@ -132,13 +132,9 @@ function useAddBorrower(loanKey: string) {
       const { personId } = await insert({ loanKey, person: { firstName: "New", lastName: "Borrower" } });
       typed.into(personId);
       if (!router.pushFrom(pages, loanPath(loanKey, "borrowers", personId))) typed.end();
-    } catch {
+    } catch (error) {
       typed.end();
-      toastManager.add({
-        type: "error",
-        title: "Unable to Add Borrower",
-        description: "Try adding the borrower again.",
-      });
+      showFailure({ title: "Unable to Add Borrower", advice: "Try adding the borrower again." }, error);
     }
     setPending((keys) => keys.filter((each) => each !== key));
   };

@@ -11,6 +11,7 @@ import { optimistic } from "@/lib/data/optimistic";
 import { cachedResult } from "@/lib/data/query-client";
 import { sendEdit, sightOf } from "@/lib/data/send-edit";
 import { useFastQuery } from "@/lib/data/queries";
+import { failureSentence } from "@/lib/data/readable-error";
 import { Link } from "@/lib/navigation/link";
 import { useParams, useRouter } from "@/lib/navigation/router-context";
 import type { LoanScenario } from "@/lib/records/loan-file-records";
@@ -131,8 +132,8 @@ function useScenarioActions(scenario: LoanScenario, loanKey: string) {
     activate: () => {
       setFault(undefined);
       const active = { activeScenarioId: cachedResult(api.loans.getWithRelations, { loanKey })?.activeScenarioId };
-      sendEdit(activateScenario, { scenarioId }, sightOf(active, active)).catch(() =>
-        setFault("Couldn’t activate this scenario. Try again."),
+      sendEdit(activateScenario, { scenarioId }, sightOf(active, active)).catch((error) =>
+        setFault(failureSentence(error, "Couldn’t activate this scenario. Try again.")),
       );
     },
     duplicate: async () => {
@@ -142,8 +143,8 @@ function useScenarioActions(scenario: LoanScenario, loanKey: string) {
       try {
         const copyId = await copy({ scenarioId, name: `${name} copy` });
         router.pushFrom([page], loanPath(loanKey, "terms", copyId));
-      } catch {
-        setFault("Couldn’t duplicate the scenario. Try again.");
+      } catch (error) {
+        setFault(failureSentence(error, "Couldn’t duplicate the scenario. Try again."));
       }
       setIsCopying(false);
     },

@@ -17,7 +17,8 @@ export function TaskHeader({ task, onBack }: { task: Task; onBack: () => void })
   const [error, setError] = useState<string | null>(null);
   const setCompleted = useSave(api.tasks.setCompleted, {
     show: showCompletion,
-    onFailure: () => setError("Task could not be updated. Try again."),
+    onFailure: setError,
+    advice: "Task could not be updated. Try again.",
   });
   const isCompleted = status === "completed";
   const toggle = () => {

@@ -8,6 +8,7 @@ import { useSendingKeys } from "@velto/ui/lib/send-key";
 import { useMutation } from "convex/react";
 import { type FormEvent, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { optimistic } from "@/lib/data/optimistic";
+import { failureSentence } from "@/lib/data/readable-error";
 import { showReply, type Task, type TaskMessage } from "../data/task-cache";
 import { MEDIUM_LABELS } from "./medium-labels";
 
@@ -58,8 +59,8 @@ export function TaskReplyComposer({ task, medium, text, onTextChange }: TaskRepl
       await sendReply({ taskId: task._id, medium, ...attempt.current });
       onTextChange("");
       attempt.current = null;
-    } catch {
-      setError("Reply could not be sent. Try again.");
+    } catch (failure) {
+      setError(failureSentence(failure, "Reply could not be sent. Try again."));
     }
     setIsSending(false);
   };
