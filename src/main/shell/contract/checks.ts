@@ -170,6 +170,22 @@ export const checks: Record<string, Check> = {
     window.destroy();
   },
 
+  "ends a load that is begun anew": async ({ shell }) => {
+    const server = createServer(() => {});
+    await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+    const { port } = server.address() as AddressInfo;
+    const window = open(shell, "app", [`--endless=http://127.0.0.1:${port}/`]);
+    const arrived = first(shell, window);
+    const loaded = window.page.load(address(shell, PAGES.app));
+    await arrived;
+    await run(shell, window, "setTimeout(() => location.reload())");
+    // Platforms differ in whether they call it a failure.
+    await Promise.allSettled([loaded]);
+    server.closeAllConnections();
+    server.close();
+    window.destroy();
+  },
+
   "reports a page that can't be loaded": async ({ shell }) => {
     const window = open(shell, "app");
     const failed = new Promise<number>((resolve) => window.page.on("load-failed", resolve));
