@@ -22,6 +22,7 @@ const LIST = `<section><ul>${row("One")}${row("Two")}${row("Three")}</ul><button
 
 test.each<[string, string, string, () => void, string]>([
   ["the same control of the next row", LIST, "Remove Two", () => byId("Two").remove(), "Remove Three"],
+  ["while its own one fades", LIST, "Remove One", () => byId("One").setAttribute("inert", ""), "Remove Two"],
   ["of the row before, after the last one", LIST, "Remove Three", () => byId("Three").remove(), "Remove Two"],
   [
     "what follows the list, once it is empty",

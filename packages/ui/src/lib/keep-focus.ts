@@ -66,8 +66,10 @@ function heirOf({ control, places }: Loss): HTMLElement | undefined {
   const mayWrite = control.matches(TEXT) || control.tabIndex < 0;
   const isFit = (each: Element | undefined): each is HTMLElement =>
     each !== undefined && each.matches(CONTROLS) && (mayWrite || !each.matches(TEXT)) && isUsable(each);
-  const left = places.slice(places.findIndex(({ parent }) => parent.isConnected));
-  for (const [step, place] of left.entries()) {
+  // A row that fades is still there, but can't be used.
+  const gone = places.findLastIndex(({ own }) => !own.isConnected || own.matches(OUT_OF_REACH));
+  const around = places.slice(Math.max(gone, 0));
+  for (const [step, place] of around.entries()) {
     if (isArea(place.own) && isUsable(place.own)) return place.own;
     if (place.parent === document.body) break;
     const rank = step === 0 ? controlsOf(place.own).indexOf(control) : 0;
