@@ -1,3 +1,4 @@
+import { holdsTyped } from "@velto/utils/search-text";
 // What pages show at once of an organisation's numbers and what functions answer a moment later.
 
 /** Nobody can call until the company has an account at a telephone company. */
@@ -14,11 +15,10 @@ export function matchesNumberSearch(
   { number, assigneeName = "", assigneeEmail = "" }: SearchedNumber,
   searchQuery = "",
 ): boolean {
-  const text = searchQuery.trim().toLowerCase();
-  if (!text) return true;
+  const text = searchQuery.trim();
   const digits = /^[+()\d\s.-]+$/.test(text) ? text.replace(/\D/g, "") : "";
   if (digits && number.includes(digits)) return true;
-  return `${assigneeName} ${assigneeEmail}`.toLowerCase().includes(text);
+  return holdsTyped([`${assigneeName} ${assigneeEmail}`], text);
 }
 
 /** Why a member can't send text messages, or null. */

@@ -1,3 +1,4 @@
+import { holdsTyped } from "@velto/utils/search-text";
 import type { NotificationEventPayload, NotificationKind } from "./notifications";
 import { isPhoneNotification, notificationSearchText } from "./render-notification";
 
@@ -23,7 +24,6 @@ export interface NotificationFilters {
 /** Texts have an unread state of their own in the inbox: they are neither listed nor counted here. */
 export function matchesList(notification: ListedNotification, filters: NotificationFilters): boolean {
   const { kind, inApp, archived, readAt } = notification;
-  const search = filters.search?.trim().toLocaleLowerCase();
   return (
     inApp &&
     kind !== "newSms" &&
@@ -31,7 +31,7 @@ export function matchesList(notification: ListedNotification, filters: Notificat
     (!filters.kind || filters.kind === kind) &&
     (!filters.unreadOnly || readAt === undefined) &&
     (filters.includePhone !== false || !isPhoneNotification(kind)) &&
-    (!search || notificationSearchText(notification).includes(search))
+    (!filters.search || holdsTyped([notificationSearchText(notification)], filters.search))
   );
 }
 

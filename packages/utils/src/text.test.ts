@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { getLiveblocksColor } from "./app-color";
 import { parseAnyPhone as parseNorthAmericanPhone } from "./north-american-phone";
 import { parseAnyPhone } from "./phone";
+import { holdsTyped } from "./search-text";
 import { splitTitle, title } from "./title";
 import { formatZipCode, normalizeZipCode, zipCode5 } from "./zip-code";
 
@@ -82,4 +83,14 @@ test.each([
 
 test("colours follow the code points of the identifier", () => {
   expect(["ab", "", "😀"].map((id) => getLiveblocksColor(id))).toEqual([5, 0, 2]);
+});
+
+test.each([
+  [["Loan", "José Núñez"], " jose nunez ", true],
+  [["Jose"], "José", true],
+  [[undefined, "Łucja"], "LUCJA", true],
+  [["José"], "joe", false],
+  [[undefined], " ", true],
+])("%j holds %j: %s", (texts, typed, expected) => {
+  expect(holdsTyped(texts, typed)).toBe(expected);
 });

@@ -1,7 +1,7 @@
+import { withoutAccents } from "@velto/utils/search-text";
 import type { NewPerson } from "../lib/loan/loanPeople";
 import type { NewProperty, NewScenario } from "../lib/loan/createLoan";
 import type { LoanPatch } from "../lib/loan/loanCopies";
-import { withoutAccents } from "../lib/text";
 import type { DemoLoan, Program } from "./loanTable";
 
 // Turns a line of the table into what the screens would have entered. Line numbers stand in for chance, so that every

@@ -1,7 +1,4 @@
-/** "Łucja Wiśnicka" as most keyboards write it. */
-export function withoutAccents(text: string): string {
-  return text.replaceAll("ł", "l").replaceAll("Ł", "L").normalize("NFD").replace(/\p{M}/gu, "");
-}
+import { withoutAccents } from "@velto/utils/search-text";
 
 /** Texts in which words are looked for in small letters, "jose" for "José" too. */
 export function searchTextFrom(texts: readonly (string | undefined)[]): string {

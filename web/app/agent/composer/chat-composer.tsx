@@ -21,6 +21,7 @@ import type { ComposerItem as Item } from "@velto/ui/composer/query";
 import { type ComposerValue, emptyValue } from "@velto/ui/composer/value";
 import { handOverFocus } from "@velto/ui/lib/hand-over-focus";
 import { LOCALE } from "@velto/utils/locale";
+import { holdsTyped } from "@velto/utils/search-text";
 import { Minimize2Icon } from "lucide-react";
 import { type MouseEvent, type ReactNode, useRef, useState } from "react";
 import { useFastQuery } from "@/lib/data/queries";
@@ -244,7 +245,7 @@ function useMentions() {
   const [query, setQuery] = useState<string | null>(null);
   const loans = useLoanSearch(query ?? "");
   const members = useFastQuery(api.organizationMemberships.list, {});
-  const typed = (query ?? "").trim().toLowerCase();
+  const typed = (query ?? "").trim();
   const isSearching = typed !== "" && loans.isLoading;
   const items: Suggestion[] = [
     ...loans.results.map(({ identifier, borrowerName }) => ({
@@ -254,7 +255,7 @@ function useMentions() {
       kind: "loan",
     })),
     ...members
-      .filter(({ isRemoved, user }) => !isRemoved && `${user.firstName} ${user.lastName}`.toLowerCase().includes(typed))
+      .filter(({ isRemoved, user }) => !isRemoved && holdsTyped([`${user.firstName} ${user.lastName}`], typed))
       .map(({ _id, user: { firstName, lastName, email, image } }) => {
         const label = `${firstName} ${lastName}`;
         return {

@@ -1,6 +1,7 @@
 import type { api } from "@velto/backend/convex/_generated/api";
 import { worksHere } from "@velto/definitions/rights";
 import { parseAnyPhone } from "@velto/utils/phone";
+import { holdsTyped } from "@velto/utils/search-text";
 import type { FunctionArgs, FunctionReturnType } from "convex/server";
 import type { useMemberNames } from "@/lib/names/use-member-names";
 import type { CallInfo, Participant } from "./call-details";
@@ -30,7 +31,6 @@ export function findInvitees(
   const phone = parseAnyPhone(search);
   const other = call.direction === "inbound" ? call.from : call.to;
   const isNew = phone && phone.e164 !== other && !present.some(({ phoneNumber }) => phoneNumber === phone.e164);
-  const text = search.trim().toLowerCase();
   return [
     ...(isNew ? [{ id: phone.e164, label: phone.formatted, target: { phoneNumber: phone.e164 } }] : []),
     ...members
@@ -39,7 +39,7 @@ export function findInvitees(
         ({ _id, fullName }) =>
           _id !== call.membershipId &&
           !present.some(({ membershipId }) => membershipId === _id) &&
-          `${fullName} ${nameOf(_id, "")}`.toLowerCase().includes(text),
+          holdsTyped([fullName, nameOf(_id, "")], search),
       )
       .map(({ _id, fullName }) => ({ id: _id, label: nameOf(_id, fullName), target: { membershipId: _id } })),
   ];

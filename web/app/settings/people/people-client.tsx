@@ -6,6 +6,7 @@ import { ItemGroup } from "@velto/ui/components/item";
 import { Listbox, ListboxOption } from "@velto/ui/components/listbox";
 import { toastManager } from "@velto/ui/components/toast";
 import { firstClick } from "@velto/ui/lib/first-click";
+import { holdsTyped } from "@velto/utils/search-text";
 import { useDeferredValue, useState, useTransition } from "react";
 import { authClient } from "@/lib/auth/auth-client";
 import { useFastQuery } from "@/lib/data/queries";
@@ -19,10 +20,10 @@ export function SettingsPeoplePageClient() {
   const [search, setSearch] = useState("");
   const [hidden, setHidden] = useState<ReadonlySet<string>>(new Set());
   // Hundreds of rows follow the typed letters, not the other way round.
-  const text = useDeferredValue(search).trim().toLowerCase();
+  const text = useDeferredValue(search);
   const listed = members.filter((member) => {
     if (member.isRemoved || hidden.has(member._id)) return false;
-    return `${getDisplayName(member)} ${member.user.email} ${member.role}`.toLowerCase().includes(text);
+    return holdsTyped([`${getDisplayName(member)} ${member.user.email} ${member.role}`], text);
   });
   return (
     <div className="flex flex-col gap-3">

@@ -6,7 +6,7 @@ import { getPurpose } from "@velto/loan/views/filters";
 import { formatLoanKey } from "@velto/loan/loan-key";
 import { fullNameOf } from "@velto/loan/people/full-name";
 import { LOCALE } from "@velto/utils/locale";
-import { withoutAccents } from "../text";
+import { withoutAccents } from "@velto/utils/search-text";
 
 type Loan = Doc<"newLoans">;
 type LoanFields = WithoutSystemFields<Loan>;

@@ -1,12 +1,12 @@
 import { fullNameOf, type NameParts } from "@velto/loan/people/full-name";
 import { parseAnyPhone } from "@velto/utils/phone";
+import { withoutAccents } from "@velto/utils/search-text";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { fail } from "../errors";
 import { loansWithKey, mailKey, personKeys, phoneKey } from "../leads/leadKeys";
 import { optedOut } from "../engagement/optOut";
 import { type NewRow, without } from "../rows";
-import { withoutAccents } from "../text";
 
 /** Everybody on the loan, in display order. */
 export function peopleOf(ctx: QueryCtx, loanId: Id<"newLoans">): Promise<Doc<"loanPeople">[]> {

@@ -1,3 +1,4 @@
+import { holdsTyped } from "@velto/utils/search-text";
 import type { DocumentWorkspaceEntry } from "../records";
 
 export const COLLECTIONS = [
@@ -23,12 +24,8 @@ export const entryCollections = (entry: DocumentWorkspaceEntry): readonly string
 
 /** Whether an entry has the text in its title, its upload's title, its kind or its other terms. */
 export function matchesSearch(entry: DocumentWorkspaceEntry, search: string): boolean {
-  const text = search.trim().toLocaleLowerCase();
-  if (!text) return true;
   const code = entry.kind === "logical_document" ? entry.documentCode : undefined;
-  return [entry.title, entry.sourceTitle, code, entry.searchText?.join(" ")].some((term) =>
-    term?.toLocaleLowerCase().includes(text),
-  );
+  return holdsTyped([entry.title, entry.sourceTitle, code, entry.searchText?.join(" ")], search);
 }
 
 export interface Section {

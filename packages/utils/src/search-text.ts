@@ -1,0 +1,12 @@
+/** "Łucja Wiśnicka" as most keyboards write it. */
+export function withoutAccents(text: string): string {
+  return text.replaceAll("ł", "l").replaceAll("Ł", "L").normalize("NFD").replace(/\p{M}/gu, "");
+}
+
+const plain = (text: string) => withoutAccents(text).toLowerCase();
+
+/** Whether one of the texts holds what somebody looks for: "jose" finds "José" too, and nothing finds everything. */
+export function holdsTyped(texts: readonly (string | undefined)[], typed: string): boolean {
+  const wanted = plain(typed.trim());
+  return wanted === "" || texts.some((text) => text !== undefined && plain(text).includes(wanted));
+}
