@@ -3,6 +3,7 @@ import { type ComponentProps, isValidElement, memo, type ReactNode, useEffect, u
 import { type PluginConfig, type StreamdownProps, Streamdown, useIsCodeFenceIncomplete } from "streamdown";
 import "streamdown/styles.css";
 import { cn } from "../lib/cn";
+import { growingBlocks, hasLongPassage } from "../lib/markdown-blocks";
 import { safeHref } from "../lib/safe-href";
 import { CodeBlock, CodeBlockActions, CodeBlockCopyButton, CodeBlockHeader } from "./code-block";
 import { Diagram } from "./diagram";
@@ -46,7 +47,8 @@ export const Markdown = memo(function Markdown({ children, isStreaming = false, 
       plugins={usePlugins(children)}
       mode={isStreaming ? "streaming" : "static"}
       isAnimating={isStreaming}
-      animated={isStreaming && APPEARS}
+      animated={isStreaming && !hasLongPassage(children) && APPEARS}
+      parseMarkdownIntoBlocksFn={growingBlocks}
       components={componentsFor(link)}
       className={cn(LOOK, className)}
     >
