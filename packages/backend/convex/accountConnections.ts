@@ -194,7 +194,7 @@ function readReport(body: string): Report {
 export const takeReport = httpAction(async (ctx, request) => {
   const body = await (await readAtMost(request, MOST_BYTES))?.text();
   if (body === undefined) return new Response("The report is too large.", { status: 413 });
-  if (!isSigned(request, body, process.env.UNIPILE_KEY)) return new Response("Unauthorized", { status: 401 });
+  if (!(await isSigned(request, body, process.env.UNIPILE_KEY))) return new Response("Unauthorized", { status: 401 });
   let report: Report;
   try {
     report = readReport(body);

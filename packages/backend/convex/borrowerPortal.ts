@@ -1,6 +1,7 @@
-import { bytesFromBase64 } from "@velto/utils/base64";
+import { bytesFromBase64, readBase64 } from "@velto/utils/base64";
 import { checkReceived } from "@velto/utils/check";
 import { fetchWithin } from "@velto/utils/fetch-within";
+import { withoutLongText } from "@velto/utils/long-text";
 import { parseUrl } from "@velto/utils/parse-url";
 import { readAtMost } from "@velto/utils/read-at-most";
 import { type Infer, v } from "convex/values";
@@ -139,8 +140,9 @@ function checkPdf(pdf: Pdf): Pdf {
   return pdf;
 }
 
-function readReport(body: string): { report: Infer<typeof vPortalReport>; pdf: Pdf | undefined } {
-  const report = checkReceived(vPortalReport, JSON.parse(body));
+async function readReport(body: Uint8Array): Promise<{ report: Infer<typeof vPortalReport>; pdf: Pdf | undefined }> {
+  const { json, text: file } = withoutLongText(body);
+  const report = checkReceived(vPortalReport, JSON.parse(json));
   const { title, signatures, pdf: text, pdfUrl } = report.document;
   const { given, wanted } = signatures ?? { given: 0, wanted: 0 };
   if (!title.trim()) throw new Error("The document has no title.");
@@ -149,7 +151,8 @@ function readReport(body: string): { report: Infer<typeof vPortalReport>; pdf: P
   // The key goes to the portal and to nobody else.
   if (pdfUrl !== undefined && parseUrl(pdfUrl)?.origin !== parseUrl(process.env.BORROWER_PORTAL_ADDRESS ?? "")?.origin)
     throw new Error("The document doesn't lie at the portal.");
-  return { report, pdf: text === undefined ? undefined : checkPdf(bytesFromBase64(text)) };
+  if (text === undefined) return { report, pdf: undefined };
+  return { report, pdf: checkPdf(file && text === "" ? await readBase64(file) : bytesFromBase64(text)) };
 }
 
 /** Null when it can't be had now. */
@@ -161,14 +164,15 @@ async function fetchPdf(url: string): Promise<Pdf | null> {
 
 /** Takes what the portal reports; its signature says that it was the portal. */
 export const takeReport = httpAction(async (ctx, request) => {
-  const body = await (await readAtMost(request, MOST_BYTES))?.text();
-  if (body === undefined)
-    return new Response("The report is too large. Give the document's address as pdfUrl.", { status: 413 });
-  if (!isSigned(request, body, process.env.BORROWER_PORTAL_KEY)) return new Response("Unauthorized", { status: 401 });
+  const body = await readAtMost(request, MOST_BYTES);
+  if (!body) return new Response("The report is too large. Give the document's address as pdfUrl.", { status: 413 });
+  const bytes = new Uint8Array(await body.arrayBuffer());
+  if (!(await isSigned(request, bytes, process.env.BORROWER_PORTAL_KEY)))
+    return new Response("Unauthorized", { status: 401 });
   let report: Infer<typeof vPortalReport>;
   let pdf: Pdf | null | undefined;
   try {
-    ({ report, pdf } = readReport(body));
+    ({ report, pdf } = await readReport(bytes));
     if (!pdf && report.document.pdfUrl) pdf = await fetchPdf(report.document.pdfUrl);
   } catch (error) {
     return new Response(`The report can't be read. ${(error as Error).message}`, { status: 400 });

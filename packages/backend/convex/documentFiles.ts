@@ -72,7 +72,7 @@ export const answer = httpAction(async (ctx, request) => {
   const runId = new URL(request.url).pathname.split("/").at(-1) ?? "";
   const body = await (await readAtMost(request, LARGEST_ANSWER))?.text();
   if (body === undefined) return new Response("This answer is too large.", { status: 413 });
-  if (!isSigned(request, `${runId}.${body}`, process.env.DOCUMENT_READER_KEY))
+  if (!(await isSigned(request, `${runId}.${body}`, process.env.DOCUMENT_READER_KEY)))
     return new Response("This answer isn't signed.", { status: 403 });
   try {
     const { parts } = JSON.parse(body) as { parts: ReadPart[] };

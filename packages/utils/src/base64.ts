@@ -7,6 +7,22 @@ export function bytesFromBase64(text: string): Uint8Array<ArrayBuffer> {
   return bytes;
 }
 
+/** Some milliseconds' work. A multiple of four letters, which stand for three bytes. */
+const TURN = 1 << 20;
+
+/** The same for the letters of a large file, where others wait: they have their turn in between. */
+export async function readBase64(letters: Uint8Array): Promise<Uint8Array<ArrayBuffer>> {
+  const bytes = new Uint8Array(Math.ceil(letters.length / 4) * 3);
+  let length = 0;
+  for (let start = 0; start < letters.length; start += TURN) {
+    const part = bytesFromBase64(new TextDecoder().decode(letters.subarray(start, start + TURN)));
+    bytes.set(part, length);
+    length += part.length;
+    await new Promise((done) => setTimeout(done));
+  }
+  return bytes.subarray(0, length);
+}
+
 /** As many arguments as one call surely takes. */
 const PIECE = 8192;
 

@@ -1,11 +1,16 @@
 import { bytesToHex, utf8ToBytes } from "@noble/ciphers/utils.js";
-import { hmac } from "@noble/hashes/hmac.js";
-import { sha256 } from "@noble/hashes/sha2.js";
 import { sameSignature } from "../lib/files/seal";
 
-/** Partners sign what they report, in hexadecimal digits in `x-signature`, with the key that only they and we know. */
-export function isSigned(request: Request, text: string, key: string | undefined): boolean {
+type Body = string | Uint8Array<ArrayBuffer>;
+
+/**
+ * Partners sign what they report, in hexadecimal digits in `x-signature`, with the key that only they and we know. The
+ * platform reckons beside everything else: a scanned document has many megabytes.
+ */
+export async function isSigned(request: Request, body: Body, key: string | undefined): Promise<boolean> {
   if (!key) return false;
-  const expected = bytesToHex(hmac(sha256, utf8ToBytes(key), utf8ToBytes(text)));
-  return sameSignature(request.headers.get("x-signature") ?? "", expected);
+  const algorithm = { name: "HMAC", hash: "SHA-256" };
+  const secret = await crypto.subtle.importKey("raw", utf8ToBytes(key), algorithm, false, ["sign"]);
+  const signed = await crypto.subtle.sign("HMAC", secret, typeof body === "string" ? utf8ToBytes(body) : body);
+  return sameSignature(request.headers.get("x-signature") ?? "", bytesToHex(new Uint8Array(signed)));
 }
