@@ -120,11 +120,13 @@ test("a simulated score, a chosen rate and an answer show at once", async () => 
   expect((await read()).summary).toMatchObject(known);
 
   const rate = { scenarioId, update: { noteRatePercent: 6.125, collectedPointsPercent: 0.5, pricingPeriodDays: 45 } };
+  expect(shown().list[0]!.pricing).toBeUndefined();
   updatePricingInputCaches(store, rate);
   await nora.mutation(api.loanScenarioPricing.update, rate);
   const stored = await read();
   expect(shown().summary.ratePercent).toBe(6.125);
   expect(shown().list[0]!.rate).toEqual(stored.list[0]!.rate);
+  expect(stored.list[0]!.pricing).toMatchObject(shown().list[0]!.pricing!);
   expect(shown().pricing).toMatchObject({ pricingPeriodDays: 45, workingOffer: null });
 
   const answer = { scenarioId, key: "catalog:creditEventMonths", value: { type: "number" as const, value: 30 } };

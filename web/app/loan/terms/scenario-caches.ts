@@ -145,7 +145,10 @@ function showOccupancy(store: OptimisticLocalStore, scenarioId: string, usageTyp
   if (home) patchProperty(store, home, { usageType });
 }
 
-/** A scenario's row with an update of what it was priced for. */
+/**
+ * A scenario's row with an update of what it was priced for. The first points show as well: unseen, they would pass for
+ * somebody else's with the next press on "+".
+ */
 export function pricingUpdate(row: LoanScenario, { noteRatePercent, ...update }: PricingUpdate): LoanScenario {
   const given = Object.entries(update).filter(([, value]) => value !== undefined);
   return {
@@ -154,7 +157,7 @@ export function pricingUpdate(row: LoanScenario, { noteRatePercent, ...update }:
     ...(noteRatePercent !== undefined && {
       rate: { kind: "fixed", ...row.rate, noteRatePercent: noteRatePercent ?? undefined },
     }),
-    ...(row.pricing && {
+    ...(given.length > 0 && {
       pricing: { ...row.pricing, ...Object.fromEntries(given.map(([key, value]) => [key, value ?? undefined])) },
     }),
   };
