@@ -110,6 +110,12 @@ test("taxes follow the address once it is whole, and only where that is wanted",
   await change({ zip: "4320" });
   await change({ zip: "43201" });
   expect(await research()).toEqual(["automatic", 1]);
+  // Whoever enters the next house knows its taxes better than the records.
+  await change({ zip: "43202" });
+  await change({ annualPropertyTaxes: 6400 });
+  expect(await research()).toEqual(["automatic", 640_000]);
+  await change({ zip: "43203" });
+  expect(await research()).toEqual(["automatic", 480_000]);
 });
 
 test("calls are written down while they run and afterwards, each where it is wanted", async () => {

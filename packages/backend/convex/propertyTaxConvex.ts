@@ -8,7 +8,7 @@ import { internalAction, internalMutation, internalQuery, memberMutation } from 
 import { saveHousingCosts } from "./lib/loan/housingCosts";
 import { refuseLate, vPlacedAt } from "./lib/placedAt";
 import { loanByKey } from "./lib/loan/loanAccess";
-import { addressOf, isWholeAddress } from "./lib/loan/propertyTaxes";
+import { addressOf, isWholeAddress, taxesOf } from "./lib/loan/propertyTaxes";
 import { type Automation, automationOf } from "./lib/organization/automation";
 import { qualifyingScore, reportsOf } from "./lib/pricing/creditScores";
 import { propertyTaxPartner } from "./partners/propertyTax";
@@ -44,11 +44,14 @@ export const researchAfterCredit = internalMutation({
 
 /** Somebody has completed the address, or moved the loan to another house. */
 export const researchAfterAddress = internalMutation({
-  args: { loanId: v.id("newLoans"), address: v.string() },
-  handler: async (ctx, { loanId, address }) => {
+  args: { loanId: v.id("newLoans"), address: v.string(), taxes: v.optional(v.string()) },
+  handler: async (ctx, { loanId, address, taxes }) => {
     const waiting = await unresearched(ctx, loanId, "valid_address");
     // Whoever went on typing has started another one.
-    if (waiting && addressOf(waiting.property) === address) await startResearch(ctx, waiting.loan, "automatic");
+    if (!waiting || addressOf(waiting.property) !== address) return;
+    // Or has entered the taxes of the new house as well.
+    if (taxes !== undefined && taxesOf(waiting.loan.housingCosts) !== taxes) return;
+    await startResearch(ctx, waiting.loan, "automatic");
   },
 });
 
@@ -160,7 +163,7 @@ export const settle = internalMutation({
       result: { result: "success", status: outcome },
     };
     // Whatever somebody entered meanwhile is better known than the records.
-    const isUntouched = taxOf(loan.housingCosts) === taxOf(asked.initialHousingCosts);
+    const isUntouched = taxesOf(loan.housingCosts) === taxesOf(asked.initialHousingCosts);
     if (amountCents === undefined || !isUntouched || loan.housingCosts?.propertyTaxInstallments?.length) {
       return ctx.db.patch(loan._id, { propertyTaxAutomation });
     }
@@ -178,11 +181,8 @@ export const researchAgain = internalMutation({
     if (!property || failed?.status !== "failed" || failed.requestId !== requestId) return;
     const { propertyTaxEnabled } = await automationOf(ctx, loan.orgId);
     if (!propertyTaxEnabled) return;
-    const isUntouched = taxOf(loan.housingCosts) === taxOf(failed.initialHousingCosts);
+    const isUntouched = taxesOf(loan.housingCosts) === taxesOf(failed.initialHousingCosts);
     if (isUntouched && addressOf(property) === failed.inputKey)
       await startResearch(ctx, loan, "automatic", (failed.failures ?? 0) + 1);
   },
 });
-
-const taxOf = (costs: Doc<"newLoans">["housingCosts"]) =>
-  JSON.stringify([costs?.annualPropertyTaxAmountCents ?? null, costs?.propertyTaxInstallments ?? []]);

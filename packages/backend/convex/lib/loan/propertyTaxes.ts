@@ -17,16 +17,20 @@ export const addressOf = ({ streetAddress, city, state, zip }: Address) =>
 export const isWholeAddress = ({ streetAddress, city, state, zip }: Address): boolean =>
   streetAddress.trim() !== "" && city.trim() !== "" && Object.hasOwn(stateNames, state) && zipCode5(zip) !== "";
 
+/** What is known of a loan's taxes, to tell whether somebody has entered others since. */
+export const taxesOf = (costs: Doc<"newLoans">["housingCosts"]): string =>
+  JSON.stringify([costs?.annualPropertyTaxAmountCents ?? null, costs?.propertyTaxInstallments ?? []]);
+
 /** The subject property has a new address: its taxes follow, where the organisation wants that. */
 export async function followAddress(
   ctx: MutationCtx,
-  { _id: loanId, orgId }: Pick<Doc<"newLoans">, "_id" | "orgId">,
+  { _id: loanId, orgId, housingCosts }: Pick<Doc<"newLoans">, "_id" | "orgId" | "housingCosts">,
   property: Address,
 ): Promise<void> {
   if (!isWholeAddress(property)) return;
   const { propertyTaxEnabled, propertyTaxTrigger } = await automationOf(ctx, orgId);
   if (!propertyTaxEnabled || propertyTaxTrigger !== "valid_address") return;
   // On its own: what goes wrong there must not cost the address.
-  const address = addressOf(property);
-  await ctx.scheduler.runAfter(SETTLED_AFTER, internal.propertyTaxConvex.researchAfterAddress, { loanId, address });
+  const known = { loanId, address: addressOf(property), taxes: taxesOf(housingCosts) };
+  await ctx.scheduler.runAfter(SETTLED_AFTER, internal.propertyTaxConvex.researchAfterAddress, known);
 }
