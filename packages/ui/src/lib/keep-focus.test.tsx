@@ -73,6 +73,17 @@ test("a key that is held down removes one row", async () => {
   expect(fixture.querySelectorAll("li")).toHaveLength(2);
 });
 
+test("a second press is meant for what has gone", async () => {
+  const second = new KeyboardEvent("keydown", { key: "Enter", bubbles: true, cancelable: true });
+  const press = ({ target }: Event) =>
+    (target as Element).textContent === "Remove Three" && target!.dispatchEvent(second);
+  fixture.addEventListener("focusin", press);
+  await show(LIST, "Remove Two", () => byId("Two").remove());
+  await expect.element(page.getByText("Remove Three")).toHaveFocus();
+  fixture.removeEventListener("focusin", press);
+  expect(second.defaultPrevented).toBe(true);
+});
+
 test("a control that works again has the focus back, unless somebody has gone on", async () => {
   const html = `<p><button id="save">Save</button><button>Cancel</button></p>`;
   const lock = () => byId("save").setAttribute("disabled", "");

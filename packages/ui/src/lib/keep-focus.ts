@@ -26,6 +26,8 @@ interface Loss {
 
 /** A control that doesn't say that it is busy may be switched off for good. */
 const PATIENCE = 500;
+/** Nobody looks where the focus has gone and presses again in less. */
+const SECOND_PRESS = 300;
 
 const ANY_CONTROL = "a[href], button, input, select, textarea, [tabindex], [contenteditable=true]";
 const TEXT = "input:not([type=checkbox], [type=radio]), textarea, [contenteditable=true]";
@@ -86,6 +88,7 @@ function heirOf({ control, places }: Loss): HTMLElement | undefined {
 let loss: Loss | undefined;
 /** What got the focus by itself, until a key or the pointer is used. */
 let led: Element | undefined;
+let ledAt = 0;
 let changes: MutationObserver | undefined;
 /** What had the focus when another window came to the front. */
 let left: Loss | undefined;
@@ -104,6 +107,7 @@ function forget(): void {
 
 function leadTo(place: HTMLElement): void {
   led = place;
+  ledAt = performance.now();
   place.focus({ preventScroll: true });
   if (place.matches(":focus-visible")) place.scrollIntoView({ block: "nearest", inline: "nearest" });
 }
@@ -163,9 +167,10 @@ function arrive(): void {
 }
 
 function use(event: Event): void {
-  // A key that is held down was meant for what has gone.
-  const isHeld = event instanceof KeyboardEvent && event.repeat && (event.key === "Enter" || event.key === " ");
-  if (isHeld && led && led === document.activeElement) {
+  // A key that is held down, or pressed twice, was meant for what has gone: it would delete the next row, too.
+  const isPress = event instanceof KeyboardEvent && (event.key === "Enter" || event.key === " ");
+  const isLate = isPress && (event.repeat || performance.now() < ledAt + SECOND_PRESS);
+  if (isLate && led && led === document.activeElement) {
     event.preventDefault();
     event.stopPropagation();
     return;
