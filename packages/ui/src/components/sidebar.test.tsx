@@ -35,7 +35,9 @@ it("lies over the page where there is no room beside it, closed until it is aske
   await page.viewport(900, 700);
   await render(
     <SidebarProvider className="h-dvh">
-      <Sidebar>Loans</Sidebar>
+      <Sidebar>
+        <input aria-label="Search" placeholder="Search…" />
+      </Sidebar>
       <main style={{ flex: 1 }}>
         <SidebarTrigger className="ms-96" />
       </main>
@@ -58,7 +60,14 @@ it("lies over the page where there is no room beside it, closed until it is aske
 
   await page.viewport(1000, 700);
   await expect.poll(state).toBe("expanded");
-  expect(widthOfPage()).toBeLessThan(width);
+  await expect.poll(widthOfPage).toBeLessThan(width);
+
+  const search = page.getByLabelText("Search");
+  await search.fill("Ra");
+  await page.viewport(900, 700);
+  await userEvent.keyboard("tes");
+  await expect.element(search).toHaveValue("Rates");
+  expect(state()).toBe("expanded");
 });
 
 it("remembers its state where the page has no cookies", async () => {
