@@ -88,16 +88,34 @@ const LONGEST_TALK = 30 * 60_000;
 /** Of some calls nobody ever tells that they are over. */
 const LONGEST_CALL = 4 * 3_600_000;
 
-/** Whether somebody of ours has the borrower on the line. */
-async function isOnThePhone(ctx: QueryCtx, loanId: Id<"newLoans">): Promise<boolean> {
-  const latest = ctx.db
+const latestCalls = (ctx: QueryCtx, loanId: Id<"newLoans">) =>
+  ctx.db
     .query("phoneCalls")
     .withIndex("by_loanId", (q) => q.eq("loanId", loanId))
-    .order("desc");
-  return (await latest.take(10)).some(
+    .order("desc")
+    .take(10);
+
+/** Whether somebody of ours has the borrower on the line. */
+const isOnThePhone = (latest: readonly Doc<"phoneCalls">[]): boolean =>
+  latest.some(
     ({ status, _creationTime }) =>
       (status === "ringing" || status === "connected") && _creationTime > Date.now() - LONGEST_CALL,
   );
+
+/**
+ * When a sequence may call again. After days without a dialer several of its calls wait, and the borrower would get them one
+ * after the other: half of the time that was to lie between two of them is kept.
+ */
+async function nextCallAt(
+  ctx: QueryCtx,
+  { runId, dueAt }: Doc<"pendingDials">,
+  latest: readonly Doc<"phoneCalls">[],
+): Promise<number> {
+  for (const { pendingDialId, _creationTime: calledAt } of runId ? latest : []) {
+    const earlier = pendingDialId && (await ctx.db.get(pendingDialId));
+    if (earlier && earlier.runId === runId) return calledAt + (dueAt - earlier.dueAt) / 2;
+  }
+  return 0;
 }
 
 /** Makes the record of the lead's call. Null when there is nothing to call any more. */
@@ -114,8 +132,10 @@ export const start = memberMutation({
       return null;
     }
     const { orgId, loanId, voicemailInstruction } = dial;
-    if (await isOnThePhone(ctx, loanId)) {
-      await restDial(ctx, dial, Date.now() + LONGEST_TALK);
+    const latest = await latestCalls(ctx, loanId);
+    const restsUntil = isOnThePhone(latest) ? Date.now() + LONGEST_TALK : await nextCallAt(ctx, dial, latest);
+    if (restsUntil > Date.now()) {
+      await restDial(ctx, dial, restsUntil);
       return null;
     }
     const from =
