@@ -252,7 +252,13 @@ test("meetings are found by their time, and by title, people and place", async (
   await arrive("Long ago", -900);
   expect(await list()).toEqual(["Now", "Later"]);
   expect(await list(nora, { tab: "past" })).toEqual(["Just begun", "Long ago"]);
-  for (const [words, found] of Object.entries({ " OFFICE": ["Later"], "ada@": ["Now"], "long ago": [], "%": [] })) {
+  for (const [words, found] of Object.entries({
+    " OFFICE": ["Later"],
+    óffice: ["Later"],
+    "ada@": ["Now"],
+    "long ago": [],
+    "%": [],
+  })) {
     expect(await list(nora, { searchQuery: words })).toEqual(found);
   }
   await arrive("Moved", 40, { id: "now" });
