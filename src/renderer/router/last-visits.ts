@@ -19,6 +19,15 @@ interface LastVisits extends Visits {
 /** A page that has stood as long as this didn't cause the crash. */
 const LONG_ENOUGH = 60_000;
 
+/** Pages on the way back that are kept. All of them, written with each step, would make a long day slow. */
+const WAY_BACK = 100;
+
+function visitsOf(router: DesktopRouter): Visits {
+  const { history, index } = router.visits();
+  const first = Math.max(0, index - WAY_BACK);
+  return { history: history.slice(first), index: index - first };
+}
+
 function read(): LastVisits | undefined {
   const kept = sessionStorage.getItem(KEY);
   return kept === null ? undefined : (JSON.parse(kept) as LastVisits);
@@ -48,10 +57,10 @@ export function useLastVisits(router: DesktopRouter): void {
   const identity = sessionIdentity(useShownSession());
   useEffect(() => {
     if (!identity) return undefined;
-    const keep = () => write({ identity, ...router.visits(), suspect: read()?.suspect });
+    const keep = () => write({ identity, ...visitsOf(router), suspect: read()?.suspect });
     keep();
     const stop = router.subscribe(keep);
-    const timer = setTimeout(() => write({ identity, ...router.visits() }), LONG_ENOUGH);
+    const timer = setTimeout(() => write({ identity, ...visitsOf(router) }), LONG_ENOUGH);
     return () => {
       stop();
       clearTimeout(timer);
