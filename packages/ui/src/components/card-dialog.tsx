@@ -21,6 +21,7 @@ import { type ContainerSize, sizes } from "../lib/container-sizes";
 import { CONTROLS } from "../lib/controls";
 import { dressPart, type Styled } from "../lib/create-part";
 import { DialogLayer } from "../lib/dialog-layer";
+import { keepPlace } from "../lib/keep-focus";
 import { returnToArea } from "../lib/return-to-area";
 import { keepFocus } from "../lib/stray-press";
 import { catchLetters, passLetters } from "../lib/type-ahead";
@@ -125,20 +126,16 @@ export type DialogPopupProps = Styled<DialogPrimitive.Popup.Props> & {
  * that made it: then whatever stands there now gets the focus.
  */
 function useReturnToOpener() {
-  const [places] = useState(() => {
-    const found: HTMLElement[] = [];
-    for (let place = document.activeElement; place instanceof HTMLElement; place = place.parentElement)
-      if (place !== document.body) found.push(place);
-      else break;
-    return found;
+  const [{ opener, find }] = useState(() => {
+    const { activeElement: holder, body } = document;
+    const isKnown = holder instanceof HTMLElement && holder !== body;
+    return isKnown ? { opener: holder, find: keepPlace(holder) } : {};
   });
   return () => {
-    const [opener] = places;
     // A menu has gone as a whole, and the primitive knows what opened it.
     if (opener?.matches("[role^=menuitem]")) return true;
     if (returnToArea(opener)) return false;
-    const left = places.find((place) => place.isConnected);
-    return (left === opener ? opener : left?.querySelector<HTMLElement>(CONTROLS)) ?? true;
+    return find?.() ?? true;
   };
 }
 

@@ -13,10 +13,13 @@ interface Place {
   after: Element | null;
 }
 
-interface Loss {
+interface Stand {
   control: HTMLElement;
   /** From the control outwards. */
   places: Place[];
+}
+
+interface Loss extends Stand {
   at: number;
   /** Who has got the focus instead. */
   heir?: HTMLElement | undefined;
@@ -29,16 +32,21 @@ const PATIENCE = 500;
 /** Nobody looks where the focus has gone and presses again in less. */
 const SECOND_PRESS = 300;
 
-const ANY_CONTROL = "a[href], button, input, select, textarea, [tabindex], [contenteditable=true]";
+const ANY_CONTROL =
+  ":is(a[href], button, input, select, textarea, [tabindex], [contenteditable=true]):not([data-base-ui-focus-guard])";
 const TEXT = "input:not([type=checkbox], [type=radio]), textarea, [contenteditable=true]";
-const OUT_OF_REACH = "[inert], [aria-hidden=true], [data-closed]";
+const OUT_OF_REACH = "[inert], [aria-hidden=true]:not([data-base-ui-inert]), [data-closed]";
 const DIALOG = "[role=dialog], [role=alertdialog]";
+const LAYER = "body > [data-base-ui-portal]";
 
 const isUsable = (control: Element): boolean =>
   control.isConnected &&
   !control.matches(":disabled") &&
   !control.closest(OUT_OF_REACH) &&
   control.checkVisibility({ visibilityProperty: true });
+
+/** Whether a modal dialog lies over it. */
+const isCovered = (control: Element): boolean => control.closest("[data-base-ui-inert]") !== null;
 
 const controlsOf = (part: Element): HTMLElement[] => [
   ...(part.matches(ANY_CONTROL) ? [part as HTMLElement] : []),
@@ -62,8 +70,11 @@ function neighboursOf({ own, parent, before, after }: Place): Element[] {
   return [...all.slice(next), ...all.slice(0, next).toReversed()].filter((each) => each !== own);
 }
 
+/** By menu or dialog: what it was opened from, which it may take away with its row. */
+const openers = new WeakMap<Element, Stand>();
+
 /** Who goes on for a control: the same one of the next row, what has taken its place, a neighbour, or the area around it. */
-function heirOf({ control, places }: Loss): HTMLElement | undefined {
+function heirOf({ control, places }: Stand): HTMLElement | undefined {
   // A letter that is meant for the page would change a text that nobody has chosen. The buttons of a number belong to it.
   const mayWrite = control.matches(TEXT) || control.tabIndex < 0;
   const isFit = (each: Element | undefined): each is HTMLElement =>
@@ -73,7 +84,10 @@ function heirOf({ control, places }: Loss): HTMLElement | undefined {
   const around = places.slice(Math.max(gone, 0));
   for (const [step, place] of around.entries()) {
     if (isArea(place.own) && isUsable(place.own)) return place.own;
-    if (place.parent === document.body) break;
+    if (place.parent === document.body) {
+      const opener = openers.get(place.own);
+      return opener && standIn(opener);
+    }
     const rank = step === 0 ? controlsOf(place.own).indexOf(control) : 0;
     for (const neighbour of neighboursOf(place)) {
       if (isArea(neighbour) && isUsable(neighbour)) return neighbour;
@@ -84,6 +98,8 @@ function heirOf({ control, places }: Loss): HTMLElement | undefined {
   }
   return undefined;
 }
+
+const standIn = (stand: Stand) => (isUsable(stand.control) ? stand.control : heirOf(stand));
 
 let loss: Loss | undefined;
 /** What got the focus by itself, until a key or the pointer is used. */
@@ -121,8 +137,8 @@ function goOn(): void {
   const { control, at } = loss;
   const isWaiting = control.isConnected && (control.matches("[data-loading]") || performance.now() < at + PATIENCE);
   if (isWaiting || isUsable(control)) return;
-  loss.heir = heirOf(loss);
-  if (loss.heir) leadTo(loss.heir);
+  const heir = heirOf(loss);
+  if (heir && !isCovered(heir)) leadTo((loss.heir = heir));
   if (!control.isConnected) forget();
 }
 
@@ -130,7 +146,7 @@ function follow(): void {
   if (!loss) return;
   const { control } = loss;
   if (!isAdrift(loss)) forget();
-  else if (isUsable(control)) {
+  else if (isUsable(control) && !isCovered(control)) {
     forget();
     control.focus({ preventScroll: true });
   } else if (!loss.heir) afterDrawing(goOn);
@@ -161,9 +177,12 @@ function returnToWindow(): void {
   if (left && isAdrift(left) && !isUsable(left.control)) begin(left);
 }
 
-function arrive(): void {
+function arrive({ target, relatedTarget }: FocusEvent): void {
   left = undefined;
   if (loss && !isAdrift(loss)) forget();
+  const layer = (target as Element).closest(LAYER);
+  if (layer && relatedTarget instanceof HTMLElement && !layer.contains(relatedTarget))
+    openers.set(layer, { control: relatedTarget, places: placesOf(relatedTarget) });
 }
 
 function use(event: Event): void {
@@ -192,6 +211,12 @@ if (typeof window !== "undefined") {
 
 /** Whether the focus has come by itself, and not by a key or the pointer. */
 export const isLed = (control: Element): boolean => control === led;
+
+/** Tells, when asked, who has the place of a control by then: itself, unless it has gone. */
+export function keepPlace(control: HTMLElement): () => HTMLElement | undefined {
+  const places = placesOf(control);
+  return () => (control.isConnected ? control : heirOf({ control, places }));
+}
 
 /** Gives a control the focus, now or as soon as it works. */
 export function focusOnceReady(control: HTMLElement): void {
