@@ -60,3 +60,24 @@ test("the same field of two records is told for each, and once for all its lette
   told.mockRestore();
   closed.mockRestore();
 });
+
+test("who corrects a refused value has seen nobody else's", async () => {
+  const told = vi.spyOn(toastManager, "add").mockReturnValue("");
+  const stored = { loanTerm: 360 };
+  const send = async ({ update, seen }: { scenarioId: string; update: typeof stored; seen?: { fields: object } }) => {
+    vi.setSystemTime(Date.now() + 60_000);
+    if (update.loanTerm > 480) throw readableError(new ConvexError("Enter a term of up to 40 years."));
+    if ((seen!.fields as typeof stored).loanTerm !== stored.loanTerm)
+      throw readableError(new ConvexError({ code: "newer", message: "", fields: ["loanTerm"] }));
+    Object.assign(stored, update);
+  };
+  // Each was entered while the one before it was shown.
+  const terms = [360, 3600, 1800, 180];
+  const edits = terms.slice(1).map((loanTerm, index) => {
+    const update = { loanTerm };
+    return sendEdit(send, { scenarioId: "one", update }, sightOf({ loanTerm: terms[index] }, update));
+  });
+  expect((await Promise.allSettled(edits)).map(({ status }) => status)).toEqual(["rejected", "rejected", "fulfilled"]);
+  expect([stored, told.mock.calls]).toEqual([{ loanTerm: 180 }, []]);
+  told.mockRestore();
+});

@@ -1,6 +1,7 @@
 import { toastManager } from "@velto/ui/components/toast";
+import { sameValue } from "@velto/utils/same-value";
 import { convex } from "./backend-client";
-import { BackendError } from "./readable-error";
+import { BackendError, isRefusal } from "./readable-error";
 import { showFailure } from "./show-failure";
 
 /** What somebody saw in the fields that they changed, and when that was. */
@@ -52,7 +53,12 @@ export async function sendEdit<Args extends object, Result>(
   try {
     return await send({ ...args, seen: { fields } });
   } catch (error) {
-    if (!isNewer(error)) throw error;
+    if (!isNewer(error)) {
+      if (isRefusal(error)) keepRefused(args, fields);
+      throw error;
+    }
+    const stood = withoutRefused(args, fields);
+    if (stood) return sendEdit(send, args, { ...sight, fields: stood });
     const isLate = hasWaited(sight);
     const result = await send({ ...args, seen: { fields, newer: isLate ? "keep" : "replace" } });
     if (!isLate) return result;
@@ -62,6 +68,31 @@ export async function sendEdit<Args extends object, Result>(
     showNewer({ description: error.message, record: recordsOf(args).join(" "), fields: error.fields }, useOwn);
     return result;
   }
+}
+
+/**
+ * What a rule has refused, and what stood there before. Without a line its writer corrects it before anybody can say so,
+ * and sees the refused value meanwhile: it would pass for one that somebody else has changed back.
+ */
+const refused = new Map<string, { value: unknown; before: unknown }>();
+
+const placeOf = (args: object, field: string) => `${recordsOf(args).join(" ")} ${field}`;
+
+function keepRefused(args: object, seen: Sight["fields"]): void {
+  const before = withoutRefused(args, seen) ?? seen;
+  const change = changedFields(args);
+  for (const field of Object.keys(seen))
+    if (!sameValue(change[field], before[field]))
+      refused.set(placeOf(args, field), { value: change[field] ?? null, before: before[field] });
+}
+
+/** What was seen, with what stood there before in place of refused values; nothing where there are none. */
+function withoutRefused(args: object, seen: Sight["fields"]): Sight["fields"] | undefined {
+  const found = Object.entries(seen).flatMap(([field, value]) => {
+    const own = refused.get(placeOf(args, field));
+    return own && sameValue(own.value, value) ? [[field, own.before]] : [];
+  });
+  return found.length > 0 ? { ...seen, ...(Object.fromEntries(found) as Sight["fields"]) } : undefined;
 }
 
 /** The ids of what an edit is about. */
