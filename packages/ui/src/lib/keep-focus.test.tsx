@@ -68,6 +68,23 @@ test.each<[string, string, string, () => void, string]>([
   await expect.poll(() => document.activeElement?.id || document.activeElement?.textContent).toBe(heir);
 });
 
+test("whoever writes in a row that goes neither writes in the next one nor presses its buttons", async () => {
+  const amount = (name: string) =>
+    `<li id="${name}"><input aria-label="${name}" value="1"><button>Remove</button></li>`;
+  await show(`<ul>${amount("One")}${amount("Two")}</ul><button>Start</button>`, "Start", () => {});
+  const pressed: Event[] = [];
+  fixture.addEventListener("click", (event) => pressed.push(event));
+  byId("One").querySelector("input")!.focus();
+  await userEvent.keyboard("2");
+  byId("One").remove();
+  await new Promise((later) => setTimeout(later, 700));
+  await userEvent.keyboard("3 4");
+  expect(byId("Two").querySelector("input")!.value).toBe("1");
+  expect(pressed).toEqual([]);
+  await userEvent.keyboard("{Tab}");
+  await expect.element(page.getByLabelText("Two")).toHaveFocus();
+});
+
 test("a key that is held down removes one row", async () => {
   await show(LIST, "Remove One", () => {});
   for (const button of fixture.querySelectorAll("li button"))

@@ -73,12 +73,22 @@ function neighboursOf({ own, parent, before, after }: Place): Element[] {
 /** By menu or dialog: what it was opened from, which it may take away with its row. */
 const openers = new WeakMap<Element, Stand>();
 
+/** The key that was used last, unless the pointer or its wheel was since. */
+let lastKey: string | undefined;
+
+/** Whoever writes when a colleague deletes the row writes on for a while. Enter and Escape end a text of one line. */
+const isWriting = (control: Element): boolean =>
+  control.matches(TEXT) && !(control.matches("input") && (lastKey === "Enter" || lastKey === "Escape"));
+
 /** Who goes on for a control: the same one of the next row, what has taken its place, a neighbour, or the area around it. */
 function heirOf({ control, places }: Stand): HTMLElement | undefined {
+  // The next letters would change another row, and a space would press a button. Tab goes on from here all the same.
+  if (isWriting(control)) return undefined;
   // A letter that is meant for the page would change a text that nobody has chosen. The buttons of a number belong to it.
-  const mayWrite = control.matches(TEXT) || control.tabIndex < 0;
+  const number = control.closest("[data-slot=number-field-group]");
+  const mayWrite = (each: Element) => !each.matches(TEXT) || number?.contains(each) === true;
   const isFit = (each: Element | undefined): each is HTMLElement =>
-    each !== undefined && each.matches(CONTROLS) && (mayWrite || !each.matches(TEXT)) && isUsable(each);
+    each !== undefined && each.matches(CONTROLS) && mayWrite(each) && isUsable(each);
   // A row that fades is still there, but can't be used.
   const gone = places.findLastIndex(({ own }) => !own.isConnected || own.matches(OUT_OF_REACH));
   const around = places.slice(Math.max(gone, 0));
@@ -125,7 +135,8 @@ function leadTo(place: HTMLElement): void {
   led = place;
   ledAt = performance.now();
   place.focus({ preventScroll: true });
-  if (place.matches(":focus-visible")) place.scrollIntoView({ block: "nearest", inline: "nearest" });
+  // Whoever has scrolled on reads elsewhere by now.
+  if (lastKey) place.scrollIntoView({ block: "nearest", inline: "nearest" });
 }
 
 /** Some parts choose themselves who goes on, once they are drawn: they come first. */
@@ -186,6 +197,7 @@ function arrive({ target, relatedTarget }: FocusEvent): void {
 }
 
 function use(event: Event): void {
+  lastKey = event instanceof KeyboardEvent ? event.key : undefined;
   // A key that is held down, or pressed twice, was meant for what has gone: it would delete the next row, too.
   const isPress = event instanceof KeyboardEvent && (event.key === "Enter" || event.key === " ");
   const isLate = isPress && (event.repeat || performance.now() < ledAt + SECOND_PRESS);
@@ -207,6 +219,7 @@ if (typeof window !== "undefined") {
   window.addEventListener("focusin", arrive, { capture: true });
   window.addEventListener("focus", returnToWindow);
   for (const type of ["keydown", "pointerdown"]) window.addEventListener(type, use, { capture: true });
+  window.addEventListener("wheel", () => (lastKey = undefined), { capture: true, passive: true });
 }
 
 /** Whether the focus has come by itself, and not by a key or the pointer. */
