@@ -172,3 +172,16 @@ test("what a row has opened can take it away, and the next row goes on", async (
   await userEvent.keyboard("{Enter}");
   await expect.element(page.getByText("Ask about Three")).toHaveFocus();
 });
+
+test("whoever has been at a notice beside a dialog goes on where the dialog was opened", async () => {
+  await show(`<button>Open</button>`, "Open", () => {});
+  const layers = ["Dialog", "Notice"].map((name) => {
+    const layer = Object.assign(document.createElement("div"), { innerHTML: `<button>${name}</button>` });
+    layer.setAttribute("data-base-ui-portal", "");
+    document.body.append(layer);
+    return layer;
+  });
+  for (const name of ["Dialog", "Notice", "Dialog"]) (page.getByText(name).element() as HTMLElement).focus();
+  for (const layer of layers.toReversed()) layer.remove();
+  await expect.element(page.getByText("Open")).toHaveFocus();
+});

@@ -188,12 +188,21 @@ function returnToWindow(): void {
   if (left && isAdrift(left) && !isUsable(left.control)) begin(left);
 }
 
+/** Whether a layer is the other one, or was opened from there, by whatever steps. */
+function stemsFrom(layer: Element | undefined, other: Element): boolean {
+  if (!layer || layer === other) return layer === other;
+  const opener = openers.get(layer);
+  return stemsFrom(opener?.places.find(({ parent }) => parent === document.body)?.own, other);
+}
+
 function arrive({ target, relatedTarget }: FocusEvent): void {
   left = undefined;
   if (loss && !isAdrift(loss)) forget();
   const layer = (target as Element).closest(LAYER);
-  if (layer && relatedTarget instanceof HTMLElement && !layer.contains(relatedTarget))
-    openers.set(layer, { control: relatedTarget, places: placesOf(relatedTarget) });
+  if (!layer || !(relatedTarget instanceof HTMLElement)) return;
+  // Whoever comes back, as from a notice to the dialog, hasn't opened it there.
+  const from = relatedTarget.closest("body > *") ?? undefined;
+  if (!stemsFrom(from, layer)) openers.set(layer, { control: relatedTarget, places: placesOf(relatedTarget) });
 }
 
 function use(event: Event): void {
