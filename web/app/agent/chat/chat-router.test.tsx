@@ -114,6 +114,8 @@ test("a change waits for consent, and a hasty second press isn't a second answer
 test("a question is answered without looking for its field", async () => {
   await openDraft();
   await say("Ask me");
+  // The agent asks nothing before the message has left.
+  await expect.poll(() => (field.element() as HTMLElement).innerText.trim()).toBe("");
   const calls = [{ toolCallId: "c", toolName: "ask_question", input: {} }];
   const request = { requestId: "q", prompt: "Which loan?", allowFreeform: true };
   service.tell(
