@@ -16,6 +16,9 @@ export async function readBase64(letters: Uint8Array): Promise<Uint8Array<ArrayB
   let length = 0;
   for (let start = 0; start < letters.length; start += TURN) {
     const part = bytesFromBase64(new TextDecoder().decode(letters.subarray(start, start + TURN)));
+    // Blanks between the letters count for nothing, and the next part would begin within a group.
+    if (part.length < (TURN / 4) * 3 && start + TURN < letters.length)
+      return bytesFromBase64(new TextDecoder().decode(letters));
     bytes.set(part, length);
     length += part.length;
     await new Promise((done) => setTimeout(done));

@@ -7,6 +7,7 @@ const letters = base64FromBytes(file);
 
 test.each([
   ["a report with a file", { title: 'W-2 "new" \\', pdf: letters, after: "ü" }, { pdf: "" }],
+  ["a file with blanks", { pdf: letters.replace(/.{76}/g, "$& ") }, { pdf: "" }],
   ["escapes in a long text", { title: "x", pdf: `${letters}\n` }, {}],
   ["no long text", { title: 'a\\"', pdf: "QUJD" }, {}],
 ])("%s", async (_, report, changed) => {
