@@ -351,3 +351,22 @@ it.each([
   await userEvent.click(document.body, { position: { x: 10, y: 590 } });
   await expect.element(trigger).toHaveTextContent("Cole Whitfield");
 });
+
+it("leaves the focus with whoever goes on before a select's list has it", async () => {
+  const frames: FrameRequestCallback[] = [];
+  const slow = vi.spyOn(window, "requestAnimationFrame").mockImplementation((draw) => frames.push(draw));
+  await render(
+    <>
+      {listed}
+      <input aria-label="Next" />
+    </>,
+  );
+  page.getByRole("combobox", { name: "Person" }).element().focus();
+  await userEvent.keyboard("{Enter}ravi{Tab}");
+  const next = page.getByRole("textbox", { name: "Next" });
+  await expect.element(next).toHaveFocus();
+  slow.mockRestore();
+  for (const draw of frames) draw(performance.now());
+  await expect.element(page.getByRole("listbox")).not.toBeInTheDocument();
+  await expect.element(next).toHaveFocus();
+});

@@ -44,7 +44,8 @@ export function Select<Value, Multiple extends boolean | undefined = false>({
       else onValueChange?.(value, details);
     }) satisfies typeof onValueChange,
     onOpenChange: (isOpen: boolean, details: SelectPrimitive.Root.OpenChangeEventDetails) => {
-      if (isOpen || details.reason === "escape-key" || details.reason === "item-press") typing.drop();
+      if (isOpen) typing.enter();
+      else if (details.reason === "escape-key" || details.reason === "item-press") typing.drop();
       else typing.leave();
       keepFromDoubleClick(onOpenChange)(isOpen, details);
       returnToTrigger(isOpen, details);
@@ -158,7 +159,7 @@ export function SelectPopup({
       keepTypedBlank(event);
       typing.press(event);
     },
-    onFocus: ({ target }: FocusEvent) => typing.find(target),
+    onFocus: ({ target, relatedTarget }: FocusEvent) => typing.find(target, relatedTarget),
     // The engine also tells of a pointer that rests while the list opens under it.
     onPointerMove: ({ movementX, movementY }: PointerEvent) => {
       if (movementX !== 0 || movementY !== 0) typing.point();

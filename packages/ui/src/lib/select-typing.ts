@@ -21,6 +21,7 @@ export class SelectTyping {
   #isDrawn = false;
   #waiting: string[] = [];
   #trigger: Element | null = null;
+  #isLeft = false;
 
   constructor({ isCommand = false, isMultiple = false } = {}) {
     this.#isCommand = isCommand;
@@ -63,7 +64,10 @@ export class SelectTyping {
 
   /** For keys in the open list, and on its trigger, which keeps the focus for a moment. */
   press(event: Key): void {
-    if (event.key === "Tab") return this.#take();
+    if (event.key === "Tab") {
+      this.#isLeft = true;
+      return this.#take();
+    }
     const isMoving = MOVING.has(event.key);
     if (isMoving && this.#isMultiple) return this.drop();
     if (!isMoving && !isCharacter(event)) return this.point();
@@ -71,9 +75,19 @@ export class SelectTyping {
     this.#isByKeys = true;
   }
 
-  /** For the option that gets the focus: by keys it is what they have found. */
-  find(option: Element): void {
-    if (this.#isByKeys) this.#match = option;
+  /** For a list that opens. */
+  enter(): void {
+    this.#isLeft = false;
+    this.drop();
+  }
+
+  /**
+   * For the option that gets the focus: by keys it is what they have found. The list takes the focus a frame after it is
+   * drawn; who has gone on to the next field by then stays there.
+   */
+  find(option: Element, from: EventTarget | null): void {
+    if (this.#isLeft && from instanceof HTMLElement) from.focus();
+    else if (this.#isByKeys) this.#match = option;
   }
 
   /** For a look around: what was found before stays. */
