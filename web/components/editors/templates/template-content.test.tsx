@@ -45,7 +45,14 @@ it("takes in what others write, and keeps what was typed when it is refused", as
   store(saying("Rates"));
   await expect.element(box).toHaveTextContent(/^Rates$/);
   // Whoever writes at the beginning goes on there while others write at the end.
-  await userEvent.keyboard("{Home}New ");
+  const goHome = async () => {
+    await userEvent.keyboard("{Home}");
+    await new Promise(requestAnimationFrame);
+    return getSelection()?.anchorOffset;
+  };
+  await expect.poll(goHome).toBe(0);
+  await userEvent.keyboard("New ");
+  await expect.element(box).toHaveTextContent("New Rates");
   store(saying("New Rates today"));
   await expect.element(box).toHaveTextContent("New Rates today");
   await userEvent.keyboard("Best ");
