@@ -1,7 +1,8 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { toastManager } from "@velto/ui/components/toast";
-import type { FunctionArgs } from "convex/server";
+import type { FunctionArgs, FunctionReturnType } from "convex/server";
 import { convex } from "@/lib/data/backend-client";
+import { followQuery } from "@/lib/data/follow-query";
 import { optimistic } from "@/lib/data/optimistic";
 import { BackendError } from "@/lib/data/readable-error";
 import { optimisticallyCreateAppointment } from "./appointment-cache";
@@ -38,34 +39,25 @@ export async function bookAppointment(booking: Booking): Promise<void> {
 
 /** The appointment stands already; this is about its place in the member's own calendar. */
 function followSync(id: string): void {
-  const watch = convex.watchQuery(api.calendarEvents.get, { id });
-  const end = () => {
-    clearTimeout(timer);
-    stop();
-  };
-  const look = () => {
-    try {
-      const meeting = watch.localQueryResult();
-      if (meeting === undefined || meeting?.syncState === "pending" || meeting?.syncState === "syncing") return;
-      end();
-      const hasFailed = meeting?.syncState === "failed";
-      toastManager.add({
-        type: hasFailed ? "error" : "success",
-        title: hasFailed ? "Appointment saved; calendar sync needs attention" : "Appointment scheduled",
-        description: meeting?.syncError,
-      });
-    } catch {
-      end();
-    }
+  const endWaiting = () => clearTimeout(timer);
+  const tell = (meeting: FunctionReturnType<typeof api.calendarEvents.get>) => {
+    if (meeting?.syncState === "pending" || meeting?.syncState === "syncing") return false;
+    endWaiting();
+    const hasFailed = meeting?.syncState === "failed";
+    toastManager.add({
+      type: hasFailed ? "error" : "success",
+      title: hasFailed ? "Appointment saved; calendar sync needs attention" : "Appointment scheduled",
+      description: meeting?.syncError,
+    });
+    return true;
   };
   const timer = setTimeout(() => {
-    end();
+    stop();
     toastManager.add({
       title: "Appointment saved",
       description:
         "Calendar sync is taking longer than expected. Check your connected calendar before creating it again.",
     });
   }, LONGEST_SYNC);
-  const stop = watch.onUpdate(look);
-  look();
+  const stop = followQuery(api.calendarEvents.get, { id }, { tell, onFailure: endWaiting });
 }

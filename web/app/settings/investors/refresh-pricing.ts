@@ -1,7 +1,8 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { toastManager } from "@velto/ui/components/toast";
 import { LOCALE } from "@velto/utils/locale";
-import { convex } from "@/lib/data/backend-client";
+import type { FunctionReturnType } from "convex/server";
+import { followQuery } from "@/lib/data/follow-query";
 
 const moment = new Intl.DateTimeFormat(LOCALE, { dateStyle: "medium", timeStyle: "short" });
 
@@ -14,16 +15,17 @@ const successOf = (startsAt: number | undefined) =>
 /** Tells how a fetch of rates goes on until it has ended, wherever the member is by then. */
 export function followRateSheetFetch(workflowId: string): void {
   toastManager.add({ id: workflowId, title: "Refreshing Pricing", timeout: 0 });
-  const watch = convex.watchQuery(api.rateSheetFetching.getWorkflowStatus, { workflowId });
-  const tell = () => {
-    const fetch = watch.localQueryResult();
-    if (!fetch || fetch.status === "running") return;
-    stop();
-    toastManager.add(
-      fetch.status === "done"
-        ? { id: workflowId, type: "success", ...successOf(fetch.startsAt) }
-        : { id: workflowId, type: "error", title: "Couldn't Refresh Pricing", description: fetch.error },
-    );
+  const onFailure = () => toastManager.close(workflowId);
+  const tell = (fetch: FunctionReturnType<typeof api.rateSheetFetching.getWorkflowStatus>) => {
+    if (fetch?.status === "running") return false;
+    if (!fetch) onFailure();
+    else
+      toastManager.add(
+        fetch.status === "done"
+          ? { id: workflowId, type: "success", ...successOf(fetch.startsAt) }
+          : { id: workflowId, type: "error", title: "Couldn't Refresh Pricing", description: fetch.error },
+      );
+    return true;
   };
-  const stop = watch.onUpdate(tell);
+  followQuery(api.rateSheetFetching.getWorkflowStatus, { workflowId }, { tell, onFailure });
 }
