@@ -38,6 +38,7 @@ export async function sendLetter(ctx: MutationCtx, letter: LetterToSend): Promis
     contact,
     loanId,
     subject,
+    isAutomatic: letter.actor?.kind === "system",
     details: { clientMessageId, submissionState: "sending" },
     letter: {
       direction: "outbound",

@@ -54,6 +54,8 @@ interface Letter {
   loanId?: Id<"newLoans">;
   subject: string;
   letter: Thread["latestMessage"];
+  /** Written in the owner's name by the program: its owner may not know yet what it answers. */
+  isAutomatic?: boolean;
   /** What else is known of the letter. */
   details?: Partial<NewRow<"emailMessages">>;
 }
@@ -61,7 +63,7 @@ interface Letter {
 /** A letter joins the thread of its people and subject, or begins one, and brings it to the top of its owner's list. */
 export async function addLetter(
   ctx: MutationCtx,
-  { owner, contact, loanId, subject, letter, details }: Letter,
+  { owner, contact, loanId, subject, letter, isAutomatic = false, details }: Letter,
 ): Promise<{ thread: Thread; message: Doc<"emailMessages"> }> {
   const strangerAddress = contact ? undefined : correspondentOf(letter);
   const all = ctx.db.query("emailThreads");
@@ -102,8 +104,10 @@ export async function addLetter(
   const thread = (await ctx.db.get(threadId))!;
   // What we write by ourselves doesn't bring back what its owner is done with.
   const archived = letter.direction === "outbound" && known?.item.archived;
-  const isMissed = letter.direction === "inbound" && (known?.item.readThrough ?? "") >= timestamp;
-  await listThread(ctx, thread, owner, known?.item, { archived, ...(isMissed && { markedUnread: true }) });
+  const { isUnread = false, markedUnread = false, readThrough = "" } = known?.item ?? {};
+  // Whoever writes back has read what was there; what the program answers for them they may not have.
+  const isMissed = letter.direction === "inbound" ? markedUnread || readThrough >= timestamp : isAutomatic && isUnread;
+  await listThread(ctx, thread, owner, known?.item, { archived, markedUnread: isMissed });
   return { thread, message: (await ctx.db.get(messageId))! };
 }
 
