@@ -6,6 +6,7 @@ import { recordActivity } from "../loan/activity";
 import { contactsAt, ownLoansOf } from "../loan/loanPeople";
 import { endRun, type Run, runningRunsOf } from "../loan/sequenceRuns";
 import { cutText } from "../text";
+import { optedOut } from "./optOut";
 
 /** So much of somebody's own words is kept with the contact. */
 const KEPT = 500;
@@ -34,7 +35,8 @@ export async function followWish(
     await ctx.db.patch(contact._id, { optOutText });
     if (optOutText) ended.push(...(await endRunsFor(ctx, contact)));
   }
-  if (contacts.length === 0 && optOutText) {
+  // Somebody known by an earlier number may have another one by now: the wish holds for the one that it came from, too.
+  if (optOutText && !(await optedOut(ctx, orgId, from))) {
     const way = from.includes("@") ? { email: from.toLowerCase() } : { phone: from };
     await ctx.db.insert("contacts", { orgId, ...way, optOutText, searchText: "" });
   }
