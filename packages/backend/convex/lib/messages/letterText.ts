@@ -76,7 +76,8 @@ export function letterText(message: string): string {
 
 /** Where mail programs begin to repeat the letter that is answered. */
 const QUOTES = [
-  /^\s*>/m,
+  // Not "\s": from each of a thousand empty lines it would look through all that follow.
+  /^[ \t\u00A0]*>/m,
   /^On [^\n]{0,200}(?:\n[^\n]{0,200})?\bwrote:\s*$/m,
   /^[-_ ]*(?:Original Message|Forwarded message)\b/im,
   /^_{10,}\s*$/m,
