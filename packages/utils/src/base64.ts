@@ -10,15 +10,16 @@ export function bytesFromBase64(text: string): Uint8Array<ArrayBuffer> {
 /** Some milliseconds' work. A multiple of four letters, which stand for three bytes. */
 const TURN = 1 << 20;
 
+const BLANKS = [" ", "\t", "\n", "\r"].map((blank) => blank.charCodeAt(0));
+
 /** The same for the letters of a large file, where others wait: they have their turn in between. */
 export async function readBase64(letters: Uint8Array): Promise<Uint8Array<ArrayBuffer>> {
+  // They count for nothing, so that a turn would end anywhere within a group.
+  if (BLANKS.some((blank) => letters.includes(blank))) return bytesFromBase64(new TextDecoder().decode(letters));
   const bytes = new Uint8Array(Math.ceil(letters.length / 4) * 3);
   let length = 0;
   for (let start = 0; start < letters.length; start += TURN) {
     const part = bytesFromBase64(new TextDecoder().decode(letters.subarray(start, start + TURN)));
-    // Blanks between the letters count for nothing, and the next part would begin within a group.
-    if (part.length < (TURN / 4) * 3 && start + TURN < letters.length)
-      return bytesFromBase64(new TextDecoder().decode(letters));
     bytes.set(part, length);
     length += part.length;
     await new Promise((done) => setTimeout(done));

@@ -8,6 +8,7 @@ const letters = base64FromBytes(file);
 test.each([
   ["a report with a file", { title: 'W-2 "new" \\', pdf: letters, after: "ü" }, { pdf: "" }],
   ["a file with blanks", { pdf: letters.replace(/.{76}/g, "$& ") }, { pdf: "" }],
+  ["a file with as many that a part ends on a single letter", { pdf: letters.replace(/.{64}/g, "$& ") }, { pdf: "" }],
   ["escapes in a long text", { title: "x", pdf: `${letters}\n` }, {}],
   ["no long text", { title: 'a\\"', pdf: "QUJD" }, {}],
 ])("%s", async (_, report, changed) => {
