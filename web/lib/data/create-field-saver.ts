@@ -62,12 +62,14 @@ export function createFieldSaver<Fields extends object>(
   let refused: Edit<Fields>[] = [];
   let save: SaveFields<Fields>;
   let saving: Promise<void> | undefined;
+  let underWay: Partial<Fields> = {};
 
   const notReplaced = (edits: Edit<Fields>[]) => waiting.reduce((left, { changed }) => except(left, changed), edits);
 
   const send = async (edits: Edit<Fields>[]): Promise<void> => {
     try {
       const changed = merged(edits);
+      underWay = changed;
       await save(changed, firstSight(edits));
       waiting = waiting.map((edit) => afterStoring(changed, edit));
     } catch (error) {
@@ -85,11 +87,15 @@ export function createFieldSaver<Fields extends object>(
     }
   };
 
+  /** Whoever leaves doesn't wait for the present request: the backend takes them in this order. */
+  const flush = () => {
+    const edits = waiting.map((edit) => afterStoring(underWay, edit));
+    waiting = [];
+    if (edits.length > 0) void send(edits);
+  };
+
   const run = async () => {
-    const stay = onLeaving(() => {
-      // Nobody will be there to send it after the present request. The backend takes them in this order.
-      if (waiting.length > 0) void save(merged(waiting), firstSight(waiting)).catch(() => {});
-    });
+    const stay = onLeaving(flush);
     while (waiting.length > 0) {
       const edits = waiting;
       waiting = [];
@@ -119,5 +125,7 @@ export function createFieldSaver<Fields extends object>(
     /** Sends refused fields once more, unless they have been changed since. */
     retry: (): void => refused.forEach((edit) => void change(edit)),
     hasRefused: (): boolean => refused.length > 0,
+    /** Sends at once what still waits. */
+    flush,
   };
 }
