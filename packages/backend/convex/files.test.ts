@@ -17,7 +17,7 @@ test("a file arrives once through its signed address, and leaves only through on
     member.run(async (ctx) => work({ ...ctx, caller: await findCaller(ctx) } as never));
 
   const { key, url } = await withCaller(nora, (ctx) =>
-    issueFile(ctx, { purpose: "smsMedia", fileName: "W-2 für Ada.pdf" }),
+    issueFile(ctx, { purpose: "smsMedia", fileName: "W-2 für O'Neil.pdf" }),
   );
   const path = (address: string) => address.replace(process.env.CONVEX_SITE_URL!, "");
   const send = async (address: string, body: string, contentType = "application/pdf") =>
@@ -44,8 +44,8 @@ test("a file arrives once through its signed address, and leaves only through on
   const lasting = await withCaller(nora, (ctx) => fileUrl(ctx, key));
   const short = await withCaller(nora, ({ caller }) => shortFileUrl(caller, key, { attachment: true }));
   const nameOf = async (address: string) => (await backend.fetch(path(address))).headers.get("content-disposition");
-  expect(await nameOf(lasting)).toBe("inline; filename*=UTF-8''W-2%20f%C3%BCr%20Ada.pdf");
-  expect(await nameOf(short)).toMatch(/^attachment; .*Ada.pdf$/);
+  expect(await nameOf(lasting)).toBe("inline; filename*=UTF-8''W-2%20f%C3%BCr%20O%27Neil.pdf");
+  expect(await nameOf(short)).toMatch(/^attachment; .*Neil.pdf$/);
   expect(await get(lasting)).toEqual([200, "0123456789"]);
   expect(await get(lasting, "bytes=2-4")).toEqual([206, "234"]);
   expect(await get(lasting, "bytes=-3")).toEqual([206, "789"]);

@@ -143,8 +143,9 @@ export const download = httpAction(async (ctx, request) => {
     headers.set("content-security-policy", "sandbox; default-src 'none'; style-src 'unsafe-inline'; img-src data:");
   // Also for files that a browser shows: saved from there, a pay stub would be called by its key.
   const way = url.searchParams.get("d") === "1" ? "attachment" : "inline";
-  const name = file.fileName?.trim() || file.key;
-  headers.set("content-disposition", `${way}; filename*=UTF-8''${encodeURIComponent(name)}`);
+  // An apostrophe would end the name: what O'Neil has sent would be called by its key as well.
+  const name = encodeURIComponent(file.fileName?.trim() || file.key).replaceAll("'", "%27");
+  headers.set("content-disposition", `${way}; filename*=UTF-8''${name}`);
   const range = requestedRange(request.headers.get("range"), blob.size);
   if (range === "unsatisfiable") {
     headers.set("content-range", `bytes */${blob.size}`);
