@@ -60,7 +60,13 @@ async function open() {
     (await row(conversationId)).messages.map((one) => [one.body, one.submissionState, one.deliveryStatus]);
   const receive = (from: string, body: string, externalId = body) =>
     backend.mutation(internal.smsDelivery.receiveSms, { from, to: NORA, body, externalId });
-  return { backend, company, loanId, nora, settle, start, send, row, said, receive };
+  /** What was to be done goes with whoever was at it. */
+  const cutOff = () =>
+    backend.run(async (ctx) => {
+      for (const { _id } of await ctx.db.system.query("_scheduled_functions").collect())
+        await ctx.scheduler.cancel(_id);
+    });
+  return { backend, company, loanId, nora, settle, start, send, row, said, receive, cutOff };
 }
 
 test("a text is stored once, goes out once and is answered", async () => {
@@ -149,12 +155,10 @@ test("a number that can't be set up says why, and one that isn't yet can't be wr
 });
 
 test("a conversation whose set-up was cut off is made ready later, with what waits in it", async () => {
-  const { backend, nora, send, settle, said } = await open();
+  const { backend, nora, send, settle, said, cutOff } = await open();
   const id = await nora.mutation(api.sms.create, { recipients: [ADA] });
   // The program ends while the company is asked.
-  await backend.run(async (ctx) => {
-    for (const job of await ctx.db.system.query("_scheduled_functions").collect()) await ctx.scheduler.cancel(job._id);
-  });
+  await cutOff();
   vi.setSystemTime(Date.now() + 61_000);
   await expect(send(id, "silence")).rejects.toThrow("still being set up");
   await backend.mutation(internal.smsDelivery.repeatSetUps, {});
@@ -181,7 +185,7 @@ test("a retry reaches only those who didn't get the text", async () => {
 });
 
 test("a text whose hand-over was cut off is asked for and never sent on a guess", async () => {
-  const { backend, settle, start, send, said } = await open();
+  const { backend, settle, start, send, said, cutOff } = await open();
   const id = await start(ADA);
   const { _id: messageId } = await send(id, "silence");
   // The program ends between the question and the answer.
@@ -191,6 +195,9 @@ test("a text whose hand-over was cut off is asked for and never sent on a guess"
   expect(await said(id)).toEqual([["silence", "dispatching", "send"]]);
   await backend.mutation(internal.smsDelivery.followUp, job);
   expect(await said(id)).toEqual([["silence", "uncertain", "send"]]);
+  // It ends once more, while it asks what became of the text.
+  await cutOff();
+  expect(await backend.mutation(internal.smsDelivery.beginAsking, { ...job, pause: 10_000 })).toHaveLength(1);
   await settle();
   expect(await said(id)).toEqual([["silence", "failed", "send"]]);
   await send(id, "silence", { attempt: 2 });

@@ -202,9 +202,9 @@ const turnedAway = async (ctx: QueryCtx, message: Doc<"smsMessages">) =>
     reason: TOO_BUSY,
   }));
 
-/** What the company has answered. Where it hasn't, it is asked again after the pause. */
+/** What the company has answered. Where it hasn't, it is asked after the pause; without one that is planned already. */
 export const settle = internalMutation({
-  args: { ...vJob, outcomes: v.array(vOutcome), isBusy: v.optional(v.boolean()), pause: v.number() },
+  args: { ...vJob, outcomes: v.array(vOutcome), isBusy: v.optional(v.boolean()), pause: v.optional(v.number()) },
   handler: async (ctx, { outcomes, isBusy, pause, ...job }) => {
     const message = await currentMessage(ctx, job);
     const isOpen = message?.submissionState === "dispatching" || message?.submissionState === "uncertain";
@@ -215,7 +215,7 @@ export const settle = internalMutation({
     if (isBusy) await recordOutcomes(ctx, told, await turnedAway(ctx, told));
     else if (submissionState === "dispatching" || submissionState === "uncertain") {
       await ctx.db.patch(message._id, { submissionState: "uncertain" });
-      await ctx.scheduler.runAfter(pause, internal.smsDelivery.ask, { ...job, pause });
+      if (pause !== undefined) await ctx.scheduler.runAfter(pause, internal.smsDelivery.ask, { ...job, pause });
     }
     if (!messagesPartner().isPlayed) return;
     const taken = outcomes.filter(({ status }) => status === "send");
@@ -249,22 +249,25 @@ export const followUp = internalMutation({
   },
 });
 
-export const findOpen = internalQuery({
-  args: vJob,
-  handler: async (ctx, job): Promise<OutgoingText[]> => {
+/** What to ask for now. The next question is planned with it: a program that ends in between would never ask again. */
+export const beginAsking = internalMutation({
+  args: { ...vJob, pause: v.number() },
+  handler: async (ctx, { pause, ...job }): Promise<OutgoingText[]> => {
     const message = await currentMessage(ctx, job);
-    return message?.submissionState === "uncertain" ? openTexts(ctx, message, job.at) : [];
+    const texts = message?.submissionState === "uncertain" ? await openTexts(ctx, message, job.at) : [];
+    const next = Math.min(pause * 2, LONGEST_PAUSE);
+    if (texts.length > 0) await ctx.scheduler.runAfter(next, internal.smsDelivery.ask, { ...job, pause: next });
+    return texts;
   },
 });
 
 export const ask = internalAction({
   args: { ...vJob, pause: v.number() },
   handler: async (ctx, { pause, ...job }): Promise<null> => {
-    const texts: OutgoingText[] = await ctx.runQuery(internal.smsDelivery.findOpen, job);
+    const texts: OutgoingText[] = await ctx.runMutation(internal.smsDelivery.beginAsking, { ...job, pause });
     if (texts.length === 0) return null;
     const { outcomes } = await outcomesOf(texts, "find");
-    const next = Math.min(pause * 2, LONGEST_PAUSE);
-    await ctx.runMutation(internal.smsDelivery.settle, { ...job, outcomes: outcomes as never, pause: next });
+    await ctx.runMutation(internal.smsDelivery.settle, { ...job, outcomes: outcomes as never });
     return null;
   },
 });
