@@ -121,11 +121,13 @@ test("a borrower who is talking with a colleague is called later", async () => {
   await nora.mutation(api.dialer.claimNext, {});
   const { _id: pendingDialId, loanId } = (await state()).currentTask!;
   const call = { orgId: company.orgId, membershipId: company.members.Caleb!, from: "", to: "", recordings: [], loanId };
-  await backend.run((ctx) => ctx.db.insert("phoneCalls", { ...call, direction: "inbound", status: "connected" }));
+  const live = { direction: "inbound", status: "connected", startedAt: NOW } as const;
+  await backend.run((ctx) => ctx.db.insert("phoneCalls", { ...call, ...live }));
   expect(await nora.mutation(api.dialer.start, { pendingDialId, requestId: "r" })).toBeNull();
   expect(await state()).toMatchObject({ currentTask: null, nextCandidateId: null });
   const startAfter = async (wait: number) => {
     minutes(wait);
+    await backend.mutation(internal.telephony.closeForgotten, {});
     await backend.mutation(internal.dialer.tidyUp, {});
     await nora.mutation(api.dialer.claimNext, {});
     return nora.mutation(api.dialer.start, { pendingDialId, requestId: "r" });

@@ -85,8 +85,6 @@ async function ownDial(ctx: MemberMutationCtx, id: Id<"pendingDials">): Promise<
 }
 
 const LONGEST_TALK = 30 * 60_000;
-/** Of some calls nobody ever tells that they are over. */
-const LONGEST_CALL = 4 * 3_600_000;
 
 const latestCalls = (ctx: QueryCtx, loanId: Id<"newLoans">) =>
   ctx.db
@@ -97,10 +95,7 @@ const latestCalls = (ctx: QueryCtx, loanId: Id<"newLoans">) =>
 
 /** Whether somebody of ours has the borrower on the line. */
 const isOnThePhone = (latest: readonly Doc<"phoneCalls">[]): boolean =>
-  latest.some(
-    ({ status, _creationTime }) =>
-      (status === "ringing" || status === "connected") && _creationTime > Date.now() - LONGEST_CALL,
-  );
+  latest.some(({ status }) => status === "ringing" || status === "connected");
 
 /**
  * When a sequence may call again. After days without a dialer several of its calls wait, and the borrower would get them one

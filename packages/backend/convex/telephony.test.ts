@@ -51,8 +51,7 @@ async function open() {
   await addNumber("Caleb", CALEB);
   const { _id: loanId } = await company.addLoan({ officer: "Nora" });
   const nora = company.as("Nora");
-  const at = 1000;
-  const start = (voiceCallId: string, member = "Nora", to = "+19005550100") =>
+  const start = (voiceCallId: string, member = "Nora", to = "+19005550100", at = 1000) =>
     backend.mutation(internal.telephony.callStarted, { voiceCallId, membershipId: members[member]!, to, at });
   const change = (voiceCallId: string, label: string, rest: object) =>
     backend.mutation(internal.telephony.participantChanged, { voiceCallId, label, at: 5000, ...rest });
@@ -246,7 +245,7 @@ test("a wish that the company refuses shows where it was made", async () => {
 });
 
 test("records that no device took up are closed, and all live ones when the company begins anew", async () => {
-  const { backend, nora, start, info } = await open();
+  const { backend, nora, start, change, info } = await open();
   const forgotten = await nora.mutation(api.voiceCalls.insertOutbound, {});
   vi.advanceTimersByTime(3 * 60_000);
   const fresh = await nora.mutation(api.voiceCalls.insertOutbound, {});
@@ -261,4 +260,13 @@ test("records that no device took up are closed, and all live ones when the comp
   vi.advanceTimersByTime(16 * 60_000);
   await backend.mutation(internal.telephony.closeForgotten, {});
   expect(await statusOf(silent), "no news of its end").toBe("missed");
+  const long = await nora.mutation(api.voiceCalls.insertOutbound, {});
+  await start(long, "Nora", BORROWER, Date.now());
+  await change(long, "callee", { status: "connected" });
+  const after = async (hours: number) => {
+    vi.advanceTimersByTime(hours * 3_600_000);
+    await backend.mutation(internal.telephony.closeForgotten, {});
+    return statusOf(long);
+  };
+  expect([await after(3), await after(1.1)]).toEqual([undefined, "completed"]);
 });

@@ -354,26 +354,30 @@ export const companyStarted = internalMutation({
 
 /** Longer than anything rings or any message takes, with time for news of a company that was away. */
 const LONGEST_WAIT = 15 * 60_000;
+/** The company ends every call by then. */
+const LONGEST_CALL = 4 * 3_600_000;
 
 /**
- * Closes records whose device never called: the page was closed, or the call was dropped at once. The same for calls that
- * nobody answered and of whose end no news came.
+ * Closes records whose device never called: the page was closed, or the call was dropped at once. The same for calls of
+ * whose end no news came: their members' dialers would wait for it for ever.
  */
 export const closeForgotten = internalMutation({
   args: {},
   handler: async (ctx) => {
-    for (const status of ["ringing", "voicemail"] as const) {
+    const now = Date.now();
+    for (const status of ["ringing", "voicemail", "connected"] as const) {
+      const longest = status === "connected" ? LONGEST_CALL : LONGEST_WAIT;
       const silent = await ctx.db
         .query("phoneCalls")
-        .withIndex("by_status_startedAt", (q) => q.eq("status", status).lt("startedAt", Date.now() - LONGEST_WAIT))
+        .withIndex("by_status_startedAt", (q) => q.eq("status", status).lt("startedAt", now - longest))
         .take(100);
-      for (const call of silent) await endCall(ctx, call, "no_answer", Date.now());
+      for (const call of silent) await endCall(ctx, call, "no_answer", now);
     }
     const forgotten = await ctx.db
       .query("phoneCalls")
       .withIndex("by_status_startedAt", (q) => q.eq("status", undefined))
-      .filter((q) => q.lt(q.field("_creationTime"), Date.now() - LONGEST_PREPARATION))
+      .filter((q) => q.lt(q.field("_creationTime"), now - LONGEST_PREPARATION))
       .take(100);
-    for (const call of forgotten) await endCall(ctx, call, "canceled", Date.now());
+    for (const call of forgotten) await endCall(ctx, call, "canceled", now);
   },
 });
