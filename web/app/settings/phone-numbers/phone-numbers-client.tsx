@@ -19,7 +19,7 @@ export function SettingsPhoneNumbersPageClient() {
   const { mayAdminister: canManage } = useRights();
   const [type, setType] = useState<NumberPool>("personal");
   const [search, setSearch] = useState("");
-  const { purchaseNumber, purchases } = usePurchaseTelephonyNumber();
+  const { markListed, purchaseNumber, purchases } = usePurchaseTelephonyNumber();
   const add = () =>
     openPurchaseNumber(type, (request) => {
       setSearch("");
@@ -71,6 +71,7 @@ export function SettingsPhoneNumbersPageClient() {
                     // The other pool's rows never stand under this pool's tab.
                     key={type}
                     {...{ canManage, purchases, search, type }}
+                    onListed={markListed}
                     onRetry={(purchase) => void purchaseNumber(purchase)}
                   />
                 </Suspense>

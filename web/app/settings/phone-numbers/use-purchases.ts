@@ -13,6 +13,8 @@ export type PurchaseRequest = Omit<FunctionArgs<typeof api.telephonyNumbers.purc
 export interface Purchase extends PurchaseRequest {
   completed?: true;
   error?: string;
+  /** The live list has had the number. From then on it alone says where the number is. */
+  isListed?: true;
 }
 
 /** Adds numbers, and remembers how each came out for as long as the screen is open. */
@@ -22,21 +24,22 @@ export function usePurchaseTelephonyNumber() {
   const isShown = useIsMounted();
   const [purchases, setPurchases] = useState<readonly Purchase[]>([]);
 
+  const change = (phoneNumber: string, fields: Partial<Purchase>) =>
+    setPurchases((known) => known.map((each) => (each.phoneNumber === phoneNumber ? { ...each, ...fields } : each)));
+
   const purchaseNumber = async ({ phoneNumber, assignment }: PurchaseRequest): Promise<void> => {
     const request = { phoneNumber, assignment };
-    const settle = (outcome: Partial<Purchase>) =>
-      setPurchases((known) => known.map((each) => (each.phoneNumber === phoneNumber ? { ...each, ...outcome } : each)));
     setPurchases((known) => [...known.filter((each) => each.phoneNumber !== phoneNumber), request]);
     try {
       await purchase({ ...request, placedAt: await place() });
-      settle({ completed: true });
+      change(phoneNumber, { completed: true });
     } catch (error) {
       const reason = failureSentence(error, "Unable to Add Number. Try Again.");
-      settle({ error: reason });
+      change(phoneNumber, { error: reason });
       // Its row is gone with the screen.
       if (!isShown.current)
         toastManager.add({ type: "error", title: `Couldn't Add ${formatNumber(phoneNumber)}`, description: reason });
     }
   };
-  return { purchaseNumber, purchases };
+  return { purchaseNumber, purchases, markListed: (number: string) => change(number, { isListed: true }) };
 }
