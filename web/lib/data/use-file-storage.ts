@@ -1,5 +1,6 @@
 import { useMutation } from "convex/react";
 import type { FunctionReference } from "convex/server";
+import { holdPage } from "./hand-over";
 
 interface StorageApi {
   generateUploadUrl: FunctionReference<"mutation", "public", Record<string, never>, { key: string; url: string }>;
@@ -16,10 +17,15 @@ export function useFileStorage({ generateUploadUrl, syncMetadata }: StorageApi):
   const begin = useMutation(generateUploadUrl);
   const confirm = useMutation(syncMetadata);
   return async (file) => {
-    const { key, url } = await begin({});
-    const response = await fetch(url, { method: "PUT", headers: { "content-type": file.type }, body: file });
-    if (!response.ok) throw new UploadRefused(await response.text());
-    await confirm({ key });
-    return key;
+    const release = holdPage(() => true);
+    try {
+      const { key, url } = await begin({});
+      const response = await fetch(url, { method: "PUT", headers: { "content-type": file.type }, body: file });
+      if (!response.ok) throw new UploadRefused(await response.text());
+      await confirm({ key });
+      return key;
+    } finally {
+      release();
+    }
   };
 }
