@@ -25,16 +25,19 @@ export const globalDialog = createDialogHandle<GlobalDialogPayload>();
 
 /**
  * Closes the dialog around it, for forms that wait for an answer: by then somebody may have closed it and be typing in
- * another one, which stays.
+ * another one, which stays. Tells whether it was still open: else its order was taken back.
  */
-export function useCloseDialog(): () => void {
+export function useCloseDialog(): () => boolean {
   const isShown = useRef(false);
   useEffect(() => {
     isShown.current = true;
     return () => void (isShown.current = false);
   }, []);
   return () => {
-    if (isShown.current) globalDialog.close();
+    // For a moment a closed one is still there, fading.
+    const isOpen = isShown.current && globalDialog.isOpen;
+    if (isOpen) globalDialog.close();
+    return isOpen;
   };
 }
 

@@ -9,7 +9,7 @@ import { Switch, SwitchField } from "@velto/ui/components/switch";
 import { useMutation } from "convex/react";
 import type { FunctionArgs } from "convex/server";
 import { useRef, useState } from "react";
-import { globalDialog } from "@/app/frame/dialogs/global-dialog";
+import { globalDialog, useCloseDialog } from "@/app/frame/dialogs/global-dialog";
 import { DialogForm } from "@/components/form/dialog-form";
 import { SegmentedChoice } from "@/components/inputs/segmented-choice";
 import { optimistic } from "@/lib/data/optimistic";
@@ -79,14 +79,16 @@ type OrderArguments = FunctionArgs<typeof api.loanCreditRequests.orderCredit>;
 
 /**
  * Sends the order, shows its row at once and brings the dialog back when it was refused. Fails when it can't be sent now,
- * with the dialog still open.
+ * with the dialog still open. Whoever closes that before the line has answered orders nothing.
  */
 function useOrderCredit(loanKey: string) {
   const orderCredit = useMutation(api.loanCreditRequests.orderCredit);
   const place = usePlaceOrder();
+  const closeDialog = useCloseDialog();
   const router = useRouter();
   return async (values: PullCreditValues, row: CreditRequest, softPull: boolean): Promise<void> => {
     const placedAt = await place();
+    if (!closeDialog()) return;
     const isReissue = values.requestType === "reissue";
     const args: OrderArguments = {
       loanKey,
@@ -107,7 +109,6 @@ function useOrderCredit(loanKey: string) {
     });
     pendingCreditRequests.add([row]);
     const order = orderCredit.withOptimisticUpdate(show)(args);
-    globalDialog.close();
     router.push(loanPath(loanKey, "credit"));
     try {
       pendingCreditRequests.confirm(row._id, await order);

@@ -9,7 +9,7 @@ import { Switch, SwitchField } from "@velto/ui/components/switch";
 import { useMutation } from "convex/react";
 import type { FunctionArgs } from "convex/server";
 import { useRef, useState } from "react";
-import { globalDialog } from "@/app/frame/dialogs/global-dialog";
+import { globalDialog, useCloseDialog } from "@/app/frame/dialogs/global-dialog";
 import { DialogForm } from "@/components/form/dialog-form";
 import { SegmentedChoice } from "@/components/inputs/segmented-choice";
 import { optimistic } from "@/lib/data/optimistic";
@@ -42,11 +42,12 @@ type RunArguments = FunctionArgs<typeof api.loanFindings.run>;
 
 /**
  * Sends the run, shows its rows at once and brings the dialog back when it was refused. Fails when it can't be sent now,
- * with the dialog still open.
+ * with the dialog still open. Whoever closes that before the line has answered runs nothing.
  */
 function useRunFindings(loanKey: string) {
   const run = useMutation(api.loanFindings.run);
   const place = usePlaceOrder();
+  const closeDialog = useCloseDialog();
   const router = useRouter();
   return async (
     values: RunValues,
@@ -54,8 +55,10 @@ function useRunFindings(loanKey: string) {
     scenarioId: Id<"loanScenarios">,
     rows: readonly Finding[],
   ): Promise<void> => {
+    const placedAt = await place();
+    if (!closeDialog()) return;
     const args: RunArguments = {
-      placedAt: await place(),
+      placedAt,
       loanKey,
       scenarioId,
       provider: values.type === "dual" ? undefined : values.type,
@@ -65,7 +68,6 @@ function useRunFindings(loanKey: string) {
     const show = optimistic<RunArguments>((store) => insertPendingFindings(store, loanKey, rows));
     pendingFindingsRequests.add(rows);
     const request = run.withOptimisticUpdate(show)(args);
-    globalDialog.close();
     router.push(loanPath(loanKey, "findings"));
     try {
       const { runFindingsIds } = await request;
