@@ -132,7 +132,12 @@ test("a paragraph written without a connection survives a colleague who deleted 
   nora.view.dispatch(nora.state.tr.split(10));
   await sync(nora);
   await sync(caleb);
-  for (const letter of " Dana called: she sells first.") caleb.type(letter, caleb.state.doc.firstChild!.nodeSize - 1);
+  const end = caleb.state.doc.firstChild!.nodeSize - 1;
+  let place = end;
+  for (const letter of " Dana called: sells first.") caleb.type(letter, place++);
+  // Who reads it again puts in what is missing.
+  place = end + " Dana called: ".length;
+  for (const letter of "she ") caleb.type(letter, place++);
   nora.view.dispatch(nora.state.tr.delete(0, nora.state.doc.firstChild!.nodeSize));
   nora.type("New plan.");
   await sync(nora);

@@ -2,19 +2,21 @@ import type { EditorState, Transaction } from "@tiptap/pm/state";
 import { Mapping, type Step } from "@tiptap/pm/transform";
 import { sendableSteps } from "prosemirror-collab";
 
-/** Where the text that the steps inserted stands after all of them, in order; neighbours joined. */
+/** Where the text that the steps inserted stands after all of them, from top to bottom; neighbours joined. */
 function insertedRanges(steps: readonly Step[], isLost: (index: number) => boolean) {
   const maps = steps.map((step) => step.getMap());
-  const ranges: { from: number; to: number }[] = [];
+  const inserted: { from: number; to: number }[] = [];
   for (const [index, map] of maps.entries()) {
     if (!isLost(index)) continue;
     const later = new Mapping(maps.slice(index + 1));
-    map.forEach((_from, _to, start, end) => {
-      const [from, to] = [later.map(start, 1), later.map(end, -1)];
-      const last = ranges.at(-1);
-      if (last?.to === from) last.to = to;
-      else if (from < to) ranges.push({ from, to });
-    });
+    map.forEach((_from, _to, start, end) => inserted.push({ from: later.map(start, 1), to: later.map(end, -1) }));
+  }
+  const ranges: typeof inserted = [];
+  // A word that was put in later stands between those written before, or within a text that was pasted.
+  for (const { from, to } of inserted.toSorted((one, other) => one.from - other.from)) {
+    const last = ranges.at(-1);
+    if (last && from <= last.to) last.to = Math.max(last.to, to);
+    else if (from < to) ranges.push({ from, to });
   }
   return ranges;
 }
