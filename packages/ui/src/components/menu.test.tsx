@@ -148,9 +148,13 @@ it("runs nothing by the blank in a name that it doesn't have", async () => {
 
 it("finds a row by its last name, and runs none that is called otherwise", async () => {
   const run = vi.fn();
-  await openNames(["Fern Abel", "Marta Okafor"], run);
+  await openNames(["Fern Abel", "Marta Okafor", "José Núñez"], run);
   await userEvent.keyboard("maref{Enter}");
   expect(run).not.toHaveBeenCalled();
   await userEvent.keyboard("{ArrowUp}okaf{Enter}");
   expect(run.mock.calls).toEqual([["Marta Okafor"]]);
+  // As most keyboards write it.
+  await page.getByText("Choose").click();
+  await userEvent.keyboard("nunez{Enter}");
+  expect(run).toHaveBeenLastCalledWith("José Núñez");
 });

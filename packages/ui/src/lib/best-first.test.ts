@@ -1,12 +1,14 @@
 import { expect, it } from "vitest";
 import { bestFirst } from "./best-first";
 
-const STATES = [
+const PLACES = [
   { label: "Arkansas", code: "ar" },
   { label: "Kansas", code: "ks" },
   { label: "Massachusetts", code: "ma" },
   { label: "New Mexico", code: "nm" },
   { label: "Alabama", code: "al" },
+  { label: "Canonsburg" },
+  { label: "Cañon" },
 ];
 const labelOf = ({ label }: { label: string }) => label;
 
@@ -14,13 +16,14 @@ it.each([
   ["kansas", "Kansas"],
   ["Mex ", "New Mexico"],
   ["MA", "Massachusetts"],
+  ["canon", "Cañon"],
   ["", "Arkansas"],
 ])("puts first what %j means", (typed, found) => {
-  expect(bestFirst(STATES, typed, labelOf)[0]).toMatchObject({ label: found });
+  expect(bestFirst(PLACES, typed, labelOf)[0]).toMatchObject({ label: found });
 });
 
 it("puts the group first that has it", () => {
-  const groups = [{ items: [{ label: "Select All" }] }, { items: STATES }];
+  const groups = [{ items: [{ label: "Select All" }] }, { items: PLACES }];
   const [first] = bestFirst(groups, "al", labelOf) as typeof groups;
   expect(first?.items[0]).toMatchObject({ label: "Alabama" });
   const inPlace = groups.map((group) => ({ ...group, isInPlace: true }));

@@ -1,3 +1,5 @@
+import { withoutAccents } from "@velto/utils/search-text";
+
 type Group<Item> = {
   items: readonly Item[];
   /** Stands where it does for a reason: what suits comes before what doesn't, however well that is named. */
@@ -13,7 +15,7 @@ const codeOf = (item: unknown): string | undefined =>
     ? item.code.toLowerCase()
     : undefined;
 
-const normal = (typed: string): string => typed.trim().toLowerCase();
+const normal = (text: string): string => withoutAccents(text.trim()).toLowerCase();
 
 export const isCodeOf = (item: unknown, typed: string): boolean => codeOf(item) === normal(typed);
 
@@ -30,7 +32,7 @@ export function bestFirst<Item>(
   if (!query) return entries;
   const distance = (entry: Item | Group<Item>): number => {
     if (isGroup(entry)) return Math.min(...entry.items.map(distance));
-    const label = labelOf(entry).toLowerCase();
+    const label = normal(labelOf(entry));
     if (label === query || codeOf(entry) === query) return 0;
     if (label.startsWith(query)) return 1;
     return label.includes(` ${query}`) ? 2 : 3;

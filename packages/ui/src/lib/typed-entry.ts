@@ -1,3 +1,4 @@
+import { withoutAccents } from "@velto/utils/search-text";
 import type { KeyboardEvent } from "react";
 import { isCharacter } from "./is-character";
 
@@ -36,7 +37,10 @@ export function findTypedEntry(event: KeyboardEvent): void {
   const beginning = entries.find((entry) => nameOf(entry).startsWith(` ${text}`));
   const isRepeated = new Set(text).size === 1;
   const isOwn = isOfWord && (typed.isOwn || (!beginning && !isRepeated));
-  const found = beginning ?? entries.find((entry) => nameOf(entry).includes(` ${text}`));
+  const plain = withoutAccents(text);
+  const named = (test: (name: string) => boolean) => entries.find((entry) => test(withoutAccents(nameOf(entry))));
+  const found =
+    beginning ?? named((name) => name.startsWith(` ${plain}`)) ?? named((name) => name.includes(` ${plain}`));
   typed = { text, at: timeStamp, menu: popup, isOwn, isLost: isOwn && !found };
   if (!isOwn) return;
   event.preventDefault();
