@@ -25,7 +25,8 @@ const WRITING = "(?:texting|txting|messaging|e ?mailing|writing|contacting|spamm
 const CALL = "(?:call|phone|ring)";
 const CALLING = "(?:calling|phoning|ringing|calls)";
 const MESSAGES = "(?:texts?|txts?|messages?|msgs?|e ?mails?|spam|contact|communications?)";
-const FILLING = "(?:(?:sending|with|me|us|all|any|more|further|of|the|this|these|those|your|automated) )*";
+const FILLING =
+  "(?:(?:sending|with|me|us|all|any|more|anymore|further|of|the|this|these|those|your|automated|marketing) )*";
 const WHOM = "(?: (?:me|us|this number|this phone|my phone|my number|here))?";
 const FOR_GOOD = "(?: (?:again|any ?more|any longer|ever|further|at all))";
 const END = "(?: (?:please|pls|thanks?|thank you|ok|okay))*(?= \\||$)";
@@ -34,6 +35,14 @@ const NOBODY_ELSE = "(?! (?:you|him|her|them|my (?!phone|number|cell)))";
 const STOP = "(?<!(?:^| )(?:i|ill|i will|should we|dont|do not|never|wont|not|cant) )(?:stop|quit|cease)";
 /** Nor by "I don't text" or "You never call". */
 const DONT = "(?<!(?:^| )(?:i|we|you|they) )(?:dont|do not|never)(?: (?:ever|please))?";
+/** "I don't want …" is plain where nothing follows: "I don't want calls from other lenders" speaks of others. */
+const UNWANTED =
+  "(?<!(?:^| )(?:you|they|he|she) )(?:dont|do not|no longer|never) (?:(?:really|ever|even) )?(?:want|wish)";
+const GETTING = "(?:to (?:keep )?(?:get|getting|receive|receiving|see) )?";
+const US = "(?:you|your (?:company|office|team))";
+const FROM_US = `(?: (?:from ${US}|to me|to this number|like this))?`;
+const TEXTS = "(?:texts?|txts?|text messages|messages?|msgs?|e ?mails?|communications?)";
+const ADDRESSED = "(?:contacted|texted|messaged|e ?mailed|bothered|solicited)";
 
 const POLITE = "(?:(?:please|pls|just|ok|no|now|thanks|thank you|i said) )*";
 /** Among other sentences too: "No thanks. Stop." */
@@ -47,6 +56,7 @@ const REMOVE = /^(?:(?:please|pls|just) )*remove(?: (?:now|please|pls|thanks|tha
 const FOR_EVER = [
   `${DONT} ${any(WRITE, CALL)}${WHOM}${FOR_GOOD}`,
   `(?:take|remove|delete|drop|get) (?:me|us|my (?:name|number|phone|phone number|e ?mail|info)|this number) (?:off|from|out of) (?:[a-z]+ ){0,3}(?:lists?|database|system|campaigns?)`,
+  `be (?:taken|removed|deleted|dropped) (?:off|from|out of) (?:[a-z]+ ){0,3}(?:lists?|database|system|campaigns?)`,
   `opt(?:ing|ed)? (?:me |us )?out${any(` of ${FILLING}${any(MESSAGES, WRITING)}`, END)}`,
   `(?:revoke|withdraw) my (?:consent|permission)${END}`,
   `unsubscribe`,
@@ -56,7 +66,13 @@ const FOR_EVER = [
 /** Plain enough to be followed at once. */
 const REFUSALS = [
   `${STOP} ${FILLING}${any(`${WRITING}${NOBODY_ELSE}`, MESSAGES)}`,
-  `no more ${FILLING}${MESSAGES}(?: (?:from you|to me|to this number|like this))?${END}`,
+  `no more ${FILLING}${MESSAGES}${FROM_US}${END}`,
+  `${UNWANTED} ${any(
+    `${GETTING}${FILLING}${TEXTS}${FROM_US}`,
+    `to hear (?:anything )?from ${US}`,
+    `to be ${any(ADDRESSED, `on (?:your|this|any) (?:[a-z]+ ){0,2}lists?`)}`,
+    `you (?:to )?(?:keep )?${any(WRITING, WRITE)}${WHOM}`,
+  )}${any(FOR_GOOD, END)}`,
   `${DONT} ${any(WRITE, `send(?: me| us)?(?: any| more)* ${MESSAGES}`)}${WHOM}${any(FOR_GOOD, END)}`,
   `(?:remove|delete|lose|forget|erase) (?:my|this) (?:phone |cell )?number`,
   ...FOR_EVER,
@@ -66,6 +82,11 @@ const REFUSALS = [
 const CALL_REFUSALS = [
   `${STOP} ${FILLING}${CALLING}${NOBODY_ELSE}`,
   `no more ${CALLING}${END}`,
+  `${UNWANTED} ${any(
+    `${GETTING}${FILLING}calls${FROM_US}`,
+    "to be called",
+    `you (?:to )?(?:keep )?${any("calling", CALL)}${WHOM}`,
+  )}${any(FOR_GOOD, END)}`,
   `${DONT} ${CALL}${WHOM}${any(FOR_GOOD, END)}`,
 ].map(sentence);
 /** They still want to hear from us, at another time or elsewhere: only people can see to that. */
@@ -91,10 +112,14 @@ const DOUBTS = sentence(
     "(?:stop|quit|cease)",
     "opt(?:ing|ed)? (?:me |us )?out",
     `(?:dont|do not|never) (?:ever |please )?${any(WRITE, CALL)}`,
+    `${UNWANTED}(?: [a-z]+){0,4} ${any(TEXTS, ADDRESSED, "spam", "contact", "calls", "called", "hear from")}`,
     "(?:remove|delete) (?:me|us)",
+    "take (?:me|us|my (?:name|number)) off",
     "wrong (?:number|person|phone)",
     "(?:not|no longer|arent|isnt) (?:really |at all )?interested",
     "(?:fuck|f|piss|buzz|back) off",
+    "no (?:me|nos) (?:llam|escrib|mand|env[ií]|contact|molest|text)[a-zéí]+",
+    "(?:dej|par)[ae]n? de (?:llamar|escribir|mandar|enviar|contactar|molestar|textear)(?:me|nos)?",
   ),
 );
 /** Said to an offer, or in another language. */
@@ -102,6 +127,7 @@ const DOUBTS_ALONE = alone(
   any(
     "no(?: \\|)? (?:thanks|thank you)",
     `${POLITE}cancel(?: (?:please|pls))?`,
+    `${POLITE}no more(?: (?:please|pls|thanks|thank you))*`,
     "alto",
     "pare",
     "parar",
