@@ -83,13 +83,17 @@ test("a text stays in the channel for which it was written", async () => {
   await expect.element(screen.getByLabelText("SMS Reply")).toHaveValue("Short");
 });
 
-test("who wants no more texts in the middle of one can be sent it as a letter", async () => {
-  const { screen, change } = await show([]);
+test("who wants no more texts in the middle of one can be sent it as a letter, once", async () => {
+  const { sent, screen, change } = await show(["stored"]);
   await userEvent.fill(screen.getByLabelText("SMS Reply"), "Shall we say four?");
   const cannotReplyReason = "This contact has opted out of text messages.";
   await change({ replyChannels: ["email"], cannotReplyReason });
   await expect.element(screen.getByText(cannotReplyReason)).toBeVisible();
-  await expect.element(screen.getByLabelText("Email Reply")).toHaveValue("Shall we say four?");
+  const field = screen.getByLabelText("Email Reply");
+  await expect.element(field).toHaveValue("Shall we say four?");
+  await screen.getByRole("button", { name: "Send Reply" }).click();
+  await expect.element(field).toHaveValue("");
+  expect(sent).toMatchObject([{ medium: "email", text: "Shall we say four?" }]);
 });
 
 test("a double click completes a task and doesn't reopen it", async () => {

@@ -24,6 +24,8 @@ export function SequenceReplyTask({ task, initialMedium, onBack }: SequenceReply
   const medium = replyChannels.includes(chosen) ? chosen : replyChannels[0];
   /** A borrower may say "STOP" while somebody writes to them: the words move to what is left. */
   const isGone = medium !== undefined && medium !== chosen;
+  /** Where the words in the field are kept. */
+  const keptIn = isGone && drafts[medium] === undefined ? chosen : (medium ?? chosen);
   return (
     <>
       <TaskHeader task={task} onBack={onBack} />
@@ -53,8 +55,11 @@ export function SequenceReplyTask({ task, initialMedium, onBack }: SequenceReply
               key={medium}
               task={task}
               medium={medium}
-              text={drafts[medium] ?? (isGone ? drafts[chosen] : undefined) ?? ""}
-              onTextChange={(text) => setDrafts((others) => ({ ...others, [medium]: text || undefined }))}
+              text={drafts[keptIn] ?? ""}
+              // What has moved is gone where it came from: sent or emptied, it would come back.
+              onTextChange={(text) =>
+                setDrafts((others) => ({ ...others, [keptIn]: undefined, [medium]: text || undefined }))
+              }
             />
           ) : (
             <>
