@@ -1,5 +1,6 @@
 import type { ConversationDraft } from "@velto/sms/records";
 import { toastManager } from "@velto/ui/components/toast";
+import { useIsMounted } from "@velto/ui/hooks/use-is-mounted";
 import { useEffectEvent, useLayoutEffect, useState } from "react";
 import { useUnsent } from "@/lib/data/unsent";
 import { SmsComposer } from "../composer/sms-composer";
@@ -16,7 +17,7 @@ export interface NewSmsMessageProps {
   loanId?: string;
   /** Somebody reads something else here, and isn't taken away from it. */
   isAside?: boolean;
-  /** The message has been taken. */
+  /** The message has been taken. Whoever has gone on to something else by then isn't led to it. */
   onSent: (conversationId: string) => unknown;
   onSendingChange?: (sending: boolean) => void;
 }
@@ -72,6 +73,7 @@ export function NewSmsMessage({
   const [isSending, setIsSending] = useState(false);
   const uploads = useMediaUpload(viewer.limits);
   const sendMessage = useSendNewSmsMessage();
+  const isShown = useIsMounted();
   const isLocked = isSending || viewer.sendDisabledReason !== null;
   const [only] = recipients.length === 1 ? recipients : [];
 
@@ -96,6 +98,7 @@ export function NewSmsMessage({
       showSending(false);
     }
     clear();
+    if (!isShown.current) return;
     try {
       await onSent(conversationId);
     } catch {
