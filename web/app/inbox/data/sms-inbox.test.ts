@@ -29,7 +29,8 @@ async function open() {
       send: call((args: never) => nora.mutation(api.sms.send, args)),
       syncRead: call((args: never) => nora.mutation(api.sms.syncRead, args)),
     };
-    const inbox = new SmsInbox(membershipId, backend as never);
+    const unsent: unknown[] = [];
+    const inbox = new SmsInbox(membershipId, backend as never, (...told) => unsent.push(told));
     const stop = inbox.start();
     const show = async () => {
       const selected = await nora.query(api.sms.get, { conversationId: id });
@@ -45,7 +46,7 @@ async function open() {
         at: Date.now(),
       });
     const rest = () => vi.waitFor(() => expect(inbox.isBusy).toBe(false));
-    return { inbox, line, stop, show, thread, write, send, rest };
+    return { inbox, line, stop, show, thread, write, send, rest, unsent };
   };
   const row = async () => (await nora.query(api.sms.get, { conversationId: id }))!;
   return { id, settle, receive, openWindow, row, saves };
@@ -127,6 +128,23 @@ test("a refused text stays with its reason, goes out once when tried again, and 
   stop();
   await rest();
   expect((await row()).draft.body).toBe("Half a sen");
+});
+
+test("a refusal isn't said of the conversation that was opened meanwhile, and reaches whoever has left", async () => {
+  const { openWindow } = await open();
+  type Window = ReturnType<typeof openWindow>;
+  const openOther = ({ inbox }: Window) =>
+    inbox.update({ rows: [], selected: null, messages: [], selectedId: "other" });
+  for (const leave of [openOther, ({ stop }: Window) => stop()]) {
+    const window = openWindow();
+    await window.show();
+    window.line.online = false;
+    window.write("Hello");
+    window.send();
+    leave(window);
+    await window.rest();
+    expect([window.inbox.error, window.unsent]).toEqual([null, [[ADA, "The line is down."]]]);
+  }
 });
 
 test("words that didn't go out stay with the draft until they are sent or dismissed", async () => {

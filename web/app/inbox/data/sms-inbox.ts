@@ -44,14 +44,19 @@ const joinTexts = (texts: readonly (string | undefined)[]) => texts.filter((text
 
 type Backend = Pick<SmsMutations, "saveDraft" | "send" | "syncRead">;
 
+/** Hears of a message that didn't go out while its conversation isn't on the screen: `to` whom, and why if that is known. */
+type OnUnsent = (to: string, reason?: string) => void;
+
 /**
  * Joins the inbox's rules to live rows and to the backend: takes in what arrives, stores what was typed and read, and carries
  * out sends. Nothing here depends on a screen being drawn.
  */
 export class SmsInbox {
   readonly actor;
+  /** About the open conversation. */
   error: string | null = null;
   readonly #backend: Backend;
+  readonly #onUnsent: OnUnsent;
   readonly #queues = new Map<string, DraftQueue>();
   readonly #listeners = new Set<() => void>();
   /** Drafts since the last pause in typing. Every letter in the rules would have the whole inbox drawn. */
@@ -67,10 +72,11 @@ export class SmsInbox {
   #isFocused = false;
   #viewport = { atBottom: false, conversationId: "" };
 
-  constructor(membershipId: string, backend: Backend) {
+  constructor(membershipId: string, backend: Backend, onUnsent: OnUnsent) {
     const viewer = { kind: "membership", membershipId } as never;
     this.actor = createActor(inboxMachine, { input: { viewer, isViewing: false } });
     this.#backend = backend;
+    this.#onUnsent = onUnsent;
   }
 
   /** Gives the way to end it. */
@@ -89,6 +95,7 @@ export class SmsInbox {
       changes.unsubscribe();
       this.#saveRest();
       this.actor.stop();
+      this.#inputs = { ...this.#inputs, selectedId: "" };
     };
   }
 
@@ -132,7 +139,7 @@ export class SmsInbox {
     }
   };
 
-  readonly clearError = (): void => this.#fail(null);
+  readonly clearError = (): void => this.#say(null);
 
   /** The same one for as long as nothing in it differs: the rules also keep versions that no screen shows. */
   readonly getView = (): InboxView => {
@@ -149,7 +156,12 @@ export class SmsInbox {
     return view;
   };
 
-  #fail(error: string | null): void {
+  /** By then another conversation may be open, of which it would be wrong. */
+  #fail(conversationId: string, error: string): void {
+    if (conversationId === this.#inputs.selectedId) this.#say(error);
+  }
+
+  #say(error: string | null): void {
     if (this.error === error) return;
     this.error = error;
     for (const listener of this.#listeners) listener();
@@ -158,6 +170,10 @@ export class SmsInbox {
   #thread(id: string) {
     this.#settle(id);
     return getInboxThread(this.actor.getSnapshot().context, id as ConversationId);
+  }
+
+  #titleOf(conversationId: string): string {
+    return this.getView().conversations.find(({ id }) => id === conversationId)?.title ?? "";
   }
 
   #queue(id: string): DraftQueue {
@@ -358,13 +374,13 @@ export class SmsInbox {
       if (queue.hasLost(revision) || queue.isStored) return;
       try {
         if (!(await this.#store(conversationId, queue, draft))) {
-          this.#fail("Draft changed in another tab. Edit to save your version.");
+          this.#fail(conversationId, "Draft changed in another tab. Edit to save your version.");
           return;
         }
         this.#acknowledge(conversationId, queue.version);
         queue.confirm(revision);
       } catch {
-        this.#fail("Draft could not be saved. Edit to try again.");
+        this.#fail(conversationId, "Draft could not be saved. Edit to try again.");
       }
     });
   }
@@ -373,7 +389,7 @@ export class SmsInbox {
     try {
       await this.#backend.syncRead({ conversationId, ...read });
     } catch {
-      this.#fail("Read state could not be saved. Try again.");
+      this.#fail(conversationId, "Read state could not be saved. Try again.");
     }
   }
 
@@ -414,7 +430,9 @@ export class SmsInbox {
       } catch (error) {
         queue.unsent.set(clientMessageId, message);
         tell({ type: "message.rejected", error: "Undelivered" });
-        if (error instanceof BackendError) this.#fail(error.message);
+        const reason = error instanceof BackendError ? error.message : undefined;
+        if (conversationId !== this.#inputs.selectedId) this.#onUnsent(this.#titleOf(conversationId), reason);
+        else if (reason) this.#say(reason);
       }
     });
   }
