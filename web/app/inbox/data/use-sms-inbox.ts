@@ -1,21 +1,12 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import type { InboxView } from "@velto/sms/views";
-import { toastManager } from "@velto/ui/components/toast";
 import { useEffect, useState, useSyncExternalStore } from "react";
 import { holdPage } from "@/lib/data/hand-over";
 import { onResult } from "@/lib/data/query-client";
-import { phoneLabel } from "../recipient";
 import { type SmsViewer, smsRows } from "./rows";
 import { SmsInbox, type SmsInboxInputs } from "./sms-inbox";
+import { tellUnsent } from "./tell-unsent";
 import { useSmsMutations } from "./use-sms-mutations";
-
-const tellUnsent = (to: string, reason = "") =>
-  void toastManager.add({
-    type: "error",
-    title: `Message to ${phoneLabel(to)} Not Sent`,
-    description: `${reason} What you wrote is kept in the conversation.`.trim(),
-    timeout: 0,
-  });
 
 /** The member's text messages while the inbox is open. */
 export function useSmsInbox({ viewer, rows, selected, messages, selectedId }: SmsInboxInputs & { viewer: SmsViewer }) {

@@ -37,7 +37,7 @@ test("a row leads to its conversation or thread, and a mailbox that fell silent 
           address={{ tab: "all", search: "", emailThreadId: "" } as never}
           onAddressChange={() => {}}
           list={{ rows, args: {}, hasMore: false } as never}
-          inbox={new SmsInbox("nora", {} as never)}
+          inbox={new SmsInbox("nora", {} as never, () => undefined)}
           selectedId=""
           viewer={{} as never}
           onNewMessage={() => {}}

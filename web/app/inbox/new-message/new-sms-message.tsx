@@ -6,8 +6,9 @@ import { useUnsent } from "@/lib/data/unsent";
 import { SmsComposer } from "../composer/sms-composer";
 import type { SmsViewer } from "../data/rows";
 import { useSendNewSmsMessage } from "../data/send-new-message";
+import { tellUnsent } from "../data/tell-unsent";
 import { useMediaUpload } from "../data/upload-media";
-import type { Recipient } from "../recipient";
+import { type Recipient, recipientLabel } from "../recipient";
 import { RecipientChooser } from "./recipient-chooser";
 
 export interface NewSmsMessageProps {
@@ -94,6 +95,10 @@ export function NewSmsMessage({
         loanId,
         loanKey,
       });
+    } catch (error) {
+      // The field that would say so is gone.
+      if (!isShown.current) tellUnsent(recipients.map(recipientLabel).join(", "), (error as Error).message);
+      throw error;
     } finally {
       showSending(false);
     }

@@ -41,7 +41,7 @@ export function RunDetail({ runId, onClose }: { runId: string; onClose: () => vo
         <div className="flex flex-wrap items-center gap-2">
           <h2 className="min-w-0 flex-1 truncate text-base font-semibold">{loanLabel}</h2>
           <RunStatus status={status} />
-          <StopRunDialog runId={runId} status={status} />
+          <StopRunDialog {...{ runId, loanLabel, status }} />
           <Button variant="ghost" size="sm" onClick={onClose}>
             Close
           </Button>

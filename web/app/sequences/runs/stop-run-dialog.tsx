@@ -2,13 +2,14 @@ import { api } from "@velto/backend/convex/_generated/api";
 import { Alert, AlertActions, AlertClose, AlertDescription, AlertTitle } from "@velto/ui/components/alert";
 import { Button } from "@velto/ui/components/button";
 import { useRef, useState } from "react";
+import { useFailureLine } from "@/lib/data/use-failure-line";
 import { useSave } from "@/lib/data/use-save";
 import { showStoppedRun } from "../entry/show-stopped-run";
 
 /** Only a running run can be stopped. */
-export function StopRunDialog({ runId, status }: { runId: string; status: string }) {
+export function StopRunDialog({ runId, loanLabel, status }: { runId: string; loanLabel: string; status: string }) {
   const [isAsking, setIsAsking] = useState(false);
-  const [error, setError] = useState<string>();
+  const [error, setError] = useFailureLine(`Couldn't Stop Run of ${loanLabel}`);
   const button = useRef<HTMLButtonElement>(null);
   /** Once the run has ended the button is gone: the one after it is at hand. */
   const next = useRef<HTMLElement | null>(null);
@@ -37,7 +38,7 @@ export function StopRunDialog({ runId, status }: { runId: string; status: string
             variant="destructive"
             onClick={() => {
               next.current = button.current?.nextElementSibling as HTMLElement | null;
-              setError(undefined);
+              setError(null);
               setIsAsking(false);
               void stop({ runId });
             }}

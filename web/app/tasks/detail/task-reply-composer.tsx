@@ -9,6 +9,8 @@ import { useMutation } from "convex/react";
 import { type FormEvent, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { optimistic } from "@/lib/data/optimistic";
 import { failureSentence } from "@/lib/data/readable-error";
+import { useFailureLine } from "@/lib/data/use-failure-line";
+import { contactLabel } from "../contact-label";
 import { showReply, type Task, type TaskMessage } from "../data/task-cache";
 import { MEDIUM_LABELS } from "./medium-labels";
 
@@ -24,7 +26,7 @@ interface TaskReplyComposerProps {
 export function TaskReplyComposer({ task, medium, text, onTextChange }: TaskReplyComposerProps) {
   const sendReply = useMutation(api.tasks.sendReply).withOptimisticUpdate(shown);
   const [isSending, setIsSending] = useState(false);
-  const [error, setError] = useState<string | null>(null);
+  const [error, setError] = useFailureLine(`Reply to ${contactLabel(task.contactName)} Not Sent`);
   /** The same text sent again after a failure is the same reply: it arrives once. */
   const attempt = useRef<{ requestId: string; text: string }>(null);
   const label = MEDIUM_LABELS[medium];
