@@ -6,6 +6,7 @@ import { addOrganization, startBackend } from "./lib/fixture.support";
 import { listedMessages, messagesOf } from "./lib/messages/latest";
 import { receiveMail } from "./lib/messages/receiveMail";
 import { sendLetter } from "./lib/messages/sendLetter";
+import { insertThread } from "./lib/messages/threads";
 
 const NORA = "+16145550101";
 const ADA = "+18045550101";
@@ -358,6 +359,25 @@ test("an answer to a letter is about the loan that it was written for, though th
   const log = await backend.run((ctx) => ctx.db.query("activities").collect());
   const letters = log.filter(({ event }) => event.kind === "messaged");
   expect(letters.map((entry) => entry.loanId)).toEqual([loanId, second, second]);
+});
+
+test("a sender who writes every day about something else is still heard", async () => {
+  const { backend, company, nora } = await open();
+  const desk = { name: "", address: "desk@investor.example" };
+  const latestMessage = { direction: "inbound" as const, from: desk, to: [], message: "Up. ".repeat(25_000) };
+  const earlier = { orgId: company.orgId, timestamp: "", latestMessage, strangerAddress: desk.address };
+  // Together more than one transaction may read.
+  for (const month of [1, 2, 3])
+    await backend.run(async (ctx) => {
+      for (let day = 1; day < 60; day++) await insertThread(ctx, { ...earlier, subject: `Prices of ${month}/${day}` });
+    });
+  await backend.run(async (ctx) => {
+    const owner = (await ctx.db.get(company.members["Nora"]!))!;
+    for (const message of ["Down.", "Up again."])
+      await receiveMail(ctx, { owner, to: "", from: desk.address, subject: "Re: Prices of today", message });
+  });
+  const { page } = await nora.query(api.inbox.list, { kind: "email", paginationOpts: { cursor: null, numItems: 9 } });
+  expect(page).toMatchObject([{ row: { latestMessage: { message: "Up again." } } }]);
 });
 
 test("who left a loan has no part in it any more, whatever they write", async () => {

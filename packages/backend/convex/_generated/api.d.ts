@@ -252,6 +252,7 @@ import type * as messageTemplates from "../messageTemplates.js";
 import type * as migrations from "../migrations.js";
 import type * as migrations_addHomes from "../migrations/addHomes.js";
 import type * as migrations_addTemplates from "../migrations/addTemplates.js";
+import type * as migrations_addTopics from "../migrations/addTopics.js";
 import type * as migrations_copyLatestMessages from "../migrations/copyLatestMessages.js";
 import type * as migrations_endSimulatedCredit from "../migrations/endSimulatedCredit.js";
 import type * as migrations_fillLeadKeys from "../migrations/fillLeadKeys.js";
@@ -624,6 +625,7 @@ declare const fullApi: ApiFromModules<{
   migrations: typeof migrations;
   "migrations/addHomes": typeof migrations_addHomes;
   "migrations/addTemplates": typeof migrations_addTemplates;
+  "migrations/addTopics": typeof migrations_addTopics;
   "migrations/copyLatestMessages": typeof migrations_copyLatestMessages;
   "migrations/endSimulatedCredit": typeof migrations_endSimulatedCredit;
   "migrations/fillLeadKeys": typeof migrations_fillLeadKeys;

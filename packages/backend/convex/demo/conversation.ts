@@ -2,6 +2,7 @@ import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import { recordActivity } from "../lib/loan/activity";
 import { peopleOf } from "../lib/loan/loanPeople";
+import { insertThread } from "../lib/messages/threads";
 import { DAY } from "./facts";
 import { loanWithKey } from "./loans";
 import type { Demo, Member } from "./people";
@@ -333,7 +334,7 @@ async function addMails(ctx: MutationCtx, talk: Talk): Promise<void> {
     message,
   }));
   const { timestamp, ...latestMessage } = mails.at(-1)!;
-  const threadId = await ctx.db.insert("emailThreads", {
+  const threadId = await insertThread(ctx, {
     orgId: loan.orgId,
     loanId: loan._id,
     contactId: person.contactId,

@@ -11,7 +11,7 @@ import {
   participantsOf,
   searchTextOf,
 } from "../lib/messages/conversations";
-import { listThread } from "../lib/messages/threads";
+import { insertThread, listThread } from "../lib/messages/threads";
 import { textNumber } from "../lib/messages/senders";
 import { samplePhoto } from "../partners/samplePhoto";
 import { PICTURED } from "./conversation";
@@ -274,7 +274,7 @@ async function addMails(ctx: MutationCtx, { owner, now }: Scene): Promise<void> 
   const own = { name: owner.fullName, address: user?.email ?? "" };
   const older = await ctx.db
     .query("emailThreads")
-    .withIndex("by_orgId_contactId", (q) => q.eq("orgId", orgId))
+    .withIndex("by_orgId_contactId_topic", (q) => q.eq("orgId", orgId))
     .collect();
   for (const thread of older) {
     const [first] = await ctx.db
@@ -309,7 +309,7 @@ async function addMails(ctx: MutationCtx, { owner, now }: Scene): Promise<void> 
       to: [own],
       message: QUESTIONS[index % QUESTIONS.length]!,
     };
-    const threadId = await ctx.db.insert("emailThreads", {
+    const threadId = await insertThread(ctx, {
       orgId,
       subject: SUBJECTS[index % SUBJECTS.length]!,
       timestamp,

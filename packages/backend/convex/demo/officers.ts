@@ -1,7 +1,7 @@
 import type { Doc } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import { textNumber } from "../lib/messages/senders";
-import { listThread } from "../lib/messages/threads";
+import { insertThread, listThread } from "../lib/messages/threads";
 import { talkWith } from "./inbox";
 import type { Demo } from "./people";
 
@@ -50,7 +50,7 @@ async function addAnswer(
   const { timestamp, ...latestMessage } = letters.at(-1)!;
   const subject = last.subject ?? "";
   const thread = { orgId: owner.orgId, subject, timestamp, latestMessage, contactId, loanId };
-  const threadId = await ctx.db.insert("emailThreads", thread);
+  const threadId = await insertThread(ctx, thread);
   for (const letter of letters) await ctx.db.insert("emailMessages", { threadId, ...letter });
   await listThread(ctx, (await ctx.db.get(threadId))!, owner);
 }

@@ -1,5 +1,6 @@
 import { addHomes } from "./addHomes";
 import { addTemplates } from "./addTemplates";
+import { addTopics } from "./addTopics";
 import { copyLatestMessages } from "./copyLatestMessages";
 import { endSimulatedCredit } from "./endSimulatedCredit";
 import { fillLeadKeys } from "./fillLeadKeys";
@@ -31,4 +32,5 @@ export const migrations: Record<string, Migration> = {
   findStrangers,
   keepTurns,
   addHomes,
+  addTopics,
 };

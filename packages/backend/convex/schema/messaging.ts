@@ -164,6 +164,8 @@ export const messagingTables = {
   emailThreads: defineTable({
     orgId: vOrgId,
     subject: v.string(),
+    /** What is left of it in small letters without "Re:" and the like: by that, letters find their thread. */
+    topic: v.optional(v.string()),
     timestamp: v.string(),
     latestMessage: v.object({
       direction: vDirection,
@@ -176,8 +178,8 @@ export const messagingTables = {
     strangerAddress: v.optional(v.string()),
     loanId: v.optional(vLoanId),
   })
-    .index("by_orgId_contactId", ["orgId", "contactId"])
-    .index("by_orgId_strangerAddress", ["orgId", "strangerAddress"]),
+    .index("by_orgId_contactId_topic", ["orgId", "contactId", "topic"])
+    .index("by_orgId_strangerAddress_topic", ["orgId", "strangerAddress", "topic"]),
 
   emailMessages: defineTable({
     threadId: v.id("emailThreads"),

@@ -184,7 +184,7 @@ export async function leaveLoan(
   }
   const threads = await ctx.db
     .query("emailThreads")
-    .withIndex("by_orgId_contactId", (q) => q.eq("orgId", orgId).eq("contactId", contactId))
+    .withIndex("by_orgId_contactId_topic", (q) => q.eq("orgId", orgId).eq("contactId", contactId))
     .collect();
   for (const thread of threads) if (thread.loanId === loanId) await ctx.db.patch(thread._id, { loanId: undefined });
 }

@@ -10,7 +10,7 @@ import { whoSeesTo } from "../organization/takeOver";
 import { followAnswer } from "../sequences/answers";
 import { cutText } from "../text";
 import { letterText, ownWords } from "./letterText";
-import { addLetter, isAnswer, itemOf } from "./threads";
+import { addLetter, isAnswer, itemOf, threadsAbout } from "./threads";
 
 export interface ArrivedMail {
   owner: Doc<"organizationMemberships">;
@@ -45,12 +45,9 @@ async function isInAnotherList(
   ctx: MutationCtx,
   { _id: contactId, orgId }: Doc<"contacts">,
   ownerId: Id<"organizationMemberships">,
-  { from, message, at }: Required<Pick<ArrivedMail, "from" | "message" | "at">>,
+  { from, subject, message, at }: Required<Pick<ArrivedMail, "from" | "subject" | "message" | "at">>,
 ): Promise<boolean> {
-  const threads = await ctx.db
-    .query("emailThreads")
-    .withIndex("by_orgId_contactId", (q) => q.eq("orgId", orgId).eq("contactId", contactId))
-    .collect();
+  const threads = await threadsAbout(ctx, orgId, subject, { contactId });
   const since = new Date(at - LONGEST_DELIVERY).toISOString();
   const same = threads.filter(
     ({ timestamp, latestMessage: last }) =>
@@ -93,7 +90,7 @@ export async function receiveMail(ctx: MutationCtx, arrived: ArrivedMail): Promi
   const writer = contacts.find(({ fullName }) => fullName && isSameName(fullName, mail.senderName)) ?? contact;
   const latest = contact && (await personFor(ctx, contact._id));
   const isFollowed =
-    contact !== null && (await isInAnotherList(ctx, contact, arrived.owner._id, { from, message, at }));
+    contact !== null && (await isInAnotherList(ctx, contact, arrived.owner._id, { from, subject, message, at }));
   const holder = { orgId, holderId: arrived.owner._id, loan: latest && (await ctx.db.get(latest.loanId)) };
   const owner = (await whoSeesTo(ctx, holder)) ?? arrived.owner;
   const person = contact && (await personFor(ctx, contact._id, owner._id));

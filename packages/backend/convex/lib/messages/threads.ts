@@ -41,7 +41,35 @@ const ANSWERED = /^(?:(?:re|aw|antw|sv|odp|res|r|回复|答复)\s*(?:[[(]\d+[\])
 
 export const isAnswer = (subject: string): boolean => ANSWERED.test(subject);
 
-const topicOf = (subject: string) => subject.replace(ANSWERED, "").trim().toLowerCase();
+export const topicOf = (subject: string): string => subject.replace(ANSWERED, "").trim().toLowerCase();
+
+export const insertThread = (
+  ctx: MutationCtx,
+  thread: Omit<NewRow<"emailThreads">, "topic">,
+): Promise<Id<"emailThreads">> => ctx.db.insert("emailThreads", { ...thread, topic: topicOf(thread.subject) });
+
+/**
+ * What was written under a subject with a contact, or with a stranger's address, and to whichever member. Each thread holds
+ * a whole letter, and some write every day about something else: never read them all.
+ */
+export const threadsAbout = (
+  { db }: QueryCtx,
+  orgId: Id<"organizations">,
+  subject: string,
+  other: Pick<Thread, "contactId" | "strangerAddress">,
+): Promise<Thread[]> =>
+  (other.contactId
+    ? db
+        .query("emailThreads")
+        .withIndex("by_orgId_contactId_topic", (q) =>
+          q.eq("orgId", orgId).eq("contactId", other.contactId).eq("topic", topicOf(subject)),
+        )
+    : db
+        .query("emailThreads")
+        .withIndex("by_orgId_strangerAddress_topic", (q) =>
+          q.eq("orgId", orgId).eq("strangerAddress", other.strangerAddress).eq("topic", topicOf(subject)),
+        )
+  ).collect();
 
 /** The other side of a letter. */
 export const correspondentOf = ({ direction, from, to }: Thread["latestMessage"]): string | undefined =>
@@ -65,34 +93,16 @@ export async function addLetter(
   ctx: MutationCtx,
   { owner, contact, loanId, subject, letter, isAutomatic = false, details }: Letter,
 ): Promise<{ thread: Thread; message: Doc<"emailMessages"> }> {
-  const strangerAddress = contact ? undefined : correspondentOf(letter);
-  const all = ctx.db.query("emailThreads");
-  // Of strangers there are thousands: newsletters, shops.
-  const threads = await (
-    contact
-      ? all.withIndex("by_orgId_contactId", (q) => q.eq("orgId", owner.orgId).eq("contactId", contact._id))
-      : all.withIndex("by_orgId_strangerAddress", (q) =>
-          q.eq("orgId", owner.orgId).eq("strangerAddress", strangerAddress),
-        )
-  ).collect();
+  const other = contact ? { contactId: contact._id } : { strangerAddress: correspondentOf(letter) };
   let known: { thread: Thread; item: Item } | undefined;
-  for (const thread of threads) {
-    if (known || topicOf(thread.subject) !== topicOf(subject)) continue;
-    const item = await itemOf(ctx, owner._id, thread._id);
+  for (const thread of await threadsAbout(ctx, owner.orgId, subject, other)) {
+    const item = known ? null : await itemOf(ctx, owner._id, thread._id);
     if (item) known = { thread, item };
   }
   const timestamp = details?.timestamp ?? new Date().toISOString();
   const threadId =
     known?.thread._id ??
-    (await ctx.db.insert("emailThreads", {
-      orgId: owner.orgId,
-      subject,
-      timestamp,
-      latestMessage: letter,
-      contactId: contact?._id,
-      strangerAddress,
-      loanId,
-    }));
+    (await insertThread(ctx, { orgId: owner.orgId, subject, timestamp, latestMessage: letter, ...other, loanId }));
   // A letter that had to wait may be older than what has been written since.
   const isLatest = !known || known.thread.timestamp <= timestamp;
   await ctx.db.patch(threadId, {
