@@ -14,12 +14,19 @@ interface ProfilePictureProps {
   fullName: string;
 }
 
+interface Choice {
+  portrait: string;
+  /** What it takes the place of. That one is still the session's for a moment after the new one is saved. */
+  replaced: string | undefined;
+  isSaving: boolean;
+}
+
 /** Shows the member's picture; a press chooses another one. */
 export function ProfilePicture({ image, fullName }: ProfilePictureProps) {
   const self = useFastQuery(api.organizationMemberships.getSelf, {});
   const chooser = useRef<HTMLInputElement>(null);
-  /** On its way to the sign-in service. */
-  const [chosen, setChosen] = useState<string>();
+  const [chosen, setChosen] = useState<Choice>();
+  if (chosen && !chosen.isSaving && chosen.replaced !== image) setChosen(undefined);
 
   const choose = async (file: File) => {
     let portrait: string;
@@ -33,7 +40,8 @@ export function ProfilePicture({ image, fullName }: ProfilePictureProps) {
       });
       return;
     }
-    setChosen(portrait);
+    const own: Choice = { portrait, replaced: image, isSaving: true };
+    setChosen(own);
     const sentence = await authClient.updateUser({ image: portrait }).then(
       ({ error }) => error && (error.message ?? ""),
       () => "",
@@ -44,10 +52,11 @@ export function ProfilePicture({ image, fullName }: ProfilePictureProps) {
         title: "Couldn't Save Profile",
         description: sentence || "Try choosing the picture again.",
       });
-    setChosen(undefined);
+    const settled = sentence === null ? { ...own, isSaving: false } : undefined;
+    setChosen((current) => (current === own ? settled : current));
   };
 
-  const shown = chosen ?? image;
+  const shown = chosen?.portrait ?? image;
   return (
     <>
       <input
@@ -67,12 +76,12 @@ export function ProfilePicture({ image, fullName }: ProfilePictureProps) {
         size="default"
         color={colorOf(self._id)}
         className="justify-self-end outline-ring focus-visible:outline-2 focus-visible:outline-offset-2"
-        render={<button type="button" aria-label="Edit Profile Picture" aria-busy={chosen !== undefined} />}
+        render={<button type="button" aria-label="Edit Profile Picture" aria-busy={chosen?.isSaving ?? false} />}
         onClick={() => chooser.current?.click()}
       >
         {shown && <AvatarImage src={shown} />}
         <AvatarFallback>{getInitials(fullName)}</AvatarFallback>
-        {chosen && (
+        {chosen?.isSaving && (
           <span className="z-10 grid place-items-center bg-black/40 text-white">
             <Spinner className="size-4" />
           </span>
