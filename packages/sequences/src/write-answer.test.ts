@@ -21,9 +21,16 @@ test.each([
   ["My husband passed away last week, please take his name off.", true],
   ["I got laid off on Friday", true],
   ["My lawyer will write to you", true],
+  ["Honestly I just want to kill myself", true],
+  ["My father just passed, can we wait?", true],
+  ["We lost the baby.", true],
+  ["I was let go today", true],
+  ["Our house burned down", true],
   ["Mi esposo murió en marzo", true],
   ["What are the rates today?", false],
   ["Sue is my wife, text her", false],
+  ["My son passed his exam, we'd like a bigger house", false],
+  ["Our home inspection passed!", false],
 ])("%j is for a person: %j", (message, expected) => {
   expect(isForPerson(message)).toBe(expected);
 });

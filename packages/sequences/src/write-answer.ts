@@ -10,9 +10,26 @@ const INSTRUCTIONS = [
   "Use one to three short, friendly sentences of plain text, without a signature.",
 ].join("\n");
 
-/** Grief, hardship, quarrels: whoever writes of them must hear from a person, and from no sequence meanwhile. */
-const GRAVE =
-  /\b(?:passed away|pass(?:ed|ing) of|died|dying|funeral|hospice|cancer|surgery|in (?:the )?hospital|laid off|lost (?:my|his|her|our) jobs?|got fired|divorc\w*|separated|lawyer|attorney|lawsuit|su(?:e|ing) you|complain\w*|scam\w*|fraud\w*|police|bankrupt\w*|foreclos\w*|evict\w*|falleci[oó]|murió|abogad[oa]|divorcio|estafa)(?![\p{L}\p{N}])/iu;
+const KIN =
+  "(?:husband|wife|spouse|partner|mom|mum|mother|dad|father|parents?|son|daughter|brother|sister|grand[a-z]+)";
+
+/** Grief, danger, hardship, quarrels: whoever writes of them must hear from a person, and from no sequence meanwhile. */
+const GRAVE = new RegExp(
+  `\\b(?:${[
+    "passed away|pass(?:ed|ing) of|died|dying|funeral|hospice|miscarr[a-z]+",
+    `${KIN} (?:has |had |just |recently )*passed(?! (?:his|her|the|an?) )`,
+    `lost (?:my|our|the|her|his) (?:baby|${KIN})`,
+    "suicid[a-z]+|(?:kill|harm|hurt)(?:ing)? myself|end(?:ing)? my (?:own )?life|want(?:ed)? to die|don['’]?t want to live",
+    "cancer|chemo[a-z]*|surgery|in (?:the )?(?:hospital|icu)|intensive care|heart attack|had a stroke",
+    "laid off|lost (?:my|his|her|our) jobs?|(?:was|were|got|been) (?:fired|let go)|unemployed",
+    "(?:house|home) (?:has |was |just )*(?:burn(?:ed|t)|flooded|destroyed)|destroyed (?:my|our) (?:house|home)",
+    "divorc[a-z]*|separated|abus(?:ed|ive)|violen(?:t|ce)|restraining order",
+    "lawyer|attorney|lawsuit|su(?:e|ing) you|(?:going to|gonna) sue|complain[a-z]*|scam[a-z]*|fraud[a-z]*|police",
+    "bankrupt[a-z]*|foreclos[a-z]*|evict[a-z]*",
+    "falleci[oó]|murió|matarme|abogad[oa]|divorcio|estafa",
+  ].join("|")})(?![\\p{L}\\p{N}])`,
+  "iu",
+);
 
 export const isForPerson = (message: string): boolean => GRAVE.test(message);
 
