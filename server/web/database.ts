@@ -114,8 +114,9 @@ function refreshRight(userId: string): string {
 }
 
 const TRIGGERS: Record<string, string> = {
-  ...mirrored("user", "name, email, image"),
-  ...mirrored("organization", "name, slug, logo"),
+  // Names change in the backend, which tells them to this service.
+  ...mirrored("user", "email, image"),
+  ...mirrored("organization", "slug, logo"),
   ...mirrored("member", "userId, organizationId, role"),
   ...mirrored("session", "expiresAt"),
   session_remembers_organization: `AFTER UPDATE OF activeOrganizationId ON session WHEN new.activeOrganizationId IS NOT NULL BEGIN

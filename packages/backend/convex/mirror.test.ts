@@ -73,3 +73,16 @@ test("a picture stays when the sign-in service has none, and changes when it has
   }
   expect(images).toEqual(["data:drawn", "https://example.com/nora.png", "https://example.com/nora.png"]);
 });
+
+test("a name that was typed here outlives what the sign-in service tells before it has heard of it", async () => {
+  const backend = startBackend();
+  const company = await addOrganization(backend, "coo", { Nora: "admin" });
+  const nora = company.as("Nora");
+  await nora.mutation(api.userProfiles.update, { fullName: "Nora Quillfeather" });
+  await nora.mutation(api.organizations.updateMine, { update: { name: "Juniper" } });
+  const old = memberChanges("coo", { Nora: "admin" });
+  await backend.mutation(internal.mirror.apply, { changes: old });
+  expect(await nora.query(api.auth.getCurrentUser, {})).toMatchObject({ name: "Nora Quillfeather" });
+  expect(await nora.query(api.organizationMemberships.getSelf, {})).toMatchObject({ fullName: "Nora Quillfeather" });
+  expect(await nora.query(api.organizations.getMine, {})).toMatchObject({ name: "Juniper" });
+});

@@ -10,22 +10,15 @@ const schema = z.object({
   name: z.string().max(LONGEST.name),
 });
 
-/**
- * The backend's way to say that somebody changed a name on its side. It isn't mirrored back: names change with every
- * keystroke, and an echo would undo the letters typed since.
- */
+/** The backend's way to say that somebody changed a name on its side. */
 export function keepName(database: DatabaseSyncInstance) {
   return async (context: Context) => {
     const change = schema.safeParse(await context.req.json().catch(() => null));
     if (!change.success) return context.json({ error: "Invalid name change." }, 400);
     const { table, id, name } = change.data;
     const rename = database.prepare(`UPDATE "${table}" SET name = ? WHERE id = ?`);
-    const forget = database.prepare("DELETE FROM mirror_outbox WHERE position > ?");
-    const last = database.prepare("SELECT coalesce(max(position), 0) AS position FROM mirror_outbox");
     await outsideTransactions(database);
-    const { position } = last.get() as { position: number };
     rename.run(name, id);
-    forget.run(position);
     return context.json({});
   };
 }

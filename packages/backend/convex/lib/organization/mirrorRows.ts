@@ -9,7 +9,8 @@ import { addStandardTemplates } from "../messages/standardTemplates";
 import { handOnTasksOf } from "../tasks";
 
 // The sign-in service owns people, organisations and memberships. Its rows arrive here as they are now, any number of
-// times; an absent row is gone there. It needn't know the pictures that are kept here.
+// times; an absent row is gone there. It needn't know the pictures that are kept here. Names change on this side only, and
+// it hears of them a moment later: those that it tells count for whoever is new.
 
 interface UserRow {
   email: string;
@@ -21,14 +22,10 @@ export async function mirrorUser(ctx: MutationCtx, authId: string, row: UserRow 
   const known = await userByAuthId(ctx, authId);
   // Loans and messages still name people who deleted their account; nobody can sign in as them any more.
   if (!row) return;
+  const { email, image } = row;
+  if (known) return ctx.db.patch(known._id, { email, image: image ?? known.image });
   const name = { fullName: row.name, ...splitName(row.name) };
-  if (!known) {
-    await ctx.db.insert("users", { authId, email: row.email, image: row.image, ...name, title: "", username: "" });
-    return;
-  }
-  const image = row.image ?? known.image;
-  await ctx.db.patch(known._id, { email: row.email, image, ...(known.fullName === row.name ? {} : name) });
-  if (known.fullName !== row.name) await renameMemberships(ctx, known._id, row.name);
+  await ctx.db.insert("users", { authId, email, image, ...name, title: "", username: "" });
 }
 
 /** The first word, and everything after it. */
@@ -55,12 +52,9 @@ export async function mirrorOrganization(ctx: MutationCtx, authId: string, row: 
   const known = await organizationByAuthId(ctx, authId);
   // Its memberships end with changes of their own; the loan files stay.
   if (!row) return;
-  const fields = { name: row.name, slug: row.slug, imageUrl: row.logo ?? known?.imageUrl };
-  if (known) {
-    await renameFirstTeam(ctx, known, row.name);
-    return ctx.db.patch(known._id, fields);
-  }
-  const orgId = await ctx.db.insert("organizations", { authId, ...fields });
+  const fields = { slug: row.slug, imageUrl: row.logo ?? known?.imageUrl };
+  if (known) return ctx.db.patch(known._id, fields);
+  const orgId = await ctx.db.insert("organizations", { authId, name: row.name, ...fields });
   await ctx.db.insert("teams", {
     orgId,
     identifier: teamIdentifierFor(row.name),
