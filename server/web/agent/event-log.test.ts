@@ -20,3 +20,11 @@ test("what was added counts as stored while an answer still comes in", async () 
   await both;
   expect(log.length).toBe(2);
 });
+
+test("what follows at once on something that was stored is stored as well", async () => {
+  const log = new EventLog("s", { append: async () => undefined } as unknown as SessionStore, 0);
+  log.add({ type: "turn.started", data: { turnId: "t" } });
+  await log.stored();
+  log.add({ type: "turn.completed", data: { turnId: "t" } });
+  await expect.poll(() => log.length).toBe(2);
+});

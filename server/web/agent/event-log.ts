@@ -25,7 +25,7 @@ export class EventLog {
   readonly #first: number;
   #fresh: Fresh[] = [];
   #state: StoredState | undefined;
-  #writing: Promise<void> | undefined;
+  #isWriting = false;
   /** Writes that were begun, and those that are done. */
   #begun = 0;
   #done = 0;
@@ -91,12 +91,12 @@ export class EventLog {
   }
 
   #write(): void {
-    if (this.#writing || this.#failure) return;
-    this.#writing = this.#writeAll().catch((error: Error) => {
+    if (this.#isWriting || this.#failure) return;
+    this.#isWriting = true;
+    this.#writeAll().catch((error: Error) => {
       this.#failure = error;
       this.#tell();
     });
-    void this.#writing.then(() => (this.#writing = undefined));
   }
 
   #tell(): void {
@@ -117,6 +117,8 @@ export class EventLog {
       this.#tell();
       if (events.every(({ type }) => type.endsWith("delta"))) await wait(PACE);
     }
+    // In the same turn as the last look at what has gathered: whoever has waited for it goes on right after.
+    this.#isWriting = false;
   }
 
   async #insist(batch: Parameters<SessionStore["append"]>[1]): Promise<void> {

@@ -123,8 +123,9 @@ export class Session {
 
   /** Has the model forget what was said. The events stay. */
   async clear(): Promise<void> {
+    while (this.#work && !this.#conversation.context.turn) await this.#work.done;
+    // A message may have waited for the same summary.
     if (this.#conversation.context.turn) throw busy();
-    await this.#work?.done;
     const { latest } = this.#conversation.context;
     this.#conversation.context = { ...EMPTY, ...(latest && { latest }) };
     this.#conversation.keep("idle");
