@@ -15,6 +15,7 @@ export class EchoTest extends EventSource<Events> implements PreflightTest {
   private readonly line: ExchangeLine;
   private input: MediaStream | undefined;
   private connection: Connection | undefined;
+  private isStopped = false;
 
   constructor(address: string, token: string) {
     super();
@@ -30,6 +31,8 @@ export class EchoTest extends EventSource<Events> implements PreflightTest {
   private async call(): Promise<void> {
     this.input = await navigator.mediaDevices.getUserMedia({ audio: true });
     this.connection = await openConnection(this.input);
+    // Given up before there was anything to end.
+    if (this.isStopped) return this.stop();
     this.line.send({ type: "echo", leg: this.leg, offer: this.connection.offer });
   }
 
@@ -47,6 +50,7 @@ export class EchoTest extends EventSource<Events> implements PreflightTest {
   }
 
   stop(): void {
+    this.isStopped = true;
     this.line.close();
     this.connection?.close();
     for (const track of this.input?.getTracks() ?? []) track.stop();

@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
 import type { DeviceSettings } from "../devices/surface";
+import { EchoTest } from "./echo-test";
 import { ExchangeDevice } from "./exchange-device";
 import type { DeviceMessage, ExchangeMessage } from "./protocol";
 
@@ -96,4 +97,38 @@ test("the sound of the machine rests once nobody rings or speaks any more", asyn
   await expect.poll(() => contexts.map(({ state }) => state)).toEqual(["closed"]);
   device.destroy();
   await microphone.close();
+});
+
+test("nothing stays open of a call or a test that is given up while it begins", async () => {
+  vi.stubGlobal("WebSocket", PlayedLine);
+  const context = new AudioContext();
+  const peers: RTCPeerConnection[] = [];
+  const { RTCPeerConnection: Own } = window;
+  vi.stubGlobal(
+    "RTCPeerConnection",
+    class extends Own {
+      constructor() {
+        super();
+        peers.push(this);
+      }
+    },
+  );
+  const heard: MediaStream[] = [];
+  vi.spyOn(navigator.mediaDevices, "getUserMedia").mockImplementation(async () => {
+    const { stream } = context.createMediaStreamDestination();
+    heard.push(stream);
+    return stream;
+  });
+  const device = new ExchangeDevice("ws://127.0.0.1:1", "token", SETTINGS);
+  const connecting = device.connect({ params: { To: "+16145550123", voiceCallId: "record" } });
+  device.destroy();
+  await expect(connecting).rejects.toThrow("closed");
+  const echo = new EchoTest("ws://127.0.0.1:1", "token");
+  echo.stop();
+  const states = () => [
+    ...heard.flatMap((stream) => stream.getTracks().map(({ readyState }) => readyState)),
+    ...peers.map(({ connectionState }) => connectionState),
+  ];
+  await expect.poll(states).toEqual(["ended", "ended", "closed", "closed"]);
+  await context.close();
 });

@@ -32,6 +32,7 @@ export class ExchangeDevice extends EventSource<PhoneDeviceEvents> implements Ph
   private readonly ringing = new Map<string, ExchangeCall>();
   private onRegistered: (() => void) | undefined;
   private isRegistered = false;
+  private isDestroyed = false;
   private expiry: ReturnType<typeof setTimeout> | undefined;
 
   constructor(address: string, token: string, settings: DeviceSettings) {
@@ -67,6 +68,10 @@ export class ExchangeDevice extends EventSource<PhoneDeviceEvents> implements Ph
   async connect(options: ConnectOptions): Promise<ConnectedCall> {
     if (!this.audio.input) await this.audio.setInputDevice("default");
     const connection = await openConnection(this.audio.input);
+    if (this.isDestroyed) {
+      connection.close();
+      throw new Error("The telephone was closed.");
+    }
     const leg = crypto.randomUUID();
     const call = new ConnectedCall({
       leg,
@@ -175,6 +180,7 @@ export class ExchangeDevice extends EventSource<PhoneDeviceEvents> implements Ph
   }
 
   destroy(): void {
+    this.isDestroyed = true;
     clearTimeout(this.expiry);
     this.disconnectAll();
     for (const call of [...this.ringing.values()]) call.ignore();

@@ -59,6 +59,7 @@ export class SoundDevices extends EventSource<{ deviceChange: () => void }> impl
   private stream: MediaStream | undefined;
   /** Where the stream comes from, or came from before it was unplugged. */
   private inputId = DEFAULT_DEVICE;
+  private isClosed = false;
 
   constructor(events: InputEvents) {
     super();
@@ -87,6 +88,8 @@ export class SoundDevices extends EventSource<{ deviceChange: () => void }> impl
 
   async setInputDevice(deviceId: string): Promise<void> {
     const stream = await openInput(deviceId);
+    // Nobody would ever stop it.
+    if (this.isClosed) return stopTracks(stream);
     this.inputId = deviceId;
     await this.replace(stream);
   }
@@ -122,6 +125,7 @@ export class SoundDevices extends EventSource<{ deviceChange: () => void }> impl
   }
 
   close(): void {
+    this.isClosed = true;
     navigator.mediaDevices.removeEventListener("devicechange", this.onChange);
     if (this.stream) stopTracks(this.stream);
     this.stream = undefined;
