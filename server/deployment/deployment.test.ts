@@ -289,14 +289,17 @@ test("a cursor of another query is refused as invalid", async () => {
 
 test("files are taken and given by signed addresses only, also in parts", async () => {
   const upload = async (url: string) =>
-    fetch(url, { method: "POST", body: "0123456789", headers: { "content-type": "text/x" } });
+    fetch(url, { method: "POST", body: "0123456789", headers: { "content-type": "Text/HTML" } });
   const url = (await client.mutation(api.uploadUrl!, {})) as string;
   expect((await upload(url.replace(/e=\d/, "e=9"))).status).toBe(403);
   const { storageId: id } = (await (await upload(url)).json()) as { storageId: string };
   const address = (await client.query(api.fileUrl!, { id })) as string;
   const part = await fetch(address, { headers: { range: "bytes=-3" } });
   expect([part.status, await part.text(), part.headers.get("content-range")]).toEqual([206, "789", "bytes 7-9/10"]);
-  expect(part.headers.get("content-type")).toBe("text/x");
+  expect([part.headers.get("content-type"), part.headers.get("content-security-policy")]).toEqual([
+    "Text/HTML",
+    "sandbox",
+  ]);
   expect((await fetch(address, { headers: { range: "bytes=10-" } })).status).toBe(416);
   expect((await fetch(address.replace("s=", "s=x"))).status).toBe(404);
   const reversed = (await client.action(api.reverseFile!, { id })) as string;

@@ -140,7 +140,7 @@ export class HttpServer {
       "cross-origin-resource-policy": "cross-origin",
       "x-content-type-options": "nosniff",
       // Pages and pictures come from outside; scripts in them must not run with this address.
-      ...(/html|xml/.test(contentType) ? { "content-security-policy": "sandbox" } : {}),
+      ...(/html|xml|xsl/i.test(contentType) ? { "content-security-policy": "sandbox" } : {}),
     });
     if (request.method === "HEAD" || size === 0) response.end();
     else await pipeline(createReadStream(files.path(id), { start, end }), response);
