@@ -1,6 +1,7 @@
 import { encodeAudioBufferAsWav, WAV_SAMPLE_RATE } from "@velto/ui/lib/wav";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { ActionCtx, MutationCtx } from "../_generated/server";
+import { addDial } from "../lib/calls/waitingDials";
 import { recordActivity } from "../lib/loan/activity";
 import { peopleOf } from "../lib/loan/loanPeople";
 import type { NewRow } from "../lib/rows";
@@ -204,12 +205,7 @@ async function addDials(ctx: MutationCtx, orgId: Id<"organizations">, now: numbe
   for (const [index, loanKey] of DIALS.entries()) {
     const loan = await loanWithKey(ctx, orgId, loanKey);
     if (!loan) continue;
-    await ctx.db.insert("pendingDials", {
-      orgId,
-      loanId: loan._id,
-      dueAt: now - (DIALS.length - index) * HOUR,
-      state: "queued",
-      voicemailInstruction: "automatic",
-    });
+    const dueAt = now - (DIALS.length - index) * HOUR;
+    await addDial(ctx, loan, { dueAt, voicemailInstruction: "automatic" });
   }
 }

@@ -1,6 +1,7 @@
 import { fullNameOf } from "@velto/loan/people/full-name";
 import type { Doc, Id, TableNames } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
+import { handOverDials } from "./calls/waitingDials";
 import { stopOutreach } from "./engagement/stopRules";
 import { changesKeys, changesKeysOfLoan, renewLeadKeys } from "./leads/leadKeys";
 import { relatedFields, renewedLoan, sharesRelations } from "./loan/loanCopies";
@@ -65,6 +66,7 @@ async function follow(ctx: MutationCtx, changes: Map<Id<Followed>, Change>): Pro
     const isAlone = !related.has(id) && loan !== null && before !== null && sharesRelations(loan, before);
     const after = loan && (await (isAlone ? storeRenewed(ctx, loan, before) : renewWithRelations(ctx, loan, before)));
     if (renamed.has(id) || (loans.has(id) && changesKeys(before, after))) await renewLeadKeys(ctx, id, after);
+    if (after && before) await handOverDials(ctx, after, before);
     if (after && before) await stopOutreach(ctx, after, before);
     if (after && before && after.state !== before.state) await holdRunsOf(ctx, after, before);
     counting.change(before, after);

@@ -10,6 +10,7 @@ import { joinTeams } from "./joinTeams";
 import { keepTurns } from "./keepTurns";
 import { mergePropertyValues } from "./mergePropertyValues";
 import type { Migration } from "./migration";
+import { nameDialHolders } from "./nameDialHolders";
 import { restorePropertyValues } from "./restorePropertyValues";
 import { resumeSetUps } from "./resumeSetUps";
 import { unnameStrangers } from "./unnameStrangers";
@@ -33,4 +34,5 @@ export const migrations: Record<string, Migration> = {
   keepTurns,
   addHomes,
   addTopics,
+  nameDialHolders,
 };

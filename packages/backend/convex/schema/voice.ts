@@ -123,6 +123,9 @@ export const voiceTables = {
   pendingDials: defineTable({
     orgId: vOrgId,
     loanId: vLoanId,
+    /** Copies of the loan's: see `lib/calls/waitingDials.ts`. */
+    officerId: v.optional(vMembershipId),
+    teamId: v.optional(v.id("teams")),
     runId: v.optional(v.id("sequenceRuns")),
     stepRunId: v.optional(v.id("outboundSequenceStepRuns")),
     dueAt: v.number(),
@@ -139,6 +142,9 @@ export const voiceTables = {
     outcome: v.optional(v.string()),
   })
     .index("by_orgId_state_dueAt", ["orgId", "state", "dueAt"])
+    .index("by_officerId_state_dueAt", ["officerId", "state", "dueAt"])
+    .index("by_teamId_state_dueAt", ["teamId", "state", "dueAt"])
+    .index("by_loanId", ["loanId"])
     .index("by_membershipId_state", ["membershipId", "state"])
     .index("by_state_claimedAt", ["state", "claimedAt"])
     .index("by_state_turnsAt", ["state", "turnsAt"])

@@ -18,6 +18,7 @@ import { ConvexError } from "convex/values";
 import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
+import { addDial } from "../calls/waitingDials";
 import { fail } from "../errors";
 import { closeRun, endRun, type Run, type StepRun, stepRunsOf, waitOf, wakeSoon } from "../loan/sequenceRuns";
 import { sendLetter } from "../messages/sendLetter";
@@ -160,12 +161,9 @@ async function execute(
   if (!primary) fail("The loan has no borrower.");
   if (step.type === "dial") {
     if (!primary.mobilePhone) fail("The borrower has no phone number.");
-    await ctx.db.insert("pendingDials", {
-      orgId: loan.orgId,
-      loanId: loan._id,
+    await addDial(ctx, loan, {
       runId: run._id,
       stepRunId: stepRun._id,
-      state: "queued",
       dueAt: Date.now(),
       displayName: primary.fullName,
       voicemailInstruction: step.voicemailInstruction,
