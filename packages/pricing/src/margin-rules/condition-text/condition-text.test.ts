@@ -45,6 +45,7 @@ test.each<[string, unknown[][]]>([
   ["loan amount up to 500k", [["loan.amount", "lte", 500_000]]],
   ["fha loans", [["loan.mortgageType", "eq", "fha"]]],
   ["state texas", [["property.state", "eq", "tx"]]],
+  ["state is Washington, DC", [["property.state", "eq", "dc"]]],
   ["fico 620, 640 or 660", [[FICO, "in", [620, 640, 660]]]],
   ["occupancy is blank", [["loan.occupancy", "isMissing"]]],
   ["fico is not set", [[FICO, "isMissing"]]],

@@ -26,7 +26,11 @@ const enumAliases: Readonly<Record<string, Readonly<Record<string, readonly stri
     refi: ["refinance", "refinancing"],
     refiCashOut: ["cash out", "cash out refinance", "cashout", "cashout refinance"],
   },
-  "property.state": Object.fromEntries(Object.entries(stateNames).map(([code, name]) => [code, [name]])),
+  "property.state": {
+    ...Object.fromEntries(Object.entries(stateNames).map(([code, name]) => [code, [name]])),
+    // Hardly anybody writes the district's full name, and "Washington" alone is the state at the other ocean.
+    dc: [stateNames.dc, "washington dc", "washington, dc"],
+  },
 };
 
 /** Ordinary words that happen to be options: alone they say nothing about a field. */
