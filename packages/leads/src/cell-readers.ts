@@ -18,11 +18,11 @@ export function readNumber(value: string | number): number | undefined {
 /** Nobody lends on a home for 30 months: such a number counts years. */
 const YEARS = new Set([10, 15, 20, 25, 30, 40]);
 
-/** The months of a loan, also from "30", "30 years" and "30 yr fixed". */
+/** The months of a loan, also from "360 months", "30", "30 years" and "30 yr fixed". */
 export function readTerm(value: string | number): number | undefined {
-  const [, years] = /^\s*(\d{1,2})[\s-]*(?:years?|yrs?)\b/i.exec(String(value)) ?? [];
-  const count = years === undefined ? readNumber(value) : Number(years);
-  return count !== undefined && (years !== undefined || YEARS.has(count)) ? count * 12 : count;
+  const [, number, unit = ""] = /^\s*(\d{1,3})[\s-]*(years?|yrs?|months?|mos?)\b/i.exec(String(value)) ?? [];
+  const count = number === undefined ? readNumber(value) : Number(number);
+  return count !== undefined && (/^y/i.test(unit) || YEARS.has(count)) ? count * 12 : count;
 }
 
 /** Spreadsheets take ZIP codes for numbers: "02138" has become "2138", or "2138.0" on its way through other programs. */
@@ -52,6 +52,8 @@ export function readState(text: string): StateCode | undefined {
 }
 
 const SUFFIX = /^(?:jr|sr|ii|iii|iv|md|phd|esq)\b/i;
+/** Before a whole name: nobody wants to be greeted with "Hi Mr.". */
+const TITLE = /^(?:mr|mrs|ms|miss|dr)\b\.? (?!and )(?=[^\s&+]+ \S)/i;
 
 /**
  * First and last name of a cell that holds both, also of "Smith, John". A couple, as in "John & Mary Smith", stays together:
@@ -60,7 +62,7 @@ const SUFFIX = /^(?:jr|sr|ii|iii|iv|md|phd|esq)\b/i;
 export function splitFullName(text: string): [first: string, last: string] {
   const [, last = "", given = ""] = /^([^,]+),\s*([^,]+)$/.exec(text.trim()) ?? [];
   const inOrder = (given && !SUFFIX.test(given) ? `${given} ${last}` : text).trim().replace(/\s+/g, " ");
-  const [, first = "", others = ""] = /^(\S+ (?:&|\+|and) \S+|\S+)(?: (.*))?$/i.exec(inOrder) ?? [];
+  const [, first = "", others = ""] = /^(\S+ (?:&|\+|and) \S+|\S+)(?: (.*))?$/i.exec(inOrder.replace(TITLE, "")) ?? [];
   return [first, others];
 }
 
