@@ -128,6 +128,7 @@ test("a document that fails is read again, and one with a gap waits for the loan
   expect(await reviewsOf("Pia")).toEqual(["Bank Statement"]);
   // Only the reviewer's word ends a review.
   await file.backend.mutation(internal.mirror.apply, { changes: [{ table: "member", id: "Pia@coo", row: null }] });
+  await run();
   expect(await reviewsOf("Nora")).toEqual(["Bank Statement"]);
   expect((await openEntry(file, "unknown")).detail).toMatchObject({ currentExtraction: { fields: [] } });
   const unknown = ofOfficer.at(-1)!;

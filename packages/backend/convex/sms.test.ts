@@ -437,7 +437,7 @@ test("whose number asked for no texts before anybody knew it is known once they 
 });
 
 test("a text to somebody who left reaches whoever works the sender's loan", async () => {
-  const { backend, company, receive, said } = await open();
+  const { backend, company, receive, said, settle } = await open();
   const { Caleb: membershipId } = company.members;
   await backend.run(async (ctx) => {
     const number = (await ctx.db.query("telephonyNumbers").first())!;
@@ -455,6 +455,7 @@ test("a text to somebody who left reaches whoever works the sender's loan", asyn
   });
   const left = { table: "member" as const, id: "Caleb@one", row: null };
   await backend.mutation(internal.mirror.apply, { changes: [left, left] });
+  await settle();
   const known = { from: ADA, to: NORA, body: "Are you there?", externalId: "2", conversationId };
   await backend.mutation(internal.smsDelivery.receiveSms, known);
   const { page } = await company.as("Nora").query(api.sms.list, { paginationOpts: { cursor: null, numItems: 5 } });

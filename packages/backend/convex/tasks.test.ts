@@ -126,7 +126,7 @@ test.each([
   ["leaves", [{ table: "member" as const, id: "Caleb@one", row: null }]],
   ["becomes a borrower", memberChanges("one", { Caleb: "borrower" })],
 ])("open tasks go with their loan to its next officer, and on when that one %s", async (_way, changes) => {
-  const { backend, company, nora, answer, list } = await open();
+  const { backend, company, nora, answer, list, settle } = await open();
   await answer("Who is this?");
   const { _id: loanId } = (await backend.run((ctx) => ctx.db.query("newLoans").first()))!;
   await nora.mutation(api.loans.reassign, { loanIds: [loanId], toMembershipId: company.members.Caleb! });
@@ -135,6 +135,7 @@ test.each([
   expect((await company.as("Caleb").query(api.tasks.list, ofCaleb)).page).toMatchObject([{ assigneeName: "Caleb" }]);
   // An administrator has them until the loan has somebody new.
   await backend.mutation(internal.mirror.apply, { changes });
+  await settle();
   expect(await list()).toMatchObject([{ assigneeName: "Nora" }]);
   await backend.mutation(internal.mirror.apply, { changes: memberChanges("one", { Eva: "loan_officer" }) });
   const { _id: eva } = await company.as("Eva").query(api.organizationMemberships.getSelf, {});

@@ -18,14 +18,21 @@ type Member = Doc<"organizationMemberships">;
 /** Among so many texts the unread ones are looked for. */
 const MOST = 200;
 
-/** Texts and letters that somebody hadn't read when they left reach whoever would get them now. */
-export async function handOnUnreadOf(ctx: MutationCtx, left: Id<"organizationMemberships">): Promise<void> {
+/** Letters may be long. */
+const AT_ONCE = 20;
+
+/**
+ * Texts and letters that somebody hadn't read when they left reach whoever would get them now. Takes some of them, and tells
+ * whether there are more.
+ */
+export async function handOnUnreadOf(ctx: MutationCtx, left: Id<"organizationMemberships">): Promise<boolean> {
+  let count = 0;
   const unread = await ctx.db
     .query("inboxItems")
     .withIndex("by_membershipId_archived_isUnread", (q) =>
       q.eq("membershipId", left).eq("archived", false).eq("isUnread", true),
     )
-    .collect();
+    .take(AT_ONCE);
   for (const item of unread) {
     const conversation = item.conversationId && (await ctx.db.get(item.conversationId));
     const thread = item.threadId && (await ctx.db.get(item.threadId));
@@ -34,6 +41,7 @@ export async function handOnUnreadOf(ctx: MutationCtx, left: Id<"organizationMem
     if (!next) continue;
     if (conversation) await handOnTexts(ctx, conversation, item, next);
     else if (thread && !(await itemOf(ctx, next._id, thread._id))) await listThread(ctx, thread, next);
+    count += 1;
     // It may be told more than once that somebody has left.
     await ctx.db.patch(item._id, {
       isUnread: false,
@@ -43,6 +51,8 @@ export async function handOnUnreadOf(ctx: MutationCtx, left: Id<"organizationMem
       ...(thread && { readThrough: thread.timestamp }),
     });
   }
+  // Where nobody is there to take them, they stay as they are.
+  return unread.length === AT_ONCE && count > 0;
 }
 
 /** They join what the next one has written with the same people, and are answered from there. */

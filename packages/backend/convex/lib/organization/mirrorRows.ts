@@ -1,3 +1,5 @@
+import { worksHere } from "@velto/definitions/rights";
+import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { NOTIFICATION_KINDS, type NotificationKindSettings } from "@velto/notifications/notifications";
@@ -98,7 +100,7 @@ export async function mirrorMember(ctx: MutationCtx, authId: string, row: Member
       .unique();
     if (!left) return;
     await ctx.db.patch(left._id, { isRemoved: true });
-    return handOnWorkOf(ctx, left._id);
+    return scheduleHandOn(ctx, left._id);
   }
   const [user, organization] = await Promise.all([
     userByAuthId(ctx, row.userId),
@@ -109,11 +111,22 @@ export async function mirrorMember(ctx: MutationCtx, authId: string, row: Member
   await syncMembership(ctx, { user, organization, authId, role: roleOf(row.role) });
 }
 
-/** What somebody had still to do when they left, or became a borrower: nobody else would ever see it. */
-async function handOnWorkOf(ctx: MutationCtx, membershipId: Id<"organizationMemberships">): Promise<void> {
+/**
+ * What somebody had still to do when they left, or became a borrower: nobody else would ever see it. A job of its own, for
+ * there may be years of unread letters: if the news that they left failed for those, all that follows would wait behind it.
+ */
+async function scheduleHandOn(ctx: MutationCtx, membershipId: Id<"organizationMemberships">): Promise<void> {
+  await ctx.scheduler.runAfter(0, internal.mirror.handOn, { membershipId });
+}
+
+/** As much of it as one transaction holds; the next one goes on. */
+export async function handOnWorkOf(ctx: MutationCtx, membershipId: Id<"organizationMemberships">): Promise<void> {
+  const member = await ctx.db.get(membershipId);
+  // They may be back by now.
+  if (!member || worksHere(member)) return;
   await handOnTasksOf(ctx, membershipId);
   await handOnReviewsOf(ctx, membershipId);
-  await handOnUnreadOf(ctx, membershipId);
+  if (await handOnUnreadOf(ctx, membershipId)) await scheduleHandOn(ctx, membershipId);
 }
 
 /** Least rights for a role that isn't known here. */
@@ -134,7 +147,7 @@ async function syncMembership(ctx: MutationCtx, { user, organization, authId, ro
   const known = await membershipOf(ctx, user._id, organization._id);
   if (known) await ctx.db.patch(known._id, fields);
   const membershipId = known?._id ?? (await insertMembership(ctx, { ...fields, orgId: organization._id, user }));
-  if (role === "borrower") return handOnWorkOf(ctx, membershipId);
+  if (role === "borrower") return scheduleHandOn(ctx, membershipId);
   await joinOnlyTeam(ctx, organization._id, membershipId);
   await addStandardTemplates(ctx, { _id: membershipId, orgId: organization._id });
 }
