@@ -18,7 +18,7 @@ export type SpeechCallbacks = {
   /** Turns a recording into text where the page itself can't. */
   onAudioRecorded?: (recording: Blob) => Promise<string>;
   onRecordingError?: (message: string) => void;
-  /** Receives, as a WAV file, what was being recorded when the button went. */
+  /** Receives, as a WAV file, what was being recorded or made ready when the button went. */
   onRecordingLeft?: (recording: Blob) => void;
 };
 
@@ -127,7 +127,7 @@ export class SpeechCapture {
     this.#change({ isProcessing: true });
     try {
       const converted = await normalizeAudioBlobToWav(recording);
-      if (!this.#open) return;
+      if (!this.#open) return this.#settings.onRecordingLeft?.(converted);
       await this.#settings.onBlobCreated?.(converted);
       if (this.#settings.mode !== "media-recorder") return;
       const text = await this.#settings.onAudioRecorded?.(converted);
