@@ -75,6 +75,17 @@ it.each([
   expect(page.getByRole("alert").query()).toBeNull();
 });
 
+it("gives back the number that a paste has replaced", async () => {
+  const { held } = await setUp();
+  paste("$300,000");
+  await userEvent.keyboard("{Control>}z{/Control}");
+  expect([field().value, held()]).toEqual(["$412,000", "412000"]);
+  paste("$300,000");
+  // Whoever types on does so behind it.
+  await userEvent.keyboard("5");
+  expect(field().value).toBe("$3,000,005");
+});
+
 const NO_NUMBER = "Enter a number such as 250,000.";
 
 it.each([

@@ -214,8 +214,8 @@ export function useFormattedInput<Value>(options: FormattedInputOptions<Value>) 
         event.preventDefault();
         if (reading.refusal === undefined) {
           const pasted = settle ? settle(reading.value) : reading.value;
-          event.currentTarget.value = format(pasted);
-          return take(event.currentTarget.value, { value: pasted });
+          write(format(pasted), true);
+          return take(format(pasted), { value: pasted });
         }
         change({ ...(latest.current ?? { ...untouched(), isOpen: false }), refusal: reading.refusal });
       },

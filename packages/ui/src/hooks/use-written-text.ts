@@ -24,15 +24,15 @@ export function useWrittenText(text: string) {
     type: (next: string) => {
       typed.current = next;
     },
-    /** For everything else; Ctrl+Z takes it back. */
-    write: (next: string) => {
+    /** For everything else; Ctrl+Z takes it back. What somebody pastes is theirs to go on with, too. */
+    write: (next: string, isPasted = false) => {
       const target = input();
       if (!target || target.value === next) return;
       isWriting.current = true;
       rewriteText(target, next);
       isWriting.current = false;
       typed.current = next;
-      target.select();
+      if (!isPasted) target.select();
     },
     /** Whether the input's own event tells of that. */
     isWriting: () => isWriting.current,
