@@ -26,6 +26,16 @@ it.each([
     `<p>Plan</p>${entry(1, "·", "one")}${entry(2, "o", "inner")}${entry(1, "·", "two")}${entry(1, "1.", "first")}<p>End</p>`,
     "<p>Plan</p><ul><li>one<ul><li>inner</li></ul></li><li>two</li></ul><ol><li>first</li></ol><p>End</p>",
   ],
+  [
+    "words beside a cell's paragraph stay with it",
+    "<table><tr><td>Loan amount<p>$412,000</p></td><td><p>Rate</p></td></tr></table>",
+    "<p>Loan amount $412,000  · Rate</p>",
+  ],
+  [
+    "a list goes on after a remark",
+    `${entry(1, "1.", "Call Ann")}<p>She was out.</p>${entry(1, "2.", "Write")}`,
+    '<ol><li>Call Ann</li></ol><p>She was out.</p><ol start="2"><li>Write</li></ol>',
+  ],
   ["the rest is left alone", "<p data-pm-slice='0 0 []'>Text", "<p data-pm-slice='0 0 []'>Text"],
 ])("%s", (_, copied, expected) => {
   expect(readablePaste(copied).replace(/<!--.*?-->/g, "")).toBe(expected);

@@ -11,8 +11,11 @@ function layOutTable(table: HTMLTableElement): void {
   for (const { cells } of table.rows) {
     const texts = [...cells].map((cell) => {
       const [block, second] = cell.querySelectorAll<HTMLElement>(BLOCKS);
-      // Word processors have a paragraph in each cell.
-      return second || block?.matches("ul, ol, table") ? undefined : (block ?? cell);
+      if (second || block?.matches("ul, ol, table")) return undefined;
+      // Word processors have a paragraph in each cell. On a page its label may stand beside it.
+      if (block?.textContent.trim() === cell.textContent.trim()) return block;
+      block?.replaceWith(" ", ...block.childNodes, " ");
+      return cell;
     });
     while (texts.at(-1)?.textContent.trim() === "") texts.pop();
     if (texts.length === 0) continue;
@@ -43,13 +46,16 @@ function buildLists(page: Document): void {
     const level = Number(/mso-list:[^;]*level(\d)/.exec(entry.getAttribute("style") ?? "")?.[1]);
     if (!level) continue;
     const sign = entry.querySelector("[style*='mso-list:Ignore']");
-    const kind = /^\s*\(?\w{1,5}[.)]/.test(sign?.textContent ?? "") ? "ol" : "ul";
+    const number = /^\s*\(?(\w{1,5})[.)]/.exec(sign?.textContent ?? "")?.[1];
+    const kind = number ? "ol" : "ul";
     sign?.remove();
     if (entry.previousElementSibling !== open[0]?.list) open = [];
     open = open.filter((each) => each.level < level || (each.level === level && each.list.localName === kind));
     let last = open.at(-1);
     if (last?.level !== level) {
       const list = page.createElement(kind);
+      // After a remark it goes on where it was.
+      if (Number(number) > 1) list.setAttribute("start", String(Number(number)));
       if (last) last.list.lastElementChild?.append(list);
       else entry.before(list);
       open.push((last = { list, level }));
