@@ -7,11 +7,12 @@ import { RequestLetterDialog } from "./request-letter-dialog";
 
 const id = (name: string) => name as Id<"loanPeople">;
 
-test("when one of two borrowers couldn't be asked, the dialog says who was, and asks only the other again", async () => {
+test("when one of two borrowers couldn't be asked, the dialog says who was, and asks only the other again for this letter", async () => {
   const asked: string[] = [];
+  let refuses = true;
   const action = vi.fn(async (_action: unknown, { personId }: { personId: string }) => {
     asked.push(personId);
-    if (personId === "ben") throw new Error("The borrower portal didn't answer.");
+    if (personId === "ben" && refuses) throw new Error("The borrower portal didn't answer.");
   });
   await render(
     <SignedIn backend={{ action }}>
@@ -32,5 +33,8 @@ test("when one of two borrowers couldn't be asked, the dialog says who was, and 
   await expect.element(page.getByRole("checkbox", { name: "Ben Thornquist", exact: true })).toBeChecked();
   await page.getByRole("button", { name: "Request Letter" }).click();
   await expect.poll(() => asked).toEqual(["ada", "ben", "ben"]);
+  refuses = false;
+  await page.getByRole("button", { name: "Request Letter" }).click();
+  for (const name of ["Ada", "Ben"]) await expect.element(page.getByRole("checkbox", { name })).toBeChecked();
   localStorage.clear();
 });

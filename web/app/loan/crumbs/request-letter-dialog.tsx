@@ -50,7 +50,8 @@ export function RequestLetterDialog({ loanId, borrowers, primaryPersonId }: Requ
     setIsSending(false);
     const refused = results.find((result) => result.status === "rejected");
     if (!refused) {
-      change({ prompt: "", asked: undefined });
+      // Whoever had to be asked twice isn't the only one to ask for the next letter.
+      change({ prompt: "", chosen: [...new Set([...asked, ...chosen])], asked: undefined });
       closeDialog();
       const description = "The request is now available in the borrower portal.";
       toastManager.add({ type: "success", title: "Letter Requested", description });
