@@ -26,8 +26,9 @@ const isPhoneLike = (text: string) => /^[\d\s()+./-]*$/.test(text);
 
 /** Numbers of other countries are left as typed: grouping them like ours would spoil them. */
 export function arrangePhone(text: string, previous = ""): string {
-  if (isForeign(text) || !isPhoneLike(text)) return text;
   const digits = digitsOf(text);
+  // The bracket before an area code stays until that comes: without it the input would pass for emptied.
+  if (isForeign(text) || !isPhoneLike(text) || !digits) return text;
   const before = digitsOf(previous);
   // Who takes the 2 of "216" away, to put another digit there, has a 1 in front that isn't the country's.
   const wasUncovered = digits.length < before.length && before.endsWith(digits);
