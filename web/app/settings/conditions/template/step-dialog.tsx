@@ -21,7 +21,7 @@ import type { ConditionTemplateStepRecord } from "../template-writes";
 
 interface NodeControlsProps {
   step: ConditionTemplateStepRecord;
-  error: string | undefined;
+  error: string | null;
   disabled: boolean;
   onOptionValueChange: (step: ConditionTemplateStepRecord, key: string, value: string | number) => void;
 }

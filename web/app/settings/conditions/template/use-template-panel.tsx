@@ -1,10 +1,11 @@
 import { api } from "@velto/backend/convex/_generated/api";
-import type { PrebuiltConditionCode } from "@velto/conditions/templates";
+import { prebuiltConditions, type PrebuiltConditionCode } from "@velto/conditions/templates";
 import { Button } from "@velto/ui/components/button";
 import { Refusal } from "@velto/ui/components/refusal";
 import { Panel } from "@xyflow/react";
 import { useIsMounted } from "@velto/ui/hooks/use-is-mounted";
 import { useState } from "react";
+import { useFailureLine } from "@/lib/data/use-failure-line";
 import { useSave } from "@/lib/data/use-save";
 import { useRouter } from "@/lib/navigation/router-context";
 import { optimisticallyCopyTemplate } from "../template-writes";
@@ -13,7 +14,7 @@ import { optimisticallyCopyTemplate } from "../template-writes";
 export function UseTemplatePanel({ templateCode }: { templateCode: PrebuiltConditionCode }) {
   const { push } = useRouter();
   const [isCopying, setCopying] = useState(false);
-  const [error, setError] = useState<string>();
+  const [error, setError] = useFailureLine(`Couldn't Add ${prebuiltConditions[templateCode].name}`);
   const isMounted = useIsMounted();
   const copyTemplate = useSave(api.conditionTemplates.use, {
     show: optimisticallyCopyTemplate,
@@ -25,7 +26,7 @@ export function UseTemplatePanel({ templateCode }: { templateCode: PrebuiltCondi
   });
   const copy = async () => {
     setCopying(true);
-    setError(undefined);
+    setError(null);
     const result = await copyTemplate({ template: templateCode });
     if (result !== undefined && isMounted.current)
       push(`/settings/conditions?justAddedTemplateCode=${encodeURIComponent(templateCode)}`);

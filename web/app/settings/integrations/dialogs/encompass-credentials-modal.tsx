@@ -6,6 +6,7 @@ import { toastManager } from "@velto/ui/components/toast";
 import { useState } from "react";
 import { useCloseDialog } from "@/app/frame/dialogs/global-dialog";
 import { useAppForm } from "@/components/form/form-hook";
+import { useFailureLine } from "@/lib/data/use-failure-line";
 import { Link } from "@/lib/navigation/link";
 import { ENCOMPASS_KEYS_ADDRESS } from "@/lib/public-addresses";
 import { type OrgConnection, testEllieMae, useSaveOrgConnection } from "../connection-writes";
@@ -23,7 +24,7 @@ export interface EncompassCredentialsModalProps {
 export function EncompassCredentialsModal({ connection, defaultValues }: EncompassCredentialsModalProps) {
   const closeDialog = useCloseDialog();
   const [step, setStep] = useState(0);
-  const [error, setError] = useState<string>();
+  const [error, setError] = useFailureLine("Couldn't Connect Encompass");
   const save = useSaveOrgConnection(connection);
   const system = useAppForm({
     defaultValues: defaultValues.step1,
@@ -34,7 +35,7 @@ export function EncompassCredentialsModal({ connection, defaultValues }: Encompa
     defaultValues: defaultValues.step2,
     validators: { onDynamic: step2Schema },
     onSubmit: async ({ value: { username, password } }) => {
-      setError(undefined);
+      setError(null);
       const { clientId, clientSecret, instanceId } = system.state.values;
       try {
         const tested = await testEllieMae({ clientId, clientSecret, instanceId, username, password });

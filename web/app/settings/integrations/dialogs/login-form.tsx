@@ -6,7 +6,7 @@ import { DialogForm } from "@/components/form/dialog-form";
 interface LoginFormProps {
   form: { handleSubmit(): Promise<void> };
   /** Why the last try was refused. */
-  error?: string | undefined;
+  error?: string | null | undefined;
   /** The buttons. */
   footer: ReactNode;
   children: ReactNode;

@@ -1,10 +1,10 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { toastManager } from "@velto/ui/components/toast";
 import { useAction } from "convex/react";
-import { useState } from "react";
 import { z } from "zod";
 import { useCloseDialog } from "@/app/frame/dialogs/global-dialog";
 import { useAppForm } from "@/components/form/form-hook";
+import { useFailureLine } from "@/lib/data/use-failure-line";
 import {
   credentialsFailure,
   encryptConnectionSecret,
@@ -29,7 +29,7 @@ interface LoginModalProps {
 /** A user name and a secret, which is typed anew each time. */
 function LoginModal({ title, connection, username, secretLabel, missingSecret, save }: LoginModalProps) {
   const closeDialog = useCloseDialog();
-  const [error, setError] = useState<string>();
+  const [error, setError] = useFailureLine(`Couldn't Connect ${title}`);
   const form = useAppForm({
     defaultValues: { username, password: "" },
     validators: {
@@ -39,7 +39,7 @@ function LoginModal({ title, connection, username, secretLabel, missingSecret, s
       }),
     },
     onSubmit: async ({ value }) => {
-      setError(undefined);
+      setError(null);
       try {
         await save(value);
       } catch (failure) {

@@ -6,6 +6,7 @@ import { useMutation } from "convex/react";
 import { Suspense, useEffect, useRef, useState } from "react";
 import { useFastQuery } from "@/lib/data/queries";
 import { failureSentence } from "@/lib/data/readable-error";
+import { useFailureLine } from "@/lib/data/use-failure-line";
 import { followImport } from "./follow-import";
 
 interface CsvImportProgressProps {
@@ -32,7 +33,7 @@ function ImportStatus({ csvImportId, onDone }: CsvImportProgressProps) {
   const current = useFastQuery(api.csvImports.getMappedImportStatus, { csvImportId });
   const resume = useMutation(api.csvImports.resumeMappedCsvImport);
   const [isResuming, setIsResuming] = useState(false);
-  const [resumeError, setResumeError] = useState<string>();
+  const [resumeError, setResumeError] = useFailureLine("Couldn't Import All Leads");
   const status = current?.status;
   const isPending = useRef(false);
   useEffect(() => {
@@ -48,7 +49,7 @@ function ImportStatus({ csvImportId, onDone }: CsvImportProgressProps) {
 
   const retry = async () => {
     setIsResuming(true);
-    setResumeError(undefined);
+    setResumeError(null);
     try {
       await resume({ csvImportId });
     } catch (error) {

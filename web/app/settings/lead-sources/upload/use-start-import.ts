@@ -4,9 +4,11 @@ import type { FileMapping } from "@velto/leads/map-file";
 import { LOCALE } from "@velto/utils/locale";
 import { toastManager } from "@velto/ui/components/toast";
 import { useMutation } from "convex/react";
-import { useEffect, useRef, useState } from "react";
+import { useIsMounted } from "@velto/ui/hooks/use-is-mounted";
+import { useRef, useState } from "react";
 import { holdPage } from "@/lib/data/hand-over";
 import { failureSentence } from "@/lib/data/readable-error";
+import { useFailureLine } from "@/lib/data/use-failure-line";
 import { UploadRefused, useFileStorage } from "@/lib/data/use-file-storage";
 import { followImport } from "./follow-import";
 import type { LeadFileReader } from "./lead-file-reader";
@@ -30,14 +32,10 @@ const sentenceOf = (error: unknown): string => {
 /** Brings the leads to the backend, which goes on by itself from there. */
 export function useStartImport(reader: LeadFileReader, onStarted: (csvImportId: string) => void) {
   const [isStarting, setIsStarting] = useState(false);
-  const [error, setError] = useState<string>();
+  const [error, setError] = useFailureLine("Couldn't Import Leads");
   // Two buttons start it, and a second click comes before the next render.
   const isRunning = useRef(false);
-  const isOpen = useRef(true);
-  useEffect(() => {
-    isOpen.current = true;
-    return () => void (isOpen.current = false);
-  }, []);
+  const isOpen = useIsMounted();
   const storeFile = useFileStorage(api.csvImports);
   const create = useMutation(api.csvImports.createMappedCsvImport);
 
@@ -46,7 +44,7 @@ export function useStartImport(reader: LeadFileReader, onStarted: (csvImportId: 
     isRunning.current = true;
     const release = holdPage(() => true);
     setIsStarting(true);
-    setError(undefined);
+    setError(null);
     try {
       const leads = await reader.write(mapping, campaign.trim());
       if (leads.size > MOST_BYTES) throw new UploadRefused(TOO_LARGE);
@@ -60,9 +58,7 @@ export function useStartImport(reader: LeadFileReader, onStarted: (csvImportId: 
       if (isOpen.current) onStarted(csvImportId);
       else followImport(csvImportId);
     } catch (failure) {
-      const description = sentenceOf(failure);
-      if (isOpen.current) setError(description);
-      else toastManager.add({ type: "error", title: "Couldn't Import Leads", description });
+      setError(sentenceOf(failure));
     }
     isRunning.current = false;
     release();
