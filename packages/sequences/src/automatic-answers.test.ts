@@ -5,6 +5,8 @@ test.each([
   ["I’m driving with Do Not Disturb While Driving turned on. I’ll see your message when I get where I’m going.", true],
   ["(I’m not receiving notifications. If this is urgent, reply “urgent” to send a notification through.)", true],
   ["I'm driving right now, I'll get back to you.", true],
+  ["I'm driving right now.", true],
+  ["I'm driving right now, can you call me at six?", false],
   ["Driving home, call me at six", false],
   ["I'm not receiving your letters", false],
 ])("%j is written by a telephone: %j", (text, isAutomatic) => {
