@@ -11,7 +11,10 @@ beforeEach(() => {
   service = new Service();
   vi.stubGlobal("fetch", service.fetch);
 });
-afterEach(() => vi.unstubAllGlobals());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
 
 function open(
   options: Partial<AgentChatOptions<ReturnType<ReturnType<typeof toolLabelMessageReducer>["initial"]>>> = {},
@@ -57,6 +60,20 @@ test("a message shows at once, its answer as it comes, and a new page goes on wh
   expect(onFinish.mock.calls).toEqual([[{ session }]]);
   service.endStream();
   second.leave();
+});
+
+test("an answer that comes while the line is dead is fetched on a new one", async () => {
+  vi.useFakeTimers();
+  const page = open();
+  await page.chat.send("Hi");
+  service.tell(...started, piece("Let me see. "));
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(texts(page).at(-1)).toBe("Let me see. ");
+  service.isLineDead = true;
+  service.tell(piece("Done."), ended);
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect([texts(page).at(-1), page.chat.getState().status]).toEqual(["Let me see. Done.", "ready"]);
+  page.leave();
 });
 
 test("a message whose answer got lost is sent again as the same one; a refused one goes back", async () => {

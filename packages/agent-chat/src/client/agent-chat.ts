@@ -42,6 +42,8 @@ const UNTOLD = 3;
 const LONGEST_PAUSE = 10_000;
 /** A stream that ends sooner has nothing to tell. */
 const SHORT = 5_000;
+/** The service shows every 15 seconds that a stream lives. A line can die without a word, as when a router starts anew. */
+const SILENCE = 45_000;
 
 /** One chat with the agent as a page sees it. The turn itself runs in the service: this only follows it. */
 export class AgentChat<Data> {
@@ -199,11 +201,13 @@ export class AgentChat<Data> {
     while (this.#state.session && !signal.aborted) {
       const { sessionId } = this.#state.session;
       const before = { events: this.#state.events.length, at: Date.now() };
+      const line = lifeline(signal);
       try {
-        const response = await this.#client.sessions.attach(sessionId).stream(this.#nextIndex(sessionId), signal);
+        const response = await this.#client.sessions.attach(sessionId).stream(this.#nextIndex(sessionId), line.signal);
         failures = 0;
         if (Number(response.headers.get("x-ryn-stream-tail-index")) < this.#nextIndex(sessionId)) this.#arrive();
         for await (const lines of readLines(response.body!)) {
+          line.hear();
           this.#take(lines.map((line) => JSON.parse(line) as AgentChatEvent));
           this.#arrive();
         }
@@ -219,6 +223,8 @@ export class AgentChat<Data> {
         }
         await pause(Math.min(250 * 2 ** failures, LONGEST_PAUSE), signal);
         continue;
+      } finally {
+        line.end();
       }
       const hasNews = this.#state.events.length > before.events;
       if (!this.#isBusy) return;
@@ -305,6 +311,19 @@ const TURN_ENDS: { [Type in AgentChatEvent["type"]]?: TurnStatus } = {
 
 const hasActiveTurn = ({ conversation: { turns } }: AgentChatState<unknown>): boolean =>
   Object.values(turns).at(-1)?.status === "active";
+
+/** Ends with the given signal, or when nothing has been heard for too long. */
+function lifeline(signal: AbortSignal) {
+  const silence = new AbortController();
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const end = () => clearTimeout(timer);
+  const hear = () => {
+    end();
+    timer = setTimeout(() => silence.abort(new Error("The agent's line is dead.")), SILENCE);
+  };
+  hear();
+  return { signal: AbortSignal.any([signal, silence.signal]), hear, end };
+}
 
 function pause(length: number, signal: AbortSignal): Promise<void> {
   return new Promise((done) => {

@@ -1,4 +1,7 @@
-/** The lines of a text as they come, those of one piece together. Empty ones only show that the connection lives. */
+/**
+ * The lines of a text as they come, those of one piece together. Empty ones only show that the connection lives: a piece may
+ * have no others.
+ */
 export async function* readLines(body: ReadableStream<Uint8Array>): AsyncGenerator<string[]> {
   const reader = body.getReader();
   const decoder = new TextDecoder();
@@ -9,8 +12,7 @@ export async function* readLines(body: ReadableStream<Uint8Array>): AsyncGenerat
       if (done) return;
       const lines = (rest + decoder.decode(value, { stream: true })).split("\n");
       rest = lines.pop()!;
-      const full = lines.filter(Boolean);
-      if (full.length > 0) yield full;
+      yield lines.filter(Boolean);
     }
   } finally {
     await reader.cancel().catch(() => undefined);

@@ -13,6 +13,8 @@ export class Service {
   readonly events: AgentChatEvent[] = [];
   /** Answers in place of the usual ones, in order. */
   readonly next: (Response | Error | Promise<Response>)[] = [];
+  /** The open streams carry nothing any more, and nobody is told. */
+  isLineDead = false;
   readonly #streams = new Set<Stream>();
 
   readonly fetch = async (address: string, request: RequestInit): Promise<Response> => {
@@ -30,6 +32,9 @@ export class Service {
       start: (controller) => {
         stream = controller;
         this.#streams.add(stream);
+        request.signal?.addEventListener("abort", () => {
+          if (this.#streams.delete(controller)) controller.error(request.signal!.reason);
+        });
         if (known.length > 0) stream.enqueue(linesOf(known));
       },
       cancel: () => void this.#streams.delete(stream),
@@ -43,6 +48,7 @@ export class Service {
       return { ...happening, index, meta: { id: eventId("s", index), at: "2026-01-05T10:00:00.000Z" } };
     });
     this.events.push(...events);
+    if (this.isLineDead) return;
     for (const stream of this.#streams) stream.enqueue(linesOf(events));
   }
 
