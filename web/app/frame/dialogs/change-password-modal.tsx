@@ -2,12 +2,12 @@ import { PASSWORD_LENGTH } from "@velto/definitions/limits";
 import { Button } from "@velto/ui/components/button";
 import { DialogBody, DialogFooter } from "@velto/ui/components/dialog";
 import { toastManager } from "@velto/ui/components/toast";
-import { useState } from "react";
 import { z } from "zod";
 import { DialogForm } from "@/components/form/dialog-form";
 import { useCloseDialog } from "./global-dialog";
 import { authClient } from "@/lib/auth/auth-client";
 import { useAppForm } from "@/components/form/form-hook";
+import { useFailureLine } from "@/lib/data/use-failure-line";
 
 const passwordSchema = z.object({
   currentPassword: z.string().min(1, "Enter your current password."),
@@ -27,12 +27,12 @@ async function updatePassword(passwords: z.infer<typeof passwordSchema>): Promis
 
 export function ChangePasswordModal() {
   const closeDialog = useCloseDialog();
-  const [failure, setFailure] = useState("");
+  const [failure, setFailure] = useFailureLine("Password Not Updated");
   const form = useAppForm({
     defaultValues: { currentPassword: "", newPassword: "" },
     validators: { onSubmit: passwordSchema },
     onSubmit: async ({ value }) => {
-      setFailure("");
+      setFailure(null);
       try {
         await updatePassword(value);
       } catch (error) {

@@ -1,5 +1,6 @@
 import { MessageMedia } from "@velto/sms/records";
 import { useRef, useState } from "react";
+import { useFailureLine } from "@/lib/data/use-failure-line";
 import { UploadRefused } from "@/lib/data/use-file-storage";
 import type { SmsViewer } from "./rows";
 import { useSmsMutations } from "./use-sms-mutations";
@@ -15,7 +16,7 @@ function refusalOf(files: readonly File[], attached: number, limits: SmsViewer["
 /** Brings files into a draft: all of them or none. */
 export function useMediaUpload(limits: SmsViewer["limits"]) {
   const { generateUploadUrl, registerAttachment } = useSmsMutations();
-  const [error, setError] = useState<string | null>(null);
+  const [error, setError] = useFailureLine("File Not Attached");
   const [isUploading, setIsUploading] = useState(false);
   const isRunning = useRef(false);
 

@@ -16,21 +16,30 @@ const limits = {
 const viewer = { limits, sendDisabledReason: null } as never;
 const recipients = [{ name: "", phoneNumber: "+15035550190" }];
 
-test("a message that was refused can be changed and sent again without looking for its field", async () => {
-  const mutation = async () => {
-    await new Promise((done) => setTimeout(done, 50));
-    throw new Error("This number can't receive text messages.");
-  };
-  await render(
-    <SignedIn backend={{ mutation }}>
-      <NewSmsMessage viewer={viewer} initialRecipients={recipients} onSent={() => undefined} />
-    </SignedIn>,
-  );
-  const field = page.getByRole("textbox", { name: "Text message" });
-  await userEvent.type(field, "Hello{Enter}");
-  await expect.element(page.getByRole("alert")).toHaveTextContent("This number can't receive text messages.");
-  await expect.element(field).toHaveFocus();
-});
+const connectionState = () => ({ isWebSocketConnected: true });
+
+test.for([
+  { line: true, reason: "This number can't receive text messages." },
+  { line: false, reason: "You have no connection." },
+])(
+  "a message that couldn't be sent can be changed without looking for its field: $reason",
+  async ({ line, reason }) => {
+    const mutation = async () => {
+      await new Promise((done) => setTimeout(done, line ? 50 : 1e6));
+      throw new Error(reason);
+    };
+    const backend = { mutation, connectionState: () => ({ isWebSocketConnected: line }) };
+    await render(
+      <SignedIn backend={backend}>
+        <NewSmsMessage viewer={viewer} initialRecipients={recipients} onSent={() => undefined} />
+      </SignedIn>,
+    );
+    const field = page.getByRole("textbox", { name: "Text message" });
+    await userEvent.type(field, "Hello{Enter}");
+    await expect.element(page.getByRole("alert")).toHaveTextContent(reason);
+    await expect.element(field).toHaveFocus();
+  },
+);
 
 test.for([
   { error: undefined, notices: 0 },
@@ -44,6 +53,7 @@ test.for([
     // The conversation is made at once, the message leaves later.
     mutation: async (_: unknown, args: object) => ("body" in args ? sent : "talk"),
     query: async () => row,
+    connectionState,
     watchQuery: () => ({ localQueryResult: () => row, onUpdate: () => () => undefined }),
   };
   const show = (part: ReactNode) => (

@@ -45,7 +45,7 @@ export function CreateLpaTestLoanModal({ cases, initialCase = cases[0] }: Create
     const toast = toastManager.add({ type: "loading", title: "Creating Test Loan", timeout: 0 });
     try {
       const { identifier } = await create({ caseKey: testCase.key });
-      if (router.pathname() === page) router.push(`/loans/${identifier}`);
+      router.pushFrom([page], `/loans/${identifier}`);
     } catch (error) {
       showFailure({ title: "Couldn't Create Test Loan" }, error);
       openCreateLpaTestLoan({ cases, initialCase: testCase });
