@@ -72,6 +72,20 @@ export function cachedResult<Read extends Query>(
   return queryClient.getQueryData(queryOptions(query, args).queryKey);
 }
 
+/**
+ * Gives a read the result that another one has brought already, as a list has its records: whoever opens one needn't wait
+ * for the line. It is live from then on.
+ */
+export function showKnown<Read extends Query>(
+  query: Read,
+  args: FunctionArgs<Read>,
+  known: FunctionReturnType<Read>,
+): void {
+  const { queryKey } = queryOptions(query, args);
+  const state = queryClient.getQueryState(queryKey);
+  if (state?.data === undefined && state?.status !== "error") queryClient.setQueryData(queryKey, known);
+}
+
 /** All that is cached of a backend read, whatever its arguments. */
 export const cachedResults = (query: Query): unknown[] =>
   queryClient.getQueriesData({ queryKey: ["convexQuery", getFunctionName(query)] }).map(([, result]) => result);
