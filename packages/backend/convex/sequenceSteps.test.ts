@@ -397,6 +397,22 @@ test.each<[string, (place: Place, runId: string) => Promise<unknown>, number]>([
   expect(taken).toHaveLength(count);
 });
 
+test("the inbox shows that a text was withdrawn together with its loan", async () => {
+  const { backend, nora, loanId, enroll, settle } = await open([text("silence", after(0, "minutes"))]);
+  // To this number the set-up takes for ever.
+  const { _id: personId } = await backend.run(async (ctx) => (await ctx.db.query("loanPeople").first())!);
+  await nora.mutation(api.loanPeople.update, { personId, update: { mobilePhone: "+18045550193" } });
+  await enroll();
+  await settle();
+  const states = async () => {
+    const { page } = await nora.query(api.inbox.list, { paginationOpts: { cursor: null, numItems: 9 } });
+    return page.flatMap(({ row }) => ("messages" in row ? row.messages.map((one) => one.submissionState) : []));
+  };
+  expect(await states()).toEqual(["queued"]);
+  await backend.run((ctx) => ctx.db.patch(loanId, { state: "withdrawn" }));
+  expect(await states()).toEqual(["failed"]);
+});
+
 test("a run keeps the texts with which it began, and begins once", async () => {
   const { nora, sequenceId, loanId, enroll, pass, sent } = await open([text("silence 1", after(1, "hours"))]);
   const runId = await enroll();

@@ -67,7 +67,8 @@ async function follow(ctx: MutationCtx, changes: Map<Id<Followed>, Change>): Pro
     const after = loan && (await (isAlone ? storeRenewed(ctx, loan, before) : renewWithRelations(ctx, loan, before)));
     if (renamed.has(id) || (loans.has(id) && changesKeys(before, after))) await renewLeadKeys(ctx, id, after);
     if (after && before) await handOverDials(ctx, after, before);
-    if (after && before) await stopOutreach(ctx, after, before);
+    // What a run takes back with its end, such as texts that wait, has copies of its own.
+    if (after && before) await stopOutreach(following(ctx), after, before);
     if (after && before && after.state !== before.state) await holdRunsOf(ctx, after, before);
     counting.change(before, after);
   }
