@@ -5,21 +5,14 @@ import { memberQuery } from "./lib/functions";
 import { type Item, listedRecord } from "./lib/messages/conversations";
 import { listInbox } from "./lib/messages/inboxList";
 import { threadRecord } from "./lib/messages/threads";
+import { unreadCountOf } from "./lib/messages/unread";
 import { onePage } from "./lib/paging";
 
 export const getUnreadCount = memberQuery({
   right: "staff",
   otherwise: 0,
   args: {},
-  handler: async ({ db, caller }) => {
-    const unread = await db
-      .query("inboxItems")
-      .withIndex("by_membershipId_archived_isUnread", (q) =>
-        q.eq("membershipId", caller.membership._id).eq("archived", false).eq("isUnread", true),
-      )
-      .collect();
-    return unread.length;
-  },
+  handler: (ctx) => unreadCountOf(ctx, ctx.caller.membership._id),
 });
 
 const entryOf = ({ _id, _creationTime, activityAt, archived, isUnread, searchText }: Item) => ({

@@ -7,11 +7,12 @@ import { listedMessages, messagesOf } from "./lib/messages/latest";
 import { receiveMail } from "./lib/messages/receiveMail";
 import { sendLetter } from "./lib/messages/sendLetter";
 import { insertThread } from "./lib/messages/threads";
+import { unreadCountOf } from "./lib/messages/unread";
 
 const NORA = "+16145550101";
 const ADA = "+18045550101";
 
-/** Whatever a test has done to messages: lists show the latest ones as they are. */
+/** Whatever a test has done to messages: lists show the latest ones as they are, and the unread ones are counted. */
 let checkLists: (() => Promise<void>) | undefined;
 
 beforeEach(() => {
@@ -33,6 +34,11 @@ async function open() {
     backend.run(async (ctx) => {
       for (const { _id } of await ctx.db.query("smsConversations").collect())
         expect(await listedMessages(ctx, _id)).toEqual(await messagesOf(ctx, _id).take(1));
+      const items = await ctx.db.query("inboxItems").collect();
+      for (const id of Object.values(members)) {
+        const unread = items.filter((item) => item.membershipId === id && item.isUnread && !item.archived);
+        expect(await unreadCountOf(ctx, id)).toBe(unread.length);
+      }
     });
   await backend.run((ctx) =>
     ctx.db.insert("telephonyNumbers", {

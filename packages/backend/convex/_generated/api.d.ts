@@ -175,6 +175,7 @@ import type * as lib_messages_sendText from "../lib/messages/sendText.js";
 import type * as lib_messages_senders from "../lib/messages/senders.js";
 import type * as lib_messages_standardTemplates from "../lib/messages/standardTemplates.js";
 import type * as lib_messages_threads from "../lib/messages/threads.js";
+import type * as lib_messages_unread from "../lib/messages/unread.js";
 import type * as lib_mismoImport_facts from "../lib/mismoImport/facts.js";
 import type * as lib_mismoImport_income from "../lib/mismoImport/income.js";
 import type * as lib_mismoImport_people from "../lib/mismoImport/people.js";
@@ -550,6 +551,7 @@ declare const fullApi: ApiFromModules<{
   "lib/messages/senders": typeof lib_messages_senders;
   "lib/messages/standardTemplates": typeof lib_messages_standardTemplates;
   "lib/messages/threads": typeof lib_messages_threads;
+  "lib/messages/unread": typeof lib_messages_unread;
   "lib/mismoImport/facts": typeof lib_mismoImport_facts;
   "lib/mismoImport/income": typeof lib_mismoImport_income;
   "lib/mismoImport/people": typeof lib_mismoImport_people;

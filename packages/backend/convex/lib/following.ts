@@ -9,13 +9,22 @@ import { LoanCounting } from "./loan/loanCounts";
 import { contactSearchText, peopleOf } from "./loan/loanPeople";
 import { followContact } from "./messages/conversations";
 import { renewListed } from "./messages/latest";
+import { UnreadCounting } from "./messages/unread";
 import { followTerms, followHome } from "./pricing/statedTerms";
 import { holdRunsOf } from "./sequences/holdRuns";
 
 // Lists, totals and searches read copies of what stands elsewhere. Whoever writes a row needn't think of them: each
 // write below is followed by the ones that keep its copies right.
 
-const FOLLOWED = ["newLoans", "loanPeople", "loanProperties", "loanScenarios", "contacts", "smsMessages"] as const;
+const FOLLOWED = [
+  "newLoans",
+  "loanPeople",
+  "loanProperties",
+  "loanScenarios",
+  "contacts",
+  "smsMessages",
+  "inboxItems",
+] as const;
 type Followed = (typeof FOLLOWED)[number];
 
 type Related = Doc<"loanPeople"> | Doc<"loanProperties">;
@@ -33,6 +42,7 @@ async function follow(ctx: MutationCtx, changes: Map<Id<Followed>, Change>): Pro
   /** Loans that the next lead is to be compared with anew. */
   const renamed = new Set<Id<"newLoans">>();
   const conversations = new Set<Id<"smsConversations">>();
+  const unread = new UnreadCounting();
   for (const [id, { table, before }] of changes) {
     if (table === "newLoans") {
       loans.set(id as Id<"newLoans">, before as Doc<"newLoans"> | null);
@@ -42,6 +52,10 @@ async function follow(ctx: MutationCtx, changes: Map<Id<Followed>, Change>): Pro
     if (table === "smsMessages") {
       const message = (after ?? before) as Doc<"smsMessages"> | null;
       if (message) conversations.add(message.conversationId);
+      continue;
+    }
+    if (table === "inboxItems") {
+      unread.change(before as Doc<"inboxItems"> | null, after as Doc<"inboxItems"> | null);
       continue;
     }
     if (table === "contacts" && after)
@@ -59,6 +73,7 @@ async function follow(ctx: MutationCtx, changes: Map<Id<Followed>, Change>): Pro
     }
   }
   for (const id of conversations) await renewListed(ctx, id);
+  await unread.store(ctx);
   const counting = new LoanCounting();
   for (const id of new Set([...loans.keys(), ...related])) {
     const loan = await ctx.db.get(id);

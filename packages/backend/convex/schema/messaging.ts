@@ -161,6 +161,11 @@ export const messagingTables = {
     .index("by_conversationId", ["conversationId"])
     .index("by_threadId", ["threadId"]),
 
+  /** Unread entries that aren't archived. Missing until the first one changes. */
+  inboxCounts: defineTable({ membershipId: vMembershipId, unread: v.number() }).index("by_membershipId", [
+    "membershipId",
+  ]),
+
   emailThreads: defineTable({
     orgId: vOrgId,
     subject: v.string(),

@@ -2,7 +2,7 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import type { Caller } from "../caller";
 import { findId, type NewRow } from "../rows";
-import { searchTextFrom } from "../text";
+import { cutText, searchTextFrom } from "../text";
 import type { Item } from "./conversations";
 
 type Thread = Doc<"emailThreads">;
@@ -121,6 +121,9 @@ export async function addLetter(
   return { thread, message: (await ctx.db.get(messageId))! };
 }
 
+/** So much of a letter is looked through: a search reads thousands of entries, and lists hand it out with each. */
+const SEARCHED = 2000;
+
 /** Puts a thread into a member's list, or on its top. */
 export async function listThread(
   ctx: MutationCtx,
@@ -140,7 +143,7 @@ export async function listThread(
     readThrough,
     isUnread,
     unreadCount: isUnread ? 1 : 0,
-    searchText: searchTextFrom([thread.subject, ...people, message]),
+    searchText: searchTextFrom([thread.subject, ...people, cutText(message, SEARCHED)[0]]),
   };
   if (item) await ctx.db.patch(item._id, entry);
   else await ctx.db.insert("inboxItems", { ...entry, orgId, membershipId, kind: "email", threadId: thread._id });

@@ -1,0 +1,46 @@
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../../_generated/server";
+
+type Item = Doc<"inboxItems">;
+type MemberId = Id<"organizationMemberships">;
+
+const isCounted = (item: Item | null): boolean => item !== null && item.isUnread && !item.archived;
+
+const storedCount = ({ db }: QueryCtx, membershipId: MemberId) =>
+  db
+    .query("inboxCounts")
+    .withIndex("by_membershipId", (q) => q.eq("membershipId", membershipId))
+    .unique();
+
+async function countAll({ db }: QueryCtx, membershipId: MemberId): Promise<number> {
+  const unread = await db
+    .query("inboxItems")
+    .withIndex("by_membershipId_archived_isUnread", (q) =>
+      q.eq("membershipId", membershipId).eq("archived", false).eq("isUnread", true),
+    )
+    .collect();
+  return unread.length;
+}
+
+/** Stands on every screen. Who reads letters elsewhere has thousands of unread ones, which nobody could read each time. */
+export const unreadCountOf = async (ctx: QueryCtx, membershipId: MemberId): Promise<number> =>
+  (await storedCount(ctx, membershipId))?.unread ?? countAll(ctx, membershipId);
+
+/** Collects what changes make of members' totals, so that each is written once. */
+export class UnreadCounting {
+  private readonly changes = new Map<MemberId, number>();
+
+  change(before: Item | null, after: Item | null): void {
+    const { membershipId } = (after ?? before)!;
+    const change = Number(isCounted(after)) - Number(isCounted(before));
+    if (change !== 0) this.changes.set(membershipId, (this.changes.get(membershipId) ?? 0) + change);
+  }
+
+  async store(ctx: MutationCtx): Promise<void> {
+    for (const [membershipId, change] of this.changes) {
+      const stored = await storedCount(ctx, membershipId);
+      if (stored) await ctx.db.patch(stored._id, { unread: stored.unread + change });
+      else await ctx.db.insert("inboxCounts", { membershipId, unread: await countAll(ctx, membershipId) });
+    }
+  }
+}
