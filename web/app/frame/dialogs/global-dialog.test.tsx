@@ -41,7 +41,17 @@ test("a form whose answer comes late closes no other dialog", async () => {
   await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
 });
 
-test("a second Enter does nothing in a dialog that the first one has closed", async () => {
+test.each([
+  ["a field", <input key="name" aria-label="Name" />],
+  [
+    "a text area that sends by itself",
+    <textarea
+      key="name"
+      aria-label="Name"
+      onKeyDown={({ key, currentTarget }) => key === "Enter" && currentTarget.form?.requestSubmit()}
+    />,
+  ],
+])("a second Enter in %s does nothing once the first one has closed the dialog", async (_, field) => {
   let submitted = 0;
   const submit = () => {
     submitted++;
@@ -49,7 +59,7 @@ test("a second Enter does nothing in a dialog that the first one has closed", as
   };
   const form = (
     <DialogForm onSubmit={submit}>
-      <input aria-label="Name" />
+      {field}
       <button type="submit">Add</button>
     </DialogForm>
   );
