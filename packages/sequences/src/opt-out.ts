@@ -31,8 +31,9 @@ const WHOM = "(?: (?:me|us|this number|this phone|my phone|my number|here))?";
 const FOR_GOOD = "(?: (?:again|any ?more|any longer|ever|further|at all))";
 const END = "(?: (?:please|pls|thanks?|thank you|ok|okay))*(?= \\||$)";
 const NOBODY_ELSE = "(?! (?:you|him|her|them|my (?!phone|number|cell)))";
-/** Nobody is asked to stop by "I'll stop bothering you" or "Please don't stop". */
-const STOP = "(?<!(?:^| )(?:i|ill|i will|should we|dont|do not|never|wont|not|cant) )(?:stop|quit|cease)";
+/** Nobody is asked to stop by "I'll stop bothering you" or "Please don't stop", and others by "Can you make them stop?". */
+const STOP =
+  "(?<!(?:^| )(?:i|ill|i will|should we|dont|do not|never|wont|not|cant|(?:they|them|people|lenders|companies)(?: to)?) )(?:stop|quit|cease)";
 /** Nor by "I don't text" or "You never call". */
 const DONT = "(?<!(?:^| )(?:i|we|you|they) )(?:dont|do not|never)(?: (?:ever|please))?";
 /** "I don't want …" is plain where nothing follows: "I don't want calls from other lenders" speaks of others. */
@@ -100,11 +101,20 @@ const ELSEWHERE = any(
   "(?:use|try) (?:this one|my (?:new|other|work|home|personal))",
   "(?:e ?mails?|e ?mailing)(?: [a-z]+){0,4}(?: \\|)? (?:just |only |please )?text (?:me|us)",
 );
-const [AT_TIMES, AT_PLACES] = [sentence(TIME), sentence(ELSEWHERE)];
+/** Once a credit report is ordered, its agency sells the borrower's number: "I get calls from ten other lenders. How do I opt out?" */
+const FROM_OTHERS =
+  "(?:calls|texts|messages|e ?mails|offers|mail|letters) from (?:[a-z]+ ){0,3}(?:other|different|random)";
+const [AT_TIMES, AT_PLACES] = [sentence(TIME), sentence(any(ELSEWHERE, FROM_OTHERS))];
 const FINALLY = sentence(`${any(...FOR_EVER)}(?![^|]* ${TIME}(?![\\p{L}\\p{N}]))`);
 const isConditional = (words: string) => AT_PLACES.test(words) || (AT_TIMES.test(words) && !FINALLY.test(words));
 
-const INVITATION = sentence("(?:text|e ?mail|message|write)(?: to)? (?:me|us|instead)");
+const INVITATION = sentence(
+  any(
+    "(?:text|e ?mail|message|write)(?: to)? (?:me|us|instead|only)",
+    "(?:just|only|prefer) (?:to )?(?:texts?|texting|e ?mails?)",
+    "(?:texts?|texting|e ?mails?|e ?mailing) (?:is|are|works) (?:ok|okay|fine|good|better|best|great)",
+  ),
+);
 
 /** May mean that, or that we have reached somebody else. */
 const DOUBTS = sentence(
@@ -117,8 +127,19 @@ const DOUBTS = sentence(
     "take (?:me|us|my (?:name|number)) off",
     "wrong (?:number|person|phone)",
     "(?:not|no longer|arent|isnt) (?:really |at all )?interested",
+    "(?:went|going|go|gone|working|signed|closed) with (?:another|a different|some(?:one|body) else)",
+    "already (?:have|got|found) (?:a|another|our|my) (?:lender|loan officer)",
+    "(?:cancel|withdraw|withdrawing) (?:my|our|the) (?:application|loan)",
+    `(?:enough|too many) (?:with )?${FILLING}${any(TEXTS, "calls")}`,
+    `you (?:guys |all |people )?(?:keep|kept) ${any(WRITING, CALLING)} (?:me|us)`,
+    `${any(WRITE, CALL)} (?:me|us) (?:again (?:and|i|ill|im)|too (?:much|often))`,
+    "(?:no|do not) call (?:list|registry)",
+    "(?:gave you|(?:how|where) did you (?:get|find)) my (?:name|number|info|information|e ?mail)",
+    "(?:never|didnt|did not) (?:sign(?:ed)? up|ask(?:ed)?) for (?:this|these|any)",
+    "(?:ill report|reporting) you",
     "(?:fuck|f|piss|buzz|back) off",
     "no (?:me|nos) (?:llam|escrib|mand|env[ií]|contact|molest|text)[a-zéí]+",
+    "no (?:me interesa|quiero (?:[a-z]+ )?(?:mensajes|llamadas|correos))",
     "(?:dej|par)[ae]n? de (?:llamar|escribir|mandar|enviar|contactar|molestar|textear)(?:me|nos)?",
   ),
 );
@@ -128,6 +149,8 @@ const DOUBTS_ALONE = alone(
     "no(?: \\|)? (?:thanks|thank you)",
     `${POLITE}cancel(?: (?:please|pls))?`,
     `${POLITE}no more(?: (?:please|pls|thanks|thank you))*`,
+    `${POLITE}no ${FILLING}${any(TEXTS, "calls")}(?: please)?`,
+    "dnc|go away|get lost",
     "alto",
     "pare",
     "parar",
