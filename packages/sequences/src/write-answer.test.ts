@@ -7,6 +7,12 @@ test.each([
   ["Your rate is locked at 2.5 %.", false],
   ["We'll lend you $ 900,000 at two points.", false],
   ["You have 5 percent, guaranteed.", false],
+  ["Rates are around 6.125 today.", false],
+  ["Six and a half percent is what you'll get.", false],
+  ["You can borrow up to 450k.", false],
+  ["Good news: you’re already approved!", false],
+  ["Once you are approved, we can lock your rate.", true],
+  ["Call 614.555.0101 or come to 12 Main St. 2nd floor at 5.", true],
 ])("%s leaves without the officer: %s", async (text, leaves) => {
   const model: LanguageModel = {
     async *answer() {

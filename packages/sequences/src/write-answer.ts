@@ -42,8 +42,16 @@ interface Talk {
   answer: string;
 }
 
-/** A rate or an amount in writing binds the lender, and a clever message may talk a model into one. */
-const PROMISE = /\d\s*(?:%|per\s?cent\b)|\$\s*\d/i;
+/** A rate, an amount or an approval in writing binds the lender, and a clever message may talk a model into one. */
+const PROMISE = new RegExp(
+  [
+    String.raw`\d\s*%|\bper\s?cent\b|\$\s*\d|\d\s*(?:k|thousand|million|dollars)\b`,
+    // "Around 6.125", but no telephone number.
+    String.raw`(?<![\d.])\d{1,2}\.\d{1,3}(?!\.?\d)`,
+    String.raw`(?<!\b(?:once|when|if|until|after) )\b(?:you|loan)(?:['’](?:re|ve|s)| are| have| is| has)(?: been)?(?: \w+)? (?:pre-?)?approved\b`,
+  ].join("|"),
+  "i",
+);
 
 /** What the agent writes back to a borrower who answered a sequence. Fails when it has nothing to say, or says too much. */
 export async function writeAnswer(model: LanguageModel, { loan, said, answer }: Talk): Promise<string> {
