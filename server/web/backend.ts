@@ -5,6 +5,9 @@ export type Backend = {
   action(path: string, args: object): Promise<unknown>;
 };
 
+/** The function itself failed: the same call would fail again. */
+export class BackendRefusal extends Error {}
+
 export function connectBackend(options: { url: string; adminKey: string }): Backend {
   const call = async (kind: "query" | "mutation" | "action", path: string, args: object, timeout: number) => {
     const response = await fetch(new URL(`/api/${kind}`, options.url), {
@@ -17,9 +20,13 @@ export function connectBackend(options: { url: string; adminKey: string }): Back
       status?: string;
       value?: unknown;
       errorMessage?: string;
+      errorData?: { code?: string };
     };
-    if (answer.status !== "success") throw new Error(answer.errorMessage ?? `The backend answered ${response.status}.`);
-    return answer.value;
+    if (answer.status === "success") return answer.value;
+    const { errorMessage = `The backend answered ${response.status}.`, errorData } = answer;
+    // A disk that is full takes it another time.
+    const isRefused = answer.status === "error" && errorData?.code !== "unstored";
+    throw isRefused ? new BackendRefusal(errorMessage) : new Error(errorMessage);
   };
   return {
     query: (path, args) => call("query", path, args, 5_000),

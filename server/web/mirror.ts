@@ -1,5 +1,5 @@
 import type { DatabaseSyncInstance } from "@photostructure/sqlite";
-import type { Backend } from "./backend";
+import { type Backend, BackendRefusal } from "./backend";
 import { outsideTransactions } from "./database";
 
 type Kind = "user" | "organization" | "member" | "session";
@@ -16,6 +16,7 @@ export type Mirror = {
 
 const BATCH = 500;
 const RETRY_MS = 2_000;
+const RETRY_REFUSED_MS = 60_000;
 
 const columns: Record<Kind, string> = {
   user: "name, email, image",
@@ -28,9 +29,10 @@ const columns: Record<Kind, string> = {
 export function createMirror(database: DatabaseSyncInstance, backend: Backend): Mirror {
   let queue: Promise<void> = Promise.resolve();
   let behind = false;
+  const tell = teller(backend);
 
   const drain = () => {
-    const turn = queue.then(() => sendChanges(database, backend));
+    const turn = queue.then(() => sendChanges(database, tell));
     queue = turn.then(succeeded, failed);
     return turn;
   };
@@ -39,14 +41,12 @@ export function createMirror(database: DatabaseSyncInstance, backend: Backend): 
     behind = false;
   };
   const failed = (error: Error) => {
-    // The first line only: the rest may quote people's data.
-    const reason = error.message.split("\n")[0];
-    if (!behind) console.error(`Changes of members wait for the backend (${reason}).`);
+    if (!behind) console.error(`Changes of members wait for the backend (${reasonOf(error)}).`);
     behind = true;
   };
   const settle = () => (behind ? Promise.resolve() : drain().catch(() => undefined));
 
-  const timer = setInterval(() => behind && void drain().catch(() => undefined), RETRY_MS);
+  const timer = setInterval(() => (behind || tell.owes()) && void drain().catch(() => undefined), RETRY_MS);
   return {
     drain,
     settle,
@@ -57,17 +57,63 @@ export function createMirror(database: DatabaseSyncInstance, backend: Backend): 
   };
 }
 
-async function sendChanges(database: DatabaseSyncInstance, backend: Backend): Promise<void> {
-  const next = database.prepare("SELECT position, kind, id FROM mirror_outbox ORDER BY position LIMIT ?");
-  const done = database.prepare("DELETE FROM mirror_outbox WHERE position <= ?");
-  for (;;) {
+/** The first line only: the rest may quote people's data. */
+const reasonOf = (error: Error) => error.message.split("\n")[0];
+
+const nameOf = ({ table, id }: Pick<Change, "table" | "id">) => `${table} ${id}`;
+
+/**
+ * Nobody's change may keep those of all others from the backend: what it refuses stands aside, and is told again later.
+ * Only people and organisations have to be there before whatever follows.
+ */
+function teller(backend: Backend) {
+  const refused = new Map<string, number>();
+  const isDue = (at: number) => Math.abs(Date.now() - at) >= RETRY_REFUSED_MS;
+  const tell = async (changes: Change[]): Promise<void> => {
+    if (changes.length === 0) return;
+    try {
+      await backend.mutation("mirror:apply", { changes });
+      for (const change of changes) refused.delete(nameOf(change));
+    } catch (error) {
+      if (!(error instanceof BackendRefusal)) throw error;
+      const half = changes.length >> 1;
+      if (half > 0) {
+        await tell(changes.slice(0, half));
+        return tell(changes.slice(half));
+      }
+      const [change] = changes as [Change];
+      if (change.table === "user" || change.table === "organization") throw error;
+      const name = nameOf(change);
+      if (!refused.has(name)) console.error(`The backend refuses a change (${name}): ${reasonOf(error)}`);
+      refused.set(name, Date.now());
+    }
+  };
+  return {
+    /** Gives the names of those that wait. */
+    changes: async (changes: Change[]): Promise<string[]> => {
+      await tell(changes.filter((change) => isDue(refused.get(nameOf(change)) ?? -Infinity)));
+      return changes.map(nameOf).filter((name) => refused.has(name));
+    },
+    owes: () => [...refused.values()].some(isDue),
+  };
+}
+
+async function sendChanges(database: DatabaseSyncInstance, tell: ReturnType<typeof teller>): Promise<void> {
+  const next = database.prepare(
+    "SELECT position, kind, id FROM mirror_outbox WHERE position > ? ORDER BY position LIMIT ?",
+  );
+  const done = database.prepare(
+    "DELETE FROM mirror_outbox WHERE position > ? AND position <= ? AND kind || ' ' || id NOT IN (SELECT value FROM json_each(?))",
+  );
+  for (let after = 0; ;) {
     await outsideTransactions(database);
-    const entries = next.all(BATCH) as Entry[];
+    const entries = next.all(after, BATCH) as Entry[];
     const last = entries.at(-1);
     if (!last) return;
-    await backend.mutation("mirror:apply", { changes: currentRows(database, entries) });
+    const waiting = await tell.changes(currentRows(database, entries));
     await outsideTransactions(database);
-    done.run(last.position);
+    done.run(after, last.position, JSON.stringify(waiting));
+    after = last.position;
   }
 }
 
