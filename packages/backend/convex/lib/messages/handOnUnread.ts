@@ -27,6 +27,7 @@ const AT_ONCE = 20;
  */
 export async function handOnUnreadOf(ctx: MutationCtx, left: Id<"organizationMemberships">): Promise<boolean> {
   let count = 0;
+  let texts = 0;
   const unread = await ctx.db
     .query("inboxItems")
     .withIndex("by_membershipId_archived_isUnread", (q) =>
@@ -34,6 +35,8 @@ export async function handOnUnreadOf(ctx: MutationCtx, left: Id<"organizationMem
     )
     .take(AT_ONCE);
   for (const item of unread) {
+    // Each is written anew, and a hosted deployment counts what that takes.
+    if (texts >= MOST) return true;
     const conversation = item.conversationId && (await ctx.db.get(item.conversationId));
     const thread = item.threadId && (await ctx.db.get(item.threadId));
     const loanId = (conversation || thread)?.loanId;
@@ -42,6 +45,7 @@ export async function handOnUnreadOf(ctx: MutationCtx, left: Id<"organizationMem
     if (conversation) await handOnTexts(ctx, conversation, item, next);
     else if (thread && !(await itemOf(ctx, next._id, thread._id))) await listThread(ctx, thread, next);
     count += 1;
+    texts += item.unreadCount;
     // It may be told more than once that somebody has left.
     await ctx.db.patch(item._id, {
       isUnread: false,
