@@ -26,6 +26,7 @@ import { scenarioRow } from "./lib/loan/scenarios";
 import { qualifyingScore, reportsOf, restsOn } from "./lib/pricing/creditScores";
 import { mergeChange, vSeen } from "./lib/mergeChange";
 import { findOwnRow, type NewRow } from "./lib/rows";
+import { cutText } from "./lib/text";
 import { vScenarioUpdate } from "./schema/terms";
 
 type Scenario = Doc<"loanScenarios">;
@@ -80,7 +81,7 @@ export const copy = memberMutation({
     const copyId = await ctx.db.insert("loanScenarios", {
       ...terms,
       // Copies of copies would grow out of their cards.
-      name: name.trim().slice(0, LONGEST_NAME),
+      name: cutText(name.trim(), LONGEST_NAME)[0],
       updatedAt: Date.now(),
     });
     const choices = await ctx.db

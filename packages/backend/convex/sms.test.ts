@@ -553,7 +553,9 @@ test("what was read in two windows is joined, and who writes again is back in th
 test("only files of one's own go out", async () => {
   const { backend, company, nora, start, send } = await open();
   const id = await start(ADA);
-  const picture = { contentType: "image/gif", filename: "scan.gif", size: 4 };
+  // The longest name ends before the camera.
+  const name = "s".repeat(199);
+  const picture = { contentType: "image/gif", filename: `${name}📷.gif`, size: 4 };
   await expect(nora.mutation(api.sms.generateUploadUrl, { ...picture, contentType: "text/html" })).rejects.toThrow(
     "Choose a supported image",
   );
@@ -566,9 +568,9 @@ test("only files of one's own go out", async () => {
     "Upload the file again.",
   );
   const { url: address, ...media } = await nora.mutation(api.sms.registerAttachment, { storageId, uploadId });
-  expect(address).toContain(storageId);
+  expect((await backend.fetch(address!.replace(new URL(address!).origin, ""))).status).toBe(200);
   const sent = await send(id, "", { clientMessageId: "a", attachments: [{ ...media, filename: "other", size: 0 }] });
-  expect(sent.attachments).toEqual([{ ...media, url: address, filename: "scan.gif", size: 4 }]);
+  expect(sent.attachments).toEqual([{ ...media, url: address, filename: name, size: 4 }]);
   const file = { messageId: sent._id, storageId };
   expect(await nora.mutation(api.sms.openAttachment, file)).toContain(storageId);
   await expect(nora.mutation(api.sms.openAttachment, { ...file, storageId: "other" })).rejects.toThrow(

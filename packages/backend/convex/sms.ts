@@ -29,6 +29,7 @@ import { disabledReason, isReady, textNumber } from "./lib/messages/senders";
 import { openConversation, readByAnswering, submitText } from "./lib/messages/sendText";
 import { onePage } from "./lib/paging";
 import { findId } from "./lib/rows";
+import { cutText } from "./lib/text";
 import { vMedia } from "./schema/messaging";
 
 const LIMITS = {
@@ -309,7 +310,7 @@ export const generateUploadUrl = memberMutation({
     if (!types.some((type) => type === contentType) || size > bytes) {
       fail("Choose a supported image, audio, video, or PDF file up to 5 MB.");
     }
-    const { key, url } = await issueFile(ctx, { purpose: "smsMedia", fileName: filename.slice(0, LONGEST.name) });
+    const { key, url } = await issueFile(ctx, { purpose: "smsMedia", fileName: cutText(filename, LONGEST.name)[0] });
     return { url, uploadId: key };
   },
 });
