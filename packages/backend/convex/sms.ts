@@ -53,10 +53,9 @@ export const viewer = memberQuery({
       textNumber(ctx, membershipId),
       ctx.db
         .query("inboxItems")
-        .withIndex("by_membershipId_archived_isUnread", (q) =>
-          q.eq("membershipId", membershipId).eq("archived", false).eq("isUnread", true),
+        .withIndex("by_membershipId_archived_isUnread_kind", (q) =>
+          q.eq("membershipId", membershipId).eq("archived", false).eq("isUnread", true).eq("kind", "message"),
         )
-        .filter((q) => q.eq(q.field("kind"), "message"))
         .collect(),
     ]);
     const sendDisabledReason = disabledReason(number);

@@ -15,7 +15,7 @@ const storedCount = ({ db }: QueryCtx, membershipId: MemberId) =>
 async function countAll({ db }: QueryCtx, membershipId: MemberId): Promise<number> {
   const unread = await db
     .query("inboxItems")
-    .withIndex("by_membershipId_archived_isUnread", (q) =>
+    .withIndex("by_membershipId_archived_isUnread_kind", (q) =>
       q.eq("membershipId", membershipId).eq("archived", false).eq("isUnread", true),
     )
     .collect();
