@@ -184,6 +184,13 @@ it.each([
         .click()
         .then(() => page.getByRole("option").click()),
   ],
+  [
+    "what a letter has chosen",
+    () => {
+      (page.getByRole("combobox").element() as HTMLElement).focus();
+      return userEvent.keyboard("o");
+    },
+  ],
 ])("neither a press beside a dialog nor a single Escape throws away %s", async (_, fill) => {
   await render(
     <Responsive.Dialog defaultOpen>

@@ -8,6 +8,7 @@ import {
   useState,
   useSyncExternalStore,
 } from "react";
+import { isCharacter } from "../lib/is-character";
 import { keepFromDoubleClick } from "../lib/stray-press";
 
 /** The open dialogs in which something was typed or chosen. */
@@ -107,8 +108,11 @@ export function useTypedMarks() {
     },
     onKeyDown: (event: KeyboardEvent) => {
       if (event.key !== "Escape") guard.goOn();
-      const isChoice = (event.target as Element).matches(`${CHOICES}, [aria-activedescendant]`);
-      if (isChoice && (event.key === "Enter" || event.key === " ")) fill(event);
+      const target = event.target as Element;
+      const isChoice = target.matches(`${CHOICES}, [aria-activedescendant]`);
+      // A closed select chooses by letters.
+      const isTyped = target.matches("[role=combobox]") && event.key !== " " && isCharacter(event);
+      if (isTyped || (isChoice && (event.key === "Enter" || event.key === " "))) fill(event);
     },
   };
 }
