@@ -3,6 +3,7 @@ import { Fragment, Slice } from "@tiptap/pm/model";
 import { Plugin } from "@tiptap/pm/state";
 import { StarterKit } from "@tiptap/starter-kit";
 import { CaretInView } from "./caret-in-view";
+import { ReadableCopy } from "./readable-copy";
 
 /** Only what a text message can carry: paragraphs with line breaks, and undo. */
 export const PlainText = Extension.create({
@@ -29,6 +30,7 @@ export const PlainText = Extension.create({
         underline: false,
       }),
       CaretInView,
+      ReadableCopy,
     ];
   },
   addKeyboardShortcuts() {
