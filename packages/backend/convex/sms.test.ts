@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { api, internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { partyAt } from "./lib/calls/parties";
+import { optedOut } from "./lib/engagement/optOut";
 import { addOrganization, startBackend } from "./lib/fixture.support";
 import { listedMessages, messagesOf } from "./lib/messages/latest";
 import { receiveMail } from "./lib/messages/receiveMail";
@@ -384,6 +385,22 @@ test("a sender who writes every day about something else is still heard", async 
   });
   const { page } = await nora.query(api.inbox.list, { kind: "email", paginationOpts: { cursor: null, numItems: 9 } });
   expect(page).toMatchObject([{ row: { latestMessage: { message: "Up again." } } }]);
+});
+
+test("who wants no more letters at an earlier address is still known there", async () => {
+  const { backend, company, nora } = await open();
+  const { _id: second } = await company.addLoan({ officer: "Nora" });
+  const people = await backend.run((ctx) => ctx.db.query("loanPeople").collect());
+  const { _id: personId } = people.find((person) => person.loanId === second)!;
+  await nora.mutation(api.loanPeople.update, { personId, update: { email: "ada.t@example.com" } });
+  await backend.run(async (ctx) => {
+    const owner = (await ctx.db.get(company.members["Nora"]!))!;
+    for (const message of ["Unsubscribe", "Here is my pay stub."])
+      await receiveMail(ctx, { owner, to: "", from: "ada@example.com", subject: message, message });
+  });
+  const log = await backend.run((ctx) => ctx.db.query("activities").collect());
+  expect(log.filter(({ event }) => event.kind === "messaged")).toHaveLength(2);
+  expect(await backend.run((ctx) => optedOut(ctx, company.orgId, "ada@example.com"))).not.toBeNull();
 });
 
 test("who left a loan has no part in it any more, whatever they write", async () => {

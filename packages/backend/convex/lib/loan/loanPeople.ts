@@ -50,7 +50,8 @@ export async function contactsAt(ctx: QueryCtx, orgId: Id<"organizations">, from
       if (contact) contacts.push(contact);
     }
   }
-  return contacts;
+  // A row without a name only keeps the wish to hear nothing there.
+  return contacts.toSorted((a, b) => Number(!a.fullName) - Number(!b.fullName));
 }
 
 /** Where somebody gets letters about a loan: for a later one they may have given another address. */
