@@ -5,7 +5,9 @@ import { wishIn } from "./opt-out";
 test.each([
   ["Shall we talk?\n", "Shall we talk?\nReply STOP to opt out."],
   ["Stop by on Friday!", "Stop by on Friday!\nReply STOP to opt out."],
+  ["Text me a time and I'll stop by", "Text me a time and I'll stop by\nReply STOP to opt out."],
   ["Rates fell. Text STOP to end this.", "Rates fell. Text STOP to end this."],
+  ["Reply YES to talk, “stop” to end", "Reply YES to talk, “stop” to end"],
 ])("the first text %j says how to opt out, once", (text, sent) => {
   expect(withStopOffer(text)).toBe(sent);
 });

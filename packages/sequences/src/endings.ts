@@ -4,9 +4,12 @@ import { escapeMarkup } from "@velto/utils/escape-markup";
 
 export const STOP_OFFER = "Reply STOP to opt out.";
 
+/** "Reply with a time and I'll stop by" is none. */
+const OWN_OFFER = /\b(?:reply|text|send|answer)\b[^.!?]*\bstop["”'’]?\s*(?:\b(?:to|if|2)\b|[=.!)]|$)/i;
+
 /** The first text of a sequence, with the way out that it may have in words of its own. */
 export const withStopOffer = (text: string): string =>
-  /\b(reply|text|send|answer)\b[^.!?]*\bstop\b/i.test(text) ? text : `${text.trimEnd()}\n${STOP_OFFER}`;
+  OWN_OFFER.test(text) ? text : `${text.trimEnd()}\n${STOP_OFFER}`;
 
 const LETTER_OFFER = 'Reply "unsubscribe" to hear no more from us.';
 
