@@ -1,4 +1,4 @@
-import { LOCALE } from "@velto/utils/locale";
+import { localFormat } from "@velto/utils/local-format";
 import { ChevronLeft } from "@velto/ui/components/icons/16px/chevron-left";
 import { ChevronRight } from "@velto/ui/components/icons/16px/chevron-right";
 import { ChevronUpDown } from "@velto/ui/components/icons/16px/chevron-up-down";
@@ -62,7 +62,7 @@ function mergeClasses(own: Partial<ClassNames>, given: Partial<ClassNames> = {})
   );
 }
 
-const MONTH_NAMES = new Intl.DateTimeFormat(LOCALE, { month: "short" });
+const MONTH_NAMES = localFormat({ month: "short" });
 
 export type CalendarProps = DayPickerProps;
 

@@ -1,3 +1,4 @@
+import { localFormat } from "@velto/utils/local-format";
 import { LOCALE } from "@velto/utils/locale";
 /** Moments nearer than this many milliseconds are told by their distance, others by their date. */
 export const DYNAMIC_DATE_THRESHOLD = 259200000;
@@ -41,8 +42,8 @@ export function memoize<Args extends unknown[], Result>(make: (...args: Args) =>
   };
 }
 
-export const dateTimeFormat = memoize(
-  (locale: Locale = LOCALE, options?: Intl.DateTimeFormatOptions) => new Intl.DateTimeFormat(locale, options),
+export const dateTimeFormat = memoize((locale: Locale, options: Intl.DateTimeFormatOptions) =>
+  localFormat(options, locale),
 );
 export const relativeTimeFormat = memoize(
   (locale: Locale = LOCALE, options?: Intl.RelativeTimeFormatOptions) => new Intl.RelativeTimeFormat(locale, options),
@@ -90,9 +91,9 @@ export function formatDynamicDate(date: Date, locale?: string): string {
 export const formatPastDate = (date: Date, locale?: string): string =>
   formatDynamicDate(new Date(Math.min(date.getTime(), Date.now())), locale);
 
-const clockTime = dateTimeFormat(LOCALE, { hour: "numeric", minute: "2-digit", hour12: true });
-const weekday = dateTimeFormat(LOCALE, { weekday: "long" });
-const weekdayAndDate = dateTimeFormat(LOCALE, { weekday: "short", month: "short", day: "numeric" });
+const clockTime = localFormat({ hour: "numeric", minute: "2-digit", hour12: true });
+const weekday = localFormat({ weekday: "long" });
+const weekdayAndDate = localFormat({ weekday: "short", month: "short", day: "numeric" });
 
 /** Days on the calendar: those of a clock change last 23 or 25 hours. */
 function daysAgo(date: Date): number {

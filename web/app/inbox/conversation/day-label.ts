@@ -1,4 +1,4 @@
-import { LOCALE } from "@velto/utils/locale";
+import { localFormat } from "@velto/utils/local-format";
 import { differenceInCalendarDays, format, isSameYear } from "date-fns";
 
 /** "Today", "Monday", "Mar 5" and "Mar 5, 2024", as seen from now. */
@@ -10,5 +10,5 @@ export function dayLabel(timestamp: number, now: number): string {
   return format(timestamp, isSameYear(timestamp, now) ? "MMM d" : "MMM d, yyyy");
 }
 
-const clock = new Intl.DateTimeFormat(LOCALE, { hour: "numeric", minute: "2-digit" });
+const clock = localFormat({ hour: "numeric", minute: "2-digit" });
 export const timeLabel = (timestamp: number): string => clock.format(timestamp);

@@ -3,7 +3,7 @@ import { formatBrokerCompensation, formatBrokerCompensationScope } from "@velto/
 import { Button } from "@velto/ui/components/button";
 import { Plus } from "@velto/ui/components/icons/16px/plus";
 import { segmentedControlItemVariants, segmentedControlRootClassName } from "@velto/ui/components/segmented-control";
-import { LOCALE } from "@velto/utils/locale";
+import { localFormat } from "@velto/utils/local-format";
 import { useDeferredValue, useState } from "react";
 import {
   SettingsCard,
@@ -27,7 +27,7 @@ const VIEWS = [
   { label: "Archived", archived: true },
 ];
 
-const localDate = new Intl.DateTimeFormat(LOCALE, { month: "numeric", day: "numeric", year: "2-digit" });
+const localDate = localFormat({ month: "numeric", day: "numeric", year: "2-digit" });
 
 export function BrokerCompensationCard({ investorNmlsId }: { investorNmlsId: string }) {
   const { mayManageInvestors } = useRights();

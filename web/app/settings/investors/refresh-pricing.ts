@@ -1,10 +1,10 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { toastManager } from "@velto/ui/components/toast";
-import { LOCALE } from "@velto/utils/locale";
+import { localFormat } from "@velto/utils/local-format";
 import type { FunctionReturnType } from "convex/server";
 import { followQuery } from "@/lib/data/follow-query";
 
-const moment = new Intl.DateTimeFormat(LOCALE, { dateStyle: "medium", timeStyle: "short" });
+const moment = localFormat({ dateStyle: "medium", timeStyle: "short" });
 
 /** Investors publish the next day's sheet in the evening: until then loans are priced by the one before. */
 const successOf = (startsAt: number | undefined) =>

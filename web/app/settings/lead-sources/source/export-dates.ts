@@ -1,4 +1,4 @@
-import { LOCALE } from "@velto/utils/locale";
+import { localFormat } from "@velto/utils/local-format";
 import { writeDate } from "@/components/inputs/date-text";
 import type { ExportDates } from "./open-lead-export";
 
@@ -22,7 +22,7 @@ export const datesOf = ({ startDate, endDate }: { startDate: number; endDate: nu
   endDate: writeDate(new Date(endDate)),
 });
 
-const day = new Intl.DateTimeFormat(LOCALE, { month: "short", day: "numeric", year: "numeric" });
+const day = localFormat({ month: "short", day: "numeric", year: "numeric" });
 
 export const formatDateRange = ({ startDate, endDate }: { startDate: number; endDate: number }): string =>
   `${day.format(startDate)} – ${day.format(endDate)}`;
