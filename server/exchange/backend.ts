@@ -2,6 +2,8 @@ import type { ExchangeReports, ReportName } from "@velto/voice/exchange/reports"
 
 const PATIENCE_MS = 10_000;
 const RETRY_MS = 1000;
+/** Of one report that the backend hears and fails at: all later ones wait for it. */
+const MOST_FAILURES = 60;
 
 type Ask<Name extends ReportName> = ExchangeReports[Name]["ask"];
 type Answer<Name extends ReportName> = ExchangeReports[Name]["answer"];
@@ -19,6 +21,8 @@ export interface Backend {
 
 /** The backend has heard it, and won't. After any other failure nobody knows whether it did. */
 export class Refused extends Error {}
+/** The backend is there, but something in it is broken. */
+class Failed extends Error {}
 
 export function connectBackend(url: string, key: string, isStopping: () => boolean): Backend {
   const post = async (path: string, contentType: string, body: string | Buffer<ArrayBuffer>): Promise<unknown> => {
@@ -32,20 +36,22 @@ export function connectBackend(url: string, key: string, isStopping: () => boole
     const { error } = (await response.json().catch(() => ({}))) as { error?: string };
     // What the backend has refused it would refuse again.
     if (response.status < 500) throw new Refused(error ?? "The backend refused.");
-    throw new Error(`The backend answered with status ${response.status}.`);
+    throw new Failed(`The backend answered with status ${response.status}.`);
   };
 
   let last = Promise.resolve();
   /** Voices go on without a backend; its records are right again once it is back. */
   const inOrder = (work: () => Promise<unknown>) => {
     last = last.then(async () => {
-      for (;;) {
+      for (let failures = 0; ;) {
         try {
           await work();
           return;
         } catch (error) {
           if (error instanceof Refused) return console.error("A call's report was refused:", error.message);
           if (isStopping()) return;
+          if (error instanceof Failed && ++failures === MOST_FAILURES)
+            return console.error("A call's report was given up:", error.message);
           await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
         }
       }
