@@ -48,7 +48,12 @@ export class Session {
 
   /** Nothing more is going to happen by itself. */
   get isQuiet(): boolean {
-    return !this.#work && this.#conversation.status === "idle";
+    return this.isAtRest && this.#conversation.status === "idle";
+  }
+
+  /** The store has all of it, also what a turn waits for. */
+  get isAtRest(): boolean {
+    return !this.#work;
   }
 
   lend(token: Token): void {

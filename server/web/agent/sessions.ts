@@ -53,7 +53,8 @@ export class Sessions {
 
   async close(): Promise<void> {
     clearInterval(this.#sweep);
-    await Promise.all([...this.#entries.values()].map(async ({ session }) => (await session).stop()));
+    const loaded = [...this.#entries.values()].map(({ session }) => session.catch(() => undefined));
+    await Promise.all(loaded.map(async (session) => (await session)?.stop()));
   }
 
   async #load(sessionId: string, { owner, token }: Visitor): Promise<Session> {
@@ -65,7 +66,7 @@ export class Sessions {
 
   async #forget(): Promise<void> {
     for (const [key, { session, askedAt }] of this.#entries) {
-      const isUsed = Date.now() - askedAt < KEPT || !(await session).isQuiet;
+      const isUsed = Date.now() - askedAt < KEPT || !(await session).isAtRest;
       if (!isUsed) this.#entries.delete(key);
     }
   }
