@@ -9,7 +9,7 @@ import { withOwnLoans } from "./loan/loanPeople";
 import { runsOf } from "./loan/sequenceRuns";
 import { findByRecipients } from "./messages/conversations";
 import { disabledReason, OPTED_OUT, textNumber } from "./messages/senders";
-import { whoSeesTo } from "./organization/takeOver";
+import { HANDED_ON, whoSeesTo } from "./organization/takeOver";
 import { findOwnRow } from "./rows";
 import { cutText } from "./text";
 
@@ -175,16 +175,19 @@ export async function handOverTasks(
   for (const { _id } of open) await ctx.db.patch(_id, { assigneeId: to });
 }
 
-/** What somebody who has left had still to do falls to whoever sees to it now. */
-export async function handOnTasksOf(ctx: MutationCtx, left: Id<"organizationMemberships">): Promise<void> {
+/** What somebody who has left had still to do falls to whoever sees to it now. Tells whether there is more. */
+export async function handOnTasksOf(ctx: MutationCtx, left: Id<"organizationMemberships">): Promise<boolean> {
   const open = await ctx.db
     .query("tasks")
     .withIndex("by_assigneeId_status_updatedAt", (q) => q.eq("assigneeId", left).eq("status", "open"))
-    .collect();
+    .take(HANDED_ON);
   for (const { _id, orgId, loanId } of open) {
     const next = await whoSeesTo(ctx, { orgId, loan: loanId && (await ctx.db.get(loanId)) });
-    if (next) await ctx.db.patch(_id, { assigneeId: next._id });
+    // Where nobody is there to take it, all of it stays as it is.
+    if (!next) return false;
+    await ctx.db.patch(_id, { assigneeId: next._id });
   }
+  return open.length === HANDED_ON;
 }
 
 /** The caller's task, or that of a colleague whose loan the caller may open. */

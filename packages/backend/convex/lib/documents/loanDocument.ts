@@ -3,7 +3,7 @@ import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import type { Caller } from "../caller";
 import { fail } from "../errors";
 import { loanById } from "../loan/loanAccess";
-import { whoSeesTo } from "../organization/takeOver";
+import { HANDED_ON, whoSeesTo } from "../organization/takeOver";
 import { findId, ownRow } from "../rows";
 
 export type LoanDocument = Doc<"documents">;
@@ -40,14 +40,15 @@ export async function handOverReviews(
   for (const { _id } of waiting) await ctx.db.patch(_id, { reviewerMembershipId: to });
 }
 
-/** A review ends with its reviewer's word: that of somebody who has left would never end. */
-export async function handOnReviewsOf(ctx: MutationCtx, left: Id<"organizationMemberships">): Promise<void> {
+/** A review ends with its reviewer's word: that of somebody who has left would never end. Tells whether there are more. */
+export async function handOnReviewsOf(ctx: MutationCtx, left: Id<"organizationMemberships">): Promise<boolean> {
   const waiting = await ctx.db
     .query("documents")
     .withIndex("by_reviewerMembershipId_stage", (q) => q.eq("reviewerMembershipId", left).eq("stage", "needs_review"))
-    .collect();
+    .take(HANDED_ON);
   for (const { _id, loanId } of waiting)
     await ctx.db.patch(_id, { reviewerMembershipId: await reviewerFor(ctx, await ctx.db.get(loanId)) });
+  return waiting.length === HANDED_ON;
 }
 
 /** Whoever works the loan; nobody while it has no officer. */

@@ -1,6 +1,6 @@
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
-import { whoSeesTo } from "../organization/takeOver";
+import { HANDED_ON, whoSeesTo } from "../organization/takeOver";
 import {
   addMessage,
   type Conversation,
@@ -18,22 +18,17 @@ type Member = Doc<"organizationMemberships">;
 /** Among so many texts the unread ones are looked for. */
 const MOST = 200;
 
-/** Letters may be long. */
-const AT_ONCE = 20;
-
 /**
- * Texts and letters that somebody hadn't read when they left reach whoever would get them now. Takes some of them, and tells
- * whether there are more.
+ * Texts and letters that somebody hadn't read when they left reach whoever would get them now. Tells whether there are more.
  */
 export async function handOnUnreadOf(ctx: MutationCtx, left: Id<"organizationMemberships">): Promise<boolean> {
-  let count = 0;
   let texts = 0;
   const unread = await ctx.db
     .query("inboxItems")
     .withIndex("by_membershipId_archived_isUnread_kind", (q) =>
       q.eq("membershipId", left).eq("archived", false).eq("isUnread", true),
     )
-    .take(AT_ONCE);
+    .take(HANDED_ON);
   for (const item of unread) {
     // Each is written anew, and a hosted deployment counts what that takes.
     if (texts >= MOST) return true;
@@ -41,10 +36,9 @@ export async function handOnUnreadOf(ctx: MutationCtx, left: Id<"organizationMem
     const thread = item.threadId && (await ctx.db.get(item.threadId));
     const loanId = (conversation || thread)?.loanId;
     const next = await whoSeesTo(ctx, { orgId: item.orgId, loan: loanId && (await ctx.db.get(loanId)) });
-    if (!next) continue;
+    if (!next) return false;
     if (conversation) await handOnTexts(ctx, conversation, item, next);
     else if (thread && !(await itemOf(ctx, next._id, thread._id))) await listThread(ctx, thread, next);
-    count += 1;
     texts += item.unreadCount;
     // It may be told more than once that somebody has left.
     await ctx.db.patch(item._id, {
@@ -55,8 +49,7 @@ export async function handOnUnreadOf(ctx: MutationCtx, left: Id<"organizationMem
       ...(thread && { readThrough: thread.timestamp }),
     });
   }
-  // Where nobody is there to take them, they stay as they are.
-  return unread.length === AT_ONCE && count > 0;
+  return unread.length === HANDED_ON;
 }
 
 /** They join what the next one has written with the same people, and are answered from there. */

@@ -124,9 +124,12 @@ export async function handOnWorkOf(ctx: MutationCtx, membershipId: Id<"organizat
   const member = await ctx.db.get(membershipId);
   // They may be back by now.
   if (!member || worksHere(member)) return;
-  await handOnTasksOf(ctx, membershipId);
-  await handOnReviewsOf(ctx, membershipId);
-  if (await handOnUnreadOf(ctx, membershipId)) await scheduleHandOn(ctx, membershipId);
+  const rests = [
+    await handOnTasksOf(ctx, membershipId),
+    await handOnReviewsOf(ctx, membershipId),
+    await handOnUnreadOf(ctx, membershipId),
+  ];
+  if (rests.includes(true)) await scheduleHandOn(ctx, membershipId);
 }
 
 /** Least rights for a role that isn't known here. */

@@ -4,6 +4,9 @@ import type { QueryCtx } from "../../_generated/server";
 
 type Member = Doc<"organizationMemberships">;
 
+/** So many things that somebody has left change hands in one transaction: each asks anew who sees to it. */
+export const HANDED_ON = 20;
+
 interface Matter {
   orgId: Id<"organizations">;
   /** Whose number, conversation or task it is. */
