@@ -1,10 +1,20 @@
 import { ThemeProvider } from "next-themes";
 import type { ReactNode } from "react";
 
-/** Puts the member's colour scheme on the document. Its start script would be refused by the page's policy. */
-export function Theme({ children }: { children: ReactNode }) {
+interface ThemeProps {
+  /** In a picture that was drawn beforehand a script finds the colours; in the page itself that would be refused. */
+  isPicture?: boolean;
+  children: ReactNode;
+}
+
+/** Puts the member's colour scheme on the document. */
+export function Theme({ isPicture = false, children }: ThemeProps) {
   return (
-    <ThemeProvider attribute="class" disableTransitionOnChange scriptProps={{ type: "text/plain" }}>
+    <ThemeProvider
+      attribute="class"
+      disableTransitionOnChange
+      scriptProps={isPicture ? undefined : { type: "text/plain" }}
+    >
       {children}
     </ThemeProvider>
   );

@@ -1,4 +1,4 @@
-import "@velto/ui/styles.css";
+import "./sign-in.css";
 import { createRoot } from "react-dom/client";
 import { Theme } from "../theme";
 import { SignIn } from "./sign-in";
