@@ -10,7 +10,7 @@ import { useFastQuery } from "@/lib/data/queries";
 import { Link } from "@/lib/navigation/link";
 import { notFound } from "@/lib/navigation/signals";
 import { useChangeSequence } from "../data/use-change-sequence";
-import { useEnrollOutboundSequence } from "../data/use-enrollments";
+import { type Enroll, useEnrollOutboundSequence } from "../data/use-enrollments";
 import { SequenceRuns } from "../runs/sequence-runs";
 import { openEnrollLoan } from "./enrollment-dialog";
 import { NewLeadsSwitch } from "./new-leads-switch";
@@ -58,12 +58,15 @@ export function SequenceCanvas() {
   // The same objects as long as nothing of them changes, so that the column isn't drawn with every letter.
   const outlined = JSON.parse(outline) as StepOutline[];
 
-  const enroll = async (loan: { loanId: string; loanLabel: string }) => {
-    const request = { ...loan, sequenceId, requestId: crypto.randomUUID(), startedAt: Date.now() };
-    const started = enrollOutboundSequence(request);
+  /** Its run opens by itself, unless somebody looks at another one by then: a press on "Stop Run" would mean that. */
+  const enroll: Enroll = async (request) => {
+    const id = await enrollOutboundSequence(request);
+    if (id) selectRun((shown) => (shown === runId ? id : shown));
+    return id;
+  };
+  const enrollLoan = (loan: { loanId: string; loanLabel: string }) => {
+    void enroll({ ...loan, sequenceId, requestId: crypto.randomUUID(), startedAt: Date.now() });
     setView("runs");
-    const id = await started;
-    if (id) selectRun(id);
   };
   return (
     <Tabs
@@ -73,7 +76,7 @@ export function SequenceCanvas() {
     >
       <SequenceHeader
         action={
-          <Button variant="outline" onClick={() => openEnrollLoan((loan) => void enroll(loan))}>
+          <Button variant="outline" onClick={() => openEnrollLoan(enrollLoan)}>
             Enroll Loan
           </Button>
         }
@@ -109,12 +112,7 @@ export function SequenceCanvas() {
         />
       </TabsPanel>
       <TabsPanel value="runs" className="flex min-h-0 flex-1 flex-col">
-        <SequenceRuns
-          {...{ attempts, sequenceId }}
-          enroll={enrollOutboundSequence}
-          selectedRunId={runId}
-          onSelectRun={selectRun}
-        />
+        <SequenceRuns {...{ attempts, sequenceId, enroll }} selectedRunId={runId} onSelectRun={selectRun} />
       </TabsPanel>
     </Tabs>
   );

@@ -7,16 +7,11 @@ import { RunItem } from "./run-item";
 interface EnrollmentAttemptsProps {
   attempts: readonly EnrollmentAttempt[];
   enroll: Enroll;
-  onSelectRun: (runId: string) => void;
 }
 
 /** Enrolments that haven't become a run. */
-export function EnrollmentAttempts({ attempts, enroll, onSelectRun }: EnrollmentAttemptsProps) {
+export function EnrollmentAttempts({ attempts, enroll }: EnrollmentAttemptsProps) {
   if (attempts.length === 0) return null;
-  const retry = async (attempt: EnrollmentAttempt) => {
-    const runId = await enroll(attempt);
-    if (runId) onSelectRun(runId);
-  };
   return (
     <ul aria-label="Enrollment Requests" className="divide-y">
       {attempts.map((attempt) => (
@@ -37,7 +32,7 @@ export function EnrollmentAttempts({ attempts, enroll, onSelectRun }: Enrollment
           ) : (
             <>
               <Badge color="red">Failed</Badge>
-              <Button variant="outline" size="xs" onClick={() => void retry(attempt)}>
+              <Button variant="outline" size="xs" onClick={() => void enroll(attempt)}>
                 Retry
               </Button>
             </>

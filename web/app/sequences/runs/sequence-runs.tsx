@@ -28,7 +28,7 @@ export function SequenceRuns({ sequenceId, attempts, enroll, selectedRunId, onSe
   return (
     <div ref={grid} className="grid min-h-0 flex-1 max-lg:grid-rows-2 lg:grid-cols-2">
       <AppScrollable className="gap-4 p-5">
-        <EnrollmentAttempts {...{ attempts, enroll, onSelectRun }} />
+        <EnrollmentAttempts {...{ attempts, enroll }} />
         <RunBoundary label="Couldn't Load Runs">
           <Suspense fallback={<SequenceRunsLoading />}>
             <RunList {...{ sequenceId, selectedRunId, onSelectRun }} showEmpty={attempts.length === 0} />
