@@ -16,6 +16,8 @@ interface Draft {
   /** Nothing until the member has typed. */
   value: ComposerValue | undefined;
   setValue: (next: ComposerValue | ((current: ComposerValue | undefined) => ComposerValue)) => void;
+  /** For a chat that is still loading: its own field keeps the text itself. */
+  write: (text: string) => void;
 }
 
 const DraftContext = createContext<Draft | null>(null);
@@ -37,9 +39,13 @@ export function ChatRoute({ chatId, children }: { chatId: string; children?: Rea
 
 /** What is typed into a chat that goes on: it is there again when somebody comes back. */
 export function useChatDraft(chatId: string): Draft {
-  const [unsent] = useUnsent(`chat:${chatId}`, "");
+  const [unsent, setUnsent] = useUnsent(`chat:${chatId}`, "");
   const [value, setValue] = useState(() => (unsent ? chatComposerValue(unsent) : undefined));
-  return { value, setValue };
+  const write = (text: string) => {
+    setValue(chatComposerValue(text));
+    setUnsent(text);
+  };
+  return { value, setValue, write };
 }
 
 function SavedChatDraft({ chatId, children }: { chatId: string; children?: ReactNode }) {
@@ -54,11 +60,11 @@ function SavedChatDraft({ chatId, children }: { chatId: string; children?: React
 const ignore = () => undefined;
 
 /** One can write while the chat loads; the text is there when it is. */
-export function LoadingChat({ value, setValue }: Draft) {
+export function LoadingChat({ value, write }: Omit<Draft, "setValue">) {
   const composer = (
     <LoanChatComposer
       value={value ? chatComposerText(value) : ""}
-      onChange={(text) => setValue(chatComposerValue(text))}
+      onChange={write}
       onSubmit={ignore}
       onStop={ignore}
       placeholder="Do anything…"
@@ -94,7 +100,7 @@ function ChatReader({ chatId, onRead }: { chatId: string; onRead: (chat: StoredC
   return null;
 }
 
-interface SavedChatSessionProps extends Draft {
+interface SavedChatSessionProps extends Omit<Draft, "write"> {
   data: StoredChat;
   onChatStarted?: (chatId: string) => void;
 }
