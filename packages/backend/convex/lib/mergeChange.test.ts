@@ -12,6 +12,13 @@ test.each<[string, object, object, Seen | undefined, object]>([
   ["both may enter the same", { a: 2 }, { a: 2 }, { fields: { a: 1 } }, { a: 2 }],
   ["empty is empty", {}, { a: "x", b: "" }, { fields: { a: "", b: null } }, { a: "x", b: undefined }],
   [
+    "a blank that wasn't stored with the words before it is nobody's change",
+    { name: "Harborlight" },
+    { name: "Harborlight Mutual" },
+    { fields: { name: "Harborlight " } },
+    { name: "Harborlight Mutual" },
+  ],
+  [
     "members of a part go one by one, and what was emptied goes",
     { address: { ...SALEM, city: "Bend" } },
     { address: { city: "Salem", line: "2 Elm St" } },

@@ -45,6 +45,10 @@ const isEmpty = (value: unknown) =>
   value === undefined || value === null || value === "" || (Array.isArray(value) && value.length === 0);
 const isSame = (one: unknown, other: unknown) => (isEmpty(one) && isEmpty(other)) || sameValue(one, other);
 
+const trimmed = (value: unknown) => (typeof value === "string" ? value.trim() : value);
+/** Fields that save while one types also send the blank between two words, and many texts are stored without it. */
+const isUnchanged = (stored: unknown, seen: unknown) => isSame(trimmed(stored), trimmed(seen));
+
 /** A value as its field shows it. */
 function shownWords(value: unknown): string {
   if (typeof value === "boolean") return value ? "yes" : "no";
@@ -132,7 +136,7 @@ export function mergeChange<Change extends object>(
       if (isSame(becomes, was)) return [name, is];
       if (lists.includes(path))
         return [name, mergeList((is ?? []) as unknown[], becomes as unknown[], (was ?? []) as unknown[])];
-      if (isSame(is, was) || isSame(is, becomes)) return [name, becomes];
+      if (isUnchanged(is, was) || isSame(is, becomes)) return [name, becomes];
       const last = path.split(".").at(-1)!;
       const [stored, own] = isList ? [{ [last]: is }, { [last]: becomes }] : [now, next];
       newer.push({ field, sentence: newerSentence(last, stored, own, part ? undefined : tell) });
