@@ -24,8 +24,13 @@ test("a letter says who sends it and how to hear no more", () => {
 test.each([
   ["A Ada le gustó “Hi Ada!\nReply STOP to opt out.”", undefined],
   [`Sí, gracias\n\nEl 3 ene 2027, Nora escribió:\nHi Ada${letterEnding({ name: "Hale" }).text}`, undefined],
+  ["Yes!\n\nAda\nIf you no longer wish to receive our newsletter, click here to unsubscribe.", undefined],
+  ["See attached.\nTo stop receiving these emails, unsubscribe at https://bakery.example", undefined],
+  ["Thanks\n\nAda\nPrivacy | Unsubscribe", undefined],
+  ["Hi. To be clear, I opt out.", "refusal"],
+  ["I want to unsubscribe. Your link doesn't work.", "refusal"],
   ["Please stop. You wrote: Reply STOP to opt out.", "refusal"],
   ["Reply STOP to opt out", "refusal"],
-])("%j wishes for no end by our own words", (text, wish) => {
+])("%j wishes for no end by the words of an offer", (text, wish) => {
   expect(wishIn(withoutOffers(text))).toBe(wish);
 });
