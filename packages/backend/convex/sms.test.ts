@@ -331,6 +331,31 @@ test("a corrected number is a stranger's, whoever wrote first, until it is put b
   expect(await about()).toEqual(["Ada Thornquist", loanId]);
 });
 
+test("a couple's telephone is the other one's once one of them has another, until it is put back", async () => {
+  const { backend, company, nora, row, settle } = await open();
+  const mobilePhone = "+18045550154";
+  const people = ["Ida", "Leo"].map((firstName) => ({
+    firstName,
+    lastName: "Marlowe",
+    mobilePhone,
+    borrower: { borrowerPairId: "1", isPrimary: firstName === "Ida" },
+  }));
+  const { _id: loanId, personIds } = await company.addLoan({ officer: "Nora", people });
+  const id = await nora.mutation(api.sms.create, { recipients: [mobilePhone], loanId });
+  await settle();
+  const named = async (phone: string) => {
+    await nora.mutation(api.loanPeople.update, { personId: personIds[0]!, update: { mobilePhone: phone } });
+    const { participants, conversation } = await row(id);
+    return [participants[1]!.name, conversation.loanId === loanId];
+  };
+  expect(await named("+1804555015")).toEqual(["Leo Marlowe", true]);
+  expect(await named(mobilePhone)).toEqual(["Ida Marlowe", true]);
+  expect(await named("+18045550155")).toEqual(["Leo Marlowe", true]);
+  expect(await backend.run((ctx) => partyAt(ctx, company.orgId, mobilePhone))).toMatchObject({
+    displayName: "Leo Marlowe",
+  });
+});
+
 test("a conversation is about the loan that it was last written from", async () => {
   const { backend, company, loanId, nora, start, send, row, receive } = await open();
   const id = await start(ADA);

@@ -146,25 +146,33 @@ export const searchTextOf = (participants: readonly Participant[], latest = "") 
 
 /**
  * People are called in their conversations as in their loans, for as long as the number is theirs: a corrected one belongs to
- * a stranger.
+ * a stranger, or to whoever has shared it with them.
  */
 export async function followContact(
   ctx: MutationCtx,
   contact: Doc<"contacts">,
   before: Doc<"contacts"> | null,
 ): Promise<void> {
-  const { _id: contactId, phone, fullName: name = "", email = "" } = contact;
+  const { _id: contactId, orgId, phone, fullName: name = "", email = "" } = contact;
   const isTheirs = ({ entity }: Participant) => entity.kind === "contact" && entity.contactId === contactId;
   if (before?.phone && before.phone !== phone) {
-    for (const one of (await participantsAt(ctx, before.phone)).filter(isTheirs)) await callByNumber(ctx, contact, one);
+    const other = await contactAt(ctx, orgId, before.phone);
+    for (const one of (await participantsAt(ctx, before.phone)).filter(isTheirs))
+      await (other?.fullName ? callByName(ctx, other, one) : callByNumber(ctx, contact, one));
   }
   if (!phone || !name) return;
-  for (const one of await participantsAt(ctx, phone)) {
+  for (const one of (await participantsAt(ctx, phone)).filter(isRecipient)) {
     // A row without a name only keeps the number's wish for no texts.
     const isUnknown = one.entity.kind === "phone" || (one.entity.kind === "contact" && !one.name);
-    if (!isUnknown && !(isTheirs(one) && (one.name !== name || one.email !== email))) continue;
-    await rename(ctx, contact, one, { name, email, entity: { kind: "contact", contactId } });
+    const isOther = isTheirs(one) ? one.name !== name || one.email !== email : await isAbout(ctx, one, contactId);
+    if (isUnknown || isOther) await callByName(ctx, contact, one);
   }
+}
+
+/** Of those who share a number, a conversation names the one whose loan it is about. */
+async function isAbout(ctx: QueryCtx, { conversationId }: Participant, contactId: Id<"contacts">): Promise<boolean> {
+  const { loanId } = (await ctx.db.get(conversationId)) ?? {};
+  return loanId !== undefined && (await ctx.db.get(loanId))?.primaryContactId === contactId;
 }
 
 /** Who has left a loan writes about something else from now on. What was said before stays in its log. */
@@ -194,6 +202,13 @@ const participantsAt = (ctx: QueryCtx, phone: string): Promise<Participant[]> =>
     .query("smsParticipants")
     .withIndex("by_phoneNumber", (q) => q.eq("phoneNumber", phone))
     .collect();
+
+const callByName = (ctx: MutationCtx, contact: Doc<"contacts">, participant: Participant) =>
+  rename(ctx, contact, participant, {
+    name: contact.fullName ?? "",
+    email: contact.email ?? "",
+    entity: { kind: "contact", contactId: contact._id },
+  });
 
 export const callByNumber = (ctx: MutationCtx, contact: Doc<"contacts">, participant: Participant) =>
   rename(ctx, contact, participant, { name: "", email: "", entity: { kind: "phone" } });
