@@ -3,7 +3,8 @@ export function withoutAccents(text: string): string {
   return text.replaceAll("ł", "l").replaceAll("Ł", "L").normalize("NFD").replace(/\p{M}/gu, "");
 }
 
-const plain = (text: string) => withoutAccents(text).toLowerCase();
+/** Names from word processors and other programs have a curled apostrophe, which no key types. */
+const plain = (text: string) => withoutAccents(text).replaceAll("’", "'").toLowerCase();
 
 /** Whether one of the texts holds what somebody looks for: "jose" finds "José" too, and nothing finds everything. */
 export function holdsTyped(texts: readonly (string | undefined)[], typed: string): boolean {

@@ -90,6 +90,7 @@ test.each([
   [["Jose"], "José", true],
   [[undefined, "Łucja"], "LUCJA", true],
   [["José"], "joe", false],
+  [["Ana O’Neil"], "o'neil", true],
   [[undefined], " ", true],
 ])("%j holds %j: %s", (texts, typed, expected) => {
   expect(holdsTyped(texts, typed)).toBe(expected);
