@@ -1,4 +1,6 @@
+import { api } from "@velto/backend/convex/_generated/api";
 import { readCookie, writeCookie } from "@velto/ui/lib/cookies";
+import { cachedResult } from "@/lib/data/query-client";
 
 /** Lists that come back with the item last picked, by the search parameter that holds it. */
 export const LIST_SELECTION_COOKIES = {
@@ -13,11 +15,20 @@ export type ListSelectionKey = keyof typeof LIST_SELECTION_COOKIES;
 /** Seven days, in seconds. */
 export const LIST_SELECTION_COOKIE_MAX_AGE = 604_800;
 
-export const readListSelection = (key: ListSelectionKey): string => readCookie(LIST_SELECTION_COOKIES[key]);
+/** Whose picks they are: on a computer that several people use, the others can't even open them. */
+const MEMBER_COOKIE = "list_selections_member";
+const currentMember = () => cachedResult(api.organizationMemberships.getSelf, {})?._id ?? "";
+const areOwn = () => readCookie(MEMBER_COOKIE) === currentMember();
+
+export const readListSelection = (key: ListSelectionKey): string =>
+  areOwn() ? readCookie(LIST_SELECTION_COOKIES[key]) : "";
+
+const KEPT = { maxAge: LIST_SELECTION_COOKIE_MAX_AGE, sameSite: "lax" } as const;
 
 /** Another organisation's lists hold none of these items. */
 export function forgetListSelections(): void {
-  for (const name of Object.values(LIST_SELECTION_COOKIES)) writeCookie(name, "", { maxAge: 0, sameSite: "lax" });
+  for (const name of [MEMBER_COOKIE, ...Object.values(LIST_SELECTION_COOKIES)])
+    writeCookie(name, "", { maxAge: 0, sameSite: "lax" });
 }
 
 /** A row that is still being saved has an id of its own for a moment only; it isn't worth remembering. */
@@ -25,5 +36,7 @@ const isPending = (id: string) => /^pending[-:]/.test(id);
 
 export function rememberListSelection(key: ListSelectionKey, id: string): void {
   if (isPending(id)) return;
-  writeCookie(LIST_SELECTION_COOKIES[key], id, { maxAge: LIST_SELECTION_COOKIE_MAX_AGE, sameSite: "lax" });
+  if (!areOwn()) forgetListSelections();
+  writeCookie(MEMBER_COOKIE, currentMember(), KEPT);
+  writeCookie(LIST_SELECTION_COOKIES[key], id, KEPT);
 }

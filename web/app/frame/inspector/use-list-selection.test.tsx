@@ -1,10 +1,13 @@
+import { api } from "@velto/backend/convex/_generated/api";
 import { NuqsTestingAdapter } from "nuqs/adapters/testing";
 import type { ReactNode } from "react";
 import { beforeEach, expect, test } from "vitest";
 import { renderHook } from "vitest-browser-react";
 import { page } from "vitest/browser";
 import { writeCookie } from "@velto/ui/lib/cookies";
-import { readListSelection } from "./list-selection-cookies";
+import { queryClient } from "@/lib/data/query-client";
+import { answer } from "@/testing/answer";
+import { forgetListSelections, readListSelection, rememberListSelection } from "./list-selection-cookies";
 import { useListSelection } from "./use-list-selection";
 
 const inAddress = (search: string) =>
@@ -41,4 +44,17 @@ test("neither a row still being saved nor a narrow window's default is remembere
   const { result } = await renderHook(() => useListSelection("callId", "first"), { wrapper: inAddress("") });
   expect(result.current[0]).toBe("");
   expect(readListSelection("callId")).toBe("");
+});
+
+test("nobody begins with what another member has picked on this computer", () => {
+  const signIn = (_id: string) => answer(api.organizationMemberships.getSelf, {}, { _id });
+  signIn("nora");
+  rememberListSelection("meetingId", "nora's");
+  expect(readListSelection("meetingId")).toBe("nora's");
+  signIn("caleb");
+  expect(readListSelection("meetingId")).toBe("");
+  rememberListSelection("callId", "caleb's");
+  expect([readListSelection("meetingId"), readListSelection("callId")]).toEqual(["", "caleb's"]);
+  queryClient.clear();
+  forgetListSelections();
 });
