@@ -55,6 +55,14 @@ it.each([
     { "text/html": "<table><tr><td>Rate</td><td>6.5</td></tr></table>", "text/plain": "Rate\t6.5\r\n" },
     "Rate\t6.5",
   ],
+  [
+    "a list out of notes",
+    {
+      "text/html": '<ol data-pm-slice="3 3 []"><li><p>W-2</p></li><li><p>Pay stub</p></li></ol>',
+      "text/plain": "1. W-2\n2. Pay stub",
+    },
+    "1. W-2\n2. Pay stub",
+  ],
   ["what was copied here", { "text/html": '<p data-pm-slice="1 1 []">Own</p>', "text/plain": "Other" }, "Own"],
 ])("pastes %s", (_, clipboard, expected) => {
   const opened = open("");

@@ -43,11 +43,13 @@ export const PlainText = Extension.create({
         props: {
           // Empty lines count: they part the paragraphs of a message.
           clipboardTextParser: (text) => Slice.maxOpen(Fragment.fromJSON(schema, plainTextContent(text).content)),
-          // What others copy from a page or a sheet is here what they wrote for plain text, with its lines and signs.
+          // What others copy from a page or a sheet is here what they wrote for plain text, with its lines and signs. So are
+          // lists out of notes.
           handlePaste(view, { clipboardData }) {
             const html = clipboardData?.getData("text/html");
             const text = clipboardData?.getData("text/plain").replace(/\r?\n$/, "");
-            return html && text && !html.includes("data-pm-slice") ? view.pasteText(text) : false;
+            const isOwn = html?.includes("data-pm-slice") && !/<li\b/.test(html);
+            return html && text && !isOwn ? view.pasteText(text) : false;
           },
         },
       }),
