@@ -74,6 +74,23 @@ test("knows the lead's own columns among those of an agent, however a program ca
   expect(matchColumns(["Agent Email"], [cells]).fields).toEqual([]);
 });
 
+test("knows the home and the first owner in lists from public records", () => {
+  const cells = {
+    "Owner 1 First Name": "Ada",
+    "Owner 1 Last Name": "Thornquist",
+    "Owner 2 First Name": "Leo",
+    "Mailing State": "FL",
+    "Site Address": "118 Quarry Lane",
+    "Situs State": "OH",
+  };
+  expect(matchColumns(Object.keys(cells), [cells]).fields.flatMap(({ sourceColumns }) => sourceColumns)).toEqual([
+    "Owner 1 First Name",
+    "Owner 1 Last Name",
+    "Site Address",
+    "Situs State",
+  ]);
+});
+
 test.each([
   ["360", ["Term"]],
   ["30 years", ["Term"]],
@@ -94,6 +111,13 @@ test("covers numbers and people before a model outside reads the samples", () =>
     "Loan Amount": "",
     Type: "Refinance",
   });
+});
+
+test("covers the people beside a lead, too", () => {
+  const row = { "Spouse First": "Leo", "Agent Name": "Nora Castellan", Notes: "Leo is ill", Purpose: "Refi" };
+  expect(maskedRecords(Object.keys(row), [row])).toEqual([
+    { "Spouse First": "Xxx", "Agent Name": "Xxxx Xxxxxxxxx", Notes: "Xxx xx xxx", Purpose: "Refi" },
+  ]);
 });
 
 test("takes of a model's answer only what the file and the rules know", () => {

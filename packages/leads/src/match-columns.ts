@@ -106,14 +106,17 @@ const OTHERS = new Set(
 
 const SHORTENED: Record<string, string | undefined> = {
   ...{ addr: "address", amt: "amount", est: "estimated", prop: "property", val: "value" },
+  // In public records a home has a site or "situs" address, and its owner a mailing address.
+  ...{ site: "property", situs: "property" },
 };
 
 /** Parts of an address: "Property Address City" says no more than "Property City". */
 const PLACES = new Set(["street", "city", "state", "zip", "zipcode", "county"]);
 
 /** Of two people in one line the first is the lead: "Borrower 1 Email", "B2 Phone", "Second Applicant". */
-const FIRST = /\b(?:b|borrower|applicant|buyer|client) ?1\b/;
-const SECOND = /\b(?:b|borrower|applicant|buyer|client) ?2\b|\b(?:2nd|second) (?:borrower|applicant|buyer|client)\b/;
+const FIRST = /\b(?:b|borrower|applicant|buyer|client|owner) ?1\b/;
+const SECOND =
+  /\b(?:b|borrower|applicant|buyer|client|owner) ?2\b|\b(?:2nd|second) (?:borrower|applicant|buyer|client)\b/;
 
 /** "ZipCode" has two words, as "Zip Code" has. */
 function wordsOf(column: string): string[] {
@@ -217,6 +220,8 @@ export function matchColumns(columnNames: readonly string[], records: readonly C
 
 /** Columns that tell who somebody is, or where. */
 const PERSONAL = /^(?:primaryBorrower\.|subjectProperty\.streetAddress)/;
+/** Of a spouse or an agent, who are nobody's lead. */
+const PERSONAL_WORDS = new Set(["name", "first", "last", "middle", "address", "street", "notes", "comments"]);
 
 /**
  * The first lines as a model outside may see them: numbers and the letters of personal columns are covered, only their
@@ -229,7 +234,8 @@ export function maskedRecords(columnNames: readonly string[], records: readonly 
     ),
   );
   const masked = (column: string, cell: string) => {
-    const isPersonal = personal.has(column) || cell.includes("@");
+    const isPersonal =
+      personal.has(column) || wordsOf(column).some((word) => PERSONAL_WORDS.has(word)) || cell.includes("@");
     const text = cell.slice(0, 200).replace(/\p{N}/gu, "0");
     return isPersonal
       ? text.replace(/\p{Lu}/gu, "X").replace(/\p{L}/gu, (letter) => (letter === "X" ? "X" : "x"))
