@@ -534,6 +534,17 @@ test("who comes back with another loan answers the sequence of that one", async 
   expect(await run(runId)).toMatchObject({ status: "running", steps: [{}, { kind: "waiting" }] });
 });
 
+test("who has another number on a later loan is heard at the first one, too", async () => {
+  const { backend, company, nora, loanId, enroll, settle } = await open([text("silence 1", after(0, "minutes"))]);
+  await enroll();
+  await settle();
+  const { personIds } = await company.addLoan({ officer: "Nora" });
+  await nora.mutation(api.loanPeople.update, { personId: personIds[0]!, update: { mobilePhone: "+18045550144" } });
+  await backend.mutation(internal.smsDelivery.receiveSms, { from: ADA, to: NORA, body: "Who?", externalId: "1" });
+  const tasks = await nora.query(api.tasks.list, { status: "open", paginationOpts: { cursor: null, numItems: 9 } });
+  expect(tasks.page).toMatchObject([{ loanId, lastMessagePreview: "Who?", contactName: "Ada Thornquist" }]);
+});
+
 test("a loan whose officer has left hears of its sequence from the next one", async () => {
   const { backend, company, loanId, enroll, pass, sent } = await open([letter("A day", after(1, "days"))]);
   await enroll();

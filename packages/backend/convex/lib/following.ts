@@ -7,7 +7,7 @@ import { changesKeys, changesKeysOfLoan, renewLeadKeys } from "./leads/leadKeys"
 import { relatedFields, renewedLoan, sharesRelations } from "./loan/loanCopies";
 import { LoanCounting } from "./loan/loanCounts";
 import { contactSearchText, peopleOf } from "./loan/loanPeople";
-import { followContact } from "./messages/conversations";
+import { followContact, leaveNumber } from "./messages/conversations";
 import { renewListed } from "./messages/latest";
 import { UnreadCounting } from "./messages/unread";
 import { followTerms, followHome } from "./pricing/statedTerms";
@@ -64,6 +64,11 @@ async function follow(ctx: MutationCtx, changes: Map<Id<Followed>, Change>): Pro
       await followTerms(ctx, before as Doc<"loanScenarios">, after as Doc<"loanScenarios">);
     if (table === "loanProperties" && before && after)
       await followHome(ctx, before as Doc<"loanProperties">, after as Doc<"loanProperties">);
+    if (table === "loanPeople" && before) {
+      const { contactId, mobilePhone } = before as Doc<"loanPeople">;
+      const isLeft = mobilePhone !== (after as Doc<"loanPeople"> | null)?.mobilePhone;
+      if (mobilePhone && isLeft) await leaveNumber(ctx, contactId, mobilePhone);
+    }
     const isTold = table === "loanPeople" || table === "loanProperties";
     const isRenamed = isTold && changesKeysOfLoan(before as Related | null, after as Related | null);
     for (const row of [before, after]) {

@@ -1,6 +1,7 @@
 import { personKey } from "@velto/utils/app-color";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
+import { contactsAt } from "../loan/loanPeople";
 import { whoSeesTo } from "../organization/takeOver";
 
 type Number = Doc<"telephonyNumbers">;
@@ -48,7 +49,8 @@ export async function contactAt(
     .withIndex("by_orgId_phone", (q) => q.eq("orgId", orgId).eq("phone", phone))
     .collect();
   const named = contacts.find(({ _id }) => _id === preferred) ?? contacts.find(({ fullName }) => fullName);
-  return named ?? contacts[0] ?? null;
+  // Who has given another number for a later loan is still reached at that of the first one.
+  return named ?? (await contactsAt(ctx, orgId, phone))[0] ?? null;
 }
 
 /** Borrowers call from home as well, where a couple has one telephone. */

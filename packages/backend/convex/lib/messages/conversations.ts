@@ -144,22 +144,15 @@ export const searchTextOf = (participants: readonly Participant[], latest = "") 
     latest,
   ]);
 
-/**
- * People are called in their conversations as in their loans, for as long as the number is theirs: a corrected one belongs to
- * a stranger, or to whoever has shared it with them.
- */
+/** People are called in their conversations as in their loans, for as long as the number is theirs. */
 export async function followContact(
   ctx: MutationCtx,
   contact: Doc<"contacts">,
   before: Doc<"contacts"> | null,
 ): Promise<void> {
-  const { _id: contactId, orgId, phone, fullName: name = "", email = "" } = contact;
-  const isTheirs = ({ entity }: Participant) => entity.kind === "contact" && entity.contactId === contactId;
-  if (before?.phone && before.phone !== phone) {
-    const other = await contactAt(ctx, orgId, before.phone);
-    for (const one of (await participantsAt(ctx, before.phone)).filter(isTheirs))
-      await (other?.fullName ? callByName(ctx, other, one) : callByNumber(ctx, contact, one));
-  }
+  const { _id: contactId, phone, fullName: name = "", email = "" } = contact;
+  const isTheirs = isOf(contactId);
+  if (before?.phone && before.phone !== phone) await leaveNumber(ctx, contactId, before.phone);
   if (!phone || !name) return;
   for (const one of (await participantsAt(ctx, phone)).filter(isRecipient)) {
     // A row without a name only keeps the number's wish for no texts.
@@ -167,6 +160,23 @@ export async function followContact(
     const isOther = isTheirs(one) ? one.name !== name || one.email !== email : await isAbout(ctx, one, contactId);
     if (isUnknown || isOther) await callByName(ctx, contact, one);
   }
+}
+
+const isOf =
+  (contactId: Id<"contacts">) =>
+  ({ entity }: Participant): boolean =>
+    entity.kind === "contact" && entity.contactId === contactId;
+
+/**
+ * Somebody's number was corrected, on one of their loans at least. Unless it stands on another one, it belongs to a stranger
+ * now, or to whoever has shared it with them.
+ */
+export async function leaveNumber(ctx: MutationCtx, contactId: Id<"contacts">, phone: string): Promise<void> {
+  const theirs = (await participantsAt(ctx, phone)).filter(isOf(contactId));
+  const contact = theirs.length > 0 ? await ctx.db.get(contactId) : null;
+  const other = contact && (await contactAt(ctx, contact.orgId, phone));
+  if (!contact || other?._id === contactId) return;
+  for (const one of theirs) await (other?.fullName ? callByName(ctx, other, one) : callByNumber(ctx, contact, one));
 }
 
 /** Of those who share a number, a conversation names the one whose loan it is about. */
