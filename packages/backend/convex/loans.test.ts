@@ -449,7 +449,9 @@ test("funding a loan stamps its time once, and only a funded loan can be complet
   const funded = await loan();
   expect(funded).toMatchObject({ closedAt: funded?.updatedAt, pipelineStatus: "postClosing" });
   vi.setSystemTime(NOW + DAY);
-  await nora.mutation(api.loans.updateWorkspace, { loanId, stage: "closing" });
+  // Two members may pick the same at once: it is one change.
+  for (const stage of ["closing", "closing"] as const)
+    await nora.mutation(api.loans.updateWorkspace, { loanId, stage });
   await nora.mutation(api.loans.updateWorkspace, { loanId, state: "paused" });
   expect(await loan()).toMatchObject({ closedAt: funded?.closedAt, pipelineStatus: "onHold" });
   const toJordan = { loanIds: [loanId], toMembershipId: company.members.Jordan! };

@@ -365,7 +365,7 @@ export const updateWorkspace = memberMutation({
     const loan = await loanById(ctx, loanId);
     if (Object.values(given).filter((value) => value !== undefined).length !== 1) fail("Change one value at a time.");
     const change = mergeChange(loan, given, seen, { of: recordName(loan), tell: tellStanding });
-    if (seen?.newer === "keep" && sameValue({ ...loan, ...change }, loan)) return;
+    if (sameValue({ ...loan, ...change }, loan)) return;
     const { stage, state, assignedLoanOfficerId, leadSourceId } = change;
     if (stage)
       await changeLoan(ctx, loan, { stage, submissionStatus: undefined }, "stage", "changed the stage", {
