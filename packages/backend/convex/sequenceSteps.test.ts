@@ -251,10 +251,14 @@ test.each<[string, (at: Place, runId: string) => Promise<unknown>, object]>([
   const now = await run(runId);
   expect(now).toMatchObject(expected);
   await nora.mutation(api.dialer.claimNext, {});
-  const dial = await backend.run((ctx) => ctx.db.query("pendingDials").first());
-  expect(dial?.state).toBe(now.status === "exited" ? "ended" : "queued");
+  await backend.mutation(internal.dialer.tidyUp, {});
+  const dialState = async () => (await backend.run((ctx) => ctx.db.query("pendingDials").first()))?.state;
+  const rests = now.status === "exited" ? "ended" : "resting";
+  expect(await dialState()).toBe(rests);
   const tasks = await nora.query(api.tasks.list, { status: "open", paginationOpts: { cursor: null, numItems: 9 } });
   expect(tasks.page).toHaveLength(_name.startsWith("the borrower answers") ? 1 : 0);
+  const { resumed } = await nora.mutation(api.outboundSequences.resumeRun, { runId });
+  expect(await dialState()).toBe(resumed ? "queued" : rests);
 });
 
 test("a sequence goes on when only the borrower's telephone has answered", async () => {

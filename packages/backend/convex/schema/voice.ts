@@ -129,7 +129,7 @@ export const voiceTables = {
     runId: v.optional(v.id("sequenceRuns")),
     stepRunId: v.optional(v.id("outboundSequenceStepRuns")),
     dueAt: v.number(),
-    /** "resting": the borrower may not be called at this hour. */
+    /** "resting": the borrower may not be called at this hour, or the sequence is paused. */
     state: literals("resting", "queued", "claimed", "started", "ended"),
     /** When to ask again whether the borrower may be called: as a rule when the hours for it begin or end. */
     turnsAt: v.optional(v.number()),

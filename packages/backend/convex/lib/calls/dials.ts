@@ -17,12 +17,13 @@ export async function currentDial({ db }: QueryCtx, membershipId: Id<"organizati
 
 const HOUR = 3_600_000;
 
-/** A lead that nobody holds waits in the queue, and rests while its borrower may not be called at that hour. */
+/** A lead that nobody holds waits in the queue, and rests while its borrower sleeps or its sequence is paused. */
 export async function queueDial(ctx: MutationCtx, dial: Dial): Promise<void> {
   const permission = await mayDial(ctx, dial);
   if (permission.kind === "never") return endDial(ctx, dial, "withdrawn");
   const turnsAt = "until" in permission ? permission.until : Date.now() + HOUR;
-  if (permission.kind === "asleep") return restDial(ctx, dial, turnsAt);
+  // Paused ones may lie there for months: nobody's dialer is to look at them for its next lead.
+  if (permission.kind !== "yes") return restDial(ctx, dial, turnsAt);
   await ctx.db.patch(dial._id, { state: "queued", turnsAt, ...UNHELD });
 }
 
