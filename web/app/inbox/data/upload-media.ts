@@ -1,5 +1,6 @@
 import { MessageMedia } from "@velto/sms/records";
 import { useRef, useState } from "react";
+import { holdPage } from "@/lib/data/hand-over";
 import { useFailureLine } from "@/lib/data/use-failure-line";
 import { UploadRefused } from "@/lib/data/use-file-storage";
 import type { SmsViewer } from "./rows";
@@ -36,6 +37,7 @@ export function useMediaUpload(limits: SmsViewer["limits"]) {
     if (refusal) return;
     isRunning.current = true;
     setIsUploading(true);
+    const release = holdPage(() => true);
     try {
       const media: MessageMedia[] = [];
       for (const file of files) media.push(await upload(file));
@@ -44,6 +46,7 @@ export function useMediaUpload(limits: SmsViewer["limits"]) {
       const reason = failure instanceof UploadRefused ? failure.message : "";
       setError(reason || "Attachment could not be uploaded. Try again.");
     }
+    release();
     isRunning.current = false;
     setIsUploading(false);
   };
