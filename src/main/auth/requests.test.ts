@@ -85,13 +85,16 @@ test("an answer that never comes is given up", async () => {
 test("gives voice tokens to signed-in members", async () => {
   const path = "/api/voice/token";
   const token = () => requests().voiceToken({ refresh: true, preflight: true });
-  const answer = (status: number) => {
-    service.answers[path] = (_, response) => void response.writeHead(status).end('{"token":"t","expiresAt":5}');
+  const answer = (status: number, body = '{"token":"t","expiresAt":5}') => {
+    service.answers[path] = (_, response) => void response.writeHead(status).end(body);
   };
   answer(200);
   await expect(token()).resolves.toEqual({ token: "t", expiresAt: 5 });
   expect(service.seen[0]!.url).toBe(`${path}?preflight=true&refresh=true`);
   answer(403);
+  await expect(token()).rejects.toThrow("Velto couldn't get a voice token. Try again.");
+  // As a hotel's network answers until somebody has paid.
+  answer(200, "<!doctype html><title>Welcome</title>");
   await expect(token()).rejects.toThrow("Velto couldn't get a voice token. Try again.");
   expect(refresh).not.toHaveBeenCalled();
   answer(401);
@@ -101,5 +104,5 @@ test("gives voice tokens to signed-in members", async () => {
   cookie = "";
   await expect(token()).rejects.toThrow("Sign in to Velto to use voice.");
   await expect(ask(MAPPING)).resolves.toEqual({ status: 401, body: '{"error":"Unauthorized"}' });
-  expect(service.seen).toHaveLength(3);
+  expect(service.seen).toHaveLength(4);
 });

@@ -5,6 +5,7 @@ import type { DesktopResponse, VoiceToken } from "../preload/desktop-types";
 import { validateApiRequest } from "../validation/api-request";
 import { redactAuthResponseBody, validateAuthRequest } from "../validation/auth-request";
 import type { Shell } from "../shell/port";
+import { parseJson } from "../validation/record";
 import type { ValidRequest } from "../validation/request";
 import { parseVoiceTokenInput, parseVoiceTokenResponse } from "../validation/voice-token";
 import { isRedirect, type Send, TIMED_OUT } from "./client";
@@ -103,8 +104,10 @@ export function makeRequests({
         throw new Error("Your Velto session expired. Sign in again to use voice.");
       }
       if (status === 501) throw new DesktopInputError(NO_TELEPHONE);
-      if (status < 200 || status > 299) throw new Error("Velto couldn't get a voice token. Try again.");
-      return parseVoiceTokenResponse(JSON.parse(body));
+      const answer = parseJson(body);
+      if (status < 200 || status > 299 || answer === undefined)
+        throw new Error("Velto couldn't get a voice token. Try again.");
+      return parseVoiceTokenResponse(answer);
     },
   };
 }
