@@ -145,7 +145,7 @@ export const update = memberMutation({
     if (demographics) await saveDemographics(ctx, person, demographics);
     const isShown = ["firstName", "middleName", "lastName", "suffixName", "email", "mobilePhone"] as const;
     if (isShown.some((field) => next[field] !== before[field])) {
-      await followWithContact(ctx, { _id, _creationTime, ...next });
+      await followWithContact(ctx, { _id, _creationTime, ...next }, before);
     }
     await noteChanges(ctx, loan, person, edit);
   },

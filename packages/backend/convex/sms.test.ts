@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { api, internal } from "./_generated/api";
-import type { Id } from "./_generated/dataModel";
+import type { Doc, Id } from "./_generated/dataModel";
 import { partyAt } from "./lib/calls/parties";
 import { optedOut } from "./lib/engagement/optOut";
 import { addOrganization, startBackend } from "./lib/fixture.support";
@@ -410,6 +410,17 @@ test("a sender who writes every day about something else is still heard", async 
   });
   const { page } = await nora.query(api.inbox.list, { kind: "email", paginationOpts: { cursor: null, numItems: 9 } });
   expect(page).toMatchObject([{ row: { latestMessage: { message: "Up again." } } }]);
+});
+
+test("a name that is corrected on an old loan leaves the newer number and address", async () => {
+  const { backend, company, nora } = await open();
+  const [{ _id: early }] = (await backend.run((ctx) => ctx.db.query("loanPeople").collect())) as [Doc<"loanPeople">];
+  const { personIds } = await company.addLoan({ officer: "Nora" });
+  const newer = { mobilePhone: "+18045550144", email: "ada.t@example.com" };
+  await nora.mutation(api.loanPeople.update, { personId: personIds[0]!, update: newer });
+  await nora.mutation(api.loanPeople.update, { personId: early, update: { firstName: "Adah" } });
+  const contact = await backend.run((ctx) => ctx.db.query("contacts").first());
+  expect(contact).toMatchObject({ fullName: "Adah Thornquist", phone: newer.mobilePhone, email: newer.email });
 });
 
 test("who wants no more letters at an earlier address is still known there", async () => {

@@ -202,21 +202,24 @@ export async function insertPerson(
   });
 }
 
-/** Messages and calls go to the contact: it follows the person's name, address and mobile number. */
-export async function followWithContact(ctx: MutationCtx, person: Person): Promise<void> {
+/**
+ * Messages and calls go to the contact: it follows the person's name, address and mobile number. What wasn't changed may be
+ * newer there, from a later loan.
+ */
+export async function followWithContact(ctx: MutationCtx, person: Person, before: Partial<Person>): Promise<void> {
   const contact = await ctx.db.get(person.contactId);
   if (!contact) return;
+  const { firstName, lastName, fullName } = person;
+  const isNew = (...fields: (keyof Person)[]) => fields.some((field) => person[field] !== before[field]);
   const fields = {
-    firstName: person.firstName,
-    lastName: person.lastName,
-    fullName: person.fullName || undefined,
-    email: person.email?.trim().toLowerCase() || undefined,
-    phone: person.mobilePhone || undefined,
+    ...(isNew("firstName", "lastName", "fullName") && { firstName, lastName, fullName: fullName || undefined }),
+    ...(isNew("email") && { email: person.email?.trim().toLowerCase() || undefined }),
+    ...(isNew("mobilePhone") && { phone: person.mobilePhone || undefined }),
   };
-  await ctx.db.patch(contact._id, { ...fields, searchText: contactSearchText(fields) });
+  await ctx.db.patch(contact._id, fields);
   // Who asked for no texts at the earlier number gets none there, whomever it belongs to from now on.
   const { orgId, phone, optOutText } = contact;
-  const isLeft = phone !== fields.phone && parseAnyPhone(phone)?.e164 === phone;
+  const isLeft = "phone" in fields && phone !== fields.phone && parseAnyPhone(phone)?.e164 === phone;
   if (phone && isLeft && optOutText && !(await optedOut(ctx, orgId, phone))) {
     await ctx.db.insert("contacts", { orgId, phone, optOutText, searchText: "" });
   }
