@@ -45,3 +45,15 @@ test("the sign-in service ends with the name typed last, however slow or absent 
   await pass(10);
   expect(arrived).toEqual(["N", "Nora Castellan", "Nora C", "Nora Castellan"]);
 });
+
+test("a name waits until the sign-in service knows the backend's new key", async () => {
+  const backend = startBackend();
+  const nora = (await addOrganization(backend, "coo", { Nora: "admin" })).as("Nora");
+  const answers = [401, 200];
+  vi.stubGlobal("fetch", async () => new Response("{}", { status: answers.shift()! }));
+  await nora.mutation(api.userProfiles.update, { fullName: "Nora Castellan" });
+  await pass(2);
+  expect(answers).toEqual([200]);
+  await pass(61);
+  expect(answers).toEqual([]);
+});

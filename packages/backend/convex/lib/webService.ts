@@ -1,6 +1,8 @@
 import { fetchWithin } from "@velto/utils/fetch-within";
 /** Longer than its own patience with a mail server. */
 const PATIENCE = 30_000;
+/** What is sent doesn't fit, and never will. Anything else, as a key that was changed on one side, somebody sees to. */
+const REFUSALS = [400, 413, 422];
 
 /**
  * Asks the web service with the key that only the two of them know. "away": it isn't there, or something is broken for
@@ -14,6 +16,6 @@ export async function askWebService(path: string, body: object): Promise<"done" 
     headers: { "content-type": "application/json", authorization: `Convex ${key}` },
     body: JSON.stringify(body),
   }).catch(() => null);
-  if (!response || response.status >= 500) return "away";
-  return response.ok ? "done" : "refused";
+  if (response?.ok) return "done";
+  return response && REFUSALS.includes(response.status) ? "refused" : "away";
 }
