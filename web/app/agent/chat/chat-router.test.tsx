@@ -11,6 +11,7 @@ import { convex } from "@/lib/data/backend-client";
 import { queryClient } from "@/lib/data/query-client";
 import { answer } from "@/testing/answer";
 import { openRouter, WithRouter } from "@/testing/with-router";
+import { PENDING_CHAT } from "./chat-context";
 import { ChatRouter } from "./chat-router";
 
 let service: Service;
@@ -32,14 +33,14 @@ const signedOut = { isLoading: false, isAuthenticated: false, fetchAccessToken: 
 const useSignedOut = () => signedOut;
 
 /** The member's new chat. */
-async function openDraft() {
-  const draft = { _id: "a", title: "New Chat", isPending: true };
+async function openDraft(_id = "a") {
+  const draft = { _id, title: "New Chat", isPending: true };
   answer(api.chats.getPending, {}, draft);
   answer(api.organizationMemberships.list, {}, []);
   const mutation = vi.fn(async (_name: unknown, _args: object) => null);
   const client = { mutation, clearAuth: () => undefined };
   const { router } = openRouter("/chat");
-  await render(
+  const { unmount } = await render(
     <QueryClientProvider client={queryClient}>
       <ConvexProviderWithAuth client={client as unknown as ConvexReactClient} useAuth={useSignedOut}>
         <ToastProvider>
@@ -52,7 +53,8 @@ async function openDraft() {
       </ConvexProviderWithAuth>
     </QueryClientProvider>,
   );
-  return { path: () => router.state().location.pathname, saved: () => mutation.mock.calls.map(([, args]) => args) };
+  const saved = () => mutation.mock.calls.map(([, args]) => args);
+  return { path: () => router.state().location.pathname, saved, leave: unmount };
 }
 
 async function say(text: string) {
@@ -153,4 +155,15 @@ test("a message that didn't leave comes back, and what was typed since stays", a
   await expect.poll(() => (field.element() as HTMLElement).innerText).toBe("One\nTwo");
   await userEvent.keyboard("!");
   expect((field.element() as HTMLElement).innerText).toBe("One\nTwo!");
+});
+
+test("what was typed before a new chat was made is there when somebody comes back", async () => {
+  const { leave } = await openDraft(PENDING_CHAT);
+  await userEvent.type(field, "A quick idea");
+  await leave();
+  const { saved } = await openDraft("b");
+  await expect.element(field).toHaveTextContent("A quick idea");
+  expect(saved()).toEqual([{ id: "b", update: { pendingUserText: "A quick idea" } }]);
+  await userEvent.type(field, "!");
+  await expect.element(field).toHaveTextContent("A quick idea!");
 });

@@ -23,7 +23,7 @@ import { handOverFocus } from "@velto/ui/lib/hand-over-focus";
 import { LOCALE } from "@velto/utils/locale";
 import { holdsTyped } from "@velto/utils/search-text";
 import { Minimize2Icon } from "lucide-react";
-import { type MouseEvent, type ReactNode, useRef, useState } from "react";
+import { type MouseEvent, type ReactNode, useEffect, useEffectEvent, useRef, useState } from "react";
 import { useFastQuery } from "@/lib/data/queries";
 import { useUnsent } from "@/lib/data/unsent";
 import { useSave } from "@/lib/data/use-save";
@@ -31,7 +31,7 @@ import { getInitials } from "@/lib/names/initials";
 import { colorOf } from "@/lib/names/member-color";
 import { useRouter } from "@/lib/navigation/router-context";
 import { isStored, useAgentChat } from "../chat/chat-context";
-import { chatComposerText } from "../chat/chat-text";
+import { chatComposerText, chatComposerValue } from "../chat/chat-text";
 import { rynClient } from "../client/ryn";
 import { chatTitle, showStartedChat } from "./start-chat";
 import { useLoanSearch } from "./use-loan-search";
@@ -163,7 +163,7 @@ function MentionButton() {
 }
 
 function useSending(onChatStarted: ((chatId: string) => void) | undefined) {
-  const { chat, chatDoc, chatId, editing, setComposerValue } = useAgentChat();
+  const { chat, chatDoc, chatId, composerValue, editing, setComposerValue } = useAgentChat();
   const [, setUnsent] = useUnsent(`chat:${chatId}`, "");
   const router = useRouter();
   const saveDraft = useSave(api.chats.updateChat, { title: "Couldn't save draft" });
@@ -176,6 +176,19 @@ function useSending(onChatStarted: ((chatId: string) => void) | undefined) {
   const isBusy = chat.status === "submitted" || chat.status === "streaming";
   const isPreparing = !isStored(chatId) || chat.status === "resuming";
   const isDraft = () => chatDoc?.isPending === true && !started.current;
+
+  /** Written before the draft was made: by then its writer may be elsewhere. */
+  const [early, setEarly] = useUnsent("chat:new", "");
+  const takeEarly = useEffectEvent(() => {
+    if (!early || (isStored(chatId) && !isDraft())) return;
+    const shown = chatComposerText(composerValue);
+    const text = !shown || shown === early ? early : `${shown}\n${early}`;
+    if (text !== shown) setComposerValue(chatComposerValue(text));
+    if (!isStored(chatId)) return;
+    setEarly("");
+    void saveDraft({ id: chatId, update: { pendingUserText: text } });
+  });
+  useEffect(() => takeEarly(), [chatId]);
 
   const start = (id: string, text: string) => {
     started.current = true;
@@ -211,9 +224,9 @@ function useSending(onChatStarted: ((chatId: string) => void) | undefined) {
 
   const changeValue = (value: ComposerValue) => {
     setComposerValue(value);
-    if (!isStored(chatId)) return;
     const text = chatComposerText(value);
-    if (isDraft()) void saveDraft({ id: chatId, update: { pendingUserText: text } });
+    if (!isStored(chatId)) setEarly(text);
+    else if (isDraft()) void saveDraft({ id: chatId, update: { pendingUserText: text } });
     // The draft stays kept until it is back.
     else if (!editing.isEditing) setUnsent(text);
   };
