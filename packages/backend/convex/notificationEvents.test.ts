@@ -17,6 +17,26 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
+test("a new lead is news for everybody in a company of any size", async () => {
+  const backend = startBackend();
+  const { orgId, leadSourceId, members, as } = await addOrganization(backend, "one", { Nora: "admin" });
+  await backend.run(async (ctx) => {
+    const { _id, _creationTime, ...nora } = (await ctx.db.get(members.Nora!))!;
+    const name = { fullName: "", firstName: "", lastName: "", title: "", username: "", email: "" };
+    const userId = await ctx.db.insert("users", { ...name, authId: "other" });
+    const licensed = { ...nora, userId, role: "processor" as const, licensedStates: ["va"] };
+    for (let count = 0; count < 1100; count++)
+      await ctx.db.insert("organizationMemberships", { ...licensed, authId: `${count}` });
+  });
+  const person = { email: "ada@example.com", firstName: "Ada", lastName: "Thornquist", mobilePhone: "" };
+  const address = { addressLine1: "1 Larkfield Ave", city: "Norfolk", postalCode: "23510", stateCode: "va" };
+  const { identifier } = await as("Nora").mutation(api.loans.create, { leadSourceId, person, address });
+  await backend.finishAllScheduledFunctions(vi.runAllTimers);
+  const told = await backend.run((ctx) => ctx.db.query("notificationEvents").collect());
+  expect(new Set(told.map((notice) => notice.membershipId)).size).toBe(1100);
+  expect(told.at(-1)).toMatchObject({ orgId, loanUrl: `/loans/${identifier}` });
+});
+
 test("a member hears of an event on the channels that are on for its kind, by mail until it has left", async () => {
   const backend = startBackend();
   const company = await addOrganization(backend, "one", {

@@ -5,9 +5,12 @@ import { v } from "convex/values";
 import type { DataModel, Doc } from "./_generated/dataModel";
 import { fail } from "./lib/errors";
 import { fileByKey, shortFileUrl } from "./lib/files/files";
-import { memberMutation, memberQuery, type MemberQueryCtx } from "./lib/functions";
+import { internalMutation, memberMutation, memberQuery, type MemberQueryCtx } from "./lib/functions";
+import { notify } from "./lib/notifications/notify";
 import { inTime, onePage } from "./lib/paging";
 import { findOwnRow } from "./lib/rows";
+import { engagementTables } from "./schema/engagement";
+import { loanTables } from "./schema/loans";
 
 // What counts and what is listed stands in the notifications package, for pages too. The database reads the same rule as
 // an expression.
@@ -97,6 +100,17 @@ export const getPlaybackUrl = memberQuery({
     const file = payload?.kind === "voicemail" ? await fileByKey(ctx, payload.recordingKey) : null;
     return file && file.orgId === ctx.caller.organization._id ? { url: shortFileUrl(ctx.caller, file.key) } : null;
   },
+});
+
+/** For the others, where there are too many to be told at once. */
+export const tell = internalMutation({
+  args: {
+    membershipIds: v.array(v.id("organizationMemberships")),
+    ...engagementTables.notificationEvents.validator.pick("payload", "subjectId").fields,
+    count: v.optional(v.number()),
+    loan: v.optional(loanTables.newLoans.validator.pick("teamIdentifier", "loanNumber")),
+  },
+  handler: (ctx, notice) => notify(ctx, notice),
 });
 
 const GONE = "This notification no longer exists.";

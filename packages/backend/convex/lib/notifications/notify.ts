@@ -21,9 +21,20 @@ interface Notice {
   loan?: Pick<Doc<"newLoans">, "teamIdentifier" | "loanNumber">;
 }
 
+/** A new lead may be news for hundreds: on a hosted deployment telling them all would be too much for what made it. */
+const AT_ONCE = 100;
+
 /** Tells members, each on the channels that they have switched on for this kind. */
 export async function notify(ctx: MutationCtx, { membershipIds, ...notice }: Notice): Promise<void> {
-  for (const membershipId of new Set(membershipIds)) await notifyMember(ctx, membershipId, notice);
+  const ids = [...new Set(membershipIds)];
+  for (const membershipId of ids.slice(0, AT_ONCE)) await notifyMember(ctx, membershipId, notice);
+  if (ids.length <= AT_ONCE) return;
+  const { loan, ...rest } = notice;
+  await ctx.scheduler.runAfter(0, internal.notificationEvents.tell, {
+    ...rest,
+    membershipIds: ids.slice(AT_ONCE),
+    ...(loan && { loan: { teamIdentifier: loan.teamIdentifier, loanNumber: loan.loanNumber } }),
+  });
 }
 
 async function notifyMember(
