@@ -8,8 +8,8 @@ const entry = (level: number, sign: string, text: string) =>
 it.each([
   [
     "a sheet's cells stand in lines",
-    "<table><tr><th>Who</th><th>What</th></tr><tr><td>Ann</td><td><b>Call</b></td></tr><tr><td></td></tr></table>",
-    "<p>Who · What<br>Ann · <b>Call</b></p>",
+    "<table><caption>Plan</caption><tr><th>Who</th><th>What</th></tr><tr><td>Ann</td><td><b>Call</b></td></tr><tr><td></td></tr></table>",
+    "<p>Plan</p><p>Who · What<br>Ann · <b>Call</b></p>",
   ],
   [
     "so do those that hold a paragraph each",

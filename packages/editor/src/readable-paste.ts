@@ -8,6 +8,11 @@ function layOutTable(table: HTMLTableElement): void {
   const { ownerDocument: page } = table;
   let lines: HTMLElement | undefined;
   const parts: Node[] = [];
+  if (table.caption) {
+    const caption = page.createElement("p");
+    caption.append(...table.caption.childNodes);
+    parts.push(caption);
+  }
   for (const { cells } of table.rows) {
     const texts = [...cells].map((cell) => {
       const [block, second] = cell.querySelectorAll<HTMLElement>(BLOCKS);
