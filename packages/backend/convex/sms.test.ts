@@ -241,6 +241,8 @@ test("a heart for our text stands with it, and asks for no end of texts", async 
     return { texts: messages.length, on: messages[0]!.reactions?.map(({ reaction }) => reaction), isUnread, canSend };
   };
   expect(await after(`Loved “${offer}”`)).toEqual({ texts: 1, on: ["love"], isUnread: true, canSend: true });
+  await nora.mutation(api.sms.syncRead, { conversationId: id, markedUnread: false, throughIndex: 0, updatedAt: 2e12 });
+  expect(await after(`Loved “${offer}”`), "the company reports it again").toMatchObject({ isUnread: false });
   expect(await after(`Removed a heart from “${offer}”`)).toMatchObject({ texts: 1, on: [null] });
   expect(await after(`A Ada le gustó “${offer}”`)).toMatchObject({ texts: 2, canSend: true });
   expect(await after(`Please stop “${offer}”`)).toMatchObject({ texts: 3, canSend: false });

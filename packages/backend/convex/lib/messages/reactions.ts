@@ -47,7 +47,11 @@ export async function takeReaction(ctx: MutationCtx, sender: Sender, text: strin
   if (!message) return text;
   if (written.command === undefined) return written.words;
   const { isRemoval, value } = readReactionCommand(written.command);
-  await setReaction(ctx, message, sender._id, isRemoval ? null : value);
+  const reaction = isRemoval ? null : value;
+  // The company may report it again after somebody has seen it.
+  const isKnown = message.reactions?.some((one) => one.participantId === sender._id && one.reaction === reaction);
+  if (isKnown) return null;
+  await setReaction(ctx, message, sender._id, reaction);
   if (!isRemoval) await showAsNews(ctx, sender.conversationId);
   return null;
 }
