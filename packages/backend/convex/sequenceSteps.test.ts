@@ -547,6 +547,10 @@ test("who has another number on a later loan is heard at the first one, too", as
   await backend.mutation(internal.smsDelivery.receiveSms, { from: ADA, to: NORA, body: "Who?", externalId: "1" });
   const tasks = await nora.query(api.tasks.list, { status: "open", paginationOpts: { cursor: null, numItems: 9 } });
   expect(tasks.page).toMatchObject([{ loanId, lastMessagePreview: "Who?", contactName: "Ada Thornquist" }]);
+  const reply = { taskId: tasks.page[0]!._id, medium: "sms" as const, requestId: "1", text: "It's Nora." };
+  await nora.mutation(api.tasks.sendReply, reply);
+  const conversations = await backend.run((ctx) => ctx.db.query("smsConversations").collect());
+  expect(conversations, "answered where it was asked").toMatchObject([{ recipientKey: ADA, nextIndex: 3 }]);
 });
 
 test("a loan whose officer has left hears of its sequence from the next one", async () => {

@@ -5,7 +5,7 @@ import type { Caller } from "./caller";
 import { contactAt } from "./calls/parties";
 import { optedOut } from "./engagement/optOut";
 import { canOpenLoan } from "./loan/loanAccess";
-import { withOwnLoans } from "./loan/loanPeople";
+import { waysTo, withOwnLoans } from "./loan/loanPeople";
 import { runsOf } from "./loan/sequenceRuns";
 import { findByRecipients } from "./messages/conversations";
 import { disabledReason, OPTED_OUT, textNumber } from "./messages/senders";
@@ -208,13 +208,14 @@ async function textProblem(ctx: CallerCtx, phone: string, number: Doc<"telephony
 }
 
 /** How the caller can write back to the person of a task, and where to. */
-export async function replyWays(ctx: CallerCtx, { contactId, source }: Task) {
+export async function replyWays(ctx: CallerCtx, { contactId, loanId, source }: Task) {
   const [contact, number] = await Promise.all([
     contactId ? ctx.db.get(contactId) : null,
     textNumber(ctx, ctx.caller.membership._id),
   ]);
-  const sms = parseAnyPhone(contact?.phone)?.e164;
-  const email = contact?.email;
+  const ways = contact ? await waysTo(ctx, contact, loanId) : undefined;
+  const sms = parseAnyPhone(ways?.phone)?.e164;
+  const email = ways?.email;
   const noText = sms ? await textProblem(ctx, sms, number) : "This contact has no phone number.";
   const order: readonly Medium[] =
     source.kind === "sequence_reply" && source.medium === "email" ? ["email", "sms"] : MEDIA;

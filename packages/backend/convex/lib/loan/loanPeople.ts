@@ -54,14 +54,15 @@ export async function contactsAt(ctx: QueryCtx, orgId: Id<"organizations">, from
   return contacts.toSorted((a, b) => Number(!a.fullName) - Number(!b.fullName));
 }
 
-/** Where somebody gets letters about a loan: for a later one they may have given another address. */
-export async function letterAddress(
+/** How somebody is reached about a loan: for a later one they may have given another address or number. */
+export async function waysTo(
   ctx: QueryCtx,
   contact: Doc<"contacts">,
   loanId: Id<"newLoans"> | undefined,
-): Promise<string | undefined> {
+): Promise<{ email: string | undefined; phone: string | undefined }> {
   const people = loanId ? await peopleOf(ctx, loanId) : [];
-  return people.find(({ contactId }) => contactId === contact._id)?.email?.trim() || contact.email;
+  const person = people.find(({ contactId }) => contactId === contact._id);
+  return { email: person?.email?.trim() || contact.email, phone: person?.mobilePhone || contact.phone };
 }
 
 /** A person with the answers given so far, but never the Social Security number. */
