@@ -22,6 +22,7 @@ test("a change that the agent proposes waits for consent, also when the window s
   await chats.click();
   await window.getByRole("link", { name: "Choose 6.25 for LAK-030" }).first().click();
   await approve.click();
-  await window.getByText("has a rate of 6.25% now.").waitFor();
+  // Screen readers are told of it in a place of its own.
+  await window.getByText("has a rate of 6.25% now.").first().waitFor();
   expect(await approve.count()).toBe(0);
 });
