@@ -6,12 +6,14 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-test("a report at which the backend fails for good keeps no later one from it", async () => {
+test("a report at which the backend fails for good keeps no later one from it, and none is lost to a full disk", async () => {
   vi.useFakeTimers();
   const heard: string[] = [];
+  let isFull = true;
   vi.stubGlobal("fetch", async (address: string) => {
     const report = address.split("/").at(-1)!;
     if (report === "heard") return new Response(null, { status: 500 });
+    if (isFull) return new Response(null, { status: 507 });
     heard.push(report);
     return Response.json(null);
   });
@@ -19,5 +21,7 @@ test("a report at which the backend fails for good keeps no later one from it", 
   backend.tell("heard", { voiceCallId: "one", label: "caller", text: "Hello?" });
   backend.tell("callEnded", { voiceCallId: "two", terminalStatus: "completed", at: 0 });
   await vi.advanceTimersByTimeAsync(5 * 60_000);
+  isFull = false;
+  await vi.advanceTimersByTimeAsync(2000);
   expect(heard).toEqual(["callEnded"]);
 });

@@ -21,7 +21,7 @@ export interface Backend {
 
 /** The backend has heard it, and won't. After any other failure nobody knows whether it did. */
 export class Refused extends Error {}
-/** The backend is there, but something in it is broken. */
+/** The backend is there, but something in it is broken; a full disk is another matter. */
 class Failed extends Error {}
 
 export function connectBackend(url: string, key: string, isStopping: () => boolean): Backend {
@@ -36,7 +36,8 @@ export function connectBackend(url: string, key: string, isStopping: () => boole
     const { error } = (await response.json().catch(() => ({}))) as { error?: string };
     // What the backend has refused it would refuse again.
     if (response.status < 500) throw new Refused(error ?? "The backend refused.");
-    throw new Failed(`The backend answered with status ${response.status}.`);
+    const message = `The backend answered with status ${response.status}.`;
+    throw response.status === 500 ? new Failed(message) : new Error(message);
   };
 
   let last = Promise.resolve();

@@ -55,7 +55,10 @@ export const report = httpAction(async (ctx, request) => {
     if (!Object.hasOwn(REPORTS, name)) return refuse(404, "Not found.");
     return Response.json((await ctx.runMutation(REPORTS[name as ReportName], await request.json())) ?? null);
   } catch (error) {
-    if (error instanceof ConvexError && typeof error.data === "string") return refuse(400, error.data);
+    const told: unknown = error instanceof ConvexError ? error.data : undefined;
+    if (typeof told === "string") return refuse(400, told);
+    // It can be told again once there is room.
+    if ((told as { code?: string } | undefined)?.code === "unstored") return refuse(507, "The disk is full.");
     throw error;
   }
 });
