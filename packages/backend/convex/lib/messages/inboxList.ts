@@ -5,7 +5,8 @@ import { inTime, pageOf } from "../paging";
 import type { Item } from "./conversations";
 
 const LONGEST_SEARCH = 200;
-const SEARCHED = 4000;
+/** The texts of letters with accents take twice the room, and a hosted deployment reads 16 MB at once. */
+const SEARCHED = 3000;
 
 interface Wanted {
   archived?: boolean;
