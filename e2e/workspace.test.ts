@@ -44,7 +44,7 @@ async function unnamed(workspace: Page): Promise<string[]> {
   return [...nameless, ...ids.filter((id, index) => ids.indexOf(id) < index).map((id) => `id ${id} twice`)];
 }
 
-test("on every screen each control has a name, and each id belongs to one element", async () => {
+test("on every screen each control has a name, each id belongs to one element, and no font is missing", async () => {
   const workspace = await program.window("index.html");
   const visited: string[] = [];
   const sidebar = workspace.getByRole("navigation", { name: "Sidebar" });
@@ -74,6 +74,8 @@ test("on every screen each control has a name, and each id belongs to one elemen
   await walk("/loans/LAK-030");
   await walk("/settings/preferences");
   expect(visited).toEqual(expect.arrayContaining(["/tasks", "/loans/LAK-030/findings", "/settings/members"]));
+  const missing = () => [...document.fonts].flatMap(({ family, status }) => (status === "error" ? [family] : []));
+  expect(await workspace.evaluate(missing)).toEqual([]);
   await workspace.getByRole("link", { name: "Home", exact: true }).click();
 }, 120_000);
 
