@@ -5,6 +5,9 @@ import { BackendError } from "./readable-error";
 /** Whoever waits longer has no line to order over. */
 const LONGEST_ANSWER = 4000;
 
+/** The code of its refusal. */
+export const OFFLINE = "offline";
+
 const offline = (outcome: string) => `You have no connection, so ${outcome}. Try again once you're back online.`;
 
 /**
@@ -16,7 +19,7 @@ export function usePlaceOrder(outcome = "nothing was ordered"): () => Promise<nu
   const client = useConvex();
   return async () => {
     const refuse = () => {
-      throw new BackendError(offline(outcome), { cause: undefined });
+      throw new BackendError(offline(outcome), { code: OFFLINE, cause: undefined });
     };
     if (!client.connectionState().isWebSocketConnected) refuse();
     const silence = new Promise<void>((end) => setTimeout(end, LONGEST_ANSWER)).then(refuse);
