@@ -24,3 +24,22 @@ it("shows the stored amount again, whether a colleague brings it back or the new
   await enter("1");
   await expect.element(amount).toHaveValue("386,000");
 });
+
+it("keeps what is typed anew when the number before it is refused late", async () => {
+  let refuse = () => {};
+  const committed: (number | null)[] = [];
+  const commit = (value: number | null) => {
+    committed.push(value);
+    return new Promise<boolean>((answer) => (refuse = () => answer(false)));
+  };
+  await render(<NumberControl label="Loan Term" value={360} onCommit={commit} />);
+  const term = page.getByRole("textbox", { name: "Loan Term" });
+  await term.fill("3600");
+  await userEvent.tab();
+  await term.click();
+  await userEvent.keyboard("{Control>}a{/Control}18");
+  refuse();
+  await new Promise((later) => setTimeout(later, 50));
+  await userEvent.keyboard("0{Tab}");
+  expect(committed).toEqual([3600, 180]);
+});

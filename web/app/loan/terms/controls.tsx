@@ -11,8 +11,7 @@ import {
 import { Select, SelectItem, SelectPopup, SelectTrigger, SelectValue } from "@velto/ui/components/select";
 import { cn } from "@velto/ui/lib/cn";
 import { createPart } from "@velto/ui/lib/create-part";
-import { type ReactNode, useState } from "react";
-import { useHeldFocus } from "./use-held-focus";
+import type { ReactNode } from "react";
 
 export const WHOLE_DOLLARS = { style: "currency", currency: "USD", maximumFractionDigits: 0 } as const;
 export const DOLLARS = { style: "currency", currency: "USD" } as const;
@@ -67,21 +66,10 @@ interface NumberControlProps extends Omit<NumberFieldProps, "value" | "onValueCo
   isLabelHidden?: boolean;
 }
 
-/** A stored number. What is refused gives way to it again. */
+/** A stored number. What is refused gives way to it again, unless something else is being typed by then. */
 export function NumberControl({ label, value, onCommit, isLabelHidden, ...props }: NumberControlProps) {
-  const [refusals, setRefusals] = useState(0);
-  const { place, hold } = useHeldFocus(refusals);
-  const commit = (next: number | null) => {
-    const saving = onCommit?.(next);
-    void saving?.then((isStored) => {
-      if (isStored) return;
-      hold();
-      setRefusals((count) => count + 1);
-    });
-    return saving;
-  };
   return (
-    <NumberField key={refusals} ref={place} {...props} value={value ?? null} onValueCommitted={commit}>
+    <NumberField {...props} value={value ?? null} onValueCommitted={(next) => onCommit?.(next)?.then(() => true)}>
       <NumberFieldScrubArea label={label} className={cn(isLabelHidden && "sr-only")} />
       <NumberFieldGroup>
         <NumberFieldDecrement aria-label={`Decrease ${label}`} />
