@@ -25,7 +25,7 @@ export function CompanyInfoPageClient() {
   const saveField = useFieldSaver<CompanyFields>(company._id, useSaveCompany(), { ...FAILURE, shown });
   const saveMarketing = useSaveMarketingSettings();
   const saveWebsite = useFieldSaver<{ domain: string }>(
-    company._id,
+    `website of ${company._id}`,
     (changed, sight) => saveMarketing(changed, { sight }),
     { ...FAILURE, shown: { domain: marketing?.domain ?? "" } },
   );
