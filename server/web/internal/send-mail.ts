@@ -22,10 +22,26 @@ const REMEMBERED_MS = 30 * 24 * 60 * 60_000;
 /** The backend repeats a letter until it hears that it has left. */
 export function sendMail(database: DatabaseSyncInstance, mail: Mail) {
   database.exec("CREATE TABLE IF NOT EXISTS sent_mail (id TEXT PRIMARY KEY, sentAt INTEGER NOT NULL)");
-  database.prepare("DELETE FROM sent_mail WHERE sentAt < ?").run(Date.now() - REMEMBERED_MS);
+  try {
+    database.prepare("DELETE FROM sent_mail WHERE sentAt < ?").run(Date.now() - REMEMBERED_MS);
+  } catch (error) {
+    // A full disk keeps nobody from signing in.
+    console.error("Old letters couldn't be forgotten:", (error as Error).message);
+  }
   const find = database.prepare("SELECT 1 FROM sent_mail WHERE id = ?");
   const remember = database.prepare("INSERT OR IGNORE INTO sent_mail (id, sentAt) VALUES (?, ?)");
+  /** Also those that have left, until that is noted. */
   const leaving = new Map<string, Promise<void>>();
+  const note = async (messageId: string) => {
+    try {
+      await outsideTransactions(database);
+      remember.run(messageId, Date.now());
+      leaving.delete(messageId);
+    } catch (error) {
+      // On a full disk. Told of a failure, the backend would send it again and again.
+      console.error("A letter has left, but that couldn't be noted:", (error as Error).message);
+    }
+  };
   return async (context: Context) => {
     const letter = schema.safeParse(await context.req.json().catch(() => null));
     if (!letter.success) return context.json({ error: "Invalid letter." }, 400);
@@ -35,15 +51,13 @@ export function sendMail(database: DatabaseSyncInstance, mail: Mail) {
     leaving.set(messageId, sending);
     try {
       await sending;
-      await outsideTransactions(database);
-      remember.run(messageId, Date.now());
-      return context.json({});
     } catch (error) {
+      leaving.delete(messageId);
       const fault = error as MailFault;
       console.error("A letter couldn't be sent:", fault.code ?? "", fault.responseCode ?? "");
       return context.json({ error: "The letter couldn't be sent." }, isFinal(fault) ? 422 : 502);
-    } finally {
-      leaving.delete(messageId);
     }
+    await note(messageId);
+    return context.json({});
   };
 }
