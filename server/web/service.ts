@@ -155,7 +155,8 @@ async function firstAccounts(
     database.exec("COMMIT");
     return accounts;
   } catch (error) {
-    database.exec("ROLLBACK");
+    // A full disk has taken all of it back by itself, and is what the person at the machine must read of.
+    if (database.isTransaction) database.exec("ROLLBACK");
     throw error;
   }
 }
