@@ -1,8 +1,8 @@
 import { useLayoutEffect, useRef } from "react";
 
 /**
- * For a field that is made anew with another value, or loses the button that gave it: its control has the focus again
- * if it was in the field when `hold` was called.
+ * For a field that loses a button with the value that it takes back: its control has the focus then, if that was in the
+ * field when `hold` was called.
  */
 export function useHeldFocus(value: unknown) {
   const place = useRef<HTMLDivElement>(null);
