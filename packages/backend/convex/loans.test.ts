@@ -486,6 +486,21 @@ test("loans that were given away late stay with whom a colleague has given them 
   expect(officers).toEqual([Leo, Ada]);
 });
 
+test("in a company of hundreds, loans of somebody who has left are given away together", async () => {
+  const backend = startBackend();
+  const company = await addOrganization(backend, "coo", { Nora: "admin", Leo: "loan_officer", Ada: "loan_officer" });
+  const { Leo, Ada } = company.members;
+  const loans = [];
+  for (let count = 0; count < 30; count++) loans.push(await company.addLoan({ officer: "Leo" }));
+  await backend.run(async (ctx) => {
+    await ctx.db.patch(Leo!, { isRemoved: true });
+    const { _id, _creationTime, ...member } = (await ctx.db.get(Ada!))!;
+    for (let count = 0; count < 600; count++) await ctx.db.insert("organizationMemberships", member);
+  });
+  const given = { loanIds: loans.map(({ _id }) => _id), toMembershipId: Ada! };
+  expect(await company.as("Nora").mutation(api.loans.reassign, given)).toEqual({ gone: [] });
+});
+
 test("property taxes are looked up once, and never replace what somebody entered meanwhile", async () => {
   const backend = startBackend();
   const company = await addOrganization(backend, "coo", { Nora: "admin" });

@@ -97,6 +97,7 @@ export const organisationTables = {
     licensedStates: v.optional(v.array(v.string())),
   })
     .index("by_orgId", ["orgId"])
+    .index("by_orgId_role_isRemoved", ["orgId", "role", "isRemoved"])
     .index("by_userId_orgId", ["userId", "orgId"])
     .index("by_authId", ["authId"]),
 

@@ -23,9 +23,15 @@ export async function whoSeesTo(ctx: QueryCtx, { orgId, holderId, loan }: Matter
     const member = id && (await ctx.db.get(id));
     if (member && worksHere(member)) return member;
   }
-  const members = await ctx.db
-    .query("organizationMemberships")
-    .withIndex("by_orgId", (q) => q.eq("orgId", orgId))
-    .collect();
-  return members.find((member) => worksHere(member) && (member.role === "admin" || member.role === "owner"));
+  // Asked for each of many loans that change hands: never look through all members.
+  const [admin, owner] = await Promise.all(
+    (["admin", "owner"] as const).map((role) =>
+      ctx.db
+        .query("organizationMemberships")
+        .withIndex("by_orgId_role_isRemoved", (q) => q.eq("orgId", orgId).eq("role", role).eq("isRemoved", false))
+        .first(),
+    ),
+  );
+  const isOwnerFirst = owner && (!admin || owner._creationTime < admin._creationTime);
+  return (isOwnerFirst ? owner : admin) ?? undefined;
 }
