@@ -7,6 +7,7 @@ import { internalAction, internalMutation } from "./lib/functions";
 import { settleSent } from "./lib/loan/sequenceRuns";
 import { sendMail, UNTIL_ASKED } from "./lib/messages/sendMail";
 import { without } from "./lib/rows";
+import { askInsteadOf } from "./lib/sequences/answers";
 import { mayLeave } from "./lib/sequences/sentByRun";
 import { askWebService } from "./lib/webService";
 
@@ -71,12 +72,14 @@ async function close(ctx: MutationCtx, letter: Doc<"outgoingMail">, submissionSt
   const { db } = ctx;
   await db.delete(letter._id);
   const id = db.normalizeId("emailMessages", letter.messageId);
-  if (!id || !(await db.get(id))) {
+  const message = id && (await db.get(id));
+  if (!message) {
     if (submissionState === "failed") await sendBack(ctx, letter);
     return;
   }
   await db.patch(id, { submissionState });
   await settleSent(ctx, { letterId: id }, submissionState === "failed" ? "The e-mail wasn't sent." : undefined);
+  if (submissionState === "failed") await askInsteadOf(ctx, message);
 }
 
 export const settle = internalMutation({

@@ -84,10 +84,14 @@ async function settleAnswer(ctx: MutationCtx, run: Run, text?: string): Promise<
   try {
     const isTooLong = answer.medium === "sms" && (text ?? "").length > LONGEST.smsText;
     if (!text || isTooLong || !owner) return await handOverTo(ctx, run, answer);
-    if (answer.medium === "sms") await sendText(ctx, { ...common, owner, to: answer.from, body: text });
-    else if (contact) await sendLetter(ctx, { ...common, owner, contact, subject: answer.subject ?? "", text });
+    const { medium, from, subject, text: asked } = answer;
+    let carrier: Pick<NonNullable<Run["agentAnswer"]>, "smsMessageId" | "emailMessageId">;
+    if (medium === "sms")
+      carrier = { smsMessageId: (await sendText(ctx, { ...common, owner, to: from, body: text }))._id };
+    else if (contact)
+      carrier = { emailMessageId: await sendLetter(ctx, { ...common, owner, contact, subject: subject ?? "", text }) };
     else return await handOverTo(ctx, run, answer);
-    const agentAnswer = { medium: answer.medium, asked: answer.text, text, at: Date.now() };
+    const agentAnswer = { medium, asked, text, at: Date.now(), contactId, from, subject, ...carrier };
     await ctx.db.patch(run._id, { agentAnswer });
   } catch (error) {
     if (!(error instanceof ConvexError)) throw error;

@@ -622,6 +622,52 @@ test("the agent answers a borrower once, then the officer is asked", async () =>
   expect(entries.filter(({ event }) => event.kind === "sequencePaused")).toHaveLength(1);
 });
 
+test.each<["sms" | "email", (place: Place) => Promise<unknown>, (place: Place) => Promise<unknown>]>([
+  [
+    "sms",
+    ({ backend }) =>
+      backend.mutation(internal.smsDelivery.receiveSms, { from: ADA, to: NORA, body: "Who?", externalId: "1" }),
+    async ({ backend }) => {
+      const lost = await backend.run(async (ctx) => {
+        const { _id: messageId, conversationId } = (await ctx.db.query("smsMessages").order("desc").first())!;
+        const people = await ctx.db.query("smsParticipants").collect();
+        const ada = people.find((one) => one.conversationId === conversationId && one.phoneNumber === ADA)!;
+        return { messageId, participantId: ada._id, status: "undelivered" as const };
+      });
+      await backend.mutation(internal.smsDelivery.reported, lost);
+      await backend.mutation(internal.smsDelivery.reported, lost);
+    },
+  ],
+  [
+    "email",
+    ({ backend, company }) =>
+      backend.run(async (ctx) => {
+        const owner = (await ctx.db.get(company.members.Nora!))!;
+        await receiveMail(ctx, { owner, to: "", from: "ada@example.com", subject: "Re: Rates", message: "Who?" });
+      }),
+    async ({ backend }) => {
+      const { _id: id } = (await backend.run((ctx) => ctx.db.query("outgoingMail").first()))!;
+      await backend.mutation(internal.mail.settle, { id, answer: "refused" });
+    },
+  ],
+])("who never got the agent's answer by %s hears from the officer", async (medium, ask, lose) => {
+  const place = await openTalk();
+  const { backend, nora, runId } = place;
+  const paginationOpts = { cursor: null, numItems: 9 };
+  await ask(place);
+  vi.setSystemTime(Date.now() + MINUTE);
+  await backend.mutation(internal.sequenceAnswers.settle, { runId, text: "It's Nora." });
+  await lose(place);
+  const { page: tasks } = await nora.query(api.tasks.list, { status: "open", paginationOpts });
+  expect(tasks).toMatchObject([{ lastMessagePreview: "Who?", source: { medium } }]);
+  const { page } = await nora.query(api.tasks.history, { taskId: tasks[0]!._id, paginationOpts });
+  expect(page.map((one) => [ownText(one.text), one.status]).toReversed()).toEqual([
+    ["silence 1", "sent"],
+    ["Who?", "received"],
+    ["It's Nora.", "failed"],
+  ]);
+});
+
 test("whoever answers a letter that warns of fraud doesn't write of it", async () => {
   const { backend, company, nora } = await openTalk();
   await backend.run(async (ctx) => {

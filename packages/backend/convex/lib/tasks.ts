@@ -38,6 +38,9 @@ interface Said extends Written {
   at: number;
   direction?: "inbound" | "outbound";
   senderName?: string;
+  /** What carried it tells whether it has arrived. */
+  smsMessageId?: Id<"smsMessages"> | undefined;
+  emailMessageId?: Id<"emailMessages"> | undefined;
 }
 
 interface Reply extends Written {

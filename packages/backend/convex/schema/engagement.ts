@@ -103,7 +103,20 @@ export const engagementTables = {
         dueAt: v.number(),
       }),
     ),
-    agentAnswer: v.optional(v.object({ medium: vMedium, asked: v.string(), text: v.string(), at: v.number() })),
+    agentAnswer: v.optional(
+      v.object({
+        medium: vMedium,
+        asked: v.string(),
+        text: v.string(),
+        at: v.number(),
+        /** Who asked, and what carried the answer. */
+        contactId: v.optional(v.id("contacts")),
+        from: v.optional(v.string()),
+        subject: v.optional(v.string()),
+        smsMessageId: v.optional(v.id("smsMessages")),
+        emailMessageId: v.optional(v.id("emailMessages")),
+      }),
+    ),
     plannedSteps: v.array(v.object({ ...vOutboundSequencePlannedStep.fields, step: vOutboundSequenceStep })),
     nextIndex: v.number(),
     nextDueAt: v.optional(v.number()),

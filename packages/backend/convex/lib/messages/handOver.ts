@@ -4,6 +4,7 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { messagesPartner } from "../../partners/messages";
 import { settleLost, settleSent } from "../loan/sequenceRuns";
+import { askInsteadOf } from "../sequences/answers";
 import { isRecipient, participantsOf } from "./conversations";
 
 // Handing a text over is a job of its own. What each recipient's copy has come to stands in `deliveries`; who has no entry
@@ -133,13 +134,18 @@ export async function recordOutcomes(ctx: MutationCtx, message: Message, outcome
   });
   const recorded = (await ctx.db.get(message._id))!;
   if (recorded.submissionState !== message.submissionState) await tellSequence(ctx, recorded);
-  if (recorded.deliveryStatus === "undelivered") await settleLost(ctx, recorded._id);
+  if (recorded.deliveryStatus === "undelivered") {
+    await settleLost(ctx, recorded._id);
+    await askInsteadOf(ctx, recorded);
+  }
   return recorded;
 }
 
 /** A sequence that sent the text learns whether it was taken. */
-async function tellSequence(ctx: MutationCtx, { _id, submissionState, submitError }: Message): Promise<void> {
+async function tellSequence(ctx: MutationCtx, message: Message): Promise<void> {
+  const { _id, submissionState, submitError } = message;
   if (submissionState === "accepted") await settleSent(ctx, { messageId: _id });
-  if (submissionState === "failed")
-    await settleSent(ctx, { messageId: _id }, submitError || "The message wasn't sent.");
+  if (submissionState !== "failed") return;
+  await settleSent(ctx, { messageId: _id }, submitError || "The message wasn't sent.");
+  await askInsteadOf(ctx, message);
 }

@@ -13,6 +13,7 @@ import { automationOf } from "../organization/automation";
 import { whoSeesTo } from "../organization/takeOver";
 import { addReplyTask, RECENT, replyTasksOf } from "../tasks";
 import { holdRun } from "./holdRuns";
+import { answeredRunId } from "./sentByRun";
 
 export interface Answer {
   contact: Doc<"contacts"> | null;
@@ -37,15 +38,22 @@ export async function saidBy(ctx: QueryCtx, { _id: runId, answeredAt, agentAnswe
     (await stepRunsOf(ctx, runId)).map(async ({ messageId, letterId }) => {
       const text = messageId && (await ctx.db.get(messageId));
       const letter = letterId && (await ctx.db.get(letterId));
-      if (text) return { medium: "sms" as const, text: text.body ?? "", at: text.createdAt };
-      return letter && { medium: "email" as const, text: letter.message, at: Date.parse(letter.timestamp) };
+      if (text) return { medium: "sms" as const, text: text.body ?? "", at: text.createdAt, smsMessageId: text._id };
+      return (
+        letter && {
+          medium: "email" as const,
+          text: letter.message,
+          at: Date.parse(letter.timestamp),
+          emailMessageId: letter._id,
+        }
+      );
     }),
   );
   const talk: Said = [];
   if (agentAnswer) {
-    const { medium, asked, text, at } = agentAnswer;
+    const { medium, asked, text, at, smsMessageId, emailMessageId } = agentAnswer;
     talk.push({ medium, text: asked, at: answeredAt ?? at, direction: "inbound" });
-    talk.push({ medium, text, at, senderName: "Agent" });
+    talk.push({ medium, text, at, senderName: "Agent", smsMessageId, emailMessageId });
   }
   const written = messages.filter((message) => message !== undefined && message !== null);
   return [...written, ...talk].toSorted((a, b) => a.at - b.at);
@@ -141,7 +149,7 @@ export async function followAnswer(
 }
 
 /** All sequences of the loan wait until somebody has looked at what the borrower said, unless the answered one is over. */
-export async function handOverTo(ctx: MutationCtx, run: Run, answer: Answer, said?: Said): Promise<void> {
+export async function handOverTo(ctx: MutationCtx, run: Run, answer: Omit<Answer, "toId">, said?: Said): Promise<void> {
   const loan = await ctx.db.get(run.loanId);
   if (!loan) return;
   const waits = run.status === "running";
@@ -172,4 +180,22 @@ export async function handOverTo(ctx: MutationCtx, run: Run, answer: Answer, sai
     subjectId: run._id,
     loan,
   });
+}
+
+/**
+ * A text or letter of ours hasn't reached its borrower. Where the agent answered them with it, they still wait: the officer
+ * is asked, unless they have written again and the officer has their words already.
+ */
+export async function askInsteadOf(
+  ctx: MutationCtx,
+  { clientMessageId }: Pick<Doc<"smsMessages"> | Doc<"emailMessages">, "clientMessageId">,
+): Promise<void> {
+  const runId = answeredRunId(ctx, clientMessageId);
+  const run = runId && (await ctx.db.get(runId));
+  if (!run?.agentAnswer?.from || run.status === "exited" || (await replyTasksOf(ctx, runId!)).length > 0) return;
+  const { medium, asked: text, from, subject, contactId } = run.agentAnswer;
+  const contact = contactId ? await ctx.db.get(contactId) : null;
+  // Their own words come with the answer.
+  const said = (await saidBy(ctx, run)).filter(({ direction }) => direction !== "inbound");
+  await handOverTo(ctx, run, { contact, from, medium, subject, text, at: run.answeredAt }, said);
 }

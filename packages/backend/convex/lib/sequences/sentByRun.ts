@@ -10,6 +10,12 @@ type StepId = Id<"outboundSequenceSteps">;
 /** A text or letter of a run is known by the run and its step, so that a repeat after a crash finds the first one. */
 export const sentId = (runId: Id<"sequenceRuns">, what: StepId | "answer") => `${runId}:${what}`;
 
+/** The run in whose name the agent has answered with this text or letter. */
+export function answeredRunId({ db }: QueryCtx, clientMessageId = ""): Id<"sequenceRuns"> | null {
+  const [id = "", what] = clientMessageId.split(":");
+  return what === "answer" ? db.normalizeId("sequenceRuns", id) : null;
+}
+
 const GONE: Permission = { kind: "never", reason: "The loan no longer exists" };
 
 type Sending = Pick<Contact, "medium" | "by"> & { stepId?: StepId | undefined };
