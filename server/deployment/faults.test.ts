@@ -219,11 +219,13 @@ test("a call comes as far as a hosted deployment lets it; elsewhere the log name
   await expect(client.query(api.count!, {})).rejects.toThrow("'items:count' came to 32001 rows read");
 
   // A list whose condition drops nearly everything gives up in time, and goes on from there.
-  const page = (cursor: string | null) =>
-    client.query(api.pageOver!, { a: 15_998, paginationOpts: { cursor, numItems: 5, maximumRowsRead: 20_000 } });
-  const first = (await page(null)) as PaginationResult<object>;
-  expect(first).toMatchObject({ page: [], isDone: false });
-  expect(await page(first.continueCursor)).toMatchObject({ page: [{ a: 15_999 }, { a: 15_999 }], isDone: true });
+  for (const most of [{ maximumRowsRead: 20_000 }, { maximumBytesRead: 2_000_000 }]) {
+    const page = (cursor: string | null) =>
+      client.query(api.pageOver!, { a: 15_998, paginationOpts: { cursor, numItems: 5, ...most } });
+    const first = (await page(null)) as PaginationResult<object>;
+    expect(first).toMatchObject({ page: [], isDone: false });
+    expect(await page(first.continueCursor)).toMatchObject({ page: [{ a: 15_999 }, { a: 15_999 }], isDone: true });
+  }
 
   await deployment.close();
   const warn = vi.spyOn(console, "warn").mockReturnValue();

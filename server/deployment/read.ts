@@ -89,13 +89,20 @@ interface Part {
   until?: string | undefined;
 }
 
+/** Once so much was read a page ends, though others may follow. */
+interface Bounds {
+  rows: number;
+  bytes: number;
+}
+
+const UNBOUNDED: Bounds = { rows: Infinity, bytes: Infinity };
+
 /** Of the call that reads. */
 type Reader = Pick<Execution, "reads" | "tally" | "journal">;
 
 /** The rows of one database query, one after the other. */
 export class Stream {
-  private rowsRead = 0;
-  private readonly mostRows: number;
+  private readonly left: Bounds;
   private readonly isSearch: boolean;
   private readonly tally: Tally;
   private readonly scan: Scan;
@@ -104,11 +111,10 @@ export class Stream {
   private readonly isDescending: boolean;
   private readonly steps: (Predicate | { left: number })[];
 
-  /** Once `mostRows` were read it ends, though others may follow. */
-  constructor(store: Store, query: QueryJson, { reads, tally }: Reader, part: Part = {}, mostRows = Infinity) {
+  constructor(store: Store, query: QueryJson, { reads, tally }: Reader, part: Part = {}, bounds = UNBOUNDED) {
     const { source } = query;
     this.tally = tally;
-    this.mostRows = mostRows;
+    this.left = { ...bounds };
     this.isSearch = source.type === "Search";
     tally.add("database queries");
     this.steps = query.operators.map((operator) =>
@@ -144,13 +150,14 @@ export class Stream {
   next(): Document | undefined {
     for (;;) {
       if (this.steps.some((step) => typeof step !== "function" && step.left === 0)) return undefined;
-      if (this.rowsRead >= this.mostRows) return undefined;
+      if (this.left.rows <= 0 || this.left.bytes <= 0) return undefined;
       const document = this.scan.next();
       if (!document) {
         this.extendRange(null);
         return undefined;
       }
-      this.rowsRead++;
+      this.left.rows--;
+      this.left.bytes -= document.length;
       this.tally.addRead(document.length);
       if (this.isSearch) this.tally.add("search results looked at");
       this.extendRange(this.scan.key);
@@ -223,7 +230,8 @@ export interface PageRequest {
   cursor: string | null;
   endCursor: string | null;
   pageSize: number;
-  maximumRowsRead: number | null;
+  maximumRowsRead?: number | null;
+  maximumBytesRead?: number | null;
 }
 
 const START = "<";
@@ -240,7 +248,7 @@ export function readPage(
   seal: CursorSeal,
   reader: Reader,
 ): { rows: Document[]; isDone: boolean; continueCursor: string; splitCursor: string | null } {
-  const { query, cursor, pageSize, maximumRowsRead } = request;
+  const { query, cursor, pageSize } = request;
   const queryHash = createHash("sha256").update(JSON.stringify(query)).digest();
   const start = cursor === null ? START : seal.open(queryHash, cursor);
   const end =
@@ -252,8 +260,8 @@ export function readPage(
   let position = end ?? start;
   if (start !== END) {
     const part = { after: keyAt(start), until: end === null ? undefined : keyAt(end) };
-    const mostRows = end === null ? (maximumRowsRead ?? Infinity) : Infinity;
-    const stream = new Stream(store, query, reader, part, mostRows);
+    const bounds = { rows: request.maximumRowsRead ?? Infinity, bytes: request.maximumBytesRead ?? Infinity };
+    const stream = new Stream(store, query, reader, part, end === null ? bounds : UNBOUNDED);
     while (end !== null || rows.length < pageSize) {
       const document = stream.next();
       if (!document) break;

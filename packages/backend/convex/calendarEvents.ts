@@ -15,11 +15,8 @@ import { invite } from "./lib/invitations";
 import { byCaller, recordActivity } from "./lib/loan/activity";
 import { loanById } from "./lib/loan/loanAccess";
 import { isMailAddress } from "./lib/messages/sendMail";
-import { onePage } from "./lib/paging";
+import { firstRows, onePage } from "./lib/paging";
 import { findOwnRow, ownRow } from "./lib/rows";
-
-/** So many meetings are looked through for a word. */
-const SEARCHED = 4000;
 
 function isFound({ event }: Doc<"calendarEvents">, words: string): boolean {
   const people = [event.organizer, ...(event.attendees ?? [])].flatMap((one) => [one.display_name, one.email]);
@@ -47,7 +44,7 @@ export const listMine = memberQuery({
       .order(isPast ? "desc" : "asc");
     const words = searchQuery?.trim();
     const result = words
-      ? onePage((await meetings.take(SEARCHED)).filter((row) => isFound(row, words)))
+      ? onePage((await firstRows(meetings)).filter((row) => isFound(row, words)))
       : await meetings.paginate(paginationOpts);
     return { ...result, page: await Promise.all(result.page.map((row) => meetingRecord(ctx, row))) };
   },

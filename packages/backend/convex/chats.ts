@@ -9,15 +9,13 @@ import type { MutationCtx, QueryCtx } from "./_generated/server";
 import type { Caller } from "./lib/caller";
 import { fail } from "./lib/errors";
 import { memberMutation, memberQuery } from "./lib/functions";
-import { onePage } from "./lib/paging";
+import { firstRows, onePage } from "./lib/paging";
 import { type FieldsOf, ownRow, without } from "./lib/rows";
 import { agentTables } from "./schema/agent";
 
 type Chat = Doc<"chats">;
 
 const shown = (chat: Chat) => without(chat, "startedAt", "pinnedAt");
-
-const SEARCHED = 4000;
 
 /** A chat belongs to its member alone. */
 async function ownChat(ctx: QueryCtx & { caller: Caller }, id: string): Promise<Chat> {
@@ -74,7 +72,7 @@ export const list = memberQuery({
       )
       .order("desc");
     if (searchQuery.trim()) {
-      const chats = await started.take(SEARCHED);
+      const chats = await firstRows(started);
       return onePage(chats.filter(({ title }) => holdsTyped([title], searchQuery)).map(shown));
     }
     const result = await started.paginate(paginationOpts);

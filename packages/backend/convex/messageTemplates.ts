@@ -1,7 +1,7 @@
 import { paginationOptsValidator } from "convex/server";
 import { v } from "convex/values";
 import { memberQuery } from "./lib/functions";
-import { onePage } from "./lib/paging";
+import { firstRows, onePage } from "./lib/paging";
 
 /** The member's saved texts, by name. */
 export const listMine = memberQuery({
@@ -15,7 +15,7 @@ export const listMine = memberQuery({
     const needle = searchQuery.trim().toLowerCase();
     const result = needle
       ? onePage(
-          (await mine.take(4000)).filter(({ name, bodyText = "" }) =>
+          (await firstRows(mine)).filter(({ name, bodyText = "" }) =>
             [name, bodyText].some((text) => text.toLowerCase().includes(needle)),
           ),
         )

@@ -162,3 +162,26 @@ test("the database lists and counts by the same rule as the page", async () => {
   const left = await nora.query(api.notificationEvents.getUnreadCount, {});
   expect(left).toBe(rows.reduce((sum, row) => sum + countContribution(row) - countContribution(row, false), 0));
 });
+
+test("the bell counts and finds its news beside years of others that somebody hears of by mail only", async () => {
+  const backend = startBackend();
+  const company = await addOrganization(backend, "one", { Nora: "admin" });
+  const { orgId, members } = company;
+  const notice = { orgId, membershipId: members.Nora!, kind: "activationFailure" as const, count: 1, updatedAt: 0 };
+  const addNews = (count: number, inApp: boolean, error: string) =>
+    backend.run(async (ctx) => {
+      const appId = await ctx.db.insert("applications", { orgId });
+      const payload = { kind: notice.kind, appId, error };
+      for (let number = 0; number < count; number++)
+        await ctx.db.insert("notificationEvents", { ...notice, payload, inApp, lastEventAt: Number(!inApp) });
+    });
+  await addNews(1, true, "No rate");
+  // Together more than one transaction may read.
+  for (const _year of [1, 2]) await addNews(2200, false, "No rate. ".repeat(450));
+  const nora = company.as("Nora");
+  expect(await nora.query(api.notificationEvents.getUnreadCount, {})).toBe(1);
+  for (const search of ["", "rate"]) {
+    const wanted = { search, paginationOpts: { cursor: null, numItems: 9 } };
+    expect((await nora.query(api.notificationEvents.list, wanted)).page).toHaveLength(1);
+  }
+});

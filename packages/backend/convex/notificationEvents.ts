@@ -7,7 +7,7 @@ import { fail } from "./lib/errors";
 import { fileByKey, shortFileUrl } from "./lib/files/files";
 import { internalMutation, memberMutation, memberQuery, type MemberQueryCtx } from "./lib/functions";
 import { notify } from "./lib/notifications/notify";
-import { inTime, onePage } from "./lib/paging";
+import { firstRows, inTime, onePage } from "./lib/paging";
 import { findOwnRow } from "./lib/rows";
 import { engagementTables } from "./schema/engagement";
 import { loanTables } from "./schema/loans";
@@ -18,18 +18,13 @@ import { loanTables } from "./schema/loans";
 /** Calls show in places of their own, so the bell may leave them out. */
 const PHONE_KINDS = ["missedCall", "voicemail"] as const;
 
-/** Newest rows that a search looks through. */
-const SEARCHED = 4000;
-
 /** As many as one call may change on a hosted deployment, and more than anybody reads. */
 const MOST_AT_ONCE = 10_000;
 
 type Row = FilterBuilder<DataModel["notificationEvents"]>;
 
-const listed = (q: Row, { archived, kind, includePhone = true }: NotificationFilters): ExpressionOrValue<boolean> =>
+const listed = (q: Row, { kind, includePhone = true }: NotificationFilters): ExpressionOrValue<boolean> =>
   q.and(
-    q.eq(q.field("inApp"), true),
-    q.eq(q.field("archived"), archived ? true : undefined),
     q.neq(q.field("kind"), "newSms"),
     ...(kind ? [q.eq(q.field("kind"), kind)] : []),
     ...(includePhone ? [] : PHONE_KINDS.map((phoneKind) => q.neq(q.field("kind"), phoneKind))),
@@ -37,13 +32,21 @@ const listed = (q: Row, { archived, kind, includePhone = true }: NotificationFil
 
 // Notices tell of other people's loans: who has become a borrower reads none of the earlier ones.
 
-/** The caller's rows, newest last. The unread ones stand together, so that thousands of read ones cost nothing. */
-const rowsOf = ({ db, caller }: MemberQueryCtx, unreadOnly = false) => {
+/**
+ * What the bell may show of the caller's rows, newest last. The others, such as leads of which somebody hears by mail only,
+ * would grow for ever among the unread ones: nobody can read them here.
+ */
+const rowsOf = ({ db, caller }: MemberQueryCtx, { archived: isArchived, unreadOnly }: NotificationFilters = {}) => {
   const rows = db.query("notificationEvents");
   const id = caller.membership._id;
+  const archived = isArchived ? true : undefined;
   return unreadOnly
-    ? rows.withIndex("by_membershipId_readAt_lastEventAt", (q) => q.eq("membershipId", id).eq("readAt", undefined))
-    : rows.withIndex("by_membershipId_lastEventAt", (q) => q.eq("membershipId", id));
+    ? rows.withIndex("by_membershipId_inApp_archived_readAt_lastEventAt", (q) =>
+        q.eq("membershipId", id).eq("inApp", true).eq("archived", archived).eq("readAt", undefined),
+      )
+    : rows.withIndex("by_membershipId_inApp_archived_lastEventAt", (q) =>
+        q.eq("membershipId", id).eq("inApp", true).eq("archived", archived),
+      );
 };
 
 export const list = memberQuery({
@@ -58,11 +61,11 @@ export const list = memberQuery({
     paginationOpts: paginationOptsValidator,
   },
   handler: async (ctx, { paginationOpts, ...filters }) => {
-    const rows = rowsOf(ctx, filters.unreadOnly)
+    const rows = rowsOf(ctx, filters)
       .order("desc")
       .filter((q) => listed(q, filters));
     if (!filters.search?.trim()) return rows.paginate(inTime(paginationOpts));
-    return onePage((await rows.take(SEARCHED)).filter((row) => matchesList(row, filters)));
+    return onePage((await firstRows(rows)).filter((row) => matchesList(row, filters)));
   },
 });
 
@@ -83,7 +86,7 @@ export const getUnreadCount = memberQuery({
   otherwise: 0,
   args: { includePhone: v.optional(v.boolean()) },
   handler: async (ctx, { includePhone }) => {
-    const unread = await rowsOf(ctx, true)
+    const unread = await rowsOf(ctx, { unreadOnly: true })
       .filter((q) => listed(q, { includePhone }))
       .take(MOST_AT_ONCE);
     return unread.length;
@@ -139,7 +142,7 @@ export const markAllRead = memberMutation({
   anyRole: true,
   args: { includePhone: v.optional(v.boolean()) },
   handler: async (ctx, { includePhone }) => {
-    const unread = await rowsOf(ctx, true)
+    const unread = await rowsOf(ctx, { unreadOnly: true })
       .filter((q) => listed(q, { includePhone }))
       .take(MOST_AT_ONCE);
     const now = Date.now();

@@ -4,6 +4,7 @@ import type { Doc, Id } from "./_generated/dataModel";
 import { partyAt } from "./lib/calls/parties";
 import { optedOut } from "./lib/engagement/optOut";
 import { addOrganization, startBackend } from "./lib/fixture.support";
+import { unfollowed } from "./lib/following";
 import { listedMessages, messagesOf } from "./lib/messages/latest";
 import { receiveMail } from "./lib/messages/receiveMail";
 import { sendLetter } from "./lib/messages/sendLetter";
@@ -412,6 +413,33 @@ test("a sender who writes every day about something else is still heard", async 
   });
   const { page } = await nora.query(api.inbox.list, { kind: "email", paginationOpts: { cursor: null, numItems: 9 } });
   expect(page).toMatchObject([{ row: { latestMessage: { message: "Up again." } } }]);
+});
+
+test("a text is there at once below years of letters", async () => {
+  const { backend, company, nora, receive } = await open();
+  await receive(ADA, "Hello there");
+  const [now, membershipId] = [Date.now(), company.members["Nora"]!];
+  const letter = { orgId: company.orgId, membershipId, kind: "email" as const, searchText: "Up. ".repeat(1000) };
+  const state = { archived: false, isUnread: false, markedUnread: false, unreadCount: 0 };
+  // Together more than one transaction may read.
+  for (const year of [1, 2])
+    await backend.run(async (ctx) => {
+      for (let count = 0; count < 2200; count++)
+        await unfollowed(ctx).db.insert("inboxItems", { ...letter, ...state, activityAt: now + year });
+    });
+  const text = [{ messages: [{ body: "Hello there" }] }];
+  const paginationOpts = { cursor: null, numItems: 9 };
+  for (const wanted of [
+    { kind: "message" as const },
+    { unreadOnly: true },
+    { kind: "message" as const, search: "hello" },
+  ])
+    expect((await nora.query(api.inbox.list, { ...wanted, paginationOpts })).page).toMatchObject([{ row: text[0] }]);
+  for (const wanted of [{}, { unreadOnly: true }, { search: "hello" }])
+    expect((await nora.query(api.sms.list, { ...wanted, paginationOpts })).page).toMatchObject(text);
+  // Of the letters a search looks through as many as it may.
+  expect((await nora.query(api.inbox.list, { search: "hello", paginationOpts })).page).toEqual([]);
+  checkLists = undefined;
 });
 
 test("a name that is corrected on an old loan leaves the newer number and address", async () => {

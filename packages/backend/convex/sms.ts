@@ -53,7 +53,7 @@ export const viewer = memberQuery({
       textNumber(ctx, membershipId),
       ctx.db
         .query("inboxItems")
-        .withIndex("by_membershipId_archived_isUnread_kind", (q) =>
+        .withIndex("by_membershipId_archived_isUnread_kind_activityAt", (q) =>
           q.eq("membershipId", membershipId).eq("archived", false).eq("isUnread", true).eq("kind", "message"),
         )
         .collect(),

@@ -12,5 +12,18 @@ export function pageOf<Row>(rows: Row[], { cursor, numItems }: PaginationOptions
   return { page: rows.slice(start, end), isDone: end >= rows.length, continueCursor: String(end) };
 }
 
+/** Half of what one call may read on a hosted deployment: the rows of a page may have others joined to them. */
+const MOST_READ = { maximumRowsRead: 8000, maximumBytesRead: 8 << 20 };
+
 /** For each list whose conditions may drop most rows: a page ends in time, however few it holds, and the client goes on. */
-export const inTime = (options: PaginationOptions): PaginationOptions => ({ ...options, maximumRowsRead: 8000 });
+export const inTime = (options: PaginationOptions): PaginationOptions => ({ ...options, ...MOST_READ });
+
+/** Rows that a search by words looks through. */
+const SEARCHED = 4000;
+
+/** What a search looks through that no index can answer: the first rows of a query, fewer where they are long. */
+export async function firstRows<Row>(query: {
+  paginate: (options: PaginationOptions) => Promise<PaginationResult<Row>>;
+}): Promise<Row[]> {
+  return (await query.paginate(inTime({ cursor: null, numItems: SEARCHED }))).page;
+}

@@ -232,7 +232,14 @@ export const engagementTables = {
     loanUrl: v.optional(v.string()),
   })
     .index("by_membershipId_lastEventAt", ["membershipId", "lastEventAt"])
-    .index("by_membershipId_readAt_lastEventAt", ["membershipId", "readAt", "lastEventAt"])
+    .index("by_membershipId_inApp_archived_lastEventAt", ["membershipId", "inApp", "archived", "lastEventAt"])
+    .index("by_membershipId_inApp_archived_readAt_lastEventAt", [
+      "membershipId",
+      "inApp",
+      "archived",
+      "readAt",
+      "lastEventAt",
+    ])
     .index("by_membershipId_kind_subjectId", ["membershipId", "kind", "subjectId"]),
 
   notificationSettings: defineTable({ membershipId: vMembershipId, ...vNotificationSettings.fields }).index(

@@ -155,7 +155,15 @@ export const messagingTables = {
     readThrough: v.optional(v.string()),
   })
     .index("by_membershipId_archived_activityAt", ["membershipId", "archived", "activityAt"])
-    .index("by_membershipId_archived_isUnread_kind", ["membershipId", "archived", "isUnread", "kind"])
+    .index("by_membershipId_archived_kind_activityAt", ["membershipId", "archived", "kind", "activityAt"])
+    .index("by_membershipId_archived_isUnread_activityAt", ["membershipId", "archived", "isUnread", "activityAt"])
+    .index("by_membershipId_archived_isUnread_kind_activityAt", [
+      "membershipId",
+      "archived",
+      "isUnread",
+      "kind",
+      "activityAt",
+    ])
     .index("by_membershipId_conversationId", ["membershipId", "conversationId"])
     .index("by_membershipId_threadId", ["membershipId", "threadId"])
     .index("by_conversationId", ["conversationId"])

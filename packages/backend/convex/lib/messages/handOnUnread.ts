@@ -25,7 +25,7 @@ export async function handOnUnreadOf(ctx: MutationCtx, left: Id<"organizationMem
   let texts = 0;
   const unread = await ctx.db
     .query("inboxItems")
-    .withIndex("by_membershipId_archived_isUnread_kind", (q) =>
+    .withIndex("by_membershipId_archived_isUnread_activityAt", (q) =>
       q.eq("membershipId", left).eq("archived", false).eq("isUnread", true),
     )
     .take(HANDED_ON);

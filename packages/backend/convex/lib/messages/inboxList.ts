@@ -1,12 +1,10 @@
 import type { PaginationOptions } from "convex/server";
 import type { QueryCtx } from "../../_generated/server";
 import type { Caller } from "../caller";
-import { inTime, pageOf } from "../paging";
+import { firstRows, pageOf } from "../paging";
 import type { Item } from "./conversations";
 
 const LONGEST_SEARCH = 200;
-/** The texts of letters with accents take twice the room, and a hosted deployment reads 16 MB at once. */
-const SEARCHED = 3000;
 
 interface Wanted {
   archived?: boolean;
@@ -16,25 +14,39 @@ interface Wanted {
   paginationOpts: PaginationOptions;
 }
 
-/** The member's own entries, newest activity first. */
-export async function listInbox(
+/**
+ * Each choice has an index of its own. A filter would read thirty thousand letters before it came to the first text of a
+ * member who gets both.
+ */
+function entriesOf(
   { db, caller }: QueryCtx & { caller: Caller },
-  { archived = false, kind, search = "", unreadOnly = false, paginationOpts }: Wanted,
+  { archived = false, kind, unreadOnly = false }: Wanted,
 ) {
-  const entries = db
-    .query("inboxItems")
-    .withIndex("by_membershipId_archived_activityAt", (q) =>
-      q.eq("membershipId", caller.membership._id).eq("archived", archived),
-    )
-    .order("desc")
-    .filter((q) =>
-      q.and(
-        kind === undefined ? true : q.eq(q.field("kind"), kind),
-        unreadOnly ? q.eq(q.field("isUnread"), true) : true,
-      ),
+  const entries = db.query("inboxItems");
+  const id = caller.membership._id;
+  if (unreadOnly && kind)
+    return entries.withIndex("by_membershipId_archived_isUnread_kind_activityAt", (q) =>
+      q.eq("membershipId", id).eq("archived", archived).eq("isUnread", true).eq("kind", kind),
     );
+  if (unreadOnly)
+    return entries.withIndex("by_membershipId_archived_isUnread_activityAt", (q) =>
+      q.eq("membershipId", id).eq("archived", archived).eq("isUnread", true),
+    );
+  if (kind)
+    return entries.withIndex("by_membershipId_archived_kind_activityAt", (q) =>
+      q.eq("membershipId", id).eq("archived", archived).eq("kind", kind),
+    );
+  return entries.withIndex("by_membershipId_archived_activityAt", (q) =>
+    q.eq("membershipId", id).eq("archived", archived),
+  );
+}
+
+/** The member's own entries, newest activity first. */
+export async function listInbox(ctx: QueryCtx & { caller: Caller }, wanted: Wanted) {
+  const { search = "", paginationOpts } = wanted;
+  const newest = entriesOf(ctx, wanted).order("desc");
   const needle = search.trim().slice(0, LONGEST_SEARCH).toLowerCase();
-  if (!needle) return entries.paginate(inTime(paginationOpts));
-  const found = (await entries.take(SEARCHED)).filter(({ searchText }) => searchText.includes(needle));
+  if (!needle) return newest.paginate(paginationOpts);
+  const found = (await firstRows(newest)).filter(({ searchText }) => searchText.includes(needle));
   return pageOf(found, paginationOpts);
 }

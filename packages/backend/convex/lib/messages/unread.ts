@@ -12,13 +12,16 @@ const storedCount = ({ db }: QueryCtx, membershipId: MemberId) =>
     .withIndex("by_membershipId", (q) => q.eq("membershipId", membershipId))
     .unique();
 
+/** Of members who have no total yet. Long letters are read whole, and a hosted deployment reads 16 MB at once. */
+const MOST_COUNTED = 2000;
+
 async function countAll({ db }: QueryCtx, membershipId: MemberId): Promise<number> {
   const unread = await db
     .query("inboxItems")
-    .withIndex("by_membershipId_archived_isUnread_kind", (q) =>
+    .withIndex("by_membershipId_archived_isUnread_activityAt", (q) =>
       q.eq("membershipId", membershipId).eq("archived", false).eq("isUnread", true),
     )
-    .collect();
+    .take(MOST_COUNTED);
   return unread.length;
 }
 
@@ -39,7 +42,7 @@ export class UnreadCounting {
   async store(ctx: MutationCtx): Promise<void> {
     for (const [membershipId, change] of this.changes) {
       const stored = await storedCount(ctx, membershipId);
-      if (stored) await ctx.db.patch(stored._id, { unread: stored.unread + change });
+      if (stored) await ctx.db.patch(stored._id, { unread: Math.max(0, stored.unread + change) });
       else await ctx.db.insert("inboxCounts", { membershipId, unread: await countAll(ctx, membershipId) });
     }
   }
