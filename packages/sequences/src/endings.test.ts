@@ -7,6 +7,7 @@ test.each([
   ["Stop by on Friday!", "Stop by on Friday!\nReply STOP to opt out."],
   ["Text me a time and I'll stop by", "Text me a time and I'll stop by\nReply STOP to opt out."],
   ["Rates fell. Text STOP to end this.", "Rates fell. Text STOP to end this."],
+  ["Text STOP anytime to unsubscribe", "Text STOP anytime to unsubscribe"],
   ["Reply YES to talk, “stop” to end", "Reply YES to talk, “stop” to end"],
 ])("the first text %j says how to opt out, once", (text, sent) => {
   expect(withStopOffer(text)).toBe(sent);
@@ -28,6 +29,8 @@ test.each([
   ["See attached.\nTo stop receiving these emails, unsubscribe at https://bakery.example", undefined],
   ["Thanks\n\nAda\nPrivacy | Unsubscribe", undefined],
   ["Hi. To be clear, I opt out.", "refusal"],
+  ["If you want to click around, fine. Stop texting me.", "refusal"],
+  ["Done with this. To opt out, do I reply here?", "refusal"],
   ["I want to unsubscribe. Your link doesn't work.", "refusal"],
   ["Please stop. You wrote: Reply STOP to opt out.", "refusal"],
   ["Reply STOP to opt out", "refusal"],

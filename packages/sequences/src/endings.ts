@@ -4,8 +4,8 @@ import { escapeMarkup } from "@velto/utils/escape-markup";
 
 export const STOP_OFFER = "Reply STOP to opt out.";
 
-/** "Reply with a time and I'll stop by" is none. */
-const OWN_OFFER = /\b(?:reply|text|send|answer)\b[^.!?]*\bstop["”'’]?\s*(?:\b(?:to|if|2)\b|[=.!)]|$)/i;
+/** "Reply with a time and I'll stop by" is none, "Text STOP anytime" is one. */
+const OWN_OFFER = /\b(?:reply|text|send|answer)\b[^.!?]*(?<!\b(?:ll|will|can|we|i|and) )\bstop\b(?! (?:by|in|over)\b)/i;
 
 /** The first text of a sequence, with the way out that it may have in words of its own. */
 export const withStopOffer = (text: string): string =>
@@ -15,15 +15,17 @@ const LETTER_OFFER = 'Reply "unsubscribe" to hear no more from us.';
 
 const OFFERS = /reply\s+["“”]?(?:stop|unsubscribe)["“”]?\s+to\s+(?:opt\s+out|hear\s+no\s+more\s+from\s+us)\b\.?/gi;
 
-/** Below the letters of borrowers who have a firm: "To stop receiving our newsletter, click here." */
+const LINK = String.raw`\b(?:click|tap|visit|follow|link|https?|www)\b`;
+
+/** Below the letters of borrowers who have a firm, to the end of the sentence: "To stop receiving our newsletter, click here." */
 const OFFERS_OF_FIRMS = new RegExp(
   `(?<=^|[\\n.!?]\\s{0,3})(?:${[
-    String.raw`(?:to|you (?:can|may)(?: also)?) (?:unsubscribe|opt[ -]out|stop receiving)\b(?! (?:me|us)\b)`,
+    String.raw`(?:to|you (?:can|may)(?: also)?) (?:unsubscribe|opt[ -]out|stop receiving)\b(?! (?:me|us)\b)(?=[^\n]{0,200}${LINK})`,
     String.raw`(?:click|tap|visit|follow)\b[^\n.!?]{0,200}\b(?:unsubscribe|opt[ -]out)\b(?! (?:me|us)\b)`,
-    String.raw`if you (?:no longer|would|do not|don['’]t|prefer|want|wish)\b[^\n.!?]{0,200}\b(?:click|tap|visit|link)\b`,
+    String.raw`if you (?:no longer|would|do not|don['’]t|prefer|want|wish)\b[^\n.!?]{0,100}\b(?:receiv|get|unsubscrib|opt[ -]out)[^\n.!?]{0,200}${LINK}`,
     // "Privacy | Unsubscribe"
     String.raw`unsubscribe\s?[|•·]|[^\n|•·]{1,100}[|•·]\s?unsubscribe\b`,
-  ].join("|")})[^\\n]*`,
+  ].join("|")})(?:[^\\n.!?]|[.!?](?!\\s|$))*`,
   "gi",
 );
 

@@ -31,9 +31,12 @@ const WHOM = "(?: (?:me|us|this number|this phone|my phone|my number|here))?";
 const FOR_GOOD = "(?: (?:again|any ?more|any longer|ever|further|at all))";
 const END = "(?: (?:please|pls|thanks?|thank you|ok|okay))*(?= \\||$)";
 const NOBODY_ELSE = "(?! (?:you|him|her|them|my (?!phone|number|cell)))";
-/** Nobody is asked to stop by "I'll stop bothering you" or "Please don't stop", and others by "Can you make them stop?". */
+/**
+ * Nobody is asked to stop by "I'll stop bothering you" or "Please don't stop", and others by "Can you make them stop?". But
+ * "I told you people to stop" means us.
+ */
 const STOP =
-  "(?<!(?:^| )(?:i|ill|i will|should we|dont|do not|never|wont|not|cant|(?:they|them|people|lenders|companies)(?: to)?) )(?:stop|quit|cease)";
+  "(?<!(?:^| )(?:i|ill|i will|should we|dont|do not|never|wont|not|cant|(?:they|them|(?<!your? )(?:people|lenders|companies))(?: to)?) )(?:stop|quit|cease)";
 /** Nor by "I don't text" or "You never call". */
 const DONT = "(?<!(?:^| )(?:i|we|you|they) )(?:dont|do not|never)(?: (?:ever|please))?";
 /** "I don't want …" is plain where nothing follows: "I don't want calls from other lenders" speaks of others. */
@@ -57,24 +60,37 @@ const REMOVE = /^(?:(?:please|pls|just) )*remove(?: (?:now|please|pls|thanks|tha
 const FOR_EVER = [
   `${DONT} ${any(WRITE, CALL)}${WHOM}${FOR_GOOD}`,
   `(?:take|remove|delete|drop|get) (?:me|us|my (?:name|number|phone|phone number|e ?mail|info)|this number) (?:off|from|out of) (?:[a-z]+ ){0,3}(?:lists?|database|system|campaigns?)`,
+  "want off (?:of )?(?:your|this) (?:[a-z]+ )?list",
   `be (?:taken|removed|deleted|dropped) (?:off|from|out of) (?:[a-z]+ ){0,3}(?:lists?|database|system|campaigns?)`,
-  `opt(?:ing|ed)? (?:me |us )?out${any(` of ${FILLING}${any(MESSAGES, WRITING)}`, END)}`,
+  `opt(?:ing|ed)? (?:me |us )?out of ${FILLING}${any(MESSAGES, WRITING)}`,
   `(?:revoke|withdraw) my (?:consent|permission)${END}`,
   `unsubscribe`,
   `leave (?:me|us) alone`,
 ];
 
+/**
+ * Once a credit report is ordered, its agency sells the borrower's number: "I get calls from ten other lenders. How do I opt
+ * out?" asks us for help. Whoever says "Stop texting me" beside it still means us.
+ */
+const OPT_OUT = `opt(?:ing|ed)? (?:me |us )?out${END}`;
+const OPTS_OUT = sentence(OPT_OUT);
+const FROM_OTHERS = sentence(
+  "(?:calls|texts|messages|e ?mails|offers|mail|letters) from (?:[a-z]+ ){0,3}(?:other|different|random)",
+);
+
 /** Plain enough to be followed at once. */
 const REFUSALS = [
   `${STOP} ${FILLING}${any(`${WRITING}${NOBODY_ELSE}`, MESSAGES)}`,
-  `no more ${FILLING}${MESSAGES}${FROM_US}${END}`,
+  `(?:no more|discontinue|cancel) ${FILLING}${MESSAGES}${FROM_US}${END}`,
+  `${STOP} (?:receiving|getting) ${FILLING}${TEXTS}${FROM_US}${END}`,
   `${UNWANTED} ${any(
     `${GETTING}${FILLING}${TEXTS}${FROM_US}`,
     `to hear (?:anything )?from ${US}`,
     `to be ${any(ADDRESSED, `on (?:your|this|any) (?:[a-z]+ ){0,2}lists?`)}`,
     `you (?:to )?(?:keep )?${any(WRITING, WRITE)}${WHOM}`,
   )}${any(FOR_GOOD, END)}`,
-  `${DONT} ${any(WRITE, `send(?: me| us)?(?: any| more)* ${MESSAGES}`)}${WHOM}${any(FOR_GOOD, END)}`,
+  `${DONT} ${any(WRITE, `send(?: me| us)?(?: any| more)* ${MESSAGES}`)}${WHOM}(?: (?:by|via) texts?)?${any(FOR_GOOD, END)}`,
+  `(?:dont|do not|never) consent(?:ed)? to ${FILLING}${any(TEXTS, WRITING)}`,
   `(?:remove|delete|lose|forget|erase) (?:my|this) (?:phone |cell )?number`,
   ...FOR_EVER,
 ].map(sentence);
@@ -101,11 +117,8 @@ const ELSEWHERE = any(
   "(?:use|try) (?:this one|my (?:new|other|work|home|personal))",
   "(?:e ?mails?|e ?mailing)(?: [a-z]+){0,4}(?: \\|)? (?:just |only |please )?text (?:me|us)",
 );
-/** Once a credit report is ordered, its agency sells the borrower's number: "I get calls from ten other lenders. How do I opt out?" */
-const FROM_OTHERS =
-  "(?:calls|texts|messages|e ?mails|offers|mail|letters) from (?:[a-z]+ ){0,3}(?:other|different|random)";
-const [AT_TIMES, AT_PLACES] = [sentence(TIME), sentence(any(ELSEWHERE, FROM_OTHERS))];
-const FINALLY = sentence(`${any(...FOR_EVER)}(?![^|]* ${TIME}(?![\\p{L}\\p{N}]))`);
+const [AT_TIMES, AT_PLACES] = [sentence(TIME), sentence(ELSEWHERE)];
+const FINALLY = sentence(`${any(...FOR_EVER, OPT_OUT)}(?![^|]* ${TIME}(?![\\p{L}\\p{N}]))`);
 const isConditional = (words: string) => AT_PLACES.test(words) || (AT_TIMES.test(words) && !FINALLY.test(words));
 
 const INVITATION = sentence(
@@ -116,26 +129,28 @@ const INVITATION = sentence(
   ),
 );
 
+const LENDER = "(?:lender|loan officer|broker|bank|company)";
+
 /** May mean that, or that we have reached somebody else. */
 const DOUBTS = sentence(
   any(
     "(?:stop|quit|cease)",
     "opt(?:ing|ed)? (?:me |us )?out",
     `(?:dont|do not|never) (?:ever |please )?${any(WRITE, CALL)}`,
-    `${UNWANTED}(?: [a-z]+){0,4} ${any(TEXTS, ADDRESSED, "spam", "contact", "calls", "called", "hear from")}`,
+    `${UNWANTED}(?! to ${WRITE})(?: [a-z]+){0,4} ${any(TEXTS, ADDRESSED, "spam", "contact", "calls", "called", "hear from")}`,
     "(?:remove|delete) (?:me|us)",
     "take (?:me|us|my (?:name|number)) off",
     "wrong (?:number|person|phone)",
     "(?:not|no longer|arent|isnt) (?:really |at all )?interested",
-    "(?:went|going|go|gone|working|signed|closed) with (?:another|a different|some(?:one|body) else)",
-    "already (?:have|got|found) (?:a|another|our|my) (?:lender|loan officer)",
-    "(?:cancel|withdraw|withdrawing) (?:my|our|the) (?:application|loan)",
+    `(?:went|going|go|gone|working|signed|closed) with ${any(`(?:another|a different) ${LENDER}`, `some(?:one|body) else${END}`)}`,
+    `already (?:have|got|found) (?:a|another|our|my) ${LENDER}${END}`,
+    "(?<!(?:can|could|do|should|if) (?:i|we) (?:[a-z]+ ){0,2})(?:cancel|withdraw|withdrawing) (?:my|our|the) (?:application|loan)(?! fee)",
     `(?:enough|too many) (?:with )?${FILLING}${any(TEXTS, "calls")}`,
     `you (?:guys |all |people )?(?:keep|kept) ${any(WRITING, CALLING)} (?:me|us)`,
-    `${any(WRITE, CALL)} (?:me|us) (?:again (?:and|i|ill|im)|too (?:much|often))`,
+    `${any(WRITE, CALL)} (?:me|us) (?:again and (?:ill|i will|im (?:going to|gonna)) (?:sue|report|block)|too (?:much|often))`,
     "(?:no|do not) call (?:list|registry)",
     "(?:gave you|(?:how|where) did you (?:get|find)) my (?:name|number|info|information|e ?mail)",
-    "(?:never|didnt|did not) (?:sign(?:ed)? up|ask(?:ed)?) for (?:this|these|any)",
+    `(?:never|didnt|did not) (?:sign(?:ed)? up|ask(?:ed)?) for (?:this|these|any)(?: ${any(TEXTS, "calls")})?${END}`,
     "(?:ill report|reporting) you",
     "(?:fuck|f|piss|buzz|back) off",
     "no (?:me|nos) (?:llam|escrib|mand|env[ií]|contact|molest|text)[a-zéí]+",
@@ -176,7 +191,8 @@ export function wishIn(text: string): "stop" | "start" | "refusal" | "unclear" |
   const first = words.split(" |")[0]!;
   if (RESTART.test(first)) return "start";
   if (REFUSAL_ALONE.test(words) || REMOVE.test(words)) return "refusal";
-  if (REFUSALS.some((refusal) => refusal.test(words) || refusal.test(first)))
+  const optsOut = OPTS_OUT.test(words) && !FROM_OTHERS.test(words);
+  if (optsOut || REFUSALS.some((refusal) => refusal.test(words) || refusal.test(first)))
     return isConditional(words) ? "unclear" : "refusal";
   if (CALL_REFUSALS.some((refusal) => refusal.test(words)))
     return isConditional(words) || INVITATION.test(words) ? "unclear" : "refusal";

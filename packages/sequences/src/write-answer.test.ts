@@ -12,6 +12,7 @@ test.each([
   ["You can borrow up to 450k.", false],
   ["Good news: you’re already approved!", false],
   ["Once you are approved, we can lock your rate.", true],
+  ["Please send the last statement of your 401k.", true],
   ["Call 614.555.0101 or come to 12 Main St. 2nd floor at 5.", true],
 ])("%s leaves without the officer: %s", async (text, leaves) => {
   const model: LanguageModel = {
@@ -36,6 +37,8 @@ test.each([
   ["What are the rates today?", false],
   ["Sue is my wife, text her", false],
   ["My son passed his exam, we'd like a bigger house", false],
+  ["My mom passed me her savings", false],
+  ["We don't want to live downtown", false],
   ["Our home inspection passed!", false],
 ])("%j is for a person: %j", (message, expected) => {
   expect(isForPerson(message)).toBe(expected);

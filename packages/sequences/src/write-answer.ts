@@ -13,13 +13,19 @@ const INSTRUCTIONS = [
 const KIN =
   "(?:husband|wife|spouse|partner|mom|mum|mother|dad|father|parents?|son|daughter|brother|sister|grand[a-z]+)";
 
+/** "My father passed last week": no exam, no house and no money. */
+const PASSED = `${KIN} (?:has |had |just |recently |suddenly )*passed(?=\\s*(?:[.,;!?]|$)| (?:${[
+  "last|this|yesterday|today|recently|suddenly|from|in|two|and|so|before|after",
+  "(?:on )?(?:mon|tues|wednes|thurs|fri|satur|sun)day|a (?:few|week|month|year)",
+].join("|")}))`;
+
 /** Grief, danger, hardship, quarrels: whoever writes of them must hear from a person, and from no sequence meanwhile. */
 const GRAVE = new RegExp(
   `\\b(?:${[
     "passed away|pass(?:ed|ing) of|died|dying|funeral|hospice|miscarr[a-z]+",
-    `${KIN} (?:has |had |just |recently )*passed(?! (?:his|her|the|an?) )`,
+    PASSED,
     `lost (?:my|our|the|her|his) (?:baby|${KIN})`,
-    "suicid[a-z]+|(?:kill|harm|hurt)(?:ing)? myself|end(?:ing)? my (?:own )?life|want(?:ed)? to die|don['’]?t want to live",
+    "suicid[a-z]+|(?:kill|harm|hurt)(?:ing)? myself|end(?:ing)? my (?:own )?life|want(?:ed)? to die|don['’]?t want to live(?: any ?more)?(?=\\s*(?:[.,;!?]|$))",
     "cancer|chemo[a-z]*|surgery|in (?:the )?(?:hospital|icu)|intensive care|heart attack|had a stroke",
     "laid off|lost (?:my|his|her|our) jobs?|(?:was|were|got|been) (?:fired|let go)|unemployed",
     "(?:house|home) (?:has |was |just )*(?:burn(?:ed|t)|flooded|destroyed)|destroyed (?:my|our) (?:house|home)",
@@ -45,8 +51,8 @@ interface Talk {
 /** A rate, an amount or an approval in writing binds the lender, and a clever message may talk a model into one. */
 const PROMISE = new RegExp(
   [
-    String.raw`\d\s*%|\bper\s?cent\b|\$\s*\d|\d\s*(?:k|thousand|million|dollars)\b`,
-    // "Around 6.125", but no telephone number.
+    String.raw`\d\s*%|\bper\s?cent\b|\$\s*\d|(?<!\b40)\d\s*(?:k|thousand|million|dollars)\b`,
+    // "Up to 450k", but no 401k; "around 6.125", but no telephone number.
     String.raw`(?<![\d.])\d{1,2}\.\d{1,3}(?!\.?\d)`,
     String.raw`(?<!\b(?:once|when|if|until|after) )\b(?:you|loan)(?:['’](?:re|ve|s)| are| have| is| has)(?: been)?(?: \w+)? (?:pre-?)?approved\b`,
   ].join("|"),
