@@ -34,6 +34,7 @@ import {
   type UnderwritingOrder,
   vUnderwritingAnswer,
 } from "./partners/underwriting";
+import { underwritingTables } from "./schema/underwriting";
 
 type Finding = Doc<"ausFindings">;
 
@@ -292,13 +293,21 @@ function openSubmission({ orgId, found }: FoundSubmission): UnderwritingOrder | 
   }
 }
 
+/** An answer that got lost is asked for later, when the loan may be another one than the agency has judged. */
+export const keepSubmission = internalMutation({
+  args: { ...vRun, ...underwritingTables.ausFindings.validator.pick("qualification").fields },
+  handler: (ctx, { id, qualification }) => ctx.db.patch(id, { qualification }),
+});
+
 export const submit = internalAction({
   args: vRun,
   handler: async (ctx, { id }): Promise<null> => {
     const found: FoundSubmission | null = await ctx.runQuery(internal.loanFindings.findSubmission, { id });
     if (found?.outcome !== "running") return null;
     const order = openSubmission(found);
-    return takeAnswer(ctx, id, found, async () => order && underwritingAgency().place(id, order));
+    const qualification = found.found?.qualification;
+    if (order) await ctx.runMutation(internal.loanFindings.keepSubmission, { id, qualification });
+    return takeAnswer(ctx, id, async () => order && underwritingAgency().place(id, order));
   },
 });
 
@@ -308,7 +317,7 @@ export const retrieve = internalAction({
     const found: FoundSubmission | null = await ctx.runQuery(internal.loanFindings.findSubmission, { id });
     if (!found) return null;
     const order = openSubmission(found);
-    return takeAnswer(ctx, id, found, async () => {
+    return takeAnswer(ctx, id, async () => {
       if (!order) throw new Error("The connection that the run was submitted with is gone.");
       return underwritingAgency().recover(id, order);
     });
@@ -318,7 +327,6 @@ export const retrieve = internalAction({
 async function takeAnswer(
   ctx: ActionCtx,
   id: Id<"ausFindings">,
-  { found }: FoundSubmission,
   ask: () => Promise<UnderwritingAnswer | null>,
 ): Promise<null> {
   let answer: UnderwritingAnswer | null;
@@ -333,11 +341,7 @@ async function takeAnswer(
     return null;
   }
   const files = await storeReturnedFiles(ctx, answer?.files ?? []);
-  await ctx.runMutation(internal.loanFindings.settle, {
-    id,
-    answer: answer && { ...answer, files },
-    qualification: found?.qualification,
-  });
+  await ctx.runMutation(internal.loanFindings.settle, { id, answer: answer && { ...answer, files } });
   return null;
 }
 
@@ -354,10 +358,9 @@ export const settle = internalMutation({
   args: {
     ...vRun,
     answer: v.union(v.null(), vUnderwritingAnswer.omit("files").extend({ files: v.array(vStoredFile) })),
-    qualification: v.optional(v.any()),
     refusal: v.optional(v.string()),
   },
-  handler: async (ctx, { id, answer, qualification, refusal = REFUSED.message }) => {
+  handler: async (ctx, { id, answer, refusal = REFUSED.message }) => {
     const finding = await ctx.db.get(id);
     const loan = finding && (await ctx.db.get(finding.loanId));
     if (!loan || finding.status !== "pending") return;
@@ -382,9 +385,9 @@ export const settle = internalMutation({
             outcome: "settled",
             decisionMadeAt: now,
             submissionCount: (earlier?.submissionCount ?? 0) + 1,
-            qualification: { ...(qualification as Finding["qualification"]), totalRequiredReserves: requiredReserves },
+            qualification: { ...finding.qualification, totalRequiredReserves: requiredReserves },
           }
-        : FAILED),
+        : { ...FAILED, qualification: undefined }),
     });
     await followRun(ctx, finding);
     const product = finding.provider === "fannie-mae" ? "Desktop Underwriter" : "Loan Product Advisor";

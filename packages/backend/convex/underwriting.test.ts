@@ -450,9 +450,13 @@ test("an unresolved run stands in the way until it is retrieved or set aside", a
   const { dual, du } = await loan.runOptions();
   expect(dual).toMatchObject({ canRecover: true, canAcknowledgeUnknown: true, pendingCreditOrder: false });
   await expect(loan.run()).rejects.toThrow("The previous credit request has an uncertain result.");
+  // What the agencies judged is the loan as it was submitted.
+  const update = { baseLoanAmountCents: 350_000_00 };
+  await loan.nora.mutation(api.loanScenarios.update, { scenarioId: loan.scenarioId, update });
   await loan.nora.mutation(api.loanFindings.recover, { ...loan.route, findingsId: du.unresolvedRunId! });
   await loan.settle();
-  expect((await loan.findings()).map(({ status }) => status)).toEqual(["success", "success"]);
+  const judged = { status: "success", qualification: { totalLoanAmount: 300_000, loanToValueRatio: 75 } };
+  expect(await loan.findings()).toMatchObject([judged, judged]);
   expect((await loan.runOptions()).dual.unresolvedRunId).toBeUndefined();
 });
 
