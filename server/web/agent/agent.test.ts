@@ -308,6 +308,26 @@ test("a chat that outgrows its model is summed up, and what one step has found i
   expect(textOf(await until(sessionId, "turn.completed", compared.length))).toBe("There are many.");
 });
 
+test("whoever stops the agent while it sums up can have it summed up again", async () => {
+  await connectModel(null);
+  const [model] = JSON.parse(process.env.AGENT_MODELS!) as object[];
+  vi.stubEnv("AGENT_MODELS", JSON.stringify([{ ...model, contextTokens: 100 }]));
+  const sessionId = await open();
+  await say(sessionId, "Look closely. ".repeat(100));
+  const begun = await until(sessionId, "compaction.requested");
+  await post(`/${sessionId}/cancel`);
+  const stopped = await until(sessionId, "turn.cancelled", begun.length);
+  expect(typesOf(stopped)).toEqual(["compaction.completed", "turn.cancelled"]);
+
+  await connectModel({ content: "Well." });
+  await say(sessionId, "Hi");
+  const next = begun.length + stopped.length;
+  const answered = await until(sessionId, "turn.completed", next);
+  await post(`/${sessionId}/compact`);
+  const summed = await until(sessionId, "compaction.completed", next + answered.length);
+  expect(typesOf(summed)).toEqual(["compaction.requested", "compaction.completed"]);
+});
+
 test("no request holds more than the model can read at once, tools and instructions included", async () => {
   const heard = await connectModel({ content: "Well." });
   const [model] = JSON.parse(process.env.AGENT_MODELS!) as object[];

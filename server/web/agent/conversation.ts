@@ -91,7 +91,10 @@ function withAllResults(messages: ModelMessage[]): ModelMessage[] {
   const latest = messages.findLast((message) => message.role === "assistant");
   const answered = new Set(messages.flatMap((message) => (message.role === "tool" ? [message.callId] : [])));
   const open = (latest?.calls ?? []).filter(({ id }) => !answered.has(id));
-  const output = JSON.stringify({ error: "The turn ended before this was done." });
+  // It may have been done all the same: a second order could cost money.
+  const output = JSON.stringify({
+    error: "The turn ended before the result was known. Look how things stand before you try this again.",
+  });
   return [...messages, ...open.map(({ id, name }) => ({ role: "tool" as const, callId: id, name, output }))];
 }
 

@@ -5,7 +5,7 @@ import { chooseModel, type Token, type Wishes } from "./member";
 import { AgentRefusal } from "./refusal";
 import { sentenceOf } from "./sentence";
 import type { Context } from "./store";
-import { finishSummary, hasMoreThanSummary, sumUp } from "./summary";
+import { finishSummary, hasMoreThanSummary, SERVICE_STOPS, sumUp } from "./summary";
 import { runSteps, takeAnswer } from "./turn";
 
 interface Work {
@@ -19,7 +19,6 @@ interface Message {
   timeZone?: string | undefined;
 }
 
-const SERVICE_STOPS = "The service stops.";
 const busy = () => new AgentRefusal(409, "busy", "The agent is still working on your last message.");
 
 export const EMPTY: Context = { messages: [], compactions: 0 };

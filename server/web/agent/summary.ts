@@ -7,6 +7,9 @@ import { whole } from "./storable";
 
 const LONGEST_SUMMARY = 20_000;
 
+/** Why work is broken off that the next start goes on with. */
+export const SERVICE_STOPS = "The service stops.";
+
 /** Models expect the two sides to take turns. */
 const asMessages = (summary: string): ModelMessage[] => [
   { role: "user", text: `What we have talked about so far:\n\n${summary}` },
@@ -72,9 +75,9 @@ export async function finishSummary(
   if (!compacting) return;
   const transcript = whole(transcriptOf(messages).slice(-conversation.room / 2));
   const longest = Math.min(LONGEST_SUMMARY, Math.floor(conversation.room / 5));
-  // Better a rough memory than a chat that can't go on.
+  // Better a rough memory than a chat that can't go on, or a summary that whoever has stopped it sees without an end.
   const summary = await ask(conversation, transcript, signal).catch(() => transcript);
-  signal.throwIfAborted();
+  if (signal.reason === SERVICE_STOPS) signal.throwIfAborted();
   const { compacting: _done, ...context } = conversation.context;
   conversation.context = {
     ...context,
@@ -83,6 +86,7 @@ export async function finishSummary(
   };
   conversation.log.add({ type: "compaction.completed", data: compacting });
   conversation.keep(context.turn ? "running" : "idle");
+  signal.throwIfAborted();
 }
 
 async function ask(conversation: Conversation, transcript: string, signal: AbortSignal): Promise<string> {

@@ -134,6 +134,8 @@ export function takeAnswer(
     // Once it is stored as answered, no restart can run it a second time.
     await conversation.log.stored();
     settle(conversation, open, await settleRequest(open, given, { backend: () => conversation.backend(), signal }));
+    // Whatever comes next, the agent has to remember what it has changed.
+    conversation.keep("running");
     signal.throwIfAborted();
     if (conversation.turn.requests.length > 0) return conversation.keep("waiting");
     await endStep(conversation, signal);
