@@ -25,30 +25,34 @@ export async function openedDocument(ctx: QueryCtx & { caller: Caller }, id: Id<
   return { document, loan: await loanById(ctx, document.loanId) };
 }
 
-/** What waits for the review of a loan's former officer, or of nobody while it had none, falls to the new one. */
+/**
+ * What waits for the review of a loan's former officer, or of nobody while it had none, falls to the new one. So does what is
+ * being read just now, or was reviewed: it may wait again.
+ */
 export async function handOverReviews(
   ctx: MutationCtx,
   loan: Doc<"newLoans">,
   to: Id<"organizationMemberships">,
 ): Promise<void> {
   const from = await reviewerFor(ctx, loan);
-  const waiting = await ctx.db
+  const reviewed = await ctx.db
     .query("documents")
     .withIndex("by_loanId", (q) => q.eq("loanId", loan._id))
-    .filter((q) => q.and(q.eq(q.field("stage"), "needs_review"), q.eq(q.field("reviewerMembershipId"), from)))
+    .filter((q) => q.eq(q.field("reviewerMembershipId"), from))
     .collect();
-  for (const { _id } of waiting) await ctx.db.patch(_id, { reviewerMembershipId: to });
+  for (const { _id } of reviewed.filter(({ stage }) => from !== undefined || stage === "needs_review"))
+    await ctx.db.patch(_id, { reviewerMembershipId: to });
 }
 
 /** A review ends with its reviewer's word: that of somebody who has left would never end. Tells whether there are more. */
 export async function handOnReviewsOf(ctx: MutationCtx, left: Id<"organizationMemberships">): Promise<boolean> {
-  const waiting = await ctx.db
+  const reviewed = await ctx.db
     .query("documents")
-    .withIndex("by_reviewerMembershipId_stage", (q) => q.eq("reviewerMembershipId", left).eq("stage", "needs_review"))
+    .withIndex("by_reviewerMembershipId_stage", (q) => q.eq("reviewerMembershipId", left))
     .take(HANDED_ON);
-  for (const { _id, loanId } of waiting)
+  for (const { _id, loanId } of reviewed)
     await ctx.db.patch(_id, { reviewerMembershipId: await reviewerFor(ctx, await ctx.db.get(loanId)) });
-  return waiting.length === HANDED_ON;
+  return reviewed.length === HANDED_ON;
 }
 
 /** Whoever works the loan; nobody while it has no officer. */
