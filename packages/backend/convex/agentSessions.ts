@@ -7,6 +7,7 @@ import { membershipOf } from "./lib/caller";
 import { fail } from "./lib/errors";
 import { internalMutation, internalQuery } from "./lib/functions";
 import { organizationByAuthId, userByAuthId } from "./lib/organization/mirrorRows";
+import { firstRows } from "./lib/paging";
 import type { FieldsOf } from "./lib/rows";
 
 // The agent's service keeps its sessions here. It has checked the member's token; pages reach none of this.
@@ -59,10 +60,10 @@ export const read = internalQuery({
 export const events = internalQuery({
   args: { sessionId: v.string(), from: v.number(), count: v.number() },
   handler: async ({ db }, { sessionId, from, count }) => {
-    const rows = await db
+    const later = db
       .query("agentSessionEvents")
-      .withIndex("by_sessionId_index", (q) => q.eq("sessionId", sessionId).gte("index", from))
-      .take(count);
+      .withIndex("by_sessionId_index", (q) => q.eq("sessionId", sessionId).gte("index", from));
+    const rows = await firstRows(later, count);
     return rows.map(({ event }): unknown => event);
   },
 });

@@ -59,3 +59,18 @@ test("events keep their order, whatever is sent again, and a text grows in one r
   const { chatEvents } = await nora.query(api.chats.get, { id });
   expect(chatEvents.map((row) => row.event)).toEqual([started, piece(3, "One two three"), ended, next]);
 });
+
+test("a chat that went on for years opens with its latest turns", async () => {
+  const id = await startedChat();
+  const turn = (turnId: string) => [
+    event(0, { type: "turn.started", data: { turnId } }, turnId),
+    event(1, { type: "action.result", data: { turnId, toolCallId: "", output: "Found. ".repeat(45_000) } }, turnId),
+    event(2, { type: "turn.completed", data: { turnId } }, turnId),
+  ];
+  // Together more than one transaction may read.
+  for (let count = 0; count < 60; count++)
+    await nora.mutation(api.chats.persistSnapshot, { chatId: id, events: turn(`${count}`) });
+  const { chatEvents } = await nora.query(api.chats.get, { id });
+  expect(chatEvents.length % 3).toBe(0);
+  expect(chatEvents.slice(-3).map((row) => row.event)).toEqual(turn("59"));
+});

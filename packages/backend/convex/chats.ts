@@ -80,16 +80,24 @@ export const list = memberQuery({
   },
 });
 
+/** A hosted deployment hands out lists of up to 8,192 entries, and this one grows while it is shown. */
+const MOST_EVENTS = 6000;
+
+/** Somebody may go on with one chat for years: then its latest turns are there, each of them whole. */
 export const get = memberQuery({
   right: "staff",
   args: { id: v.string() },
   handler: async (ctx, { id }) => {
     const chat = await ownChat(ctx, id);
-    const events = await ctx.db
+    const newest = ctx.db
       .query("chatEvents")
       .withIndex("by_chatId_index", (q) => q.eq("chatId", chat._id))
-      .collect();
-    return { chat: shown(chat), chatEvents: events.map(({ event }) => ({ event: event as AgentChatEvent })) };
+      .order("desc");
+    const rows = (await firstRows(newest, MOST_EVENTS)).toReversed();
+    const events = rows.map(({ event }) => ({ event: event as AgentChatEvent }));
+    const isWhole = (rows[0]?.index ?? 0) === 0;
+    const begin = isWhole ? 0 : events.findIndex(({ event }) => event.type === "turn.started");
+    return { chat: shown(chat), chatEvents: events.slice(Math.max(0, begin)) };
   },
 });
 

@@ -81,6 +81,26 @@ test("a file becomes loans: each lead once, with its officer, who is told once",
   expect(files).toEqual([]);
 });
 
+test("hundreds of officers are told of their leads, each once", async () => {
+  const backend = startBackend();
+  const one = await company(backend);
+  const { _id: loanId } = await one.addLoan();
+  const csvImportId = await backend.run(async ({ db }) => {
+    const { _id, _creationTime, ...caleb } = (await db.get(one.members.Caleb!))!;
+    const officers = [];
+    for (let index = 0; index < 1100; index++)
+      officers.push({ membershipId: await db.insert("organizationMemberships", caleb), loanId, count: 2 });
+    const read = { status: "pending" as const, totalRowCount: 2200, nextRow: 2200, attempt: 1, lastStepAt: 0 };
+    const source = { orgId: one.orgId, leadProviderId: one.leadSourceId, createdBy: one.members.Nora! };
+    return db.insert("csvImports", { ...source, ...read, officers, storageKey: "", skipSequenceEnrollment: true });
+  });
+  await backend.mutation(internal.csvImportJobs.finish, { csvImportId });
+  await finish(backend);
+  expect(await statusOf(one, csvImportId)).toMatchObject({ status: "complete" });
+  const told = await backend.run(({ db }) => db.query("notificationEvents").collect());
+  expect([told.length, new Set(told.map(({ membershipId }) => membershipId)).size]).toEqual([1100, 1100]);
+});
+
 test("the same file again makes no second loans, though nothing is compared", async () => {
   const backend = startBackend();
   const one = await company(backend);

@@ -11,7 +11,8 @@ import { ownRow } from "./lib/rows";
 import { leadTables } from "./schema/leads";
 
 const SHOWN = 10;
-const PAGE = 200;
+/** A lead of somebody who posts whole applications has a quarter of a megabyte. */
+const PAGE = { numItems: 200, maximumBytesRead: 4 << 20 };
 /** By then it has failed, or the machine was off. */
 const LONGEST_EXPORT = 10 * 60_000;
 const FAILED = "The export didn't finish. Start it again.";
@@ -101,7 +102,7 @@ export const readSome = internalQuery({
       .withIndex("by_leadProviderId", (q) =>
         q.eq("leadProviderId", row.leadProviderId).gte("_creationTime", row.startDate),
       )
-      .paginate({ cursor, numItems: PAGE });
+      .paginate({ ...PAGE, cursor });
     const lines: string[][] = [];
     for (const lead of page) {
       const loan = lead.loanId && (await ctx.db.get(lead.loanId));

@@ -18,12 +18,13 @@ const MOST_READ = { maximumRowsRead: 8000, maximumBytesRead: 8 << 20 };
 /** For each list whose conditions may drop most rows: a page ends in time, however few it holds, and the client goes on. */
 export const inTime = (options: PaginationOptions): PaginationOptions => ({ ...options, ...MOST_READ });
 
-/** Rows that a search by words looks through. */
+/** Rows that a search by words looks through where no index answers it. */
 const SEARCHED = 4000;
 
-/** What a search looks through that no index can answer: the first rows of a query, fewer where they are long. */
-export async function firstRows<Row>(query: {
-  paginate: (options: PaginationOptions) => Promise<PaginationResult<Row>>;
-}): Promise<Row[]> {
-  return (await query.paginate(inTime({ cursor: null, numItems: SEARCHED }))).page;
+/** The first rows of a query, fewer where they are long: never more than one call may read. */
+export async function firstRows<Row>(
+  query: { paginate: (options: PaginationOptions) => Promise<PaginationResult<Row>> },
+  most = SEARCHED,
+): Promise<Row[]> {
+  return (await query.paginate(inTime({ cursor: null, numItems: most }))).page;
 }

@@ -93,11 +93,13 @@ export async function importRows(
 }
 
 const LISTED = 10;
+/** Officers who are told at once. Each may use several programs, and a hosted deployment counts what goes out to them. */
+const TOLD = 50;
 
 /** Tells how the import went: the member on the screen, and each officer once about all the new leads. */
 export async function finishImport(ctx: MutationCtx, csvImport: Import): Promise<void> {
   const { _id, failedRowCount = 0, officers } = csvImport;
-  for (const { membershipId, loanId, count } of officers) {
+  for (const { membershipId, loanId, count } of officers.slice(0, TOLD)) {
     const loan = await ctx.db.get(loanId);
     if (!loan || membershipId === csvImport.createdBy) continue;
     await notify(ctx, {
@@ -115,7 +117,12 @@ export async function finishImport(ctx: MutationCtx, csvImport: Import): Promise
     });
   }
   // A retry tells of its own leads alone.
-  await ctx.db.patch(_id, { officers: [], lastStepAt: Date.now() });
+  const left = officers.slice(TOLD);
+  await ctx.db.patch(_id, { officers: left, lastStepAt: Date.now() });
+  if (left.length > 0) {
+    await ctx.scheduler.runAfter(0, internal.csvImportJobs.finish, { csvImportId: _id });
+    return;
+  }
   if (failedRowCount === 0) {
     await ctx.db.patch(_id, { status: "complete" });
     // It may hold Social Security numbers.
