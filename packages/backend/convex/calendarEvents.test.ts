@@ -276,8 +276,11 @@ test("a week holds what reaches into it, and whole days by their dates", async (
   await add("Next week", "2026-03-15T04:00:00Z", "2026-03-15T05:00:00Z");
   await add("Cancelled", "2026-03-09T15:00:00Z", "2026-03-09T16:00:00Z", { cancelled: true });
   await add("Offsite", "2026-03-10", "2026-03-12", { allDay: true, timeZone: "America/New_York" });
+  await add("Leave", "2026-01-05T05:00:00Z", "2026-04-05T04:00:00Z");
+  await add("Leave of before", "2025-01-05T05:00:00Z", "2025-04-05T04:00:00Z");
   const week = await nora.query(api.calendarEvents.listForWeek, { startsAt, endsAt });
   expect(week).toMatchObject([
+    { title: "Leave" },
     { title: "Over midnight", accepted: true },
     { title: "Cancelled", accepted: false },
     { title: "Offsite", startsAt: Date.parse("2026-03-10T04:00:00Z"), days: { from: "2026-03-10", to: "2026-03-12" } },

@@ -34,6 +34,15 @@ export function midnightIn(timeZone: string, date: string): number {
 export const momentOf = (time: EventTime, timeZone: string): number =>
   "date" in time ? midnightIn(timeZone, time.date) : Date.parse(time.date_time);
 
+/** Hardly anything in a calendar lasts longer: a leave, or a visit. */
+export const USUAL_LENGTH = 31 * 86_400_000;
+
+export const timesOf = ({ startsAt, endsAt }: { startsAt: number; endsAt: number }) => ({
+  startsAt,
+  endsAt,
+  isLong: endsAt - startsAt > USUAL_LENGTH ? (true as const) : undefined,
+});
+
 /** The organisation's contacts among the people of an event. */
 export async function contactsAmong(
   ctx: QueryCtx,

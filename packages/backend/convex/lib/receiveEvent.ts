@@ -1,6 +1,6 @@
 import type { Doc } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
-import { type CalendarEvent, contactsAmong, eventOf, momentOf, renewNextAppointment } from "./calendar";
+import { type CalendarEvent, contactsAmong, eventOf, momentOf, renewNextAppointment, timesOf } from "./calendar";
 import { tellChange } from "./invitations";
 
 interface ArrivedEvent {
@@ -21,8 +21,7 @@ export async function receiveEvent(
   if (known && Date.parse(known.event.updated_at) > Date.parse(event.updated_at)) return;
   const changes = {
     event,
-    startsAt: momentOf(event.start, timeZone),
-    endsAt: momentOf(event.end, timeZone),
+    ...timesOf({ startsAt: momentOf(event.start, timeZone), endsAt: momentOf(event.end, timeZone) }),
     contactIds: await contactsAmong(ctx, orgId, [event.organizer, ...(event.attendees ?? [])]),
     lastSyncedAt: Date.now(),
     markdown: markdown ?? known?.markdown,

@@ -8,6 +8,7 @@ import { findStrangers } from "./findStrangers";
 import { forgetEmptyFees } from "./forgetEmptyFees";
 import { joinTeams } from "./joinTeams";
 import { keepTurns } from "./keepTurns";
+import { markLongEvents } from "./markLongEvents";
 import { mergePropertyValues } from "./mergePropertyValues";
 import type { Migration } from "./migration";
 import { nameDialHolders } from "./nameDialHolders";
@@ -35,4 +36,5 @@ export const migrations: Record<string, Migration> = {
   addHomes,
   addTopics,
   nameDialHolders,
+  markLongEvents,
 };

@@ -2,6 +2,7 @@ import type { WithoutSystemFields } from "convex/server";
 import type { Doc, TableNames } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import { unfollowed } from "../lib/following";
+import { inTime } from "../lib/paging";
 
 /** A row as any earlier version may have left it: fields that no longer exist are `unknown`, new ones may be missing. */
 export type StoredRow<Table extends TableNames> = Partial<Doc<Table>> & Record<string, unknown>;
@@ -36,7 +37,7 @@ export async function migrateSome(ctx: MutationCtx, migrations: Record<string, M
   if (!open) return false;
   const [name, { table, change }] = open;
   const note = notes.get(name);
-  const options = { cursor: note?.cursor ?? null, numItems: BATCH };
+  const options = inTime({ cursor: note?.cursor ?? null, numItems: BATCH });
   const { page, isDone, continueCursor } = await ctx.db.query(table).paginate(options);
   for (const row of page) {
     const patch = await change(row, ctx);

@@ -198,6 +198,8 @@ export const engagementTables = {
     /** An all-day event begins at midnight of the calendar that it came from. */
     startsAt: v.number(),
     endsAt: v.number(),
+    /** Whatever began longer ago than others last: each week looks for these few apart. */
+    isLong: v.optional(v.literal(true)),
     event: vCalendarEvent,
     /** Whom we have invited: they hear from us what becomes of the appointment. */
     invited: v.optional(v.array(v.object({ email: v.string(), name: v.optional(v.string()) }))),
@@ -212,7 +214,7 @@ export const engagementTables = {
     syncError: v.optional(v.string()),
   })
     .index("by_membershipId_startsAt", ["membershipId", "startsAt"])
-    .index("by_membershipId_endsAt", ["membershipId", "endsAt"])
+    .index("by_membershipId_isLong_endsAt", ["membershipId", "isLong", "endsAt"])
     .index("by_membershipId_eventId", ["membershipId", "event.id"])
     .index("by_loanId_startsAt", ["loanId", "startsAt"])
     .index("by_creationRequestId", ["creationRequestId"]),
