@@ -24,7 +24,8 @@ interface OrbOptions {
 /** Writes how bright the ring is into its style, frame by frame, without drawing anything again. */
 export function useOrbLevel(element: RefObject<HTMLElement | null>, { state, level, speed }: OrbOptions): void {
   const isStill = useMediaQuery("(prefers-reduced-motion: reduce)");
-  const kept = useRef({ level: 0, time: 0 });
+  const kept = useRef<{ level: number; time: number; mix?: ReturnType<typeof createStateMix> }>({ level: 0, time: 0 });
+  const isLive = level !== undefined;
   const now = useEffectEvent(() => ({ state, speed: Math.max(0, speed), live: level?.current ?? -1 }));
 
   useEffect(() => {
@@ -40,17 +41,18 @@ export function useOrbLevel(element: RefObject<HTMLElement | null>, { state, lev
     if (isStill) return write("0");
 
     const orb = kept.current;
-    const mix = createStateMix(now().state);
+    const mix = (orb.mix ??= createStateMix(state));
     let last: number | undefined;
     let cancel: (() => void) | undefined;
     const goOn = () => {
       if (stillFrames < STILL_FRAMES) {
         const frame = requestAnimationFrame(draw);
         cancel = () => cancelAnimationFrame(frame);
-      } else {
+      } else if (isLive) {
         const timer = setTimeout(() => draw(performance.now()), STILL_INTERVAL_MS);
         cancel = () => clearTimeout(timer);
       }
+      // Without a voice it moves again only when it is drawn otherwise.
     };
     const draw = (at: number) => {
       const current = now();
@@ -77,5 +79,5 @@ export function useOrbLevel(element: RefObject<HTMLElement | null>, { state, lev
       rest();
       stopWatching();
     };
-  }, [element, isStill]);
+  }, [element, isStill, isLive, state, speed]);
 }
