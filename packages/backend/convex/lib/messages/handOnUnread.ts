@@ -38,7 +38,8 @@ export async function handOnUnreadOf(ctx: MutationCtx, left: Id<"organizationMem
     const next = await whoSeesTo(ctx, { orgId: item.orgId, loan: loanId && (await ctx.db.get(loanId)) });
     if (!next) return false;
     if (conversation) await handOnTexts(ctx, conversation, item, next);
-    else if (thread && !(await itemOf(ctx, next._id, thread._id))) await listThread(ctx, thread, next);
+    else if (thread && !(await itemOf(ctx, next._id, thread._id)))
+      await listThread(ctx, thread, next, null, { markedUnread: item.markedUnread });
     texts += item.unreadCount;
     // It may be told more than once that somebody has left.
     await ctx.db.patch(item._id, {
