@@ -718,6 +718,21 @@ test("what the agent was answering when the program ended is left to the officer
   ).toMatchObject([{ lastMessagePreview: "Who?" }]);
 });
 
+test("an answer of the agent that was held up until the night arrives in the morning", async () => {
+  const { backend, settle, runId } = await openTalk();
+  await backend.mutation(internal.smsDelivery.receiveSms, { from: ADA, to: NORA, body: "Who?", externalId: "1" });
+  await backend.mutation(internal.sequenceAnswers.settle, { runId, text: "Silence." });
+  const state = () =>
+    backend.run(async (ctx) => (await ctx.db.query("smsMessages").order("desc").first())!.submissionState);
+  // In the evening the computer was closed, and is opened again at midnight.
+  vi.setSystemTime(NOW + 14 * HOUR);
+  vi.advanceTimersByTime(MINUTE);
+  await backend.finishInProgressScheduledFunctions();
+  expect(await state()).toBe("queued");
+  await settle();
+  expect([await state(), Date.now() >= NOW + 23 * HOUR]).toEqual(["accepted", true]);
+});
+
 test("an answer of the agent that no text has room for is left to the officer", async () => {
   const { backend, nora, settle, sent, runId } = await openTalk();
   await backend.mutation(internal.smsDelivery.receiveSms, { from: ADA, to: NORA, body: "Who?", externalId: "1" });

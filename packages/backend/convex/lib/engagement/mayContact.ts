@@ -17,8 +17,8 @@ export interface Contact {
   by?: Caller | undefined;
   /** Those that a step has of its own. */
   hours?: Hours | undefined;
-  /** Whoever has just written to us is awake, and waits. */
-  isAnswer?: boolean;
+  /** When they wrote to us, where they wait for an answer. */
+  askedAt?: number | undefined;
 }
 
 export type Permission =
@@ -37,14 +37,14 @@ export type Permission =
  * itself, whichever way it waited until then. Whom a member writes to or calls by hand is the member's decision.
  */
 export async function mayContact(ctx: QueryCtx, contact: Contact, now = Date.now()): Promise<Permission> {
-  const { loan, by, isAnswer } = contact;
+  const { loan, by, askedAt } = contact;
   if (by && !canOpenLoan(by, loan)) return { kind: "notTheirs" };
   const { primary } = await borrowersOf(ctx, loan);
   if (primary && (await hasOptedOut(ctx, primary))) return { kind: "never", reason: "Borrower opted out" };
   const reason = reasonToStop(await stopRulesOf(ctx, loan.orgId), loan);
   if (reason) return { kind: "never", reason };
-  if (loan.state === "paused" && !isAnswer) return { kind: "paused" };
-  const hours = hoursOf(contact);
+  if (loan.state === "paused" && askedAt === undefined) return { kind: "paused" };
+  const hours = hoursOf(contact, now);
   if (!hours) return { kind: "yes", until: Infinity };
   const timeZones = await timeZonesAt(ctx, loan, primary);
   const opensAt = nextOpening(hours, now, timeZones);
@@ -57,9 +57,14 @@ export async function mayContact(ctx: QueryCtx, contact: Contact, now = Date.now
 export const timeZonesAt = async (ctx: QueryCtx, loan: Loan, person: Doc<"loanPeople"> | undefined) =>
   timeZonesOf((person && (await homeState(ctx, person))) || loan.subjectPropertyState);
 
+/** Whoever has just written is awake. An answer that was held up, as by a computer that was closed, may come at night. */
+const AWAKE = 30 * 60_000;
+
 /** Letters wait in silence until somebody reads them. */
-const hoursOf = ({ medium, hours, isAnswer }: Contact): Hours | undefined =>
-  isAnswer ? undefined : (hours ?? (medium === "email" ? undefined : USUAL_HOURS));
+function hoursOf({ medium, hours, askedAt = 0 }: Contact, now: number): Hours | undefined {
+  if (medium === "email" || now - askedAt < AWAKE) return hours;
+  return hours ?? USUAL_HOURS;
+}
 
 async function homeState(ctx: QueryCtx, { _id }: Doc<"loanPeople">): Promise<string | undefined> {
   const residences = await ctx.db

@@ -22,13 +22,13 @@ type Sending = Pick<Contact, "medium" | "by"> & { stepId?: StepId | undefined };
 
 /** Whether something that a run has planned may leave now: the run goes on, and its borrower may be contacted. */
 export async function mayRunSend(ctx: QueryCtx, run: Run, { stepId, ...contact }: Sending): Promise<Permission> {
-  const { status, exitReason, error, paused, plannedSteps } = run;
+  const { status, exitReason, error, paused, plannedSteps, answeredAt = 0 } = run;
   if (status === "exited" || status === "failed") return { kind: "never", reason: exitReason ?? error ?? "" };
   // What the agent answers belongs to no step: the borrower waits for it, whatever becomes of the steps.
   if (paused && stepId) return { kind: "paused" };
   const loan = await ctx.db.get(run.loanId);
   const hours = plannedSteps.find((planned) => planned.stepId === stepId)?.step.executionWindow;
-  return loan ? mayContact(ctx, { ...contact, loan, hours, isAnswer: !stepId }) : GONE;
+  return loan ? mayContact(ctx, { ...contact, loan, hours, askedAt: stepId ? undefined : answeredAt }) : GONE;
 }
 
 type Sent = Pick<Doc<"smsMessages"> | Doc<"emailMessages">, "clientMessageId">;
