@@ -14,6 +14,7 @@ afterEach(() => vi.useRealTimers());
 interface Borrower {
   email?: string;
   mobilePhone?: string;
+  homePhone?: string;
   optOutText?: string;
 }
 
@@ -194,9 +195,10 @@ test.each<[string, Borrower, object, string]>([
 });
 
 test("whoever calls during a sequence, or shortly after it, is called back", async () => {
-  const call = async ({ backend }: Awaited<ReturnType<typeof open>>, voicemailKey?: string) => {
+  const HOME = "+18045550177";
+  const call = async ({ backend }: Awaited<ReturnType<typeof open>>, voicemailKey?: string, from = "+18045550101") => {
     const { voiceCallId } = (await backend.mutation(internal.telephony.callArrived, {
-      from: "+18045550101",
+      from,
       to: NORA,
       at: NOW,
     }))!;
@@ -208,7 +210,7 @@ test("whoever calls during a sequence, or shortly after it, is called back", asy
   await call(after);
   expect(await after.list()).toEqual([]);
 
-  const during = await open({}, { finishedAt: NOW - DAY });
+  const during = await open({ homePhone: HOME }, { finishedAt: NOW - DAY });
   await call(during, "voicemail");
   await call(during);
   const [task, ...others] = await during.list();
@@ -219,12 +221,19 @@ test("whoever calls during a sequence, or shortly after it, is called back", asy
     hasVoicemail: true,
     source: { kind: "voice_follow_up", phone: "+18045550101" },
   });
+  // The words of a message stand with its task, and not only where the sequence is that of the latest loan.
+  await during.company.addLoan({ officer: "Nora" });
+  await call(during, "another", HOME);
+  const { _id: voiceCallId } = (await during.backend.run((ctx) => ctx.db.query("phoneCalls").order("desc").first()))!;
+  await during.backend.mutation(internal.transcripts.settle, { voiceCallId, key: "another", text: "Call me!" });
+  expect(await during.list()).toMatchObject([{ _id: task!._id, lastMessagePreview: "Call me!" }]);
+  // From where they called last.
   const id = await during.nora.mutation(api.tasks.startCallback, { taskId: task!._id });
   const record = await during.backend.run((ctx) => ctx.db.get(id));
   expect(record).toMatchObject({
     direction: "outbound",
     from: NORA,
-    to: "+18045550101",
+    to: HOME,
     displayName: "Ada Thornquist",
   });
 });

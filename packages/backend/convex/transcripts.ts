@@ -5,7 +5,7 @@ import type { MutationCtx, QueryCtx } from "./_generated/server";
 import { internalAction, internalMutation, internalQuery } from "./lib/functions";
 import { participantByLabel } from "./lib/calls/participants";
 import { automationOf, NO_AUTOMATION, recordsCalls } from "./lib/organization/automation";
-import { previewOf } from "./lib/tasks";
+import { tellTaskOfWords } from "./lib/tasks";
 import { cutText } from "./lib/text";
 import { transcriptionPartner } from "./partners/transcription";
 
@@ -118,14 +118,5 @@ async function tellOfWords(ctx: MutationCtx, call: Doc<"phoneCalls">, transcript
     if (payload.kind !== "voicemail" || payload.callId !== call._id) continue;
     await ctx.db.patch(_id, { payload: { ...payload, transcription } });
   }
-  const { loanId, voicemailKey } = call;
-  const tasks = loanId
-    ? await ctx.db
-        .query("tasks")
-        .withIndex("by_loanId", (q) => q.eq("loanId", loanId))
-        .collect()
-    : [];
-  for (const task of tasks)
-    if (task.voicemailKey === voicemailKey)
-      await ctx.db.patch(task._id, { lastMessagePreview: previewOf(transcription) });
+  await tellTaskOfWords(ctx, call, transcription);
 }

@@ -2,7 +2,7 @@ import { parseAnyPhone } from "@velto/utils/phone";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 import type { Caller } from "./caller";
-import { contactAt } from "./calls/parties";
+import { callerAt } from "./calls/parties";
 import { optedOut } from "./engagement/optOut";
 import { canOpenLoan } from "./loan/loanAccess";
 import { waysTo, withOwnLoans } from "./loan/loanPeople";
@@ -139,28 +139,44 @@ async function insertTask(
 /** A borrower called while a sequence was after them, or shortly after it, and found nobody: somebody should call back. */
 export async function addCallBackTask(ctx: MutationCtx, call: Doc<"phoneCalls">, loan: Doc<"newLoans">): Promise<void> {
   const at = call.endedAt ?? Date.now();
-  const runs = await runsOf(ctx, await withOwnLoans(ctx, loan, [call.from]));
+  const contact = await callerAt(ctx, call.orgId, call.from);
+  const runs = await runsOf(ctx, await withOwnLoans(ctx, loan, [call.from], contact?._id));
   const live = runs.filter(({ status, finishedAt = at }) => status === "running" || at - finishedAt <= RECENT);
   const run = live.toSorted((a, b) => b.startedAt - a.startedAt)[0];
   if (!run) return;
-  const contact = await contactAt(ctx, call.orgId, call.from);
   const { voicemailKey, transcription } = call;
   const news = {
     lastMessagePreview: previewOf(transcription || (voicemailKey ? "Left a voicemail." : "Missed call.")),
     lastInboundAt: at,
     updatedAt: at,
     ...(voicemailKey && { voicemailKey }),
+    // They are called back where they called from last.
+    contactName: nameOf(contact, call.displayName ?? call.from),
+    source: { kind: "voice_follow_up" as const, phone: call.from },
   };
   const known = await openTaskOf(ctx, run, "voice_follow_up", contact?._id);
   if (known) return ctx.db.patch(known._id, news);
   await insertTask(ctx, run, {
     ...news,
     contactId: contact?._id,
-    contactName: nameOf(contact, call.displayName ?? call.from),
     // Whoever was called knows of the call and holds its recording.
     assigneeId: call.membershipId,
-    source: { kind: "voice_follow_up", phone: call.from },
   });
+}
+
+/** A message has been written down: its words stand with the task, which may be about another loan of the caller's. */
+export async function tellTaskOfWords(ctx: MutationCtx, call: Doc<"phoneCalls">, words: string): Promise<void> {
+  const loan = call.loanId && (await ctx.db.get(call.loanId));
+  if (!loan) return;
+  const contact = await callerAt(ctx, call.orgId, call.from);
+  for (const loanId of await withOwnLoans(ctx, loan, [call.from], contact?._id)) {
+    const tasks = await ctx.db
+      .query("tasks")
+      .withIndex("by_loanId", (q) => q.eq("loanId", loanId))
+      .collect();
+    for (const { _id, voicemailKey } of tasks)
+      if (voicemailKey === call.voicemailKey) await ctx.db.patch(_id, { lastMessagePreview: previewOf(words) });
+  }
 }
 
 /** What a loan's former officer, or who stood in for them, had still to do for its people falls to the new one. */

@@ -64,6 +64,12 @@ async function contactAtHome(ctx: QueryCtx, orgId: Id<"organizations">, phone: s
   return person ? ctx.db.get(person.contactId) : null;
 }
 
+/** Whose telephone it is, in their pocket or at home. */
+export async function callerAt(ctx: QueryCtx, orgId: Id<"organizations">, number: string) {
+  const known = await contactAt(ctx, orgId, number);
+  return known?.fullName ? known : ((await contactAtHome(ctx, orgId, number)) ?? known);
+}
+
 /** A colleague, or a contact. */
 async function personAt(
   ctx: QueryCtx,
@@ -75,8 +81,7 @@ async function personAt(
     const { membershipId } = own.assignment;
     return { displayName: (await ctx.db.get(membershipId))?.fullName, key: membershipId };
   }
-  const known = await contactAt(ctx, orgId, number);
-  const contact = known?.fullName ? known : ((await contactAtHome(ctx, orgId, number)) ?? known);
+  const contact = await callerAt(ctx, orgId, number);
   const key = personKey({ email: contact?.email, phone: contact?.phone ?? number });
   return { displayName: contact?.fullName, contactId: contact?._id, key };
 }
