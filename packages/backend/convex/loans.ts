@@ -18,7 +18,7 @@ import { peopleOf, personRecord } from "./lib/loan/loanPeople";
 import { canOpenLoan, loanById, loanByKey, loanByRoute, loanRecord, vLoanRoute } from "./lib/loan/loanAccess";
 import { teamByIdentifier, teamForSource } from "./lib/organization/teams";
 import { handOverTasks } from "./lib/tasks";
-import { onePage, pageOf } from "./lib/paging";
+import { firstRows, onePage, pageOf } from "./lib/paging";
 import { flatProperty } from "./lib/loan/properties";
 import { recordName } from "./lib/loan/recordName";
 import { mergeChange, type Seen, vSeen } from "./lib/mergeChange";
@@ -132,8 +132,8 @@ async function byId<Key, Row>(ids: (Key | undefined)[], read: (id: Key) => Promi
 
 const COUNT_SCOPES = { orgId: orgScope, teamId: teamScope, assignedLoanOfficerId: memberScope };
 
-/** More than one call may read on a hosted deployment, nobody closes in 30 days. */
-const MOST_COUNTED = 10_000;
+/** Nobody closes more in 30 days. */
+const MOST_COUNTED = 8000;
 
 /** Totals of the lists. Three are kept with every write; the closed loans of 30 days change with the clock. */
 export const counts = memberQuery({
@@ -148,7 +148,10 @@ export const counts = memberQuery({
         .query("loanCounts")
         .withIndex("by_scope", (q) => q.eq("scope", key))
         .unique(),
-      queryLoans(ctx, { scope, view: "closed", filters: [], closed: closedPeriod(nowTimestamp) }).take(MOST_COUNTED),
+      firstRows(
+        queryLoans(ctx, { scope, view: "closed", filters: [], closed: closedPeriod(nowTimestamp) }),
+        MOST_COUNTED,
+      ),
     ]);
     return {
       all: stored?.all ?? 0,

@@ -19,7 +19,7 @@ import { loanTables } from "./schema/loans";
 const PHONE_KINDS = ["missedCall", "voicemail"] as const;
 
 /** As many as one call may change on a hosted deployment, and more than anybody reads. */
-const MOST_AT_ONCE = 10_000;
+const MOST_AT_ONCE = 8000;
 
 type Row = FilterBuilder<DataModel["notificationEvents"]>;
 
@@ -86,10 +86,8 @@ export const getUnreadCount = memberQuery({
   otherwise: 0,
   args: { includePhone: v.optional(v.boolean()) },
   handler: async (ctx, { includePhone }) => {
-    const unread = await rowsOf(ctx, { unreadOnly: true })
-      .filter((q) => listed(q, { includePhone }))
-      .take(MOST_AT_ONCE);
-    return unread.length;
+    const unread = rowsOf(ctx, { unreadOnly: true }).filter((q) => listed(q, { includePhone }));
+    return (await firstRows(unread, MOST_AT_ONCE)).length;
   },
 });
 
@@ -142,10 +140,9 @@ export const markAllRead = memberMutation({
   anyRole: true,
   args: { includePhone: v.optional(v.boolean()) },
   handler: async (ctx, { includePhone }) => {
-    const unread = await rowsOf(ctx, { unreadOnly: true })
-      .filter((q) => listed(q, { includePhone }))
-      .take(MOST_AT_ONCE);
+    const unread = rowsOf(ctx, { unreadOnly: true }).filter((q) => listed(q, { includePhone }));
     const now = Date.now();
-    for (const { _id } of unread) await ctx.db.patch(_id, { readAt: now, updatedAt: now });
+    for (const { _id } of await firstRows(unread, MOST_AT_ONCE))
+      await ctx.db.patch(_id, { readAt: now, updatedAt: now });
   },
 });

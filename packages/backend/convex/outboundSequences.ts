@@ -8,6 +8,7 @@ import { byCaller, recordActivity } from "./lib/loan/activity";
 import { canOpenLoan, loanById, loanByKey } from "./lib/loan/loanAccess";
 import { endRun, runSteps, runSummary } from "./lib/loan/sequenceRuns";
 import { mergeChange, vSeen } from "./lib/mergeChange";
+import { inTime } from "./lib/paging";
 import { findOwnRow, ownRow } from "./lib/rows";
 import { changeSteps, stepRowsOf } from "./lib/sequences/changeSteps";
 import { enrollLoan } from "./lib/sequences/enroll";
@@ -115,7 +116,7 @@ export const listRuns = memberQuery({
       .query("sequenceRuns")
       .withIndex("by_sequenceId", (q) => q.eq("sequenceId", sequence._id))
       .order("desc")
-      .paginate(paginationOpts);
+      .paginate(inTime(paginationOpts));
     const loans = await Promise.all(result.page.map(({ loanId }) => ctx.db.get(loanId)));
     const isOpen = (index: number) => {
       const loan = loans[index];
@@ -136,7 +137,7 @@ export const listRunsForLoan = memberQuery({
       .query("sequenceRuns")
       .withIndex("by_loanId_status", (q) => q.eq("loanId", loan._id))
       .order("desc")
-      .paginate(paginationOpts);
+      .paginate(inTime(paginationOpts));
     const page = result.page.map(({ _id, sequenceName, status, paused, resumable, startedAt }) => ({
       runId: _id,
       sequenceName,

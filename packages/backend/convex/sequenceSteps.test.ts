@@ -841,6 +841,32 @@ test("a passage waits for a language model that is away", async () => {
   expect(await sent(HOUR)).toEqual([[1, "silence: Ada, I wanted to ask about the house."]]);
 });
 
+test("sequences of long letters go on, however many are due, and one that no run can hold is refused", async () => {
+  const long = (subject: string) => {
+    const body = JSON.stringify(paragraph("Silence is golden. ".repeat(20_000)));
+    return { ...letter(subject, after(1, "days")), body };
+  };
+  const { backend, enroll } = await open([long("One"), long("Two")]);
+  const runId = await enroll();
+  await backend.run(async ({ db }) => {
+    const { _id, _creationTime, ...run } = (await db.get(runId))!;
+    for (let count = 1; count < 20; count++) await db.insert("sequenceRuns", run);
+  });
+  vi.setSystemTime(NOW + 2 * DAY);
+  const due = new Set<string>();
+  for (let cursor: string | null = ""; cursor !== null;) {
+    const page: { runIds: string[]; cursor: string | null } = await backend.query(internal.sequenceSteps.findDue, {
+      until: Date.now(),
+      cursor: cursor || null,
+    });
+    for (const id of page.runIds) due.add(id);
+    cursor = page.cursor;
+  }
+  expect(due.size).toBe(20);
+  const longer = await open([long("One"), long("Two"), long("Three")]);
+  await expect(longer.enroll()).rejects.toThrow("too long together");
+});
+
 test("what is written into a step that a colleague has removed neither brings it back nor seems stored", async () => {
   const { nora, sequenceId } = await open([text("one", after(0, "minutes"))]);
   const edit = () =>

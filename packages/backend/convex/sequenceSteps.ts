@@ -4,6 +4,7 @@ import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { internalAction, internalMutation, internalQuery } from "./lib/functions";
+import { inTime } from "./lib/paging";
 import { carryOut as carryOutStep, skipStep } from "./lib/sequences/carryOut";
 import { agentOptionsOf } from "./lib/organization/agentOptions";
 import { languageModel } from "./partners/languageModel";
@@ -22,7 +23,8 @@ export const findDue = internalQuery({
       .withIndex("by_status_paused_nextDueAt", (q) =>
         q.eq("status", "running").eq("paused", false).gt("nextDueAt", 0).lte("nextDueAt", until),
       )
-      .paginate({ cursor, numItems: 100 });
+      // Each run has all its texts with it. Were a page of them too much, no sequence of anybody would go on.
+      .paginate(inTime({ cursor, numItems: 100 }));
     return { runIds: page.map(({ _id }) => _id), cursor: isDone ? null : continueCursor };
   },
 });
