@@ -234,7 +234,8 @@ export const getAssignedLoanInfo = memberQuery({
 
 const LONGEST_CLAIM = 5 * 60_000;
 const LONGEST_START = 60_000;
-const MOST_TURNING = 100;
+/** For each of them its run is read, with all texts of the sequence. */
+const MOST_TURNING = 20;
 
 /**
  * Leads rest at night, and so do dialers that nobody uses. A page that was closed leaves its lead behind. Clients never start

@@ -6,6 +6,7 @@ import type { MutationCtx } from "./_generated/server";
 import { internalAction, internalMutation } from "./lib/functions";
 import { settleSent } from "./lib/loan/sequenceRuns";
 import { sendMail, UNTIL_ASKED } from "./lib/messages/sendMail";
+import { firstRows } from "./lib/paging";
 import { without } from "./lib/rows";
 import { askInsteadOf } from "./lib/sequences/answers";
 import { mayLeave } from "./lib/sequences/sentByRun";
@@ -97,11 +98,9 @@ export const repeat = internalMutation({
   handler: async (ctx) => {
     const { db, scheduler } = ctx;
     const now = Date.now();
-    const due = await db
-      .query("outgoingMail")
-      .withIndex("by_dueAt", (q) => q.lte("dueAt", now))
-      .take(100);
-    for (const letter of due) {
+    // Long letters fewer at a time: were they too much for one call, nobody's mail would leave any more.
+    const due = db.query("outgoingMail").withIndex("by_dueAt", (q) => q.lte("dueAt", now));
+    for (const letter of await firstRows(due, 100)) {
       const { _id: id, _creationTime } = letter;
       const age = now - _creationTime;
       if (age > OLDEST) {

@@ -11,6 +11,7 @@ import { sendLetter } from "./lib/messages/sendLetter";
 import { sendText } from "./lib/messages/sendText";
 import { agentOptionsOf } from "./lib/organization/agentOptions";
 import { whoSeesTo } from "./lib/organization/takeOver";
+import { firstRows } from "./lib/paging";
 import { handOverTo, saidBy } from "./lib/sequences/answers";
 import { loanFacts } from "./lib/sequences/loanFacts";
 import { sentId } from "./lib/sequences/sentByRun";
@@ -103,10 +104,9 @@ async function settleAnswer(ctx: MutationCtx, run: Run, text?: string): Promise<
 export const followUp = internalMutation({
   args: {},
   handler: async (ctx) => {
-    const cutOff = await ctx.db
+    const cutOff = ctx.db
       .query("sequenceRuns")
-      .withIndex("by_toAnswer_dueAt", (q) => q.gt("toAnswer.dueAt", 0).lte("toAnswer.dueAt", Date.now()))
-      .take(100);
-    for (const run of cutOff) await settleAnswer(ctx, run);
+      .withIndex("by_toAnswer_dueAt", (q) => q.gt("toAnswer.dueAt", 0).lte("toAnswer.dueAt", Date.now()));
+    for (const run of await firstRows(cutOff, 20)) await settleAnswer(ctx, run);
   },
 });
