@@ -133,6 +133,22 @@ test("of a couple with one address, whoever signs has written", async () => {
   expect(actors).toEqual(["Ida", "Leo", "Ida"]);
 });
 
+test("a letter that came while its thread was read without a line is still unread", async () => {
+  const { backend, company, report, inbox } = await open();
+  await report({ letter });
+  const { _id: threadId, timestamp: first } = (await backend.run((ctx) => ctx.db.query("emailThreads").first()))!;
+  vi.setSystemTime(NOW + 60_000);
+  await report({ letter: { ...letter, id: "letter 2" } });
+  const nora = company.as("Nora");
+  for (const [seenAt, isUnread] of [
+    [first, true],
+    [new Date().toISOString(), false],
+  ] as const) {
+    await nora.mutation(api.emailThreads.updateInboxState, { threadId, read: true, seenAt });
+    expect(await inbox()).toMatchObject([{ item: { isUnread } }]);
+  }
+});
+
 test("a letter that waited stands where it was sent, and is still unread", async () => {
   const { backend, company, report, inbox } = await open();
   await report({ letter });

@@ -42,11 +42,19 @@ export const listMessages = memberQuery({
 
 export const updateInboxState = memberMutation({
   right: "staff",
-  args: { threadId: v.string(), archived: v.optional(v.boolean()), read: v.optional(v.boolean()) },
-  handler: async (ctx, { threadId, archived, read }) => {
+  args: {
+    threadId: v.string(),
+    archived: v.optional(v.boolean()),
+    read: v.optional(v.boolean()),
+    /** The thread's time where it was read. This may be heard when the line is back, and others have written since. */
+    seenAt: v.optional(v.string()),
+  },
+  handler: async (ctx, { threadId, archived, read, seenAt }) => {
     const { thread, item } = (await findThread(ctx, threadId)) ?? fail("This e-mail no longer exists.");
     const markedUnread = read === undefined ? item.markedUnread : !read;
-    const readThrough = read === true ? thread.timestamp : item.readThrough;
+    const isSeen = seenAt === undefined || seenAt >= thread.timestamp;
+    const readNow = isSeen ? thread.timestamp : [seenAt, item.readThrough ?? ""].toSorted().at(-1);
+    const readThrough = read === true ? readNow : item.readThrough;
     const isUnread = isThreadUnread(thread, markedUnread, readThrough);
     await ctx.db.patch(item._id, {
       archived: archived ?? item.archived,

@@ -2,6 +2,7 @@ import { LOCALE } from "@velto/utils/locale";
 import { api } from "@velto/backend/convex/_generated/api";
 import type { OptimisticLocalStore } from "convex/browser";
 import type { FunctionArgs } from "convex/server";
+import { isThreadUnread } from "../email/email-thread-state";
 import type { EmailThread, InboxItem, SmsRow } from "./rows";
 
 // Shows a change of a conversation or thread in every cached list, record and count until the live results hold it.
@@ -200,20 +201,24 @@ export function optimisticallyArchive(
 
 export function optimisticallyUpdateEmail(
   store: OptimisticLocalStore,
-  { threadId, archived, read }: FunctionArgs<typeof api.emailThreads.updateInboxState>,
+  { threadId, archived, read, seenAt }: FunctionArgs<typeof api.emailThreads.updateInboxState>,
 ): void {
   const update = (thread: EmailThread): EmailThread => ({
     ...thread,
     ...(archived !== undefined && { archived }),
     ...(read !== undefined && { markedUnread: !read }),
-    ...(read === true && { readThrough: thread.timestamp }),
+    ...(read === true && { readThrough: seenAt ?? thread.timestamp }),
   });
   for (const { args, value } of store.getAllQueries(api.emailThreads.get)) {
     if (value?._id === threadId) store.setQuery(api.emailThreads.get, args, update(value));
   }
   updateInboxCache(store, (entry) => {
     if (entry.kind !== "email" || entry.row._id !== threadId) return entry;
-    const state = { ...(archived !== undefined && { archived }), ...(read !== undefined && { isUnread: !read }) };
-    return { ...entry, row: update(entry.row), item: { ...entry.item, ...state } };
+    const row = update(entry.row);
+    const state = {
+      ...(archived !== undefined && { archived }),
+      ...(read !== undefined && { isUnread: isThreadUnread(row) }),
+    };
+    return { ...entry, row, item: { ...entry.item, ...state } };
   });
 }

@@ -34,7 +34,7 @@ export function EmailDetail({ thread, viewer, onSent }: EmailDetailProps) {
   const isUnread = isThreadUnread(thread);
   const address = replyAddress(thread);
   const change = (state: { archived?: boolean; read?: boolean }, failure: string) => {
-    update({ ...state, threadId }).catch(() => setError(failure));
+    update({ ...state, threadId, ...(state.read && { seenAt: timestamp }) }).catch(() => setError(failure));
   };
 
   const markSeen = useEffectEvent(() => {
