@@ -18,7 +18,7 @@ import {
   scheduleSetUp,
 } from "./lib/messages/handOver";
 import { addLateMedia, receiveText } from "./lib/messages/receive";
-import { fetchMissing as fetchMissingFile } from "./lib/messages/reports";
+import { fetchMissing as fetchMissingFile, nextTryIn } from "./lib/messages/reports";
 import { disabledReason, OPTED_OUT, textNumber } from "./lib/messages/senders";
 import { mayLeave } from "./lib/sequences/sentByRun";
 import { messagesPartner, type OutgoingText } from "./partners/messages";
@@ -318,8 +318,23 @@ export const receiveSms = internalMutation({
   },
 });
 
+const vFetching = { ...vMissing.fields, messageId: v.id("smsMessages"), tries: v.number() };
+
+/** Whether the file is still missing. The next try is planned with this one, in which the program may end. */
+export const planFetching = internalMutation({
+  args: vFetching,
+  handler: async (ctx, { tries, ...missing }): Promise<boolean> => {
+    const { legacyMediaUnavailable = [] } = (await ctx.db.get(missing.messageId)) ?? {};
+    if (!legacyMediaUnavailable.some(({ filename }) => filename === missing.filename)) return false;
+    const pause = nextTryIn(tries + 1);
+    if (pause === undefined) console.error(`${missing.filename} of a text hasn't come for hours.`);
+    else await ctx.scheduler.runAfter(pause, internal.smsDelivery.fetchMissing, { ...missing, tries: tries + 1 });
+    return true;
+  },
+});
+
 export const fetchMissing = internalAction({
-  args: { ...vMissing.fields, messageId: v.id("smsMessages"), tries: v.number() },
+  args: vFetching,
   handler: async (ctx, missing): Promise<null> => {
     await fetchMissingFile(ctx, missing);
     return null;

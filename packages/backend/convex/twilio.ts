@@ -1,4 +1,3 @@
-import { fetchWithin } from "@velto/utils/fetch-within";
 import { readAtMost } from "@velto/utils/read-at-most";
 import { hmac } from "@noble/hashes/hmac.js";
 import { sha1 } from "@noble/hashes/legacy.js";
@@ -202,26 +201,14 @@ const takeMessage = ({ voiceCallId = "", greetingUrl = "" }: Fields): string =>
     }),
   );
 
-async function keepRecording(ctx: ActionCtx, { voiceCallId = "", kind, RecordingSid = "", RecordingUrl = "" }: Fields) {
-  const { TELEPHONY_ADDRESS: address = "", TELEPHONY_KEY: key = "" } = process.env;
-  // The secret goes to the company and to nobody else, whatever address a report names.
-  if (new URL(RecordingUrl).origin !== new URL(address).origin) return;
-  const response = await fetchWithin(LONGEST_DOWNLOAD, `${RecordingUrl}.wav`, {
-    headers: { authorization: `Basic ${btoa(key)}` },
-  });
-  if (!response.ok) throw new Error(`The recording can't be fetched: ${response.status}.`);
-  const sound = await response.blob();
-  const storageId = await ctx.storage.store(sound);
-  const isVoicemail = kind === "voicemail";
-  await ctx.runMutation(internal.telephony.recordingReady, {
-    voiceCallId,
-    id: RecordingSid,
-    kind: isVoicemail ? "voicemail" : "recording",
-    storageId,
-    size: sound.size,
-  });
-  const ended = { voiceCallId, terminalStatus: "voicemail" as const, at: Date.now() };
-  if (isVoicemail) await ctx.runMutation(internal.telephony.callEnded, ended);
+/** The company tells of a recording only once: what can't be fetched now is asked for again. */
+async function keepRecording(
+  ctx: ActionCtx,
+  { voiceCallId = "", kind: told, RecordingSid: id = "", RecordingUrl = "" }: Fields,
+) {
+  const kind = told === "voicemail" ? ("voicemail" as const) : ("recording" as const);
+  const recording = { voiceCallId, id, kind, url: `${RecordingUrl}.wav`, tries: 0 };
+  await ctx.runAction(internal.telephonyWishes.fetchRecording, recording);
 }
 
 /** The line that was written down is the caller's: what comes in is the caller, what goes out the other party. */
@@ -257,8 +244,6 @@ const ANSWERS: Record<string, (ctx: ActionCtx, fields: Fields) => Promise<string
   recording: keepRecording,
   words: followWords,
 };
-
-const LONGEST_DOWNLOAD = 60_000;
 
 /** Far more than the longest text with its pictures' addresses. */
 const LARGEST = 200_000;

@@ -1,5 +1,6 @@
 import { fetchWithin } from "@velto/utils/fetch-within";
 import { escapeMarkup } from "@velto/utils/escape-markup";
+import { parseUrl } from "@velto/utils/parse-url";
 import type { PartnerAccess } from "./choosePartner";
 import type { TelephonyPartner } from "./telephony";
 
@@ -19,6 +20,15 @@ export function twilioClient({ address, key }: PartnerAccess) {
     });
     if (!response.ok) throw new Error(`The telephone company answered with status ${response.status}.`);
   };
+}
+
+/** A file that the company keeps. The secret goes to it and to nobody else, whatever address a report names: null then. */
+export async function fetchKept(url: string, longest: number): Promise<Blob | null> {
+  const { TELEPHONY_ADDRESS: address = "", TELEPHONY_KEY: key = "" } = process.env;
+  if (parseUrl(url)?.origin !== new URL(address).origin) return null;
+  const response = await fetchWithin(longest, url, { headers: { authorization: `Basic ${btoa(key)}` } });
+  if (!response.ok) throw new Error(`A file of the telephone company can't be fetched: ${response.status}.`);
+  return response.blob();
 }
 
 /** Where the company tells what happens to somebody on a call. */

@@ -1,9 +1,7 @@
-import { fetchWithin } from "@velto/utils/fetch-within";
-import { parseUrl } from "@velto/utils/parse-url";
 import { internal } from "../../_generated/api";
 import type { Id } from "../../_generated/dataModel";
 import type { ActionCtx } from "../../_generated/server";
-import { instructions } from "../../partners/twilio";
+import { fetchKept, instructions } from "../../partners/twilio";
 import type { ArrivedText, MissingFile } from "./receive";
 
 // What the telephone company tells of texts. The signature has been checked.
@@ -34,13 +32,8 @@ type TextFile = NonNullable<ArrivedText["media"]>[number];
 
 /** Any type: a pay stub may come as HEIC, as Word document, as whatever the telephone makes of it. Null for what can't be kept. */
 async function fetchMedia(ctx: ActionCtx, { url, filename }: MissingFile, longest: number): Promise<TextFile | null> {
-  const { TELEPHONY_ADDRESS: address = "", TELEPHONY_KEY: key = "" } = process.env;
-  // The secret goes to the company and to nobody else, whatever address a report names.
-  if (parseUrl(url)?.origin !== new URL(address).origin) return null;
-  const response = await fetchWithin(longest, url, { headers: { authorization: `Basic ${btoa(key)}` } });
-  if (!response.ok) throw new Error(`The file of a message can't be fetched: ${response.status}.`);
-  const file = await response.blob();
-  if (file.size > LARGEST_FILE) return null;
+  const file = await fetchKept(url, longest);
+  if (!file || file.size > LARGEST_FILE) return null;
   const contentType = file.type.split(";")[0]!.trim().toLowerCase() || "application/octet-stream";
   return { storageId: await ctx.storage.store(file), contentType, size: file.size, filename };
 }
@@ -66,19 +59,16 @@ const FIRST_PAUSE = 15_000;
 /** By then some nine hours have passed. */
 const MOST_TRIES = 11;
 
+/** When to ask once more for a file that the company doesn't give out yet; undefined when it never will. */
+export const nextTryIn = (tries: number): number | undefined =>
+  tries < MOST_TRIES ? FIRST_PAUSE * 2 ** tries : undefined;
+
 /** Asks once more for a file that didn't come with its text. */
 export async function fetchMissing(
   ctx: ActionCtx,
   missing: MissingFile & { messageId: Id<"smsMessages">; tries: number },
 ) {
-  const { messageId, filename, tries } = missing;
-  try {
-    const file = await fetchMedia(ctx, missing, LONGEST_DOWNLOAD);
-    if (file) await ctx.runMutation(internal.smsDelivery.addMissing, { messageId, file });
-  } catch {
-    const next = { ...missing, tries: tries + 1 };
-    if (next.tries < MOST_TRIES)
-      await ctx.scheduler.runAfter(FIRST_PAUSE * 2 ** next.tries, internal.smsDelivery.fetchMissing, next);
-    else console.error(`${filename} of a text never came.`);
-  }
+  if (!(await ctx.runMutation(internal.smsDelivery.planFetching, missing))) return;
+  const file = await fetchMedia(ctx, missing, LONGEST_DOWNLOAD).catch(() => null);
+  if (file) await ctx.runMutation(internal.smsDelivery.addMissing, { messageId: missing.messageId, file });
 }
