@@ -442,6 +442,19 @@ test("a text is there at once below years of letters", async () => {
   checkLists = undefined;
 });
 
+test("of more unread letters than one call may read, all are counted in the end", async () => {
+  const { backend, company, nora } = await open();
+  const owner = { orgId: company.orgId, membershipId: company.members["Nora"]! };
+  const unread = { ...owner, kind: "email" as const, isUnread: true, markedUnread: false, unreadCount: 1 };
+  await backend.run(async (ctx) => {
+    // As versions without a total have left them.
+    for (let activityAt = 0; activityAt < 2003; activityAt++)
+      await unfollowed(ctx).db.insert("inboxItems", { ...unread, archived: false, searchText: "", activityAt });
+    for (const { _id } of await ctx.db.query("inboxItems").take(4)) await ctx.db.patch(_id, { archived: true });
+  });
+  expect(await nora.query(api.inbox.getUnreadCount, {})).toBe(1999);
+});
+
 test("a name that is corrected on an old loan leaves the newer number and address", async () => {
   const { backend, company, nora } = await open();
   const [{ _id: early }] = (await backend.run((ctx) => ctx.db.query("loanPeople").collect())) as [Doc<"loanPeople">];

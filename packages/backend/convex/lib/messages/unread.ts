@@ -42,8 +42,13 @@ export class UnreadCounting {
   async store(ctx: MutationCtx): Promise<void> {
     for (const [membershipId, change] of this.changes) {
       const stored = await storedCount(ctx, membershipId);
-      if (stored) await ctx.db.patch(stored._id, { unread: Math.max(0, stored.unread + change) });
-      else await ctx.db.insert("inboxCounts", { membershipId, unread: await countAll(ctx, membershipId) });
+      if (stored) {
+        await ctx.db.patch(stored._id, { unread: stored.unread + change });
+        continue;
+      }
+      const unread = await countAll(ctx, membershipId);
+      // Of more nobody knows how many there are: a total that begins too low would stay so for ever.
+      if (unread < MOST_COUNTED) await ctx.db.insert("inboxCounts", { membershipId, unread });
     }
   }
 }
