@@ -78,8 +78,17 @@ const FROM_OTHERS = sentence(
   "(?:calls|texts|messages|e ?mails|offers|mail|letters) from (?:[a-z]+ ){0,3}(?:other|different|random)",
 );
 
+const MENSAJES = "(?:mensajes|textos|correos)";
+/** Only as a wish: "No me escribieron" complains of the contrary. */
+const IN_SPANISH = [
+  `no (?:me|nos) ${any("escriban?", "contacten?", "molesten?", "texteen?", "manden?", "env[ií]en?")}(?: m[aá]s)?(?: ${MENSAJES})?(?: m[aá]s)?`,
+  `no quiero (?:(?:recibir|m[aá]s|sus) )*${MENSAJES}`,
+  `(?:dej|par)[ae]n? de (?:escribir|mandar|enviar|contactar|molestar|textear)(?:me|nos)?(?: ${MENSAJES})?`,
+].map((wish) => `${wish}(?: por favor)?(?= \\||$)`);
+
 /** Plain enough to be followed at once. */
 const REFUSALS = [
+  ...IN_SPANISH,
   `${STOP} ${FILLING}${any(`${WRITING}${NOBODY_ELSE}`, MESSAGES)}`,
   `(?:no more|discontinue|cancel) ${FILLING}${MESSAGES}${FROM_US}${END}`,
   `${STOP} (?:receiving|getting) ${FILLING}${TEXTS}${FROM_US}${END}`,
@@ -99,6 +108,7 @@ const REFUSALS = [
 const CALL_REFUSALS = [
   `${STOP} ${FILLING}${CALLING}${NOBODY_ELSE}`,
   `no more ${CALLING}${END}`,
+  `(?=no )(?<=(?:^|\\| )${POLITE})no ${FILLING}${any(TEXTS, "calls")} (?:please|pls)${END}`,
   `${UNWANTED} ${any(
     `${GETTING}${FILLING}calls${FROM_US}`,
     "to be called",
@@ -164,7 +174,7 @@ const DOUBTS_ALONE = alone(
     "no(?: \\|)? (?:thanks|thank you)",
     `${POLITE}cancel(?: (?:please|pls))?`,
     `${POLITE}no more(?: (?:please|pls|thanks|thank you))*`,
-    `${POLITE}no ${FILLING}${any(TEXTS, "calls")}(?: please)?`,
+    `${POLITE}no ${FILLING}${any(TEXTS, "calls")}`,
     "dnc|go away|get lost",
     "alto",
     "pare",
