@@ -17,7 +17,7 @@ const answer = (field: string) => ({
 afterEach(() => vi.restoreAllMocks());
 
 test("a rule is saved as its fields show it, and asked back while one of them is open", async () => {
-  const onSave = vi.fn(async () => true);
+  const onSave = vi.fn(() => new Promise<boolean>(() => {}));
   await render(
     <ToastProvider>
       <MarginRuleForm onSave={onSave} />
@@ -43,6 +43,8 @@ test("a rule is saved as its fields show it, and asked back while one of them is
     },
     conditions: [{ type: "comparison", field: "loan.qualifyingCreditScore", operator: "lte", value: 700 }],
   });
+  // On a slow line somebody would take the margin for hidden, and officers would see it.
+  await expect.element(page.getByRole("button", { name: "Include in Base Price" })).toBeDisabled();
 });
 
 test("the last words alone are asked about, and a late answer to earlier ones is ignored", async () => {

@@ -170,7 +170,8 @@ export function MarginRuleForm({ initialRule, onSave }: MarginRuleFormProps) {
         </DialogBody>
         <DialogFooter>
           <div className="me-auto">
-            <MarginRuleVisibility value={visibility} onValueChange={setVisibility} />
+            {/* Chosen while the rule is on its way, it would be stored nowhere. */}
+            <MarginRuleVisibility value={visibility} onValueChange={setVisibility} disabled={saving} />
           </div>
           <Button type="submit" loading={saving}>
             {initialRule ? "Save Changes" : "Create Rule"} <Kbd>↵</Kbd>
