@@ -51,6 +51,9 @@ test("who joins a company on its staff works in its team, where there is only on
   expect(await join("Olivia", "loan_officer")).toEqual([company.team.identifier]);
   expect(await join("Bo", "borrower")).toEqual([]);
   expect(await join("Bo", "processor")).toEqual([company.team.identifier]);
+  expect(await join("Bo", "borrower")).toEqual([]);
+  const colleagues = await company.as("Nora").query(api.teams.listMembersForMyTeams, {});
+  expect(colleagues.map(({ user }) => user.firstName)).toEqual(["Nora", "Olivia"]);
   await backend.run((ctx) => {
     const { _id, _creationTime, ...team } = company.team;
     return ctx.db.insert("teams", { ...team, identifier: "TWO" });
