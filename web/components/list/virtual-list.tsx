@@ -13,6 +13,8 @@ interface VirtualListProps<Row> extends Omit<ComponentProps<"div">, "children"> 
   rowHeight: number;
   /** The row that must stay where it is seen, whatever moves around it. */
   held?: string;
+  /** The controls of its rows are selects, which take the arrows for themselves: the Tab key goes through all of them. */
+  isForm?: boolean;
   children: (row: Row) => ReactNode;
 }
 
@@ -22,6 +24,7 @@ export function VirtualList<Row>({
   keyOf,
   rowHeight,
   held,
+  isForm,
   children,
   className,
   ...props
@@ -33,7 +36,7 @@ export function VirtualList<Row>({
   // Counts for the next change only.
   useLayoutEffect(() => hold(held));
   return (
-    <div role="list" className={cn("relative shrink-0", className)} {...mergeProps<"div">(keys, props)}>
+    <div role="list" className={cn("relative shrink-0", className)} {...mergeProps<"div">(isForm ? {} : keys, props)}>
       <div ref={start} />
       <div role="presentation" style={{ height: virtualizer.getTotalSize() }}>
         {drawn.map(({ index, key, start: top }) => (

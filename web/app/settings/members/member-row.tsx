@@ -3,6 +3,7 @@ import { Avatar, AvatarFallback, AvatarImage } from "@velto/ui/components/avatar
 import { Item, ItemActions, ItemContent, ItemDescription, ItemMedia, ItemTitle } from "@velto/ui/components/item";
 import type { FunctionReturnType } from "convex/server";
 import type { ReactNode } from "react";
+import { VirtualList } from "@/components/list/virtual-list";
 import { getInitials } from "@/lib/names/initials";
 import { colorOf } from "@/lib/names/member-color";
 
@@ -11,6 +12,17 @@ export type Member = FunctionReturnType<typeof api.organizationMemberships.list>
 /** The name under which a member is administered: always one, even for somebody who has only an address. */
 export const getDisplayName = ({ fullName, user }: Pick<Member, "fullName" | "user">): string =>
   `${user.firstName} ${user.lastName}`.trim() || fullName || user.email;
+
+interface MemberListProps {
+  members: readonly Member[];
+  className?: string;
+  children: (member: Member) => ReactNode;
+}
+
+/** Companies have hundreds: only those in view are drawn. */
+export const MemberList = ({ members, ...props }: MemberListProps) => (
+  <VirtualList isForm rows={members} keyOf={({ _id }) => _id} rowHeight={62} {...props} />
+);
 
 /** A member with what can be done. */
 export function MemberItem({ member, children }: { member: Member; children: ReactNode }) {

@@ -1,6 +1,5 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { LinkButton } from "@velto/ui/components/link-button";
-import { ItemGroup } from "@velto/ui/components/item";
 import { Select, SelectItem, SelectPopup, SelectTrigger, SelectValue } from "@velto/ui/components/select";
 import { toastManager } from "@velto/ui/components/toast";
 import { useOptimistic, useTransition } from "react";
@@ -11,7 +10,7 @@ import { Link } from "@/lib/navigation/link";
 import { plainRole, useRights } from "@/lib/rights/use-rights";
 import { type MemberRole, roleOptions } from "./invitation-roles";
 import { MemberInvitations } from "./member-invitations";
-import { getDisplayName, type Member, MemberItem } from "./member-row";
+import { getDisplayName, type Member, MemberItem, MemberList } from "./member-row";
 import { findSignInMember } from "./sign-in-member";
 
 export function MembersPageClient() {
@@ -30,15 +29,13 @@ export function MembersPageClient() {
         )}
       </SettingsShellHeader>
       {members.length === 0 && <p className="text-muted-foreground">No members yet.</p>}
-      <ItemGroup className="-mt-4">
-        {members
-          .filter(({ isRemoved }) => !isRemoved)
-          .map((member) => (
-            <MemberItem key={member._id} member={member}>
-              <RoleSelect member={member} disabled={!mayAdminister} />
-            </MemberItem>
-          ))}
-      </ItemGroup>
+      <MemberList className="-mt-4" members={members.filter(({ isRemoved }) => !isRemoved)}>
+        {(member) => (
+          <MemberItem member={member}>
+            <RoleSelect member={member} disabled={!mayAdminister} />
+          </MemberItem>
+        )}
+      </MemberList>
     </>
   );
 }
