@@ -121,6 +121,15 @@ test("answers to a sequence become one task, and what is written back arrives on
   await expect(company.as("Caleb").mutation(api.tasks.sendReply, { ...reply, requestId: "r2" })).rejects.toThrow(
     "This task no longer exists.",
   );
+
+  await company.as("Priya").mutation(api.tasks.setCompleted, { taskId, completed: true });
+  await backend.run(async (ctx) => {
+    await ctx.db.patch(company.members.Nora!, { isRemoved: true });
+    await ctx.db.patch(company.members.Priya!, { role: "admin" });
+  });
+  await company.as("Priya").mutation(api.tasks.setCompleted, { taskId, completed: false });
+  const reopened = await company.as("Priya").query(api.tasks.get, { taskId });
+  expect(reopened!.assigneeName, "who had it has left").toBe("Priya");
 });
 
 test.each([

@@ -146,6 +146,22 @@ test("a call finds the member behind the number, and tells of itself when nobody
   expect(await arrive(CALEB), "whoever works the caller's loan").toMatchObject({ membershipId: members.Nora });
 });
 
+test("calls that somebody who left hadn't heard of reach who sees to them now", async () => {
+  const { backend, nora, settle } = await open();
+  const ring = async (from: string) => {
+    const arrived = await backend.mutation(internal.telephony.callArrived, { from, to: CALEB, at: 1 });
+    return { voiceCallId: arrived!.voiceCallId, at: 30, terminalStatus: "missed" as const };
+  };
+  await backend.mutation(internal.telephony.callEnded, await ring(BORROWER));
+  const speaking = await ring("+16145550177");
+  await backend.mutation(internal.mirror.apply, { changes: [{ table: "member", id: "Caleb@one", row: null }] });
+  await settle();
+  await backend.mutation(internal.telephony.callEnded, speaking);
+  const list = { paginationOpts: { cursor: null, numItems: 5 } };
+  const { page } = await nora.query(api.notificationEvents.list, list);
+  expect(page.map(({ payload }) => "from" in payload && payload.from)).toEqual(["+16145550177", BORROWER]);
+});
+
 test("who has a loan with each of two officers talks with each of them about theirs", async () => {
   const { backend, company, members, start, loanId: noras } = await open();
   const { _id: calebs } = await company.addLoan({ officer: "Caleb" });

@@ -17,6 +17,7 @@ import { applicationFor } from "./lib/loan/applications";
 import { peopleOf } from "./lib/loan/loanPeople";
 import { notify } from "./lib/notifications/notify";
 import { automationOf, recordsCalls } from "./lib/organization/automation";
+import { whoSeesTo } from "./lib/organization/takeOver";
 import type { FieldsOf } from "./lib/rows";
 import { addCallBackTask } from "./lib/tasks";
 import { voiceTables } from "./schema/voice";
@@ -282,8 +283,10 @@ async function tellOwner(ctx: MutationCtx, call: Call, loan: Doc<"newLoans"> | u
     ...(loan && { appId: await applicationFor(ctx, loan) }),
   };
   const { voicemailKey, transcription } = call;
+  // Its owner may have left while somebody spoke to the recorder.
+  const owner = await whoSeesTo(ctx, { orgId: call.orgId, holderId: call.membershipId, loan });
   await notify(ctx, {
-    membershipIds: [call.membershipId],
+    membershipIds: owner ? [owner._id] : [],
     payload: voicemailKey
       ? { kind: "voicemail", ...about, recordingKey: voicemailKey, ...(transcription && { transcription }) }
       : { kind: "missedCall", ...about },

@@ -92,6 +92,7 @@ import type * as lib_calendarSync from "../lib/calendarSync.js";
 import type * as lib_caller from "../lib/caller.js";
 import type * as lib_calls_dials from "../lib/calls/dials.js";
 import type * as lib_calls_findNumbers from "../lib/calls/findNumbers.js";
+import type * as lib_calls_handOnCalls from "../lib/calls/handOnCalls.js";
 import type * as lib_calls_numberPools from "../lib/calls/numberPools.js";
 import type * as lib_calls_onboarding from "../lib/calls/onboarding.js";
 import type * as lib_calls_onboardingPlan from "../lib/calls/onboardingPlan.js";
@@ -263,6 +264,7 @@ import type * as migrations_forgetEmptyFees from "../migrations/forgetEmptyFees.
 import type * as migrations_joinTeams from "../migrations/joinTeams.js";
 import type * as migrations_keepTurns from "../migrations/keepTurns.js";
 import type * as migrations_list from "../migrations/list.js";
+import type * as migrations_markLongEvents from "../migrations/markLongEvents.js";
 import type * as migrations_mergePropertyValues from "../migrations/mergePropertyValues.js";
 import type * as migrations_migration from "../migrations/migration.js";
 import type * as migrations_nameDialHolders from "../migrations/nameDialHolders.js";
@@ -468,6 +470,7 @@ declare const fullApi: ApiFromModules<{
   "lib/caller": typeof lib_caller;
   "lib/calls/dials": typeof lib_calls_dials;
   "lib/calls/findNumbers": typeof lib_calls_findNumbers;
+  "lib/calls/handOnCalls": typeof lib_calls_handOnCalls;
   "lib/calls/numberPools": typeof lib_calls_numberPools;
   "lib/calls/onboarding": typeof lib_calls_onboarding;
   "lib/calls/onboardingPlan": typeof lib_calls_onboardingPlan;
@@ -639,6 +642,7 @@ declare const fullApi: ApiFromModules<{
   "migrations/joinTeams": typeof migrations_joinTeams;
   "migrations/keepTurns": typeof migrations_keepTurns;
   "migrations/list": typeof migrations_list;
+  "migrations/markLongEvents": typeof migrations_markLongEvents;
   "migrations/mergePropertyValues": typeof migrations_mergePropertyValues;
   "migrations/migration": typeof migrations_migration;
   "migrations/nameDialHolders": typeof migrations_nameDialHolders;

@@ -5,6 +5,7 @@ import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { NOTIFICATION_KINDS, type NotificationKindSettings } from "@velto/notifications/notifications";
 import { ORGANIZATION_ROLES } from "../../schema/shared";
 import { membershipOf, type Role } from "../caller";
+import { handOnCallsOf } from "../calls/handOnCalls";
 import { handOnReviewsOf } from "../documents/loanDocument";
 import { handOnUnreadOf } from "../messages/handOnUnread";
 import { addStandardTemplates } from "../messages/standardTemplates";
@@ -128,6 +129,7 @@ export async function handOnWorkOf(ctx: MutationCtx, membershipId: Id<"organizat
     await handOnTasksOf(ctx, membershipId),
     await handOnReviewsOf(ctx, membershipId),
     await handOnUnreadOf(ctx, membershipId),
+    await handOnCallsOf(ctx, membershipId),
   ];
   if (rests.includes(true)) await scheduleHandOn(ctx, membershipId);
 }
