@@ -288,6 +288,24 @@ test("a second mortgage taken out together with the loan rests on the home, and 
 });
 
 test.each([
+  ["its mortgage, which is paid from what the sale brings", "MortgageLoan", 0],
+  ["its owner's card, which this closing pays off", "Revolving", 280_000_00],
+])("who sells one home to buy another no longer owes %s", async (_, type, payoffs) => {
+  const { importFile, one } = await company();
+  const mover = purchase
+    .replace(">Retain<", ">PendingSale<")
+    .replace("<LiabilityType>Revolving", `<LiabilityType>${type}`)
+    .replace("2140.00", "280000.00");
+  const { identifier: loanKey } = await importFile(mover);
+  const caleb = one.as("Caleb");
+  const costs = await caleb.query(api.loanFees.working, { loanKey });
+  expect(costs!.summary.projectedPayoffsAmountCents).toBe(payoffs);
+  const [teamIdentifier = "", loanNumber = ""] = loanKey.split("-");
+  const debts = await caleb.query(api.loanLiabilities.list, { teamIdentifier, loanNumber });
+  expect(debts.find(({ balance }) => balance === 280_000)).toMatchObject({ isExcluded: true });
+});
+
+test.each([
   ["which stands among the debts as well", "HELOC", "Purchase", 1, 2],
   ["beside a car loan of the same amount", "Installment", "Purchase", 1, 3],
   ["that a refinance leaves as it is", "HELOC", "Refinance", 0, 2],

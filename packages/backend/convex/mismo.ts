@@ -152,7 +152,12 @@ async function storeBalanceSheet(ctx: MutationCtx, loan: CreatedLoan, file: Mism
     // Of a mortgage a no says something too: without it a refinance would pay it off.
     const isBeingPaidOff =
       debt.isBeingPaidOff || (MORTGAGES.includes(liability.type) ? debt.isBeingPaidOff : undefined);
-    await storeChoice(ctx, loan, liabilityId, { isBeingPaidOff, isExcluded: debt.isExcluded });
+    // Whoever sells a home to buy another pays its liens from the sale, whose proceeds are stated without them.
+    const endsWithSale = isLien && debt.isBeingPaidOff && file.loanSetup.refiOrPurchase === "purchase";
+    const choice = endsWithSale
+      ? { isBeingPaidOff: false, isExcluded: true }
+      : { isBeingPaidOff, isExcluded: debt.isExcluded };
+    await storeChoice(ctx, loan, liabilityId, choice);
   }
   for (const { expense, labels } of sharedExpenses(file)) {
     const liabilityId = await ctx.db.insert("loanLiabilities", { ...importedExpense(expense), ...ownedBy(labels) });
