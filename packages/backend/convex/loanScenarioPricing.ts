@@ -142,7 +142,10 @@ export const update = memberMutation({
   handler: async (ctx, { scenarioId, update, seen }) => {
     const { scenario, loan } = await scenarioById(ctx, scenarioId);
     const stored = { ...scenario.pricing, noteRatePercent: scenario.rate?.noteRatePercent };
-    const { noteRatePercent, ...given } = mergeChange(stored, update, seen, { of: recordName(loan) });
+    const { noteRatePercent, ...given } = mergeChange(stored, update, seen, {
+      of: recordName(loan),
+      together: ["noteRatePercent", "collectedPointsPercent"],
+    });
     const { collectedPointsPercent: points, lenderCreditAmountCents: credit, pricingPeriodDays: days } = given;
     if (typeof points === "number" && !(points >= 0 && points <= 100)) fail("Enter points between 0 and 100.");
     if (typeof credit === "number") wholeCents(credit);

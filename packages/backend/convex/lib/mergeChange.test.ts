@@ -123,6 +123,24 @@ test.each<[string, object, object, Seen | undefined, object]>([
     { fields: { email: "", phone: "1" }, newer: "keep" },
     { email: "new@example.com", phone: "2" },
   ],
+  [
+    "a price stays with the rate that it belongs to",
+    { rate: 6.625, points: 0 },
+    { rate: 6, points: 2.1 },
+    { fields: { rate: 6.5, points: 0 }, newer: "keep" },
+    { rate: 6.625, points: 0 },
+  ],
+  [
+    "also when only one of them is another than before",
+    { rate: 6.5, points: 1 },
+    { rate: 6, points: 0 },
+    { fields: { rate: 6.5, points: 0 } },
+    {
+      code: "newer",
+      message: "LAK-029: Points was changed to 1 meanwhile. You entered 0.",
+      fields: ["rate", "points"],
+    },
+  ],
 ])("%s", (_case, stored, change, seen, expected) => {
   expect(outcome(stored, change, seen)).toEqual(expected);
 });
@@ -134,6 +152,7 @@ function outcome(stored: object, change: object, seen: Seen | undefined): unknow
       parts: ["address", "address.week"],
       entries: { years: ({ year }: { year: number }) => year },
       lists: ["stages"],
+      together: ["rate", "points"],
     });
   } catch (error) {
     return (error as ConvexError<string>).data;

@@ -31,6 +31,8 @@ interface Merging {
   lists?: readonly string[];
   /** Lists of records that are changed member by member, and by what an entry is known again in them. */
   entries?: Readonly<Record<string, (entry: never, place: number) => unknown>>;
+  /** Fields that mean something only with one another, as a rate and its price: they stay or are replaced as one. */
+  together?: readonly string[];
   /** Brings what was seen into the form in which `stored` and `change` are. */
   asStored?: (seen: never) => object;
   /** How members read the name and the value of a field. Left out, the value is told as it is; null tells none. */
@@ -107,16 +109,24 @@ export function mergeChange<Change extends object>(
   stored: object,
   change: Change,
   seen: Seen | undefined,
-  { of, parts = [], lists = [], entries = {}, asStored, tell }: Merging,
+  { of, parts = [], lists = [], entries = {}, together = [], asStored, tell }: Merging,
 ): Change {
   if (!seen) return change;
-  const newer: { field: string; sentence: string }[] = [];
+  const newer: { field: string; sentence: string | undefined }[] = [];
   const merge = (now: Fields, next: Fields, shown: Fields, part = "", isList = false, within = ""): Fields => {
     // An emptied part may be missing from what comes.
     const names = part ? Object.keys({ ...now, ...shown, ...next }) : Object.keys(next);
     const merged = names.map((name): [string, unknown] => {
       const [is, becomes, was] = [now[name], next[name], shown[name]];
       if (!part && !(name in shown)) return [name, becomes];
+      const joined = part || !together.includes(name) ? [] : together.filter((each) => each in next && each in shown);
+      const differ = (one: Fields, other: Fields) => joined.some((each) => !isSame(one[each], other[each]));
+      if (differ(next, shown) && differ(now, shown) && differ(now, next)) {
+        const sentence = isSame(is, was) ? undefined : newerSentence(name, now, next, tell);
+        newer.push({ field: name, sentence });
+        return [name, seen.newer === "keep" ? is : becomes];
+      }
+      if (joined.length > 0) return [name, differ(next, shown) ? becomes : is];
       const path = [part, isList ? "" : name].filter(Boolean).join(".");
       const field = [within, name].filter(Boolean).join(".");
       const nameOf = isList ? undefined : entries[path];
@@ -147,7 +157,7 @@ export function mergeChange<Change extends object>(
   const shown = { ...seen.fields, ...asStored?.(seen.fields as never) } as Fields;
   const merged = merge(stored as Fields, change as Fields, shown);
   if (newer.length > 0 && !seen.newer) {
-    const sentences = new Set(newer.map(({ sentence }) => sentence));
+    const sentences = new Set(newer.flatMap(({ sentence }) => sentence ?? []));
     const message = `${of}: ${[...sentences].join(" ")}`;
     throw new ConvexError({ code: NEWER, message, fields: [...new Set(newer.map(({ field }) => field))] });
   }
