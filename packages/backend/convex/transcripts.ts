@@ -7,7 +7,7 @@ import { participantByLabel } from "./lib/calls/participants";
 import { automationOf, NO_AUTOMATION, recordsCalls } from "./lib/organization/automation";
 import { tellTaskOfWords } from "./lib/tasks";
 import { cutText } from "./lib/text";
-import { transcriptionPartner } from "./partners/transcription";
+import { LONGEST_ANSWER, transcriptionPartner } from "./partners/transcription";
 
 // What was said on calls, in words: while they run and once they are over, each where the organisation wants it.
 
@@ -78,14 +78,19 @@ export const write = internalAction({
     const storageId: Id<"_storage"> | null = await ctx.runQuery(internal.transcripts.findRecording, recording);
     const sound = storageId && (await ctx.storage.get(storageId));
     if (!sound) return null;
+    const next = { ...recording, tries: tries + 1 };
+    const pause = NEXT_TRIES[tries];
+    // Should the program end before there is an answer, nobody else would ask again.
+    const cutOff =
+      pause !== undefined && (await ctx.scheduler.runAfter(LONGEST_ANSWER + pause, internal.transcripts.write, next));
     try {
       const text = await transcriptionPartner().writeDown(sound);
       await ctx.runMutation(internal.transcripts.settle, { ...recording, text });
     } catch (error) {
-      const next = NEXT_TRIES[tries];
-      if (next === undefined) throw error;
-      await ctx.scheduler.runAfter(next, internal.transcripts.write, { ...recording, tries: tries + 1 });
+      if (pause === undefined) throw error;
+      await ctx.scheduler.runAfter(pause, internal.transcripts.write, next);
     }
+    if (cutOff) await ctx.scheduler.cancel(cutOff);
     return null;
   },
 });

@@ -6,7 +6,7 @@ interface TranscriptionPartner {
   writeDown(sound: Blob): Promise<string>;
 }
 
-const LONGEST_ANSWER = 5 * 60_000;
+export const LONGEST_ANSWER = 5 * 60_000;
 
 /** Speaks the interface that most speech services share. The model is theirs to choose where none is set. */
 const client = ({ address, key }: PartnerAccess): TranscriptionPartner => ({
