@@ -24,6 +24,7 @@ import { LOCALE } from "@velto/utils/locale";
 import { holdsTyped } from "@velto/utils/search-text";
 import { Minimize2Icon } from "lucide-react";
 import { type MouseEvent, type ReactNode, useEffect, useEffectEvent, useRef, useState } from "react";
+import { holdPage } from "@/lib/data/hand-over";
 import { useFastQuery } from "@/lib/data/queries";
 import { useUnsent } from "@/lib/data/unsent";
 import { useSave } from "@/lib/data/use-save";
@@ -209,6 +210,8 @@ function useSending(onChatStarted: ((chatId: string) => void) | undefined) {
       setUnsent("");
     }
     if (isDraft()) start(chatId, text);
+    // On its way it is kept nowhere else.
+    const release = holdPage(() => true);
     try {
       await chat.send(text);
     } catch {
@@ -218,6 +221,7 @@ function useSending(onChatStarted: ((chatId: string) => void) | undefined) {
       );
       setUnsent((current) => (current ? `${text}\n${current}` : text));
     } finally {
+      release();
       sending.current = false;
     }
   };
