@@ -46,7 +46,7 @@ interface Typed {
 export function useDateText({ value, onValueCommitted, onValueChange }: DateTextOptions) {
   const [typed, setTyped] = useState<Typed>({ keys: "", part: 0 });
   const ref = useRef<HTMLInputElement>(null);
-  const { current, refusal, setValue, typeText, inputProps } = useFormattedInput<string>({
+  const { current, refusal, setValue, commitValue, typeText, inputProps } = useFormattedInput<string>({
     value,
     format: (text) => text,
     parse: (text, input) => {
@@ -64,7 +64,7 @@ export function useDateText({ value, onValueCommitted, onValueChange }: DateText
     // Parts typed so far would stay, since the input calls itself empty already.
     if (!next && ref.current) ref.current.value = "";
     setValue(next);
-    void onValueCommitted?.(next);
+    commitValue(next);
   };
   const beginAnew = ({ type }: SyntheticEvent) => setTyped({ keys: "", part: 0, isByKey: type === "keydown" });
 

@@ -150,7 +150,7 @@ export function useFormattedInput<Value>(options: FormattedInputOptions<Value>) 
   };
 
   /** Once stored, what the page holds is the newer value, also when somebody brings the old one back. */
-  const follow = async (committed: Draft<Value>, storing: Promise<boolean> | void) => {
+  const follow = async (committed: Draft<Value> | undefined, storing: Promise<boolean> | void) => {
     // Whoever promises nothing may still return something.
     if (!(storing instanceof Promise) || !(await storing) || latest.current !== committed) return;
     latest.current = undefined;
@@ -195,6 +195,8 @@ export function useFormattedInput<Value>(options: FormattedInputOptions<Value>) 
     current: currentOf(draft),
     refusal: draft?.refusal,
     setValue,
+    /** Ends an edit that wasn't typed: the value is to be stored. */
+    commitValue: (next: Value) => void follow(latest.current, onValueCommitted?.(next)),
     /** For keys that the page reads itself: the text that they make, and what they mean. */
     typeText: (text: string, reading: Reading<Value>) => take(text, reading, true),
     inputProps: {

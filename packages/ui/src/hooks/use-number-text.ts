@@ -75,7 +75,7 @@ export function useNumberText(options: NumberTextOptions) {
       else field.setValue(next);
     },
     onValueCommitted: (next, { reason }) => {
-      if (!isOfText(reason)) void onValueCommitted?.(next);
+      if (!isOfText(reason)) field.commitValue(next);
     },
   } satisfies NumberField.Root.Props;
 
