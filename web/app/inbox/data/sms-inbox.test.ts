@@ -81,7 +81,10 @@ test("a burst of letters is stored once, and a text sent in between isn't lost o
   expect(inbox.error).toBeNull();
 });
 
-test("a draft that another window has changed warns, and the next edit wins", async () => {
+const openAnother = ({ inbox }: { inbox: SmsInbox }) =>
+  inbox.update({ rows: [], selected: null, messages: [], selectedId: "other" });
+
+test("a draft that another window has changed warns in its conversation, and the next edit wins", async () => {
   const { openWindow, row } = await open();
   const [one, other] = [openWindow(), openWindow()];
   await one.show();
@@ -92,7 +95,12 @@ test("a draft that another window has changed warns, and the next edit wins", as
     await rest();
   };
   await edit(one, "From here");
-  await edit(other, "From there");
+  other.write("From there");
+  openAnother(other);
+  await vi.advanceTimersByTimeAsync(400);
+  await other.rest();
+  expect(other.inbox.error).toBeNull();
+  await other.show();
   expect(other.inbox.error).toBe("Draft changed in another tab. Edit to save your version.");
   // The other window isn't done yet.
   await edit(one, "From here, and on");
@@ -132,10 +140,7 @@ test("a refused text stays with its reason, goes out once when tried again, and 
 
 test("a refusal isn't said of the conversation that was opened meanwhile, and reaches whoever has left", async () => {
   const { openWindow } = await open();
-  type Window = ReturnType<typeof openWindow>;
-  const openOther = ({ inbox }: Window) =>
-    inbox.update({ rows: [], selected: null, messages: [], selectedId: "other" });
-  for (const leave of [openOther, ({ stop }: Window) => stop()]) {
+  for (const leave of [openAnother, ({ stop }: ReturnType<typeof openWindow>) => stop()]) {
     const window = openWindow();
     await window.show();
     window.line.online = false;

@@ -53,11 +53,11 @@ type OnUnsent = (to: string, reason?: string) => void;
  */
 export class SmsInbox {
   readonly actor;
-  /** About the open conversation. */
-  error: string | null = null;
   readonly #backend: Backend;
   readonly #onUnsent: OnUnsent;
   readonly #queues = new Map<string, DraftQueue>();
+  /** What went wrong, by conversation: said of another one it would be wrong. */
+  readonly #errors = new Map<string, string>();
   readonly #listeners = new Set<() => void>();
   /** Drafts since the last pause in typing. Every letter in the rules would have the whole inbox drawn. */
   readonly #typed = new Map<string, ConversationDraft>();
@@ -139,7 +139,14 @@ export class SmsInbox {
     }
   };
 
-  readonly clearError = (): void => this.#say(null);
+  /** About the open conversation. */
+  get error(): string | null {
+    return this.#errors.get(this.#inputs.selectedId) ?? null;
+  }
+
+  readonly clearError = (): void => {
+    if (this.#errors.delete(this.#inputs.selectedId)) this.#tellListeners();
+  };
 
   /** The same one for as long as nothing in it differs: the rules also keep versions that no screen shows. */
   readonly getView = (): InboxView => {
@@ -156,14 +163,13 @@ export class SmsInbox {
     return view;
   };
 
-  /** By then another conversation may be open, of which it would be wrong. */
+  /** By then another conversation may be open: whoever comes back reads it. */
   #fail(conversationId: string, error: string): void {
-    if (conversationId === this.#inputs.selectedId) this.#say(error);
+    this.#errors.set(conversationId, error);
+    this.#tellListeners();
   }
 
-  #say(error: string | null): void {
-    if (this.error === error) return;
-    this.error = error;
+  #tellListeners(): void {
     for (const listener of this.#listeners) listener();
   }
 
@@ -188,9 +194,11 @@ export class SmsInbox {
     const before = this.#inputs;
     const isSame = inputs.selected === before.selected && inputs.selectedId === before.selectedId;
     if (isSame && isSameList(inputs.rows, before.rows) && isSameList(inputs.messages, before.messages)) return;
-    // What was said of one conversation says nothing of the next.
-    if (inputs.selectedId !== before.selectedId) this.clearError();
+    const isOther = inputs.selectedId !== before.selectedId;
+    // It has been read.
+    if (isOther) this.#errors.delete(before.selectedId);
     this.#inputs = inputs;
+    if (isOther) this.#tellListeners();
     this.#together(() => this.#sync());
   }
 
@@ -432,7 +440,7 @@ export class SmsInbox {
         tell({ type: "message.rejected", error: "Undelivered" });
         const reason = error instanceof BackendError ? error.message : undefined;
         if (conversationId !== this.#inputs.selectedId) this.#onUnsent(this.#titleOf(conversationId), reason);
-        else if (reason) this.#say(reason);
+        else if (reason) this.#fail(conversationId, reason);
       }
     });
   }
