@@ -1,36 +1,35 @@
-import { type ComponentProps, type SyntheticEvent, useRef } from "react";
+import type { ComponentProps, SyntheticEvent } from "react";
 
 interface DialogFormProps extends Omit<ComponentProps<"form">, "onSubmit"> {
   onSubmit: () => void | Promise<void>;
 }
 
-/** The card of a wide window, or the sheet of a narrow one. */
-const BODY = "[data-slot=dialog-body], [data-slot=drawer-panel]";
-
-/** The form in a dialog, around its body and footer. Fields say themselves what they lack. */
+/** The form in a dialog, around its body and, at the end, its footer. Fields say themselves what they lack. */
 export function DialogForm({ onSubmit, ...props }: DialogFormProps) {
-  const isWaiting = useRef(false);
   const submit = async (form: HTMLFormElement) => {
-    isWaiting.current = true;
+    form.ariaBusy = "true";
     try {
       await onSubmit();
     } finally {
-      isWaiting.current = false;
+      form.ariaBusy = null;
     }
     // The submit button may be disabled by now, which would leave the focus nowhere.
     form.querySelector<HTMLElement>("[aria-invalid=true]")?.focus();
   };
   /** What is corrected until the answer is there would go with the dialog, and be stored nowhere. */
-  const holdFields = (event: SyntheticEvent) => {
-    if (!isWaiting.current || !(event.target as Element).closest(BODY)) return;
-    const { nativeEvent } = event;
+  const holdFields = (event: SyntheticEvent<HTMLFormElement>) => {
+    const { currentTarget: form, nativeEvent } = event;
+    const target = event.target as Element;
+    // The buttons go on working, and a popup isn't within the form.
+    if (!form.ariaBusy || !form.contains(target) || form.lastElementChild?.contains(target)) return;
     if (nativeEvent instanceof KeyboardEvent && /^(Tab|Escape)$/.test(nativeEvent.key)) return;
     event.preventDefault();
     event.stopPropagation();
   };
   return (
     <form
-      className="flex min-h-0 flex-col"
+      // Fields that take nothing look so, unless the answer comes at once.
+      className="flex min-h-0 flex-col aria-busy:*:not-last:opacity-64 aria-busy:*:not-last:transition-opacity aria-busy:*:not-last:delay-300"
       noValidate
       onKeyDownCapture={holdFields}
       onPasteCapture={holdFields}

@@ -82,6 +82,9 @@ test("whoever closes the dialog before the line has answered orders nothing, and
   );
   globalDialog.openWithPayload({ title: "Pull Credit", content: <PullCreditModal {...loan} /> });
   await page.getByRole("button", { name: "Pull Credit" }).click();
+  // What was pressed is what will be ordered.
+  await page.getByRole("radio", { name: "Reissue" }).click({ force: true });
+  await expect.element(page.getByRole("radio", { name: "New Report" })).toBeChecked();
   await page.getByRole("button", { name: "Cancel" }).click();
   globalDialog.openWithPayload({ title: "Add Asset", content: <input aria-label="Holder Name" /> });
   await page.getByRole("textbox").fill("Harborlight");

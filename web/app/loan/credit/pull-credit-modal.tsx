@@ -165,7 +165,7 @@ function PullCreditForm({ loanKey, borrowers, loan, initialValues, initialError,
     : // What it says of an order that runs, or ran, stands above by now.
       (!hasWaited || options.uncertain) && error;
 
-  const submit = () => {
+  const submit = async () => {
     setIsChecked(true);
     // Two presses may come before the next drawing: a second order may be a second inquiry.
     if (!orderFrom || choiceError(values) || isSent.current) return;
@@ -174,11 +174,13 @@ function PullCreditForm({ loanKey, borrowers, loan, initialValues, initialError,
     isSent.current = true;
     setSentWith(options);
     setError(undefined);
-    orderCredit(values, row, mayPullSoftly && values.softPull).catch((failure: unknown) => {
+    try {
+      await orderCredit(values, row, mayPullSoftly && values.softPull);
+    } catch (failure) {
       isSent.current = false;
       setSentWith(undefined);
       setError(failureSentence(failure));
-    });
+    }
   };
 
   return (

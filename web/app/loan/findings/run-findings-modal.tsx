@@ -117,18 +117,20 @@ export function RunFindingsModal({ loanKey, initialValues = FIRST_VALUES, initia
     ? failureSentence(retrieval.error, "Unable to retrieve the request. Try again.")
     : error;
 
-  const submit = () => {
+  const submit = async () => {
     // Two presses may come before the next drawing.
     if (!canSubmit || !scenarioId || retrieval.isRunning || isSent.current) return;
     isSent.current = true;
     setIsSending(true);
     setError(undefined);
     const rows = pendingFindings(values.type, { options: { ...options, scenarioId }, membership });
-    runFindings(values, options, scenarioId, rows).catch((failure: unknown) => {
+    try {
+      await runFindings(values, options, scenarioId, rows);
+    } catch (failure) {
       isSent.current = false;
       setIsSending(false);
       setError(failureSentence(failure));
-    });
+    }
   };
 
   return (
