@@ -287,6 +287,18 @@ test("a second mortgage taken out together with the loan rests on the home, and 
   expect(summary.cashToCloseAmountCents).toBe(420_000_00 + payoffs + costs - 336_000_00 - 120_000_00);
 });
 
+test("a gift that was paid into an account is counted there", async () => {
+  const { importFile, one } = await company();
+  const balances = [];
+  for (const isDeposited of [false, true]) {
+    const [was, is] = [false, isDeposited].map((flag) => `IncludedInAssetAccountIndicator>${flag}<`);
+    const { identifier } = await importFile(purchase.replace(was!, is!));
+    const [teamIdentifier = "", loanNumber = ""] = identifier.split("-");
+    balances.push(await one.as("Caleb").query(api.loanAssets.getBalanceForLoan, { teamIdentifier, loanNumber }));
+  }
+  expect(balances).toEqual([58_250.75, 48_250.75]);
+});
+
 test.each([
   ["its mortgage, which is paid from what the sale brings", "MortgageLoan", 0],
   ["its owner's card, which this closing pays off", "Revolving", 280_000_00],

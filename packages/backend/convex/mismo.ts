@@ -33,6 +33,7 @@ import {
   importedLiability,
   importedLoanBeside,
   importedProperty,
+  likelyAccount,
   otherHouses,
 } from "./lib/mismoImport/property";
 import { importedHousingCosts, importedPropertyCosts, importedScenario } from "./lib/mismoImport/terms";
@@ -133,9 +134,13 @@ async function storeBalanceSheet(ctx: MutationCtx, loan: CreatedLoan, file: Mism
   });
   for (const house of otherHouses(file))
     await ctx.db.insert("loanProperties", { ...importedProperty(house), ...owner, updatedAt: Date.now() });
-  for (const asset of file.assets) {
-    await ctx.db.insert("loanAssets", { ...importedAsset(asset), ...ownedBy(asset.borrowerLabels) });
-  }
+  const assetIds: Id<"loanAssets">[] = [];
+  for (const asset of file.assets)
+    assetIds.push(await ctx.db.insert("loanAssets", { ...importedAsset(asset), ...ownedBy(asset.borrowerLabels) }));
+  const depositedIntoAssetId = assetIds[likelyAccount(file)];
+  for (const [index, id] of assetIds.entries())
+    if (file.assets[index]!.includedInAssetAccount && id !== depositedIntoAssetId)
+      await ctx.db.patch(id, { depositedIntoAssetId });
   const besides = file.relatedLoans.map(importedLoanBeside).filter((beside) => beside !== undefined);
   for (const debt of file.debts) {
     const liability = importedLiability(debt);

@@ -82,6 +82,18 @@ export function importedAsset(asset: Mismo34Loan["assets"][number]) {
   } satisfies Partial<NewRow<"loanAssets">>;
 }
 
+const ACCOUNTS = ["CheckingAccount", "SavingsAccount", "MoneyMarketFund"];
+
+/**
+ * The place of the largest account among a file's assets, or -1. Files say that a gift was paid into one, and stands in its
+ * balance, but not into which.
+ */
+export function likelyAccount({ assets }: Mismo34Loan): number {
+  const balances = assets.map(({ type = "", amount = 0 }) => (ACCOUNTS.includes(type) ? amount : 0));
+  const largest = Math.max(0, ...balances);
+  return largest > 0 ? balances.indexOf(largest) : -1;
+}
+
 export function importedLiability(debt: Mismo34Loan["debts"][number]) {
   const account = {
     type: known(LIABILITY_TYPES, debt.type) ?? ("Other" as const),
