@@ -77,23 +77,37 @@ const amount = <StoredAmount label="Own" value={1} onSave={save} />;
 const phone = <StoredText label="Own" value="" onSave={save} read={read} />;
 const date = <StoredDate label="Own" value="1984-09-13" onSave={save} />;
 
-it.each([
+const refused = [
   ["about 5", "Enter a number such as 250,000.", amount],
   ["216", "Enter a phone number.", phone],
   ["13/45/1990", "Enter the whole date", date],
-])("tells the refused value %j to whoever leaves its page, but not the one of a form", async (keys, advice, field) => {
-  const { rerender } = await render(field);
-  const type = async () => {
-    await userEvent.click(page.getByLabelText("Own").first());
-    await userEvent.keyboard(`{ControlOrMeta>}a{/ControlOrMeta}${keys}`);
-  };
-  await type();
-  await rerender(<ToastProvider />);
-  await expect.element(page.getByText("Own Unchanged", { exact: true })).toBeVisible();
-  await expect.element(page.getByText(`You entered ${keys}. ${advice}`)).toBeVisible();
+] as const;
 
-  await rerender(<form>{field}</form>);
-  await type();
-  await rerender(<ToastProvider />);
-  expect(page.getByText("Own Unchanged").query()).toBeNull();
+it.each(refused)("marks the field of the refused value %j, and describes it", async (keys, advice, field) => {
+  await render(field);
+  const input = page.getByLabelText("Own").first();
+  await userEvent.click(input);
+  await userEvent.keyboard(`{ControlOrMeta>}a{/ControlOrMeta}${keys}{Enter}`);
+  await expect.element(input).toBeInvalid();
+  await expect.element(input).toHaveAccessibleDescription(expect.stringContaining(advice));
 });
+
+it.each(refused)(
+  "tells the refused value %j to whoever leaves its page, but not the one of a form",
+  async (keys, advice, field) => {
+    const { rerender } = await render(field);
+    const type = async () => {
+      await userEvent.click(page.getByLabelText("Own").first());
+      await userEvent.keyboard(`{ControlOrMeta>}a{/ControlOrMeta}${keys}`);
+    };
+    await type();
+    await rerender(<ToastProvider />);
+    await expect.element(page.getByText("Own Unchanged", { exact: true })).toBeVisible();
+    await expect.element(page.getByText(`You entered ${keys}. ${advice}`)).toBeVisible();
+
+    await rerender(<form>{field}</form>);
+    await type();
+    await rerender(<ToastProvider />);
+    expect(page.getByText("Own Unchanged").query()).toBeNull();
+  },
+);

@@ -41,6 +41,7 @@ export function StoredText({
   read = (text) => ({ value: text }),
   ...props
 }: StoredTextProps) {
+  const refusalId = useId();
   const { inputProps, refusal } = useFormattedInput<string>({
     value,
     format,
@@ -51,8 +52,13 @@ export function StoredText({
   return (
     <Field className="w-full">
       <FieldLabel>{label}</FieldLabel>
-      <Input {...props} {...inputProps} />
-      <Refusal>{refusal}</Refusal>
+      <Input
+        {...props}
+        {...inputProps}
+        aria-invalid={refusal ? true : undefined}
+        aria-describedby={refusal && refusalId}
+      />
+      <Refusal id={refusalId}>{refusal}</Refusal>
     </Field>
   );
 }

@@ -21,6 +21,9 @@ const SHORT = 20;
 /** The rest of a long text is only copied. */
 const LONGEST = 300;
 
+/** Some refusals come without a full stop. */
+const closed = (sentence: string) => (/[.!?…]$/.test(sentence) ? sentence : `${sentence}.`);
+
 /**
  * With a retry it stays until it is used or closed. `words` were entered into fields: what a rule refused of them stands
  * nowhere else, least of all when its record is gone.
@@ -35,7 +38,7 @@ export function showFailure({ title, advice }: Failure, error: unknown, retry?: 
       id: `${title} ${sentence}`,
       type: "error",
       title,
-      description: quoted ? `${sentence} You entered ${quoted}.` : sentence,
+      description: quoted ? `${closed(sentence)} You entered ${quoted}.` : sentence,
       ...(entered.length > SHORT && {
         timeout: 0,
         actionProps: { children: "Copy Text", onClick: () => void copyText(entered) },

@@ -91,7 +91,7 @@ test("a field's text that the disk had no room for is offered once more, until t
 });
 
 test("words for a record that has gone are quoted, the last ones of a burst, and copied whole", async () => {
-  const gone = new BackendError("This record no longer exists.", { cause: undefined });
+  const gone = new BackendError("This record no longer exists", { cause: undefined });
   const save = await openFields(() => Promise.reject(gone));
   const name = "Harborlight Marina and Sons".repeat(20);
   await save({ employerName: name.slice(0, -1) });
