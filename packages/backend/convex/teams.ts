@@ -39,20 +39,22 @@ export const listMembersForMyTeams = memberQuery({
           .collect(),
       ),
     );
-    const rows = await Promise.all(
-      members.flat().map(async ({ _id, teamId, membershipId }) => {
-        const membership = await db.get(membershipId);
-        const user = membership && worksHere(membership) ? await db.get(membership.userId) : null;
-        return (
-          user && {
-            _id,
-            teamId,
-            membershipId,
-            user: { firstName: user.firstName, lastName: user.lastName, image: user.image },
-          }
-        );
-      }),
+    // Whoever is in several of them is read once: a hosted deployment counts each read.
+    const ids = [...new Set(members.flat().map(({ membershipId }) => membershipId))];
+    const users = new Map(
+      await Promise.all(
+        ids.map(async (id) => {
+          const membership = await db.get(id);
+          const user = membership && worksHere(membership) ? await db.get(membership.userId) : null;
+          return [id, user] as const;
+        }),
+      ),
     );
-    return rows.filter((row) => row !== null);
+    return members.flat().flatMap(({ _id, teamId, membershipId }) => {
+      const user = users.get(membershipId);
+      if (!user) return [];
+      const { firstName, lastName, image } = user;
+      return [{ _id, teamId, membershipId, user: { firstName, lastName, image } }];
+    });
   },
 });
