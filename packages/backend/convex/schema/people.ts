@@ -84,6 +84,8 @@ export const peopleTables = {
   })
     .index("by_orgId_phone", ["orgId", "phone"])
     .index("by_orgId_email", ["orgId", "email"])
+    .index("by_orgId_phone_optOutText", ["orgId", "phone", "optOutText"])
+    .index("by_orgId_email_optOutText", ["orgId", "email", "optOutText"])
     .searchIndex("search_searchText", { searchField: "searchText", filterFields: ["orgId"] }),
 
   loanPeople: defineTable({

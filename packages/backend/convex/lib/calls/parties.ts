@@ -44,11 +44,13 @@ export async function contactAt(
   phone: string,
   preferred?: Id<"contacts">,
 ): Promise<Doc<"contacts"> | null> {
-  const contacts = await ctx.db
+  const known = preferred && (await ctx.db.get(preferred));
+  if (known?.orgId === orgId && known.phone === phone) return known;
+  const named = await ctx.db
     .query("contacts")
     .withIndex("by_orgId_phone", (q) => q.eq("orgId", orgId).eq("phone", phone))
-    .collect();
-  const named = contacts.find(({ _id }) => _id === preferred) ?? contacts.find(({ fullName }) => fullName);
+    .filter((q) => q.and(q.neq(q.field("fullName"), undefined), q.neq(q.field("fullName"), "")))
+    .first();
   // Who has given another number for a later loan is still reached at that of the first one.
   return named ?? (await contactsAt(ctx, orgId, phone))[0] ?? null;
 }
