@@ -4,6 +4,7 @@ import { wishIn } from "./opt-out";
 test.each([
   "Please don't call me again until Monday, I'm traveling",
   "No more emails please, just text me",
+  "I don't want email, text is better",
   "Please stop sending emails to my old address",
   "Remove my number, the new number is 614 555 0155",
   "Stop texting me so late please",
@@ -42,6 +43,7 @@ test.each([
     "I'd like to opt out of these messages",
     "I want to opt out",
     "How do I unsubscribe?",
+    "How do I stop getting these texts?",
     "I revoke my consent.",
   ],
   [
@@ -136,6 +138,7 @@ test.each([
     "We don't want the house any more",
     "My ex should be removed from the title",
     "I don't want to email my statements",
+    "Please remove my phone number from the credit report",
     "Call me again I was in a meeting",
     "I already have a lender credit in my quote, right?",
     "We signed with another realtor",

@@ -36,7 +36,7 @@ const NOBODY_ELSE = "(?! (?:you|him|her|them|my (?!phone|number|cell)))";
  * "I told you people to stop" means us.
  */
 const STOP =
-  "(?<!(?:^| )(?:i|ill|i will|should we|dont|do not|never|wont|not|cant|(?:they|them|(?<!your? )(?:people|lenders|companies))(?: to)?) )(?:stop|quit|cease)";
+  "(?<!(?:^| )(?:i|ill|i will|should we|dont|do not|never|wont|not|cant|(?:dont|do not) want you to|(?:they|them|(?<!your? )(?:people|lenders|companies))(?: to)?) )(?:stop|quit|cease)";
 /** Nor by "I don't text" or "You never call". */
 const DONT = "(?<!(?:^| )(?:i|we|you|they) )(?:dont|do not|never)(?: (?:ever|please))?";
 /** "I don't want …" is plain where nothing follows: "I don't want calls from other lenders" speaks of others. */
@@ -72,7 +72,10 @@ const FOR_EVER = [
  * Once a credit report is ordered, its agency sells the borrower's number: "I get calls from ten other lenders. How do I opt
  * out?" asks us for help. Whoever says "Stop texting me" beside it still means us.
  */
-const OPT_OUT = `opt(?:ing|ed)? (?:me |us )?out${END}`;
+const OPT_OUT = any(
+  `opt(?:ing|ed)? (?:me |us )?out${END}`,
+  `how (?:do|can) (?:i|we) (?:stop|end|cancel|block|turn off) (?:(?:receiving|getting) )?${FILLING}${TEXTS}${FROM_US}${END}`,
+);
 const OPTS_OUT = sentence(OPT_OUT);
 const FROM_OTHERS = sentence(
   "(?:calls|texts|messages|e ?mails|offers|mail|letters) from (?:[a-z]+ ){0,3}(?:other|different|random)",
@@ -90,8 +93,9 @@ const IN_SPANISH = [
 const REFUSALS = [
   ...IN_SPANISH,
   `${STOP} ${FILLING}${any(`${WRITING}${NOBODY_ELSE}`, MESSAGES)}`,
-  `(?:no more|discontinue|cancel) ${FILLING}${MESSAGES}${FROM_US}${END}`,
-  `${STOP} (?:receiving|getting) ${FILLING}${TEXTS}${FROM_US}${END}`,
+  `no more ${FILLING}${MESSAGES}${FROM_US}${END}`,
+  `(?:discontinue|cancel) ${FILLING}(?:texts|txts|messages|e ?mails|contact|communications?)${FROM_US}${END}`,
+  `(?<!did we )${STOP} (?:receiving|getting) ${FILLING}${TEXTS}${FROM_US}${END}`,
   `${UNWANTED} ${any(
     `${GETTING}${FILLING}${TEXTS}${FROM_US}`,
     `to hear (?:anything )?from ${US}`,
@@ -100,7 +104,7 @@ const REFUSALS = [
   )}${any(FOR_GOOD, END)}`,
   `${DONT} ${any(WRITE, `send(?: me| us)?(?: any| more)* ${MESSAGES}`)}${WHOM}(?: (?:by|via) texts?)?${any(FOR_GOOD, END)}`,
   `(?:dont|do not|never) consent(?:ed)? to ${FILLING}${any(TEXTS, WRITING)}`,
-  `(?:remove|delete|lose|forget|erase) (?:my|this) (?:phone |cell )?number`,
+  `(?:remove|delete|lose|forget|erase) (?:my|this) (?:phone |cell )?number(?! (?:from|on) (?:the|my|our) )`,
   ...FOR_EVER,
 ].map(sentence);
 
@@ -125,7 +129,7 @@ const ELSEWHERE = any(
   "my (?:old|previous|former) (?:e ?mail|address|number|phone|cell)",
   "(?:my|the) new (?:e ?mail|address|number|phone|cell)(?: [a-z]+)? is",
   "(?:use|try) (?:this one|my (?:new|other|work|home|personal))",
-  "(?:e ?mails?|e ?mailing)(?: [a-z]+){0,4}(?: \\|)? (?:just |only |please )?text (?:me|us)",
+  "(?:e ?mails?|e ?mailing)(?: [a-z]+){0,4}(?: \\|)? (?:just |only |please )?(?:text (?:me|us)|texts? (?:is|are|works?))",
 );
 const [AT_TIMES, AT_PLACES] = [sentence(TIME), sentence(ELSEWHERE)];
 const FINALLY = sentence(`${any(...FOR_EVER, OPT_OUT)}(?![^|]* ${TIME}(?![\\p{L}\\p{N}]))`);
