@@ -84,10 +84,11 @@ test("what borrowers hand in comes into the loan once, read or not, and papers s
     return paper && "signingStatus" in paper ? [paper.signingStatus, paper.signedCount] : [];
   };
   expect(await signed(0, { pdf: paystub.pdf })).toEqual(["awaiting_signatures", 0]);
-  expect(await signed(0, { pdf: await pdf(700) })).toEqual(["awaiting_signatures", 0]);
+  const second = await pdf(700);
+  expect(await signed(0, { pdf: second })).toEqual(["awaiting_signatures", 0]);
   const papers = await shown();
-  await signed(0, { pdf: paystub.pdf });
-  expect(await shown(), "the first version again").toEqual(papers);
+  for (const repeated of [paystub.pdf, second]) await signed(0, { pdf: repeated });
+  expect(await shown(), "both versions again").toEqual(papers);
   expect(await signed(2, { pdf: await pdf(710) })).toEqual(["signed", 2]);
   expect(await signed(1), "overtaken by the last one").toEqual(["signed", 2]);
   const log = await backend.run((ctx) => ctx.db.query("activities").collect());

@@ -46,7 +46,7 @@ export const file = internalMutation({
       .first();
     if (document.signatures) return filePaper(ctx, { loan, known, document, sent });
     if (!sent) return known ? "notNeeded" : "noDocument";
-    if ((known && (await isEarlier(ctx, known, sent))) || (await isHere(ctx, loan, sent))) return "notNeeded";
+    if ((known && (await isKnown(ctx, known, sent))) || (await isHere(ctx, loan, sent))) return "notNeeded";
     if (known) await replaceFile(ctx, loan, known, { fileName: document.title, file: sent });
     else await addUpload(ctx, loan, { fileName: document.title, file: sent, externalId: document.id });
     return "filed";
@@ -67,8 +67,8 @@ async function isHere(ctx: MutationCtx, { _id }: Doc<"newLoans">, sent: Document
 }
 
 /** A report whose answer was lost is repeated, also after that of a newer version. */
-const isEarlier = (ctx: MutationCtx, { earlierStorageKeys = [] }: Doc<"documents">, sent: DocumentFile) =>
-  isAmong(ctx, earlierStorageKeys, sent);
+const isKnown = (ctx: MutationCtx, { storageKey, earlierStorageKeys = [] }: Doc<"documents">, sent: DocumentFile) =>
+  isAmong(ctx, [storageKey, ...earlierStorageKeys], sent);
 
 async function isAmong(
   ctx: MutationCtx,
@@ -99,7 +99,7 @@ async function filePaper(ctx: MutationCtx, { loan, known, document, sent }: Pape
   // Reports overtake each other: nobody takes a signature back.
   const isLate = known !== null && (known.signedCount ?? 0) > given;
   if (isLate) return "notNeeded";
-  const isNewest = sent !== undefined && !(known && (await isEarlier(ctx, known, sent)));
+  const isNewest = sent !== undefined && !(known && (await isKnown(ctx, known, sent)));
   const storageKey = isNewest && (await addDocumentFile(ctx, loan.orgId, document.title, sent));
   const change = {
     ...signingOf(given, wanted),
