@@ -101,6 +101,7 @@ test("everything in a file is stored with the new loan", async () => {
     expect(rows.loanAssets).toMatchObject([
       { holderName: "Lakeshore Savings & Trust", amount: 48_250.75, borrowerIds: [tobias!._id, renee!._id] },
       { type: "GiftOfCash", borrowerIds: [] },
+      { type: "EarnestMoneyCashDepositTowardPurchase", amount: 5000, borrowerIds: [] },
     ]);
     expect(rows.loanLiabilities).toMatchObject([
       { balance: 14_397.44 },
@@ -296,7 +297,7 @@ test("a gift that was paid into an account is counted there", async () => {
     const [teamIdentifier = "", loanNumber = ""] = identifier.split("-");
     balances.push(await one.as("Caleb").query(api.loanAssets.getBalanceForLoan, { teamIdentifier, loanNumber }));
   }
-  expect(balances).toEqual([58_250.75, 48_250.75]);
+  expect(balances).toEqual([63_250.75, 53_250.75]);
 });
 
 test.each([

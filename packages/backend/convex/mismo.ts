@@ -28,6 +28,7 @@ import {
 } from "./lib/mismoImport/people";
 import {
   importedAsset,
+  importedCredits,
   importedExpense,
   importedHouses,
   importedLiability,
@@ -137,6 +138,7 @@ async function storeBalanceSheet(ctx: MutationCtx, loan: CreatedLoan, file: Mism
   const assetIds: Id<"loanAssets">[] = [];
   for (const asset of file.assets)
     assetIds.push(await ctx.db.insert("loanAssets", { ...importedAsset(asset), ...ownedBy(asset.borrowerLabels) }));
+  for (const credit of importedCredits(file)) await ctx.db.insert("loanAssets", { ...credit, ...ownedBy([]) });
   const depositedIntoAssetId = assetIds[likelyAccount(file)];
   for (const [index, id] of assetIds.entries())
     if (file.assets[index]!.includedInAssetAccount && id !== depositedIntoAssetId)

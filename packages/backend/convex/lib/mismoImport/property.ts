@@ -82,6 +82,25 @@ export function importedAsset(asset: Mismo34Loan["assets"][number]) {
   } satisfies Partial<NewRow<"loanAssets">>;
 }
 
+const CREDITS = {
+  EarnestMoney: "EarnestMoneyCashDepositTowardPurchase",
+  EmployerAssistedHousing: "EmployerAssistance",
+  GiftOfEquity: "GiftOfPropertyEquity",
+  RelocationFunds: "RelocationMoney",
+} as const;
+
+/**
+ * What a buyer has paid or been given for the purchase before its closing. The application lists it with the assets, files
+ * with the loan, and some systems with both.
+ */
+export function importedCredits({ purchaseCredits, assets }: Mismo34Loan) {
+  return purchaseCredits.flatMap(({ type = "", amount }) => {
+    const assetType = Object.hasOwn(CREDITS, type) ? CREDITS[type as keyof typeof CREDITS] : undefined;
+    if (!assetType || assets.some((asset) => asset.type === assetType)) return [];
+    return [{ holderName: "", type: assetType, amount: usd(amount), isVerified: false }];
+  }) satisfies Partial<NewRow<"loanAssets">>[];
+}
+
 const ACCOUNTS = ["CheckingAccount", "SavingsAccount", "MoneyMarketFund"];
 
 /**
