@@ -196,7 +196,7 @@ test("a month of a company: whoever said stop is left alone, nothing comes twice
       if (isRefused !== (outcome === "refused")) faults.push(`${one.email} was ${outcome}`);
     },
     async function somebodyAnswers() {
-      if (sent.length > 0) await say(pick(sent), pick(["Who?", "Sounds good", "Not now", "Wrong number"]));
+      if (sent.length > 0) await say(pick(sent.slice(-12)), pick(["Who?", "Sounds good", "Not now", "Wrong number"]));
     },
     async function somebodyStops() {
       if (sent.length > 0)
