@@ -60,7 +60,7 @@ export const advance = internalMutation({
     await ctx.db.patch(runId, { status: "running" });
     const stage = READING_STAGES.indexOf(open.document.stage as ReadingStage);
     if (stage >= READING_STAGES.indexOf(documentReader().asksAt)) {
-      await ctx.scheduler.runAfter(0, internal.documentFiles.read, { runId });
+      await ctx.scheduler.runAfter(0, internal.documentFileRuns.read, { runId });
       return;
     }
     await ctx.db.patch(open.document._id, { stage: READING_STAGES[stage + 1], updatedAt: Date.now() });

@@ -222,7 +222,7 @@ test("the real reader answers later, signed, and once", async () => {
   const statement = (await file.entries())[1]!;
   await file.deliver("blurred statement.pdf", { entryId: statement.entryId });
   await file.run();
-  await file.backend.action(internal.documentFiles.take, { runId: lastRun(), parts: [] });
+  await file.backend.action(internal.documentFileRuns.take, { runId: lastRun(), parts: [] });
   expect((await file.entries(file.company.as("Caleb")))[1]).toMatchObject({
     stage: "needs_review",
     needsMyReview: true,
@@ -232,7 +232,7 @@ test("the real reader answers later, signed, and once", async () => {
   for (let version = 1; version < 3; version++) {
     await file.deliver("blurred photo.pdf", entryId ? { entryId } : {});
     await file.run();
-    await file.backend.action(internal.documentFiles.take, { runId: lastRun(), parts: [] });
+    await file.backend.action(internal.documentFileRuns.take, { runId: lastRun(), parts: [] });
     const [upload, ...found] = (await file.entries()).slice(3);
     expect(found).toMatchObject([{ title: "blurred photo.pdf", unmatched: true }]);
     entryId = upload!.entryId;

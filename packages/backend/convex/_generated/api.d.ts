@@ -69,6 +69,7 @@ import type * as demo_steps from "../demo/steps.js";
 import type * as demo_tasks from "../demo/tasks.js";
 import type * as demo_work from "../demo/work.js";
 import type * as dialer from "../dialer.js";
+import type * as documentFileRuns from "../documentFileRuns.js";
 import type * as documentFiles from "../documentFiles.js";
 import type * as documentProcessing from "../documentProcessing.js";
 import type * as documentReviewThreads from "../documentReviewThreads.js";
@@ -447,6 +448,7 @@ declare const fullApi: ApiFromModules<{
   "demo/tasks": typeof demo_tasks;
   "demo/work": typeof demo_work;
   dialer: typeof dialer;
+  documentFileRuns: typeof documentFileRuns;
   documentFiles: typeof documentFiles;
   documentProcessing: typeof documentProcessing;
   documentReviewThreads: typeof documentReviewThreads;
