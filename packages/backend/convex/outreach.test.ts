@@ -29,7 +29,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-const { chance, pick } = dice(65);
+const { chance, pick } = dice(68);
 
 interface Sent {
   from: string;

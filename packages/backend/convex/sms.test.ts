@@ -103,10 +103,10 @@ test("a text is stored once, goes out once and is answered", async () => {
 });
 
 test.each([
-  ["+16145550191", ["failed", "send"], "The telephone company refused the message."],
-  ["+16145550192", ["accepted", "undelivered"], undefined],
-  ["+16145550195", ["accepted", "read"], undefined],
-])("a text to %s ends as %j", async (number, states, submitError) => {
+  ["+16145550191", ["failed", "send"], "The telephone company refused the message.", true],
+  ["+16145550192", ["accepted", "undelivered"], undefined, true],
+  ["+16145550195", ["accepted", "read"], undefined, false],
+])("a text to %s ends as %j", async (number, states, submitError, isNews) => {
   const { settle, start, send, row } = await open();
   const id = await start(number);
   await send(id, "silence");
@@ -114,6 +114,8 @@ test.each([
   const [message] = (await row(id)).messages;
   expect([message!.submissionState, message!.deliveryStatus]).toEqual(states);
   expect(message!.submitError).toBe(submitError);
+  // Its writer may be elsewhere by then.
+  expect((await row(id)).isUnread).toBe(isNews);
 });
 
 test.each([

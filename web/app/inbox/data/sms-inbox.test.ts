@@ -49,7 +49,16 @@ async function open() {
     return { inbox, line, stop, show, thread, write, send, rest, unsent };
   };
   const row = async () => (await nora.query(api.sms.get, { conversationId: id }))!;
-  return { id, settle, receive, openWindow, row, saves };
+  const send = (body: string) =>
+    nora.mutation(api.sms.send, {
+      conversationId: id,
+      clientMessageId: body,
+      attempt: 1,
+      body,
+      attachments: [],
+      preserveDraft: true,
+    });
+  return { id, settle, receive, openWindow, row, send, saves };
 }
 
 test("a burst of letters is stored once, and a text sent in between isn't lost or doubled", async () => {
@@ -213,7 +222,7 @@ test("a message that lost against another window's draft is laid beside it on le
 });
 
 test("only what is seen counts as read", async () => {
-  const { openWindow, receive, row } = await open();
+  const { openWindow, receive, row, send } = await open();
   const { inbox, show, rest } = openWindow();
   const unread = async () => (await row()).unreadCount;
   await receive(ADA, "One");
@@ -224,6 +233,12 @@ test("only what is seen counts as read", async () => {
   inbox.setFocused(true);
   await rest();
   await vi.waitFor(async () => expect(await unread()).toBe(0));
+  // What happens to a message that is looked at is seen, too.
+  await send("Shall we talk?");
+  await receive(ADA, "Loved “Shall we talk?”");
+  expect((await row()).isUnread).toBe(true);
+  await show();
+  await vi.waitFor(async () => expect((await row()).isUnread).toBe(false));
   inbox.onViewingChange(false);
   await receive(ADA, "Two");
   await show();

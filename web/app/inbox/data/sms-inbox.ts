@@ -293,6 +293,7 @@ export class SmsInbox {
     const at = conversation.updatedAt;
     if (!sameValue(row.read, known.read)) {
       this.dispatch({ type: "conversation.read.synced", conversationId, read: row.read, viewer });
+      this.#seeNews(conversationId, row.read, known.read);
     }
     const synced = { type: "conversation.synced", at, conversation, participants } as const;
     this.dispatch({ type: "conversation.event", conversationId, event: synced });
@@ -304,6 +305,14 @@ export class SmsInbox {
     if (takesDraft && row.draft.updatedAt > known.draftUpdatedAt) {
       this.dispatch({ type: "draft.synced", conversationId, draft: draft!, updatedAt: row.draft.updatedAt });
     }
+  }
+
+  /** The backend marks a conversation for what happens to its messages, such as a heart. Whoever looks at it sees that. */
+  #seeNews(conversationId: ConversationId, { markedUnread, updatedAt }: ReadState, before: ReadState): void {
+    const { isViewing, selectedId } = this.actor.getSnapshot().context;
+    const isNews = markedUnread && !before.markedUnread && updatedAt > before.updatedAt;
+    if (isNews && isViewing && selectedId === conversationId)
+      this.dispatch({ type: "conversation.read", conversationId, at: Date.now() });
   }
 
   /** The stored message may be seen before the answer to its send. */

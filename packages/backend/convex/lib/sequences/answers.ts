@@ -13,7 +13,7 @@ import { automationOf } from "../organization/automation";
 import { whoSeesTo } from "../organization/takeOver";
 import { addReplyTask, RECENT, replyTasksOf } from "../tasks";
 import { holdRun } from "./holdRuns";
-import { answeredRunId } from "./sentByRun";
+import { senderOf, type Sent } from "./sentByRun";
 
 export interface Answer {
   contact: Doc<"contacts"> | null;
@@ -186,13 +186,10 @@ export async function handOverTo(ctx: MutationCtx, run: Run, answer: Omit<Answer
  * A text or letter of ours hasn't reached its borrower. Where the agent answered them with it, they still wait: the officer
  * is asked, unless they have written again and the officer has their words already.
  */
-export async function askInsteadOf(
-  ctx: MutationCtx,
-  { clientMessageId }: Pick<Doc<"smsMessages"> | Doc<"emailMessages">, "clientMessageId">,
-): Promise<void> {
-  const runId = answeredRunId(ctx, clientMessageId);
-  const run = runId && (await ctx.db.get(runId));
-  if (!run?.agentAnswer?.from || run.status === "exited" || (await replyTasksOf(ctx, runId!)).length > 0) return;
+export async function askInsteadOf(ctx: MutationCtx, sent: Sent): Promise<void> {
+  const { runId, stepId } = senderOf(ctx, sent);
+  const run = runId && !stepId && (await ctx.db.get(runId));
+  if (!run || !run.agentAnswer?.from || run.status === "exited" || (await replyTasksOf(ctx, runId)).length > 0) return;
   const { medium, asked: text, from, subject, contactId } = run.agentAnswer;
   const contact = contactId ? await ctx.db.get(contactId) : null;
   // Their own words come with the answer.

@@ -10,12 +10,6 @@ type StepId = Id<"outboundSequenceSteps">;
 /** A text or letter of a run is known by the run and its step, so that a repeat after a crash finds the first one. */
 export const sentId = (runId: Id<"sequenceRuns">, what: StepId | "answer") => `${runId}:${what}`;
 
-/** The run in whose name the agent has answered with this text or letter. */
-export function answeredRunId({ db }: QueryCtx, clientMessageId = ""): Id<"sequenceRuns"> | null {
-  const [id = "", what] = clientMessageId.split(":");
-  return what === "answer" ? db.normalizeId("sequenceRuns", id) : null;
-}
-
 const GONE: Permission = { kind: "never", reason: "The loan no longer exists" };
 
 type Sending = Pick<Contact, "medium" | "by"> & { stepId?: StepId | undefined };
@@ -31,24 +25,22 @@ export async function mayRunSend(ctx: QueryCtx, run: Run, { stepId, ...contact }
   return loan ? mayContact(ctx, { ...contact, loan, hours, askedAt: stepId ? undefined : answeredAt }) : GONE;
 }
 
-type Sent = Pick<Doc<"smsMessages"> | Doc<"emailMessages">, "clientMessageId">;
+export type Sent = Pick<Doc<"smsMessages"> | Doc<"emailMessages">, "clientMessageId">;
+
+/** The run that has sent something, and for which step: what the agent answers belongs to none. Members' own have no run. */
+export function senderOf({ db }: QueryCtx, { clientMessageId = "" }: Sent) {
+  const [id = "", what = ""] = clientMessageId.split(":");
+  return { runId: db.normalizeId("sequenceRuns", id), stepId: db.normalizeId("outboundSequenceSteps", what) };
+}
 
 /** The same for a text or letter that waits to leave for a number or address. What members write is up to them. */
-export async function mayLeave(
-  ctx: QueryCtx,
-  { clientMessageId = "" }: Sent,
-  medium: "sms" | "email",
-  to: string,
-): Promise<Permission> {
-  const [id = "", what = ""] = clientMessageId.split(":");
-  const runId = ctx.db.normalizeId("sequenceRuns", id);
+export async function mayLeave(ctx: QueryCtx, sent: Sent, medium: "sms" | "email", to: string): Promise<Permission> {
+  const { runId, stepId } = senderOf(ctx, sent);
   const run = runId && (await ctx.db.get(runId));
-  const stepId = ctx.db.normalizeId("outboundSequenceSteps", what) ?? undefined;
   if (!run) return { kind: "yes", until: Infinity };
-  const isStep = stepId !== undefined;
-  if (isStep && !(await isReachedAt(ctx, run.loanId, to)))
+  if (stepId && !(await isReachedAt(ctx, run.loanId, to)))
     return { kind: "never", reason: "The borrower is reached elsewhere now." };
-  return mayRunSend(ctx, run, { medium, stepId });
+  return mayRunSend(ctx, run, { medium, stepId: stepId ?? undefined });
 }
 
 /** While something waited, its number may have been corrected: a stranger would read it. */
