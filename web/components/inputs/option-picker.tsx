@@ -20,7 +20,7 @@ export interface PickerOption {
 }
 
 /** More than anybody scrolls through, and fewer than take time to draw. A search finds all others. */
-const MOST_SHOWN = 300;
+export const MOST_SHOWN = 300;
 
 interface OptionPickerProps<Option extends PickerOption> extends Pick<ComboboxPopupProps, "side" | "align"> {
   /** For screen readers, which read what the button shows as its value. */

@@ -257,6 +257,9 @@ function useCompaction(sessionId: string | undefined) {
   };
 }
 
+/** Hundreds would hold up the next letters. More of a name finds the others. */
+const MOST_MEMBERS = 50;
+
 /** What "@" offers: the loans that were found, then members. Enter takes the first one, which must be somebody typed. */
 function useMentions() {
   const [query, setQuery] = useState<string | null>(null);
@@ -273,6 +276,7 @@ function useMentions() {
     })),
     ...members
       .filter(({ isRemoved, user }) => !isRemoved && holdsTyped([`${user.firstName} ${user.lastName}`], typed))
+      .slice(0, MOST_MEMBERS)
       .map(({ _id, user: { firstName, lastName, email, image } }) => {
         const label = `${firstName} ${lastName}`;
         return {

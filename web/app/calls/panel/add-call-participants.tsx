@@ -16,6 +16,7 @@ import { arrangeTyped } from "@velto/ui/lib/arrange-typed";
 import { parseAnyPhone } from "@velto/utils/phone";
 import { useMutation } from "convex/react";
 import { useEffect, useId, useRef, useState } from "react";
+import { MOST_SHOWN } from "@/components/inputs/option-picker";
 import { optimistic } from "@/lib/data/optimistic";
 import { useFastQuery } from "@/lib/data/queries";
 import { failureSentence } from "@/lib/data/readable-error";
@@ -90,6 +91,7 @@ export function AddCallParticipants({ call, participants, open, onOpenChange, on
           multiple
           items={findInvitees(search, call, participants, members, nameOf)}
           filter={null}
+          limit={MOST_SHOWN}
           value={selected}
           isItemEqualToValue={(one, other) => one.id === other.id}
           inputValue={search}
