@@ -34,8 +34,15 @@ const compensated = (terms: Terms): unknown[] => [
   terms.property?.state,
 ];
 
+/** The rate that borrowers must qualify with was stated for another one, and no page shows it. */
+const qualified = ({ scenario: { rate } }: Terms): unknown[] => [
+  rate?.kind,
+  rate?.noteRatePercent,
+  rate?.firstRateChangeMonths,
+];
+
 async function endWithTerms(ctx: MutationCtx, before: Terms, after: Terms): Promise<void> {
-  const { _id, mortgageInsuranceMonthlyAmountCents: premium, pricing } = after.scenario;
+  const { _id, mortgageInsuranceMonthlyAmountCents: premium, pricing, qualification } = after.scenario;
   const known = before.scenario;
   const endsPremium =
     premium !== undefined &&
@@ -45,8 +52,16 @@ async function endWithTerms(ctx: MutationCtx, before: Terms, after: Terms): Prom
     pricing?.compensation !== undefined &&
     sameValue(pricing.compensation, known.pricing?.compensation) &&
     !sameValue(compensated(before), compensated(after));
+  // Without one, an adjustable loan that qualifies on rent has no ratio at all.
+  const endsQualifyingRate =
+    qualification?.qualifyingRatePercent !== undefined &&
+    qualification.incomeMethod === undefined &&
+    qualification.qualifyingRatePercent === known.qualification?.qualifyingRatePercent &&
+    !sameValue(qualified(before), qualified(after));
   if (endsPremium) await ctx.db.patch(_id, { mortgageInsuranceMonthlyAmountCents: undefined });
   if (endsCompensation) await ctx.db.patch(_id, { pricing: { ...pricing, compensation: undefined } });
+  if (endsQualifyingRate)
+    await ctx.db.patch(_id, { qualification: { ...qualification, qualifyingRatePercent: undefined } });
 }
 
 export async function followTerms(
