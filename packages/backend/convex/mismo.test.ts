@@ -301,12 +301,13 @@ test("a gift that was paid into an account is counted there", async () => {
 });
 
 test.each([
-  ["its mortgage, which is paid from what the sale brings", "MortgageLoan", 0],
-  ["its owner's card, which this closing pays off", "Revolving", 280_000_00],
-])("who sells one home to buy another no longer owes %s", async (_, type, payoffs) => {
+  ["the mortgage of a sold home, which the sale pays", "PendingSale", "MortgageLoan", 0],
+  ["its owner's card, which this closing pays off", "PendingSale", "Revolving", 280_000_00],
+  ["the mortgage of a home that they keep, which takes their cash", "Retain", "MortgageLoan", 280_000_00],
+])("who buys another home no longer owes %s", async (_, disposition, type, payoffs) => {
   const { importFile, one } = await company();
   const mover = purchase
-    .replace(">Retain<", ">PendingSale<")
+    .replace(">Retain<", `>${disposition}<`)
     .replace("<LiabilityType>Revolving", `<LiabilityType>${type}`)
     .replace("2140.00", "280000.00");
   const { identifier: loanKey } = await importFile(mover);

@@ -36,6 +36,7 @@ import {
   importedProperty,
   likelyAccount,
   otherHouses,
+  sellsHouse,
 } from "./lib/mismoImport/property";
 import { importedHousingCosts, importedPropertyCosts, importedScenario } from "./lib/mismoImport/terms";
 import { teamForSource } from "./lib/organization/teams";
@@ -160,7 +161,8 @@ async function storeBalanceSheet(ctx: MutationCtx, loan: CreatedLoan, file: Mism
     const isBeingPaidOff =
       debt.isBeingPaidOff || (MORTGAGES.includes(liability.type) ? debt.isBeingPaidOff : undefined);
     // Whoever sells a home to buy another pays its liens from the sale, whose proceeds are stated without them.
-    const endsWithSale = isLien && debt.isBeingPaidOff && file.loanSetup.refiOrPurchase === "purchase";
+    const isSale = file.loanSetup.refiOrPurchase === "purchase" && sellsHouse(file);
+    const endsWithSale = isSale && isLien && debt.isBeingPaidOff;
     const choice = endsWithSale
       ? { isBeingPaidOff: false, isExcluded: true }
       : { isBeingPaidOff, isExcluded: debt.isExcluded };

@@ -147,6 +147,14 @@ export function otherHouses({ properties, subjectProperty }: Mismo34Loan) {
   return properties.filter((house) => !(house.isSubjectProperty ?? (subject && homeKey(house) === subject)));
 }
 
+const isKept = ({ disposition = "Retain" }: Mismo34Loan["properties"][number]) => disposition === "Retain";
+
+/** Also where a file tells of no house, but of a mortgage. */
+export function sellsHouse(file: Mismo34Loan): boolean {
+  const houses = otherHouses(file);
+  return houses.length === 0 || !houses.every(isKept);
+}
+
 const RENTS = ["NetRentalIncome", "RealEstateOwnedGrossRentalIncome"];
 
 /**
@@ -156,7 +164,7 @@ const RENTS = ["NetRentalIncome", "RealEstateOwnedGrossRentalIncome"];
 export function importedHouses(file: Mismo34Loan) {
   const { borrowers } = file;
   const listsRents = borrowers.some(({ incomes }) => incomes.some(({ incomeType = "" }) => RENTS.includes(incomeType)));
-  const kept = otherHouses(file).filter(({ disposition = "Retain" }) => disposition === "Retain");
+  const kept = otherHouses(file).filter(isKept);
   return kept.flatMap((house) => {
     const [gross, net] = [cents(house.grossRentalIncome), signedCents(house.netRentalIncome)];
     if ((gross || net) && listsRents) return [];
