@@ -89,10 +89,12 @@ export const fetchDaily = internalMutation({
   handler: async (ctx) => {
     if ("fault" in attempt(rateSheetPartner)) return;
     const now = Date.now();
-    const enabled = new Map<string, Id<"organizations">>();
-    for (const investor of await ctx.db.query("orgInvestors").collect())
-      if (investor.enabled) enabled.set(investor.nmlsId, investor.orgId);
-    for (const [investorNmlsId, orgId] of enabled) {
+    for (const { nmlsId: investorNmlsId } of WHOLESALE_LENDERS) {
+      const user = await ctx.db
+        .query("orgInvestors")
+        .withIndex("by_nmlsId_enabled", (q) => q.eq("nmlsId", investorNmlsId).eq("enabled", true))
+        .first();
+      if (!user) continue;
       const fetches = await ctx.db
         .query("rateSheetFetches")
         .withIndex("by_investorNmlsId_status", (q) => q.eq("investorNmlsId", investorNmlsId))
@@ -105,7 +107,7 @@ export const fetchDaily = internalMutation({
       const isDue = lastTime < lastPublication(now);
       const isMissing = last?.status === "error" || (sheet && isAwaited(sheet.effectiveAt, now));
       if (!isDue && !(isMissing && now - lastTime > HOUR)) continue;
-      await requestSheet(ctx, orgId, investorNmlsId);
+      await requestSheet(ctx, user.orgId, investorNmlsId);
       // Their service was away when the investor was enabled.
       if (!(await newestGuidelines(ctx, investorNmlsId))) await requestGuidelines(ctx, investorNmlsId);
     }

@@ -189,10 +189,9 @@ export const organisationTables = {
     updatedAt: v.number(),
   }).index("by_membershipId", ["membershipId"]),
 
-  orgInvestors: defineTable({ orgId: vOrgId, nmlsId: v.string(), enabled: v.boolean() }).index("by_orgId_nmlsId", [
-    "orgId",
-    "nmlsId",
-  ]),
+  orgInvestors: defineTable({ orgId: vOrgId, nmlsId: v.string(), enabled: v.boolean() })
+    .index("by_orgId_nmlsId", ["orgId", "nmlsId"])
+    .index("by_nmlsId_enabled", ["nmlsId", "enabled"]),
 
   brokerCompensations: defineTable({
     orgId: vOrgId,
