@@ -13,6 +13,7 @@ import {
 import { letterEnding, withStopOffer } from "@velto/sequences/endings";
 import { messageHtml } from "@velto/sequences/message-html";
 import type { OutboundSequenceStep } from "@velto/sequences/outbound-sequences";
+import { parseAnyPhone } from "@velto/utils/phone";
 import { RuleError } from "@velto/utils/rule-error";
 import { ConvexError } from "convex/values";
 import { internal } from "../../_generated/api";
@@ -160,7 +161,7 @@ async function execute(
   const { primary } = await borrowersOf(ctx, loan);
   if (!primary) fail("The loan has no borrower.");
   if (step.type === "dial") {
-    if (!primary.mobilePhone) fail("The borrower has no phone number.");
+    if (!parseAnyPhone(primary.mobilePhone)) fail("The borrower has no phone number.");
     await addDial(ctx, loan, {
       runId: run._id,
       stepRunId: stepRun._id,
