@@ -238,6 +238,14 @@ test("whoever calls during a sequence, or shortly after it, is called back", asy
   const { _id: voiceCallId } = (await during.backend.run((ctx) => ctx.db.query("phoneCalls").order("desc").first()))!;
   await during.backend.mutation(internal.transcripts.settle, { voiceCallId, key: "another", text: "Call me!" });
   expect(await during.list()).toMatchObject([{ _id: task!._id, lastMessagePreview: "Call me!" }]);
+  // Another officer's sequence for them is no reason to call Nora.
+  const { _id: loanId } = await during.company.addLoan({ officer: "Caleb" });
+  await during.backend.run(async (ctx) => {
+    const { _id, _creationTime, ...run } = (await ctx.db.query("sequenceRuns").first())!;
+    await ctx.db.insert("sequenceRuns", { ...run, loanId, startedAt: NOW });
+  });
+  await call(during, undefined, HOME);
+  expect(await during.list()).toMatchObject([{ _id: task!._id, lastMessagePreview: "Missed call." }]);
   // From where they called last.
   const id = await during.nora.mutation(api.tasks.startCallback, { taskId: task!._id });
   const record = await during.backend.run((ctx) => ctx.db.get(id));

@@ -142,7 +142,10 @@ export async function addCallBackTask(ctx: MutationCtx, call: Doc<"phoneCalls">,
   const contact = await callerAt(ctx, call.orgId, call.from);
   const runs = await runsOf(ctx, await withOwnLoans(ctx, loan, [call.from], contact?._id));
   const live = runs.filter(({ status, finishedAt = at }) => status === "running" || at - finishedAt <= RECENT);
-  const run = live.toSorted((a, b) => b.startedAt - a.startedAt)[0];
+  const loans = await Promise.all(live.map(({ loanId }) => ctx.db.get(loanId)));
+  // Of several officers who write to somebody, they called this one.
+  const own = live.filter((_, place) => loans[place]?.assignedLoanOfficerId === call.membershipId);
+  const run = (own.length > 0 ? own : live).toSorted((a, b) => b.startedAt - a.startedAt)[0];
   if (!run) return;
   const { voicemailKey, transcription } = call;
   const news = {

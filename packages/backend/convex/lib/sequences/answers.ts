@@ -91,6 +91,27 @@ async function endedRun(
   return saidAt > answeredAt && saidAt >= writtenAt ? { run: last, said } : undefined;
 }
 
+const runningFor = async (ctx: QueryCtx, loanIds: readonly Id<"newLoans">[]): Promise<Run[]> =>
+  (await Promise.all(loanIds.map((loanId) => runningRunsOf(ctx, loanId)))).flat();
+
+/** The run for one of these loans that somebody answers. */
+async function findAnswered(
+  ctx: QueryCtx,
+  loanIds: readonly Id<"newLoans">[],
+  { wish, contact }: Answer,
+  writtenAt: number,
+): Promise<{ run: Run; said: Said } | undefined> {
+  const running = await runningFor(ctx, loanIds);
+  const ended = wish?.ended.filter(({ loanId }) => loanIds.includes(loanId)) ?? [];
+  // "Wrong number" and the like hold back what hasn't written to them yet, too.
+  const doubted = wish?.kind === "unclear" ? running[0] : undefined;
+  return (
+    (await answeredRun(ctx, [...running, ...ended])) ??
+    (doubted && { run: doubted, said: [] }) ??
+    (await endedRun(ctx, loanIds, contact, writtenAt))
+  );
+}
+
 /** Somebody has dealt with what was answered to a run's last message: since then the two of them talk in the inbox. */
 async function isTakenCareOf(ctx: QueryCtx, { run, said }: { run: Run; said: Said }): Promise<boolean> {
   const tasks = await replyTasksOf(ctx, run._id);
@@ -124,17 +145,16 @@ export async function followAnswer(
 ): Promise<void> {
   // Who comes back with another loan still has the conversation of the first.
   const loanIds = await withOwnLoans(ctx, loan, [answer.from], answer.contact?._id);
-  const running = (await Promise.all(loanIds.map((loanId) => runningRunsOf(ctx, loanId)))).flat();
-  // "Wrong number" and the like hold back what hasn't written to them yet, too.
-  const doubted = answer.wish?.kind === "unclear" ? running[0] : undefined;
+  const loans = await Promise.all(loanIds.map((loanId) => ctx.db.get(loanId)));
+  // Of several officers who write to somebody, the one is answered whose number or address it is.
+  const own = loanIds.filter((_, place) => loans[place]?.assignedLoanOfficerId === answer.toId);
   const answered =
-    (await answeredRun(ctx, [...running, ...(answer.wish?.ended ?? [])])) ??
-    (doubted && { run: doubted, said: [] }) ??
-    (await endedRun(ctx, loanIds, answer.contact, writtenAt));
+    (await findAnswered(ctx, own, answer, writtenAt)) ?? (await findAnswered(ctx, loanIds, answer, writtenAt));
   if (!answered) return;
   const { run, said } = answered;
   // Their sequences for other loans would go on writing to the same telephone, each from its own officer.
-  for (const { _id, loanId } of doubted ? running : []) {
+  const running = answer.wish?.kind === "unclear" ? await runningFor(ctx, loanIds) : [];
+  for (const { _id, loanId } of running) {
     const other = (await ctx.db.get(_id))!;
     if (loanId !== run.loanId && !other.paused) await handOverTo(ctx, other, answer, []);
   }
