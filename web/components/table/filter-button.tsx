@@ -16,6 +16,7 @@ import {
   MenuTrigger,
 } from "@velto/ui/components/menu";
 import { Tip, TipPopup, TipTrigger } from "@velto/ui/components/tip";
+import { useLongMenu } from "@velto/ui/hooks/use-long-menu";
 import { type FocusEvent, useRef, useState } from "react";
 import {
   FILTER_OPERATOR_LABELS,
@@ -149,6 +150,7 @@ function FilterChoices({ field, onAdd }: FilterChoicesProps) {
 function OptionItems({ field, onAdd }: FilterChoicesProps) {
   const { options = [], operators } = field;
   const operator = operators.find((candidate) => !isPresenceOperator(candidate));
+  const drawn = useLongMenu(options);
   if (options.length === 0) {
     return (
       <MenuItem disabled>
@@ -156,7 +158,7 @@ function OptionItems({ field, onAdd }: FilterChoicesProps) {
       </MenuItem>
     );
   }
-  return options.map(({ value, label, icon }) => (
+  return drawn.map(({ value, label, icon }) => (
     <MenuItem
       key={`${typeof value} ${value}`}
       disabled={!operator}
