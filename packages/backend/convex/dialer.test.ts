@@ -156,11 +156,12 @@ test("a lead who left half a number is called neither by the dialer nor by hand"
   await expect(call).rejects.toThrow("Complete the borrower's mobile phone first.");
 });
 
-test("a borrower who is talking with a colleague is called later", async () => {
+test.each(["this", "another"])("a borrower who talks with a colleague about %s loan is called later", async (which) => {
   const { backend, company, nora, state, addNumber } = await open(1);
   await addNumber();
   await nora.mutation(api.dialer.claimNext, {});
-  const { _id: pendingDialId, loanId } = (await state()).currentTask!;
+  const { _id: pendingDialId, loanId: called } = (await state()).currentTask!;
+  const loanId = which === "this" ? called : (await company.addLoan({ officer: "Caleb" }))._id;
   const call = { orgId: company.orgId, membershipId: company.members.Caleb!, from: "", to: "", recordings: [], loanId };
   const live = { direction: "inbound", status: "connected", startedAt: NOW } as const;
   await backend.run((ctx) => ctx.db.insert("phoneCalls", { ...call, ...live }));

@@ -9,7 +9,7 @@ import { keyAt, systemNumber } from "./lib/calls/parties";
 import { fail } from "./lib/errors";
 import { internalMutation, memberMutation, memberQuery, type MemberMutationCtx } from "./lib/functions";
 import { canOpenLoan } from "./lib/loan/loanAccess";
-import { peopleOf } from "./lib/loan/loanPeople";
+import { peopleOf, withOwnLoans } from "./lib/loan/loanPeople";
 import { mayDial } from "./lib/sequences/sentByRun";
 
 type Dial = Doc<"pendingDials">;
@@ -120,9 +120,13 @@ const latestCalls = (ctx: QueryCtx, loanId: Id<"newLoans">) =>
     .order("desc")
     .take(10);
 
-/** Whether somebody of ours has the borrower on the line. */
-const isOnThePhone = (latest: readonly Doc<"phoneCalls">[]): boolean =>
-  latest.some(({ status }) => status === "ringing" || status === "connected");
+/** Whether somebody of ours has the borrower on the line, for whichever of their loans. */
+async function isOnThePhone(ctx: QueryCtx, { loanId, contactId }: Doc<"loanPeople">, number: string): Promise<boolean> {
+  const loan = await ctx.db.get(loanId);
+  const loanIds = loan ? await withOwnLoans(ctx, loan, [number], contactId) : [];
+  const latest = await Promise.all(loanIds.map((id) => latestCalls(ctx, id)));
+  return latest.flat().some(({ status }) => status === "ringing" || status === "connected");
+}
 
 /**
  * When a sequence may call again. After days without a dialer several of its calls wait, and the borrower would get them one
@@ -154,15 +158,6 @@ export const start = memberMutation({
       return null;
     }
     const { orgId, loanId, voicemailInstruction } = dial;
-    const latest = await latestCalls(ctx, loanId);
-    const restsUntil = isOnThePhone(latest) ? Date.now() + LONGEST_TALK : await nextCallAt(ctx, dial, latest);
-    if (restsUntil > Date.now()) {
-      await restDial(ctx, dial, restsUntil);
-      return null;
-    }
-    const from =
-      (await systemNumber(ctx, orgId)) ??
-      fail("Enable a system phone number for calls, then resume dialing.", "DIALER_NO_CALLER_ID");
     const people = await peopleOf(ctx, loanId);
     const person = people.find(({ borrower }) => borrower?.isPrimary) ?? people[0];
     // Many a lead has left half a number.
@@ -171,6 +166,16 @@ export const start = memberMutation({
       await endDial(ctx, dial, "no_number");
       return null;
     }
+    const restsUntil = (await isOnThePhone(ctx, person, to))
+      ? Date.now() + LONGEST_TALK
+      : await nextCallAt(ctx, dial, await latestCalls(ctx, loanId));
+    if (restsUntil > Date.now()) {
+      await restDial(ctx, dial, restsUntil);
+      return null;
+    }
+    const from =
+      (await systemNumber(ctx, orgId)) ??
+      fail("Enable a system phone number for calls, then resume dialing.", "DIALER_NO_CALLER_ID");
     // The borrower may have changed since the lead was queued.
     const displayName = person.fullName || dial.displayName;
     const voiceCallId = await ctx.db.insert("phoneCalls", {
