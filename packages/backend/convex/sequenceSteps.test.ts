@@ -759,6 +759,18 @@ test("an answer of the agent that was held up until the night arrives in the mor
   expect([await state(), Date.now() >= NOW + 23 * HOUR]).toEqual(["accepted", true]);
 });
 
+test("whoever is quicker than the agent has answered", async () => {
+  const { backend, nora, settle, sent, runId } = await openTalk();
+  const conversationId = await nora.mutation(api.sms.create, { recipients: [ADA] });
+  await backend.mutation(internal.smsDelivery.receiveSms, { from: ADA, to: NORA, body: "Who?", externalId: "1" });
+  vi.setSystemTime(Date.now() + 1000);
+  const own = { clientMessageId: "1", attempt: 1, body: "Silence. It's Nora.", attachments: [], preserveDraft: true };
+  await nora.mutation(api.sms.send, { conversationId, ...own });
+  await backend.mutation(internal.sequenceAnswers.settle, { runId, text: "Ada, thanks for your message!" });
+  await settle();
+  expect((await sent(DAY)).map(([, what]) => what)).toEqual(["silence 1", "Who?", own.body]);
+});
+
 test("an answer of the agent that no text has room for is left to the officer", async () => {
   const { backend, nora, settle, sent, runId } = await openTalk();
   await backend.mutation(internal.smsDelivery.receiveSms, { from: ADA, to: NORA, body: "Who?", externalId: "1" });
