@@ -759,6 +759,18 @@ test("an answer of the agent that was held up until the night arrives in the mor
   expect([await state(), Date.now() >= NOW + 23 * HOUR]).toEqual(["accepted", true]);
 });
 
+test("the agent doesn't cut in where a borrower answers the officer", async () => {
+  const { backend, nora, settle, sent } = await openTalk();
+  vi.setSystemTime(Date.now() + HOUR);
+  const conversationId = await nora.mutation(api.sms.create, { recipients: [ADA] });
+  const own = { clientMessageId: "1", attempt: 1, body: "Silence at five?", attachments: [], preserveDraft: true };
+  await nora.mutation(api.sms.send, { conversationId, ...own });
+  await settle();
+  await backend.mutation(internal.smsDelivery.receiveSms, { from: ADA, to: NORA, body: "Sure", externalId: "1" });
+  await settle();
+  expect((await sent(DAY)).map(([, what]) => what)).toEqual(["silence 1", own.body, "Sure"]);
+});
+
 test("whoever is quicker than the agent has answered", async () => {
   const { backend, nora, settle, sent, runId } = await openTalk();
   const conversationId = await nora.mutation(api.sms.create, { recipients: [ADA] });

@@ -159,7 +159,9 @@ export async function followAnswer(
     if (loanId !== run.loanId && !other.paused) await handOverTo(ctx, other, answer, []);
   }
   if (run.paused && (await isTakenCareOf(ctx, answered))) return;
-  if (!(await mayAgentAnswer(ctx, run, answer))) return handOverTo(ctx, run, answer, said);
+  // What they answer may be the officer's own text: the two of them are talking.
+  const isToOfficer = writtenAt > (said.at(-1)?.at ?? 0);
+  if (isToOfficer || !(await mayAgentAnswer(ctx, run, answer))) return handOverTo(ctx, run, answer, said);
   const { contact, from, toId, medium, text, subject } = answer;
   const answeredAt = Date.now();
   const dueAt = answeredAt + LONGEST_WRITING;
