@@ -167,7 +167,7 @@ test("a month of a company: whoever said stop is left alone, nothing comes twice
         from,
         to,
         body,
-        externalId: `in${Date.now()} ${from}`,
+        externalId: `in${Date.now()} ${from} ${body}`,
       });
     await backend.run(async (ctx) => {
       const owner = (await ctx.db.get(members[pick(OFFICERS)]!))!;
