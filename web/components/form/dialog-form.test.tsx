@@ -13,6 +13,7 @@ test("fields take nothing while the answer is awaited, and go on after a refusal
         <DialogForm onSubmit={() => new Promise((done) => (answer = done))}>
           <DialogBody>
             <input aria-label="Amount" />
+            <input aria-label="Name" />
             <input type="checkbox" aria-label="Taxed" />
           </DialogBody>
           <DialogFooter>
@@ -29,9 +30,10 @@ test("fields take nothing while the answer is awaited, and go on after a refusal
   await userEvent.click(taxed);
   await expect.element(amount).toHaveValue("500");
   await expect.element(taxed).not.toBeChecked();
+  await userEvent.click(page.getByLabelText("Name"));
   answer();
-  await userEvent.keyboard("0");
+  await userEvent.keyboard("Points");
   await userEvent.click(taxed);
-  await expect.element(amount).toHaveValue("5000");
+  await expect.element(page.getByLabelText("Name")).toHaveValue("Points");
   await expect.element(taxed).toBeChecked();
 });

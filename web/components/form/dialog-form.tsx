@@ -23,8 +23,9 @@ export function DialogForm({ onSubmit, ...props }: DialogFormProps) {
     // The buttons go on working, and a popup isn't within the form.
     if (!form.ariaBusy || !form.contains(target) || form.lastElementChild?.contains(target)) return;
     if (nativeEvent instanceof KeyboardEvent && /^(Tab|Escape)$/.test(nativeEvent.key)) return;
-    event.preventDefault();
     event.stopPropagation();
+    // A press still moves the focus: after a refusal somebody goes on there.
+    if (event.type !== "mousedown" || !target.closest("input, textarea, button")) event.preventDefault();
   };
   return (
     <form
