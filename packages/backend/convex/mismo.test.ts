@@ -288,6 +288,19 @@ test("a second mortgage taken out together with the loan rests on the home, and 
   expect(summary.cashToCloseAmountCents).toBe(420_000_00 + payoffs + costs - 336_000_00 - 120_000_00);
 });
 
+test("the points and the lender's credit that belong to the rate come along", async () => {
+  const { importFile, one } = await company();
+  const points = "<DiscountPointsTotalAmount>3413.33</DiscountPointsTotalAmount>";
+  const { identifier: loanKey } = await importFile(
+    purchase
+      .replace(">SellerCredit<", ">LenderCredit<")
+      .replace("<MATURITY>", `<LOAN_PRODUCT><LOAN_PRODUCT_DETAIL>${points}</LOAN_PRODUCT_DETAIL></LOAN_PRODUCT>$&`),
+  );
+  const costs = (await one.as("Caleb").query(api.loanFees.working, { loanKey }))!;
+  expect(costs.lenderCreditAmountCents).toBe(2500_00);
+  expect(costs.charges.find(({ chargeKey }) => chargeKey === "discountPoints")?.grossAmountCents).toBe(3413_33);
+});
+
 test("a gift that was paid into an account is counted there", async () => {
   const { importFile, one } = await company();
   const balances = [];

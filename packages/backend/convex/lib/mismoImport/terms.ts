@@ -12,7 +12,21 @@ type Terms = Mismo34Loan["loanSetup"];
 
 const percent = (rate: number | undefined) => (rate !== undefined && rate >= 0 && rate < 100 ? rate : undefined);
 
-export function importedScenario({ loanSetup }: Mismo34Loan): NewScenario {
+/** What the rate was agreed for: the loan goes on with it, and cash to close follows from both. */
+function importedPrice({ loanSetup, adjustmentItems }: Mismo34Loan): NewScenario["pricing"] {
+  const { loanAmount, discountPointsTotalAmount } = loanSetup;
+  const points = cents(discountPointsTotalAmount);
+  const credits = adjustmentItems.filter(({ type }) => type === "LenderCredit");
+  const price = present({
+    // With the digits that it takes for the sum to be the file's again.
+    collectedPointsPercent: points && loanAmount ? Number((points / loanAmount).toFixed(9)) : undefined,
+    lenderCreditAmountCents: cents(credits.reduce((sum, { amount = 0 }) => sum + amount, 0)) || undefined,
+  });
+  return Object.keys(price).length > 0 ? price : undefined;
+}
+
+export function importedScenario(file: Mismo34Loan): NewScenario {
+  const { loanSetup } = file;
   const { programProvider, refiOrPurchase, occupancy, amortizationType } = loanSetup;
   const termMonths = count(loanSetup.termInMonths, 600) || undefined;
   const firstChange = loanSetup.interestRateAdjustment?.interestRateLifetimeAdjustmentRule?.firstRateChangeMonthsCount;
@@ -37,6 +51,7 @@ export function importedScenario({ loanSetup }: Mismo34Loan): NewScenario {
     maturityTermMonths: termMonths,
     // A balloon loan falls due long before its payments would have paid it off.
     amortizationTermMonths: count(loanSetup.amortizationTermInMonths, 600) || termMonths,
+    pricing: importedPrice(file),
     lienPriorityType: known(LIEN_PRIORITY_TYPES, loanSetup.lienPriorityType),
     proposedPropertyUsageType: occupancy && { value: OCCUPANCIES[occupancy] },
     // Left out where it is the note rate, which it then follows.
