@@ -58,10 +58,17 @@ async function activityRow(ctx: MemberQueryCtx, activity: Activity, { whole = fa
     happenedAt,
     actor,
     resolvedActor: await actorRow(ctx, activity),
-    actionText,
+    actionText: (await isLost(ctx, entities[0])) ? `${actionText} · Undelivered` : actionText,
     event: "changes" in event ? { ...event, changes: event.changes.map(changeRow) } : event,
     resolvedEntities: resolved.filter((entity) => entity !== null),
   };
+}
+
+/** Colleagues rely on what the log says that a borrower was told. */
+async function isLost(ctx: MemberQueryCtx, entity: Activity["entities"][number] | undefined): Promise<boolean> {
+  if (entity?.kind === "email") return (await ctx.db.get(entity.messageId))?.submissionState === "failed";
+  const text = entity?.kind === "sms" ? await ctx.db.get(entity.messageId) : null;
+  return text?.submissionState === "failed" || text?.deliveryStatus === "undelivered";
 }
 
 /** Members have no page of their own. */

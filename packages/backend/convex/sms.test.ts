@@ -107,7 +107,7 @@ test.each([
   ["+16145550192", ["accepted", "undelivered"], undefined, true],
   ["+16145550195", ["accepted", "read"], undefined, false],
 ])("a text to %s ends as %j", async (number, states, submitError, isNews) => {
-  const { settle, start, send, row } = await open();
+  const { nora, settle, start, send, row } = await open();
   const id = await start(number);
   await send(id, "silence");
   await settle();
@@ -116,6 +116,9 @@ test.each([
   expect(message!.submitError).toBe(submitError);
   // Its writer may be elsewhere by then.
   expect((await row(id)).isUnread).toBe(isNews);
+  const log = { loanKey: "COM-001", paginationOpts: { cursor: null, numItems: 1 } };
+  const { page } = await nora.query(api.loanActivities.list, log);
+  expect(page[0]!.actionText.endsWith("Undelivered")).toBe(isNews);
 });
 
 test.each([
