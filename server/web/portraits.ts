@@ -1,4 +1,4 @@
-/** A drawn face in a few strokes, as an address of its own: it travels with every loan of its officer. */
+/** A drawn face in a few strokes, as an address of its own. */
 function portrait(ground: string, hair: string, skin: string, clothes: string): string {
   const svg =
     `<svg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 32 32'><path fill='${ground}' d='M0 0h32v32H0z'/>` +

@@ -101,6 +101,12 @@ async function listPage(ctx: MemberQueryCtx, scope: LoanScope | null, args: List
   return { ...result, page: await loanRows(ctx, result.page) };
 }
 
+/**
+ * Such a picture is its own address. With every loan of its officer it would be most of a list, which is sent anew with each
+ * letter that somebody types into one of the loans: pages have it from the list of members.
+ */
+const isDrawn = (image: string | undefined): boolean => image?.startsWith("data:") ?? false;
+
 /** Joins lead sources and officers, each read once for the page. */
 async function loanRows(ctx: QueryCtx, loans: Doc<"newLoans">[]) {
   const sources = await byId(
@@ -115,7 +121,9 @@ async function loanRows(ctx: QueryCtx, loans: Doc<"newLoans">[]) {
     async (id) => {
       const officer = await ctx.db.get(id);
       const user = officer && (await ctx.db.get(officer.userId));
-      return user && { _id: id, name: `${user.firstName} ${user.lastName}`.trim() || user.email, image: user.image };
+      if (!user) return null;
+      const { firstName, lastName, email, image } = user;
+      return { _id: id, name: `${firstName} ${lastName}`.trim() || email, image: isDrawn(image) ? undefined : image };
     },
   );
   return loans.map((loan) => ({

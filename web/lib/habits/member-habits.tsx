@@ -2,6 +2,7 @@ import { api } from "@velto/backend/convex/_generated/api";
 import { SendKeyContext } from "@velto/ui/lib/send-key";
 import { type ReactNode, useLayoutEffect } from "react";
 import { useQuery } from "@/lib/data/queries";
+import { PicturesContext } from "@/lib/names/member-pictures";
 import { UsernamesContext } from "@/lib/names/use-member-names";
 
 /** The habits of pointer and links stand on the page itself, where the style sheet finds them. Every window has them. */
@@ -16,16 +17,22 @@ export function PageHabits() {
   return null;
 }
 
+const FULL_NAMES: ReadonlyMap<string, string> = new Map();
+
 /** What the member has chosen for the whole workspace. Screens draw with the usual habits until it is known. */
 export function MemberHabits({ children }: { children?: ReactNode }) {
   const { displayNames, sendMessagesOn } = useQuery(api.memberPreferences.get) ?? {};
-  const members = useQuery(api.organizationMemberships.list, displayNames === "username" ? {} : "skip") ?? [];
-  const usernames = new Map(members.map(({ _id, user }) => [_id as string, user.username]));
+  const members = useQuery(api.organizationMemberships.list, {}) ?? [];
+  const usernames =
+    displayNames === "username" ? new Map(members.map(({ _id, user }) => [_id as string, user.username])) : FULL_NAMES;
+  const pictures = new Map(members.map(({ _id, user }) => [_id as string, user.image]));
   return (
     <SendKeyContext value={sendMessagesOn === "cmd+enter" ? "mod+enter" : "enter"}>
       <UsernamesContext value={usernames}>
-        <PageHabits />
-        {children}
+        <PicturesContext value={pictures}>
+          <PageHabits />
+          {children}
+        </PicturesContext>
       </UsernamesContext>
     </SendKeyContext>
   );

@@ -4,6 +4,7 @@ import { Badge } from "@velto/ui/components/badge";
 import type { LeadSource, LoanRow } from "./row-data";
 import { getInitials } from "@/lib/names/initials";
 import { colorOf } from "@/lib/names/member-color";
+import { useMemberPicture } from "@/lib/names/member-pictures";
 import { useMemberNames } from "@/lib/names/use-member-names";
 
 const PURPOSES: Record<LoanPurposeKey, { full: string; short: string }> = {
@@ -63,6 +64,7 @@ export function LeadSourceBadge({
 export function AssignedLoanOfficer({ loan }: { loan: Pick<LoanRow, "assignedLoanOfficer"> }) {
   const officer = loan.assignedLoanOfficer;
   const nameOf = useMemberNames();
+  const picture = useMemberPicture(officer?._id) ?? officer?.image;
   const name = (officer && nameOf(officer._id, officer.name)) || "Unassigned";
   return (
     <span
@@ -77,7 +79,7 @@ export function AssignedLoanOfficer({ loan }: { loan: Pick<LoanRow, "assignedLoa
       })}
     >
       {(officer && getInitials(officer.name)) || "??"}
-      {officer?.image && <img src={officer.image} alt="" className="size-full object-cover" />}
+      {picture && <img src={picture} alt="" className="size-full object-cover" />}
     </span>
   );
 }
