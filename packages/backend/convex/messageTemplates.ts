@@ -1,3 +1,4 @@
+import { holdsTyped } from "@velto/utils/search-text";
 import { paginationOptsValidator } from "convex/server";
 import { v } from "convex/values";
 import { memberQuery } from "./lib/functions";
@@ -12,13 +13,8 @@ export const listMine = memberQuery({
     const mine = db
       .query("messageTemplates")
       .withIndex("by_membershipId_name", (q) => q.eq("membershipId", caller.membership._id));
-    const needle = searchQuery.trim().toLowerCase();
-    const result = needle
-      ? onePage(
-          (await firstRows(mine)).filter(({ name, bodyText = "" }) =>
-            [name, bodyText].some((text) => text.toLowerCase().includes(needle)),
-          ),
-        )
+    const result = searchQuery.trim()
+      ? onePage((await firstRows(mine)).filter(({ name, bodyText }) => holdsTyped([name, bodyText], searchQuery)))
       : await mine.paginate(paginationOpts);
     return { ...result, page: result.page.map(({ _id, name, bodyText }) => ({ _id, name, bodyText })) };
   },
