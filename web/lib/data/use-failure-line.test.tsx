@@ -17,6 +17,8 @@ test("a failure stands beside its control, and in a notice once that has gone", 
   await screen.rerender(<p>Another task</p>);
   tell!(null);
   tell!("Ada has opted out.");
+  // Tried twice, it is told once.
+  tell!("Ada has opted out.");
   await expect
     .element(page.getByRole("dialog", { name: "Reply to Ada Not Sent" }))
     .toHaveTextContent("Ada has opted out.");

@@ -11,7 +11,7 @@ export function useFailureLine(title: string): [sentence: string | null, tell: (
   const isShown = useIsMounted();
   const tell = (next: string | null) => {
     if (isShown.current) setSentence(next);
-    else if (next) toastManager.add({ type: "error", title, description: next, timeout: 0 });
+    else if (next) toastManager.add({ id: `${title} ${next}`, type: "error", title, description: next, timeout: 0 });
   };
   return [sentence, tell];
 }

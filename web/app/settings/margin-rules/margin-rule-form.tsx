@@ -104,6 +104,7 @@ export function MarginRuleForm({ initialRule, onSave }: MarginRuleFormProps) {
     const isOpen = title === "" || conditions.length < rows.length || Object.values(loading).includes(true);
     if (isOpen || !action.type || !action.unit || !Number.isFinite(amount) || amount < 0) {
       toastManager.add({
+        id: "incomplete-rule",
         title: "Complete Your Rule",
         description: "Choose each condition and a pricing adjustment before saving.",
       });

@@ -68,6 +68,7 @@ export function OriginationFeeForm({ fee, onSave }: OriginationFeeFormProps) {
     const isInRange = Number.isFinite(value) && value >= 0 && (unit === "flat" || value <= 100);
     if (!name.trim() || !isInRange || conditions.length < drafts.length) {
       toastManager.add({
+        id: "incomplete-fee",
         type: "error",
         title: "Complete Your Fee",
         description:
