@@ -2,6 +2,7 @@ import { type Content, type EditorOptions, type Extensions, generateJSON, type J
 import { Placeholder } from "@tiptap/extensions";
 import { Tiptap } from "@tiptap/react";
 import { renderToReactElement } from "@tiptap/static-renderer/pm/react";
+import { SteadyBox } from "@velto/ui/components/steady-box";
 import { cn } from "@velto/ui/lib/cn";
 import { type MouseEvent, type ReactNode, useState } from "react";
 import "./editor.css";
@@ -71,8 +72,8 @@ export function Editor({
     const { view, commands } = editor ?? makeNow();
     const text = view.dom;
     // Popups of the controls are no part of the frame, though their events pass through it.
-    if (text.parentElement?.parentElement !== event.currentTarget) return;
-    if (!isEarly && event.target !== event.currentTarget && event.target !== text.parentElement) return;
+    if (!event.currentTarget.contains(text)) return;
+    if (!isEarly && (event.target === text || !(event.target as Element).contains(text))) return;
     event.preventDefault();
     const { left, right, top, bottom } = text.getBoundingClientRect();
     const place = view.posAtCoords({
@@ -90,7 +91,9 @@ export function Editor({
     <div data-slot="editor" className={cn("relative cursor-text", className)} onMouseDown={focusNearest}>
       {editor ? (
         <Tiptap editor={editor}>
-          <Tiptap.Content />
+          <SteadyBox>
+            <Tiptap.Content />
+          </SteadyBox>
           {children}
         </Tiptap>
       ) : (
