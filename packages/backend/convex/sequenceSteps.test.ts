@@ -911,10 +911,12 @@ test("sequences of long letters go on, however many are due, and one that no run
   };
   const { backend, enroll } = await open([long("One"), long("Two")]);
   const runId = await enroll();
-  await backend.run(async ({ db }) => {
-    const { _id, _creationTime, ...run } = (await db.get(runId))!;
-    for (let count = 1; count < 20; count++) await db.insert("sequenceRuns", run);
-  });
+  // Together more than one call may read.
+  for (const _day of [1, 2])
+    await backend.run(async ({ db }) => {
+      const { _id, _creationTime, ...run } = (await db.get(runId))!;
+      for (let count = 0; count < 15; count++) await db.insert("sequenceRuns", run);
+    });
   vi.setSystemTime(NOW + 2 * DAY);
   const due = new Set<string>();
   for (let cursor: string | null = ""; cursor !== null;) {
@@ -925,7 +927,7 @@ test("sequences of long letters go on, however many are due, and one that no run
     for (const id of page.runIds) due.add(id);
     cursor = page.cursor;
   }
-  expect(due.size).toBe(20);
+  expect(due.size).toBe(31);
   const longer = await open([long("One"), long("Two"), long("Three")]);
   await expect(longer.enroll()).rejects.toThrow("too long together");
 });
