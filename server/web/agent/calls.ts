@@ -57,6 +57,9 @@ const approval = ({ prompt }: Plan): AgentInputRequest => ({
   display: "approval",
 });
 
+export const approves = ({ plan }: OpenRequest, { optionId }: AgentInputResponse): boolean =>
+  plan !== undefined && optionId === APPROVE;
+
 const question = ({ prompt, options }: Question): AgentInputRequest => ({
   requestId: randomUUID(),
   prompt,

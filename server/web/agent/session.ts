@@ -19,6 +19,10 @@ interface Message {
   timeZone?: string | undefined;
 }
 
+const INTERRUPTED = "The agent was interrupted. Send your message again.";
+/** Nobody knows how far it came. */
+const INTERRUPTED_CHANGE =
+  "The agent was interrupted in the middle of a change. Check whether it was made before you ask for it again.";
 const busy = () => new AgentRefusal(409, "busy", "The agent is still working on your last message.");
 
 export const EMPTY: Context = { messages: [], compactions: 0 };
@@ -36,8 +40,8 @@ export class Session {
     if (this.#conversation.status !== "running") return;
     this.#begin(async (signal) => {
       await finishSummary(this.#conversation, [], signal);
-      if (this.#conversation.context.turn)
-        this.#conversation.endTurn({ failure: "The agent was interrupted. Send your message again." });
+      const { turn } = this.#conversation.context;
+      if (turn) this.#conversation.endTurn({ failure: turn.isChanging ? INTERRUPTED_CHANGE : INTERRUPTED });
     });
   }
 
@@ -118,7 +122,7 @@ export class Session {
   /** Sums up what was said, so that the model can read it at once. In a turn, as soon as a step ends. */
   compact(): "accepted" | "nothing_to_compact" {
     const { turn, compacting } = this.#conversation.context;
-    if (compacting) return "accepted";
+    if (compacting && this.#work) return "accepted";
     if (!hasMoreThanSummary(this.#conversation)) return "nothing_to_compact";
     if (turn) this.#conversation.wantsSummary = true;
     else this.#begin((signal) => sumUp(this.#conversation, [], signal));

@@ -26,6 +26,8 @@ export interface Context {
     turnId: string;
     stepIndex: number;
     requests: OpenRequest[];
+    /** What the member has approved is being carried out. */
+    isChanging?: boolean;
     modelId?: string;
     reasoning?: string;
     /** Where the member is. */

@@ -1,6 +1,6 @@
 import type { AgentInputResponse } from "@velto/agent-chat/events";
 import { type ModelCall, ServerRefusal, TooMuchToRead } from "@velto/ai/model";
-import { answerTo, beginCall, type Result, settleRequest } from "./calls";
+import { answerTo, approves, beginCall, type Result, settleRequest } from "./calls";
 import { type Conversation, inTurns } from "./conversation";
 import { instructions } from "./instructions";
 import { type Choice, chooseModel } from "./member";
@@ -127,7 +127,7 @@ export function takeAnswer(
   const open = requests.find(({ request }) => request.requestId === response.requestId);
   if (!open) throw new AgentRefusal(409, "answered", "This has been answered already.");
   const given = { optionId: response.optionId, answer: answerTo(open, response) };
-  conversation.changeTurn({ requests: requests.filter((each) => each !== open) });
+  conversation.changeTurn({ requests: requests.filter((each) => each !== open), isChanging: approves(open, response) });
   conversation.log.add({ type: "input.answered", data: { turnId, toolCallId: open.toolCallId, response } });
   conversation.keep("running");
   return async (signal) => {
@@ -135,6 +135,7 @@ export function takeAnswer(
     await conversation.log.stored();
     settle(conversation, open, await settleRequest(open, given, { backend: () => conversation.backend(), signal }));
     // Whatever comes next, the agent has to remember what it has changed.
+    conversation.changeTurn({ isChanging: false });
     conversation.keep("running");
     signal.throwIfAborted();
     if (conversation.turn.requests.length > 0) return conversation.keep("waiting");
