@@ -6,7 +6,10 @@ test.each([
   ["(I’m not receiving notifications. If this is urgent, reply “urgent” to send a notification through.)", true],
   ["I'm driving right now, I'll get back to you.", true],
   ["I'm driving right now.", true],
+  ["I'm driving right now and will text you back when I arrive", true],
   ["I'm driving right now, can you call me at six?", false],
+  ["I'm driving right now, I'll call you at six", false],
+  ["I'm driving right now, I'll get back to you about the offer, but yes!", false],
   ["Driving home, call me at six", false],
   ["I'm not receiving your letters", false],
 ])("%j is written by a telephone: %j", (text, isAutomatic) => {
