@@ -784,6 +784,20 @@ test("the agent doesn't cut in where a borrower answers the officer", async () =
   expect((await sent(DAY)).map(([, what]) => what)).toEqual(["silence 1", own.body, "Sure"]);
 });
 
+test("the agent answers also where a sequence that is over has written last", async () => {
+  const { backend, nora, loanId, settle, sent } = await openTalk();
+  vi.setSystemTime(Date.now() + HOUR);
+  const sequenceId = await nora.mutation(api.outboundSequences.create, { name: "Short" });
+  const step = text("silence 3", after(0, "minutes"));
+  await nora.mutation(api.outboundSequences.change, { sequenceId, change: { type: "addStep", step } });
+  await nora.mutation(api.outboundSequences.enroll, { loanId, requestId: "s", sequenceId });
+  await settle();
+  await backend.mutation(internal.smsDelivery.receiveSms, { from: ADA, to: NORA, body: "Who?", externalId: "1" });
+  await settle();
+  const said = (await sent(DAY)).map(([, what]) => what);
+  expect(said.slice(0, 4)).toEqual(["silence 1", "silence 3", "Who?", expect.any(String)]);
+});
+
 test("whoever is quicker than the agent has answered", async () => {
   const { backend, nora, settle, sent, runId } = await openTalk();
   const conversationId = await nora.mutation(api.sms.create, { recipients: [ADA] });

@@ -104,7 +104,7 @@ export async function receiveText(ctx: MutationCtx, text: ArrivedText): Promise<
     .filter((q) => q.neq(q.field("participantId"), sender._id))
     .first();
   const answer = { contact, from, toId: owner._id, medium: "sms" as const, wish, text: body || "Sent a file." };
-  await followAnswer(ctx, loan, answer, before?.createdAt);
+  await followAnswer(ctx, loan, answer, before ?? undefined);
 }
 
 const senderIn = async (ctx: MutationCtx, { _id }: Doc<"smsConversations">, from: string) =>

@@ -134,15 +134,16 @@ async function mayAgentAnswer(
 const LONGEST_WRITING = 3 * 60_000;
 
 /**
- * A borrower has answered what a sequence wrote. The agent may write back once; then it is up to the officer. `writtenAt` is
- * when the message before was written, by whomever.
+ * A borrower has answered what a sequence wrote. The agent may write back once; then it is up to the officer. `before` is
+ * the text before theirs, by whomever.
  */
 export async function followAnswer(
   ctx: MutationCtx,
   loan: Doc<"newLoans">,
   answer: Answer,
-  writtenAt = 0,
+  before?: Doc<"smsMessages">,
 ): Promise<void> {
+  const writtenAt = before?.createdAt ?? 0;
   // Who comes back with another loan still has the conversation of the first.
   const loanIds = await withOwnLoans(ctx, loan, [answer.from], answer.contact?._id);
   const loans = await Promise.all(loanIds.map((loanId) => ctx.db.get(loanId)));
@@ -160,7 +161,7 @@ export async function followAnswer(
   }
   if (run.paused && (await isTakenCareOf(ctx, answered))) return;
   // What they answer may be the officer's own text: the two of them are talking.
-  const isToOfficer = writtenAt > (said.at(-1)?.at ?? 0);
+  const isToOfficer = before && writtenAt > (said.at(-1)?.at ?? 0) && !senderOf(ctx, before).runId;
   if (isToOfficer || !(await mayAgentAnswer(ctx, run, answer))) return handOverTo(ctx, run, answer, said);
   const { contact, from, toId, medium, text, subject } = answer;
   const answeredAt = Date.now();
