@@ -301,6 +301,18 @@ test("the points and the lender's credit that belong to the rate come along", as
   expect(costs.charges.find(({ chargeKey }) => chargeKey === "discountPoints")?.grossAmountCents).toBe(3413_33);
 });
 
+test.each([
+  [24, { type: "enum", value: "2-1" }],
+  [18, undefined],
+])("a buydown of %d months is no loan without one", async (months, answer) => {
+  const { importFile, one } = await company();
+  const rule = `<BUYDOWN_RULE><BuydownDurationMonthsCount>${months}</BuydownDurationMonthsCount></BUYDOWN_RULE>`;
+  const { identifier: loanKey } = await importFile(purchase.replace("<MATURITY>", `<BUYDOWN>${rule}</BUYDOWN>$&`));
+  const [scenario] = await one.as("Caleb").query(api.loanScenarios.list, { loanKey });
+  expect(scenario).toMatchObject({ buydown: { durationMonths: months } });
+  expect(scenario!.pricingAnswers?.["catalog:temporaryBuydown"]).toEqual(answer);
+});
+
 test("a gift that was paid into an account is counted there", async () => {
   const { importFile, one } = await company();
   const balances = [];

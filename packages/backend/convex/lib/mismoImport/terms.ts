@@ -2,6 +2,7 @@ import type { Mismo34Loan } from "@velto/mismo/mismo-34-loan";
 import { LIEN_PRIORITY_TYPES } from "@velto/loan/vocabulary/loan-fields";
 import type { HousingCostKey } from "@velto/loan/fees/housing-costs";
 import { OCCUPANCIES, PURPOSES } from "@velto/loan/scenarios/choices";
+import { catalogInputKey } from "@velto/loan/scenarios/pricing-answers";
 import { centsToDollars } from "@velto/utils/money";
 import { present } from "@velto/utils/present";
 import type { NewScenario } from "../loan/createLoan";
@@ -25,6 +26,20 @@ function importedPrice({ loanSetup, adjustmentItems }: Mismo34Loan): NewScenario
   return Object.keys(price).length > 0 ? price : undefined;
 }
 
+/** Investors tell them apart by how many points the rate begins lower; each year brings one back. */
+const BUYDOWNS: Readonly<Record<number, string>> = { 12: "1-0", 24: "2-1", 36: "3-2-1" };
+
+/** Some investors refuse them. One of another length is asked about, where it would else pass for none. */
+function importedBuydown({ buydown, temporaryBuydown = buydown !== undefined }: Terms): NewScenario {
+  if (!temporaryBuydown) return {};
+  const durationMonths = count(buydown?.durationMonths, 600);
+  const value = BUYDOWNS[durationMonths ?? 0];
+  return {
+    buydown: present({ durationMonths }),
+    ...(value && { pricingAnswers: { [catalogInputKey("temporaryBuydown")]: { type: "enum", value } } }),
+  };
+}
+
 export function importedScenario(file: Mismo34Loan): NewScenario {
   const { loanSetup } = file;
   const { programProvider, refiOrPurchase, occupancy, amortizationType } = loanSetup;
@@ -35,6 +50,7 @@ export function importedScenario(file: Mismo34Loan): NewScenario {
   const baseLoanAmountCents = cents(loanSetup.loanAmount);
   const financedFeeCents = cents(loanSetup.urla?.miAndFundingFeeFinancedAmount);
   const scenario: NewScenario = present({
+    ...importedBuydown(loanSetup),
     purpose: refiOrPurchase && PURPOSES[refiOrPurchase],
     program: programProvider && { family: programProvider },
     baseLoanAmountCents,
