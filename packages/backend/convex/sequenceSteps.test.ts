@@ -441,11 +441,15 @@ test.each([
   text("", after(0, "minutes"), { prompt: "fail" }),
   letter("Hi {{primaryBorrower.firstName}}", after(0, "minutes")),
 ])("a run that reached nobody has failed", async (step) => {
-  const { enroll, settle, pass, run } = await open([step]);
+  const { nora, enroll, settle, pass, run } = await open([step]);
   const runId = await enroll();
   await settle();
   await pass(DAY, 30 * MINUTE);
   expect(await run(runId)).toMatchObject({ status: "failed", error: "None of the steps could be carried out." });
+  const log = { loanKey: "COM-001", paginationOpts: { cursor: null, numItems: 1 } };
+  expect((await nora.query(api.loanActivities.list, log)).page).toMatchObject([
+    { resolvedActor: { label: "Nudge" }, actionText: "failed: none of the steps could be carried out" },
+  ]);
 });
 
 test("each number is told once how to opt out, by a text that reaches it", async () => {

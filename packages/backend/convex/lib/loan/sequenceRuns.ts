@@ -5,6 +5,7 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { askAgain } from "../messages/sendMail";
 import { without } from "../rows";
+import { recordActivity } from "./activity";
 
 export type Run = Doc<"sequenceRuns">;
 export type StepRun = Doc<"outboundSequenceStepRuns">;
@@ -144,6 +145,19 @@ export async function settleStep(
   await closeRun(ctx, stepRun.runId);
 }
 
+/** Whoever works the loan relies on the sequence: its log says that nobody was reached. */
+async function failRun(ctx: MutationCtx, run: Run, reason: string): Promise<void> {
+  await endRun(ctx, run, reason, "failed");
+  const loan = await ctx.db.get(run.loanId);
+  if (!loan) return;
+  await recordActivity(ctx, {
+    loan,
+    actor: { kind: "system", label: run.sequenceName },
+    actionText: `failed: ${reason.charAt(0).toLowerCase()}${reason.slice(1, -1)}`,
+    event: { kind: "sequenceEnded" },
+  });
+}
+
 /** Ends a run that has nothing more to do, or that reaches nobody. */
 export async function closeRun(ctx: MutationCtx, runId: Id<"sequenceRuns">): Promise<void> {
   const run = await ctx.db.get(runId);
@@ -153,11 +167,10 @@ export async function closeRun(ctx: MutationCtx, runId: Id<"sequenceRuns">): Pro
   for (const { stepId } of run.plannedSteps) {
     const stepRun = stepRuns.find((one) => one.stepId === stepId);
     failures = stepRun?.kind === "failed" ? failures + 1 : 0;
-    if (failures === MOST_FAILURES) return endRun(ctx, run, "Three steps in a row could not be sent.", "failed");
+    if (failures === MOST_FAILURES) return failRun(ctx, run, "Three steps in a row could not be sent.");
   }
   const isDone = run.nextIndex >= run.plannedSteps.length && stepRuns.every(({ kind }) => kind !== "running");
   if (!isDone) return;
-  if (failures === run.plannedSteps.length)
-    return endRun(ctx, run, "None of the steps could be carried out.", "failed");
+  if (failures === run.plannedSteps.length) return failRun(ctx, run, "None of the steps could be carried out.");
   await ctx.db.patch(runId, { status: "completed", finishedAt: Date.now(), nextDueAt: undefined });
 }
