@@ -102,10 +102,10 @@ async function listPage(ctx: MemberQueryCtx, scope: LoanScope | null, args: List
 }
 
 /**
- * Such a picture is its own address. With every loan of its officer it would be most of a list, which is sent anew with each
- * letter that somebody types into one of the loans: pages have it from the list of members.
+ * A drawn picture is its own address. It would be most of what a loan sends, anew with each letter that somebody types into
+ * it: pages have it from the list of members.
  */
-const isDrawn = (image: string | undefined): boolean => image?.startsWith("data:") ?? false;
+const shortImage = (image: string | undefined) => (image?.startsWith("data:") ? undefined : image);
 
 /** Joins lead sources and officers, each read once for the page. */
 async function loanRows(ctx: QueryCtx, loans: Doc<"newLoans">[]) {
@@ -123,7 +123,7 @@ async function loanRows(ctx: QueryCtx, loans: Doc<"newLoans">[]) {
       const user = officer && (await ctx.db.get(officer.userId));
       if (!user) return null;
       const { firstName, lastName, email, image } = user;
-      return { _id: id, name: `${firstName} ${lastName}`.trim() || email, image: isDrawn(image) ? undefined : image };
+      return { _id: id, name: `${firstName} ${lastName}`.trim() || email, image: shortImage(image) };
     },
   );
   return loans.map((loan) => ({
@@ -281,6 +281,7 @@ export const workspace = memberQuery({
       loan.assignedLoanOfficerId ? ctx.db.get(loan.assignedLoanOfficerId) : null,
       loan.leadSourceId ? ctx.db.get(loan.leadSourceId) : null,
     ]);
+    const member = officer && (await memberWithUser(ctx, officer));
     const people = await Promise.all(rows.map((person) => personRecord(ctx, person)));
     const borrowers = people.filter((person) => person.borrower);
     const primary = borrowers.find((person) => person.borrower?.isPrimary) ?? borrowers[0] ?? null;
@@ -293,7 +294,9 @@ export const workspace = memberQuery({
       people,
       primaryPerson: primary,
       secondaryPerson: secondary ?? null,
-      assignedLoanOfficer: officer ? await memberWithUser(ctx, officer) : undefined,
+      assignedLoanOfficer: member
+        ? { ...member, user: { ...member.user, image: shortImage(member.user.image) } }
+        : undefined,
       leadProvider: source ? { _id: source._id, name: source.name, color: source.color } : undefined,
       ariveLoanId: loan.ariveLoanId,
       ariveExport: loan.ariveExport,

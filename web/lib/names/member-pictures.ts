@@ -1,6 +1,6 @@
 import { createContext, useContext } from "react";
 
-/** Members' pictures by membership. Lists of loans hold names alone: they are sent anew with every change of a loan. */
+/** Members' pictures by membership. Loans hold names alone: they are sent anew with every change. */
 export const PicturesContext = createContext<ReadonlyMap<string, string | undefined>>(new Map());
 
 export const useMemberPicture = (membershipId: string | undefined): string | undefined =>

@@ -3,6 +3,7 @@ import { Avatar, AvatarFallback, AvatarImage } from "@velto/ui/components/avatar
 import type { FunctionReturnType } from "convex/server";
 import { getInitials } from "@/lib/names/initials";
 import { colorOf } from "@/lib/names/member-color";
+import { useMemberPicture } from "@/lib/names/member-pictures";
 
 type Member = FunctionReturnType<typeof api.organizationMemberships.list>[number];
 
@@ -13,9 +14,10 @@ export function loanOfficerName(member: Pick<Member, "user"> | undefined): strin
 }
 
 export function LoanOfficerAvatar({ member }: { member: Pick<Member, "_id" | "user"> | undefined }) {
+  const picture = useMemberPicture(member?._id) ?? member?.user.image;
   return (
     <Avatar aria-hidden="true" color={member ? colorOf(member._id) : "gray"} className="size-4">
-      {member?.user.image && <AvatarImage src={member.user.image} />}
+      {picture && <AvatarImage src={picture} />}
       <AvatarFallback>{member ? getInitials(loanOfficerName(member)) : "??"}</AvatarFallback>
     </Avatar>
   );
