@@ -43,7 +43,8 @@ export class UnreadCounting {
     for (const [membershipId, change] of this.changes) {
       const stored = await storedCount(ctx, membershipId);
       if (stored) {
-        await ctx.db.patch(stored._id, { unread: stored.unread + change });
+        // A total of before may have begun too low. It is right again once everything has been read.
+        await ctx.db.patch(stored._id, { unread: Math.max(0, stored.unread + change) });
         continue;
       }
       const unread = await countAll(ctx, membershipId);
