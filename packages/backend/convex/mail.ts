@@ -6,11 +6,10 @@ import type { MutationCtx } from "./_generated/server";
 import { internalAction, internalMutation } from "./lib/functions";
 import { settleSent } from "./lib/loan/sequenceRuns";
 import { sendMail, UNTIL_ASKED } from "./lib/messages/sendMail";
-import { showThreadAsNews } from "./lib/messages/threads";
 import { firstRows } from "./lib/paging";
 import { without } from "./lib/rows";
 import { askInsteadOf } from "./lib/sequences/answers";
-import { mayLeave, senderOf } from "./lib/sequences/sentByRun";
+import { mayLeave } from "./lib/sequences/sentByRun";
 import { askWebService } from "./lib/webService";
 
 const MINUTE = 60_000;
@@ -81,9 +80,7 @@ async function close(ctx: MutationCtx, letter: Doc<"outgoingMail">, submissionSt
   }
   await db.patch(id, { submissionState });
   await settleSent(ctx, { letterId: id }, submissionState === "failed" ? "The e-mail wasn't sent." : undefined);
-  if (submissionState !== "failed") return;
-  if (senderOf(ctx, message).runId) await askInsteadOf(ctx, message);
-  else await showThreadAsNews(ctx, message.threadId);
+  if (submissionState === "failed") await askInsteadOf(ctx, message);
 }
 
 export const settle = internalMutation({

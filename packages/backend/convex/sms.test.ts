@@ -106,7 +106,7 @@ test.each([
   ["+16145550191", ["failed", "send"], "The telephone company refused the message.", true],
   ["+16145550192", ["accepted", "undelivered"], undefined, true],
   ["+16145550195", ["accepted", "read"], undefined, false],
-])("a text to %s ends as %j", async (number, states, submitError, isNews) => {
+])("a text to %s ends as %j", async (number, states, submitError, isLost) => {
   const { nora, settle, start, send, row } = await open();
   const id = await start(number);
   await send(id, "silence");
@@ -114,11 +114,11 @@ test.each([
   const [message] = (await row(id)).messages;
   expect([message!.submissionState, message!.deliveryStatus]).toEqual(states);
   expect(message!.submitError).toBe(submitError);
-  // Its writer may be elsewhere by then.
-  expect((await row(id)).isUnread).toBe(isNews);
+  // What a member wrote is never unread.
+  expect((await row(id)).isUnread).toBe(false);
   const log = { loanKey: "COM-001", paginationOpts: { cursor: null, numItems: 1 } };
   const { page } = await nora.query(api.loanActivities.list, log);
-  expect(page[0]!.actionText.endsWith("Undelivered")).toBe(isNews);
+  expect(page[0]!.actionText.endsWith("Undelivered")).toBe(isLost);
 });
 
 test.each([

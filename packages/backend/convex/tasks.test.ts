@@ -179,9 +179,7 @@ test.each(["done", "refused"] as const)("a letter whose fate is %s joins the thr
   await backend.mutation(internal.mail.settle, { id: letter!._id, answer });
   expect((await said(taskId)).at(-1)).toEqual(["You", "Not much.", answer === "done" ? "sent" : "failed"]);
   const inbox = await nora.query(api.inbox.list, { paginationOpts: { cursor: null, numItems: 10 } });
-  expect(inbox.page).toMatchObject([
-    { kind: "email", item: { isUnread: answer === "refused" }, row: { latestMessage: { direction: "outbound" } } },
-  ]);
+  expect(inbox.page).toMatchObject([{ kind: "email", row: { latestMessage: { direction: "outbound" } } }]);
 });
 
 test.each<[string, Borrower, object, string]>([

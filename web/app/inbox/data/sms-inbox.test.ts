@@ -239,6 +239,15 @@ test("only what is seen counts as read", async () => {
   expect((await row()).isUnread).toBe(true);
   await show();
   await vi.waitFor(async () => expect((await row()).isUnread).toBe(false));
+  // The member marks it on another computer, to come back to it.
+  const other = openWindow();
+  await other.show();
+  const conversationId = other.thread().context.conversation.id;
+  other.inbox.dispatch({ type: "conversation.unread", conversationId, at: Date.now() });
+  await vi.waitFor(async () => expect((await row()).isUnread).toBe(true));
+  await show();
+  await rest();
+  expect((await row()).isUnread).toBe(true);
   inbox.onViewingChange(false);
   await receive(ADA, "Two");
   await show();

@@ -293,7 +293,7 @@ export class SmsInbox {
     const at = conversation.updatedAt;
     if (!sameValue(row.read, known.read)) {
       this.dispatch({ type: "conversation.read.synced", conversationId, read: row.read, viewer });
-      this.#seeNews(conversationId, row.read, known.read);
+      this.#seeNews(row, known.read);
     }
     const synced = { type: "conversation.synced", at, conversation, participants } as const;
     this.dispatch({ type: "conversation.event", conversationId, event: synced });
@@ -307,10 +307,14 @@ export class SmsInbox {
     }
   }
 
-  /** The backend marks a conversation for what happens to its messages, such as a heart. Whoever looks at it sees that. */
-  #seeNews(conversationId: ConversationId, { markedUnread, updatedAt }: ReadState, before: ReadState): void {
+  /**
+   * The backend marks a conversation in the moment in which a heart comes for one of its messages. Whoever looks at it sees
+   * that. What its reader has marked in another window stays so.
+   */
+  #seeNews({ conversation, read }: SmsRow, before: ReadState): void {
     const { isViewing, selectedId } = this.actor.getSnapshot().context;
-    const isNews = markedUnread && !before.markedUnread && updatedAt > before.updatedAt;
+    const conversationId = conversation._id as string as ConversationId;
+    const isNews = read.markedUnread && read.updatedAt > before.updatedAt && read.updatedAt === conversation.activityAt;
     if (isNews && isViewing && selectedId === conversationId)
       this.dispatch({ type: "conversation.read", conversationId, at: Date.now() });
   }

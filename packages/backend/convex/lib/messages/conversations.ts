@@ -409,17 +409,6 @@ export async function mergeRead(ctx: MutationCtx, item: Item, read: Read): Promi
   });
 }
 
-/** Something has happened to a message that is there already: its conversation comes to the top, unread. */
-export async function showAsNews(ctx: MutationCtx, conversationId: Id<"smsConversations">): Promise<void> {
-  const activityAt = Date.now();
-  await ctx.db.patch(conversationId, { activityAt, archived: false });
-  for (const item of await itemsOf(ctx, conversationId)) {
-    await ctx.db.patch(item._id, { activityAt, archived: false });
-    const updatedAt = Math.max(activityAt, (item.readUpdatedAt ?? 0) + 1);
-    await mergeRead(ctx, item, { markedUnread: true, throughIndex: -1, updatedAt });
-  }
-}
-
 export const namesOf = (participants: readonly Participant[]) =>
   participants
     .filter(isRecipient)

@@ -5,8 +5,7 @@ import type { MutationCtx } from "../../_generated/server";
 import { messagesPartner } from "../../partners/messages";
 import { settleLost, settleSent } from "../loan/sequenceRuns";
 import { askInsteadOf } from "../sequences/answers";
-import { senderOf } from "../sequences/sentByRun";
-import { isRecipient, participantsOf, showAsNews } from "./conversations";
+import { isRecipient, participantsOf } from "./conversations";
 
 // Handing a text over is a job of its own. What each recipient's copy has come to stands in `deliveries`; who has no entry
 // hasn't been written to, as far as anybody knows.
@@ -137,7 +136,7 @@ export async function recordOutcomes(ctx: MutationCtx, message: Message, outcome
   if (recorded.submissionState !== message.submissionState) await tellSequence(ctx, recorded);
   if (recorded.deliveryStatus === "undelivered") {
     await settleLost(ctx, recorded._id);
-    if (message.deliveryStatus !== "undelivered") await tellOfLoss(ctx, recorded);
+    await askInsteadOf(ctx, recorded);
   }
   return recorded;
 }
@@ -148,11 +147,5 @@ async function tellSequence(ctx: MutationCtx, message: Message): Promise<void> {
   if (submissionState === "accepted") await settleSent(ctx, { messageId: _id });
   if (submissionState !== "failed") return;
   await settleSent(ctx, { messageId: _id }, submitError || "The message wasn't sent.");
-  await tellOfLoss(ctx, message);
-}
-
-/** Whoever wrote it is no longer looking: their list shows that it hasn't arrived. */
-async function tellOfLoss(ctx: MutationCtx, message: Message): Promise<void> {
-  if (senderOf(ctx, message).runId) await askInsteadOf(ctx, message);
-  else await showAsNews(ctx, message.conversationId);
+  await askInsteadOf(ctx, message);
 }

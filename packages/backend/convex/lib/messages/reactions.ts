@@ -1,7 +1,7 @@
 import { plainText, readReactionCommand, readWrittenReaction } from "@velto/sms/reactions";
 import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
-import { showAsNews } from "./conversations";
+import { itemsOf, mergeRead } from "./conversations";
 import { messagesOf } from "./latest";
 
 type Message = Doc<"smsMessages">;
@@ -52,7 +52,17 @@ export async function takeReaction(ctx: MutationCtx, sender: Sender, text: strin
   const isKnown = message.reactions?.some((one) => one.participantId === sender._id && one.reaction === reaction);
   if (isKnown) return null;
   await setReaction(ctx, message, sender._id, reaction);
-  // A thumb up may be the answer to "Can we talk at five?".
   if (!isRemoval) await showAsNews(ctx, sender.conversationId);
   return null;
+}
+
+/** A thumb up may be the answer to "Can we talk at five?". */
+async function showAsNews(ctx: MutationCtx, conversationId: Sender["conversationId"]): Promise<void> {
+  const activityAt = Date.now();
+  await ctx.db.patch(conversationId, { activityAt, archived: false });
+  for (const item of await itemsOf(ctx, conversationId)) {
+    await ctx.db.patch(item._id, { activityAt, archived: false });
+    const updatedAt = Math.max(activityAt, (item.readUpdatedAt ?? 0) + 1);
+    await mergeRead(ctx, item, { markedUnread: true, throughIndex: -1, updatedAt });
+  }
 }

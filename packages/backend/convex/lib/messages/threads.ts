@@ -148,13 +148,3 @@ export async function listThread(
   if (item) await ctx.db.patch(item._id, entry);
   else await ctx.db.insert("inboxItems", { ...entry, orgId, membershipId, kind: "email", threadId: thread._id });
 }
-
-/** A letter of ours didn't arrive. Its writer may hear of it days later: the thread comes to the top, unread. */
-export async function showThreadAsNews(ctx: MutationCtx, threadId: Id<"emailThreads">): Promise<void> {
-  const items = await ctx.db
-    .query("inboxItems")
-    .withIndex("by_threadId", (q) => q.eq("threadId", threadId))
-    .collect();
-  const news = { activityAt: Date.now(), archived: false, markedUnread: true, isUnread: true, unreadCount: 1 };
-  for (const { _id } of items) await ctx.db.patch(_id, news);
-}
