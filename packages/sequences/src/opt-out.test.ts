@@ -5,6 +5,7 @@ test.each([
   "Please don't call me again until Monday, I'm traveling",
   "No more emails please, just text me",
   "I don't want email, text is better",
+  "No me mande correos, mejor textos",
   "Please stop sending emails to my old address",
   "Remove my number, the new number is 614 555 0155",
   "Stop texting me so late please",

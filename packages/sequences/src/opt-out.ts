@@ -130,6 +130,7 @@ const ELSEWHERE = any(
   "(?:my|the) new (?:e ?mail|address|number|phone|cell)(?: [a-z]+)? is",
   "(?:use|try) (?:this one|my (?:new|other|work|home|personal))",
   "(?:e ?mails?|e ?mailing)(?: [a-z]+){0,4}(?: \\|)? (?:just |only |please )?(?:text (?:me|us)|texts? (?:is|are|works?))",
+  "correos?(?: [\\p{L}]+){0,4}(?: \\|)? (?:mejor|solo|sólo|prefiero) (?:por )?(?:mensajes|textos?)",
 );
 const [AT_TIMES, AT_PLACES] = [sentence(TIME), sentence(ELSEWHERE)];
 const FINALLY = sentence(`${any(...FOR_EVER, OPT_OUT)}(?![^|]* ${TIME}(?![\\p{L}\\p{N}]))`);
