@@ -2,7 +2,8 @@ import { type ReactNode, useLayoutEffect, useRef } from "react";
 
 /**
  * Around a field that is written in. As high as that, in a figure: so the engine knows that a letter moves nothing else, and
- * lays out the field alone, not the page.
+ * lays out the field alone, not the page. A long text scrolls within the field: around the box there is no room yet for a new
+ * line when the caret is looked for.
  */
 export function SteadyBox({ children }: { children: ReactNode }) {
   const box = useRef<HTMLDivElement>(null);

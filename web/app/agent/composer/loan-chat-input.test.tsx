@@ -30,3 +30,13 @@ it.each<[SendKey, string, string]>([
   await userEvent.keyboard(send);
   expect(sent).toEqual(["one\ntwo"]);
 });
+
+it("keeps a new line at the end of a long text in view", async () => {
+  const text = "line\n".repeat(20);
+  await render(<LoanChatInput value={text} onChange={() => {}} disabled={false} autoFocus placeholder="" />);
+  const field = page.getByRole("textbox", { name: "Message Velto" }).element();
+  await expect.poll(() => document.activeElement).toBe(field);
+  await userEvent.keyboard("{Shift>}{Enter}{/Shift}");
+  const { bottom } = field.closest("[data-slot=editor]")!.getBoundingClientRect();
+  expect(field.lastElementChild!.getBoundingClientRect().bottom).toBeLessThanOrEqual(bottom);
+});

@@ -27,7 +27,8 @@ export function LoanChatInput({ value, onChange, disabled, autoFocus, placeholde
       extensions={extensions[sendKey]}
       placeholder={placeholder}
       unstyled
-      className="max-h-48 min-h-16 w-full overflow-y-auto px-3 py-2 text-sm wrap-anywhere"
+      className="w-full text-sm"
+      contentClassName="max-h-48 min-h-16 overflow-y-auto px-3 py-2"
       onUpdate={({ editor }) => onChange(editor.getText(AS_TEXT))}
     >
       <SyncDraft value={value} autoFocus={autoFocus} disabled={disabled} />
