@@ -7,6 +7,7 @@ import {
   readValue,
   restoreSelection,
   selectionIn,
+  showCaret,
   tokenAround,
   writeValue,
 } from "./field";
@@ -163,6 +164,7 @@ export class ComposerEngine {
 
   insert(kind: string, text: string): void {
     this.edit(kind, (field) => insertPlainText(field, text));
+    if (this.#view.field) showCaret(this.#view.field);
   }
 
   /** Deletes a range with every token that it touches. A token is a step of its own, also in a run of letters. */

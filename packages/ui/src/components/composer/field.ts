@@ -150,6 +150,15 @@ export function insertPlainText(field: HTMLElement, text: string): void {
   selection.collapse(node, at + plain.length);
 }
 
+/** Browsers scroll to the caret for what they put into the field themselves. */
+export function showCaret(field: HTMLElement): void {
+  const area = field.closest("[data-slot=scroll-area-viewport]");
+  const caret = selectionIn(field)?.getRangeAt(0).getBoundingClientRect();
+  if (!area || !caret?.height) return;
+  const { top, bottom } = area.getBoundingClientRect();
+  area.scrollTop += Math.max(0, caret.bottom - bottom) + Math.min(0, caret.top - top);
+}
+
 export const tokenAround = (node: Node, field: HTMLElement): HTMLElement | null => {
   const token = (node instanceof Element ? node : node.parentElement)?.closest<HTMLElement>(TOKEN) ?? null;
   return token && field.contains(token) ? token : null;
