@@ -214,14 +214,14 @@ it("shows a new line and what is pasted at the end of a long message", async () 
   const { type, box } = await open({ initial: "line\n".repeat(20) });
   const field = box.element();
   const area = field.closest("[data-slot=scroll-area-viewport]")!;
-  const hidden = () =>
-    document.getSelection()!.getRangeAt(0).getBoundingClientRect().bottom - area.getBoundingClientRect().bottom;
-  await type("x{Shift>}{Enter}{/Shift}");
-  expect(hidden()).toBeLessThanOrEqual(0);
+  const below = () => area.scrollHeight - area.clientHeight - area.scrollTop;
+  const padding = Number.parseFloat(getComputedStyle(field).paddingBottom);
+  await type("{Control>}{End}{/Control}x{Shift>}{Enter}{/Shift}");
+  expect(below()).toBeLessThan(padding + 5);
   const clipboardData = new DataTransfer();
   clipboardData.setData("text/plain", "one\ntwo\nthree");
   field.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
-  expect(hidden()).toBeLessThanOrEqual(0);
+  expect(below()).toBeLessThan(padding + 5);
 });
 
 it("goes on behind a draft that it opens with, and one that comes into the empty field", async () => {

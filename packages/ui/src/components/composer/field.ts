@@ -153,8 +153,12 @@ export function insertPlainText(field: HTMLElement, text: string): void {
 /** Browsers scroll to the caret for what they put into the field themselves. */
 export function showCaret(field: HTMLElement): void {
   const area = field.closest("[data-slot=scroll-area-viewport]");
-  const caret = selectionIn(field)?.getRangeAt(0).getBoundingClientRect();
-  if (!area || !caret?.height) return;
+  const range = selectionIn(field)?.getRangeAt(0).cloneRange();
+  if (!area || !range) return;
+  // On an empty line the caret has no place of its own, but what follows has.
+  if (range.getClientRects().length === 0) range.setEnd(field, field.childNodes.length);
+  const [caret] = range.getClientRects();
+  if (!caret) return;
   const { top, bottom } = area.getBoundingClientRect();
   area.scrollTop += Math.max(0, caret.bottom - bottom) + Math.min(0, caret.top - top);
 }
