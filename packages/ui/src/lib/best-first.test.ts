@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { bestFirst } from "./best-first";
+import { bestFirst, bestNamesFirst } from "./best-first";
 
 const PLACES = [
   { label: "Arkansas", code: "ar" },
@@ -20,6 +20,7 @@ it.each([
   ["", "Arkansas"],
 ])("puts first what %j means", (typed, found) => {
   expect(bestFirst(PLACES, typed, labelOf)[0]).toMatchObject({ label: found });
+  expect(bestNamesFirst(PLACES, typed, labelOf)[0]).toMatchObject({ label: found });
 });
 
 it("puts the group first that has it", () => {

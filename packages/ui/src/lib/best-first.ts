@@ -19,6 +19,30 @@ const normal = (text: string): string => withoutAccents(text.trim()).toLowerCase
 
 export const isCodeOf = (item: unknown, typed: string): boolean => codeOf(item) === normal(typed);
 
+/** How far what was typed is from meaning this entry. */
+function distance(item: unknown, label: string, query: string): number {
+  const name = normal(label);
+  if (name === query || codeOf(item) === query) return 0;
+  if (name.startsWith(query)) return 1;
+  return name.includes(` ${query}`) ? 2 : 3;
+}
+
+const nearestFirst = <Entry>(list: readonly Entry[], distanceOf: (entry: Entry) => number): Entry[] =>
+  list
+    .map((entry) => ({ entry, away: distanceOf(entry) }))
+    .sort((one, other) => one.away - other.away)
+    .map(({ entry }) => entry);
+
+/** The same as `bestFirst` for entries without groups. */
+export function bestNamesFirst<Item>(
+  items: readonly Item[],
+  typed: string,
+  labelOf: (item: Item) => string,
+): readonly Item[] {
+  const query = normal(typed);
+  return query ? nearestFirst(items, (item) => distance(item, labelOf(item), query)) : items;
+}
+
 /**
  * What is typed means the entry that begins with it, wherever that stands: "kansas" is Kansas, not Arkansas above it.
  * Entries that fit equally well keep their order.
@@ -30,18 +54,10 @@ export function bestFirst<Item>(
 ): readonly (Item | Group<Item>)[] {
   const query = normal(typed);
   if (!query) return entries;
-  const distance = (entry: Item | Group<Item>): number => {
-    if (isGroup(entry)) return Math.min(...entry.items.map(distance));
-    const label = normal(labelOf(entry));
-    if (label === query || codeOf(entry) === query) return 0;
-    if (label.startsWith(query)) return 1;
-    return label.includes(` ${query}`) ? 2 : 3;
-  };
-  const sort = <Entry extends Item | Group<Item>>(list: readonly Entry[]): Entry[] =>
-    list
-      .map((entry) => ({ entry, away: distance(entry) }))
-      .sort((one, other) => one.away - other.away)
-      .map(({ entry }) => entry);
-  const sorted = entries.map((entry) => (isGroup(entry) ? { ...entry, items: sort(entry.items) } : entry));
-  return sorted.some((entry) => isGroup(entry) && entry.isInPlace) ? sorted : sort(sorted);
+  const distanceOf = (entry: Item | Group<Item>): number =>
+    isGroup(entry) ? Math.min(...entry.items.map(distanceOf)) : distance(entry, labelOf(entry), query);
+  const sorted = entries.map((entry) =>
+    isGroup(entry) ? { ...entry, items: nearestFirst(entry.items, distanceOf) } : entry,
+  );
+  return sorted.some((entry) => isGroup(entry) && entry.isInPlace) ? sorted : nearestFirst(sorted, distanceOf);
 }

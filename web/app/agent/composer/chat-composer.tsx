@@ -19,6 +19,7 @@ import { toastManager } from "@velto/ui/components/toast";
 import { useComposerEditorContext } from "@velto/ui/composer/context";
 import type { ComposerItem as Item } from "@velto/ui/composer/query";
 import { type ComposerValue, emptyValue } from "@velto/ui/composer/value";
+import { bestNamesFirst } from "@velto/ui/lib/best-first";
 import { handOverFocus } from "@velto/ui/lib/hand-over-focus";
 import { LOCALE } from "@velto/utils/locale";
 import { holdsTyped } from "@velto/utils/search-text";
@@ -260,6 +261,8 @@ function useCompaction(sessionId: string | undefined) {
 /** Hundreds would hold up the next letters. More of a name finds the others. */
 const MOST_MEMBERS = 50;
 
+const fullName = ({ user }: { user: { firstName: string; lastName: string } }) => `${user.firstName} ${user.lastName}`;
+
 /** What "@" offers: the loans that were found, then members. Enter takes the first one, which must be somebody typed. */
 function useMentions() {
   const [query, setQuery] = useState<string | null>(null);
@@ -267,6 +270,7 @@ function useMentions() {
   const members = useFastQuery(api.organizationMemberships.list, {});
   const typed = (query ?? "").trim();
   const isSearching = typed !== "" && loans.isLoading;
+  const named = members.filter((member) => !member.isRemoved && holdsTyped([fullName(member)], typed));
   const items: Suggestion[] = [
     ...loans.results.map(({ identifier, borrowerName }) => ({
       id: identifier,
@@ -274,11 +278,12 @@ function useMentions() {
       description: identifier,
       kind: "loan",
     })),
-    ...members
-      .filter(({ isRemoved, user }) => !isRemoved && holdsTyped([`${user.firstName} ${user.lastName}`], typed))
+    ...bestNamesFirst(named, typed, fullName)
       .slice(0, MOST_MEMBERS)
-      .map(({ _id, user: { firstName, lastName, email, image } }) => {
-        const label = `${firstName} ${lastName}`;
+      .map((member) => {
+        const { _id, user } = member;
+        const { email, image } = user;
+        const label = fullName(member);
         return {
           id: _id,
           label,
