@@ -458,6 +458,14 @@ test("of more unread letters than one call may read, all are counted in the end"
     for (const { _id } of await ctx.db.query("inboxItems").take(4)) await ctx.db.patch(_id, { archived: true });
   });
   expect(await nora.query(api.inbox.getUnreadCount, {})).toBe(1999);
+  // A total that was begun too low.
+  await backend.run(async (ctx) => {
+    await ctx.db.patch((await ctx.db.query("inboxCounts").first())!._id, { unread: 1 });
+    for (const { _id } of await ctx.db.query("inboxItems").order("desc").take(3))
+      await ctx.db.patch(_id, { archived: true });
+  });
+  expect(await nora.query(api.inbox.getUnreadCount, {})).toBe(0);
+  checkLists = undefined;
 });
 
 test("a name that is corrected on an old loan leaves the newer number and address", async () => {
