@@ -329,12 +329,18 @@ test.each([
   ["the mortgage of a sold home, which the sale pays", "PendingSale", "MortgageLoan", 0],
   ["its owner's card, which this closing pays off", "PendingSale", "Revolving", 280_000_00],
   ["the mortgage of a home that they keep, which takes their cash", "Retain", "MortgageLoan", 280_000_00],
-])("who buys another home no longer owes %s", async (_, disposition, type, payoffs) => {
+  ["the same, also where they sell another one", "Retain", "MortgageLoan", 280_000_00, "PendingSale"],
+])("who buys another home no longer owes %s", async (_, disposition, type, payoffs, other = "Retain") => {
   const { importFile, one } = await company();
+  const status = `<OwnedPropertyDispositionStatusType>${other}</OwnedPropertyDispositionStatusType>`;
+  const house = `<OWNED_PROPERTY><OWNED_PROPERTY_DETAIL>${status}</OWNED_PROPERTY_DETAIL></OWNED_PROPERTY>`;
+  const rests = 'xlink:from="ASSET_3" xlink:to="LIABILITY_2" xlink:arcrole="x/ASSET_IsAssociatedWith_LIABILITY"';
   const mover = purchase
     .replace(">Retain<", `>${disposition}<`)
     .replace("<LiabilityType>Revolving", `<LiabilityType>${type}`)
-    .replace("2140.00", "280000.00");
+    .replace("2140.00", "280000.00")
+    .replace("</ASSETS>", `<ASSET>${house}</ASSET>$&`)
+    .replace("</RELATIONSHIPS>", `<RELATIONSHIP ${rests}/>$&`);
   const { identifier: loanKey } = await importFile(mover);
   const caleb = one.as("Caleb");
   const costs = await caleb.query(api.loanFees.working, { loanKey });

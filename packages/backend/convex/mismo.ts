@@ -27,6 +27,7 @@ import {
   importedResidences,
 } from "./lib/mismoImport/people";
 import {
+  endsWithSale,
   importedAsset,
   importedCredits,
   importedExpense,
@@ -36,7 +37,6 @@ import {
   importedProperty,
   likelyAccount,
   otherHouses,
-  sellsHouse,
 } from "./lib/mismoImport/property";
 import { importedHousingCosts, importedPropertyCosts, importedScenario } from "./lib/mismoImport/terms";
 import { teamForSource } from "./lib/organization/teams";
@@ -161,9 +161,9 @@ async function storeBalanceSheet(ctx: MutationCtx, loan: CreatedLoan, file: Mism
     const isBeingPaidOff =
       debt.isBeingPaidOff || (MORTGAGES.includes(liability.type) ? debt.isBeingPaidOff : undefined);
     // Whoever sells a home to buy another pays its liens from the sale, whose proceeds are stated without them.
-    const isSale = file.loanSetup.refiOrPurchase === "purchase" && sellsHouse(file);
-    const endsWithSale = isSale && isLien && debt.isBeingPaidOff;
-    const choice = endsWithSale
+    const isPurchase = file.loanSetup.refiOrPurchase === "purchase";
+    const isPaidBySale = isPurchase && isLien && debt.isBeingPaidOff && endsWithSale(file, debt);
+    const choice = isPaidBySale
       ? { isBeingPaidOff: false, isExcluded: true }
       : { isBeingPaidOff, isExcluded: debt.isExcluded };
     await storeChoice(ctx, loan, liabilityId, choice);

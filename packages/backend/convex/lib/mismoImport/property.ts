@@ -149,10 +149,15 @@ export function otherHouses({ properties, subjectProperty }: Mismo34Loan) {
 
 const isKept = ({ disposition = "Retain" }: Mismo34Loan["properties"][number]) => disposition === "Retain";
 
-/** Also where a file tells of no house, but of a mortgage. */
-export function sellsHouse(file: Mismo34Loan): boolean {
+/** Whether a lien's home is sold. Where the file doesn't say which one it rests on, any sale will do, and one without a house. */
+export function endsWithSale(file: Mismo34Loan, { sourceLabel }: Mismo34Loan["debts"][number]): boolean {
   const houses = otherHouses(file);
-  return houses.length === 0 || !houses.every(isKept);
+  const under = file.relationships
+    .filter(({ type, to }) => type === "ASSET_IsAssociatedWith_LIABILITY" && to && to === sourceLabel)
+    .map(({ from }) => from);
+  const known = houses.filter((house) => house.sourceLabel && under.includes(house.sourceLabel));
+  const possible = known.length > 0 ? known : houses;
+  return possible.length === 0 || !possible.every(isKept);
 }
 
 const RENTS = ["NetRentalIncome", "RealEstateOwnedGrossRentalIncome"];
