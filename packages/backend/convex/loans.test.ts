@@ -346,10 +346,6 @@ test("a loan created in the wizard stands at the top of its officer's list", asy
     assignedLoanOfficer: { name: "Caleb" },
   });
   expect(page[0]!.assignedLoanOfficer!.image, "too long for each row").toBeUndefined();
-  // Both loans belong to one and the same person.
-  expect(await backend.run((ctx) => ctx.db.query("contacts").collect())).toMatchObject([
-    { email: "jose@example.com", phone: "+16145550101" },
-  ]);
   await expect(create("zz")).rejects.toThrow("Choose the property's state.");
   // Every way to write the key leads to the loan.
   for (const loanKey of [`${team}-1`, `${team}-001`]) {
@@ -405,23 +401,6 @@ test("of a new lead hear its officer and all with the state's licence who may op
   const told = await backend.run((ctx) => ctx.db.query("notificationEvents").collect());
   // Priya has the licence, but works in another team.
   expect(told.map(({ membershipId }) => membershipId)).toEqual([Nora, Caleb, Ines]);
-});
-
-test("a couple with one address and one number stays two contacts, the same ones on every loan", async () => {
-  const backend = startBackend();
-  const company = await addOrganization(backend, "coo", { Nora: "admin" });
-  const shared = { lastName: "Thornquist", email: "home@example.com", mobilePhone: "+18045550101" };
-  const people = ["Ada", "Leo"].map((firstName) => ({ ...shared, firstName }));
-  for (const order of [people, people.toReversed()]) await company.addLoan({ people: order });
-  const stored = await backend.run((ctx) => ctx.db.query("loanPeople").collect());
-  const [ada, leo] = stored.map((person) => person.contactId);
-  expect(ada).not.toBe(leo);
-  expect(stored.map((person) => [person.firstName, person.contactId])).toEqual([
-    ["Ada", ada],
-    ["Leo", leo],
-    ["Leo", leo],
-    ["Ada", ada],
-  ]);
 });
 
 test("somebody who comes back with a new number is known by both", async () => {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { api, internal } from "./_generated/api";
-import type { Doc, Id } from "./_generated/dataModel";
+import type { Id } from "./_generated/dataModel";
 import { partyAt } from "./lib/calls/parties";
 import { optedOut } from "./lib/engagement/optOut";
 import { addOrganization, startBackend } from "./lib/fixture.support";
@@ -466,17 +466,6 @@ test("of more unread letters than one call may read, all are counted in the end"
   });
   expect(await nora.query(api.inbox.getUnreadCount, {})).toBe(0);
   checkLists = undefined;
-});
-
-test("a name that is corrected on an old loan leaves the newer number and address", async () => {
-  const { backend, company, nora } = await open();
-  const [{ _id: early }] = (await backend.run((ctx) => ctx.db.query("loanPeople").collect())) as [Doc<"loanPeople">];
-  const { personIds } = await company.addLoan({ officer: "Nora" });
-  const newer = { mobilePhone: "+18045550144", email: "ada.t@example.com" };
-  await nora.mutation(api.loanPeople.update, { personId: personIds[0]!, update: newer });
-  await nora.mutation(api.loanPeople.update, { personId: early, update: { firstName: "Adah" } });
-  const contact = await backend.run((ctx) => ctx.db.query("contacts").first());
-  expect(contact).toMatchObject({ fullName: "Adah Thornquist", phone: newer.mobilePhone, email: newer.email });
 });
 
 test("who wants no more letters at an earlier address is still known there", async () => {

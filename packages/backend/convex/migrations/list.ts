@@ -11,6 +11,14 @@ import { keepTurns } from "./keepTurns";
 import { markLongEvents } from "./markLongEvents";
 import { mergePropertyValues } from "./mergePropertyValues";
 import type { Migration } from "./migration";
+import {
+  participantsOfLoans,
+  primaryContacts,
+  splitContacts,
+  strayWays,
+  tasksOfLoans,
+  threadsOfLoans,
+} from "./ownContacts";
 import { nameDialHolders } from "./nameDialHolders";
 import { restorePropertyValues } from "./restorePropertyValues";
 import { resumeSetUps } from "./resumeSetUps";
@@ -37,4 +45,10 @@ export const migrations: Record<string, Migration> = {
   addTopics,
   nameDialHolders,
   markLongEvents,
+  splitContacts,
+  strayWays,
+  primaryContacts,
+  participantsOfLoans,
+  threadsOfLoans,
+  tasksOfLoans,
 };
