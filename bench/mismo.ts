@@ -1,11 +1,12 @@
 import { once } from "node:events";
 import { readFileSync } from "node:fs";
-import { resolve } from "node:path";
+import { join } from "node:path";
 import { isMainThread, parentPort, Worker } from "node:worker_threads";
 import { decodeLoanFile } from "@velto/mismo/decode-file";
 import { parseMismo34Loan } from "@velto/mismo/mismo-34-loan";
+import { root } from "../e2e/root";
 
-const sample = resolve(import.meta.dirname, "../../packages/mismo/samples/purchase.xml");
+const sample = join(root, "packages/mismo/samples/purchase.xml");
 const GOAL = 500;
 
 /** A full application whose debts fill it up to 5 MB. */

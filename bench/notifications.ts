@@ -3,12 +3,12 @@ import { Program } from "../e2e/program";
 import { atMost, best, type Figure } from "./lib/figures";
 import { clickUntil } from "./lib/windows";
 
-const BELL = `document.querySelector("button[aria-label=Notifications]")`;
-const bellOf = (page: Page) => page.getByRole("button", { name: "Notifications", exact: true });
+const BELL = `document.querySelector("button[aria-label^=Notifications]")`;
+const bellOf = (page: Page) => page.getByRole("button", { name: /^Notifications/ });
 const ROW = `document.querySelector("ul[aria-label=Notifications] li")`;
 
 async function until(page: Page, condition: string): Promise<void> {
-  while (!(await page.evaluate(condition))) await page.waitForTimeout(50);
+  await page.waitForFunction(condition, undefined, { polling: 50, timeout: 60_000 });
 }
 
 /** From the click on the bell until the newest ones can be read. */
@@ -43,7 +43,7 @@ export async function run(): Promise<Figure[]> {
     await program.start("--demo", "large");
     const page = await program.signIn("admin");
     await page.locator("[data-loan-id]").first().waitFor({ timeout: 60_000 });
-    await until(page, `Number(${BELL}?.textContent) > 1000`);
+    await until(page, `${BELL}?.textContent === "99+"`);
 
     const opening = await measureOpening(page);
     const allRead = await best(async (run) => {

@@ -22,7 +22,12 @@ await buildPart("benches", folder, ...names);
 for (const name of names) {
   console.log(`\n${name}`);
   const { run } = await import(pathToFileURL(join(folder, `${name}.js`)));
-  for (const { name: what, value, goal, ok } of await run()) {
+  const figures = await run().catch((error) => {
+    console.error(error);
+    process.exitCode = 1;
+    return [];
+  });
+  for (const { name: what, value, goal, ok } of figures) {
     console.log(`  ${ok === false ? "✗" : " "} ${what.padEnd(56)} ${value.padStart(12)}${goal ? `   (${goal})` : ""}`);
     if (ok === false) process.exitCode = 1;
   }

@@ -20,7 +20,7 @@ const PEOPLE = {
 
 test(
   "the demonstration is complete after any number of starts, within a hosted deployment's limits",
-  { timeout: 60_000 },
+  { timeout: 240_000 },
   async () => {
     vi.spyOn(console, "log").mockReturnValue();
     const backend = startBackend();

@@ -14,5 +14,7 @@ test.each([
 ])("%s", async (_, report, changed) => {
   const { json, text } = withoutLongText(new TextEncoder().encode(JSON.stringify(report)));
   expect(JSON.parse(json)).toEqual({ ...report, ...changed });
-  expect(text && (await readBase64(text))).toEqual("pdf" in changed ? file : undefined);
+  const read = text && (await readBase64(text));
+  // Item by item two million bytes take a minute.
+  expect(read && Buffer.compare(read, file)).toBe("pdf" in changed ? 0 : undefined);
 });

@@ -1,24 +1,27 @@
 import type { api } from "@velto/backend/convex/_generated/api";
-import nlp from "compromise";
 import type { FunctionReturnType } from "convex/server";
 
 export type OnboardingStatus = NonNullable<FunctionReturnType<typeof api.onboardTelephony.getWorkflowStatus>>;
 export type OnboardingStep = OnboardingStatus["steps"][number];
 
-const FORMS = { success: "PastTense", pending: "Gerund", failed: "Infinitive" } as const;
-
-interface Forms {
-  PastTense?: string;
-  Gerund?: string;
-  Infinitive?: string;
-}
+/** The verbs with which steps begin: done, on its way. */
+const VERBS: Record<string, { success: string; pending: string }> = {
+  add: { success: "Added", pending: "Adding" },
+  buy: { success: "Bought", pending: "Buying" },
+  find: { success: "Found", pending: "Finding" },
+  register: { success: "Registered", pending: "Registering" },
+  review: { success: "Reviewed", pending: "Reviewing" },
+  set: { success: "Set", pending: "Setting" },
+  verify: { success: "Verified", pending: "Verifying" },
+};
 
 /** "Register brand": "Registered brand" once it is done, "Registering brand" while it is. */
 export function stepLabel({ name, status }: Pick<OnboardingStep, "name" | "status">): string {
   const [verb = ""] = name.split(/\s/, 1);
-  const [forms] = nlp(verb).verbs().conjugate() as Forms[];
-  const form = forms?.[FORMS[status]];
-  return form ? form.charAt(0).toUpperCase() + form.slice(1) + name.slice(verb.length) : name;
+  const forms = VERBS[verb.toLowerCase()];
+  if (!forms) return name;
+  const form = status === "failed" ? verb.charAt(0).toUpperCase() + verb.slice(1) : forms[status];
+  return form + name.slice(verb.length);
 }
 
 /** The latest first, each name once. Names with a colon are for the program alone. */
