@@ -68,6 +68,9 @@ export const scenarioFields = {
   /** What another type of loan had financed on top, in case the loan becomes one of that type again. */
   setAsideFee: v.optional(v.object({ provider: v.string(), amountCents: vCents })),
   purchasePriceAmountCents: v.optional(vCents),
+  /** Part of the purchase contract, as the price is. */
+  sellerCreditAmountCents: v.optional(vCents),
+  otherCreditsAmountCents: v.optional(vCents),
   mortgageInsuranceMonthlyAmountCents: v.optional(vCents),
   rate: v.optional(vRate),
   proposedPropertyUsageType: v.optional(vUsage),
@@ -106,6 +109,8 @@ export const vScenarioUpdate = v.object({
       "baseLoanAmountCents",
       "noteAmountCents",
       "purchasePriceAmountCents",
+      "sellerCreditAmountCents",
+      "otherCreditsAmountCents",
       "interestOnlyTermMonths",
       "maturityTermMonths",
       "amortizationTermMonths",

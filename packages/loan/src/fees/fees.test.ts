@@ -115,6 +115,16 @@ describe("totals", () => {
     expect(warnings).toEqual([]);
   });
 
+  test.each([
+    ["the seller's up to the costs that the lender leaves", { sellerCreditAmountCents: 500_00 }, 100_000_00],
+    ["others in full", { otherCreditsAmountCents: 4200_00 }, 96_150_00],
+    ["both", { sellerCreditAmountCents: 300_00, otherCreditsAmountCents: 4200_00 }, 95_850_00],
+  ])("credits lower the cash to close: %s", (_, credits, cashToCloseAmountCents) => {
+    const fees = resolve([record("1", 650_00, actual)], { lenderCreditAmountCents: 300_00 });
+    const { summary } = summarizeLoanClosingCosts(fees, [], { ...amounts, ...credits });
+    expect(summary).toMatchObject({ cashToCloseAmountCents });
+  });
+
   test("nothing is promised while a figure is open", () => {
     const fees = resolve([record("1", 650_00, quote)]);
     expect(summarizeLoanClosingCosts(fees, [], amounts)).toMatchObject({

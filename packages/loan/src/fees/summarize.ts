@@ -17,6 +17,10 @@ export interface ClosingCostAmounts {
   projectedPayoffsAmountCents: number | null;
   /** What other loans pay that are taken out on the home together with this one. */
   newLiensAmountCents?: number;
+  /** What the seller adds. It pays for costs only. */
+  sellerCreditAmountCents?: number;
+  /** What else the borrower has paid or been given for this closing, such as rent that counts toward the price. */
+  otherCreditsAmountCents?: number;
 }
 
 interface ClosingCostSummary extends ClosingCostAmounts {
@@ -55,10 +59,12 @@ export function summarizeLoanClosingCosts(
 
 function cashToClose(result: ResolvedFees, amounts: ClosingCostAmounts): number | null {
   const { loanAmountCents, purchasePriceAmountCents, projectedPayoffsAmountCents, newLiensAmountCents = 0 } = amounts;
+  const { sellerCreditAmountCents = 0, otherCreditsAmountCents = 0 } = amounts;
   if (loanAmountCents === null || purchasePriceAmountCents === null || projectedPayoffsAmountCents === null)
     return null;
-  const needed = purchasePriceAmountCents + projectedPayoffsAmountCents + result.borrowerPayableAfterCreditCents;
-  return needed - loanAmountCents - newLiensAmountCents;
+  const costs = Math.max(0, result.borrowerPayableAfterCreditCents - sellerCreditAmountCents);
+  const needed = purchasePriceAmountCents + projectedPayoffsAmountCents + costs;
+  return needed - loanAmountCents - newLiensAmountCents - otherCreditsAmountCents;
 }
 
 interface Payoff {

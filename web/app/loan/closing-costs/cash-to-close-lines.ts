@@ -17,6 +17,10 @@ const amountText = (cents: number | null | undefined) =>
 export function cashToCloseLines(working: Working): { amounts: CostLine[]; result: CostLine } {
   const summary = working?.summary && knownFigures(working.summary).known;
   const line = (label: string, cents: number | null | undefined): CostLine => ({ label, value: amountText(cents) });
+  const unusedSellerCredit = Math.max(
+    0,
+    (summary?.sellerCreditAmountCents ?? 0) - (working?.borrowerPayableAfterCreditCents ?? 0),
+  );
   const amounts = [
     line("Loan Amount", summary?.loanAmountCents),
     ...(summary?.purchasePriceAmountCents ? [line("Purchase Price", summary.purchasePriceAmountCents)] : []),
@@ -29,6 +33,9 @@ export function cashToCloseLines(working: Working): { amounts: CostLine[]; resul
     ...(working?.unusedLenderCreditAmountCents
       ? [line("Unused Lender Credit", working.unusedLenderCreditAmountCents)]
       : []),
+    ...(summary?.sellerCreditAmountCents ? [line("Seller Credit", summary.sellerCreditAmountCents)] : []),
+    ...(unusedSellerCredit ? [line("Unused Seller Credit", unusedSellerCredit)] : []),
+    ...(summary?.otherCreditsAmountCents ? [line("Other Credits", summary.otherCreditsAmountCents)] : []),
   ];
   const cash = summary?.cashToCloseAmountCents;
   if (cash === null || cash === undefined)

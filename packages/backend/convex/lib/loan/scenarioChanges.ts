@@ -26,6 +26,8 @@ export function checkTerms(terms: Terms): void {
   wholeCents(terms.baseLoanAmountCents);
   wholeCents(terms.noteAmountCents);
   wholeCents(terms.purchasePriceAmountCents);
+  wholeCents(terms.sellerCreditAmountCents);
+  wholeCents(terms.otherCreditsAmountCents);
   const { maturityTermMonths, amortizationTermMonths, interestOnlyTermMonths, rate, prepayment, qualification } = terms;
   if (!isMonths(maturityTermMonths, 1, LONGEST_TERM) || !isMonths(amortizationTermMonths, 1, LONGEST_TERM))
     fail("Enter a term of 1 to 600 months.");
@@ -84,6 +86,8 @@ const LIENS: Readonly<Record<string, string>> = { FirstLien: "first lien", Secon
 const SHOWN: { [Field in keyof Terms]?: [name: string, show: (terms: Terms) => string | number | undefined] } = {
   baseLoanAmountCents: ["Loan Amount", (terms) => inDollars(terms.baseLoanAmountCents)],
   purchasePriceAmountCents: ["Purchase Price", (terms) => inDollars(terms.purchasePriceAmountCents)],
+  sellerCreditAmountCents: ["Seller Credit", (terms) => inDollars(terms.sellerCreditAmountCents)],
+  otherCreditsAmountCents: ["Other Credits", (terms) => inDollars(terms.otherCreditsAmountCents)],
   rate: ["Note Rate", ({ rate }) => rate?.noteRatePercent && `${rate.noteRatePercent}%`],
   maturityTermMonths: ["Loan Term", (terms) => terms.maturityTermMonths],
   amortizationTermMonths: ["Amortization", (terms) => terms.amortizationTermMonths],

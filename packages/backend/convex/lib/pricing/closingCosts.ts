@@ -85,6 +85,8 @@ function amountsOf({ scenario, property, liabilities, areDebtsReported }: Source
     purchasePriceAmountCents: scenario.purpose && !isPurchase ? 0 : entered(price),
     projectedPayoffsAmountCents: projectedPayoffs(liabilities, { ...scenario, areDebtsReported }),
     newLiensAmountCents: newLiens(liabilities),
+    sellerCreditAmountCents: isPurchase ? scenario.sellerCreditAmountCents : undefined,
+    otherCreditsAmountCents: scenario.otherCreditsAmountCents,
   };
 }
 
