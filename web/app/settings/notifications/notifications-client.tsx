@@ -1,6 +1,7 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import {
   ACTIVE_NOTIFICATION_KINDS,
+  isSwitchedOn,
   NOTIFICATION_CHANNELS,
   type NotificationChannel,
   type NotificationKind,
@@ -58,7 +59,7 @@ export function SettingsNotificationsPageClient() {
                     key={kind}
                     id={`${channel}-${kind}`}
                     kind={kind}
-                    checked={settings?.[channel][kind] ?? false}
+                    checked={settings !== null && isSwitchedOn(settings, channel, kind)}
                     disabled={isDisabled(channel, kind)}
                     onChange={(enabled) => void change(channel, kind, enabled)}
                   />
