@@ -4,7 +4,7 @@ import { CHECKBOX_BASE, CHECKBOX_COLORS, CheckIcon } from "@velto/ui/components/
 import { CalendarOne16 } from "@velto/ui/components/icons/16px/calendar-one";
 import { Timestamp } from "@velto/ui/components/timestamp";
 import { cn } from "@velto/ui/lib/cn";
-import { type ReactNode, use } from "react";
+import { type CSSProperties, type ReactNode, use } from "react";
 import { LoanStageIcon } from "@/app/pipeline/entry/lifecycle-icons";
 import { formatRowDate, nextAppointmentFormatter } from "./dates";
 import type { LoanRow } from "./row-data";
@@ -14,6 +14,8 @@ import { LoanSelectionContext, useIsSelected } from "./loan-selection";
 interface LoanColumn {
   id: string;
   header: string;
+  /** Its track in the grid of all wide rows. */
+  width: string;
   /** One element, which is the cell itself: a list that scrolls draws thousands of them. */
   cell: (loan: LoanRow) => ReactNode;
 }
@@ -21,27 +23,28 @@ interface LoanColumn {
 const QUIET = "text-muted-foreground";
 const TIME = `justify-self-end whitespace-nowrap ${QUIET}`;
 
-/** Its figure stands whole or not at all: what has no room goes to lines that aren't seen. */
+/** Its figure always stands whole: first the words behind it give way, then the name. */
 function Summary({ text }: { text: string }) {
   const [figure, ...words] = text.split(" ");
+  const look = `text-xs/4 whitespace-nowrap ${QUIET}`;
   return (
-    <span
-      title={text}
-      className={`flex h-4 min-w-0 shrink-[9999] flex-wrap overflow-hidden text-xs/4 whitespace-nowrap ${QUIET}`}
-    >
-      {/* Only what stands behind something can go to another line. */}
-      <span className="h-4 w-0" />
-      <span>{figure}</span>
-      <span className="ms-1 min-w-0 flex-[1_1_3rem] truncate">{words.join(" ")}</span>
-    </span>
+    <>
+      <span title={text} className={look}>
+        {figure}
+      </span>
+      <span title={text} className={`-ms-1 min-w-0 shrink-[9999] truncate ${look}`}>
+        {words.join(" ")}
+      </span>
+    </>
   );
 }
 
 /** What a wide row shows, from left to right. */
 export const loanDisplayColumns: readonly LoanColumn[] = [
-  { id: "select", header: "Select", cell: (loan) => <SelectLoan loan={loan} /> },
+  { id: "select", width: "2rem", header: "Select", cell: (loan) => <SelectLoan loan={loan} /> },
   {
     id: "subjectPropertyState",
+    width: "2rem",
     header: "State",
     cell: ({ subjectPropertyState }) => (
       <Badge color="gray" className="justify-self-start">
@@ -51,6 +54,7 @@ export const loanDisplayColumns: readonly LoanColumn[] = [
   },
   {
     id: "identifier",
+    width: "minmax(0, 5rem)",
     header: "Loan",
     cell: ({ identifier, loanNumber }) => (
       <span title={identifier ?? loanNumber} className={`truncate font-mono text-xs ${QUIET}`}>
@@ -60,6 +64,7 @@ export const loanDisplayColumns: readonly LoanColumn[] = [
   },
   {
     id: "stageDisplay",
+    width: "1.5rem",
     header: "Loan Stage",
     cell: ({ stage }) => (
       <LoanStageIcon
@@ -74,6 +79,7 @@ export const loanDisplayColumns: readonly LoanColumn[] = [
   },
   {
     id: "borrower",
+    width: "minmax(15rem, 1fr)",
     header: "Name",
     cell: ({ borrowerName, shortSummary, nextAppointmentAt }) => (
       // Without an appointment the name and summary have its room.
@@ -87,6 +93,7 @@ export const loanDisplayColumns: readonly LoanColumn[] = [
   },
   {
     id: "nextAppointmentDisplay",
+    width: "minmax(0, 10rem)",
     header: "Next Appointment",
     cell: ({ nextAppointmentAt }) =>
       nextAppointmentAt !== undefined && (
@@ -97,12 +104,19 @@ export const loanDisplayColumns: readonly LoanColumn[] = [
   },
   {
     id: "leadProvider",
+    width: "minmax(0, 9rem)",
     header: "Lead Source",
     cell: ({ leadSource }) => <LeadSourceBadge leadProvider={leadSource} />,
   },
-  { id: "purpose", header: "Purpose", cell: ({ purpose }) => <LoanPurposeBadge purpose={purpose} /> },
+  {
+    id: "purpose",
+    width: "minmax(0, 5.5rem)",
+    header: "Purpose",
+    cell: ({ purpose }) => <LoanPurposeBadge purpose={purpose} />,
+  },
   {
     id: "lastContactedAt",
+    width: "minmax(0, 4rem)",
     header: "Last Contacted",
     cell: ({ lastContactedAt }) =>
       lastContactedAt === undefined ? (
@@ -115,6 +129,7 @@ export const loanDisplayColumns: readonly LoanColumn[] = [
   },
   {
     id: "creationTimeDisplay",
+    width: "minmax(0, 4rem)",
     header: "Created / Funded",
     cell: ({ closedAt, receivedAt }) => (
       <span title={closedAt === undefined ? "Created" : "Funded"} className={TIME}>
@@ -122,8 +137,16 @@ export const loanDisplayColumns: readonly LoanColumn[] = [
       </span>
     ),
   },
-  { id: "assignedLoanOfficer", header: "Loan Officer", cell: (loan) => <AssignedLoanOfficer loan={loan} /> },
+  {
+    id: "assignedLoanOfficer",
+    width: "2.5rem",
+    header: "Loan Officer",
+    cell: (loan) => <AssignedLoanOfficer loan={loan} />,
+  },
 ];
+
+/** The tracks on which the cells of all wide rows lie. A list names them once, for all its rows. */
+export const LOAN_TRACKS = { "--loan-tracks": loanDisplayColumns.map(({ width }) => width).join(" ") } as CSSProperties;
 
 /** Without room for both, the time goes to a line that isn't seen: "1/1…" may be the first or the eleventh. */
 export function NextAppointment({ at }: { at: number }) {

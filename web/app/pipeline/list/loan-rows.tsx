@@ -6,6 +6,7 @@ import { type ReactNode, useLayoutEffect, useMemo, useRef } from "react";
 import { useVirtualLines } from "@/components/list/use-virtual-lines";
 import type { LoanGroup, LoanGrouping } from "./loan-groups";
 import { layOutLines, type LoanBlock, withHeadings } from "./loan-lines";
+import { LOAN_TRACKS } from "./loan-columns";
 import { LoanGroupHeader } from "./loan-group-header";
 import { LoanRow } from "./loan-row";
 
@@ -78,7 +79,7 @@ export function LoanRows({ groups, groupBy, today, isNarrow, closed, onClosedCha
   return (
     // Listens for the keys of its rows.
     // oxlint-disable-next-line jsx-a11y/no-static-element-interactions
-    <div style={{ height: virtualizer.getTotalSize() }} {...keys}>
+    <div style={{ ...LOAN_TRACKS, height: virtualizer.getTotalSize() }} {...keys}>
       <div ref={start} />
       {stack(blocks, margin, ({ key, start, end, items }) => (
         // The block is as high as its whole group: that is how long the heading sticks.

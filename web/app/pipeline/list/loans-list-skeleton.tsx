@@ -2,6 +2,7 @@ import { ChevronTriangle16 } from "@velto/ui/components/icons/16px/chevron-trian
 import { cn } from "@velto/ui/lib/cn";
 import { StatusIcon } from "./status-icon";
 import { preloadable } from "@/lib/data/preloadable";
+import { LOAN_TRACKS } from "./loan-columns";
 import { LOAN_GRID, LOAN_GROUP_HEADER } from "./loan-list-look";
 
 const BAR = "h-4 max-w-full animate-skeleton rounded-md bg-skeleton";
@@ -13,7 +14,7 @@ const NAMES = ["w-28", "w-36", "w-24", "w-40", "w-32"];
 export const LoansListSkeletonContent = preloadable(function LoansListSkeletonContent() {
   return (
     // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role
-    <div role="status" aria-label="Loading loans" className="@container overflow-hidden">
+    <div role="status" aria-label="Loading loans" style={LOAN_TRACKS} className="@container overflow-hidden">
       <div aria-hidden="true" className={LOAN_GROUP_HEADER}>
         <ChevronTriangle16 className="size-4 text-muted-foreground" />
         <span className={cn(BAR, "w-4")} />
