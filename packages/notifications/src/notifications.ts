@@ -158,6 +158,8 @@ export const vNotificationEventPayload = v.union(
     loanNumber: v.string(),
     state: v.string(),
     teamIdentifier: v.string(),
+    /** Who asked once more while their loan is open. */
+    askedAgain: v.optional(v.string()),
   }),
   v.object({ kind: v.literal("activationFailure"), appId, error: v.string(), ...loanKeyFields }),
   v.object({ kind: v.literal("reviewAssigned"), ...reviewFields }),

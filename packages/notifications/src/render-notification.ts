@@ -69,11 +69,16 @@ export function renderNotification({ count, payload, subjectId, notificationId }
     case "newLead": {
       // Some leads don't say where the home is.
       const place = payload.state ? ` in ${payload.state.toUpperCase()}` : "";
+      const url = `/loans/${keyOf(payload.teamIdentifier, payload.loanNumber)}`;
+      if ("askedAgain" in payload && payload.askedAgain) {
+        const title = `${payload.askedAgain} asked again`;
+        return { title, body: `${title}. Their loan is open in Velto.`, tag: of(subjectId ?? kind), url };
+      }
       return {
         title: count === 1 ? `New lead${place}` : `${count} new leads`,
         body: count === 1 ? `A new lead${place} is ready in Velto.` : `${count} new leads are ready in Velto.`,
         tag: of(subjectId ?? kind),
-        url: `/loans/${keyOf(payload.teamIdentifier, payload.loanNumber)}`,
+        url,
       };
     }
     case "activationFailure":

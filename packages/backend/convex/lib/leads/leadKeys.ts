@@ -48,6 +48,9 @@ const acquiredAs = (loan: Loan | null): string =>
 export const changesKeys = (before: Loan | null, after: Loan | null): boolean =>
   acquiredAs(before) !== acquiredAs(after);
 
+/** Some sources give one telephone number for many leads. */
+const MOST_KNOWN = 100;
+
 type Related = Doc<"loanPeople"> | Doc<"loanProperties">;
 
 const saysOf = (row: Related | null): string =>
@@ -57,10 +60,17 @@ const saysOf = (row: Related | null): string =>
 export const changesKeysOfLoan = (before: Related | null, after: Related | null): boolean =>
   saysOf(before) !== saysOf(after);
 
-export async function loansWithKey(ctx: QueryCtx, orgId: Id<"organizations">, key: string): Promise<Id<"newLoans">[]> {
-  const rows = await ctx.db
-    .query("leadKeys")
-    .withIndex("by_orgId_key", (q) => q.eq("orgId", orgId).eq("key", key))
-    .take(10);
-  return rows.map(({ loanId }) => loanId);
+/** The latest of the loans that are known by a key and for which `counts` holds. */
+export async function loanWithKey(
+  { db }: QueryCtx,
+  orgId: Id<"organizations">,
+  key: string,
+  counts: (loan: Loan) => boolean,
+): Promise<Loan | null> {
+  const rows = db.query("leadKeys").withIndex("by_orgId_key", (q) => q.eq("orgId", orgId).eq("key", key));
+  for (const { loanId } of await rows.order("desc").take(MOST_KNOWN)) {
+    const loan = await db.get(loanId);
+    if (loan && counts(loan)) return loan;
+  }
+  return null;
 }

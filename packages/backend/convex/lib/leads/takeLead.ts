@@ -2,15 +2,20 @@ import { classificationFor } from "../loan/properties";
 import { externalIdKey, type Lead, placeKey } from "@velto/leads/read-lead";
 import { OCCUPANCIES, PURPOSES } from "@velto/loan/scenarios/choices";
 import { dollarsToCents } from "@velto/utils/money";
+import { fullNameOf } from "@velto/loan/people/full-name";
 import { ConvexError } from "convex/values";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { fileSignature, seal, unseal } from "../files/seal";
+import { isInWork } from "../calls/parties";
+import { recordActivity } from "../loan/activity";
 import { type CreatedLoan, createLoan, type NewLoan, type NewProperty, type NewScenario } from "../loan/createLoan";
 import { enrollLoan } from "../sequences/enroll";
 import { activeLeadSequences } from "../sequences/leadSequences";
+import { notify } from "../notifications/notify";
+import { whoSeesTo } from "../organization/takeOver";
 import { teamForSource } from "../organization/teams";
-import { loansWithKey, personKeys } from "./leadKeys";
+import { loanWithKey, personKeys } from "./leadKeys";
 
 interface Arrival {
   source: Doc<"leadProviders">;
@@ -29,8 +34,10 @@ type Taken = { outcome: "accepted"; loan: CreatedLoan } | { outcome: "duplicate"
 /** The only way in which leads of a source become loans, whether somebody posts them, imports them or tries it out. */
 export async function takeLead(ctx: MutationCtx, arrival: Arrival): Promise<Taken> {
   const { source, lead, payload } = arrival;
-  if (await isKnown(ctx, source, lead)) {
+  const known = await knownLoan(ctx, source, lead);
+  if (known) {
     await keepPayload(ctx, source, payload, { outcome: "duplicate" });
+    if (isInWork(known)) await tellOfReturn(ctx, known, arrival);
     return { outcome: "duplicate" };
   }
   const { orgId } = source;
@@ -58,17 +65,48 @@ export async function takeLead(ctx: MutationCtx, arrival: Arrival): Promise<Take
   return { outcome: "accepted", loan };
 }
 
-/** A loan of the organisation that agrees in anything that this source's leads are compared by. */
-async function isKnown(ctx: QueryCtx, source: Doc<"leadProviders">, lead: Lead): Promise<boolean> {
+/**
+ * A loan that agrees in anything that this source's leads are compared by. Whoever had one years ago and comes back is a new
+ * lead; only the source's own id stays with the lead that it was given to.
+ */
+async function knownLoan(ctx: QueryCtx, source: Doc<"leadProviders">, lead: Lead): Promise<Doc<"newLoans"> | null> {
   const { email, phone } = personKeys(lead.person);
+  const id = source.dedupeLeadSourceId && lead.externalId ? externalIdKey(source._id, lead.externalId) : undefined;
   const keys = [
-    source.dedupeLeadSourceId && lead.externalId ? externalIdKey(source._id, lead.externalId) : undefined,
     source.dedupeEmail ? email : undefined,
     source.dedupePhoneNumber ? phone : undefined,
     source.dedupeSubjectPropertyAddress ? placeKey(lead.property) : undefined,
   ];
-  for (const key of keys) if (key && (await loansWithKey(ctx, source.orgId, key)).length > 0) return true;
-  return false;
+  for (const key of keys) {
+    const loan = key && (await loanWithKey(ctx, source.orgId, key, isInWork));
+    if (loan) return loan;
+  }
+  return id ? loanWithKey(ctx, source.orgId, id, () => true) : null;
+}
+
+/** Somebody who asks again waits for an answer: whoever works their loan hears of it. */
+async function tellOfReturn(
+  ctx: MutationCtx,
+  loan: Doc<"newLoans">,
+  { lead, actor, tellNobody }: Arrival,
+): Promise<void> {
+  const { _id: loanId, orgId, teamIdentifier, loanNumber, subjectPropertyState: state = "" } = loan;
+  await recordActivity(ctx, {
+    loan,
+    actor,
+    actionText: "brought this lead in again",
+    event: { kind: "askedAgain" },
+    mergeKey: "askedAgain",
+  });
+  const officer = tellNobody ? undefined : await whoSeesTo(ctx, { orgId, loan });
+  if (!officer) return;
+  const askedAgain = fullNameOf(lead.person) || loan.borrowerName || "A borrower";
+  await notify(ctx, {
+    membershipIds: [officer._id],
+    payload: { kind: "newLead", loanId, state, teamIdentifier, loanNumber, askedAgain },
+    subjectId: `${loanId} again`,
+    loan,
+  });
 }
 
 export async function keepPayload(

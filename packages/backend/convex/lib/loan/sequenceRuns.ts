@@ -132,6 +132,9 @@ export async function settleLost(ctx: MutationCtx, messageId: Id<"smsMessages">)
 
 const MOST_FAILURES = 3;
 
+/** Why a call step is over that no member got to. Nothing is wrong with the loan then: texts and letters go on. */
+export const UNCALLED = "Nobody called within three days.";
+
 /** A step has come to its end, and with the last one its run. */
 export async function settleStep(
   ctx: MutationCtx,
@@ -166,11 +169,13 @@ export async function closeRun(ctx: MutationCtx, runId: Id<"sequenceRuns">): Pro
   let failures = 0;
   for (const { stepId } of run.plannedSteps) {
     const stepRun = stepRuns.find((one) => one.stepId === stepId);
+    if (stepRun?.error === UNCALLED) continue;
     failures = stepRun?.kind === "failed" ? failures + 1 : 0;
     if (failures === MOST_FAILURES) return failRun(ctx, run, "Three steps in a row could not be sent.");
   }
   const isDone = run.nextIndex >= run.plannedSteps.length && stepRuns.every(({ kind }) => kind !== "running");
   if (!isDone) return;
-  if (failures === run.plannedSteps.length) return failRun(ctx, run, "None of the steps could be carried out.");
+  if (stepRuns.every(({ kind }) => kind === "failed"))
+    return failRun(ctx, run, "None of the steps could be carried out.");
   await ctx.db.patch(runId, { status: "completed", finishedAt: Date.now(), nextDueAt: undefined });
 }

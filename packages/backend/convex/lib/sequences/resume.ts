@@ -20,6 +20,9 @@ export async function resume(ctx: MutationCtx, run: Run): Promise<void> {
       .query("pendingDials")
       .withIndex("by_stepRunId", (q) => q.eq("stepRunId", _id))
       .first();
-    if (dial?.state === "queued" || dial?.state === "resting") await queueDial(ctx, dial);
+    if (dial?.state !== "queued" && dial?.state !== "resting") continue;
+    const dueAt = dial.dueAt + pause;
+    await ctx.db.patch(dial._id, { dueAt });
+    await queueDial(ctx, { ...dial, dueAt });
   }
 }
