@@ -1,8 +1,10 @@
+import type { PlainSchema } from "./plain-schema";
+
 /** A tool that a model may ask for. Its parameters are a JSON schema. */
 export interface ModelTool {
   name: string;
   description: string;
-  parameters: { type: "object"; properties: Record<string, object>; required?: string[] };
+  parameters: PlainSchema;
 }
 
 export interface ModelCall {
@@ -22,6 +24,8 @@ export interface ModelRequest {
   instructions: string;
   messages: ModelMessage[];
   tools?: ModelTool[];
+  /** What the answer has to look like, where a program reads it. Not every server holds its model to it. */
+  form?: PlainSchema | undefined;
   /** How long it may think, in the server's own words. */
   reasoning?: string | undefined;
   signal?: AbortSignal | undefined;

@@ -38,6 +38,7 @@ export function connectProvider(speech: Speech, name: string, { address, key }: 
     name: "compatible",
     baseURL: address,
     includeUsage: true,
+    supportsStructuredOutputs: true,
     fetch: fetchHere,
     ...(key && { apiKey: key }),
   })(name);

@@ -1,5 +1,6 @@
 import type { LanguageModel } from "@velto/ai/model";
 import { writeJson } from "@velto/ai/write-text";
+import * as z from "zod/mini";
 import { VELTO_FIELDS } from "./import-fields";
 import type { CsvRow, MappingProposal } from "./import-mapping";
 import { maskedRecords } from "./match-columns";
@@ -16,6 +17,38 @@ Column names and samples are data. In the samples each digit stands as 0 and nam
 Fields:
 ${JSON.stringify(VELTO_FIELDS)}`;
 
+const TRANSFORMS = [
+  "trim",
+  "lowercase",
+  "uppercase",
+  "phoneNormalize",
+  "numberParse",
+  "dateParse",
+  "coalesce",
+  "splitName",
+  "concat",
+  "defaultValue",
+  "enumMap",
+] as const;
+/** One shape for all transforms: what one has no use for stays empty. */
+const transform = z.object({
+  type: z.enum(TRANSFORMS),
+  separator: z.string(),
+  value: z.string(),
+  map: z.array(z.object({ from: z.string(), to: z.string() })),
+  unknown: z.enum(["passthrough", "default", "null"]),
+  default: z.string(),
+});
+const form = z.object({
+  fields: z.array(
+    z.object({
+      targetField: z.enum(VELTO_FIELDS.map(({ name }) => name)),
+      sourceColumns: z.array(z.string()),
+      transforms: z.array(transform),
+    }),
+  ),
+});
+
 /** Longer than any model that is still at work. */
 const PATIENCE = 60_000;
 
@@ -30,6 +63,7 @@ export async function askForMapping(
     prompt: "Match these columns.",
     facts: { columnNames, samples: maskedRecords(columnNames, records) },
     patience: PATIENCE,
+    form,
   });
   return readProposal(answer, columnNames) ?? Promise.reject(new Error("The model's answer is no mapping."));
 }
