@@ -20,21 +20,15 @@ export class CursorSeal {
   }
 
   open(queryHash: Buffer, cursor: string): string {
-    const position = this.find(queryHash, cursor);
-    // The clients look for this word and then begin the list anew.
-    if (position === null) throw new Error("InvalidCursor: the page cursor belongs to another query.");
-    return position;
-  }
-
-  /** The place, or null when the cursor belongs to another query. */
-  find(queryHash: Buffer, cursor: string): string | null {
     const bytes = Buffer.from(cursor, "base64url");
     const nonce = bytes.subarray(0, 16);
     if (nonce.length === 16) {
       const content = createDecipheriv("aes-256-ctr", this.secret, nonce).update(bytes.subarray(16));
       if (timingSafeEqual(this.hash(queryHash, content), nonce)) return content.toString("utf16le");
     }
-    return null;
+    // The clients look for these words and then begin the list anew.
+    const data = { isConvexSystemError: true, paginationError: "InvalidCursor" };
+    throw Object.assign(new Error("InvalidCursor: the page cursor belongs to another query."), { data });
   }
 
   private hash(queryHash: Buffer, content: Buffer): Buffer {

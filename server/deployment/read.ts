@@ -240,7 +240,8 @@ const END = ">";
 /**
  * One page of a list. Its end is fixed by `endCursor` or by the journal of an earlier run, whatever the page size
  * says: then rows that come or go change the page's length, and none falls between two pages.
- * `continueCursor` is the next journal.
+ * `continueCursor` is the next journal. A function that asks the database otherwise than before, as after a change of its
+ * caller's role, has no such place: its reader begins anew.
  */
 export function readPage(
   store: Store,
@@ -251,10 +252,8 @@ export function readPage(
   const { query, cursor, pageSize } = request;
   const queryHash = createHash("sha256").update(JSON.stringify(query)).digest();
   const start = cursor === null ? START : seal.open(queryHash, cursor);
-  const end =
-    request.endCursor === null
-      ? endOfJournal(seal, queryHash, reader.journal)
-      : seal.open(queryHash, request.endCursor);
+  const fixedEnd = request.endCursor ?? reader.journal;
+  const end = fixedEnd === null ? null : seal.open(queryHash, fixedEnd);
   const rows: Document[] = [];
   const keys: string[] = [];
   let position = end ?? start;
@@ -277,11 +276,6 @@ export function readPage(
   const continueCursor = seal.seal(queryHash, position);
   const splitCursor = keys.length > 0 ? seal.seal(queryHash, `=${keys[(keys.length - 1) >> 1]}`) : null;
   return { rows, isDone: position === END, continueCursor, splitCursor };
-}
-
-/** A function may ask the database otherwise than before, as after a change of its caller's role: a new list then. */
-function endOfJournal(seal: CursorSeal, queryHash: Buffer, journal: string | null): string | null {
-  return journal === null ? null : seal.find(queryHash, journal);
 }
 
 function keyAt(position: string): string | undefined {

@@ -18,7 +18,7 @@ import { peopleOf, personRecord } from "./lib/loan/loanPeople";
 import { canOpenLoan, loanById, loanByKey, loanByRoute, loanRecord, vLoanRoute } from "./lib/loan/loanAccess";
 import { teamByIdentifier, teamForSource } from "./lib/organization/teams";
 import { handOverTasks } from "./lib/tasks";
-import { firstRows, onePage, pageOf } from "./lib/paging";
+import { onePage, pageOf } from "./lib/paging";
 import { flatProperty } from "./lib/loan/properties";
 import { recordName } from "./lib/loan/recordName";
 import { mergeChange, type Seen, vSeen } from "./lib/mergeChange";
@@ -140,8 +140,8 @@ async function byId<Key, Row>(ids: (Key | undefined)[], read: (id: Key) => Promi
 
 const COUNT_SCOPES = { orgId: orgScope, teamId: teamScope, assignedLoanOfficerId: memberScope };
 
-/** Nobody closes more in 30 days. */
-const MOST_COUNTED = 8000;
+/** Nobody closes more in 30 days, and one call may hardly read more. */
+const MOST_COUNTED = 4000;
 
 /** Totals of the lists. Three are kept with every write; the closed loans of 30 days change with the clock. */
 export const counts = memberQuery({
@@ -156,10 +156,8 @@ export const counts = memberQuery({
         .query("loanCounts")
         .withIndex("by_scope", (q) => q.eq("scope", key))
         .unique(),
-      firstRows(
-        queryLoans(ctx, { scope, view: "closed", filters: [], closed: closedPeriod(nowTimestamp) }),
-        MOST_COUNTED,
-      ),
+      // Not as a page: one stays with its query, and this one moves with the clock.
+      queryLoans(ctx, { scope, view: "closed", filters: [], closed: closedPeriod(nowTimestamp) }).take(MOST_COUNTED),
     ]);
     return {
       all: stored?.all ?? 0,

@@ -1,5 +1,6 @@
 import { QueryClient } from "@tanstack/react-query";
 import type { ConvexReactClient } from "convex/react";
+import { ConvexError } from "convex/values";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { LiveQueries } from "./live-queries";
 
@@ -30,7 +31,7 @@ test("what can't be read any more is shown no longer, and screens hear once when
   const shown = () => keys.map((key) => cache.getQueryData(key));
   const change = (next: unknown) => {
     result = next;
-    for (const update of updates) update();
+    for (const update of [...updates]) update();
   };
 
   const onRecovery = vi.fn();
@@ -41,4 +42,14 @@ test("what can't be read any more is shown no longer, and screens hear once when
   expect(shown()).toEqual(["Leo", "Leo"]);
   vi.runAllTimers();
   expect(onRecovery).toHaveBeenCalledOnce();
+
+  // A page that has lost its place is asked for anew, once.
+  const subscriptions = updates.length;
+  change(new ConvexError({ isConvexSystemError: true, paginationError: "InvalidCursor" }));
+  expect(shown()).toEqual(["Leo", "Leo"]);
+  const anew = updates.splice(0).slice(subscriptions);
+  expect(anew).toHaveLength(keys.length);
+  for (const update of anew) update();
+  expect(updates).toEqual([]);
+  expect(shown()).toEqual([undefined, undefined]);
 });

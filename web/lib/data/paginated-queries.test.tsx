@@ -1,4 +1,5 @@
 import { makeFunctionReference, type PaginationResult } from "convex/server";
+import { ConvexError } from "convex/values";
 import { afterEach, expect, test, vi } from "vitest";
 import { renderHook } from "vitest-browser-react";
 import { SignedIn } from "@/testing/signed-in";
@@ -19,9 +20,13 @@ interface PageArguments {
 function serveNumbers(numbers: number[], { least = 0, mostRead = Infinity } = {}) {
   const isKept = (value: number) => value >= least;
   const ends = new Map<string, number>();
+  /** Blanks behind a place tell for which database query it was given. */
+  let blanks = "";
   const listeners = new Map<string, () => void>();
   const read = ({ from, paginationOpts }: PageArguments): PaginationResult<number> => {
     const { cursor, numItems, endCursor } = paginationOpts;
+    if ([cursor, endCursor].some((place) => place && place !== place.trimEnd() + blanks))
+      throw new ConvexError({ isConvexSystemError: true, paginationError: "InvalidCursor" });
     const rows = numbers.filter((value) => value >= from && value > Number(cursor ?? -1)).toSorted((a, b) => a - b);
     const key = JSON.stringify([from, paginationOpts]);
     const place = Math.min(rows.indexOf(rows.filter(isKept)[numItems - 1]!) + 1 || Infinity, mostRead);
@@ -29,8 +34,8 @@ function serveNumbers(numbers: number[], { least = 0, mostRead = Infinity } = {}
     const end = ends.get(key) ?? first;
     ends.set(key, end);
     const page = rows.filter((value) => value <= end && isKept(value));
-    const splitCursor = String(page[(page.length - 1) >> 1] ?? "");
-    return { page, isDone: end === Infinity, continueCursor: String(end), splitCursor };
+    const splitCursor = `${page[(page.length - 1) >> 1]}${blanks}`;
+    return { page, isDone: end === Infinity, continueCursor: `${end}${blanks}`, splitCursor };
   };
   const argumentsOf = (call: unknown[]) => call[1] as PageArguments;
   vi.spyOn(convex, "query").mockImplementation(async (...call) => read(argumentsOf(call)));
@@ -46,6 +51,12 @@ function serveNumbers(numbers: number[], { least = 0, mostRead = Infinity } = {}
   return {
     add: (...values: number[]) => {
       numbers.push(...values);
+      for (const listener of listeners.values()) listener();
+    },
+    /** From now on the function asks the database something else. */
+    askOtherwise: () => {
+      blanks += " ";
+      ends.clear();
       for (const listener of listeners.values()) listener();
     },
     listeners,
@@ -166,4 +177,9 @@ test("a page that has grown to twice its size goes on as two, and is read no mor
   await vi.waitFor(() => expect(result.current.results).toEqual([1, 2, 3, 4, 5, 6, 7, 10, 20, 30]));
   result.current.loadMore(3);
   await vi.waitFor(() => expect(result.current.results).toEqual([1, 2, 3, 4, 5, 6, 7, 10, 20, 30, 40, 50, 60]));
+
+  // None of these places is known any more: as many rows come anew.
+  table.askOtherwise();
+  await vi.waitFor(() => expect(result.current.status).toBe("Exhausted"));
+  expect(result.current.results).toEqual([1, 2, 3, 4, 5, 6, 7, 10, 20, 30, 40, 50, 60, 70]);
 });

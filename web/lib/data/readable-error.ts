@@ -37,6 +37,17 @@ export function readableError(error: unknown): unknown {
   return error;
 }
 
+/**
+ * Whether a page was asked for by a place of another database query: the function asks otherwise than before, as after a
+ * change of the member's role. Production deployments tell it by the data alone.
+ */
+export function isPlaceLost(error: unknown): boolean {
+  const data: unknown = error instanceof ConvexError ? error.data : undefined;
+  return (
+    typeof data === "object" && data !== null && "paginationError" in data && data.paginationError === "InvalidCursor"
+  );
+}
+
 /** The backend's disk didn't take it, as when it is full. */
 const UNSTORED = "unstored";
 
