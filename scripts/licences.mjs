@@ -4,6 +4,10 @@ import { join, resolve } from "node:path";
 /** These let their work be passed on in a program as long as the notice goes along. */
 const ALLOWED = /^(MIT|ISC|0BSD|BSD-[23]-Clause|Apache-2\.0|BlueOak-1\.0\.0|OFL-1\.1|MPL-2\.0|Python-2\.0|Zlib)$/;
 
+/** What is passed on beside code. */
+const DATA =
+  "Postal codes of GeoNames (https://www.geonames.org), under the Creative Commons Attribution 4.0 licence (https://creativecommons.org/licenses/by/4.0/), joined to counties.";
+
 /** Notes whose code and files really go into the bundles, and writes down their licences. */
 export function licenceBook() {
   const folders = new Set();
@@ -30,9 +34,10 @@ export function licenceBook() {
           `These packages can't go into the program as they are: ${unfit.map(({ name, licence }) => `${name} (${licence})`).join(", ")}`,
         );
       const line = "-".repeat(80);
-      return packages
-        .map(({ name, version, licence, texts }) => [`${name} ${version} (${licence})`, ...texts].join("\n\n"))
-        .join(`\n\n${line}\n\n`);
+      const notices = packages.map(({ name, version, licence, texts }) =>
+        [`${name} ${version} (${licence})`, ...texts].join("\n\n"),
+      );
+      return [...notices, DATA].join(`\n\n${line}\n\n`);
     },
   };
 }

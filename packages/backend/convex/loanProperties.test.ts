@@ -22,9 +22,11 @@ test("a property's address, class and costs keep the rest of the loan right", as
   const moved = await stored();
   expect(moved.loan).toMatchObject({ propertyTaxAutomation: { status: "cancelled" }, subjectPropertyState: "tx" });
   // There is a Houston County in Texas, and the town of that name lies elsewhere.
-  expect([moved.home?.county, moved.home?.zip]).toEqual([undefined, "770021234"]);
+  expect([moved.home?.county, moved.home?.zip]).toEqual(["HARRIS COUNTY", "770021234"]);
 
   await change({ city: "Richmond", state: "va" });
+  expect((await stored()).home?.county, "with the ZIP code of another state").toBeUndefined();
+  await change({ zip: "23219" });
   await change({ propertyType: "multiUnit" });
   expect((await stored()).home).toMatchObject({ county: "RICHMOND CITY", classification: { unitCount: 2 } });
 

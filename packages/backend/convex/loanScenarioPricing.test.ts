@@ -633,7 +633,7 @@ test("a house whose state nobody has entered keeps its loan open, and fulfils no
     }),
   );
   const lead = await addLead({
-    property: house(400_000, { state: "", county: "" }),
+    property: house(400_000, { state: "", zip: "", county: "" }),
     scenario: { purpose: { kind: "refinance" }, baseLoanAmountCents: 30_000_000 },
   });
   await lead.choose("30 Year Fixed");

@@ -394,7 +394,7 @@ test("facts that no table takes don't keep the rest from being stored", async ()
     expect(rows.loanAssets[0]!.amount).toBeUndefined();
     expect(rows.loanScenarios[0]!.baseLoanAmountCents).toBeUndefined();
     expect(rows.loanLiabilities[0]).toMatchObject({ type: "Other", balance: 14_397.44 });
-    expect(rows.loanProperties[1]!.state).toBe("");
+    expect(rows.loanProperties[1]!.state, "by its ZIP code").toBe("oh");
   });
 });
 

@@ -8,6 +8,7 @@ import type { MutationCtx } from "./_generated/server";
 import { byCaller, recordActivity } from "./lib/loan/activity";
 import { type CreatedLoan, createLoan } from "./lib/loan/createLoan";
 import { createEmployment } from "./lib/loan/employments";
+import { located } from "./lib/loan/place";
 import { fail } from "./lib/errors";
 import { memberMutation } from "./lib/functions";
 import { date } from "./lib/mismoImport/facts";
@@ -135,7 +136,7 @@ async function storeBalanceSheet(ctx: MutationCtx, loan: CreatedLoan, file: Mism
     entityIds: [],
   });
   for (const house of otherHouses(file))
-    await ctx.db.insert("loanProperties", { ...importedProperty(house), ...owner, updatedAt: Date.now() });
+    await ctx.db.insert("loanProperties", { ...located(importedProperty(house)), ...owner, updatedAt: Date.now() });
   const assetIds: Id<"loanAssets">[] = [];
   for (const asset of file.assets)
     assetIds.push(await ctx.db.insert("loanAssets", { ...importedAsset(asset), ...ownedBy(asset.borrowerLabels) }));

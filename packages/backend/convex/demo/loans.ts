@@ -64,7 +64,7 @@ async function addDemoLoan(ctx: MutationCtx, { orgId, members, now }: Setting, l
     officerId: officer?._id,
     people,
     // One loan shows what a missing county means.
-    property: loan.key === "LAK-028" ? { ...property, county: undefined } : property,
+    property: loan.key === "LAK-028" ? { ...property, zip: "", county: undefined } : property,
     scenario: specialTerms(loan, demoScenario(loan, line)),
     standing: {
       stage: loan.stage,

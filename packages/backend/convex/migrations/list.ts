@@ -3,6 +3,7 @@ import { addTemplates } from "./addTemplates";
 import { addTopics } from "./addTopics";
 import { copyLatestMessages } from "./copyLatestMessages";
 import { endSimulatedCredit } from "./endSimulatedCredit";
+import { fillCounties } from "./fillCounties";
 import { fillLeadKeys } from "./fillLeadKeys";
 import { findStrangers } from "./findStrangers";
 import { forgetEmptyFees } from "./forgetEmptyFees";
@@ -51,4 +52,5 @@ export const migrations: Record<string, Migration> = {
   participantsOfLoans,
   threadsOfLoans,
   tasksOfLoans,
+  fillCounties,
 };

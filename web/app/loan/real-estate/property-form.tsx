@@ -6,6 +6,7 @@ import { isYear } from "@velto/utils/calendar-date";
 import { titleWords } from "@velto/utils/title";
 import { formatZipCode } from "@velto/utils/zip-code";
 import type { FunctionArgs } from "convex/server";
+import { ZipStateQuestion } from "@/components/form/zip-state-question";
 import { EnumCombobox } from "@/components/inputs/enum-combobox";
 import { StoredAmount, StoredDate, StoredText } from "@/components/inputs/stored-fields";
 import { RecordSection } from "../finances/record-inspector";
@@ -59,6 +60,7 @@ export function PropertyForm({ property }: { property: Property }) {
           value={zip}
           onSave={(changed) => save({ zip: changed })}
         />
+        <ZipStateQuestion zip={zip} state={state} onChange={(next) => void save({ state: next })} />
         <CountyCombobox
           county={county}
           state={state}

@@ -1,4 +1,4 @@
-import { type StateCode, states } from "@velto/definitions/us-states";
+import { states } from "@velto/definitions/us-states";
 import { z } from "zod";
 
 const text = (message: string) => z.string().trim().min(1, message);
@@ -15,7 +15,7 @@ export const propertySchema = z.object({
   streetAddress: text("Enter the street address."),
   city: text("Enter the city."),
   county: z.string().trim(),
-  state: z.enum(states),
+  state: z.enum(states, "Select the state."),
   zip: text("Enter the ZIP code."),
 });
 
@@ -28,10 +28,8 @@ export interface LoanDraft {
   source: z.infer<typeof sourceSchema>;
 }
 
-const HOME_STATE: StateCode = "oh";
-
 export const emptyDraft = (leadProviderId: string): LoanDraft => ({
   borrower: { firstName: "", middleInitial: "", lastName: "", email: "", phone: "" },
-  property: { streetAddress: "", city: "", county: "", state: HOME_STATE, zip: "" },
+  property: { streetAddress: "", city: "", county: "", state: "", zip: "" },
   source: { leadProviderId },
 });

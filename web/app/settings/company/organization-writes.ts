@@ -15,7 +15,7 @@ const updateShown = optimistic(showOrganization);
 type Address = NonNullable<OrganizationUpdate["update"]["address"]>;
 export type CompanyFields = Omit<OrganizationUpdate["update"], "address" | "businessHours"> & Partial<Address>;
 
-const NO_ADDRESS: Address = { streetAddress: "", city: "", state: "ny", zip: "" };
+const NO_ADDRESS: Address = { streetAddress: "", city: "", state: "", zip: "" };
 
 /** Saves fields of the company. Its address is stored whole: the other parts are those on screen. */
 export function useSaveCompany(): SaveFields<CompanyFields> {

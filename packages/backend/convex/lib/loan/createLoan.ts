@@ -1,5 +1,4 @@
 import { occupancyFor } from "@velto/loan/scenarios/choices";
-import { normalizeZipCode } from "@velto/utils/zip-code";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { together } from "../following";
@@ -8,6 +7,7 @@ import { formatLoanKey } from "@velto/loan/loan-key";
 import { notify } from "../notifications/notify";
 import { canOpenLoan } from "./loanAccess";
 import { insertPerson, type NewPerson } from "./loanPeople";
+import { located } from "./place";
 import { followAddress } from "./propertyTaxes";
 import type { NewRow } from "../rows";
 import { type LoanPatch, newLoanRow } from "./loanCopies";
@@ -59,7 +59,8 @@ export const UNKNOWN_HOME: NewProperty = { streetAddress: "", city: "", state: "
 
 /** The only way in which loans begin. */
 export async function createLoan(ctx: MutationCtx, input: NewLoan): Promise<CreatedLoan> {
-  const { team, people, property = UNKNOWN_HOME, scenario, standing = {} } = input;
+  const { team, people, scenario, standing = {} } = input;
+  const property = located(input.property ?? UNKNOWN_HOME);
   const { orgId } = team;
   const now = Date.now();
   const loanNumber = input.loanNumber ?? (await takeLoanNumber(ctx, team._id));
@@ -88,8 +89,7 @@ export async function createLoan(ctx: MutationCtx, input: NewLoan): Promise<Crea
     for (const [position, person] of people.entries()) {
       personIds.push(await insertPerson({ db, ...rest }, loan, person, position));
     }
-    const home = { ...property, zip: normalizeZipCode(property.zip), usageType };
-    const propertyId = await db.insert("loanProperties", { ...home, ...own });
+    const propertyId = await db.insert("loanProperties", { ...property, usageType, ...own });
     const terms = { ...FIRST_SCENARIO, ...scenario, proposedPropertyUsageType: occupancyFor(usageType) };
     const scenarioId = await db.insert("loanScenarios", { ...terms, ...own });
     await db.patch(loanId, { activeScenarioId: scenarioId, subjectPropertyId: propertyId });

@@ -1,4 +1,3 @@
-import { normalizeCounty, resolveLoanLimitCounty } from "@velto/compliance/loan-limits/counties";
 import { stateNames } from "@velto/definitions/us-states";
 import { costsOfProperty } from "@velto/loan/fees/housing-costs";
 import { changesAddress, propertyUpdate } from "@velto/loan/property/property-update";
@@ -12,6 +11,7 @@ import { storedDollars } from "./dollars";
 import { saveHousingCosts } from "./housingCosts";
 import { followHome } from "./occupancy";
 import { classificationFor, type PropertyEdit } from "./properties";
+import { located } from "./place";
 import { followAddress } from "./propertyTaxes";
 
 export const AMOUNTS = [
@@ -54,8 +54,9 @@ export async function changeProperty(
   const facts = isSubject ? rest : { ...rest, annualPropertyTaxes, annualHoi };
   const given = present(facts);
   const hasMoved = changesAddress(property, given);
-  const { _id, _creationTime, ...next } = propertyUpdate(property, stored(given) as Partial<Doc<"loanProperties">>);
-  if (hasMoved && !next.county) next.county = isInSamePlace(property, next) ? property.county : countyOf(next);
+  const { _id, _creationTime, ...changed } = propertyUpdate(property, stored(given) as Partial<Doc<"loanProperties">>);
+  const known = changed.county || (isInSamePlace(property, changed) ? property.county : undefined);
+  const next = hasMoved ? located({ ...changed, county: known }) : changed;
   if (edit.propertyType) next.classification = classificationFor(edit.propertyType, property.classification);
   await ctx.db.replace(property._id, { ...next, updatedAt: Date.now() });
 
@@ -71,14 +72,7 @@ export async function changeProperty(
   await saveHousingCosts(ctx, loan, costsOfProperty({ annualPropertyTaxes, annualHoi }));
 }
 
-/** Another house or a corrected street in the same town and ZIP code is in the same county. */
+/** A corrected street leaves a home in its county, and so does a part of its address that nobody had entered. */
 const isInSamePlace = (before: Place, after: Place) =>
-  Boolean(after.city) && (["city", "state", "zip"] as const).every((field) => before[field] === after[field]);
+  (["city", "state", "zip"] as const).every((field) => before[field] === after[field] || before[field] === "");
 type Place = Pick<Doc<"loanProperties">, "city" | "state" | "zip">;
-
-/** Only independent cities tell their county by name; a town may be called like a county somewhere else in its state. */
-function countyOf({ state, city }: { state: string; city: string }): string | undefined {
-  const name = `${normalizeCounty(city)} CITY`;
-  const county = resolveLoanLimitCounty({ state, county: name });
-  return county && normalizeCounty(county.name) === name ? county.name : undefined;
-}
