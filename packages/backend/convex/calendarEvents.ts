@@ -171,7 +171,7 @@ export const create = memberMutation({
       creationRequestId: requestId,
       loanId: loan?._id,
       appId: application?._id,
-      contactIds: await contactsAmong(ctx, organization._id, attendees),
+      contactIds: await contactsAmong(ctx, membership, attendees),
       lastSyncedAt: now,
       syncState: "pending",
       // What is over is only written down.

@@ -26,6 +26,7 @@ import { type FieldsOf, findOwnRow, ownRow, without } from "./lib/rows";
 import type { LoanPatch } from "./lib/loan/loanCopies";
 import { memberScope, orgScope, teamScope } from "./lib/loan/loanCounts";
 import { scenarioRow } from "./lib/loan/scenarios";
+import { searchLoans, searchWords } from "./lib/loan/searchLoans";
 import { mayUseTeam, visibleView } from "./lib/loan/views";
 import { parseLoanTableDisplay, UNKNOWN_ORDER, vLoanTableDisplay } from "@velto/loan/views/display";
 import { type LoanFilter, parseLoanFilters, vLoanViewFilter } from "@velto/loan/views/filters";
@@ -168,9 +169,6 @@ export const counts = memberQuery({
   },
 });
 
-/** More than this a hosted deployment looks at in no search. */
-const SEARCHED = 1000;
-
 export const search = memberQuery({
   right: "staff",
   otherwise: onePage([]),
@@ -192,13 +190,6 @@ export const search = memberQuery({
   },
 });
 
-/** Phone numbers are found however they are written, and a loan's key is one word: "lak" alone has the team's loans. */
-function searchWords(searchQuery: string): string {
-  const text = searchQuery.trim().toLowerCase();
-  if (/^[\d\s()+.-]{7,}$/.test(text)) return text.replace(/\D/g, "").replace(/^1(?=\d{10}$)/, "");
-  return text.replace(/-(?=\d+(?:\s|$))/g, "");
-}
-
 /** Where nothing is typed. */
 function newestLoans({ db, caller }: MemberQueryCtx, count: number): Promise<Doc<"newLoans">[]> {
   const loans = db.query("newLoans");
@@ -210,39 +201,6 @@ function newestLoans({ db, caller }: MemberQueryCtx, count: number): Promise<Doc
       : loans.withIndex("by_orgId_updatedAt", (q) => q.eq("orgId", caller.organization._id));
   return newest.order("desc").take(count);
 }
-
-/** Those that the caller may open, as `canOpenLoan` decides: what others have would fill an officer's search. */
-async function searchLoans({ db, caller }: MemberQueryCtx, text: string): Promise<Doc<"newLoans">[]> {
-  const { role, membership, teamIds } = caller;
-  const scopes =
-    role === "loan_officer"
-      ? [{ assignedLoanOfficerId: membership._id }, ...teamIds.map((teamId) => ({ teamId }))]
-      : [{}];
-  const lists = await Promise.all(
-    scopes.map((scope: Partial<Pick<Doc<"newLoans">, "assignedLoanOfficerId" | "teamId">>) =>
-      db
-        .query("newLoans")
-        .withSearchIndex("search_searchText", (q) => {
-          const words = q.search("searchText", text).eq("orgId", caller.organization._id);
-          if (scope.teamId) return words.eq("teamId", scope.teamId);
-          return scope.assignedLoanOfficerId ? words.eq("assignedLoanOfficerId", scope.assignedLoanOfficerId) : words;
-        })
-        .take(Math.floor(SEARCHED / scopes.length)),
-    ),
-  );
-  // The index finds any of the words, which for "Ada Thornquist" are all the Adas, too.
-  const words = wordsIn(text);
-  const holdsAll = ({ searchText }: Doc<"newLoans">) => {
-    const held = wordsIn(searchText);
-    return words.every((word) => held.some((other) => other.startsWith(word)));
-  };
-  // The best of each first.
-  const places = lists.flatMap((loans) => loans.filter(holdsAll).map((loan, place) => ({ loan, place })));
-  const ranked = places.toSorted((one, other) => one.place - other.place);
-  return [...new Map(ranked.map(({ loan }) => [loan._id, loan])).values()];
-}
-
-const wordsIn = (text: string): string[] => text.match(/[\p{L}\p{N}]+/gu) ?? [];
 
 export const get = memberQuery({
   right: "staff",

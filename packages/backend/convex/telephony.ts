@@ -50,7 +50,8 @@ export const callStarted = internalMutation({
       fail("This call can't be placed.");
     }
     const number = call.to || (parseAnyPhone(to)?.e164 ?? fail("This isn't a phone number."));
-    const party = call.displayName ? {} : await partyAt(ctx, call.orgId, number, call.membershipId);
+    const about = { membershipId: call.membershipId, isTyped: true };
+    const party = call.displayName ? {} : await partyAt(ctx, call.orgId, number, about);
     const changes = {
       to: number,
       externalNumber: number,

@@ -32,3 +32,6 @@ interface KnownPerson {
 /** By what somebody outside the company is told from others on every screen, however much that one knows of them. */
 export const personKey = ({ email = "", phone = "", id = "" }: KnownPerson): string =>
   email.trim().toLowerCase() || phone || id;
+
+/** For those who may see somebody's colour, but not the address that it comes from. */
+export const keyOfSameColor = (id: string): string => String.fromCodePoint(100 + getLiveblocksColor(id));

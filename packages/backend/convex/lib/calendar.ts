@@ -1,7 +1,10 @@
 import { LOCALE } from "@velto/utils/locale";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
+import type { Caller } from "./caller";
+import { personAt } from "./calls/parties";
 import { unfollowed } from "./following";
+import { visibleContact } from "./loan/visiblePeople";
 import { without } from "./rows";
 
 export type CalendarEvent = Doc<"calendarEvents">["event"];
@@ -43,26 +46,23 @@ export const timesOf = ({ startsAt, endsAt }: { startsAt: number; endsAt: number
   isLong: endsAt - startsAt > USUAL_LENGTH ? (true as const) : undefined,
 });
 
-/** The organisation's contacts among the people of an event. */
+/** Borrowers among the people of a member's event, as far as the member may see them. */
 export async function contactsAmong(
   ctx: QueryCtx,
-  orgId: Id<"organizations">,
+  { _id: membershipId, orgId }: Pick<Doc<"organizationMemberships">, "_id" | "orgId">,
   people: readonly { email: string }[],
 ): Promise<Id<"contacts">[]> {
   const found = await Promise.all(
     [...new Set(people.map(({ email }) => email.trim().toLowerCase()))].map((email) =>
-      ctx.db
-        .query("contacts")
-        .withIndex("by_orgId_email", (q) => q.eq("orgId", orgId).eq("email", email))
-        .first(),
+      personAt(ctx, orgId, email, { membershipId, isTyped: true }),
     ),
   );
-  return found.flatMap((contact) => (contact ? [contact._id] : []));
+  return found.flatMap((person) => (person ? [person.contactId] : []));
 }
 
 /** A meeting as screens receive it. */
-export async function meetingRecord(ctx: QueryCtx, row: Doc<"calendarEvents">) {
-  const contacts = await Promise.all(row.contactIds.map((id) => ctx.db.get(id)));
+export async function meetingRecord(ctx: QueryCtx & { caller: Caller }, row: Doc<"calendarEvents">) {
+  const contacts = await Promise.all(row.contactIds.map((id) => visibleContact(ctx, id)));
   return {
     ...without(row, "startsAt", "endsAt", "membershipId", "invited", "syncState", "syncError"),
     contacts: contacts.flatMap((contact) =>

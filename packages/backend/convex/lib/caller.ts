@@ -47,16 +47,18 @@ export async function findCaller(ctx: QueryCtx): Promise<Caller> {
   const membership = await membershipOf(ctx, user._id, organization._id);
   if (!membership || membership.isRemoved) fail("You aren't a member of this organization.", "notMember");
   const { role } = membership;
-  // Who became a borrower may still stand in a team.
-  const teams =
-    role === "borrower"
-      ? []
-      : await ctx.db
-          .query("teamMembers")
-          .withIndex("by_membershipId", (q) => q.eq("membershipId", membership._id))
-          .collect();
   const sessionId = typeof identity.sessionId === "string" ? identity.sessionId : "";
-  return { user, membership, organization, role, sessionId, teamIds: teams.map((team) => team.teamId) };
+  return { user, membership, organization, role, sessionId, teamIds: await teamIdsOf(ctx, membership) };
+}
+
+export async function teamIdsOf(ctx: QueryCtx, { _id, role }: Doc<"organizationMemberships">): Promise<Id<"teams">[]> {
+  // Who became a borrower may still stand in a team.
+  if (role === "borrower") return [];
+  const teams = await ctx.db
+    .query("teamMembers")
+    .withIndex("by_membershipId", (q) => q.eq("membershipId", _id))
+    .collect();
+  return teams.map(({ teamId }) => teamId);
 }
 
 export function membershipOf(ctx: QueryCtx, userId: Id<"users">, orgId: Id<"organizations">) {

@@ -13,16 +13,17 @@ interface ArrivedEvent {
 /** A member's calendar has a new event, or one has changed. */
 export async function receiveEvent(
   ctx: MutationCtx,
-  { _id: membershipId, orgId }: Doc<"organizationMemberships">,
+  member: Doc<"organizationMemberships">,
   { event, timeZone, markdown }: ArrivedEvent,
 ): Promise<void> {
+  const { _id: membershipId, orgId } = member;
   const known = await eventOf(ctx, membershipId, event.id);
   // Reports that had to be repeated come after later ones.
   if (known && Date.parse(known.event.updated_at) > Date.parse(event.updated_at)) return;
   const changes = {
     event,
     ...timesOf({ startsAt: momentOf(event.start, timeZone), endsAt: momentOf(event.end, timeZone) }),
-    contactIds: await contactsAmong(ctx, orgId, [event.organizer, ...(event.attendees ?? [])]),
+    contactIds: await contactsAmong(ctx, member, [event.organizer, ...(event.attendees ?? [])]),
     lastSyncedAt: Date.now(),
     markdown: markdown ?? known?.markdown,
   };

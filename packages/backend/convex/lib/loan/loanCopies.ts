@@ -114,13 +114,19 @@ function searchTextOf(loan: Pick<Loan, "teamIdentifier" | "loanNumber">, people:
   const { teamIdentifier, loanNumber } = loan;
   const padded = loanNumber.padStart(3, "0");
   const words = [formatLoanKey(loan), loanNumber, `${teamIdentifier}${loanNumber}`, `${teamIdentifier}${padded}`];
-  for (const person of people) {
-    const name = fullNameOf(person);
-    words.push(name, withoutAccents(name), person.email ?? "");
-    for (const phone of [person.mobilePhone, person.homePhone, person.workPhone]) words.push(...phoneWords(phone));
-  }
-  return [...new Set(words.filter(Boolean))].join(" ").toLowerCase();
+  return joined([...words, ...people.flatMap(wordsOf)]);
 }
+
+const joined = (words: readonly string[]): string => [...new Set(words.filter(Boolean))].join(" ").toLowerCase();
+
+function wordsOf(person: Doc<"loanPeople">): string[] {
+  const name = fullNameOf(person);
+  const phones = [person.mobilePhone, person.homePhone, person.workPhone];
+  return [name, withoutAccents(name), person.email ?? "", ...phones.flatMap(phoneWords)];
+}
+
+/** By what somebody is found among the people of a loan. */
+export const personSearchText = (person: Doc<"loanPeople">): string => joined(wordsOf(person));
 
 function phoneWords(phone: string | undefined): string[] {
   const digits = phone?.replace(/\D/g, "").replace(/^1(?=\d{10}$)/, "") ?? "";
