@@ -15,6 +15,7 @@ import { internalMutation } from "./lib/functions";
 import { recordActivity } from "./lib/loan/activity";
 import { applicationFor } from "./lib/loan/applications";
 import { peopleOf } from "./lib/loan/loanPeople";
+import { noteContact } from "./lib/loan/salesMilestone";
 import { notify } from "./lib/notifications/notify";
 import { automationOf, recordsCalls } from "./lib/organization/automation";
 import { whoSeesTo } from "./lib/organization/takeOver";
@@ -245,7 +246,9 @@ async function endCall(
       entities: [{ kind: "call", callId: call._id }],
       happenedAt: call.startedAt,
     });
-    await ctx.db.patch(loan._id, { lastContactedAt: Math.max(call.startedAt, loan.lastContactedAt ?? 0) });
+    // Who rings us has answered, whether anybody was there or not.
+    const isAnswer = isInbound || terminalStatus === "completed";
+    await noteContact(ctx, loan._id, call.startedAt, isAnswer ? "contacted" : "attempted");
   }
   if (terminalStatus === "missed" || terminalStatus === "voicemail") await tellOwner(ctx, call, loan ?? undefined);
 }

@@ -1,3 +1,4 @@
+import { createHmac } from "node:crypto";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { api } from "./_generated/api";
 import { addOrganization, startBackend } from "./lib/fixture.support";
@@ -9,7 +10,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-test("a loan goes to ARIVE once, and may try again after a refusal", async () => {
+test("a loan goes to ARIVE, again after a refusal or changes, and its list tells what became of it there", async () => {
   const backend = startBackend();
   const company = await addOrganization(backend, "coo", { Nora: "admin" });
   const nora = company.as("Nora");
@@ -30,15 +31,15 @@ test("a loan goes to ARIVE once, and may try again after a refusal", async () =>
   await send();
   await backend.finishAllScheduledFunctions(() => vi.advanceTimersByTime(4000));
   const state = async () => {
-    const { ariveLoanId, ariveExport } = (await backend.run((ctx) => ctx.db.get(loanId)))!;
-    return [ariveLoanId, ariveExport];
+    const { ariveLoanId, ariveExport, pipelineStatus } = (await backend.run((ctx) => ctx.db.get(loanId)))!;
+    return [ariveLoanId, ariveExport, pipelineStatus];
   };
-  expect(await state()).toEqual([undefined, "failed"]);
+  expect(await state()).toEqual([undefined, "failed", "submissionFailed"]);
 
   await rename("Castor");
   await Promise.all([send(), send()]);
   await backend.finishAllScheduledFunctions(() => vi.advanceTimersByTime(4000));
-  expect(await state()).toEqual(["ARV-1", undefined]);
+  expect(await state()).toEqual(["ARV-1", undefined, "submitted"]);
   const { page } = await nora.query(api.loanActivities.list, {
     loanKey,
     paginationOpts: { cursor: null, numItems: 9 },
@@ -47,6 +48,21 @@ test("a loan goes to ARIVE once, and may try again after a refusal", async () =>
     "took over the loan as ARV-1",
     "could not take over the loan: it refused the loan",
   ]);
+
+  vi.stubEnv("ARIVE_KEY", "shared");
+  const report = async (body: object, key = "shared") => {
+    const text = JSON.stringify(body);
+    const signature = createHmac("sha256", key).update(text).digest("hex");
+    const headers = { "x-signature": signature };
+    return (await backend.fetch("/arive", { method: "POST", body: text, headers })).status;
+  };
+  expect(await report({ loanId, status: "returned" }, "guessed")).toBe(401);
+  expect(await report({ loanId, status: "funded" })).toBe(400);
+  expect(await report({ loanId, status: "returned" })).toBe(200);
+  expect(await state()).toEqual(["ARV-1", undefined, "returned"]);
+  await send();
+  await backend.finishAllScheduledFunctions(() => vi.advanceTimersByTime(4000));
+  expect(await state()).toEqual(["ARV-1", undefined, "resubmitted"]);
 });
 
 test("a loan arrives there with its father's son, its flat and its amount", async () => {

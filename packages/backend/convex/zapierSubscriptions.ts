@@ -19,7 +19,7 @@ export const kickoffLoanExport = memberMutation({
   handler: async (ctx, { loanKey }) => {
     const loan = await loanByKey(ctx, loanKey);
     if (loanSystemOf(ctx.caller.organization) !== "arive") fail("This organization doesn't use ARIVE.");
-    if (loan.ariveLoanId || loan.ariveExport === "running") return;
+    if (loan.ariveExport === "running") return;
     const { delay } = ariveConnection();
     const request = { loanId: loan._id, requestId: crypto.randomUUID() };
     await ctx.db.patch(loan._id, { ariveExport: "running", ariveExportId: request.requestId });
@@ -55,6 +55,8 @@ export const findLoan = internalQuery({
       zip: property.zip,
     };
     return {
+      loanId: loan._id,
+      ariveLoanId: loan.ariveLoanId,
       loanKey: formatLoanKey(loan),
       borrowers: people
         .filter(({ borrower }) => borrower)
@@ -96,7 +98,14 @@ export const settle = internalMutation({
     const loan = await waitingLoan(ctx, request);
     if (!loan) return;
     const ariveExport = ariveLoanId ? undefined : ("failed" as const);
-    await ctx.db.patch(loan._id, { ariveLoanId, ariveExport, ariveExportId: undefined });
+    const taken = loan.ariveLoanId ? ("resubmitted" as const) : ("submitted" as const);
+    const submissionStatus = ariveLoanId ? taken : ("submissionFailed" as const);
+    await ctx.db.patch(loan._id, {
+      ariveLoanId: ariveLoanId ?? loan.ariveLoanId,
+      ariveExport,
+      ariveExportId: undefined,
+      submissionStatus,
+    });
     await recordActivity(ctx, {
       loan,
       actor: { kind: "system", label: "ARIVE" },

@@ -57,7 +57,6 @@ async function addDemoLoan(ctx: MutationCtx, { orgId, members, now }: Setting, l
       ? { type: "SSN" as const, valueSealed: seal(demoTaxNumber(line, index), orgId) }
       : undefined,
   }));
-  const isProcessed = LOAN_STAGES.indexOf(loan.stage) >= LOAN_STAGES.indexOf("processing");
   const created = await createLoan(ctx, {
     team,
     loanNumber,
@@ -69,7 +68,7 @@ async function addDemoLoan(ctx: MutationCtx, { orgId, members, now }: Setting, l
     standing: {
       stage: loan.stage,
       state: loan.state ?? "active",
-      salesMilestone: isProcessed ? "committed" : loan.milestone,
+      salesMilestone: loan.milestone,
       submissionStatus: loan.submission,
       acquisition: source ? { leadSourceId: source._id, receivedAt: times.receivedAt } : undefined,
       housingCosts: isApplication ? demoHousingCosts(loan) : undefined,

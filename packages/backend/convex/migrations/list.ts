@@ -1,6 +1,7 @@
 import { addHomes } from "./addHomes";
 import { addTemplates } from "./addTemplates";
 import { addTopics } from "./addTopics";
+import { advanceSales } from "./advanceSales";
 import { copyLatestMessages } from "./copyLatestMessages";
 import { endSimulatedCredit } from "./endSimulatedCredit";
 import { fillCounties } from "./fillCounties";
@@ -53,4 +54,5 @@ export const migrations: Record<string, Migration> = {
   threadsOfLoans,
   tasksOfLoans,
   fillCounties,
+  advanceSales,
 };

@@ -4,6 +4,10 @@ import type { Doc } from "../_generated/dataModel";
 import { choosePartner, type PartnerAccess } from "./choosePartner";
 
 export interface ExportedLoan {
+  /** What is decided there later names the loan so. */
+  loanId: string;
+  /** Its number there, once it was handed over: what comes now is newer. */
+  ariveLoanId?: string | undefined;
   loanKey: string;
   borrowers: (NameParts & { email?: string; mobilePhone?: string })[];
   property?: { streetAddress: string; unitNumber?: string; city: string; state: string; zip: string };
@@ -24,7 +28,7 @@ const client = ({ address, key }: PartnerAccess): AriveConnection => ({
     const response = await fetchWithin(LONGEST_ANSWER, address, {
       method: "POST",
       headers: { "content-type": "application/json", authorization: `Bearer ${key}` },
-      body: JSON.stringify(loan),
+      body: JSON.stringify({ ...loan, reportUrl: `${process.env.CONVEX_SITE_URL}/arive` }),
     }).catch(() => null);
     if (!response) throw new Error("it can't be reached");
     if (!response.ok) throw new Error(`it answered with status ${response.status}`);

@@ -1,10 +1,12 @@
 import { derivedStanding } from "@velto/loan/derived-standing";
+import { timeZonesOf } from "@velto/definitions/time-zones";
 import type { WithoutSystemFields } from "convex/server";
 import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { getPurpose } from "@velto/loan/views/filters";
 import { formatLoanKey } from "@velto/loan/loan-key";
 import { fullNameOf } from "@velto/loan/people/full-name";
+import { calendarDateAt } from "@velto/utils/calendar-date";
 import { LOCALE } from "@velto/utils/locale";
 import { withoutAccents } from "@velto/utils/search-text";
 
@@ -41,7 +43,7 @@ export function sharesRelations(one: Loan, other: Loan): boolean {
 /** What can be set on a loan. Everything else on its row is a copy for lists and searches. */
 export type LoanPatch = Partial<Omit<LoanFields, DerivedField | RelatedField | "orgId">>;
 
-function derivedFields(loan: Omit<LoanFields, DerivedField>): Pick<LoanFields, DerivedField> {
+function derivedFields(loan: Omit<LoanFields, DerivedField>): Pick<LoanFields, DerivedField | "salesMilestone"> {
   return {
     ...derivedStanding(loan),
     loanPurpose: getPurpose(loan),
@@ -83,16 +85,19 @@ export async function relatedFields(
 
 /**
  * The row with its copies. `before` is the row before the change, or null for a new loan: a changed loan was updated now,
- * and funded when it enters post-closing, unless the change itself says otherwise.
+ * applied for when it leaves the leads, and funded when it enters post-closing, unless the change itself says otherwise.
  */
 export function renewedLoan(loan: Loan, before: Loan | null): Loan {
   const now = Date.now();
   const isFunded = loan.stage === "postClosing" && before !== null && before.stage !== "postClosing";
+  const hasApplied = before?.stage === "lead" && loan.stage !== "lead";
+  const [timeZone] = timeZonesOf(loan.subjectPropertyState);
   const renewed = {
     ...loan,
     updatedAt: before?.updatedAt === loan.updatedAt ? now : loan.updatedAt,
     // A loan that leaves post-closing again keeps the time at which it was first funded.
     closedAt: isFunded && before.closedAt === loan.closedAt ? now : loan.closedAt,
+    applicationDate: loan.applicationDate ?? (hasApplied ? calendarDateAt(now, timeZone) : undefined),
   };
   return { ...renewed, ...derivedFields(renewed) };
 }

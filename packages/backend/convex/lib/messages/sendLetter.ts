@@ -3,6 +3,7 @@ import type { MutationCtx } from "../../_generated/server";
 import { mailAddressOf } from "../connections/accounts";
 import { fail } from "../errors";
 import { recordActivity } from "../loan/activity";
+import { noteContact } from "../loan/salesMilestone";
 import { isMailAddress, sendMail } from "./sendMail";
 import { addLetter } from "./threads";
 
@@ -50,7 +51,7 @@ export async function sendLetter(ctx: MutationCtx, letter: LetterToSend): Promis
   await sendMail(ctx, { messageId: message._id, to, senderName, subject, text, html, replyTo: address });
   const loan = loanId && (await ctx.db.get(loanId));
   if (loan) {
-    await ctx.db.patch(loan._id, { lastContactedAt: Date.now() });
+    await noteContact(ctx, loan._id, Date.now(), "attempted");
     await recordActivity(ctx, {
       loan,
       actor: letter.actor ?? { kind: "member", membershipId: owner._id },

@@ -4,6 +4,7 @@ import type { MutationCtx } from "../../_generated/server";
 import { fail } from "../errors";
 import { recordActivity } from "../loan/activity";
 import { peopleOf } from "../loan/loanPeople";
+import { noteContact } from "../loan/salesMilestone";
 import {
   addMessage,
   type Conversation,
@@ -117,7 +118,7 @@ async function noteText(
 ): Promise<void> {
   const loan = conversation.loanId && (await ctx.db.get(conversation.loanId));
   if (!loan) return;
-  await ctx.db.patch(loan._id, { lastContactedAt: message.createdAt });
+  await noteContact(ctx, loan._id, message.createdAt, "attempted");
   await recordActivity(ctx, {
     loan,
     actor,
