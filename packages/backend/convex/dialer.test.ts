@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { api, internal } from "./_generated/api";
+import type { Doc } from "./_generated/dataModel";
 import { addDial } from "./lib/calls/waitingDials";
 import { addOrganization, startBackend } from "./lib/fixture.support";
 
@@ -24,12 +25,12 @@ async function open(leads = 2) {
     });
   };
   for (let index = 0; index < leads; index += 1) await add("Caleb", -index);
-  const addNumber = () =>
+  const addNumber = (assignment: Doc<"telephonyNumbers">["assignment"] = { type: "system" }) =>
     backend.run((ctx) =>
       ctx.db.insert("telephonyNumbers", {
         orgId,
         number: "+16145550100",
-        assignment: { type: "system" },
+        assignment,
         enabled: true,
         smsReady: true,
         voiceReady: true,
@@ -116,12 +117,13 @@ test("a lead that is reassigned before its call goes to whoever may open the loa
 });
 
 test("a start makes one record, and the lead ends with its call", async () => {
-  const { backend, nora, state, addNumber } = await open();
+  const { backend, company, nora, state, addNumber } = await open();
   await nora.mutation(api.dialer.setDialerEnabled, { enabled: true });
   await nora.mutation(api.dialer.claimNext, {});
   const start = { pendingDialId: (await state()).currentTask!._id, requestId: "r" };
   await expect(nora.mutation(api.dialer.start, start)).rejects.toMatchObject({ data: { code: "DIALER_NO_CALLER_ID" } });
-  await addNumber();
+  // The set-up of the phones rents one number, which is the member's.
+  await addNumber({ type: "personal", membershipId: company.members.Nora! });
   const started = await nora.mutation(api.dialer.start, start);
   expect(started).toMatchObject({ to: "+18045550101", displayName: "Ada Thornquist" });
   expect(await nora.mutation(api.dialer.start, start)).toEqual(started);
