@@ -102,6 +102,27 @@ test("a text is stored once, goes out once and is answered", async () => {
   expect(texts.map(({ actionText }) => actionText).slice(-2)).toEqual(["texted Ada", "sent a text"]);
 });
 
+test("an answer belongs where its sender was last written to, alone or with others", async () => {
+  const { settle, start, send, row, receive } = await open();
+  const ben = "+16145550178";
+  const [alone, both] = [await start(ADA), await start(ADA, ben)];
+  const write = async (id: string, body: string) => {
+    vi.advanceTimersByTime(1000);
+    await send(id, body);
+    await settle();
+  };
+  const answersIn = async (id: string) =>
+    (await row(id)).messages.map(({ body = "" }) => body).filter((body) => body.startsWith("Answer"));
+  await write(alone, "silence 1");
+  await write(both, "silence 2");
+  await receive(ADA, "Answer 1");
+  await receive(ben, "Answer 2");
+  await write(alone, "silence 3");
+  await receive(ADA, "Answer 3");
+  await receive(ben, "Answer 4");
+  expect([await answersIn(alone), await answersIn(both)]).toEqual([["Answer 3"], ["Answer 1", "Answer 2", "Answer 4"]]);
+});
+
 test.each([
   ["+16145550191", ["failed", "send"], "The telephone company refused the message.", true],
   ["+16145550192", ["accepted", "undelivered"], undefined, true],
@@ -551,17 +572,15 @@ test("a text to somebody who left reaches whoever works the sender's loan", asyn
     (await company.as(name).query(api.inbox.list, { paginationOpts: { cursor: null, numItems: 5 } })).page.length;
   await receive(ADA, "Hello Caleb");
   expect([await bodies("Nora"), await bodies("Caleb")]).toEqual([0, 1]);
-  const conversationId = await backend.run(async (ctx) => {
+  await backend.run(async (ctx) => {
     const owner = (await ctx.db.get(membershipId!))!;
     const letter = { to: "caleb@example.com", from: "ada@example.com", subject: "Hello", message: "Are you there?" };
     await receiveMail(ctx, { owner, ...letter });
-    return (await ctx.db.query("smsConversations").first())!._id;
   });
   const left = { table: "member" as const, id: "Caleb@one", row: null };
   await backend.mutation(internal.mirror.apply, { changes: [left, left] });
   await settle();
-  const known = { from: ADA, to: NORA, body: "Are you there?", externalId: "2", conversationId };
-  await backend.mutation(internal.smsDelivery.receiveSms, known);
+  await receive(ADA, "Are you there?");
   const { page } = await company.as("Nora").query(api.sms.list, { paginationOpts: { cursor: null, numItems: 5 } });
   expect(page).toMatchObject([{ unreadCount: 2 }]);
   expect(await bodies("Nora")).toBe(2);

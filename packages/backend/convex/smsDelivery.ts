@@ -307,8 +307,6 @@ const vText = {
   media: v.optional(v.array(vFile)),
   /** Files that are still to be fetched. */
   missing: v.optional(v.array(vMissing)),
-  /** Where it is known to which conversation somebody answers. */
-  conversationId: v.optional(v.id("smsConversations")),
 };
 
 export const receiveSms = internalMutation({

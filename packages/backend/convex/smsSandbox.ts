@@ -88,7 +88,7 @@ export const answer = internalMutation({
     const to = participants.find(({ _id }) => _id === message.participantId)?.phoneNumber ?? "";
     const from = sender.phoneNumber;
     const word = wordIn(message.body ?? "");
-    const text = { from, to, conversationId: message.conversationId };
+    const text = { from, to };
     const say = (body: string) =>
       ctx.runMutation(internal.smsDelivery.receiveSms, { ...text, body, externalId: `answer-${messageId}` });
     switch (word) {
@@ -155,7 +155,6 @@ export const write = internalAction({
     to: v.optional(v.string()),
     body: v.optional(v.string()),
     photo: v.optional(v.boolean()),
-    conversationId: v.optional(v.id("smsConversations")),
   },
   handler: async (ctx, { to, photo, ...text }): Promise<null> => {
     if (!isSandbox()) fail("This deployment has no sandbox.");

@@ -121,7 +121,7 @@ export function NewSmsMessage({
         disabled={isLocked}
       />
       {recipients.length > 1 && (
-        <p className="text-xs text-muted-foreground">Group recipients can see each other’s phone numbers.</p>
+        <p className="text-xs text-muted-foreground">Each gets this on their own. Answers come together here.</p>
       )}
       <SmsComposer
         compact

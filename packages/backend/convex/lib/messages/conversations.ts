@@ -210,6 +210,38 @@ export async function findByRecipients(
     .first();
 }
 
+/** More conversations than anybody has with one number. */
+const MOST_WITH_ONE = 50;
+
+/**
+ * Where a text from this number belongs: the conversation in which the member last wrote to it, to it alone or to several
+ * people. The telephone company only knows of single numbers.
+ */
+export async function findAnswered(
+  ctx: QueryCtx,
+  ownerMembershipId: Id<"organizationMemberships">,
+  from: string,
+): Promise<Conversation | null> {
+  const places = await ctx.db
+    .query("smsParticipants")
+    .withIndex("by_phoneNumber", (q) => q.eq("phoneNumber", from))
+    .order("desc")
+    .take(MOST_WITH_ONE);
+  const conversations = await Promise.all(places.map(({ conversationId }) => ctx.db.get(conversationId)));
+  const own = conversations.filter((one) => one?.ownerMembershipId === ownerMembershipId && one.state !== "closed");
+  if (own.length < 2) return own[0] ?? null;
+  const written = await Promise.all(
+    own.map(async (one) => {
+      const owner = (await participantsOf(ctx, one!._id)).find((each) => !isRecipient(each));
+      const last = await messagesOf(ctx, one!._id)
+        .filter((q) => q.eq(q.field("participantId"), owner?._id))
+        .first();
+      return { one, at: last?.createdAt ?? 0, isAlone: one!.recipientKey === from };
+    }),
+  );
+  return written.toSorted((a, b) => b.at - a.at || Number(b.isAlone) - Number(a.isAlone))[0]!.one;
+}
+
 interface NewConversation {
   owner: Doc<"organizationMemberships">;
   /** The owner's own number. */

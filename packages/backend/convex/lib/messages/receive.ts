@@ -11,7 +11,7 @@ import { noteContact } from "../loan/salesMilestone";
 import { notify } from "../notifications/notify";
 import { followAnswer } from "../sequences/answers";
 import { cutText } from "../text";
-import { addMessage, createConversation, findByRecipients, isRecipient, participantsOf } from "./conversations";
+import { addMessage, createConversation, findAnswered, isRecipient, participantsOf } from "./conversations";
 import { messagesOf } from "./latest";
 import { takeReaction } from "./reactions";
 
@@ -28,7 +28,6 @@ export interface ArrivedText {
   externalId: string;
   media?: { storageId: Id<"_storage">; contentType: string; size: number; filename: string }[];
   missing?: MissingFile[];
-  conversationId?: Id<"smsConversations">;
 }
 
 const PREVIEW = 280;
@@ -52,9 +51,7 @@ export async function receiveText(ctx: MutationCtx, text: ArrivedText): Promise<
   }
   const { member: owner } = arrival;
   const { orgId } = owner;
-  const named = text.conversationId && (await ctx.db.get(text.conversationId));
-  const earlier =
-    (named?.ownerMembershipId === owner._id ? named : null) ?? (await findByRecipients(ctx, owner._id, [from]));
+  const earlier = await findAnswered(ctx, owner._id, from);
   const reader = earlier && (await senderIn(ctx, earlier, from));
   const words = reader && body ? await takeReaction(ctx, reader, body) : (body ?? "");
   if (words === null) return;
