@@ -131,6 +131,8 @@ export const create = memberMutation({
     endsAt: v.number(),
     timeZone: v.string(),
     title: v.string(),
+    /** Where they meet, by which link, or who calls at which number. */
+    location: v.optional(v.string()),
     participants: v.array(vParticipant),
     requestId: v.string(),
     loanId: v.optional(v.string()),
@@ -150,6 +152,8 @@ export const create = memberMutation({
     const title = args.title.replaceAll(/\s+/g, " ").trim();
     if (!title || title.length > LONGEST.eventTitle) fail("Enter a title of up to 500 characters.");
     if (!(endsAt > startsAt) || !Number.isFinite(endsAt - startsAt)) fail("An appointment ends after it begins.");
+    const location = args.location?.replaceAll(/\s+/g, " ").trim();
+    if (location && location.length > LONGEST.eventPlace) fail("Describe the place in up to 500 characters.");
     checkTimeZone(timeZone);
     const nameOf = ({ email }: { email: string }) => email.trim().toLowerCase();
     const people = participants.filter(
@@ -180,6 +184,7 @@ export const create = memberMutation({
         id: `local:${requestId}`,
         calendar_id: "local",
         title,
+        ...(location && { location }),
         start: time(startsAt),
         end: time(endsAt),
         attendees,

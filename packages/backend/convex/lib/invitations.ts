@@ -16,7 +16,7 @@ interface Appointment {
   organizer: { name: string; email: string };
   timeZone: string;
   /** What has become of an appointment to which they were invited before; `row` has it as it is now. */
-  change?: { kind: "moved"; before: Row } | { kind: "canceled" };
+  change?: { kind: "moved"; before: Row } | { kind: "elsewhere" } | { kind: "canceled" };
 }
 
 /** "Time with Ada" is what the officer calls it. Ada meets the officer. */
@@ -42,6 +42,7 @@ function calendarFile(appointment: Appointment, summary: string): string {
     start: new Date(startsAt),
     end: new Date(endsAt),
     summary,
+    location: row.event.location,
     organizer,
     attendees: invited.map(({ email, name }) => ({ email, name, rsvp: true })),
     ...(isCanceled && { status: ICalEventStatus.CANCELLED }),
@@ -91,6 +92,12 @@ function wordsFor({ organizer: { name }, timeZone, change }: Appointment) {
       news: `${name} has canceled this appointment.`,
       advice: "The attached file removes it from your calendar.",
     };
+  if (change.kind === "elsewhere")
+    return {
+      subject: "New place",
+      news: `${name} has changed where you meet.`,
+      advice: "The attached file changes it in your calendar. If it doesn't suit you, just answer this e-mail.",
+    };
   return {
     subject: "New time",
     news: `${name} has moved your appointment. It was to be on ${timeText(change.before, timeZone)}.`,
@@ -114,6 +121,7 @@ export async function invite(ctx: MutationCtx, appointment: Appointment): Promis
   const { subject, news, advice } = wordsFor(appointment);
   for (const [index, guest] of (row.invited ?? []).entries()) {
     const title = titleFor(guest, appointment);
+    const times = await timeTexts(ctx, appointment, guest.email);
     await sendMail(ctx, {
       // Reports that had to wait come in one burst, and each of them is news.
       messageId: `appointment-${row._id}-${index}-${Date.now()}`,
@@ -122,7 +130,7 @@ export async function invite(ctx: MutationCtx, appointment: Appointment): Promis
       replyTo: organizer.email,
       calendar: calendarFile(appointment, title),
       subject: `${subject}: ${title}`,
-      text: [news, `${title}\n${await timeTexts(ctx, appointment, guest.email)}`, advice].join("\n\n"),
+      text: [news, [title, times, row.event.location].filter(Boolean).join("\n"), advice].join("\n\n"),
     });
   }
 }
@@ -141,7 +149,9 @@ export async function tellChange(ctx: MutationCtx, before: Row, timeZone: string
   const row = { ...now, invited: now.invited.filter(isListed) };
   const isMoved = row.startsAt !== before.startsAt || row.endsAt !== before.endsAt;
   const isCanceled = row.event.is_cancelled;
-  const isNews = isCanceled ? !before.event.is_cancelled : isMoved || before.event.is_cancelled;
+  const { location } = row.event;
+  const isElsewhere = location && before.event.location && location.trim() !== before.event.location.trim();
+  const isNews = isCanceled ? !before.event.is_cancelled : isMoved || isElsewhere || before.event.is_cancelled;
   // What is over is only put in order.
   if (!isNews || (isCanceled ? before : row).startsAt < Date.now()) return;
   const email = await mailAddressOf(ctx, member);
@@ -150,5 +160,6 @@ export async function tellChange(ctx: MutationCtx, before: Row, timeZone: string
   const appointment = { row, organizer, timeZone };
   if (isCanceled) return invite(ctx, { ...appointment, change: { kind: "canceled" } });
   // Who was told that it is canceled is invited anew.
-  return invite(ctx, before.event.is_cancelled ? appointment : { ...appointment, change: { kind: "moved", before } });
+  if (before.event.is_cancelled) return invite(ctx, appointment);
+  return invite(ctx, { ...appointment, change: isMoved ? { kind: "moved", before } : { kind: "elsewhere" } });
 }

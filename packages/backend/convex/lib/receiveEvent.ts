@@ -1,7 +1,13 @@
 import type { Doc } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import { type CalendarEvent, contactsAmong, eventOf, momentOf, renewNextAppointment, timesOf } from "./calendar";
+import { isInWork } from "./calls/parties";
+import { stopOutreachForAppointment } from "./engagement/stopRules";
 import { tellChange } from "./invitations";
+import { recordActivity } from "./loan/activity";
+import { personOf } from "./loan/loanPeople";
+
+type Row = Doc<"calendarEvents">;
 
 interface ArrivedEvent {
   event: CalendarEvent;
@@ -27,11 +33,33 @@ export async function receiveEvent(
     lastSyncedAt: Date.now(),
     markdown: markdown ?? known?.markdown,
   };
-  if (!known) {
-    await ctx.db.insert("calendarEvents", { orgId, membershipId, ...changes });
-    return;
-  }
-  await ctx.db.patch(known._id, changes);
-  if (known.loanId) await renewNextAppointment(ctx, known.loanId);
-  await tellChange(ctx, known, timeZone);
+  const id = known?._id ?? (await ctx.db.insert("calendarEvents", { orgId, membershipId, ...changes }));
+  if (known) await ctx.db.patch(known._id, changes);
+  if (known?.loanId) await renewNextAppointment(ctx, known.loanId);
+  else await joinLoan(ctx, (await ctx.db.get(id))!);
+  if (known) await tellChange(ctx, known, timeZone);
+}
+
+/** A meeting with a borrower is one of their loan, whichever calendar it was entered in. */
+async function joinLoan(ctx: MutationCtx, { _id, membershipId, contactIds, event, startsAt }: Row): Promise<void> {
+  if (event.is_cancelled) return;
+  const people = await Promise.all(contactIds.map((contactId) => personOf(ctx, contactId)));
+  const loans = await Promise.all(people.map(async (person) => person && ctx.db.get(person.loanId)));
+  const loan = loans.find((each) => each && isInWork(each));
+  if (!loan) return;
+  // It stands in the calendars of colleagues, too.
+  const told = await ctx.db
+    .query("calendarEvents")
+    .withIndex("by_loanId_startsAt", (q) => q.eq("loanId", loan._id).eq("startsAt", startsAt))
+    .first();
+  await ctx.db.patch(_id, { loanId: loan._id });
+  await renewNextAppointment(ctx, loan._id);
+  if (told || startsAt <= Date.now()) return;
+  await recordActivity(ctx, {
+    loan,
+    actor: { kind: "member", membershipId },
+    actionText: `scheduled "${event.title}"`,
+    event: { kind: "appointmentScheduled" },
+  });
+  await stopOutreachForAppointment(ctx, loan, startsAt);
 }

@@ -63,7 +63,11 @@ export function LoanActionsButton({ loanKey }: { loanKey: string }) {
               onClick={() =>
                 openScheduleAppointment({
                   loanId: loan._id,
-                  borrower: { email: primaryPerson?.email ?? "", name: primaryPerson?.fullName ?? "" },
+                  borrower: {
+                    email: primaryPerson?.email ?? "",
+                    name: primaryPerson?.fullName ?? "",
+                    phone: primaryPerson?.mobilePhone,
+                  },
                 })
               }
             >

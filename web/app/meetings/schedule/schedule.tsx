@@ -22,6 +22,7 @@ interface ScheduleProps {
   defaultNewAppointmentLength?: number;
   defaultNewAppointmentTitle?: string;
   defaultNewAppointmentParticipants?: Participant[];
+  defaultNewAppointmentLocation?: string;
   onSave: (draft: AppointmentDraft) => void;
 }
 
@@ -32,12 +33,13 @@ export function Schedule({
   defaultNewAppointmentLength = 30,
   defaultNewAppointmentTitle = "",
   defaultNewAppointmentParticipants = NOBODY,
+  defaultNewAppointmentLocation = "",
   onSave,
 }: ScheduleProps) {
   const [week, setWeek] = useState(() => startOfWeek(new Date()));
   const [draft, setDraft] = useState<AppointmentDraft | null>(null);
   /** Goes along to the next time that is picked: a wrong time or a stray press costs nobody what they have typed. */
-  const typed = useRef<Pick<AppointmentDraft, "title" | "participants">>(null);
+  const typed = useRef<Pick<AppointmentDraft, "title" | "participants" | "location">>(null);
   const [anchor, setAnchor] = useState<Element | null>(null);
   const [scrollArea, setScrollArea] = useState<HTMLDivElement | null>(null);
   const stored = useQuery(api.calendarEvents.listForWeek, {
@@ -65,10 +67,16 @@ export function Schedule({
         participants: defaultNewAppointmentParticipants,
         requestId: crypto.randomUUID(),
         title: defaultNewAppointmentTitle,
+        location: defaultNewAppointmentLocation,
         ...typed.current,
       });
     },
-    [defaultNewAppointmentLength, defaultNewAppointmentParticipants, defaultNewAppointmentTitle],
+    [
+      defaultNewAppointmentLength,
+      defaultNewAppointmentLocation,
+      defaultNewAppointmentParticipants,
+      defaultNewAppointmentTitle,
+    ],
   );
 
   return (
@@ -163,7 +171,8 @@ export function Schedule({
                   draft={draft}
                   isTitleSuggested={draft.title === defaultNewAppointmentTitle}
                   onChange={(next) => {
-                    typed.current = { title: next.title, participants: next.participants };
+                    const { title, participants, location } = next;
+                    typed.current = { title, participants, location };
                     setDraft(next);
                   }}
                   onSave={() => {
