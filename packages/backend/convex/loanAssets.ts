@@ -8,6 +8,7 @@ import { loanById, loanByRoute, vLoanRoute } from "./lib/loan/loanAccess";
 import { storedDollars } from "./lib/loan/dollars";
 import { checkOwners } from "./lib/loan/loanPeople";
 import { recordName } from "./lib/loan/recordName";
+import { removeAsset } from "./lib/loan/removePerson";
 import { mergeChange, vSeen } from "./lib/mergeChange";
 import { findOwnRow, ownRow } from "./lib/rows";
 import { balanceSheetTables } from "./schema/balanceSheet";
@@ -101,6 +102,22 @@ export const update = memberMutation({
       actionText: `changed the asset ${asset.holderName || "without a name"}`,
       record: `asset ${id}`,
       changes: fieldChanges(asset, facts, edit, ["amount"]),
+    });
+  },
+});
+
+export const remove = memberMutation({
+  right: "staff",
+  args: { id: v.id("loanAssets") },
+  handler: async (ctx, { id }) => {
+    const asset = await ownRow(ctx, "loanAssets", id);
+    const loan = await loanById(ctx, asset.loanId);
+    await removeAsset(ctx, asset);
+    await recordActivity(ctx, {
+      loan,
+      actor: byCaller(ctx),
+      actionText: `removed the asset ${asset.holderName || "without a name"}`,
+      event: { kind: "assetRemoved" },
     });
   },
 });

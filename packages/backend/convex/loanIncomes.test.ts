@@ -153,3 +153,28 @@ test("two members who change one job at once both keep their amounts", async () 
   await save({ Overtime: 300 });
   expect(await income()).toBe(530_000);
 });
+
+test("a job that somebody enters counts until it ends, and a business has another calculation", async () => {
+  const { nora, owner, income } = await openPerson();
+  const id = await nora.mutation(api.loanEmployments.insert, owner);
+  const change = (update: object) => nora.mutation(api.loanEmployments.update, { id, update });
+  const draft = async () =>
+    (await nora.query(api.loanIncomeCalculations.getForEmployment, { ...owner, employmentId: id })).calculation.draft;
+  await change({ employerName: "Harborlight Clinic", startDate: "2026-03-01" });
+  await nora.mutation(api.loanIncomeCalculations.update, {
+    employmentId: id,
+    update: { quickCheckAmounts: { Base: 4000 } },
+  });
+  expect(await draft()).toMatchObject({ kind: "employment", employerStartDate: "2026-03-01" });
+  expect(await income()).toBe(400_000);
+  await change({ selfEmployedIndicator: true });
+  expect(await draft()).toMatchObject({ kind: "self_employment", ownershipStartDate: "2026-03-01" });
+  expect(await income()).toBe(400_000);
+  await change({ endDate: "2026-05-31" });
+  expect(await income()).toBeUndefined();
+  await change({ endDate: "" });
+  expect(await income()).toBe(400_000);
+  await expect(change({ startDate: "2026-02-30" })).rejects.toThrow("Enter a date");
+  await nora.mutation(api.loanEmployments.remove, { id });
+  expect(await income()).toBeUndefined();
+});

@@ -10,6 +10,7 @@ import { loanById, loanByRoute } from "./lib/loan/loanAccess";
 import { recordName } from "./lib/loan/recordName";
 import { checkOwners } from "./lib/loan/loanPeople";
 import { activeScenarioOf } from "./lib/loan/scenarioAccess";
+import { removeDebt } from "./lib/loan/removePerson";
 import { mergeChange, vSeen } from "./lib/mergeChange";
 import { findOwnRow, ownRow } from "./lib/rows";
 import { balanceSheetTables } from "./schema/balanceSheet";
@@ -124,3 +125,19 @@ async function saveChoice(
     { path: ["Exclude"], before: told(before?.isExcluded), after: told(after?.isExcluded) },
   ];
 }
+
+export const remove = memberMutation({
+  right: "staff",
+  args: { id: v.id("loanLiabilities") },
+  handler: async (ctx, { id }) => {
+    const liability = await ownRow(ctx, "loanLiabilities", id);
+    const loan = await loanById(ctx, liability.loanId);
+    await removeDebt(ctx, liability);
+    await recordActivity(ctx, {
+      loan,
+      actor: byCaller(ctx),
+      actionText: `removed the liability ${liability.holderName || "without a name"}`,
+      event: { kind: "liabilityRemoved" },
+    });
+  },
+});

@@ -65,3 +65,8 @@ export function applyLoanAssetUpdate(
   const routes = new Set([...lists, ...loans].map(({ args }) => routeKey(args)));
   adjustBalances(store, routes, patch.amount - (previous.amount ?? 0));
 }
+
+export function showAssetRemoval(store: OptimisticLocalStore, id: string): void {
+  applyLoanAssetUpdate(store, { id: id as Asset["_id"], update: { amount: 0 } });
+  patchAsset(store, id, null);
+}

@@ -9,11 +9,12 @@ import { StoredAmount, StoredText } from "@/components/inputs/stored-fields";
 import { preloadable } from "@/lib/data/preloadable";
 import { PreloadBoundary } from "@/lib/data/preloads";
 import { useFastQuery, useQuery } from "@/lib/data/queries";
+import { useSave } from "@/lib/data/use-save";
 import { loanRoute } from "@/lib/names/loan-route";
-import { RecordInspector, RecordSection, RemovedRecord } from "../finances/record-inspector";
+import { RecordInspector, RecordSection, RemovedRecord, RemoveRecord } from "../finances/record-inspector";
 import { usePickedRecord } from "../finances/use-picked-record";
 import { InspectorLoader } from "../layout/loan-inspector-layout";
-import type { Asset } from "./asset-caches";
+import { type Asset, showAssetRemoval } from "./asset-caches";
 import { firstAssets } from "./first-assets";
 import { useUpdateLoanAsset } from "./use-update-loan-asset";
 
@@ -39,14 +40,33 @@ const CachedAssetInspector = preloadable(function CachedAssetInspector({ params 
 
 function AssetInspector() {
   const assets: Asset[] = useFastQuery(api.loanAssets.list).page;
-  const { pickedId } = usePickedRecord("assetId", assets);
+  const { pickedId, pick } = usePickedRecord("assetId", assets);
+  const remove = useSave(api.loanAssets.remove, {
+    title: "Couldn't Delete Asset",
+    advice: "Try again.",
+    show: (store, { id }) => showAssetRemoval(store, id),
+  });
   const listed = assets.find(({ _id }) => _id === pickedId);
   // The table may have gone on to rows that only it has read.
   const single = useQuery(api.loanAssets.get, pickedId && !listed ? { id: pickedId } : "skip");
   const asset: Asset | null | undefined = listed ?? single;
   if (asset === null) return <RemovedRecord noun="asset" />;
   return (
-    <RecordInspector title={titleWords(asset?.holderName) || "Asset"}>
+    <RecordInspector
+      title={titleWords(asset?.holderName) || "Asset"}
+      menu={
+        asset &&
+        !asset.isPending && (
+          <RemoveRecord
+            noun="asset"
+            onRemove={() => {
+              pick(null);
+              return remove({ id: asset._id });
+            }}
+          />
+        )
+      }
+    >
       {asset && !asset.isPending && <AssetForm key={asset._id} asset={asset} />}
     </RecordInspector>
   );

@@ -12,6 +12,7 @@ import { cachedResult } from "@/lib/data/query-client";
 import { useSave } from "@/lib/data/use-save";
 import { Link } from "@/lib/navigation/link";
 import { loanPath } from "../loan-path";
+import { EmployerFields } from "./employer-fields";
 import { HourlyAndSalary } from "./hourly-and-salary";
 import { type IncomeCalculationWorkspace, optimisticallyUpdateIncomeCalculation } from "./income-caches";
 import { getIncomeSummary } from "./income-summary";
@@ -96,6 +97,7 @@ export function EmployerPageClient({ loanKey, personId, employmentId }: Employer
           {person.fullName || "Borrower"}
         </Button>
         <h1 className="text-lg font-semibold">{employment.employerName || "Employment"}</h1>
+        <EmployerFields employment={employment} />
         {isCurrent ? (
           <>
             <Tabs

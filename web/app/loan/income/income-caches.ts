@@ -60,6 +60,30 @@ export const optimisticallyUpdateOtherIncome = (
 export const optimisticallyRemoveIncome = (store: OptimisticLocalStore, id: string): void =>
   patchIncome(store, id, () => null);
 
+/** Changes a job wherever it is shown; null takes it away. The figures of its loan wait. */
+export function patchEmployment(
+  store: OptimisticLocalStore,
+  id: string,
+  transform: (job: Employment) => Employment | null,
+): void {
+  const patched = (job: Employment) => {
+    if (job._id !== id) return job;
+    clearFigures(store, job.loanId);
+    return transform(job);
+  };
+  for (const { args, value } of store.getAllQueries(api.loanEmployments.list))
+    if (value)
+      store.setQuery(
+        api.loanEmployments.list,
+        args,
+        value.flatMap((job) => patched(job) ?? []),
+      );
+  for (const { args, value } of store.getAllQueries(api.loanEmployments.get)) {
+    const job = value && patched(value);
+    if (job) store.setQuery(api.loanEmployments.get, args, job);
+  }
+}
+
 interface Earner {
   loanId: string;
   legacyBorrowerId?: string | undefined;

@@ -23,6 +23,7 @@ import { DollarInput } from "@/components/inputs/dollar-input";
 import { useFastQuery } from "@/lib/data/queries";
 import { useSave, useSaveField } from "@/lib/data/use-save";
 import { Link } from "@/lib/navigation/link";
+import { useRouter } from "@/lib/navigation/router-context";
 import { loanPath } from "../loan-path";
 import { useLoanKey } from "../use-loan-key";
 import {
@@ -31,6 +32,7 @@ import {
   type LoanIncome,
   optimisticallyRemoveIncome,
   optimisticallyUpdateOtherIncome,
+  patchEmployment,
   showNewIncome,
 } from "./income-caches";
 
@@ -51,7 +53,10 @@ export function IncomePanels() {
       {others.map((income) => (
         <OtherIncomePanel key={income._id} income={income} />
       ))}
-      <AddIncome loanKey={loanKey} />
+      <div className="flex gap-1">
+        <AddIncome loanKey={loanKey} />
+        <AddEmployer loanKey={loanKey} />
+      </div>
     </section>
   );
 }
@@ -84,6 +89,11 @@ function EmploymentPanel({ employment, loanKey }: { employment: Employment; loan
   const { _id, personId, employerName, startDate, endDate, employmentStatusType, incomes } = employment;
   const name = employerName || "Employment";
   const cents = incomes.reduce((sum, income) => sum + countedCents(income), 0);
+  const remove = useSave(api.loanEmployments.remove, {
+    title: "Couldn't delete employer",
+    advice: "Try again.",
+    show: (store, args) => patchEmployment(store, args.id, () => null),
+  });
   return (
     <Panel
       title={
@@ -94,6 +104,14 @@ function EmploymentPanel({ employment, loanKey }: { employment: Employment; loan
       description={`${shownDate(startDate) || "Start date not entered"} – ${shownDate(endDate) || employmentStatusType}`}
     >
       <DollarInput label={`Monthly income from ${name}`} readOnly className="w-28" value={cents / 100} />
+      <Button
+        variant="ghost"
+        size="icon-sm"
+        aria-label={`Delete ${name}`}
+        onClick={removingClick(() => remove({ id: _id }))}
+      >
+        <Trash />
+      </Button>
     </Panel>
   );
 }
@@ -182,5 +200,25 @@ function AddIncome({ loanKey }: { loanKey: string }) {
         </ComboboxList>
       </ComboboxPopup>
     </Combobox>
+  );
+}
+
+/** The new job's page asks for its name and start, and works out what it counts with. */
+function AddEmployer({ loanKey }: { loanKey: string }) {
+  const { _id: personId } = useFastQuery(api.loanPeople.get);
+  const router = useRouter();
+  const insert = useSave(api.loanEmployments.insert, { title: "Couldn't add employer", advice: "Try again." });
+  const add = async () => {
+    const pages = [router.pathname()];
+    const typed = typeAhead("Employer");
+    const id = await insert({ loanKey, personId });
+    if (id) typed.into(id);
+    if (!id || !router.pushFrom(pages, loanPath(loanKey, "borrowers", personId, "employer", id))) typed.end();
+  };
+  return (
+    <Button variant="ghost" size="sm" aria-label="Add employer" onClick={() => void add()}>
+      <Plus />
+      Employer
+    </Button>
   );
 }

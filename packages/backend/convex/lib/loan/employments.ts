@@ -3,6 +3,7 @@ import { calendarDateAt } from "@velto/utils/calendar-date";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import type { NewRow } from "../rows";
+import { incomesOf } from "./incomeCalculations";
 
 type Job = Omit<NewRow<"loanEmployments">, "orgId" | "loanId" | "personId" | "updatedAt">;
 type Calculation = Doc<"loanIncomeCalculations">;
@@ -22,7 +23,10 @@ export async function createEmployment(
   return employmentId;
 }
 
-function emptyDraft({ startDate = "", selfEmployedIndicator }: Job): Calculation["draft"] {
+export function emptyDraft({
+  startDate = "",
+  selfEmployedIndicator,
+}: Pick<Job, "startDate" | "selfEmployedIndicator">): Calculation["draft"] {
   if (selfEmployedIndicator) {
     return {
       kind: "self_employment",
@@ -42,4 +46,13 @@ function emptyDraft({ startDate = "", selfEmployedIndicator }: Job): Calculation
     ytd: { overtime: 0, bonus: 0, commission: 0, tips: 0, gross: 0 },
     priorYears: [],
   };
+}
+
+/** With what it paid and the calculation behind that. */
+export async function removeEmployment(ctx: MutationCtx, employment: Doc<"loanEmployments">): Promise<void> {
+  const calculations = await ctx.db
+    .query("loanIncomeCalculations")
+    .withIndex("by_employmentId", (q) => q.eq("employmentId", employment._id))
+    .collect();
+  for (const row of [...(await incomesOf(ctx, employment)), ...calculations, employment]) await ctx.db.delete(row._id);
 }

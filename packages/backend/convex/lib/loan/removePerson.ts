@@ -1,5 +1,6 @@
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
+import { removeEmployment } from "./employments";
 import { liabilitiesOf } from "./liabilities";
 
 type Person = Doc<"loanPeople">;
@@ -24,13 +25,7 @@ export async function removePerson(ctx: MutationCtx, person: Person): Promise<vo
     .query("loanEmployments")
     .withIndex("by_personId", (q) => q.eq("personId", person._id))
     .collect();
-  for (const job of jobs) {
-    const calculations = await ctx.db
-      .query("loanIncomeCalculations")
-      .withIndex("by_employmentId", (q) => q.eq("employmentId", job._id))
-      .collect();
-    for (const row of [...calculations, job]) await ctx.db.delete(row._id);
-  }
+  for (const job of jobs) await removeEmployment(ctx, job);
   await removeAssets(ctx, person);
   await removeDebts(ctx, person);
   await ctx.db.delete(person._id);
@@ -57,20 +52,29 @@ async function removeAssets(ctx: MutationCtx, { _id, loanId }: Person): Promise<
     .query("loanAssets")
     .withIndex("by_loanId", (q) => q.eq("loanId", loanId))
     .collect();
-  const own = await leaveShared(ctx, assets, _id);
-  for (const asset of own) await ctx.db.delete(asset._id);
-  // What others had paid into one of them counts where it came from again.
-  for (const asset of assets)
-    if (!own.includes(asset) && own.some((gone) => gone._id === asset.depositedIntoAssetId))
-      await ctx.db.patch(asset._id, { depositedIntoAssetId: undefined });
+  for (const asset of await leaveShared(ctx, assets, _id)) await removeAsset(ctx, asset);
+}
+
+/** What others had paid into it counts where it came from again. */
+export async function removeAsset(ctx: MutationCtx, { _id, loanId }: Doc<"loanAssets">): Promise<void> {
+  const paidIn = await ctx.db
+    .query("loanAssets")
+    .withIndex("by_loanId", (q) => q.eq("loanId", loanId))
+    .filter((q) => q.eq(q.field("depositedIntoAssetId"), _id))
+    .collect();
+  for (const other of paidIn) await ctx.db.patch(other._id, { depositedIntoAssetId: undefined });
+  await ctx.db.delete(_id);
 }
 
 async function removeDebts(ctx: MutationCtx, { _id, loanId }: Person): Promise<void> {
-  for (const debt of await leaveShared(ctx, await liabilitiesOf(ctx, loanId), _id)) {
-    const choices = await ctx.db
-      .query("loanLiabilityChoices")
-      .withIndex("by_liabilityId_scenarioId", (q) => q.eq("liabilityId", debt._id))
-      .collect();
-    for (const row of [...choices, debt]) await ctx.db.delete(row._id);
-  }
+  for (const debt of await leaveShared(ctx, await liabilitiesOf(ctx, loanId), _id)) await removeDebt(ctx, debt);
+}
+
+/** With what each scenario does about it. */
+export async function removeDebt(ctx: MutationCtx, debt: Doc<"loanLiabilities">): Promise<void> {
+  const choices = await ctx.db
+    .query("loanLiabilityChoices")
+    .withIndex("by_liabilityId_scenarioId", (q) => q.eq("liabilityId", debt._id))
+    .collect();
+  for (const row of [...choices, debt]) await ctx.db.delete(row._id);
 }

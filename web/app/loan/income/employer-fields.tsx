@@ -1,0 +1,52 @@
+import { api } from "@velto/backend/convex/_generated/api";
+import { Switch, SwitchField } from "@velto/ui/components/switch";
+import { Label } from "@velto/ui/components/label";
+import { useFirstField } from "@velto/ui/lib/type-ahead";
+import type { FunctionArgs } from "convex/server";
+import { useId } from "react";
+import { StoredDate } from "@/components/inputs/stored-fields";
+import { TypedText } from "@/components/inputs/typed-text";
+import { useSaveField } from "@/lib/data/use-save";
+import { FieldGrid } from "./calculator-fields";
+import { type Employment, patchEmployment } from "./income-caches";
+
+type Edit = FunctionArgs<typeof api.loanEmployments.update>["update"];
+
+const withEdit = (job: Employment, edit: Edit): Employment => ({
+  ...job,
+  ...edit,
+  ...(edit.endDate !== undefined && { employmentStatusType: edit.endDate ? "Previous" : "Current" }),
+});
+
+/** What is known of a job itself. One that has ended no longer counts. */
+export function EmployerFields({ employment }: { employment: Employment }) {
+  const { _id: id, employerName, startDate, endDate, selfEmployedIndicator = false } = employment;
+  const switchId = useId();
+  const update = useSaveField(api.loanEmployments.update, {
+    title: "Couldn't save employer",
+    advice: "Try editing the field again.",
+    show: (store, args) => patchEmployment(store, args.id, (job) => withEdit(job, args.update)),
+    shown: () => employment,
+  });
+  const save = (changed: Edit) => update({ id, update: changed });
+  return (
+    <FieldGrid className="w-full">
+      <TypedText
+        ref={useFirstField(id)}
+        label="Employer"
+        value={employerName}
+        onSave={(name) => save({ employerName: name })}
+      />
+      <SwitchField className="self-end">
+        <Label htmlFor={switchId}>Self-Employed</Label>
+        <Switch
+          id={switchId}
+          checked={selfEmployedIndicator}
+          onCheckedChange={(isBusiness) => void save({ selfEmployedIndicator: isBusiness })}
+        />
+      </SwitchField>
+      <StoredDate label="Start Date" value={startDate} onSave={(date) => save({ startDate: date })} />
+      <StoredDate label="End Date" value={endDate} onSave={(date) => save({ endDate: date })} />
+    </FieldGrid>
+  );
+}
