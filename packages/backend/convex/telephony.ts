@@ -109,11 +109,12 @@ const vTerminalStatus = literals("completed", "busy", "no_answer", "failed", "ca
 
 const vParticipantChange = {
   ...voiceTables.phoneCallParticipants.validator
-    .pick("failureReason", "held", "holdError", "muted", "speaking", "legId")
+    .pick("failureReason", "held", "holdError", "muted", "speaking", "legId", "isInRoom")
     .partial().fields,
   status: v.optional(literals("connected", "failed")),
 } satisfies FieldsOf<"phoneCallParticipants">;
 
+/** Tells whether somebody has come with this change: their line is on the call, and they have answered it. */
 export const participantChanged = internalMutation({
   args: {
     voiceCallId: v.string(),
@@ -127,17 +128,20 @@ export const participantChanged = internalMutation({
     /** The whole call, by the telephone company's name. */
     providerCallId: v.optional(v.string()),
   },
-  handler: async (ctx, { voiceCallId, label, at, answeredBy, left, outcome, providerCallId, ...change }) => {
+  handler: async (
+    ctx,
+    { voiceCallId, label, at, answeredBy, left, outcome, providerCallId, ...change },
+  ): Promise<boolean> => {
     const call = await findCall(ctx, voiceCallId);
     const participant = call && (await participantByLabel(ctx, call._id, label));
-    if (!call || !participant || call.status === "completed") return;
+    if (!call || !participant || call.status === "completed") return false;
     if (left || change.status === "failed") {
       if (left) await ctx.db.delete(participant._id);
       else await ctx.db.patch(participant._id, change);
       const others = (await participantsOf(ctx, call._id)).filter(({ _id }) => _id !== participant._id);
       if (isOverWithout(call, label, others)) await endCall(ctx, call, outcome ?? "completed", at);
       else if (participant.membershipId === call.membershipId) await leaveToColleague(ctx, call, others);
-      return;
+      return false;
     }
     if (providerCallId) await ctx.db.patch(call._id, { providerCallId });
     await ctx.db.patch(participant._id, {
@@ -146,7 +150,10 @@ export const participantChanged = internalMutation({
       // The wish is granted or refused.
       ...((change.held !== undefined || change.holdError !== undefined) && { requestedHeld: undefined }),
     });
-    if (label !== "callee" || change.status !== "connected") return;
+    const now = { ...participant, ...change };
+    const isThere = ({ status, isInRoom }: typeof participant) => status === "connected" && isInRoom === true;
+    const hasCome = isThere(now) && !isThere(participant);
+    if (label !== "callee" || change.status !== "connected") return hasCome;
     const isMachine = answeredBy !== undefined && call.direction === "outbound";
     await ctx.db.patch(call._id, {
       status: "connected",
@@ -156,6 +163,7 @@ export const participantChanged = internalMutation({
       ...(isMachine && { answeredBy }),
     });
     if (answeredBy === "machine_start" && call.voicemailInstruction === "automatic") await dropAutomatically(ctx, call);
+    return hasCome;
   },
 });
 

@@ -30,7 +30,10 @@ export const find = internalQuery({
       voiceCallId: id,
       ...(call.providerCallId && { providerCallId: call.providerCallId }),
       ...(call.participantCallSid && { participantCallSid: call.participantCallSid }),
+      isRecorded: call.isRecorded ?? false,
+      leavesMessage: call.voicemailInstruction === "automatic",
     };
+    const caller = await participantByLabel(ctx, id, "caller");
     return {
       partnerCall,
       isOver: call.status === "completed",
@@ -42,7 +45,9 @@ export const find = internalQuery({
         ? { membershipId: participant.membershipId }
         : { phoneNumber: participant?.phoneNumber ?? "" },
       /** Of a call that came: whom to let speak to the recorder, and with which greeting. */
-      callerLine: call.direction === "inbound" ? (await participantByLabel(ctx, id, "caller"))?.legId : undefined,
+      callerLine: call.direction === "inbound" ? caller?.legId : undefined,
+      /** Whoever has called still hears that the call is recorded, and isn't on it yet. */
+      awaitsCaller: caller !== undefined && caller.legId === undefined,
       greetingUrl: owner ? await recordingAddress(ctx, owner, owner.inboundVoicemailUrl) : null,
       recordingUrl: owner && recording ? await recordingAddress(ctx, owner, recording.publicUrl) : null,
     };

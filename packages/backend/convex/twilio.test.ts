@@ -62,7 +62,11 @@ test("a signed call to our number joins a conference and rings its holder; unsig
   expect(asked).toMatchObject([
     [
       expect.stringMatching(/^Conferences\/.*Participants$/),
-      { Label: "callee", To: expect.stringContaining(`client:${members.Nora}?voiceCallId=`) as string },
+      {
+        Label: "callee",
+        To: expect.stringContaining(`client:${members.Nora}?voiceCallId=`) as string,
+        ConferenceStatusCallback: expect.stringContaining("/twilio/conference?") as string,
+      },
     ],
   ]);
 
@@ -100,6 +104,8 @@ test("a caller whose member has no device on speaks to the recorder, once, whoev
     const id = (await backend.run((ctx) => ctx.db.query("phoneCalls").order("desc").first()))!._id;
     const before = asked.length;
     if (isJoinFirst) await post(`conference?voiceCallId=${id}`, join);
+    // The device that was rung was alone there, while the caller still heard that the call is recorded.
+    else await post(`conference?voiceCallId=${id}`, { StatusCallbackEvent: "conference-end" });
     await post(`leg?voiceCallId=${id}&label=callee`, { CallStatus: "no-answer", CallSid: "device" });
     await post(`conference?voiceCallId=${id}`, join);
     await post(`conference?voiceCallId=${id}`, join);
@@ -138,6 +144,7 @@ test("a colleague who is brought in may stay when the first caller leaves", asyn
     const join = { StatusCallbackEvent: "participant-join", ParticipantLabel, CallSid: "line", ConferenceSid: "room" };
     await post(`conference?voiceCallId=${id}`, join);
   }
+  await post(`leg?voiceCallId=${id}&label=callee`, { CallStatus: "in-progress", CallSid: "line" });
   const before = asked.length;
   const participants = [{ requestId: "r", target: { membershipId: members.Caleb! } }];
   await nora.mutation(api.voiceCallParticipants.invite, { voiceCallId: id, participants });
@@ -207,7 +214,8 @@ function* ordersOf<Item>(items: readonly Item[]): Generator<Item[]> {
     for (const rest of ordersOf(items.toSpliced(index, 1))) yield [first, ...rest];
 }
 
-type Report = [name: "conference" | "leg" | "recording", label: string, what: string];
+/** `line` is how the line stood of somebody who has left. */
+type Report = [name: "conference" | "leg" | "recording", label: string, what: string, line?: string];
 
 /** What it tells when a call begins, and then about its end. */
 const CALLS: Record<
@@ -220,6 +228,7 @@ const CALLS: Record<
       ["leg", "callee", "initiated"],
       ["conference", "caller", "participant-join"],
       ["conference", "callee", "participant-join"],
+      ["leg", "callee", "in-progress"],
     ],
     ended: [
       ["conference", "callee", "participant-leave"],
@@ -232,7 +241,10 @@ const CALLS: Record<
   "the borrower is busy": {
     way: "out",
     begun: [["conference", "caller", "participant-join"]],
-    ended: [["leg", "callee", "busy"]],
+    ended: [
+      ["leg", "callee", "busy"],
+      ["conference", "callee", "participant-leave", "busy"],
+    ],
     outcome: "busy",
     told: [],
     left: ["Conferences/room", "Calls/line-caller"],
@@ -243,6 +255,7 @@ const CALLS: Record<
       ["conference", "caller", "participant-join"],
       ["leg", "callee", "initiated"],
       ["conference", "callee", "participant-join"],
+      ["leg", "callee", "in-progress"],
     ],
     ended: [
       ["conference", "callee", "participant-leave"],
@@ -260,6 +273,7 @@ const CALLS: Record<
       ["leg", "callee", "initiated"],
       ["conference", "caller", "participant-join"],
       ["conference", "callee", "participant-join"],
+      ["leg", "callee", "in-progress"],
     ],
     ended: [
       ["conference", "caller", "participant-leave"],
@@ -316,6 +330,34 @@ const CALLS: Record<
     told: ["voicemail"],
     left: [],
   },
+  "nobody answers, and the line that was rung leaves first or last": {
+    way: "in",
+    begun: [
+      ["leg", "callee", "initiated"],
+      ["conference", "callee", "participant-join"],
+      ["conference", "caller", "participant-join"],
+    ],
+    ended: [
+      ["conference", "callee", "participant-leave", "no-answer"],
+      ["leg", "callee", "no-answer"],
+      ["recording", "", "voicemail"],
+    ],
+    outcome: "voicemail",
+    told: ["voicemail"],
+    left: [],
+  },
+  "a talk is over before its beginning is told": {
+    way: "out",
+    begun: [["conference", "caller", "participant-join"]],
+    ended: [
+      ["conference", "callee", "participant-join"],
+      ["conference", "callee", "participant-leave"],
+      ["leg", "callee", "in-progress"],
+    ],
+    outcome: "completed",
+    told: [],
+    left: ["Conferences/room", "Calls/line-caller"],
+  },
   "nobody answers, and the caller says nothing": {
     way: "in",
     begun: [
@@ -345,11 +387,17 @@ test.each(Object.entries(CALLS))("however it is told: %s", async (_, { way, begu
       await post("arrive", { From: CALLER, To: NUMBER });
       id = (await backend.run((ctx) => ctx.db.query("phoneCalls").order("desc").first()))!._id;
     }
-    const tell = ([name, label, what]: Report) =>
+    const tell = ([name, label, what, line = "completed"]: Report) =>
       post(
         `${name}?${new URLSearchParams({ voiceCallId: id, label, kind: what }).toString()}`,
         name === "conference"
-          ? { StatusCallbackEvent: what, ParticipantLabel: label, CallSid: `line-${label}`, ConferenceSid: "room" }
+          ? {
+              StatusCallbackEvent: what,
+              ParticipantLabel: label,
+              CallSid: `line-${label}`,
+              ConferenceSid: "room",
+              ...(what === "participant-leave" && { ParticipantCallStatus: line }),
+            }
           : { CallStatus: what, CallSid: `line-${label}`, RecordingSid: id, RecordingUrl: "https://company.example/r" },
       );
     // Each comes twice, and all of them once more when the call is over.

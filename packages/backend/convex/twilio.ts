@@ -10,7 +10,7 @@ import type { Id } from "./_generated/dataModel";
 import { type ActionCtx, httpAction } from "./_generated/server";
 import { sameSignature } from "./lib/files/seal";
 import { followText, takeText } from "./lib/messages/reports";
-import { callback, instructions, markup, twilioClient } from "./partners/twilio";
+import { callback, habitsOf, instructions, markup, report, RETRIES, twilioClient } from "./partners/twilio";
 
 // What the telephone company tells and asks. It signs each request with the account's secret; nothing else is heard.
 // Every call is a conference named by its record, so that people can be held and invited.
@@ -25,39 +25,23 @@ export function signatureOf(url: string, fields: Fields, secret: string): string
   return btoa(String.fromCharCode(...hmac(sha1, utf8ToBytes(secret), utf8ToBytes(signed))));
 }
 
-const EVENTS = "start end join leave mute hold speaker";
-
 /** Puts the line that asks on the call, with its words written down where the organisation wants that. */
-async function joinConference(ctx: ActionCtx, voiceCallId: string, greetingUrl = ""): Promise<string> {
+async function joinConference(ctx: ActionCtx, voiceCallId: string): Promise<string> {
   const { isLive, isRecorded } = await ctx.runQuery(internal.transcripts.habits, { voiceCallId });
-  const statusCallbackUrl = callback("words", { voiceCallId });
+  const statusCallbackUrl = report("words", { voiceCallId });
   const words = isLive && markup("Start", {}, markup("Transcription", { statusCallbackUrl, track: "both_tracks" }));
   // Whoever waits alone in a conference hears no announcement yet.
-  return instructions(isRecorded ? ANNOUNCEMENT : "", words || "", conference(voiceCallId, isRecorded, greetingUrl));
+  return instructions(isRecorded ? ANNOUNCEMENT : "", words || "", conference(voiceCallId, isRecorded));
 }
 
 const ANNOUNCEMENT = markup("Say", {}, "This call is recorded.");
 
-const conference = (voiceCallId: string, isRecorded: boolean, greetingUrl: string) =>
-  markup(
-    "Dial",
-    {},
-    markup(
-      "Conference",
-      {
-        participantLabel: "caller",
-        endConferenceOnExit: "true",
-        beep: "false",
-        ...(isRecorded && {
-          record: "record-from-start",
-          recordingStatusCallback: callback("recording", { voiceCallId, kind: "recording" }),
-        }),
-        statusCallback: callback("conference", { voiceCallId, greetingUrl }),
-        statusCallbackEvent: EVENTS,
-      },
-      escapeMarkup(voiceCallId),
-    ),
-  );
+function conference(voiceCallId: string, isRecorded: boolean): string {
+  const { statusCallbackEvent, ...habits } = habitsOf(voiceCallId, isRecorded);
+  const manner = { participantLabel: "caller", endConferenceOnExit: "true", beep: "false" };
+  const attributes = { ...manner, ...habits, statusCallbackEvent: statusCallbackEvent.join(" ") };
+  return markup("Dial", {}, markup("Conference", attributes, escapeMarkup(voiceCallId)));
+}
 
 const refusal = instructions(markup("Reject", {}));
 
@@ -78,13 +62,13 @@ async function place(ctx: ActionCtx, { From = "", To = "", voiceCallId = "" }: F
 async function arrive(ctx: ActionCtx, { From = "", To = "" }: Fields): Promise<string> {
   const arrived = await ctx.runMutation(internal.telephony.callArrived, { from: From, to: To, at: Date.now() });
   if (!arrived) return refusal;
-  const { voiceCallId, greetingUrl } = arrived;
+  const { voiceCallId } = arrived;
   await ctx.runAction(internal.telephonyWishes.invite, { id: voiceCallId, label: "callee" });
-  return joinConference(ctx, voiceCallId, greetingUrl ?? "");
+  return joinConference(ctx, voiceCallId);
 }
 
 const CHANGES: Record<string, object> = {
-  "participant-join": { status: "connected" },
+  "participant-join": { isInRoom: true },
   "participant-leave": { left: true },
   "participant-mute": { muted: true },
   "participant-unmute": { muted: false },
@@ -96,41 +80,57 @@ const CHANGES: Record<string, object> = {
 
 async function followConference(ctx: ActionCtx, fields: Fields): Promise<void> {
   const { voiceCallId = "", StatusCallbackEvent: event = "", ParticipantLabel: label = "" } = fields;
+  const { ParticipantCallStatus: lineStatus = "" } = fields;
   const at = Date.now();
   if (event === "conference-end") {
     const call = await findCall(ctx, voiceCallId);
-    // A caller who is sent to the recorder leaves the conference behind, and it ends.
-    if (call && !call.isAtRecorder)
+    // A caller who is sent to the recorder leaves the conference behind, and it ends. It also ends when the line that was
+    // rung has left before the caller came.
+    if (call && !call.isAtRecorder && !call.awaitsCaller)
       await ctx.runMutation(internal.telephony.callEnded, { voiceCallId, terminalStatus: "completed", at });
     return;
   }
   const change = CHANGES[event];
-  if (!change) return;
+  // Whoever never answered leaves as well. What became of them their line tells.
+  if (!change || (event === "participant-leave" && Object.hasOwn(OUTCOMES, lineStatus))) return;
   const names = { legId: fields.CallSid, providerCallId: fields.ConferenceSid };
   const isJoining = event === "participant-join";
-  const before = isJoining ? await findCall(ctx, voiceCallId) : null;
-  await ctx.runMutation(internal.telephony.participantChanged, { voiceCallId, label, at, ...names, ...change });
-  if (isJoining) await welcome(ctx, fields, before?.callerLine === undefined);
+  // A line may be on the call while it still rings. Only a caller is there by that alone.
+  const answered = isJoining && label === "caller" && { status: "connected" as const };
+  const told = { voiceCallId, label, at, ...names, ...change, ...answered };
+  if (event === "participant-leave" && label !== "caller" && ANSWERED.has(lineStatus))
+    await ctx.runMutation(internal.telephony.participantChanged, { voiceCallId, label, at, status: "connected" });
+  const hasCome = await ctx.runMutation(internal.telephony.participantChanged, told);
+  if (isJoining && (await endLate(ctx, fields))) return;
+  if (hasCome) await welcome(ctx, voiceCallId, label);
 }
 
 const findCall = (ctx: ActionCtx, id: string) =>
   ctx.runQuery(internal.telephonyWishes.find, { id: id as Id<"phoneCalls"> });
 
-/**
- * Tells somebody who joins that the call is recorded, or that it is over: they may have answered at the last moment. A
- * caller whose call was declined before they came goes to the recorder, once.
- */
-async function welcome(ctx: ActionCtx, fields: Fields, isFirst: boolean): Promise<void> {
-  const { voiceCallId = "", ConferenceSid = "", CallSid = "", ParticipantLabel: label } = fields;
-  const room = `Conferences/${encodeURIComponent(ConferenceSid)}`;
+/** Somebody may answer in the moment in which the call ends. */
+async function endLate(ctx: ActionCtx, { voiceCallId = "", ConferenceSid = "" }: Fields): Promise<boolean> {
   const call = await findCall(ctx, voiceCallId);
-  if (call?.isOver) return company()(room, { Status: "completed" });
-  if (label === "caller")
-    return isFirst && call?.isAtRecorder && call.callerLine ? playRecorder(ctx, voiceCallId, call) : undefined;
-  const { isRecorded } = await ctx.runQuery(internal.transcripts.habits, { voiceCallId });
-  if (isRecorded)
-    await company()(`${room}/Participants/${encodeURIComponent(CallSid)}`, { AnnounceUrl: callback("announcement") });
+  if (call?.isOver) await company()(`Conferences/${encodeURIComponent(ConferenceSid)}`, { Status: "completed" });
+  return call?.isOver ?? false;
 }
+
+/**
+ * Tells somebody who has come that the call is recorded. A caller whose call was declined before they came goes to the
+ * recorder.
+ */
+async function welcome(ctx: ActionCtx, voiceCallId: string, label: string): Promise<void> {
+  const call = await ctx.runQuery(internal.telephonyWishes.find, { id: voiceCallId as Id<"phoneCalls">, label });
+  if (label === "caller")
+    return call?.isAtRecorder && call.callerLine ? playRecorder(ctx, voiceCallId, call) : undefined;
+  const { isRecorded, providerCallId = "" } = call?.partnerCall ?? {};
+  if (!isRecorded) return;
+  const place = `Conferences/${encodeURIComponent(providerCallId)}/Participants/${encodeURIComponent(label)}`;
+  await company()(place, { AnnounceUrl: callback("announcement") });
+}
+
+/** The end of a talk may be told before its beginning. */
+const ANSWERED: ReadonlySet<string> = new Set(["in-progress", "completed"]);
 
 const OUTCOMES: Record<string, [TerminalStatus, string]> = {
   busy: ["busy", "Busy"],
@@ -149,7 +149,11 @@ async function followLeg(ctx: ActionCtx, fields: Fields): Promise<void> {
   if (!hasEnded) {
     // Only by this name can a telephone be told to stop ringing.
     if (call.isOver) await company()(`Calls/${encodeURIComponent(CallSid)}`, { Status: "completed" });
-    else await ctx.runMutation(internal.telephony.participantChanged, { ...about, legId: CallSid });
+    else {
+      const answered = CallStatus === "in-progress" && { status: "connected" as const };
+      const told = { ...about, legId: CallSid, ...answered };
+      if (await ctx.runMutation(internal.telephony.participantChanged, told)) await welcome(ctx, voiceCallId, label);
+    }
     return;
   }
   if (call.isAtRecorder) {
@@ -157,6 +161,7 @@ async function followLeg(ctx: ActionCtx, fields: Fields): Promise<void> {
     return;
   }
   const [outcome, failureReason] = OUTCOMES[CallStatus] ?? [];
+  if (!outcome) await ctx.runMutation(internal.telephony.participantChanged, { ...about, status: "connected" });
   if (outcome && label === "callee" && (await sendToRecorder(ctx, voiceCallId))) return;
   const change = outcome
     ? { status: "failed" as const, outcome, ...(failureReason && { failureReason }) }
@@ -179,7 +184,7 @@ async function playRecorder(
   { callerLine = "", greetingUrl }: { callerLine: string | undefined; greetingUrl: string | null },
 ): Promise<void> {
   const Url = callback("message", { voiceCallId, greetingUrl: greetingUrl ?? "" });
-  const StatusCallback = callback("leg", { voiceCallId, label: "caller" });
+  const StatusCallback = report("leg", { voiceCallId, label: "caller" });
   await company()(`Calls/${encodeURIComponent(callerLine)}`, { Url, StatusCallback }).catch(() =>
     // They have hung up in the same moment.
     ctx.runMutation(internal.telephony.callEnded, { voiceCallId, terminalStatus: "missed", at: Date.now() }),
@@ -197,8 +202,10 @@ const takeMessage = ({ voiceCallId = "", greetingUrl = "" }: Fields): string =>
       playBeep: "true",
       // Without it the company asks for these instructions again, and greets the caller a second time.
       action: callback("message-taken"),
-      recordingStatusCallback: callback("recording", { voiceCallId, kind: "voicemail" }),
+      recordingStatusCallback: report("recording", { voiceCallId, kind: "voicemail" }),
     }),
+    // Who says nothing comes here at once.
+    markup("Hangup", {}),
   );
 
 /** The company tells of a recording only once: what can't be fetched now is asked for again. */
@@ -227,13 +234,15 @@ const ANSWERS: Record<string, (ctx: ActionCtx, fields: Fields) => Promise<string
   conference: followConference,
   leg: followLeg,
   answered: async (ctx, { voiceCallId = "", label = "", AnsweredBy = "" }) => {
-    if (AnsweredBy !== "fax" && AnsweredBy !== "machine_start") return;
+    // "machine_start" comes with the greeting's first words, "machine_end_beep" and its kin once it is over.
+    const answeredBy = AnsweredBy === "fax" ? "fax" : "machine_start";
+    if (answeredBy !== AnsweredBy && !AnsweredBy.startsWith("machine_")) return;
     await ctx.runMutation(internal.telephony.participantChanged, {
       voiceCallId,
       label,
       at: Date.now(),
       status: "connected",
-      answeredBy: AnsweredBy,
+      answeredBy,
     });
   },
   announcement: () => instructions(ANNOUNCEMENT),
@@ -257,7 +266,8 @@ export const answer = httpAction(async (ctx, request) => {
   const secret = process.env.TELEPHONY_KEY?.split(":")[1];
   const address = `${process.env.CONVEX_SITE_URL}${url.pathname}${url.search}`;
   const signature = request.headers.get("x-twilio-signature") ?? "";
-  const isAuthentic = secret && sameSignature(signature, signatureOf(address, fields, secret));
+  const isAuthentic =
+    secret && [address, address + RETRIES].some((each) => sameSignature(signature, signatureOf(each, fields, secret)));
   if (!isAuthentic || !Object.hasOwn(ANSWERS, name)) {
     return new Response("Not found.", { status: 404 });
   }

@@ -1,6 +1,6 @@
 import { fetchWithin } from "@velto/utils/fetch-within";
 import { choosePartner, type PartnerAccess } from "./choosePartner";
-import { callback, LOGIN_REFUSED } from "./twilio";
+import { LOGIN_REFUSED, report } from "./twilio";
 
 export interface OutgoingText {
   /** Ours: a report names it, and a repeat is recognised by it. */
@@ -57,7 +57,7 @@ const client = ({ address, key }: PartnerAccess): MessagesPartner => {
     async send({ messageId, participantId, from, to, body, mediaUrls }) {
       const fields = new URLSearchParams({ From: from, To: to, Body: body });
       for (const url of mediaUrls) fields.append("MediaUrl", url);
-      fields.set("StatusCallback", callback("text-state", { messageId, participantId }));
+      fields.set("StatusCallback", report("text-state", { messageId, participantId }));
       const response = await ask("", { method: "POST", body: fields });
       const answer = (await response.json().catch(() => ({}))) as { sid?: string; message?: string };
       // A fault on the company's side says nothing about the text.

@@ -10,6 +10,9 @@ export interface PartnerCall {
   providerCallId?: string;
   /** The other party's line. */
   participantCallSid?: string;
+  isRecorded?: boolean;
+  /** A machine that answers hears the member's recording, without anybody's doing. */
+  leavesMessage?: boolean;
 }
 
 export interface Invitation {

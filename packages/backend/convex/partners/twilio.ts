@@ -9,14 +9,23 @@ export const RING_SECONDS = "25";
 
 export const LOGIN_REFUSED = "The telephone company doesn't accept Velto's login. Ask your administrator to renew it.";
 
+export type Fields = Record<string, string | string[]>;
+
+/** Lists go out as one field several times. */
+export function formOf(fields: Fields): URLSearchParams {
+  const form = new URLSearchParams();
+  for (const [name, value] of Object.entries(fields)) for (const one of [value].flat()) form.append(name, one);
+  return form;
+}
+
 /** The key holds the account and its secret with a colon between them, as the company's interface wants them. */
 export function twilioClient({ address, key }: PartnerAccess) {
   const account = key.split(":")[0] ?? "";
-  return async (path: string, fields: Record<string, string>): Promise<void> => {
+  return async (path: string, fields: Fields): Promise<void> => {
     const response = await fetchWithin(LONGEST_ANSWER, `${address}/2010-04-01/Accounts/${account}/${path}.json`, {
       method: "POST",
       headers: { authorization: `Basic ${btoa(key)}` },
-      body: new URLSearchParams(fields),
+      body: formOf(fields),
     });
     if (!response.ok) throw new Error(`The telephone company answered with status ${response.status}.`);
   };
@@ -35,6 +44,12 @@ export async function fetchKept(url: string, longest: number): Promise<Blob | nu
 export const callback = (name: string, query: Record<string, string> = {}) =>
   [`${process.env.CONVEX_SITE_URL}/twilio/${name}`, new URLSearchParams(query).toString()].filter(Boolean).join("?");
 
+/** The company tells nothing twice by itself. This asks it to, should we be away or fail. */
+export const RETRIES = "#rc=3&rp=all";
+
+/** Where it tells what has happened. Whoever hears it a second time has to know it. */
+export const report = (name: string, query?: Record<string, string>) => callback(name, query) + RETRIES;
+
 /** One instruction in the company's own markup. */
 export const markup = (name: string, attributes: Record<string, string>, content = "") =>
   `<${name}${Object.entries(attributes)
@@ -43,6 +58,16 @@ export const markup = (name: string, attributes: Record<string, string>, content
 
 export const instructions = (...content: string[]) =>
   `<?xml version="1.0" encoding="UTF-8"?><Response>${content.join("")}</Response>`;
+
+/** What is told of a call, and what is kept of it. Whoever joins it first decides that for all, so everybody asks for it. */
+export const habitsOf = (voiceCallId: string, isRecorded: boolean | undefined) => ({
+  statusCallback: report("conference", { voiceCallId }),
+  statusCallbackEvent: ["start", "end", "join", "leave", "mute", "hold", "speaker"],
+  ...(isRecorded && {
+    record: "record-from-start",
+    recordingStatusCallback: report("recording", { voiceCallId, kind: "recording" }),
+  }),
+});
 
 const STAYS_OPEN = { EndConferenceOnExit: "false" };
 
@@ -54,8 +79,12 @@ export function twilio(access: PartnerAccess): TelephonyPartner {
     return `Conferences/${encodeURIComponent(providerCallId)}`;
   };
   return {
-    invite: async ({ voiceCallId, providerCallId }, { label, from, target }) => {
+    invite: async ({ voiceCallId, providerCallId, isRecorded, leavesMessage }, { label, from, target }) => {
       const query = { voiceCallId, label };
+      const { statusCallback, statusCallbackEvent, record, recordingStatusCallback } = habitsOf(
+        voiceCallId,
+        isRecorded,
+      );
       const device = "membershipId" in target && new URLSearchParams({ voiceCallId }).toString();
       await post(`Conferences/${encodeURIComponent(voiceCallId)}/Participants`, {
         From: from,
@@ -64,10 +93,17 @@ export function twilio(access: PartnerAccess): TelephonyPartner {
         Timeout: RING_SECONDS,
         Beep: "false",
         EarlyMedia: "true",
-        MachineDetection: "Enable",
-        AmdStatusCallback: callback("answered", query),
-        StatusCallback: callback("leg", query),
-        StatusCallbackEvent: "initiated answered completed",
+        StatusCallback: report("leg", query),
+        StatusCallbackEvent: ["initiated", "answered", "completed"],
+        ConferenceStatusCallback: statusCallback,
+        ConferenceStatusCallbackEvent: statusCallbackEvent,
+        ...(record && { ConferenceRecord: record, ConferenceRecordingStatusCallback: recordingStatusCallback }),
+        // It is paid for. Whoever speaks to a machine by itself waits until that has said its greeting.
+        ...(label === "callee" &&
+          !device && {
+            MachineDetection: leavesMessage ? "DetectMessageEnd" : "Enable",
+            AmdStatusCallback: report("answered", query),
+          }),
       });
       // A colleague who is brought in may stay on the call when its first caller leaves.
       if (device && label !== "callee" && providerCallId)

@@ -1,7 +1,7 @@
 import { fetchWithin } from "@velto/utils/fetch-within";
 import { RuleError } from "@velto/utils/rule-error";
 import type { PartnerAccess } from "./choosePartner";
-import { LOGIN_REFUSED } from "./twilio";
+import { type Fields, formOf, LOGIN_REFUSED } from "./twilio";
 
 /** One wish may take several questions; all of them together take no longer. */
 const LONGEST_WISH = 50_000;
@@ -13,14 +13,6 @@ export class CompanyRefusal extends RuleError {
     super(message);
     this.code = code;
   }
-}
-
-type Fields = Record<string, string | string[]>;
-
-function formOf(fields: Fields): URLSearchParams {
-  const form = new URLSearchParams();
-  for (const [name, value] of Object.entries(fields)) for (const one of [value].flat()) form.append(name, one);
-  return form;
 }
 
 /**

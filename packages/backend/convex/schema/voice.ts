@@ -101,6 +101,8 @@ export const voiceTables = {
     status: literals("ringing", "connected", "failed"),
     failureReason: v.optional(v.string()),
     joinedAt: v.optional(v.number()),
+    /** The company has put their line on the call, which it may do while it rings. */
+    isInRoom: v.optional(v.boolean()),
     held: v.boolean(),
     requestedHeld: v.optional(v.boolean()),
     holdError: v.optional(v.string()),

@@ -35,7 +35,8 @@ export interface ExchangeReports {
       /** Why somebody who was rung never came. */
       outcome?: TerminalStatus;
     };
-    answer: null;
+    /** Whether they have come to the call with this. */
+    answer: boolean;
   };
   /** What somebody has just said. */
   heard: { ask: { voiceCallId: string; label: ParticipantLabel; text: string }; answer: null };
