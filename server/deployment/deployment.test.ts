@@ -269,13 +269,13 @@ test("a page that stands still gets the latest state when it goes on, not everyt
   await other.close();
 });
 
-test("search finds whole words and the beginning of the last one", async () => {
+test("search finds whole words and the beginning of the last one, rare words and short texts first", async () => {
   for (const text of ["green house", "green hill", "house of cards"])
     await client.mutation(api.add!, { text, owner: "a" });
   await client.mutation(api.add!, { text: "green house", owner: "b" });
   const search = (text: string) => client.query(api.search!, { text, owner: "a" });
   expect(await search("Green ho")).toEqual(["green house", "green hill", "house of cards"]);
-  expect(await search("gree house")).toEqual(["house of cards", "green house"]);
+  expect(await search("gree house")).toEqual(["green house", "house of cards"]);
   expect(await search(" ")).toEqual([]);
 });
 
