@@ -2,8 +2,9 @@ import { fullNameOf } from "@velto/loan/people/full-name";
 import { parseAnyPhone } from "@velto/utils/phone";
 import { present } from "@velto/utils/present";
 import { type Infer, v } from "convex/values";
+import { literals } from "convex-helpers/validators";
 import type { Doc, Id } from "./_generated/dataModel";
-import { seal, unseal } from "./lib/files/seal";
+import { unseal } from "./lib/files/seal";
 import { memberMutation, type MemberMutationCtx, memberQuery, type MemberQueryCtx } from "./lib/functions";
 import { byCaller, recordActivity, recordChanges } from "./lib/loan/activity";
 import { loanById, loanByKey, loanByRoute } from "./lib/loan/loanAccess";
@@ -18,6 +19,7 @@ import {
 import { personOn } from "./lib/loan/personOn";
 import { recordName } from "./lib/loan/recordName";
 import { removePerson } from "./lib/loan/removePerson";
+import { sealedTaxNumber } from "./lib/loan/taxNumber";
 import { mergeChange, type Seen, vSeen } from "./lib/mergeChange";
 import { endSimulations } from "./lib/pricing/simulatedCredit";
 import { type FieldsOf, ownRow } from "./lib/rows";
@@ -115,7 +117,7 @@ export const remove = memberMutation({
 
 const vPersonEdit = v.object({
   ...personFields,
-  taxpayerIdentifier: v.optional(v.object({ type: v.literal("SSN"), value: v.string() })),
+  taxpayerIdentifier: v.optional(v.object({ type: literals("SSN", "ITIN"), value: v.string() })),
 } satisfies FieldsOf<"loanPeople">);
 
 /** Sent with each letter that somebody types. */
@@ -186,9 +188,7 @@ function storedEdit({ taxpayerIdentifier, ...edit }: PersonEdit, orgId: Id<"orga
   return {
     ...edit,
     ...(taxpayerIdentifier && {
-      taxpayerIdentifier: taxpayerIdentifier.value
-        ? { type: taxpayerIdentifier.type, valueSealed: seal(taxpayerIdentifier.value, orgId) }
-        : undefined,
+      taxpayerIdentifier: taxpayerIdentifier.value ? sealedTaxNumber(taxpayerIdentifier.value, orgId) : undefined,
     }),
   } as Partial<Person>;
 }

@@ -5,6 +5,7 @@ import type { Doc, Id } from "./_generated/dataModel";
 import type { MutationCtx } from "./_generated/server";
 import { addOrganization, startBackend } from "./lib/fixture.support";
 import { unseal } from "./lib/files/seal";
+import { scenarioSource } from "./lib/pricing/scenarioSource";
 
 const purchase = readFileSync(new URL("../../mismo/samples/purchase.xml", import.meta.url), "utf8");
 
@@ -285,7 +286,7 @@ test("a second mortgage taken out together with the loan rests on the home, and 
   expect(failures.find(({ id }) => id === "high-ltv")?.result.message).toMatch(/liens that stay are 108\.58%/);
   const { summary, borrowerPayableAfterCreditCents: costs } = (await caleb.query(api.loanFees.working, { loanKey }))!;
   const payoffs = summary.projectedPayoffsAmountCents!;
-  expect(summary.cashToCloseAmountCents).toBe(420_000_00 + payoffs + costs - 336_000_00 - 120_000_00);
+  expect(summary.cashToCloseAmountCents).toBe(420_000_00 + payoffs + costs - 2500_00 - 336_000_00 - 120_000_00);
 });
 
 test("the points and the lender's credit that belong to the rate come along", async () => {
@@ -402,7 +403,7 @@ test("a refused file leaves nothing behind", async () => {
   const { backend, one, importFile } = await company();
   const { leadSourceId: foreign } = await addOrganization(backend, "two", {});
   await expect(importFile("Dear lender")).rejects.toThrow("Invalid XML on line 1. Check the file & try again.");
-  await expect(importFile(purchase + " ".repeat(5_000_000))).rejects.toThrow("Choose a file of up to 5 MB.");
+  await expect(importFile(purchase + "<!-- -->".repeat(700_000))).rejects.toThrow("Choose a file of up to 5 MB.");
   await expect(importFile(purchase.replaceAll("SUBJECT_PROPERTY", "PLEDGED_PROPERTY"))).rejects.toThrow(
     "Choose a file with a subject property.",
   );
@@ -416,4 +417,78 @@ test("a refused file leaves nothing behind", async () => {
   ]);
   expect(left).toEqual([]);
   expect(one.team.nextLoanNumber).toBe((await backend.run((ctx) => ctx.db.get(one.team._id)))!.nextLoanNumber);
+});
+
+const others = (name: string) =>
+  readFileSync(new URL(`../../mismo/samples/others/${name}.xml`, import.meta.url), "utf8");
+
+/**
+ * Worked out by hand: $240,000 over 30 years at 6 % take $1,438.92 a month, taxes and insurance $340. The costs are $1,956.95 of
+ * fees, $591.78 of interest for half a month, a year of insurance and three months of taxes and insurance: $4,648.73. A second
+ * credit report adds $85; a refinance needs no deed for $150, and only three months of insurance ahead: $3,688.73.
+ */
+test.each([
+  // 7,680 of base pay and 2,700 of allowances; 850.
+  ["soldier", { income: 11_230, debts: 0, dti: 15.84, payoffs: 0, cash: 64_733.73 }, []],
+  ["renters", { income: 10_000, debts: 1500, dti: 32.79, payoffs: 0, cash: 64_733.73 }, []],
+  ["zeros", { income: 8000, debts: 0, dti: 22.24, payoffs: 200_000, cash: -36_311.27 }, []],
+  ["foreigner", { income: 9000, debts: 0, dti: 19.77, payoffs: 0, cash: 64_648.73 }, []],
+  // 1,200 and 300 of support, 50 for the job, a car of 350.
+  ["unlinked", { income: 10_000, debts: 1900, dti: 36.79, payoffs: 0, cash: 64_648.73 }, []],
+  ["untyped", { income: 7000, debts: 350, dti: 30.41, payoffs: 202_500, cash: -33_811.27 }, []],
+  // The seller's 4,000 and 4,200 of rent for the price; 6,000 were paid before.
+  [
+    "credits",
+    { income: 9000, debts: 0, dti: 19.77, payoffs: 0, cash: 56_448.73 },
+    [
+      "Closing costs with prepaid items: $8,750.00 in the file, $4,648.73 here.",
+      "Cash from borrower: $54,550.00 in the file, $50,448.73 here.",
+    ],
+  ],
+  ["undetermined", { income: 6400, debts: 0, dti: 27.8, payoffs: 231_000, cash: -5311.27 }, []],
+  // A second mortgage of 30,000 counts with 1 % a month beside the car; the file has 800 for both.
+  [
+    "totals",
+    { income: 9000, debts: 650, dti: 24.99, payoffs: 0, cash: 64_584.76 },
+    ["Monthly debts: $800.00 in the file, $650.00 here.", "Not taken over: prepayment penalty."],
+  ],
+  ["papers", { income: 7000, debts: 0, dti: 25.41, payoffs: 0, cash: 64_648.73 }, []],
+  // Support of 600, a mortgage of 1,100, 5 % of a card's 2,000, a rent of 1,500.
+  ["everything", { income: 12_500, debts: 3300, dti: 40.63, payoffs: 0, cash: 57_533.73 }, []],
+])("a file of another system: %s", async (name, expected, told) => {
+  const { importFile, one } = await company();
+  const { identifier: loanKey, notes } = await importFile(others(name));
+  const caleb = one.as("Caleb");
+  const figures = await caleb.query(api.loanScenarioPricing.summary, { loanKey });
+  const costs = await caleb.query(api.loanFees.working, { loanKey });
+  expect({
+    income: figures!.monthlyIncomeAmountCents! / 100,
+    debts: figures!.monthlyLiabilityAmountCents! / 100,
+    dti: Math.round(figures!.dtiPercent! * 100) / 100,
+    payoffs: costs!.summary.projectedPayoffsAmountCents! / 100,
+    cash: costs!.summary.cashToCloseAmountCents! / 100,
+  }).toEqual(expected);
+  expect(notes).toEqual(told);
+});
+
+test("what other systems write bears on the price, and stands with whom it belongs to", async () => {
+  const { backend, one, importFile } = await company();
+  for (const name of ["foreigner", "soldier", "landlady"]) await importFile(others(name));
+  await backend.run(async (ctx) => {
+    const [foreigner, soldier, landlady] = await ctx.db.query("newLoans").collect();
+    const scenario = (await ctx.db.get(foreigner!.activeScenarioId!))!;
+    const { sourceFacts } = await scenarioSource(ctx, foreigner!, scenario);
+    expect(sourceFacts).toMatchObject({ itin: true, foreignNational: true });
+    const [mateo] = (await rowsOf(ctx, foreigner!._id)).loanPeople;
+    expect(unseal(mateo!.taxpayerIdentifier!.valueSealed, one.orgId)).toBe("912-70-4418");
+    const [answers] = (await rowsOf(ctx, foreigner!._id)).loanPersonDemographics;
+    expect(answers!.answers).toMatchObject({ hmdaEthnicityOriginOtherDescription: "Nicaraguan" });
+    const jobs = (await rowsOf(ctx, soldier!._id)).loanEmployments;
+    expect(jobs.map(({ startDate }) => startDate)).toEqual(["2008-05-01", "2010-01-01"]);
+    const { loanIncomes, loanPeople, loanProperties } = await rowsOf(ctx, landlady!._id);
+    expect(loanIncomes.find(({ incomeType }) => incomeType.value.includes("Rental"))!.personId).toBe(
+      loanPeople[1]!._id,
+    );
+    expect(loanProperties[1]).toMatchObject({ usageType: "Investment" });
+  });
 });

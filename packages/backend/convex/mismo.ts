@@ -11,6 +11,7 @@ import { createEmployment } from "./lib/loan/employments";
 import { located } from "./lib/loan/place";
 import { fail } from "./lib/errors";
 import { memberMutation } from "./lib/functions";
+import { creditAssets } from "./lib/mismoImport/credits";
 import { date } from "./lib/mismoImport/facts";
 import {
   importedEmployment,
@@ -30,15 +31,15 @@ import {
 import {
   endsWithSale,
   importedAsset,
-  importedCredits,
   importedExpense,
   importedHouses,
   importedLiability,
-  importedLoanBeside,
   importedProperty,
   likelyAccount,
+  loansBeside,
   otherHouses,
 } from "./lib/mismoImport/property";
+import { differences, leftOut } from "./lib/mismoImport/told";
 import { importedHousingCosts, importedPropertyCosts, importedScenario } from "./lib/mismoImport/terms";
 import { teamForSource } from "./lib/organization/teams";
 import { ownRow } from "./lib/rows";
@@ -70,13 +71,15 @@ export const importNativeLoan = memberMutation({
     for (const [index, borrower] of borrowers.entries())
       await storeBorrower(ctx, loan, loan.personIds[index]!, borrower);
     await storeBalanceSheet(ctx, loan, file);
+    const missing = leftOut(file).join(", ");
+    const notes = [...(await differences(ctx, loan._id, file)), ...(missing ? [`Not taken over: ${missing}.`] : [])];
     await recordActivity(ctx, {
       loan,
       actor: byCaller(ctx),
       actionText: "imported a MISMO 3.4 file",
-      event: { kind: "imported", markdown: summaryOf(file) },
+      event: { kind: "imported", markdown: [summaryOf(file), ...notes.map(plain)].join("\n\n") },
     });
-    return { identifier: loan.identifier };
+    return { identifier: loan.identifier, notes };
   },
 });
 
@@ -140,14 +143,14 @@ async function storeBalanceSheet(ctx: MutationCtx, loan: CreatedLoan, file: Mism
   const assetIds: Id<"loanAssets">[] = [];
   for (const asset of file.assets)
     assetIds.push(await ctx.db.insert("loanAssets", { ...importedAsset(asset), ...ownedBy(asset.borrowerLabels) }));
-  for (const credit of importedCredits(file)) await ctx.db.insert("loanAssets", { ...credit, ...ownedBy([]) });
+  for (const credit of creditAssets(file)) await ctx.db.insert("loanAssets", { ...credit, ...ownedBy([]) });
   const depositedIntoAssetId = assetIds[likelyAccount(file)];
   for (const [index, id] of assetIds.entries())
     if (file.assets[index]!.includedInAssetAccount && id !== depositedIntoAssetId)
       await ctx.db.patch(id, { depositedIntoAssetId });
-  const besides = file.relatedLoans.map(importedLoanBeside).filter((beside) => beside !== undefined);
+  const besides = loansBeside(file);
   for (const debt of file.debts) {
-    const liability = importedLiability(debt);
+    const liability = importedLiability(file, debt);
     // Some systems list what is taken out with the loan among the debts as well. In a refinance it is a lien that stays.
     const isLien = [...MORTGAGES, ...JUNIOR_LIENS].includes(liability.type);
     const twin = isLien ? besides.findIndex(({ balance }) => balance === liability.balance) : -1;
@@ -169,17 +172,17 @@ async function storeBalanceSheet(ctx: MutationCtx, loan: CreatedLoan, file: Mism
       : { isBeingPaidOff, isExcluded: debt.isExcluded };
     await storeChoice(ctx, loan, liabilityId, choice);
   }
-  for (const { expense, labels } of sharedExpenses(file)) {
-    const liabilityId = await ctx.db.insert("loanLiabilities", { ...importedExpense(expense), ...ownedBy(labels) });
+  for (const expense of file.expenses) {
+    const liability = { ...importedExpense(expense), ...ownedBy(expense.borrowerLabels) };
+    const liabilityId = await ctx.db.insert("loanLiabilities", liability);
     await storeChoice(ctx, loan, liabilityId, { isExcluded: expense.excluded });
   }
-  for (const { rent, costs } of importedHouses(file)) {
-    // The file doesn't say whose the house is.
-    const [personId] = loan.personIds;
+  for (const { rent, costs, labels } of importedHouses(file)) {
+    const house = ownedBy(labels);
+    const personId = house.borrowerIds[0] ?? loan.personIds[0]!;
     const source = { kind: "other" as const };
-    if (rent)
-      await ctx.db.insert("loanIncomes", { ...rent, ...owner, personId: personId!, source, updatedAt: Date.now() });
-    if (costs) await ctx.db.insert("loanLiabilities", { ...costs, ...owner, borrowerIds: [], entityIds: [] });
+    if (rent) await ctx.db.insert("loanIncomes", { ...rent, ...owner, personId, source, updatedAt: Date.now() });
+    if (costs) await ctx.db.insert("loanLiabilities", { ...costs, ...house });
   }
   for (const { liability, labels } of importedRents(file))
     await ctx.db.insert("loanLiabilities", { ...liability, ...ownedBy(labels) });
@@ -204,21 +207,6 @@ async function storeChoice(
   if (isBeingPaidOff === undefined && !isExcluded) return;
   const choice = { isBeingPaidOff, isExcluded: isBeingPaidOff || isExcluded };
   await ctx.db.insert("loanLiabilityChoices", { liabilityId, scenarioId, ...choice });
-}
-
-/** Each expense once: the file lists it with every borrower who shares it. */
-function sharedExpenses({ borrowers }: Mismo34Loan) {
-  const shared = new Map<
-    string | undefined,
-    { expense: (typeof borrowers)[number]["expenses"][number]; labels: string[] }
-  >();
-  for (const { expenses, sourceLabel } of borrowers) {
-    for (const expense of expenses) {
-      const known = shared.get(expense.mismoKey) ?? { expense, labels: [] };
-      shared.set(expense.mismoKey, { expense, labels: [...known.labels, ...(sourceLabel ? [sourceLabel] : [])] });
-    }
-  }
-  return shared.values();
 }
 
 /** Names and addresses are a stranger's text, which must not turn into links or headings. */

@@ -3,6 +3,10 @@ import { parseLoanProperty } from "./property";
 import { asXmlRecord, xmlBoolean, xmlExtension, xmlItems, xmlNumber, xmlPath, xmlString } from "./values";
 import type { XmlRecord } from "./xml";
 
+/** Whose an asset, a debt or an expense is. Some files leave that out. */
+const ownersOf = (deal: Deal, kind: "ASSET" | "LIABILITY" | "EXPENSE", element: XmlRecord) =>
+  deal.linked(`${kind}_IsAssociatedWith_ROLE`, xmlString(element.label));
+
 const assetElements = ({ element }: Deal) => xmlItems(element.ASSETS, "ASSET");
 
 export function readAssets(deal: Deal) {
@@ -14,11 +18,10 @@ export function readAssets(deal: Deal) {
 function readAsset(deal: Deal, asset: XmlRecord) {
   const detail = asXmlRecord(asset.ASSET_DETAIL);
   const extension = xmlExtension(detail, "ASSET_DETAIL_EXTENSION");
-  const sourceLabel = xmlString(asset.label);
   return {
-    sourceLabel,
+    sourceLabel: xmlString(asset.label),
     sourcePath: deal.pathOf(asset),
-    borrowerLabels: deal.linked("ASSET_IsAssociatedWith_ROLE", sourceLabel),
+    borrowerLabels: ownersOf(deal, "ASSET", asset),
     type: xmlString(detail.AssetType),
     typeOtherDescription: xmlString(detail.AssetTypeOtherDescription),
     fundsSourceType: xmlString(detail.FundsSourceType),
@@ -46,6 +49,7 @@ function readOwnedProperty(deal: Deal, asset: XmlRecord) {
     ...parseLoanProperty(owned.PROPERTY),
     sourceLabel: xmlString(asset.label),
     sourcePath: deal.pathOf(asset),
+    borrowerLabels: ownersOf(deal, "ASSET", asset),
     isSubjectProperty: xmlBoolean(detail.OwnedPropertySubjectIndicator),
     disposition: xmlString(detail.OwnedPropertyDispositionStatusType),
     ownedPropertyLienUPBAmount: xmlNumber(detail.OwnedPropertyLienUPBAmount),
@@ -59,11 +63,10 @@ function readOwnedProperty(deal: Deal, asset: XmlRecord) {
 export function readDebts(deal: Deal) {
   return xmlItems(deal.element.LIABILITIES, "LIABILITY").map((liability) => {
     const detail = asXmlRecord(liability.LIABILITY_DETAIL);
-    const sourceLabel = xmlString(liability.label);
     return {
-      sourceLabel,
+      sourceLabel: xmlString(liability.label),
       sourcePath: deal.pathOf(liability),
-      borrowerLabels: deal.linked("LIABILITY_IsAssociatedWith_ROLE", sourceLabel),
+      borrowerLabels: ownersOf(deal, "LIABILITY", liability),
       accountId: xmlString(detail.LiabilityAccountIdentifier),
       holderName: xmlString(xmlPath(liability, "LIABILITY_HOLDER", "NAME").FullName),
       type: xmlString(detail.LiabilityType),
@@ -78,4 +81,18 @@ export function readDebts(deal: Deal) {
       mortgageType: xmlString(detail.MortgageType),
     };
   });
+}
+
+/** Support and the like, which the borrowers owe each month to nobody who reports it. */
+export function readExpenses(deal: Deal) {
+  return xmlItems(deal.element.EXPENSES, "EXPENSE").map((expense) => ({
+    sourcePath: deal.pathOf(expense),
+    mismoKey: xmlString(expense.label),
+    borrowerLabels: ownersOf(deal, "EXPENSE", expense),
+    type: xmlString(expense.ExpenseType),
+    typeOtherDescription: xmlString(expense.ExpenseTypeOtherDescription),
+    monthlyPaymentAmount: xmlNumber(expense.ExpenseMonthlyPaymentAmount),
+    remainingTermMonths: xmlNumber(expense.ExpenseRemainingTermMonthsCount),
+    excluded: xmlBoolean(xmlExtension(expense, "EXPENSE_EXTENSION").ExpenseExclusionIndicator),
+  }));
 }

@@ -1,3 +1,4 @@
+import type { readExpenses } from "./balance-sheet";
 import { type Deal, dealParties, partyRoles } from "./deal";
 import { readEmployer, readIncome, telephoneAmong } from "./employment";
 import { readDemographics } from "./demographics";
@@ -6,6 +7,7 @@ import {
   asXmlRecord,
   factsOf,
   mapped,
+  sumBelow,
   whenPresent,
   xmlBoolean,
   xmlDate,
@@ -28,8 +30,7 @@ const PRIOR_USAGES = {
 const PRIOR_TITLES = { Sole: "S", JointWithSpouse: "SP", JointWithOtherThanSpouse: "O" } as const;
 
 /** Everybody who borrows. Lenders, creditors and agents are parties as well. */
-export function readBorrowers(deal: Deal) {
-  const expensesOfRole = expensesByRole(deal);
+export function readBorrowers(deal: Deal, expenses: ReturnType<typeof readExpenses>) {
   return dealParties(deal.element).flatMap((party) =>
     partyRoles(party)
       .filter((role) => role.BORROWER !== undefined)
@@ -37,7 +38,7 @@ export function readBorrowers(deal: Deal) {
         ...readPerson(deal, party),
         ...readRole(deal, role),
         contact: readContact(party, xmlPath(role, "BORROWER", "BORROWER_DETAIL")),
-        expenses: (expensesOfRole.get(xmlString(role.label)) ?? []).map((expense) => readExpense(deal, expense)),
+        expenses: expenses.filter(({ borrowerLabels }) => borrowerLabels.includes(xmlString(role.label) ?? "")),
       })),
   );
 }
@@ -65,9 +66,12 @@ function readContact(party: XmlRecord, detail: XmlRecord) {
   const name = xmlPath(party, "INDIVIDUAL", "NAME");
   const contactPoints = xmlItems(xmlPath(party, "INDIVIDUAL").CONTACT_POINTS, "CONTACT_POINT");
   const parts = [name.FirstName, name.MiddleName, name.LastName, name.SuffixName];
-  const socialSecurity = xmlItems(party.TAXPAYER_IDENTIFIERS, "TAXPAYER_IDENTIFIER").find(
-    (identifier) => xmlString(identifier.TaxpayerIdentifierType) === "SocialSecurityNumber",
-  );
+  const taxNumber = (type: string) =>
+    xmlString(
+      xmlItems(party.TAXPAYER_IDENTIFIERS, "TAXPAYER_IDENTIFIER").find(
+        (identifier) => xmlString(identifier.TaxpayerIdentifierType) === type,
+      )?.TaxpayerIdentifierValue,
+    );
   return {
     dateOfBirth: xmlDate(detail.BorrowerBirthDate),
     email: factsOf(contactPoints, (point) =>
@@ -79,7 +83,8 @@ function readContact(party: XmlRecord, detail: XmlRecord) {
     middleName: xmlString(name.MiddleName),
     phone: telephoneAmong(contactPoints),
     phones: readPhones(contactPoints),
-    ssn: xmlString(socialSecurity?.TaxpayerIdentifierValue),
+    ssn: taxNumber("SocialSecurityNumber"),
+    itin: taxNumber("IndividualTaxpayerIdentificationNumber"),
     suffix: xmlString(name.SuffixName),
   };
 }
@@ -119,6 +124,10 @@ function readRole(deal: Deal, role: XmlRecord) {
     housingExpenses: whenPresent(borrower.HOUSING_EXPENSES, readHousingExpenses),
     incomes: xmlItems(xmlPath(borrower, "CURRENT_INCOME", "CURRENT_INCOME_ITEMS"), "CURRENT_INCOME_ITEM").map((item) =>
       readIncome(deal, item),
+    ),
+    militaryEntitlementsAmount: sumBelow(borrower.CURRENT_INCOME, "MonthlyMilitaryEntitlementsAmount"),
+    statedTotalIncomeAmount: xmlNumber(
+      xmlPath(borrower, "CURRENT_INCOME", "CURRENT_INCOME_DETAIL").URLABorrowerTotalMonthlyIncomeAmount,
     ),
     isDomesticRelationship: xmlBoolean(detail.DomesticRelationshipIndicator),
     jointAssetLiabilityReportingType: xmlString(detail.JointAssetLiabilityReportingType),
@@ -204,30 +213,5 @@ function readResidence(deal: Deal, residence: XmlRecord) {
     residencyBasisType: xmlString(detail.BorrowerResidencyBasisType),
     residencyDurationMonths: xmlNumber(detail.BorrowerResidencyDurationMonthsCount),
     monthlyExpenseAmount: xmlNumber(xmlPath(residence, "LANDLORD", "LANDLORD_DETAIL").MonthlyRentAmount),
-  };
-}
-
-/** Expenses belong to the deal; relationships say who pays them. */
-function expensesByRole({ element, linked }: Deal): Map<string | undefined, XmlRecord[]> {
-  const byRole = new Map<string | undefined, XmlRecord[]>();
-  for (const expense of xmlItems(element.EXPENSES, "EXPENSE")) {
-    for (const role of new Set(linked("EXPENSE_IsAssociatedWith_ROLE", xmlString(expense.label)))) {
-      const known = byRole.get(role);
-      if (known) known.push(expense);
-      else byRole.set(role, [expense]);
-    }
-  }
-  return byRole;
-}
-
-function readExpense(deal: Deal, expense: XmlRecord) {
-  return {
-    sourcePath: deal.pathOf(expense),
-    mismoKey: xmlString(expense.label),
-    type: xmlString(expense.ExpenseType),
-    typeOtherDescription: xmlString(expense.ExpenseTypeOtherDescription),
-    monthlyPaymentAmount: xmlNumber(expense.ExpenseMonthlyPaymentAmount),
-    remainingTermMonths: xmlNumber(expense.ExpenseRemainingTermMonthsCount),
-    excluded: xmlBoolean(xmlExtension(expense, "EXPENSE_EXTENSION").ExpenseExclusionIndicator),
   };
 }

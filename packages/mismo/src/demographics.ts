@@ -20,6 +20,10 @@ export function readDemographics(monitoring: XmlRecord) {
     hmdaEthnicityOrigins: whenPresent(monitoring.HMDA_ETHNICITY_ORIGINS, (origins) =>
       factsOf(xmlItems(origins, "HMDA_ETHNICITY_ORIGIN"), (origin) => xmlString(origin.HMDAEthnicityOriginType)),
     ),
+    hmdaEthnicityOriginOtherDescription: factsOf(
+      xmlItems(monitoring.HMDA_ETHNICITY_ORIGINS, "HMDA_ETHNICITY_ORIGIN"),
+      (origin) => xmlString(origin.HMDAEthnicityOriginTypeOtherDescription),
+    )[0],
     hmdaGender: gender === BOTH_GENDERS ? undefined : gender,
     hmdaGenderBothSelected: gender === BOTH_GENDERS || undefined,
     hmdaGenderCollectedByObservation: xmlBoolean(detail.HMDAGenderCollectedBasedOnVisualObservationOrNameIndicator),

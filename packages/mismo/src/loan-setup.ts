@@ -38,6 +38,7 @@ export function readLoanSetup(loan: XmlRecord, property: ReturnType<typeof parse
   const qualification = asXmlRecord(loan.QUALIFICATION);
   const hmda = xmlPath(loan, "HMDA_LOAN", "HMDA_LOAN_DETAIL");
   const refinance = asXmlRecord(loan.REFINANCE);
+  const closing = xmlPath(loan, "CLOSING_INFORMATION", "CLOSING_INFORMATION_DETAIL");
   return {
     ...readDetail(asXmlRecord(loan.LOAN_DETAIL)),
     ...readAdjustment(asXmlRecord(loan.ADJUSTMENT)),
@@ -48,9 +49,8 @@ export function readLoanSetup(loan: XmlRecord, property: ReturnType<typeof parse
     amortizationTermInMonths,
     amortizationType: xmlString(amortization.AmortizationType),
     buydown: whenPresent(loan.BUYDOWN, readBuydown),
-    cashFromBorrowerAtClosingAmount: xmlNumber(
-      xmlPath(loan, "CLOSING_INFORMATION", "CLOSING_INFORMATION_DETAIL").CashFromBorrowerAtClosingAmount,
-    ),
+    cashFromBorrowerAtClosingAmount: xmlNumber(closing.CashFromBorrowerAtClosingAmount),
+    cashToBorrowerAtClosingAmount: xmlNumber(closing.CashToBorrowerAtClosingAmount),
     construction: whenPresent(loan.CONSTRUCTION, (construction) => ({
       loanType: xmlString(construction.ConstructionLoanType),
       closingType: xmlString(construction.ConstructionToPermanentClosingType),
@@ -67,16 +67,18 @@ export function readLoanSetup(loan: XmlRecord, property: ReturnType<typeof parse
     interestRate: xmlNumber(terms.NoteRatePercent),
     investorProductPlanIdentifier: xmlString(investor.InvestorProductPlanIdentifier),
     lienPriorityType: xmlString(terms.LienPriorityType),
-    loanAmount: xmlNumber(terms.BaseLoanAmount) ?? amountWithoutFee(loan),
+    loanAmount: xmlNumber(terms.BaseLoanAmount) || amountWithoutFee(loan),
     loanIdentifiers: whenPresent(loan.LOAN_IDENTIFIERS, (identifiers) =>
       xmlItems(identifiers, "LOAN_IDENTIFIER").map((identifier) => ({
         type: xmlString(identifier.LoanIdentifierType),
         value: xmlString(identifier.LoanIdentifier),
       })),
     ),
+    loanPurposeType: xmlString(terms.LoanPurposeType),
     loanProgramIdentifiers: whenPresent(loan.LOAN_PROGRAMS, (programs) =>
       factsOf(xmlItems(programs, "LOAN_PROGRAM"), (program) => xmlString(program.LoanProgramIdentifier)),
     ),
+    noteAmount: xmlNumber(terms.NoteAmount),
     occupancy: mapped(property?.usageType, OCCUPANCIES),
     paymentRule: whenNonEmpty(asXmlRecord(loan.PAYMENT).PAYMENT_RULE, (rule) => ({
       scheduledFirstPaymentDate: xmlDate(rule.ScheduledFirstPaymentDate),
@@ -93,6 +95,9 @@ export function readLoanSetup(loan: XmlRecord, property: ReturnType<typeof parse
     refiOrPurchase: purposeOf(xmlString(terms.LoanPurposeType), refinance),
     refinanceProgramIdentifier: xmlString(product.RefinanceProgramIdentifier),
     refinanceReason: xmlString(refinance.RefinancePrimaryPurposeType),
+    // What the file's own system makes of it all.
+    statedMonthlyDebtsAmount: xmlNumber(qualification.TotalLiabilitiesMonthlyPaymentAmount),
+    statedMonthlyIncomeAmount: xmlNumber(qualification.TotalMonthlyIncomeAmount),
     termInMonths: months(xmlPath(loan, "MATURITY", "MATURITY_RULE"), "LoanMaturityPeriod") ?? amortizationTermInMonths,
     urla: whenNonEmpty(urlaOf(loan), readUrla),
   };

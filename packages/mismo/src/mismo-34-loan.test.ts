@@ -130,6 +130,16 @@ describe("a full application", () => {
   });
 });
 
+test.each([
+  ["plain", (text: string) => text],
+  ["quoted", (text: string) => `<![CDATA[${text}]]>`],
+])("papers in the file are passed over, %s", (_, write) => {
+  const paper = `<FOREIGN_OBJECT><EmbeddedContentXML>${write("JVBERi0x\n".repeat(700_000))}</EmbeddedContentXML></FOREIGN_OBJECT>`;
+  expect(
+    read(`<DOCUMENTS>${paper}</DOCUMENTS>`, "<TERMS_OF_LOAN><BaseLoanAmount>1</BaseLoanAmount></TERMS_OF_LOAN>"),
+  ).toMatchObject({ loanSetup: { loanAmount: 1 } });
+});
+
 describe("refused files", () => {
   const LOAN = "<DEAL><LOANS><LOAN/></LOANS></DEAL>";
   const twoLoans = (first: string, second: string) =>
@@ -153,9 +163,16 @@ describe("refused files", () => {
     ["endless nesting", "<MESSAGE>".repeat(200_000), invalidOn(1)],
     ["a control character", "<MESSAGE>\n<A>Ann\u0001a</A></MESSAGE>", invalidOn(2)],
     ["half a character", "<MESSAGE><A>&#xD83C;</A></MESSAGE>", invalidOn(1)],
-    ["20 MB", `<MESSAGE><A>${"a".repeat(20_000_000)}</A></MESSAGE>`, "Choose a file of up to 5 MB."],
+    ["20 MB", `<MESSAGE>${"<A/>".repeat(5_000_000)}</MESSAGE>`, "Choose a file of up to 5 MB."],
     ["two messages", `${message(LOAN)}\n${message(LOAN)}`, "Choose a MISMO file containing exactly 1 message."],
     ["another standard", "<Document><CstmrCdtTrfInitn/></Document>", WRONG_FILE],
+    [
+      "an older version",
+      '<?xml version="1.0"?>\n<!DOCTYPE LOAN_APPLICATION SYSTEM "LOAN.DTD">\n<LOAN_APPLICATION/>',
+      WRONG_FILE,
+    ],
+    ["an archive", "PK\x03\x04\x14\x00loan.xml", WRONG_FILE],
+    ["a flat file of before", "EH                               20260217\r\nTH T100099-002", WRONG_FILE],
     ["an empty message", '<MESSAGE xmlns="http://www.mismo.org/residential/2009/schemas"/>', WRONG_FILE],
     ["version 3.3", message(LOAN, 'MISMOReferenceModelIdentifier="3.3.0"'), WRONG_VERSION],
     ["version 3.40", message(LOAN, 'MISMOReferenceModelIdentifier="3.40"'), WRONG_VERSION],

@@ -96,6 +96,22 @@ export function whenNonEmpty<Group>(element: Value, read: (record: XmlRecord) =>
   return record === EMPTY ? undefined : read(record);
 }
 
+/** What the elements of a name come to, however deep they stand: systems differ in where they put a total. */
+export function sumBelow(element: Value, name: string): number | undefined {
+  if (Array.isArray(element)) return sumOf(element.map((item) => sumBelow(item, name)));
+  if (!isRecord(element)) return undefined;
+  return sumOf(
+    Object.entries(element).map(([key, value]) =>
+      key === name ? sumOf(asXmlArray(value).map(xmlNumber)) : sumBelow(value, name),
+    ),
+  );
+}
+
+function sumOf(numbers: readonly (number | undefined)[]): number | undefined {
+  const known = numbers.filter((number) => number !== undefined);
+  return known.length > 0 ? known.reduce((sum, number) => sum + number, 0) : undefined;
+}
+
 /** The standard's word in the workspace's own; absent for every other one. */
 export function mapped<Code>(value: string | undefined, codes: Readonly<Record<string, Code>>): Code | undefined {
   return value !== undefined && Object.hasOwn(codes, value) ? codes[value] : undefined;

@@ -28,6 +28,8 @@ const ATTRIBUTE = new RegExp(`\\s+(${NAME})\\s*=\\s*(?:"([^"<]*)"|'([^'<]*)')`, 
 const TAG_END = /\s*\/?>/y;
 const CLOSING_TAG_END = /\s*>/y;
 const REFERENCE = /&(?:#(\d{1,7})|#x([\da-fA-F]{1,6})|(\w+))?(;?)/g;
+/** One that only names a file, which isn't opened. */
+const DOCTYPE = /<!DOCTYPE\s[^<>[\]]*>/y;
 const ENTITIES = new Map(Object.entries({ amp: "&", lt: "<", gt: ">", quot: '"', apos: "'" }));
 // oxlint-disable-next-line no-control-regex
 const CONTROL_CHARACTER = /[\0-\x08\x0B\x0C\x0E-\x1F]/;
@@ -43,7 +45,7 @@ interface OpenElement {
 
 // Loan files reach several megabytes, and both the page and the transaction that stores the loan have to read them within
 // a fraction of a second. One pass that keeps nothing but the records takes a fifth of the time of the general parsers.
-// It reads no document type declaration: only those can name other files or blow up a small file by its entities.
+// It refuses declarations inside a document type: only those can blow up a small file by its entities.
 class XmlReader {
   private position = 0;
   private readonly document: OpenElement = { name: "", record: newRecord(), text: "" };
@@ -98,6 +100,7 @@ class XmlReader {
         return;
       case 0x21: // "!"
         if (text.startsWith("<!--", position)) this.position = this.after("-->", position + 4);
+        else if (this.current === this.document && this.skip(DOCTYPE)) return;
         else if (text.startsWith("<![CDATA[", position)) {
           this.position = this.after("]]>", position + 9);
           this.addText(text.slice(position + 9, this.position - 3));

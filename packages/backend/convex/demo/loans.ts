@@ -6,7 +6,7 @@ import { parseLoanKey, storedLoanNumber } from "@velto/loan/loan-key";
 import { leadSourceBySlug } from "../lib/organization/leadSources";
 import { teamByIdentifier } from "../lib/organization/teams";
 import { insertPerson, type NewPerson } from "../lib/loan/loanPeople";
-import { seal } from "../lib/files/seal";
+import { sealedTaxNumber } from "../lib/loan/taxNumber";
 import { LOAN_STAGE_LABELS, LOAN_STAGES } from "@velto/loan/loan-lifecycle";
 import { LOCALE } from "@velto/utils/locale";
 import { DAY, demoBorrowers, demoHousingCosts, demoProperty, demoScenario, demoTaxNumber, demoTimes } from "./facts";
@@ -53,9 +53,7 @@ async function addDemoLoan(ctx: MutationCtx, { orgId, members, now }: Setting, l
   const isApplication = loan.stage !== "lead";
   const people = demoBorrowers(loan, line).map((person, index) => ({
     ...person,
-    taxpayerIdentifier: isApplication
-      ? { type: "SSN" as const, valueSealed: seal(demoTaxNumber(line, index), orgId) }
-      : undefined,
+    taxpayerIdentifier: isApplication ? sealedTaxNumber(demoTaxNumber(line, index), orgId) : undefined,
   }));
   const created = await createLoan(ctx, {
     team,

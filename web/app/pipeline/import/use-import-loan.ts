@@ -35,11 +35,19 @@ export function useImportLoan() {
     const page = router.pathname();
     const failure = `import-failure ${file.name} ${file.size} ${file.lastModified}`;
     try {
-      const { identifier } = await send.withOptimisticUpdate(
+      const { identifier, notes } = await send.withOptimisticUpdate(
         optimistic((store) => optimisticallyInsertMismoLoan(store, loan, leadSourceId, pending)),
       )({ leadProviderId: leadSourceId, xml });
       // Its "Retry" would store the same loan a second time.
       toastManager.close(failure);
+      // Also in the loan's log: an officer who goes by the file's own figures has to know where this one differs.
+      if (notes.length > 0)
+        toastManager.add({
+          type: "info",
+          title: "Compare the Imported Loan",
+          description: notes.join(" "),
+          timeout: 0,
+        });
       router.pushFrom([page], `/loans/${encodeURIComponent(identifier)}`);
     } catch (error) {
       const told = { title: "Unable to Import Loan", advice: "Unable to import this loan. Try again." };

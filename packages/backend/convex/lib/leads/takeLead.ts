@@ -9,6 +9,7 @@ import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { fileSignature, seal, unseal } from "../files/seal";
 import { isInWork } from "../calls/parties";
 import { recordActivity } from "../loan/activity";
+import { sealedTaxNumber } from "../loan/taxNumber";
 import { type CreatedLoan, createLoan, type NewLoan, type NewProperty, type NewScenario } from "../loan/createLoan";
 import { enrollLoan } from "../sequences/enroll";
 import { activeLeadSequences } from "../sequences/leadSequences";
@@ -148,7 +149,7 @@ function personOf({ person }: Lead, orgId: Id<"organizations">): NewLoan["people
   const { taxNumber, ...rest } = person;
   return {
     ...rest,
-    ...(taxNumber && { taxpayerIdentifier: { type: "SSN" as const, valueSealed: seal(taxNumber, orgId) } }),
+    ...(taxNumber && { taxpayerIdentifier: sealedTaxNumber(taxNumber, orgId) }),
     borrower: { borrowerPairId: crypto.randomUUID(), isPrimary: true },
   };
 }

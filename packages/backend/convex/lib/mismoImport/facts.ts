@@ -23,6 +23,14 @@ export function signedCents(dollars: number | undefined): number | undefined {
 
 export const usd = (dollars: number | undefined): number | undefined => centsToDollars(cents(dollars));
 
+/** Some systems print 0.00 for a field that nobody filled in. What can't be free or worthless counts as unknown then. */
+export const worth = (dollars: number | undefined): number | undefined => cents(dollars) || undefined;
+
+export const usdWorth = (dollars: number | undefined): number | undefined => centsToDollars(worth(dollars));
+
+/** When a job, a tenancy or an ownership began or ended. Many systems know the month alone. */
+export const month = (text: string | undefined) => date(text && /^\d{4}-\d\d$/.test(text) ? `${text}-01` : text);
+
 export const date = (text: string | undefined) => (text && isCalendarDate(text) ? text : undefined);
 
 /** Months of a term, an age or a number of children. */

@@ -2,18 +2,18 @@ import type { Mismo34Loan } from "@velto/mismo/mismo-34-loan";
 import type { Doc } from "../../_generated/dataModel";
 import { mismo, valuesOf } from "@velto/loan/vocabulary/mismo";
 import { present } from "@velto/utils/present";
-import { date, known, signedCents, usd } from "./facts";
+import { known, month, signedCents, usd } from "./facts";
 import type { NewRow } from "../rows";
 
 type Borrower = Mismo34Loan["borrowers"][number];
 type Income = Borrower["incomes"][number];
 
 export function importedEmployment(employer: Borrower["employers"][number]) {
-  const endDate = date(employer.endDate);
+  const endDate = month(employer.endDate);
   return {
     employerName: employer.fullName,
     positionDescription: employer.positionDescription,
-    startDate: date(employer.startDate),
+    startDate: month(employer.startDate),
     endDate,
     employmentStatusType:
       known(["Current", "Previous"] as const, employer.status) ?? (endDate ? "Previous" : ("Current" as const)),
@@ -26,32 +26,62 @@ type Employer = Borrower["employers"][number];
 /** What its incomes name it by. Files with a single employer often leave the label out. */
 export const labelOf = ({ sourceLabel, sourcePath }: Employer): string | undefined => sourceLabel ?? sourcePath;
 
+const ALLOWANCE = /^Military(?!BasePay)/;
+
+const isFromJob = ({ employmentIncomeIndicator, incomeType = "" }: Income): boolean =>
+  employmentIncomeIndicator ?? (Object.hasOwn(QUICK_CHECK_KEYS, incomeType) && incomeType !== "Other");
+
+const totalOf = (incomes: readonly Income[]) =>
+  incomes.reduce((total, { monthlyTotalAmount = 0 }) => total + monthlyTotalAmount, 0);
+
+/** Cents that are lost when a year is divided by twelve. */
+const ROUNDING = 1;
+
 /**
- * The file's incomes, each with the label of the employer who pays it. Some files name the employer only where there are
- * several, and some state what a job or a business earns with the job alone.
+ * The file's incomes, each with the label of the employer who pays it. Files name the employer only where there are several,
+ * or never. A total may stand beside its items, above some of them, or in their place: it brings what they leave out.
  */
-export function incomesOf({ employers, incomes }: Borrower): Income[] {
+export function incomesOf({ employers, incomes, militaryEntitlementsAmount = 0 }: Borrower): Income[] {
   const current = employers.filter(({ status, endDate }) => (status ? status === "Current" : !endDate));
   const only = current.length === 1 ? labelOf(current[0]!) : undefined;
   const listed = incomes.map((income) =>
-    income.employmentIncomeIndicator ? { ...income, employerLabel: income.employerLabel ?? only } : income,
+    isFromJob(income) ? { ...income, employerLabel: income.employerLabel ?? only } : income,
   );
-  const stated = current.flatMap((employer) => {
-    const { sourcePath, monthlyIncomeAmount: amount, isSelfEmployment } = employer;
-    const employerLabel = labelOf(employer);
-    const isListed = (income: Income) => income.employerLabel === employerLabel || income.monthlyTotalAmount === amount;
-    if (amount === undefined || listed.some(isListed)) return [];
-    return {
-      sourceLabel: undefined,
-      sourcePath,
-      employerLabel,
-      incomeType: isSelfEmployment ? "SelfEmploymentIncome" : "Base",
-      incomeTypeOtherDescription: undefined,
-      employmentIncomeIndicator: true,
-      monthlyTotalAmount: amount,
-    };
+  const allowances =
+    militaryEntitlementsAmount - totalOf(listed.filter(({ incomeType = "" }) => ALLOWANCE.test(incomeType)));
+  if (allowances >= ROUNDING)
+    listed.push(
+      jobIncome(only, { incomeType: "Other", incomeTypeOtherDescription: "Military Entitlements", amount: allowances }),
+    );
+  let unnamed = totalOf(listed.filter((income) => isFromJob(income) && !income.employerLabel));
+  const left = current.flatMap((employer) => {
+    const { monthlyIncomeAmount: total = 0, isSelfEmployment } = employer;
+    const items = listed.filter(({ employerLabel }) => employerLabel === labelOf(employer));
+    const missing = total - totalOf(items);
+    const found = Math.min(unnamed, Math.max(0, missing));
+    unnamed -= found;
+    const amount = missing - found;
+    // A loss is stated as such where nothing else is.
+    if (amount < ROUNDING && !(amount < 0 && items.length === 0)) return [];
+    const kind = isSelfEmployment ? "SelfEmploymentIncome" : items.length === 0 ? "Base" : "Other";
+    return jobIncome(labelOf(employer), { incomeType: kind, amount });
   });
-  return [...listed, ...stated];
+  return [...listed, ...left];
+}
+
+function jobIncome(
+  employerLabel: string | undefined,
+  { amount, ...type }: { incomeType: string; incomeTypeOtherDescription?: string; amount: number },
+): Income {
+  return {
+    sourceLabel: undefined,
+    sourcePath: undefined,
+    employerLabel,
+    incomeTypeOtherDescription: undefined,
+    ...type,
+    employmentIncomeIndicator: true,
+    monthlyTotalAmount: amount,
+  };
 }
 
 const INCOME_TYPES = valuesOf(mismo.IncomeBase);

@@ -2,14 +2,16 @@ import type { Mismo34Loan } from "@velto/mismo/mismo-34-loan";
 import type { Doc, Id } from "../../_generated/dataModel";
 import {
   BANKRUPTCY_CHAPTER_TYPES,
+  CITIZEN_RESIDENCY_TYPES,
   MILITARY_BRANCHES,
   MILITARY_STATUSES,
   RESIDENCY_BASIS_TYPES,
 } from "@velto/loan/vocabulary/loan-fields";
 import { present } from "@velto/utils/present";
+import { type AddressText, isSameAddress } from "@velto/utils/same-address";
 import type { NewPerson } from "../loan/loanPeople";
 import type { NewRow } from "../rows";
-import { seal } from "../files/seal";
+import { sealedTaxNumber } from "../loan/taxNumber";
 import { cents, count, date, known } from "./facts";
 
 type Borrower = Mismo34Loan["borrowers"][number];
@@ -41,12 +43,15 @@ export function importedPerson(borrower: Borrower, position: number, orgId: Id<"
       };
     }),
     mailingAddress: mailingAddress && addressOf(mailingAddress),
-    taxpayerIdentifier: contact.ssn
-      ? { type: "SSN", valueSealed: seal(contact.ssn.replace(/^(\d{3})(\d{2})(\d{4})$/, "$1-$2-$3"), orgId) }
-      : undefined,
+    taxpayerIdentifier: taxNumberOf(contact, orgId),
     // An application has at most two borrowers; further ones apply beside them.
     borrower: { borrowerPairId: String(1 + Math.floor(position / 2)), isPrimary: position === 0 },
   };
+}
+
+function taxNumberOf({ ssn, itin }: Borrower["contact"], orgId: Id<"organizations">) {
+  const number = (ssn ?? itin)?.replace(/^(\d{3})(\d{2})(\d{4})$/, "$1-$2-$3");
+  return number ? sealedTaxNumber(number, orgId, ssn ? "SSN" : "ITIN") : undefined;
 }
 
 /** Some systems write the whole name in one field. */
@@ -97,19 +102,22 @@ export function importedResidences({ residences }: Borrower): Omit<NewRow<"loanP
  * several borrowers rent is paid for once, though each of them states it.
  */
 export function importedRents({ borrowers, loanSetup: { occupancy = "primary" } }: Mismo34Loan) {
-  const rents = new Map<string, { monthlyPayment: number; labels: string[] }>();
+  const rents: { home: AddressText; monthlyPayment: number; labels: string[] }[] = [];
   for (const borrower of occupancy === "primary" ? [] : borrowers) {
-    const home = importedResidences(borrower).find(({ residencyType }) => residencyType === "Current");
-    if (!home?.monthlyRentAmountCents) continue;
-    const { addressLine1 = "", unitIdentifier = "", postalCode = "" } = home.address;
-    const place = `${addressLine1} ${unitIdentifier} ${postalCode}`.toLowerCase();
-    const { monthlyPayment, labels } = rents.get(place) ?? { monthlyPayment: 0, labels: [] };
-    rents.set(place, {
-      monthlyPayment: Math.max(monthlyPayment, home.monthlyRentAmountCents / 100),
-      labels: [...labels, ...(borrower.sourceLabel ? [borrower.sourceLabel] : [])],
-    });
+    const residence = importedResidences(borrower).find(({ residencyType }) => residencyType === "Current");
+    if (!residence?.monthlyRentAmountCents) continue;
+    const { addressLine1: street, unitIdentifier: unit, city, postalCode: zip } = residence.address;
+    const home = { street, unit, city, zip };
+    const monthlyPayment = residence.monthlyRentAmountCents / 100;
+    const labels = borrower.sourceLabel ? [borrower.sourceLabel] : [];
+    const shared = rents.find((rent) => isSameAddress(rent.home, home));
+    if (!shared) rents.push({ home, monthlyPayment, labels });
+    else {
+      shared.monthlyPayment = Math.max(shared.monthlyPayment, monthlyPayment);
+      shared.labels.push(...labels);
+    }
   }
-  return [...rents.values()].map(({ monthlyPayment, labels }) => ({
+  return rents.map(({ monthlyPayment, labels }) => ({
     labels,
     liability: { holderName: "Rent", type: "Other" as const, monthlyPayment },
   }));
@@ -145,6 +153,7 @@ export function importedDeclarations(borrower: Borrower): Omit<NewRow<"loanPerso
       return value ? { value } : [];
     }),
     borrowerFirstTimeHomebuyerIndicator: borrower.firstTimeHomebuyer,
+    citizenshipResidencyType: known(CITIZEN_RESIDENCY_TYPES, borrower.citizenshipResidencyType),
   });
 }
 
@@ -154,6 +163,7 @@ export function importedDemographics(borrower: Borrower): Doc<"loanPersonDemogra
     hmdaEthnicity: borrower.hmdaEthnicity,
     hmdaEthnicityCollectedByObservation: borrower.hmdaEthnicityCollectedByObservation,
     hmdaEthnicityOrigins: borrower.hmdaEthnicityOrigins,
+    hmdaEthnicityOriginOtherDescription: borrower.hmdaEthnicityOriginOtherDescription,
     hmdaGender: borrower.hmdaGender,
     hmdaGenderBothSelected: borrower.hmdaGenderBothSelected,
     hmdaGenderCollectedByObservation: borrower.hmdaGenderCollectedByObservation,

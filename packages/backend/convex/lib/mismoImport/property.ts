@@ -2,6 +2,7 @@ import { resolveLoanLimitCounty } from "@velto/compliance/loan-limits/counties";
 import { stateNames } from "@velto/definitions/us-states";
 import { countedPayment } from "@velto/loan/debts/debt-kinds";
 import type { Mismo34Loan } from "@velto/mismo/mismo-34-loan";
+import { isSameAddress } from "@velto/utils/same-address";
 import { splitTitle } from "@velto/utils/title";
 import {
   ASSET_TYPES,
@@ -12,9 +13,8 @@ import {
 import { mismo, valuesOf } from "@velto/loan/vocabulary/mismo";
 import { type ClassifiedPropertyType, propertyFromMismo } from "@velto/loan/property/property-classification";
 import type { NewProperty } from "../loan/createLoan";
-import { cents, date, known, signedCents, usd } from "./facts";
+import { cents, known, month, signedCents, usd, usdWorth } from "./facts";
 import type { NewRow } from "../rows";
-import { homeKey } from "../underwriting/submission";
 
 type Property = Omit<NonNullable<Mismo34Loan["subjectProperty"]>, "isSubjectProperty" | "sourcePath">;
 
@@ -28,7 +28,8 @@ const PROPERTY_TYPES = {
 } as const satisfies Record<Property["propertyType"], ClassifiedPropertyType>;
 
 export function importedProperty(property: Property): NewProperty {
-  const { state = "", usageType } = property;
+  const { state = "" } = property;
+  const usageType = property.usageType ?? property.currentUsageType;
   const propertyType = PROPERTY_TYPES[property.propertyType];
   const classification = classificationOf(property);
   return {
@@ -43,11 +44,11 @@ export function importedProperty(property: Property): NewProperty {
     // Of two descriptions that disagree, the plain type holds.
     classification: classification?.type === propertyType ? classification : undefined,
     usageType: known(PROPERTY_USAGE_TYPES, usageType === "Investor" ? "Investment" : usageType),
-    acquisitionDate: date(property.acquisitionDate),
+    acquisitionDate: month(property.acquisitionDate),
     yearBuilt: property.yearBuilt,
     // One value, which the property's page shows: an appraisal beside it would count unseen.
-    estimatedValue: usd(property.appraisedValue ?? property.estimatedValue),
-    purchasePrice: usd(property.purchasePrice),
+    estimatedValue: usdWorth(property.appraisedValue) ?? usdWorth(property.estimatedValue),
+    purchasePrice: usdWorth(property.purchasePrice),
     grossRentalIncome: usd(property.grossRentalIncome),
   };
 }
@@ -82,25 +83,6 @@ export function importedAsset(asset: Mismo34Loan["assets"][number]) {
   } satisfies Partial<NewRow<"loanAssets">>;
 }
 
-const CREDITS = {
-  EarnestMoney: "EarnestMoneyCashDepositTowardPurchase",
-  EmployerAssistedHousing: "EmployerAssistance",
-  GiftOfEquity: "GiftOfPropertyEquity",
-  RelocationFunds: "RelocationMoney",
-} as const;
-
-/**
- * What a buyer has paid or been given for the purchase before its closing. The application lists it with the assets, files
- * with the loan, and some systems with both.
- */
-export function importedCredits({ purchaseCredits, assets }: Mismo34Loan) {
-  return purchaseCredits.flatMap(({ type = "", amount }) => {
-    const assetType = Object.hasOwn(CREDITS, type) ? CREDITS[type as keyof typeof CREDITS] : undefined;
-    if (!assetType || assets.some((asset) => asset.type === assetType)) return [];
-    return [{ holderName: "", type: assetType, amount: usd(amount), isVerified: false }];
-  }) satisfies Partial<NewRow<"loanAssets">>[];
-}
-
 const ACCOUNTS = ["CheckingAccount", "SavingsAccount", "MoneyMarketFund"];
 
 /**
@@ -113,9 +95,25 @@ export function likelyAccount({ assets }: Mismo34Loan): number {
   return largest > 0 ? balances.indexOf(largest) : -1;
 }
 
-export function importedLiability(debt: Mismo34Loan["debts"][number]) {
+type Debt = Mismo34Loan["debts"][number];
+
+/** The labels of the houses that a debt rests on, where the file says so. */
+const housesUnder = ({ relationships }: Mismo34Loan, { sourceLabel }: Debt) =>
+  relationships
+    .filter(({ type, to }) => type === "ASSET_IsAssociatedWith_LIABILITY" && to && to === sourceLabel)
+    .map(({ from }) => from);
+
+/** Some systems give no debt a type. What has a kind of mortgage, or a house below it, is one all the same. */
+function typeOf(file: Mismo34Loan, debt: Debt) {
+  const stated = known(LIABILITY_TYPES, debt.type);
+  if (stated || debt.type) return stated ?? "Other";
+  if (debt.helocMaximumBalanceAmount) return "HELOC";
+  return debt.mortgageType || housesUnder(file, debt).length > 0 ? "MortgageLoan" : "Other";
+}
+
+export function importedLiability(file: Mismo34Loan, debt: Debt) {
   const account = {
-    type: known(LIABILITY_TYPES, debt.type) ?? ("Other" as const),
+    type: typeOf(file, debt),
     balance: usd(debt.balance),
     monthlyPayment: usd(debt.monthlyPayment),
   };
@@ -124,13 +122,13 @@ export function importedLiability(debt: Mismo34Loan["debts"][number]) {
     holderName: debt.holderName ?? "",
     accountId: debt.accountId,
     reportedAs: debt.accountId ?? "",
-    highLimit: usd(debt.helocMaximumBalanceAmount),
+    highLimit: usdWorth(debt.helocMaximumBalanceAmount),
     monthlyPayment: countedPayment(account),
   } satisfies Partial<NewRow<"loanLiabilities">>;
 }
 
 /** Support and the like are owed each month, as debts are, but to nobody who reports them. */
-export function importedExpense(expense: Mismo34Loan["borrowers"][number]["expenses"][number]) {
+export function importedExpense(expense: Mismo34Loan["expenses"][number]) {
   return {
     holderName: expense.typeOtherDescription ?? splitTitle(expense.type),
     type: "Other" as const,
@@ -143,18 +141,17 @@ export function importedExpense(expense: Mismo34Loan["borrowers"][number]["expen
  * taken for another house, it would cost its taxes twice.
  */
 export function otherHouses({ properties, subjectProperty }: Mismo34Loan) {
-  const subject = homeKey(subjectProperty ?? null);
-  return properties.filter((house) => !(house.isSubjectProperty ?? (subject && homeKey(house) === subject)));
+  const place = ({ streetAddress: street, unitNumber: unit, city, zip }: Property) => ({ street, unit, city, zip });
+  const isSubject = (house: Property) => subjectProperty && isSameAddress(place(house), place(subjectProperty));
+  return properties.filter((house) => !(house.isSubjectProperty ?? isSubject(house)));
 }
 
 const isKept = ({ disposition = "Retain" }: Mismo34Loan["properties"][number]) => disposition === "Retain";
 
 /** Whether a lien's home is sold. Where the file doesn't say which one it rests on, any sale will do, and one without a house. */
-export function endsWithSale(file: Mismo34Loan, { sourceLabel }: Mismo34Loan["debts"][number]): boolean {
+export function endsWithSale(file: Mismo34Loan, debt: Debt): boolean {
   const houses = otherHouses(file);
-  const under = file.relationships
-    .filter(({ type, to }) => type === "ASSET_IsAssociatedWith_LIABILITY" && to && to === sourceLabel)
-    .map(({ from }) => from);
+  const under = housesUnder(file, debt);
   const known = houses.filter((house) => house.sourceLabel && under.includes(house.sourceLabel));
   const possible = known.length > 0 ? known : houses;
   return possible.length === 0 || !possible.every(isKept);
@@ -181,6 +178,7 @@ export function importedHouses(file: Mismo34Loan) {
     const costs = (gross || !net) && monthlyPayment;
     const holderName = ["Taxes & Insurance", house.streetAddress].filter(Boolean).join(", ");
     return {
+      labels: house.borrowerLabels,
       rent: rent || undefined,
       costs: costs ? { holderName, type: "Other" as const, monthlyPayment: costs } : undefined,
     };
@@ -193,8 +191,19 @@ const LIEN_TYPES = {
   ThirdLien: "ThirdPositionMortgageLien",
 } as const;
 
+/**
+ * What else is borrowed on the home of a purchase. Some systems list these loans, some state their sum alone. In a refinance
+ * the sum holds the liens that stay, which are debts already.
+ */
+export function loansBeside({ relatedLoans, loanSetup }: Mismo34Loan) {
+  const listed = relatedLoans.map(importedLoanBeside).filter((beside) => beside !== undefined);
+  const total = loanSetup.refiOrPurchase === "purchase" ? (loanSetup.totalSubordinateFinancingAmount ?? 0) : 0;
+  const missing = total - listed.reduce((sum, { balance }) => sum + balance, 0);
+  return missing >= 1 ? [...listed, importedLoanBeside({ noteAmount: missing })!] : listed;
+}
+
 /** A second loan taken out with this one is owed from then on. Absent for a loan of nothing. */
-export function importedLoanBeside(loan: Mismo34Loan["relatedLoans"][number]) {
+function importedLoanBeside(loan: Partial<Mismo34Loan["relatedLoans"][number]>) {
   const balance = usd((loan.heloc ? loan.helocBalanceAmount : undefined) ?? loan.noteAmount);
   if (!balance) return undefined;
   const lien = known(Object.keys(LIEN_TYPES) as (keyof typeof LIEN_TYPES)[], loan.lienPriorityType);

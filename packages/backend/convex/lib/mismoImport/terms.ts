@@ -6,24 +6,36 @@ import { catalogInputKey } from "@velto/loan/scenarios/pricing-answers";
 import { centsToDollars } from "@velto/utils/money";
 import { present } from "@velto/utils/present";
 import type { NewScenario } from "../loan/createLoan";
-import { cents, count, known } from "./facts";
+import { creditsOf } from "./credits";
+import { cents, count, known, worth } from "./facts";
 import type { NewRow } from "../rows";
 
 type Terms = Mismo34Loan["loanSetup"];
 
-const percent = (rate: number | undefined) => (rate !== undefined && rate >= 0 && rate < 100 ? rate : undefined);
+const percent = (rate: number | undefined) => (rate && rate > 0 && rate < 100 ? rate : undefined);
 
 /** What the rate was agreed for: the loan goes on with it, and cash to close follows from both. */
-function importedPrice({ loanSetup, adjustmentItems }: Mismo34Loan): NewScenario["pricing"] {
+function importedPrice(
+  { loanSetup }: Mismo34Loan,
+  { lenderCreditAmountCents }: ReturnType<typeof creditsOf>,
+): NewScenario["pricing"] {
   const { loanAmount, discountPointsTotalAmount } = loanSetup;
   const points = cents(discountPointsTotalAmount);
-  const credits = adjustmentItems.filter(({ type }) => type === "LenderCredit");
   const price = present({
     // With the digits that it takes for the sum to be the file's again.
     collectedPointsPercent: points && loanAmount ? Number((points / loanAmount).toFixed(9)) : undefined,
-    lenderCreditAmountCents: cents(credits.reduce((sum, { amount = 0 }) => sum + amount, 0)) || undefined,
+    lenderCreditAmountCents,
   });
   return Object.keys(price).length > 0 ? price : undefined;
+}
+
+/** With what is financed on top. It is estimated where a file leaves it out, or prints nothing as 0.00. */
+function noteAmountOf({ loanAmount, noteAmount, urla }: Terms): number | undefined {
+  const [base, note, fee] = [worth(loanAmount), worth(noteAmount), worth(urla?.miAndFundingFeeFinancedAmount)];
+  if (!base) return undefined;
+  if (fee) return base + fee;
+  const isFree = note === base && urla?.miAndFundingFeeFinancedAmount === 0;
+  return note && (note > base || isFree) ? note : undefined;
 }
 
 /** Investors tell them apart by how many points the rate begins lower; each year brings one back. */
@@ -47,17 +59,21 @@ export function importedScenario(file: Mismo34Loan): NewScenario {
   const firstChange = loanSetup.interestRateAdjustment?.interestRateLifetimeAdjustmentRule?.firstRateChangeMonthsCount;
   const noteRatePercent = percent(loanSetup.interestRate);
   const qualifyingRatePercent = percent(loanSetup.qualifyingRatePercent);
-  const baseLoanAmountCents = cents(loanSetup.loanAmount);
-  const financedFeeCents = cents(loanSetup.urla?.miAndFundingFeeFinancedAmount);
+  const credits = creditsOf(file);
   const scenario: NewScenario = present({
     ...importedBuydown(loanSetup),
-    purpose: refiOrPurchase && PURPOSES[refiOrPurchase],
+    // A refinance that doesn't say whether it pays out cash is one all the same.
+    purpose: refiOrPurchase
+      ? PURPOSES[refiOrPurchase]
+      : loanSetup.loanPurposeType === "Refinance"
+        ? { kind: "refinance" as const }
+        : undefined,
     program: programProvider && { family: programProvider },
-    baseLoanAmountCents,
-    // A file that states a fee of nothing says so: what it leaves out is estimated.
-    noteAmountCents:
-      baseLoanAmountCents && financedFeeCents !== undefined ? baseLoanAmountCents + financedFeeCents : undefined,
-    purchasePriceAmountCents: cents(loanSetup.purchasePrice),
+    baseLoanAmountCents: worth(loanSetup.loanAmount),
+    noteAmountCents: noteAmountOf(loanSetup),
+    purchasePriceAmountCents: worth(loanSetup.purchasePrice),
+    sellerCreditAmountCents: credits.sellerCreditAmountCents,
+    otherCreditsAmountCents: credits.otherCreditsAmountCents,
     mortgageInsuranceMonthlyAmountCents: monthlyCost(loanSetup, "MIPremium"),
     rate: {
       kind: amortizationType === "AdjustableRate" ? ("adjustable" as const) : ("fixed" as const),
@@ -67,7 +83,7 @@ export function importedScenario(file: Mismo34Loan): NewScenario {
     maturityTermMonths: termMonths,
     // A balloon loan falls due long before its payments would have paid it off.
     amortizationTermMonths: count(loanSetup.amortizationTermInMonths, 600) || termMonths,
-    pricing: importedPrice(file),
+    pricing: importedPrice(file, credits),
     lienPriorityType: known(LIEN_PRIORITY_TYPES, loanSetup.lienPriorityType),
     proposedPropertyUsageType: occupancy && { value: OCCUPANCIES[occupancy] },
     // Left out where it is the note rate, which it then follows.
@@ -83,7 +99,7 @@ export function importedScenario(file: Mismo34Loan): NewScenario {
 
 /** What the home will cost with the new loan. Files state it by the month. */
 function monthlyCost({ housingExpenses }: Terms, type: string): number | undefined {
-  return cents(housingExpenses?.find((item) => item.type === type && item.timingType === "Proposed")?.paymentAmount);
+  return worth(housingExpenses?.find((item) => item.type === type && item.timingType === "Proposed")?.paymentAmount);
 }
 
 function yearlyCost(terms: Terms, type: string): number | undefined {

@@ -5,6 +5,7 @@ import type { Doc } from "../../_generated/dataModel";
 interface LoanRecords {
   purpose: Doc<"loanScenarios">["purpose"];
   state: string | undefined;
+  borrowers: readonly Doc<"loanPeople">[];
   declarations: readonly (Doc<"loanPersonDeclarations"> | null)[];
   employments: readonly Doc<"loanEmployments">[];
   propertyCount: number;
@@ -26,12 +27,14 @@ function anyYes(answers: readonly (boolean | undefined)[]): boolean | undefined 
 
 /** What the loan's records tell of pricing questions. A fact that they don't tell is left out, so that an answer counts. */
 export function recordedFacts(records: LoanRecords): PricingInputs {
-  const { purpose, state, declarations, employments, propertyCount, at } = records;
+  const { purpose, state, borrowers, declarations, employments, propertyCount, at } = records;
   const hadCreditEvent = anyYes(declarations.flatMap((given) => CREDIT_EVENTS.map((event) => given?.[event])));
   const current = employments.filter(({ employmentStatusType }) => employmentStatusType === "Current");
   const businesses = current.filter(({ selfEmployedIndicator }) => selfEmployedIndicator);
   return present({
     firstTimeBuyer: anyYes(declarations.map((given) => given?.borrowerFirstTimeHomebuyerIndicator)),
+    foreignNational: declarations.some((given) => given?.citizenshipResidencyType === "NonResidentAlien") || undefined,
+    itin: borrowers.some(({ taxpayerIdentifier }) => taxpayerIdentifier?.type === "ITIN") || undefined,
     noCreditEvent: hadCreditEvent === undefined ? undefined : !hadCreditEvent,
     selfEmployed: current.length === 0 ? undefined : businesses.length > 0,
     selfEmploymentMonths: shortestHistory(businesses, at),

@@ -109,6 +109,7 @@ export async function scenarioSource(
     sourceFacts: recordedFacts({
       purpose: scenario.purpose,
       state: property?.state,
+      borrowers,
       declarations,
       employments,
       propertyCount: properties.length,

@@ -1,0 +1,74 @@
+import type { Mismo34Loan } from "@velto/mismo/mismo-34-loan";
+import { centsToDollars, dollarText } from "@velto/utils/money";
+import { splitTitle } from "@velto/utils/title";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { QueryCtx } from "../../_generated/server";
+import { closingCosts } from "../pricing/closingCosts";
+import { paidBefore, unknownAdjustments } from "./credits";
+import { month } from "./facts";
+
+/** What bears on the loan's approval or its cash, stands in the file and has no place here. */
+export function leftOut(file: Mismo34Loan): string[] {
+  const { borrowers, loanSetup, subjectProperty } = file;
+  const { construction, governmentLoan, urla, affordableLending } = loanSetup;
+  const jobs = borrowers.flatMap(({ employers }) => employers);
+  const works = (urla?.alterationsImprovementsAndRepairsAmount ?? 0) + (urla?.refinanceImprovementCostsAmount ?? 0);
+  const amounts: [name: string, amount: number | undefined][] = [
+    ["repairs & improvements", works],
+    ["mortgage credit certificate", governmentLoan?.mortgageCreditCertificateAmount],
+    ["FHA premium refund", governmentLoan?.fhaMiPremiumRefundAmount],
+    ...unknownAdjustments(file).map(([type, amount]): [string, number] => [splitTitle(type).toLowerCase(), amount]),
+  ];
+  const facts: [name: string, isStated: boolean | undefined][] = [
+    ["construction loan", loanSetup.constructionLoan ?? construction !== undefined],
+    ["renovation loan", loanSetup.renovationLoan],
+    ["negative amortization", loanSetup.negativeAmortization],
+    ["prepayment penalty", loanSetup.hasPrepaymentPenalty],
+    ["affordable lending program", affordableLending?.communityLendingProductType !== undefined],
+    ["business use of the home", subjectProperty?.mixedUsage],
+    ["clean energy lien on the home", subjectProperty?.existingCleanEnergyLien],
+    ["foreign income", jobs.some(({ isForeignIncome }) => isForeignIncome)],
+    ["seasonal income", jobs.some(({ isSeasonalIncome }) => isSeasonalIncome)],
+    ["employer who is family or a party to the sale", jobs.some((job) => job.isSpecialRelationship)],
+    ["start date of a job", jobs.some(({ startDate }) => startDate && !month(startDate))],
+  ];
+  return [
+    ...amounts.flatMap(([name, amount]) => (amount ? `${name} ${dollarText(amount)}` : [])),
+    ...facts.flatMap(([name, isStated]) => (isStated ? name : [])),
+  ];
+}
+
+/** Where the file's own system comes to another sum than this one, in words for the member. */
+export async function differences(ctx: QueryCtx, loanId: Id<"newLoans">, file: Mismo34Loan): Promise<string[]> {
+  const loan = (await ctx.db.get(loanId)) as Doc<"newLoans">;
+  const scenario = loan.activeScenarioId && (await ctx.db.get(loan.activeScenarioId));
+  if (!scenario) return [];
+  const { source, working } = await closingCosts(ctx, loan, scenario);
+  const { borrowers, loanSetup } = file;
+  const incomes = borrowers.map(({ statedTotalIncomeAmount }) => statedTotalIncomeAmount);
+  const cash = working.summary.cashToCloseAmountCents;
+  const costs = sum([
+    loanSetup.urla?.estimatedClosingCostsAmount,
+    loanSetup.urla?.prepaidItemsEstimatedAmount,
+    loanSetup.discountPointsTotalAmount,
+  ]);
+  const fromBorrower =
+    (loanSetup.cashFromBorrowerAtClosingAmount ?? 0) - (loanSetup.cashToBorrowerAtClosingAmount ?? 0);
+  const figures: [name: string, stated: number | undefined, own: number | undefined][] = [
+    [
+      "Monthly income",
+      loanSetup.statedMonthlyIncomeAmount || (incomes.includes(undefined) ? 0 : sum(incomes)),
+      centsToDollars(source.monthlyIncomeAmountCents),
+    ],
+    ["Monthly debts", loanSetup.statedMonthlyDebtsAmount, centsToDollars(source.monthlyLiabilityAmountCents)],
+    ["Closing costs with prepaid items", costs, working.borrowerPayableBeforeCreditCents / 100],
+    ["Cash from borrower", fromBorrower, cash === null ? undefined : cash / 100 - paidBefore(file)],
+  ];
+  return figures.flatMap(([name, stated, own]) => {
+    if (!stated || (own !== undefined && Math.abs(stated - own) < 1)) return [];
+    return `${name}: ${dollarText(stated)} in the file, ${own === undefined ? "not known yet" : dollarText(own)} here.`;
+  });
+}
+
+const sum = (amounts: readonly (number | undefined)[]) =>
+  amounts.reduce<number>((total, amount) => total + (amount ?? 0), 0);

@@ -1,0 +1,27 @@
+import { expect, test } from "vitest";
+import { type AddressText, isSameAddress } from "./same-address";
+
+const home: AddressText = { street: "175 13th Street", city: "Washington", zip: "20013" };
+
+test.each<[AddressText, boolean]>([
+  [{ ...home, street: "175 13th St" }, true],
+  [{ ...home, street: "175 13TH ST.", unit: "4" }, true],
+  [{ street: "175 13th St", city: "Capitol Hill", zip: "20013-0001" }, true],
+  [{ ...home, street: "175 14th Street" }, false],
+  [{ ...home, street: "1175 13th Street" }, false],
+  [{ ...home, city: "Baltimore", zip: "21201" }, false],
+  [{}, false],
+])("an address against %o", (other, expected) => {
+  expect(isSameAddress(home, other)).toBe(expected);
+  expect(isSameAddress(other, home)).toBe(expected);
+});
+
+test.each([
+  ["12 N Main Blvd", "12 North Main Boulevard", true],
+  ["12 Main St Apt 4", "12 Main Street #4", true],
+  ["12 Main St Apt 4", "12 Main Street #5", false],
+  ["12 Oak Ln", "12 Oak Lane", true],
+  ["12 Oak Dr", "12 Elm Drive", false],
+])("%s and %s", (street, other, expected) => {
+  expect(isSameAddress({ street }, { street: other })).toBe(expected);
+});
