@@ -1,39 +1,29 @@
 import { Avatar, AvatarFallback, AvatarImage } from "@velto/ui/components/avatar";
-import { TouchTarget } from "@velto/ui/components/touch-target";
 import { preloadable } from "@/lib/data/preloadable";
 import { getInitials } from "@/lib/names/initials";
 import { colorOf } from "@/lib/names/member-color";
-import { Link } from "@/lib/navigation/link";
 import { userMentionBadgeVariants } from "./user-mention-colors";
 
 const text = (value: unknown): string | undefined => (typeof value === "string" ? value : undefined);
 
-/** A mentioned member as a chip that leads to the member's page. */
+/** A mentioned member as a chip. */
 export const UserMentionBadge = preloadable(function UserMentionBadge({ attrs }: { attrs: Record<string, unknown> }) {
   const id = text(attrs.id) ?? "";
   const name = text(attrs.label) ?? id;
   const imageUrl = text(attrs.imageUrl);
   const color = colorOf(id);
   return (
-    <Link
-      href={`/members/${id}`}
+    <span
       data-mention=""
-      className="group/mention relative rounded-md outline-none focus-visible:ring-2 focus-visible:ring-ring"
+      className={`inline-flex items-baseline gap-1 whitespace-nowrap ${userMentionBadgeVariants(color)}`}
     >
-      <TouchTarget>
-        <span
-          data-interactive=""
-          className={`inline-flex items-baseline gap-1 whitespace-nowrap group-hover/mention:bg-(--mention-hover) ${userMentionBadgeVariants(color)}`}
-        >
-          <span aria-hidden="true" className="flex size-3 self-center">
-            <Avatar color={color}>
-              {imageUrl && <AvatarImage src={imageUrl} />}
-              <AvatarFallback>{getInitials(name)}</AvatarFallback>
-            </Avatar>
-          </span>
-          {name}
-        </span>
-      </TouchTarget>
-    </Link>
+      <span aria-hidden="true" className="flex size-3 self-center">
+        <Avatar color={color}>
+          {imageUrl && <AvatarImage src={imageUrl} />}
+          <AvatarFallback>{getInitials(name)}</AvatarFallback>
+        </Avatar>
+      </span>
+      {name}
+    </span>
   );
 });

@@ -34,7 +34,7 @@ export const CHECKBOX_COLORS: Record<KitColor, string> = {
 
 /** The box; it answers to the state of the control around it. */
 export const CHECKBOX_BASE = cn(
-  "relative isolate flex size-4 items-center justify-center rounded-[5px] border border-neutral-950/15 bg-white shadow-xs group-hover/checkbox:border-neutral-950/30 dark:border-white/15 dark:bg-white/5 dark:shadow-none dark:group-hover/checkbox:border-white/30",
+  "relative isolate flex size-4 items-center justify-center rounded-[5px] border border-field bg-white shadow-xs group-hover/checkbox:border-field-strong dark:bg-white/5 dark:shadow-none",
   "group-data-checked/checkbox:border-(--edge)! group-data-checked/checkbox:bg-(--fill) group-data-checked/checkbox:bg-clip-padding group-data-checked/checkbox:inset-shadow-[0_1px_rgb(255_255_255/15%)] dark:group-data-checked/checkbox:border-white/5! dark:group-data-checked/checkbox:bg-clip-border",
   "group-data-indeterminate/checkbox:border-(--edge)! group-data-indeterminate/checkbox:bg-(--fill) group-data-indeterminate/checkbox:bg-clip-padding group-data-indeterminate/checkbox:inset-shadow-[0_1px_rgb(255_255_255/15%)] dark:group-data-indeterminate/checkbox:border-white/5! dark:group-data-indeterminate/checkbox:bg-clip-border",
   "group-focus-visible/checkbox:outline-2 group-focus-visible/checkbox:outline-offset-2 group-focus-visible/checkbox:outline-[#00AEED] dark:group-focus-visible/checkbox:outline-[#00AEED]/60",

@@ -26,12 +26,12 @@ function Root<Value>({ className, variant, direction, ...props }: RootProps<Valu
 
 const ITEM = [
   "group/choice grid grid-cols-[1fr_auto] items-center gap-x-4 rounded-4xl border border-border px-4 py-3 corner-squircle select-none",
-  "hover:border-border-strong hover:bg-accent data-disabled:pointer-events-none data-disabled:opacity-50",
+  "hover:border-field-strong hover:bg-accent data-disabled:pointer-events-none data-disabled:opacity-50",
   "has-data-checked:border-app-blue/70 has-data-checked:bg-app-blue-muted",
 ].join(" ");
 
 const MARK = [
-  "flex size-5 shrink-0 items-center justify-center rounded-full border border-input bg-card group-hover/choice:border-border-strong",
+  "flex size-5 shrink-0 items-center justify-center rounded-full border border-field bg-card group-hover/choice:border-field-strong",
   "data-checked:border-app-blue data-checked:bg-app-blue group-hover/choice:data-checked:border-app-blue",
   "focus-visible:outline-2 focus-visible:outline-offset-2 focus-visible:outline-ring",
 ].join(" ");

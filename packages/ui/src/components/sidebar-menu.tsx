@@ -54,7 +54,9 @@ export function SidebarContent({ scrollable = true, className, ...props }: Sideb
       data-sidebar="content"
       className={cn(
         "flex min-h-0 flex-1 flex-col",
-        scrollable ? "scroll-fade [scrollbar-width:none] overflow-x-hidden overflow-y-auto" : "overflow-hidden",
+        scrollable // Shorter than an entry: a faded one looks like one that can't be opened.
+          ? "scroll-fade [--scroll-fade-size:0.75rem] [scrollbar-width:none] overflow-x-hidden overflow-y-auto"
+          : "overflow-hidden",
         className,
       )}
       {...props}
@@ -207,7 +209,7 @@ export function SidebarMenuAction({ render, showOnHover = false, className, ...p
         ...(!render && { type: "button" }),
         className: cn(
           AT_END,
-          "flex size-5 cursor-default items-center justify-center rounded-md text-sidebar-foreground outline-none hover:bg-sidebar-accent hover:text-sidebar-accent-foreground focus-visible:ring-2 focus-visible:ring-ring [&>svg]:size-4 [&>svg]:shrink-0",
+          "-m-0.5 flex size-6 cursor-default items-center justify-center rounded-md text-sidebar-foreground outline-none hover:bg-sidebar-accent hover:text-sidebar-accent-foreground focus-visible:ring-2 focus-visible:ring-ring [&>svg]:size-4 [&>svg]:shrink-0",
           "after:absolute after:-inset-2 group-data-[override-mobile=true]/sidebar:after:hidden md:after:hidden",
           showOnHover &&
             // By its own entry only: entries stand in entries.

@@ -45,14 +45,14 @@ export const colors: Record<KitColor, string> = {
 };
 
 const TRACK = cn(
-  "group/switch relative isolate inline-flex h-5 w-8 shrink-0 cursor-default rounded-full bg-secondary p-[3px] ring-1 ring-border touch-area ring-inset hover:not-data-checked:ring-black/15 dark:bg-white/5 dark:ring-white/15 dark:hover:not-data-checked:ring-white/25",
+  "group/switch relative isolate inline-flex h-5 w-8 shrink-0 cursor-default rounded-full bg-secondary p-[3px] ring-1 ring-field touch-area ring-inset hover:not-data-checked:ring-field-strong dark:bg-white/5",
   "data-checked:bg-(--track) data-checked:ring-(--ring-on) dark:data-checked:bg-(--track) dark:data-checked:ring-(--ring-dark,transparent)",
   "focus-visible:outline-2 focus-visible:outline-offset-2 focus-visible:outline-ring data-disabled:opacity-50",
   "forced-colors:outline-1 forced-colors:data-checked:[--track:Highlight]",
 );
 
 const THUMB = cn(
-  "pointer-events-none size-3.5 rounded-full bg-white shadow-sm ring-1 ring-black/5 transition-[translate] duration-200 ease-in-out",
+  "pointer-events-none size-3.5 rounded-full bg-white shadow-sm ring-1 ring-black/20 transition-[translate] duration-200 ease-in-out",
   "data-checked:translate-x-3 data-checked:not-data-disabled:bg-(--thumb) data-checked:not-data-disabled:shadow-[0_1px_3px_var(--thumb-shadow,transparent)] data-checked:not-data-disabled:ring-(--thumb-ring,transparent)",
 );
 

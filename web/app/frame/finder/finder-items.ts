@@ -19,8 +19,15 @@ export interface FinderItem {
   media: { type: "icon"; icon?: Icon } | { type: "avatar"; color: AppColor; initials: string };
 }
 
+interface Offer {
+  companyName: string;
+  userName: string;
+  /** The company's sequences are open to administrators alone. */
+  mayAdminister: boolean;
+}
+
 /** Screens that the finder always offers. */
-export function getFinderItems({ companyName, userName }: { companyName: string; userName: string }): FinderItem[] {
+export function getFinderItems({ companyName, userName, mayAdminister }: Offer): FinderItem[] {
   const screen = (owner: string, label: string, href: string, icon: Icon): FinderItem => ({
     label,
     description: `${owner} / ${label}`,
@@ -32,7 +39,7 @@ export function getFinderItems({ companyName, userName }: { companyName: string;
     screen(userName, "Calls", "/calls", Telephone16),
     screen(userName, "Inbox", "/inbox", InboxTray16),
     screen(userName, "My Loans", "/my-loans", FocusSquare16),
-    screen(companyName, "Sequences", "/sequences", Flow16),
+    ...(mayAdminister ? [screen(companyName, "Sequences", "/sequences", Flow16)] : []),
   ];
 }
 

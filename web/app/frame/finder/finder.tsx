@@ -83,7 +83,7 @@ export function Finder({ hasField = true }: { hasField?: boolean }) {
           aria-label="Open finder"
           className={cn(
             FIELD,
-            "bg-background border-input hover:border-border-strong focus-visible:ring-ring/50 dark:bg-input/32 text-muted-foreground cursor-default rounded-lg border shadow-xs outline-none focus-visible:ring-2 dark:shadow-none",
+            "bg-background border-field hover:border-field-strong focus-visible:ring-ring dark:bg-input/32 text-muted-foreground cursor-default rounded-lg border shadow-xs outline-none focus-visible:ring-2 dark:shadow-none",
           )}
         >
           <MagnifyingGlass aria-hidden />

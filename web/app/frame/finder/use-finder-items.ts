@@ -5,6 +5,7 @@ import { usePaginatedQuery } from "@/lib/data/paginated-queries";
 import { useFastQuery } from "@/lib/data/queries";
 import { memberName } from "@/lib/names/member-name";
 import { useMemberNames } from "@/lib/names/use-member-names";
+import { useRights } from "@/lib/rights/use-rights";
 import { favoriteItems, getFinderItems, loanItem, teamItem } from "./finder-items";
 
 const FIRST_LOANS = 5;
@@ -20,10 +21,11 @@ export function useFinderItems(text: string) {
   const self = useFastQuery(api.organizationMemberships.getSelf);
   const userName = useMemberNames()(self._id, memberName(self));
   const companyName = authClient.useActiveOrganization().data?.name || "Workspace";
+  const { mayAdminister } = useRights();
   const { contains } = Combobox.useFilter();
 
   const local = [
-    ...getFinderItems({ companyName, userName }),
+    ...getFinderItems({ companyName, userName, mayAdminister }),
     ...favorites.flatMap(favoriteItems),
     ...teams.map((team) => teamItem(team, companyName)),
   ];

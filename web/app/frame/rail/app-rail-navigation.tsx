@@ -17,6 +17,8 @@ interface RailEntry {
   section?: string;
   tooltip?: ReactNode;
   showWhen?: Offered;
+  /** Its page is still to come. */
+  isLater?: boolean;
 }
 
 const SETTINGS: RailEntry = {
@@ -34,14 +36,22 @@ const SETTINGS: RailEntry = {
 const ENTRIES: readonly RailEntry[] = [
   { label: "Home", href: "/my-loans", icon: House },
   { label: "Chats", href: "/chat", section: "chat", icon: CursorAi16, showWhen: "mayAskAgent" },
-  { label: "Reporting", href: "/reporting", section: "reporting", icon: ChartColumnBig },
+  { label: "Reporting", href: "/reporting", section: "reporting", icon: ChartColumnBig, isLater: true },
 ];
 
 const SECTIONS = [...ENTRIES, SETTINGS].map(({ section }) => section);
 
-function RailLink({ entry: { label, href, section, icon: Glyph, tooltip = label } }: { entry: RailEntry }) {
+function RailLink({ entry: { label, href, section, icon: Glyph, tooltip = label, isLater } }: { entry: RailEntry }) {
   const current = usePathname().split("/")[1];
   const isActive = section === (SECTIONS.includes(current) ? current : undefined);
+  if (isLater)
+    return (
+      <SidebarMenuItem>
+        <RailButton disabled aria-label={label}>
+          <Glyph />
+        </RailButton>
+      </SidebarMenuItem>
+    );
   return (
     <SidebarMenuItem>
       <RailButton

@@ -37,3 +37,13 @@ export function SidebarLink({ href, label, icon, isActive, activePath = href, ch
     </SidebarMenuItem>
   );
 }
+
+/** An entry whose page is still to come. */
+export const LaterSidebarLink = ({ label, icon }: Pick<SidebarLinkProps, "label" | "icon">) => (
+  <SidebarMenuItem>
+    <SidebarMenuButton disabled>
+      {icon}
+      <span>{label}</span>
+    </SidebarMenuButton>
+  </SidebarMenuItem>
+);

@@ -157,7 +157,7 @@ export function MessageComposer({
       ref={form}
       aria-label="Chat composer"
       onSubmit={(event) => void submit(event)}
-      className="flex flex-col rounded-2xl border border-input bg-background shadow-xs has-[[role=textbox]:focus-visible]:border-ring/50 has-[[role=textbox]:focus-visible]:ring-2 has-[[role=textbox]:focus-visible]:ring-ring/50 data-disabled:opacity-64 dark:bg-input/32 dark:shadow-none"
+      className="flex flex-col rounded-2xl border border-field bg-background shadow-xs has-[[role=textbox]:focus-visible]:border-ring has-[[role=textbox]:focus-visible]:ring-2 has-[[role=textbox]:focus-visible]:ring-ring data-disabled:opacity-64 dark:bg-input/32 dark:shadow-none"
       data-disabled={disabled ? "" : undefined}
     >
       <input

@@ -29,10 +29,8 @@ function ActorName({
 }): ReactNode {
   const nameOf = useMemberNames();
   const name = actor.kind === "member" ? nameOf(actor.membershipId, resolvedActor.label) : resolvedActor.label;
-  if (!resolvedActor.available || actor.kind === "system") return name;
-  const href =
-    actor.kind === "member" ? `/members/${actor.membershipId}` : loanPath(loanKey, "borrowers", actor.personId);
-  return <Link href={href}>{name}</Link>;
+  if (!resolvedActor.available || !("personId" in actor)) return name;
+  return <Link href={loanPath(loanKey, "borrowers", actor.personId)}>{name}</Link>;
 }
 
 function activityBody(event: Activity["event"], message: Entity | undefined): string | undefined {

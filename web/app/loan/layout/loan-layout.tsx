@@ -101,7 +101,7 @@ const LoanLayoutContent = preloadable(function LoanLayoutContent({
 }: LoanLayoutContentProps) {
   return (
     <>
-      <TopBarSecondary className="h-auto min-h-14 flex-wrap gap-2 py-2">
+      <TopBarSecondary className="h-auto min-h-14 flex-wrap gap-x-0.5 gap-y-1 py-2">
         {summary}
         <TipProvider closeDelay={100}>
           <div className="ml-auto flex max-w-full shrink-0 flex-wrap items-center justify-end gap-1">

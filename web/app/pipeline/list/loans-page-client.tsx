@@ -8,20 +8,24 @@ import { loanListRequest } from "./list-request";
 import type { LoanListScope } from "./scope";
 import { loanDisplayParser, loanFiltersParser } from "./search-params";
 import { LoansList } from "./loans-list";
+import type { LoansTableProps } from "./loans-table";
 
-interface LoansPageClientProps extends LoanListScope {
+interface LoansPageClientProps
+  extends LoanListScope, Pick<LoansTableProps, "emptyTitle" | "emptyDescription" | "emptyAction"> {
   view: LoanListView;
   /** Applies while no display is chosen. */
   groupBy: LoanGrouping;
-  emptyTitle: string;
-  emptyDescription: string;
   /** Time at which the Closed list was first read. */
   nowTimestamp?: number;
   /** Display of a list whose address names none. */
   displayDefault?: LoanTableDisplay;
 }
 
-const NO_MATCH = { emptyTitle: "No Matching Loans", emptyDescription: "Try changing the filters." };
+const NO_MATCH = {
+  emptyTitle: "No Matching Loans",
+  emptyDescription: "Try changing the filters.",
+  emptyAction: undefined,
+};
 
 /** The loans of one tab, with the filters and the display of its address. */
 export function LoansPageClient({

@@ -1,4 +1,4 @@
-import { Empty, EmptyDescription, EmptyHeader, EmptyMedia, EmptyTitle } from "@velto/ui/components/empty";
+import { Empty, EmptyContent, EmptyDescription, EmptyHeader, EmptyMedia, EmptyTitle } from "@velto/ui/components/empty";
 import { ScrollArea } from "@velto/ui/components/fade-scroll-area";
 import { cn } from "@velto/ui/lib/cn";
 import { useToday } from "@velto/ui/hooks/use-today";
@@ -20,6 +20,8 @@ export interface LoansTableProps {
   groupBy: LoanGrouping;
   emptyTitle: string;
   emptyDescription: string;
+  /** What to do about an empty list. */
+  emptyAction?: ReactNode;
   /** The backend has ordered the groups. */
   serverOrdered?: boolean;
   /** More loans may still come. */
@@ -37,6 +39,7 @@ export function LoansTable({
   groupBy,
   emptyTitle,
   emptyDescription,
+  emptyAction,
   serverOrdered = false,
   searching = false,
   selectionDisabled = false,
@@ -70,7 +73,7 @@ export function LoansTable({
               onClosedChange={setClosed}
             />
           ) : (
-            <NoLoans searching={searching} title={emptyTitle} description={emptyDescription} />
+            <NoLoans searching={searching} title={emptyTitle} description={emptyDescription} action={emptyAction} />
           )}
           {children}
           <SelectedLoansRoom isPending={isPending} />
@@ -90,9 +93,10 @@ interface NoLoansProps {
   searching: boolean;
   title: string;
   description: string;
+  action?: ReactNode;
 }
 
-function NoLoans({ searching, title, description }: NoLoansProps) {
+function NoLoans({ searching, title, description, action }: NoLoansProps) {
   if (searching) return <output className="block p-5 text-sm text-muted-foreground">Finding matching loans…</output>;
   return (
     <Empty>
@@ -103,6 +107,7 @@ function NoLoans({ searching, title, description }: NoLoansProps) {
         <EmptyTitle>{title}</EmptyTitle>
         <EmptyDescription>{description}</EmptyDescription>
       </EmptyHeader>
+      {action && <EmptyContent>{action}</EmptyContent>}
     </Empty>
   );
 }

@@ -1,3 +1,5 @@
+import { Button } from "@velto/ui/components/button";
+import { openCreateLoan } from "@/app/pipeline/entry/open-create-loan";
 import { api } from "@velto/backend/convex/_generated/api";
 import type { LoanListView } from "@velto/loan/views/views";
 import { preloadable } from "@/lib/data/preloadable";
@@ -58,6 +60,8 @@ const TABS: Record<Tab, { groupBy: LoanGrouping; emptyTitle: string; emptyDescri
   },
 };
 
+const CREATE_LOAN = <Button onClick={() => openCreateLoan()}>Create Loan</Button>;
+
 function scopeOf(owner: Owner, params: RouteParams): LoanListScope {
   if (owner === "workspace") return { workspace: true };
   return owner === "team" ? { teamIdentifier: String(params["teamId"]) } : {};
@@ -78,6 +82,7 @@ export const loanListPage = (owner: Owner, view: Tab) =>
           view={view}
           nowTimestamp={nowTimestamp}
           emptyDescription={emptyDescription[owner]}
+          emptyAction={owner === "mine" && view === "all" && CREATE_LOAN}
           {...tab}
           {...scope}
         />

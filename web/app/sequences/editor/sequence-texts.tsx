@@ -37,7 +37,7 @@ export function TitleInput({ sequenceId, value: stored }: TextInputProps) {
     <input
       aria-label="Sequence Name"
       autoComplete="off"
-      className="w-full rounded-sm bg-transparent text-lg font-semibold text-ellipsis outline-none focus-visible:ring-2 focus-visible:ring-ring/50"
+      className="w-full rounded-sm bg-transparent text-lg font-semibold text-ellipsis outline-none focus-visible:ring-2 focus-visible:ring-ring"
       {...focusProps}
       value={text}
       onChange={({ currentTarget: { value } }) => void change(value, save({ name: value }))}

@@ -107,9 +107,8 @@ export const items: readonly NavNode[] = [
     label: "Features",
     items: [
       page("ai", "AI & Agents", BrainCircuit, { keywords: "Automation Property Tax Transcription" }),
-      // These two can be opened although their pages are still to come: they lead to "Page Not Found", as is wanted.
-      page("trusted-calling", "Trusted Calling", PhoneOutgoing),
-      page("messaging", "Messaging", MessagesSquare),
+      page("trusted-calling", "Trusted Calling", PhoneOutgoing, LATER),
+      page("messaging", "Messaging", MessagesSquare, LATER),
       page("borrower-portal", "Borrower Portal", Globe, LATER),
       page("pre-approval-letter", "Pre-Approval Letter", FileCheck2),
       page("automated-compliance", "Compliance", Scale, LATER),

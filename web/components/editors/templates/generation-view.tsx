@@ -64,7 +64,7 @@ interface PromptEditorProps {
 function PromptEditor({ prompt, onChange }: PromptEditorProps) {
   const [first] = useState(prompt);
   return (
-    <div className="w-full rounded-lg border border-input shadow-xs focus-within:ring-2 focus-within:ring-ring/50 dark:bg-input/32">
+    <div className="w-full rounded-lg border border-field shadow-xs focus-within:ring-2 focus-within:ring-ring dark:bg-input/32">
       <Editor
         unstyled
         aria-label="Generation Prompt"

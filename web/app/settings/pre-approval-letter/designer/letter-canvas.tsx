@@ -81,7 +81,8 @@ export function LetterCanvas({ preview, paperHeight, onPaperHeightChange }: Lett
       <div className="mx-auto" style={{ width: PAGE.width * scale, height: paperHeight * scale }}>
         <div
           ref={sheet}
-          className="letter-sheet origin-top-left bg-white shadow-md ring-1 ring-black/5"
+          // What a text being edited opens lies over the zoom.
+          className="letter-sheet relative origin-top-left bg-white shadow-md ring-1 ring-black/5 has-data-[editing=true]:z-10"
           style={{ width: PAGE.width, transform: `scale(${scale})` }}
         >
           <SheetScaleContext value={scale}>{preview ? <Preview /> : <Puck.Preview />}</SheetScaleContext>
