@@ -1,15 +1,23 @@
 import type { Editor as Instance } from "@tiptap/core";
+import { api } from "@velto/backend/convex/_generated/api";
 import { Editor } from "@velto/editor/components/editor";
 import { getEditorKit } from "@velto/editor/editor-kit";
 import { expect, it } from "vitest";
 import { render } from "vitest-browser-react";
 import { page, userEvent } from "vitest/browser";
+import { answer } from "@/testing/answer";
 import { openRouter, WithRouter } from "@/testing/with-router";
 import { UserMention } from "./user-mention";
 
 const extensions = [...getEditorKit({ enableEmoticons: true }), UserMention];
 
+const MEMBERS = ["Avery Lindqvist", "Noor Castellan", "Theo Marchetti"].map((name) => {
+  const [firstName, lastName] = name.split(" ");
+  return { _id: name.toLowerCase(), user: { firstName, lastName } };
+});
+
 async function open() {
+  answer(api.organizationMemberships.list, {}, MEMBERS);
   const { router } = openRouter("/my-loans");
   await render(
     <WithRouter router={router}>
@@ -34,9 +42,11 @@ it("mentions a member by keys alone, and one Backspace takes the whole mention a
   await expect.poll(highlighted).toBe("Noor Castellan");
   await userEvent.keyboard("{Enter}");
   expect(editor.getText()).toBe("Ask @Noor Castellan ");
-  await expect.element(page.getByRole("link", { name: "Noor Castellan" })).toHaveAttribute("href", "/members/2");
+  await expect.element(page.getByText("Noor Castellan")).toHaveAttribute("data-mention");
   await userEvent.keyboard("{Backspace}{Backspace}");
   expect(editor.getText()).toBe("Ask ");
+  await userEvent.keyboard("@the");
+  await expect.poll(highlighted).toBe("Theo Marchetti");
 });
 
 it("leaves the keys to the text when the list is closed, and a copied mention stays one", async () => {

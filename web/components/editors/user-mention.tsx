@@ -1,17 +1,28 @@
 import { mergeAttributes } from "@tiptap/core";
 import { type NodeViewProps, NodeViewWrapper, ReactNodeViewRenderer } from "@tiptap/react";
+import { api } from "@velto/backend/convex/_generated/api";
 import { Mention } from "@velto/editor/mention";
+import { bestNamesFirst } from "@velto/ui/lib/best-first";
+import { holdsTyped } from "@velto/utils/search-text";
 import { preloadable } from "@/lib/data/preloadable";
+import { cachedResult } from "@/lib/data/query-client";
+import { memberName } from "@/lib/names/member-name";
 import { renderSuggestions } from "./suggestion-list";
 import { UserMentionBadge } from "./user-mention-badge";
 import { userMentionBadgeClassName } from "./user-mention-colors";
 import { type MentionItem, UserMentionList } from "./user-mention-list";
 
-const SAMPLES: MentionItem[] = [
-  { id: "1", name: "Avery Lindqvist" },
-  { id: "2", name: "Noor Castellan" },
-  { id: "3", name: "Theo Marchetti" },
-];
+/** More aren't read through. */
+const MOST = 8;
+
+/** Colleagues whose name holds what was typed; every screen with notes reads them anyway. */
+function colleagues(typed: string): MentionItem[] {
+  const members = cachedResult(api.organizationMemberships.list, {}) ?? [];
+  const named = members.filter((member) => !member.isRemoved && holdsTyped([memberName(member)], typed));
+  return bestNamesFirst(named, typed, memberName)
+    .slice(0, MOST)
+    .map((member) => ({ id: member._id, name: memberName(member) }));
+}
 
 export const UserMentionView = preloadable(function UserMentionView({ node }: Pick<NodeViewProps, "node">) {
   return (
@@ -33,8 +44,7 @@ export const UserMention = Mention.extend({ addNodeView: () => ReactNodeViewRend
     {
       decorationClass: `${userMentionBadgeClassName} box-decoration-clone`,
       decorationEmptyClass: "after:content-['\\00a0']",
-      initialItems: SAMPLES,
-      items: () => SAMPLES,
+      items: ({ query }) => colleagues(query),
       render: renderSuggestions(UserMentionList),
     },
   ],

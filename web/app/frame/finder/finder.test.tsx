@@ -12,7 +12,7 @@ import { Finder } from "./finder";
 const OWN = [
   [api.memberFavorites.listMine, []],
   [api.teams.getMine, []],
-  [api.organizationMemberships.getSelf, { fullName: "Nora Castellan" }],
+  [api.organizationMemberships.getSelf, { fullName: "Nora Castellan", role: "org:admin" }],
 ] as const;
 
 /** The answer of the loan search, which nobody gives by itself. */
