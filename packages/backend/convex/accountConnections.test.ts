@@ -175,10 +175,9 @@ test("what a program answers for a borrower isn't taken for their wish", async (
   await company.addLoan({ officer: "Nora", people });
   const hasStopped = async (id: string, fields: object) => {
     await report({ letter: { ...letter, id, message: "Stop", ...fields } });
-    return (await backend.run((ctx) => ctx.db.query("contacts").first()))?.optOutText !== undefined;
+    return (await backend.run((ctx) => ctx.db.query("refusals").first())) !== null;
   };
   expect(await hasStopped("marked", { isAutomatic: true })).toBe(false);
-  expect(await hasStopped("named", { subject: "Automatic reply: Rates" })).toBe(false);
   expect(await hasStopped("only our subject", { subject: "Re: Stop texting, start packing", message: "" })).toBe(false);
   expect(await hasStopped("own", {})).toBe(true);
 });

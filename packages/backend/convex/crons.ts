@@ -8,6 +8,7 @@ crons.interval("tidy up dials", { minutes: 1 }, internal.dialer.tidyUp, {});
 crons.interval("repeat mail", { minutes: 1 }, internal.mail.repeat, {});
 crons.interval("drop old messages to programs", { hours: 1 }, internal.webPushMessages.dropOld, {});
 crons.interval("carry sequences on", { minutes: 1 }, internal.sequenceSteps.carryOutDue, {});
+crons.interval("hear answers that nobody has read", { minutes: 1 }, internal.replies.followUp, {});
 crons.interval("hear answers that were cut off", { minutes: 1 }, internal.sequenceAnswers.followUp, {});
 crons.interval("pass appointments", { minutes: 1 }, internal.calendarSync.passAppointments, {});
 crons.interval("repeat set-ups of numbers", { minutes: 1 }, internal.numberSetUp.repeatSetUp, {});

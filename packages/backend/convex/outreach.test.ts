@@ -103,7 +103,7 @@ interface Borrower {
 }
 
 /** Actions that are under way when the program ends aren't run again by themselves. */
-const CUT_OFF = /^(smsDelivery:(setUp|handOver)|mail:send|sequenceAnswers:write)/;
+const CUT_OFF = /^(smsDelivery:(setUp|handOver)|mail:send|replies:read|sequenceAnswers:write)/;
 
 test("a month of a company: whoever said stop is left alone, nothing comes twice, and names stand at their numbers", async () => {
   const faults: string[] = [];
@@ -196,7 +196,7 @@ test("a month of a company: whoever said stop is left alone, nothing comes twice
       if (isRefused !== (outcome === "refused")) faults.push(`${one.email} was ${outcome}`);
     },
     async function somebodyAnswers() {
-      if (sent.length > 0) await say(pick(sent.slice(-12)), pick(["Who?", "Sounds good", "Not now", "Wrong number"]));
+      if (sent.length > 0) await say(pick(sent.slice(-12)), pick(["Who?", "Sounds good", "Thanks!", "Wrong number"]));
     },
     async function somebodyStops() {
       if (sent.length > 0)
@@ -287,10 +287,11 @@ test("a month of a company: whoever said stop is left alone, nothing comes twice
       internal.mail.repeat,
       internal.dialer.tidyUp,
       internal.smsDelivery.repeatSetUps,
+      internal.replies.followUp,
       internal.sequenceAnswers.followUp,
     ])
       await backend.mutation(job, {});
-    for (let second = 0; second < 4; second += 1) {
+    for (let second = 0; second < 8; second += 1) {
       vi.advanceTimersByTime(1000);
       await backend.finishInProgressScheduledFunctions();
     }

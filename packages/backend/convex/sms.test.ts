@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { api, internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { partyAt } from "./lib/calls/parties";
-import { optedOut } from "./lib/engagement/optOut";
+import { refusalsAt } from "./lib/engagement/refusals";
 import { addOrganization, startBackend } from "./lib/fixture.support";
 import { unfollowed } from "./lib/following";
 import { listedMessages, messagesOf } from "./lib/messages/latest";
@@ -272,7 +272,7 @@ test("a heart for our text stands with it, and asks for no end of texts", async 
   expect(await after(`Loved “${offer}”`), "the company reports it again").toMatchObject({ isUnread: false });
   expect(await after(`Removed a heart from “${offer}”`)).toMatchObject({ texts: 1, on: [null] });
   expect(await after(`A Ada le gustó “${offer}”`)).toMatchObject({ texts: 2, canSend: true });
-  expect(await after(`Please stop “${offer}”`)).toMatchObject({ texts: 3, canSend: false });
+  expect(await after(`Stop “${offer}”`)).toMatchObject({ texts: 3, canSend: false });
 });
 
 test("whoever asked for no texts is named to those who write to several, and keeps the wish with the number", async () => {
@@ -286,8 +286,6 @@ test("whoever asked for no texts is named to those who write to several, and kee
   const person = await backend.run(async (ctx) => (await ctx.db.query("loanPeople").first())!);
   for (const mobilePhone of ["804555", "8045550", "804-555-0199"])
     await nora.mutation(api.loanPeople.update, { personId: person._id, update: { mobilePhone } });
-  const refusing = await backend.run((ctx) => ctx.db.query("contacts").collect());
-  expect(refusing.map(({ phone }) => phone)).toEqual(["+18045550199", ADA]);
   await expect(nora.mutation(api.sms.create, { recipients: [ADA] })).rejects.toThrow("opted out");
   // Two others who share the number from now on.
   const people = ["Ben", "Eva"].map((firstName) => ({
@@ -502,7 +500,7 @@ test("who wants no more letters at an earlier address is still known there", asy
   });
   const log = await backend.run((ctx) => ctx.db.query("activities").collect());
   expect(log.filter(({ event }) => event.kind === "messaged")).toHaveLength(2);
-  expect(await backend.run((ctx) => optedOut(ctx, company.orgId, "ada@example.com"))).not.toBeNull();
+  expect(await backend.run((ctx) => refusalsAt(ctx, company.orgId, "ada@example.com"))).toHaveLength(2);
 });
 
 test("who left a loan has no part in it any more, whatever they write", async () => {
@@ -590,7 +588,7 @@ test("a text to somebody who left reaches whoever works the sender's loan", asyn
     ["Are you there?", undefined, "delivered"],
   ]);
   await receive(ADA, "STOP");
-  expect(await backend.run((ctx) => ctx.db.query("contacts").first())).toMatchObject({ optOutText: "STOP" });
+  expect(await backend.run((ctx) => ctx.db.query("refusals").first())).toMatchObject({ way: ADA, words: "STOP" });
 });
 
 test("a text that still waits doesn't go to somebody who has just opted out", async () => {

@@ -4,7 +4,7 @@ import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "./_generated/server";
 import type { Permission } from "./lib/engagement/mayContact";
-import { optedOut } from "./lib/engagement/optOut";
+import { textRefusalAt } from "./lib/engagement/refusals";
 import { shortFileUrl } from "./lib/files/files";
 import { internalAction, internalMutation, internalQuery } from "./lib/functions";
 import { isRecipient, participantsOf } from "./lib/messages/conversations";
@@ -128,7 +128,7 @@ async function leaveOutRefused(ctx: MutationCtx, message: Doc<"smsMessages">, te
   const missing = disabledReason(await textNumber(ctx, ownerMembershipId));
   const refusalOf = async ({ to }: OutgoingText) => {
     if (missing) return `${missing}.`;
-    return (await optedOut(ctx, orgId, to)) ? OPTED_OUT : undefined;
+    return (await textRefusalAt(ctx, orgId, to)) ? OPTED_OUT : undefined;
   };
   const refusals = await Promise.all(texts.map(refusalOf));
   const outcomes = texts.flatMap(({ participantId }, place): Outcome[] => {

@@ -20,6 +20,7 @@ import { notify } from "./lib/notifications/notify";
 import { automationOf, recordsCalls } from "./lib/organization/automation";
 import { whoSeesTo } from "./lib/organization/takeOver";
 import type { FieldsOf } from "./lib/rows";
+import { holdForMessage } from "./lib/sequences/answers";
 import { addCallBackTask } from "./lib/tasks";
 import { voiceTables } from "./schema/voice";
 
@@ -307,6 +308,7 @@ async function tellOwner(ctx: MutationCtx, call: Call, loan: Doc<"newLoans"> | u
     ...(loan && { loan }),
   });
   if (loan) await addCallBackTask(ctx, call, loan);
+  if (loan && voicemailKey) await holdForMessage(ctx, loan, call.from);
 }
 
 /** A message that comes late makes a missed call one with a message. */

@@ -1,6 +1,5 @@
 import { expect, test } from "vitest";
-import { letterEnding, withoutOffers, withStopOffer } from "./endings";
-import { wishIn } from "./opt-out";
+import { letterEnding, withStopOffer } from "./endings";
 
 test.each([
   ["Shall we talk?\n", "Shall we talk?\nReply STOP to opt out."],
@@ -20,20 +19,4 @@ test("a letter says who sends it and how to hear no more", () => {
   expect(text).toBe(`\n\n${lines.join("\n")}`);
   expect(html).toContain("Hale &amp; Sons<br>118 Quarry Lane");
   expect(letterEnding({ name: "Hale & Sons" }).text).toBe(`\n\n${lines[0]}\n${lines[2]}`);
-});
-
-test.each([
-  ["A Ada le gustó “Hi Ada!\nReply STOP to opt out.”", undefined],
-  [`Sí, gracias\n\nEl 3 ene 2027, Nora escribió:\nHi Ada${letterEnding({ name: "Hale" }).text}`, undefined],
-  ["Yes!\n\nAda\nIf you no longer wish to receive our newsletter, click here to unsubscribe.", undefined],
-  ["See attached.\nTo stop receiving these emails, unsubscribe at https://bakery.example", undefined],
-  ["Thanks\n\nAda\nPrivacy | Unsubscribe", undefined],
-  ["Hi. To be clear, I opt out.", "refusal"],
-  ["If you want to click around, fine. Stop texting me.", "refusal"],
-  ["Done with this. To opt out, do I reply here?", "refusal"],
-  ["I want to unsubscribe. Your link doesn't work.", "refusal"],
-  ["Please stop. You wrote: Reply STOP to opt out.", "refusal"],
-  ["Reply STOP to opt out", "refusal"],
-])("%j wishes for no end by the words of an offer", (text, wish) => {
-  expect(wishIn(withoutOffers(text))).toBe(wish);
 });

@@ -13,31 +13,6 @@ export const withStopOffer = (text: string): string =>
 
 const LETTER_OFFER = 'Reply "unsubscribe" to hear no more from us.';
 
-const OFFERS = /reply\s+["“”]?(?:stop|unsubscribe)["“”]?\s+to\s+(?:opt\s+out|hear\s+no\s+more\s+from\s+us)\b\.?/gi;
-
-const LINK = String.raw`\b(?:click|tap|visit|follow|link|https?|www)\b`;
-
-/** Below the letters of borrowers who have a firm, to the end of the sentence: "To stop receiving our newsletter, click here." */
-const OFFERS_OF_FIRMS = new RegExp(
-  `(?<=^|[\\n.!?]\\s{0,3})(?:${[
-    String.raw`(?:to|you (?:can|may)(?: also)?) (?:unsubscribe|opt[ -]out|stop receiving)\b(?! (?:me|us)\b)(?=[^\n]{0,200}${LINK})`,
-    String.raw`(?:click|tap|visit|follow)\b[^\n.!?]{0,200}\b(?:unsubscribe|opt[ -]out)\b(?! (?:me|us)\b)`,
-    String.raw`if you (?:no longer|would|do not|don['’]t|prefer|want|wish)\b[^\n.!?]{0,100}\b(?:receiv|get|unsubscrib|opt[ -]out)[^\n.!?]{0,200}${LINK}`,
-    // "Privacy | Unsubscribe"
-    String.raw`unsubscribe\s?[|•·]|[^\n|•·]{1,100}[|•·]\s?unsubscribe\b`,
-  ].join("|")})(?:[^\\n.!?]|[.!?](?!\\s|$))*`,
-  "gi",
-);
-
-/**
- * What somebody writes but for our own offers: telephones and mail programs repeat what is answered, in whatever language
- * they introduce it. Who writes nothing else means it.
- */
-export function withoutOffers(text: string): string {
-  const own = text.replaceAll(OFFERS, " ").replaceAll(OFFERS_OF_FIRMS, " ");
-  return /[\p{L}\p{N}]/u.test(own) ? own : text;
-}
-
 interface Sender {
   name: string;
   address?: { streetAddress: string; city: string; state: string; zip: string } | undefined;

@@ -1,6 +1,7 @@
 import type { LanguageModel } from "@velto/ai/model";
 import { writeText } from "@velto/ai/write-text";
 import type { SequenceTextInput } from "./sequence-text";
+import { checkUnread } from "./unread-text";
 
 const KINDS = { email: "an e-mail", sms: "a text message" };
 
@@ -16,9 +17,12 @@ const instructions = (channel: SequenceTextInput["channel"]) =>
 /** Longer than any model that is still at work. */
 const PATIENCE = 60_000;
 
-/** One passage of a message, in the words of a language model. Fails when it has none. */
-export const writePassage = (model: LanguageModel, { channel, loanContext, message, prompt }: SequenceTextInput) =>
-  writeText(model, {
+/** One passage of a message, in the words of a language model. Fails when it has none, or says what only the officer may. */
+export async function writePassage(
+  model: LanguageModel,
+  { channel, loanContext, message, prompt }: SequenceTextInput,
+): Promise<string> {
+  const text = await writeText(model, {
     instructions: instructions(channel),
     prompt,
     facts: {
@@ -27,3 +31,5 @@ export const writePassage = (model: LanguageModel, { channel, loanContext, messa
     },
     patience: PATIENCE,
   });
+  return checkUnread(text, [prompt, ...Object.values(message)]);
+}

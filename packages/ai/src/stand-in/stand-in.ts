@@ -1,6 +1,7 @@
 import type { LanguageModel, ModelMessage, ModelPiece } from "../model";
 import { readTextOrder } from "../write-text";
 import { recap, turnOf } from "./conversation";
+import { answerBorrower, readBorrower } from "./read-borrower";
 import { replyTo } from "./rules";
 import { writeMessage } from "./write-message";
 
@@ -11,7 +12,7 @@ export const standIn = (pace: number): LanguageModel => ({
     if (!tools) {
       const words = lastWords(messages);
       const order = readTextOrder(words);
-      yield* speak("text", order ? writeMessage(order) : recap(words), wait);
+      yield* speak("text", order ? writeOrder(order) : recap(words), wait);
       return;
     }
     const { reasoning = "", text = "", calls = [], fill = 0.1 } = replyTo(turnOf(messages));
@@ -23,6 +24,13 @@ export const standIn = (pace: number): LanguageModel => ({
     yield { type: "fill", share: fill };
   },
 });
+
+/** Whatever else is asked for is a text in the officer's name. */
+const ORDERS: Record<string, typeof writeMessage> = {
+  "Say what the borrower's words mean": readBorrower,
+  "Answer the borrower's message": answerBorrower,
+};
+const writeOrder = (order: Parameters<typeof writeMessage>[0]) => (ORDERS[order.prompt] ?? writeMessage)(order);
 
 const lastWords = (messages: ModelMessage[]): string =>
   messages.findLast((message) => message.role === "user")?.text ?? "";

@@ -2,7 +2,6 @@ import type { TextOrder } from "../write-text";
 
 /** Words that open an instruction, with what the text says in their place. */
 const OPENINGS: readonly [RegExp, string][] = [
-  [/^answer the borrower's message$/i, "Thanks for your message! I'll find out and get back to you today"],
   [/^(?:please\s+)?(?:ask|find out)\s+(?:(?:him|her|them|the borrower)\s+)?/i, "I wanted to ask "],
   [/^(?:please\s+)?(?:thank)\s+(?:(?:him|her|them|the borrower)\s+)?/i, "Thank you "],
   [/^(?:please\s+)?(?:remind|tell)\s+(?:(?:him|her|them|the borrower)\s+)?/i, "I wanted to let you know "],

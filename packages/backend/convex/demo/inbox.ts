@@ -1,5 +1,6 @@
 import type { Doc, Id } from "../_generated/dataModel";
 import type { ActionCtx, MutationCtx } from "../_generated/server";
+import { refuse } from "../lib/engagement/refusals";
 import { unfollowed } from "../lib/following";
 import { peopleOf } from "../lib/loan/loanPeople";
 import {
@@ -8,6 +9,7 @@ import {
   createConversation,
   itemOf,
   mergeRead,
+  isRecipient,
   participantsOf,
   searchTextOf,
 } from "../lib/messages/conversations";
@@ -116,8 +118,10 @@ const TALKS: readonly DemoTalk[] = [
     lines: [...BEGINNING.slice(0, 1), ["borrower", "STOP"]],
     ago: 8 * DAY,
     finish: async (ctx, { _id }) => {
-      for (const { entity } of await participantsOf(ctx, _id))
-        if (entity.kind === "contact") await ctx.db.patch(entity.contactId, { optOutText: "STOP" });
+      const { orgId } = (await ctx.db.get(_id))!;
+      const what = ["automatic", "texts"] as const;
+      for (const { phoneNumber: way } of (await participantsOf(ctx, _id)).filter(isRecipient))
+        await refuse(ctx, { orgId, way, what, words: "STOP", isBlocked: true });
     },
   },
   { loanKey: "LAK-003", lines: BEGINNING, ago: 20 * DAY, finish: archive },

@@ -9,6 +9,7 @@ import { fillLeadKeys } from "./fillLeadKeys";
 import { findStrangers } from "./findStrangers";
 import { forgetEmptyFees } from "./forgetEmptyFees";
 import { joinTeams } from "./joinTeams";
+import { keepRefusals } from "./keepRefusals";
 import { keepTurns } from "./keepTurns";
 import { markLongEvents } from "./markLongEvents";
 import { mergePropertyValues } from "./mergePropertyValues";
@@ -55,4 +56,5 @@ export const migrations: Record<string, Migration> = {
   tasksOfLoans,
   fillCounties,
   advanceSales,
+  keepRefusals,
 };

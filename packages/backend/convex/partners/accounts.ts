@@ -71,6 +71,8 @@ export const vArrivedLetter = v.object({
     attachments: v.optional(v.array(v.string())),
     /** Written by a program, as "Out of office" is: its header `Auto-Submitted` says so. */
     isAutomatic: v.optional(v.boolean()),
+    /** The letter that it answers, as its header `In-Reply-To` names it. */
+    inReplyTo: v.optional(v.string()),
     /** An ISO text, for letters that waited: while this machine was off, others came. */
     sentAt: v.optional(v.string()),
   }),

@@ -5,7 +5,7 @@ import type { QueryCtx } from "../../_generated/server";
 import type { Caller } from "../caller";
 import { canOpenLoan } from "../loan/loanAccess";
 import { borrowersOf } from "../sequences/loanFacts";
-import { hasOptedOut } from "./optOut";
+import { namesOfRefused, refusalOf, refusalsOf, understoodBy } from "./refusals";
 import { reasonToStop, stopRulesOf } from "./stopRules";
 
 type Loan = Doc<"newLoans">;
@@ -29,8 +29,11 @@ export type Permission =
   | { kind: "paused" }
   /** A colleague may. */
   | { kind: "notTheirs" }
-  /** They hear nothing more from us by itself; the reason stands on the run that ends by it. */
-  | { kind: "never"; reason: string };
+  /**
+   * They hear nothing more from us by itself; the reason stands on the run that ends by it. With `otherWays` only this step
+   * is left out: "Stop calling, text works."
+   */
+  | { kind: "never"; reason: string; otherWays?: true };
 
 /**
  * May this person be contacted now, by this member? The one place that knows, asked at the moment in which something leaves by
@@ -40,10 +43,16 @@ export async function mayContact(ctx: QueryCtx, contact: Contact, now = Date.now
   const { loan, by, askedAt } = contact;
   if (by && !canOpenLoan(by, loan)) return { kind: "notTheirs" };
   const { primary } = await borrowersOf(ctx, loan);
-  if (primary && (await hasOptedOut(ctx, primary))) return { kind: "never", reason: "Borrower opted out" };
+  const refused = primary && refusalOf(await refusalsOf(ctx, primary), contact.medium);
+  if (refused?.what === "automatic") return { kind: "never", reason: "Borrower opted out" };
+  if (refused)
+    return { kind: "never", reason: `The borrower wants no more ${namesOfRefused([refused.what])}.`, otherWays: true };
   const reason = reasonToStop(await stopRulesOf(ctx, loan.orgId), loan);
   if (reason) return { kind: "never", reason };
   if (loan.state === "paused" && askedAt === undefined) return { kind: "paused" };
+  // What they have just said may be a refusal.
+  const understoodAt = primary ? await understoodBy(ctx, primary) : 0;
+  if (understoodAt > now) return { kind: "asleep", until: understoodAt };
   const hours = hoursOf(contact, now);
   if (!hours) return { kind: "yes", until: Infinity };
   const timeZones = await timeZonesAt(ctx, loan, primary);

@@ -2,7 +2,8 @@ import { noSendingReason } from "@velto/definitions/phone-numbers";
 import { parseAnyPhone } from "@velto/utils/phone";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
-import { optedOut } from "../engagement/optOut";
+import { textRefusalAt } from "../engagement/refusals";
+import { contactsAt } from "../loan/loanPeople";
 
 /** The number that a member's texts come from, whether it can send yet or not. */
 export async function textNumber(
@@ -23,6 +24,9 @@ export const disabledReason = (number: Doc<"telephonyNumbers"> | null): string |
 
 export const OPTED_OUT = "This contact has opted out of text messages.";
 
+const nameAt = async (ctx: QueryCtx, orgId: Id<"organizations">, phone: string): Promise<string> =>
+  (await contactsAt(ctx, orgId, phone))[0]?.fullName ?? parseAnyPhone(phone)?.formatted ?? phone;
+
 /** Why these people can't be written to together; null when they can. Of several, it names those to leave out. */
 export async function refusalOf(
   ctx: QueryCtx,
@@ -31,8 +35,8 @@ export async function refusalOf(
 ): Promise<string | null> {
   const refusing = await Promise.all(
     recipients.map(async ({ phoneNumber, name }) => {
-      const contact = await optedOut(ctx, orgId, phoneNumber);
-      return contact && (name || contact.fullName || (parseAnyPhone(phoneNumber)?.formatted ?? phoneNumber));
+      const isRefused = await textRefusalAt(ctx, orgId, phoneNumber);
+      return isRefused ? name || (await nameAt(ctx, orgId, phoneNumber)) : null;
     }),
   );
   const names = refusing.filter((name) => name !== null);

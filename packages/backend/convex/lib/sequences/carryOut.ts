@@ -62,6 +62,7 @@ export async function carryOut(ctx: MutationCtx, runId: Id<"sequenceRuns">, writ
   const loan = await ctx.db.get(run.loanId);
   if (!planned || !loan) return endRun(ctx, run, "The loan no longer exists");
   const permission = await mayRunSend(ctx, run, { medium: planned.type, stepId: planned.stepId });
+  if (permission.kind === "never" && permission.otherWays) return leaveOut(ctx, run, planned, permission.reason);
   if (permission.kind === "never") return endRun(ctx, run, permission.reason);
   if (permission.kind === "paused") return holdRun(ctx, run, false);
   if (permission.kind === "asleep") return ctx.db.patch(runId, { nextDueAt: permission.until });
@@ -120,16 +121,20 @@ async function attempt<Result>(task: () => Promise<Result>, mayWait: boolean): P
   }
 }
 
+async function leaveOut(ctx: MutationCtx, run: Run, planned: Planned, error: string): Promise<void> {
+  const begun = (await stepRunsOf(ctx, run._id)).find(({ stepId }) => stepId === planned.stepId);
+  const { _id } = begun ?? (await beginStep(ctx, run._id, planned));
+  await ctx.db.patch(_id, { kind: "failed", error, completedAt: Date.now() });
+  await planNext(ctx, run, Date.now());
+}
+
 /** Leaves out the step that is due, where something is broken, so that the run can go on. */
 export async function skipStep(ctx: MutationCtx, runId: Id<"sequenceRuns">): Promise<void> {
   const run = await ctx.db.get(runId);
   const planned = run?.plannedSteps[run.nextIndex];
   // A timer may have carried it out meanwhile.
   if (run?.status !== "running" || run.paused || !planned || (run.nextDueAt ?? Infinity) > Date.now()) return;
-  const begun = (await stepRunsOf(ctx, runId)).find(({ stepId }) => stepId === planned.stepId);
-  const { _id } = begun ?? (await beginStep(ctx, runId, planned));
-  await ctx.db.patch(_id, { kind: "failed", error: "Something went wrong.", completedAt: Date.now() });
-  await planNext(ctx, run, Date.now());
+  await leaveOut(ctx, run, planned, "Something went wrong.");
 }
 
 /** Lateness that comes from asking once a minute, and from work that takes its time. */

@@ -1,0 +1,92 @@
+import { type Medium, WAYS, wordIn } from "@velto/sequences/opt-out";
+import { type Meaning, UNCLEAR } from "@velto/sequences/read-reply";
+import { internal } from "../../_generated/api";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx } from "../../_generated/server";
+import { peopleAt } from "../loan/loanPeople";
+import { agentOptionsOf } from "../organization/agentOptions";
+import { without } from "../rows";
+import { endRefusedRuns, followReply, ownTextOf } from "../sequences/answers";
+import { refusalsAt, refuse, wayOf, welcome } from "./refusals";
+
+// What people say about hearing from us. The words that the law names count at once; a language model reads the rest, and
+// where it can't or is in doubt, the officer does.
+
+interface Heard {
+  orgId: Id<"organizations">;
+  /** The number or address it came from. */
+  from: string;
+  /** The member who got it. */
+  toId: Id<"organizationMemberships">;
+  medium: Medium;
+  subject?: string | undefined;
+  text: string;
+  /** What of it isn't repeated from our own letters. */
+  ownText?: string | undefined;
+  at?: number | undefined;
+  loan?: Doc<"newLoans"> | null | undefined;
+  beforeId?: Id<"smsMessages"> | undefined;
+  /** Who got the letter that this answers from an address which nobody knows. */
+  addressee?: string | undefined;
+}
+
+/** A model that hasn't read it by then was cut off. */
+const LONGEST_READING = 3 * 60_000;
+
+/** Takes in what somebody has said. False for a word that a machine could have understood. */
+export async function hear(
+  ctx: MutationCtx,
+  { text, ownText = text, at = Date.now(), loan, ...heard }: Heard,
+): Promise<boolean> {
+  const { orgId, medium, addressee } = heard;
+  const from = wayOf(heard.from);
+  const word = wordIn(ownText);
+  const what = ["automatic", WAYS[medium]] as const;
+  const wish = { orgId, what, words: ownText };
+  if (word === "stop") {
+    for (const way of addressee ? [from, addressee] : [from])
+      await refuse(ctx, { ...wish, way, ...(medium === "sms" && { isBlocked: true }) });
+    const people = await peopleAt(ctx, orgId, addressee ?? from);
+    const loanIds = people.map(({ loanId }) => loanId);
+    await endRefusedRuns(ctx, loanIds);
+    return false;
+  }
+  // "Start!" says something else to whoever never asked us to stop: "Shall we begin with your application?"
+  if (word === "start" && (await welcome(ctx, await refusalsAt(ctx, orgId, from), { ...wish, way: from })))
+    return false;
+  // Strangers who write first are nobody's borrowers.
+  if (!loan && !heard.beforeId) return true;
+  const earlier = await ctx.db
+    .query("unreadReplies")
+    .withIndex("by_orgId_from", (q) => q.eq("orgId", orgId).eq("from", from))
+    .filter((q) => q.and(q.eq(q.field("toId"), heard.toId), q.eq(q.field("medium"), medium)))
+    .first();
+  const words = [...(earlier?.words ?? []), { text, at }];
+  const dueAt = Date.now() + LONGEST_READING;
+  const replyId =
+    earlier?._id ??
+    (await ctx.db.insert("unreadReplies", { ...without(heard, "from"), from, words, loanId: loan?._id, dueAt }));
+  if (earlier) await ctx.db.patch(replyId, { words, dueAt });
+  // Nobody need wait for a model that isn't there.
+  if (!(await agentOptionsOf(ctx, orgId))?.enabled) await understand(ctx, replyId);
+  else await ctx.scheduler.runAfter(0, internal.replies.read, { replyId, count: words.length });
+  return true;
+}
+
+/** Does what somebody's words ask for, as far as they were understood. */
+export async function understand(ctx: MutationCtx, replyId: Id<"unreadReplies">, told = UNCLEAR): Promise<void> {
+  const reply = await ctx.db.get(replyId);
+  if (!reply) return;
+  await ctx.db.delete(replyId);
+  const { orgId, from, addressee, loanId } = reply;
+  // The agent doesn't speak with whom nobody knows.
+  const meaning: Meaning = addressee && told.answeredBy === "assistant" ? UNCLEAR : told;
+  const { refuses: what, isStranger, answeredBy } = meaning;
+  // A telephone or mail program has answered by itself.
+  if (what.length === 0 && answeredBy === "nobody") return;
+  const wish = { orgId, what, words: ownTextOf(reply), ...(isStranger && { isStranger }) };
+  for (const way of what.length === 0 ? [] : addressee ? [from, addressee] : [from])
+    await refuse(ctx, { ...wish, way });
+  const loan = loanId && (await ctx.db.get(loanId));
+  if (loan) await followReply(ctx, loan, reply, meaning);
+}
