@@ -1,3 +1,4 @@
+import { GOVERNMENT } from "@velto/loan/fees/estimates";
 import { v } from "convex/values";
 import { fail } from "./lib/errors";
 import { memberQuery, type MemberQueryCtx } from "./lib/functions";
@@ -28,7 +29,9 @@ export const derived = memberQuery({
   handler: async (ctx, { loanKey }) => {
     const costs = await costsOf(ctx, loanKey);
     if (!costs) return null;
-    const { terms, amounts, originationFees, housingCharges } = costs;
+    const { terms, amounts, originationFees, housingCharges, working } = costs;
+    const charged = (chargeKey: string) =>
+      working.charges.find((charge) => charge.chargeKey === chargeKey)?.grossAmountCents ?? null;
     return {
       discountPointsPercent: terms.discountPointsPercent ?? null,
       isPurchase: terms.isPurchase,
@@ -40,15 +43,22 @@ export const derived = memberQuery({
       mersRegistrationFeeAmountCents: amounts.mersRegistrationFee,
       taxServiceFeeAmountCents: amounts.taxServiceFee,
       titleDocumentPrepFeeAmountCents: amounts.titleDocumentPrepFee,
-      lendersTitleInsuranceAmountCents: amounts.lendersTitleInsurance,
-      titleSearchAmountCents: amounts.titleSearch,
+      lendersTitleInsuranceAmountCents: charged("lendersTitleInsurance"),
+      titleSearchAmountCents: charged("titleSearch"),
+      governmentFees: working.charges
+        .filter(({ charge }) => charge.section === GOVERNMENT)
+        .map(({ chargeKey, charge, grossAmountCents }) => ({
+          key: chargeKey,
+          name: charge.name,
+          amountCents: grossAmountCents,
+        })),
       prepaidInterestAmountCents: amounts.prepaidInterest,
       prepaidInsuranceAmountCents: amountOf(housingCharges, "prepaid:homeownersInsurance"),
       insuranceEscrowAmountCents: amountOf(housingCharges, "escrow:homeownersInsurance"),
       taxEscrowAmountCents: amountOf(housingCharges, "escrow:propertyTax"),
-      // Both follow from bills that the loan file doesn't hold.
-      prepaidTaxAmountCents: null as number | null,
-      aggregateAdjustmentAmountCents: null as number | null,
+      // Both follow from bills of which the loan file knows when they fall due.
+      prepaidTaxAmountCents: amountOf(housingCharges, "prepaid:propertyTax"),
+      aggregateAdjustmentAmountCents: amountOf(housingCharges, "escrow:aggregateAdjustment"),
     };
   },
 });

@@ -36,3 +36,29 @@ test("form and switch of a fee leave each other's values alone, and what can't b
     await expect(nora.mutation(api.originationFees.insert, { ...fee, ...wrong })).rejects.toThrow("Enter");
   await expect(company.as("Caleb").mutation(api.originationFees.insert, fee)).rejects.toThrow("permission");
 });
+
+test("an FHA loan is charged by its conditions though nobody knows the home's value yet", async () => {
+  const company = await addOrganization(startBackend(), "coo", { Nora: "admin" });
+  const nora = company.as("Nora");
+  await company.addLoan({
+    scenario: {
+      purpose: { kind: "refinance" },
+      program: { family: "fha" },
+      baseLoanAmountCents: 30_000_000,
+      rate: { kind: "fixed", noteRatePercent: 6.5 },
+    },
+  });
+  const charge = (name: string, value: "va" | "or") =>
+    nora.mutation(api.originationFees.insert, {
+      name,
+      amount: { type: "flat", value: 895 },
+      conditions: [{ type: "comparison", field: "property.state", operator: "eq", value }],
+      enabled: true,
+    });
+  await charge("Virginia Fee", "va");
+  await charge("Oregon Fee", "or");
+  const costs = await nora.query(api.loanFees.derived, { loanKey: `${company.team.identifier}-1` });
+  expect(costs!.originationFees).toMatchObject([{ name: "Virginia Fee", amountCents: 895_00 }]);
+  // Insurance doesn't depend on the value either.
+  expect(costs!.prepaidInsuranceAmountCents).not.toBeNull();
+});

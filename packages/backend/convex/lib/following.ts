@@ -4,6 +4,7 @@ import type { MutationCtx } from "../_generated/server";
 import { handOverDials } from "./calls/waitingDials";
 import { stopOutreach } from "./engagement/stopRules";
 import { changesKeys, changesKeysOfLoan, renewLeadKeys } from "./leads/leadKeys";
+import { followQuotes, sharesQuotes } from "./loan/feeQuotes";
 import { relatedFields, renewedLoan, sharesRelations } from "./loan/loanCopies";
 import { LoanCounting } from "./loan/loanCounts";
 import { contactSearchText, peopleOf } from "./loan/loanPeople";
@@ -47,6 +48,8 @@ async function follow(ctx: MutationCtx, changes: Map<Id<Followed>, Change>): Pro
   const conversations = new Set<Id<"smsConversations">>();
   /** Loans for which a rate was chosen. */
   const presented = new Set<Id<"newLoans">>();
+  /** Loans of which terms or homes changed. */
+  const requoted = new Set<Id<"newLoans">>();
   const unread = new UnreadCounting();
   for (const [id, { table, before }] of changes) {
     if (table === "newLoans") {
@@ -77,6 +80,7 @@ async function follow(ctx: MutationCtx, changes: Map<Id<Followed>, Change>): Pro
     for (const row of [before, after]) {
       if (!row || !("loanId" in row)) continue;
       related.add(row.loanId);
+      if (table === "loanScenarios" || table === "loanProperties") requoted.add(row.loanId);
       if (isRenamed) renamed.add(row.loanId);
     }
   }
@@ -90,6 +94,7 @@ async function follow(ctx: MutationCtx, changes: Map<Id<Followed>, Change>): Pro
     const isAlone = !related.has(id) && loan !== null && before !== null && sharesRelations(loan, before);
     const after = loan && (await (isAlone ? storeRenewed(ctx, loan, before) : renewWithRelations(ctx, loan, before)));
     if (renamed.has(id) || (loans.has(id) && changesKeys(before, after))) await renewLeadKeys(ctx, id, after);
+    if (after && (requoted.has(id) || !sharesQuotes(after, before))) await followQuotes(ctx, after);
     if (after && before) await handOverDials(ctx, after, before);
     // What a run takes back with its end, such as texts that wait, has copies of its own.
     if (after && before) await stopOutreach(following(ctx), after, before);

@@ -155,5 +155,7 @@ export const termsTables = {
     amountCents: vCents,
     fact: vFeeFact,
     recordedAt: v.number(),
+    /** Of a quote: the amounts and the place that the service was told. */
+    askedFor: v.optional(v.string()),
   }).index("by_loanId", ["loanId"]),
 };

@@ -43,6 +43,10 @@ const charge = (
   kind = "fee",
 ): FeeCharge => ({ name, item: { kind, type: { value: type } }, section, paidTo: { value: paidTo } });
 
+/** What a quoting service tells, for the place and the amounts. Title fees take the place of their estimates. */
+export const QUOTED_FEES = ["lendersTitleInsurance", "titleSearch", "recording", "transferTax"] as const;
+export type QuotedFee = (typeof QUOTED_FEES)[number];
+
 const ORIGINATION = "OriginationCharges";
 const FIXED = "ServicesYouCannotShopFor";
 const SHOPPED = "ServicesYouCanShopFor";
@@ -69,6 +73,15 @@ const CHARGES: Record<EstimatedCharge, FeeCharge> = {
   titleSearch: charge("Title - Title Search", "TitleAbstractFee", SHOPPED, "ThirdPartyProvider"),
   prepaidInterest: charge("Prepaid Interest", "PrepaidInterest", "Prepaids", "Lender", "prepaid"),
 };
+
+export const GOVERNMENT = "TaxesAndOtherGovernmentFees";
+
+/** Several taxes may be owed for one closing, each under its own name. */
+export function quotedCharge(fee: QuotedFee, name: string): { chargeKey: string; charge: FeeCharge } {
+  if (fee === "lendersTitleInsurance" || fee === "titleSearch") return { chargeKey: fee, charge: CHARGES[fee] };
+  const type = fee === "recording" ? "RecordingFeeTotal" : "TransferTaxTotal";
+  return { chargeKey: `${fee}:${name}`, charge: charge(name, type, GOVERNMENT, "ThirdPartyProvider") };
+}
 
 /** An amount that rests on something unknown is null, never nothing. */
 export const closingEstimates = (terms: ClosingTerms): Record<EstimatedCharge, number | null> =>

@@ -5,6 +5,7 @@ import { closingEstimates } from "./estimates";
 import { deriveLoanHousingCharges } from "./housing-charges";
 import { type LoanHousingCosts, type LoanHousingCostsUpdate, updateLoanHousingCosts } from "./housing-costs";
 import { resolveLoanFees, type ResolveLoanFeesInput } from "./resolve";
+import { housingChargesOf } from "./tax-bills";
 import { projectedPayoffs, summarizeLoanClosingCosts } from "./summarize";
 import type { FeeAllocation, FeeFact, FeeRecord } from "./types";
 
@@ -172,6 +173,33 @@ describe("totals", () => {
       ],
     });
   });
+});
+
+test.each([
+  // Half a year's bill after one month and after seven: five months' deposits are missing, and two stay as a cushion.
+  ["two bills a year", ["2020-07-15", "2021-01-15"], "purchase", [1200_00, 1800_00, 300_00, -300_00]],
+  [
+    "a bill right after the closing, which is paid there",
+    ["2026-04-20"],
+    "purchase",
+    [1200_00, 900_00, 300_00, 3600_00, 0],
+  ],
+  ["a refinance, of whose insurance nobody knows the end", ["2026-11-30"], "refinance", [300_00, 2400_00, 300_00]],
+  ["a bill without a date", ["2026-11-30", undefined], "purchase", [1200_00, 900_00, 300_00]],
+])("deposits for %s", (_name, dates, kind, amounts) => {
+  const propertyTaxInstallments = dates.map((dueDate, index) => ({
+    id: String(index),
+    amountCents: 3600_00 / dates.length,
+    ...(dueDate && { dueDate }),
+  }));
+  const { charges } = housingChargesOf(
+    { purpose: { kind }, escrowElection: "all" },
+    { monthlyInsurance: 100, monthlyTax: 300 },
+    { propertyTaxInstallments },
+    { anticipatedClosingDate: "2026-04-10" },
+    0,
+  );
+  expect(charges.map(({ amountCents }) => amountCents)).toEqual(amounts);
 });
 
 describe("housing costs", () => {

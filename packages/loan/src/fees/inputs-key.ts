@@ -1,4 +1,5 @@
 import { resolveAnticipatedClosingDate } from "../closing-date";
+import type { FeeRecord } from "./types";
 
 interface QuoteScenario {
   purpose?: unknown;
@@ -26,6 +27,14 @@ interface QuoteProperty {
     countryCode?: string;
   };
 }
+
+/**
+ * When the fees that count for a scenario were quoted. Without a closing date the key counts one from its day, and no quote
+ * gets old by midnight alone.
+ */
+export const quotedAt = (records: readonly FeeRecord[], scenarioId: string, now: number): number =>
+  records.findLast(({ fact, ...record }) => fact.kind === "quote" && record.scenarioId === scenarioId)?.recordedAt ??
+  now;
 
 /**
  * Text of everything that a fee quote depends on. The key is stored with each quote and compared as text, so order

@@ -75,7 +75,8 @@ function resolveCharge(
   const superseded = corrections.some((record) => record.fact.replacesFeeId !== selected?._id);
   const gross = correction?.amountCents ?? selected?.amountCents ?? estimate!.amountCents;
   const concession = ofKind(records, "concession").at(-1)?.amountCents ?? 0;
-  const appliedConcession = Math.min(concession, gross);
+  // What the borrower gets back, as the adjustment of an escrow account, is below zero.
+  const appliedConcession = Math.min(concession, Math.max(0, gross));
   const net = gross - appliedConcession;
 
   const payments = allocationsInForce(ofKind(records, "allocation"), selected?._id);
@@ -88,14 +89,17 @@ function resolveCharge(
 
   const reviewReasons: string[] = [];
   if (superseded) reviewReasons.push("A correction refers to a replaced source charge.");
-  if (concession > gross) reviewReasons.push("The concession exceeds the current gross charge.");
-  if (sum(payments, (payment) => payment.amountCents) > net)
+  if (concession > appliedConcession) reviewReasons.push("The concession exceeds the current gross charge.");
+  if (sum(payments, (payment) => payment.amountCents) > Math.max(0, net))
     reviewReasons.push("Payment allocations exceed the charge after concessions.");
 
   return {
     appliedConcessionAmountCents: appliedConcession,
     borrowerPaidBeforeClosingCents,
-    borrowerPayableAmountCents: Math.max(0, net - otherPayerAmountCents - borrowerPaidBeforeClosingCents),
+    borrowerPayableAmountCents: Math.max(
+      Math.min(0, net),
+      net - otherPayerAmountCents - borrowerPaidBeforeClosingCents,
+    ),
     charge,
     chargeKey,
     concessionAmountCents: concession,

@@ -47,6 +47,15 @@ export function costSections(costs: DerivedCosts): { title: string; rows: CostRo
         { name: "Title - Title Search", cents: costs.titleSearchAmountCents },
       ],
     },
+    // Nobody can estimate them without the place's own rates: they are there once they were quoted.
+    ...(costs.governmentFees.length > 0
+      ? [
+          {
+            title: "E. Taxes and Other Government Fees",
+            rows: costs.governmentFees.map(({ key, name, amountCents }) => ({ key, name, cents: amountCents })),
+          },
+        ]
+      : []),
     {
       title: "F. Prepaids",
       rows: [

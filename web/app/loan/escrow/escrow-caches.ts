@@ -1,12 +1,12 @@
 import { api } from "@velto/backend/convex/_generated/api";
-import { deriveLoanHousingCharges } from "@velto/loan/fees/housing-charges";
 import {
   type LoanHousingCosts,
   type LoanHousingCostsUpdate,
   updateLoanHousingCosts,
 } from "@velto/loan/fees/housing-costs";
-import { loanFeeInputsKey } from "@velto/loan/fees/inputs-key";
+import { loanFeeInputsKey, quotedAt } from "@velto/loan/fees/inputs-key";
 import { resolveLoanFees } from "@velto/loan/fees/resolve";
+import { housingChargesOf } from "@velto/loan/fees/tax-bills";
 import { summarizeLoanClosingCosts } from "@velto/loan/fees/summarize";
 import { resolveLoanScenarioFacts } from "@velto/loan/scenarios/facts";
 import type { ScenarioSource, ScenarioTerms } from "@velto/loan/scenarios/types";
@@ -59,14 +59,19 @@ function workingWith(value: Working, view: EscrowView, costs: LoanHousingCosts, 
   const resolved = factsOf(view, costs, scenario);
   // Terms that contradict each other have no costs, before the edit as after it.
   if ("fault" in resolved) return value;
-  const housing = deriveLoanHousingCharges(scenario, resolved.result.housing);
   const now = Date.now();
+  const housing = housingChargesOf(scenario, resolved.result.housing, costs, view.loan, now);
   const fees = resolveLoanFees({
     derived: [...calculation.derived, ...housing.charges],
     lenderCreditAmountCents,
     now,
     propertyId: view.loan.subjectPropertyId,
-    quoteInputsKey: loanFeeInputsKey(view.loan, scenario, view.property, now),
+    quoteInputsKey: loanFeeInputsKey(
+      view.loan,
+      scenario,
+      view.property,
+      quotedAt(calculation.sources, scenarioId, now),
+    ),
     scenarioId,
     sources: calculation.sources,
   });

@@ -1,4 +1,5 @@
 import { LONGEST } from "@velto/definitions/limits";
+import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { fail } from "../errors";
@@ -59,6 +60,8 @@ export async function saveConnection(
   const kept: ConnectionConfig & Secrets = { ...config };
   for (const name of SECRETS) if (kept[name] === "" && earlier[name]) kept[name] = earlier[name];
   const row = { config: kept as ConnectionConfig, status, updatedAt: Date.now() };
+  if (config.kind === "lodestar" && status === "healthy")
+    await ctx.scheduler.runAfter(0, internal.feeQuotes.askForAll, { orgId, cursor: null });
   if (!known) return ctx.db.insert("orgConnections", { orgId, ...row });
   await ctx.db.patch(known._id, row);
   return known._id;

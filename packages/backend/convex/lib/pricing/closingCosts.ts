@@ -1,7 +1,7 @@
 import { closingEstimates, estimatedCharges, type OriginationFee } from "@velto/loan/fees/estimates";
-import { deriveLoanHousingCharges } from "@velto/loan/fees/housing-charges";
-import { loanFeeInputsKey } from "@velto/loan/fees/inputs-key";
+import { loanFeeInputsKey, quotedAt } from "@velto/loan/fees/inputs-key";
 import { resolveLoanFees } from "@velto/loan/fees/resolve";
+import { housingChargesOf } from "@velto/loan/fees/tax-bills";
 import {
   type ClosingCostAmounts,
   newLiens,
@@ -22,7 +22,8 @@ export async function closingCosts(ctx: QueryCtx, loan: Doc<"newLoans">, stored:
   const source = await scenarioSource(ctx, loan, stored);
   const { scenario, property, at } = source;
   const resolved = attempt(() => pricingFacts(source));
-  const { facts, housing } = "result" in resolved ? resolved.result : { facts: {}, housing: undefined };
+  const known = "result" in resolved ? resolved : attempt(() => pricingFacts(withoutRate(source)));
+  const { facts, housing } = "result" in known ? known.result : { facts: {}, housing: undefined };
   const [originationFees, sources] = await Promise.all([
     matchingFees(ctx, source, facts),
     ctx.db
@@ -43,7 +44,9 @@ export async function closingCosts(ctx: QueryCtx, loan: Doc<"newLoans">, stored:
   const derived = estimatedCharges(amounts, originationFees);
   const warnings = "fault" in resolved ? [resolved.fault] : [];
   if (terms.noteRatePercent === undefined) warnings.push("Choose an interest rate to calculate prepaid interest.");
-  const housingCharges = housing ? deriveLoanHousingCharges(scenario, housing) : { charges: [], warnings: [] };
+  const housingCharges = housing
+    ? housingChargesOf(scenario, housing, loan.housingCosts, loan, at)
+    : { charges: [], warnings: [] };
 
   const lenderCreditAmountCents = scenario.pricing?.lenderCreditAmountCents ?? 0;
   const fees = resolveLoanFees({
@@ -51,7 +54,7 @@ export async function closingCosts(ctx: QueryCtx, loan: Doc<"newLoans">, stored:
     lenderCreditAmountCents,
     now: at,
     propertyId: loan.subjectPropertyId,
-    quoteInputsKey: loanFeeInputsKey(loan, scenario, property, at),
+    quoteInputsKey: loanFeeInputsKey(loan, scenario, property, quotedAt(sources, scenario._id, at)),
     scenarioId: scenario._id,
     sources,
   });
@@ -73,6 +76,12 @@ export async function closingCosts(ctx: QueryCtx, loan: Doc<"newLoans">, stored:
     },
   };
 }
+
+/** An FHA loan has no payment while the value of its home is missing. Everything else is known all the same. */
+const withoutRate = ({ scenario, ...source }: SourceOfScenario): SourceOfScenario => ({
+  ...source,
+  scenario: { ...scenario, rate: scenario.rate && { ...scenario.rate, noteRatePercent: undefined } },
+});
 
 /** A field that somebody has emptied is stored as nothing: what isn't known must not make a sum. */
 const entered = (cents: number | undefined): number | null => cents || null;

@@ -1,0 +1,71 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { api } from "./_generated/api";
+import { addOrganization, startBackend } from "./lib/fixture.support";
+
+beforeEach(() => vi.useFakeTimers({ now: Date.parse("2026-03-10T15:00:00Z") }));
+afterEach(() => vi.useRealTimers());
+
+const MINUTE = 60_000;
+const DAY = 24 * 60 * MINUTE;
+
+test("title fees and taxes of the place are quoted, hold while they may, and are asked for anew with amount or home", async () => {
+  const backend = startBackend();
+  const company = await addOrganization(backend, "one", { Nora: "admin" });
+  const nora = company.as("Nora");
+  const { scenarioId, propertyId } = await company.addLoan({
+    property: { streetAddress: "1 Main St", city: "Richmond", state: "va", zip: "23220", county: "RICHMOND CITY" },
+    scenario: {
+      purpose: { kind: "purchase" },
+      baseLoanAmountCents: 40_000_000,
+      purchasePriceAmountCents: 50_000_000,
+      rate: { kind: "fixed", noteRatePercent: 6.5 },
+    },
+  });
+  await backend.run((ctx) => ctx.db.patch(propertyId, { estimatedValue: 500_000, annualPropertyTaxes: 5000 }));
+  const loanKey = `${company.team.identifier}-1`;
+  const pass = async (time: number) => {
+    for (let step = 0; step < 6; step++) {
+      vi.advanceTimersByTime(time / 6);
+      await backend.finishInProgressScheduledFunctions();
+    }
+  };
+  const costs = async () => {
+    const working = (await nora.query(api.loanFees.working, { loanKey }))!;
+    const { governmentFees } = (await nora.query(api.loanFees.derived, { loanKey }))!;
+    return [working.summary.cashToCloseAmountCents, ...governmentFees.map(({ amountCents }) => amountCents)];
+  };
+  const [estimated, ...none] = await costs();
+  expect(none).toEqual([]);
+
+  const connect = (username: string) =>
+    nora.action(api.connectionSecrets.seal, { secret: "open sesame" }).then((passwordEncrypted) =>
+      nora.mutation(api.orgConnections.insert, {
+        config: { category: "feesAndTaxes", kind: "lodestar", username, passwordEncrypted },
+        status: "healthy",
+      }),
+    );
+  await connect("nora");
+  await pass(MINUTE);
+  const quoted = await costs();
+  // 0.333 % of price and loan each, and the recording.
+  expect(quoted.slice(1)).toEqual([110_00, 1665_00, 1332_00]);
+  const title = 150_00 + 800_00 + 375_00 - 1000_00 - 350_00;
+  expect(quoted[0]! - estimated!).toBe(110_00 + 1665_00 + 1332_00 + title);
+
+  await pass(3 * DAY);
+  expect(await costs(), "days later").toEqual(quoted);
+  await nora.mutation(api.loanScenarios.update, { scenarioId, update: { proposedPropertyUsageType: null } });
+  expect((await costs()).slice(1), "other terms").toEqual(quoted.slice(1));
+  expect((await costs())[0]).not.toBeNull();
+
+  await nora.mutation(api.loanScenarios.update, { scenarioId, update: { baseLoanAmountCents: 30_000_000 } });
+  expect((await costs())[0], "until the new quote is there").toBeNull();
+  await pass(MINUTE);
+  expect((await costs()).slice(1)).toEqual([110_00, 1665_00, 999_00]);
+
+  // The service is away for good: what it said of another home doesn't stay.
+  await nora.mutation(api.loanProperties.update, { id: propertyId, update: { zip: "99999" } });
+  for (let hours = 0; hours < 9; hours++) await pass(60 * MINUTE);
+  const [left, ...gone] = await costs();
+  expect([typeof left, gone]).toEqual(["number", []]);
+});

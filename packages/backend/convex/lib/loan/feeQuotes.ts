@@ -1,0 +1,93 @@
+import { loanFeeInputsKey } from "@velto/loan/fees/inputs-key";
+import { stateNames } from "@velto/definitions/us-states";
+import { zipCode5 } from "@velto/utils/zip-code";
+import { internal } from "../../_generated/api";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import type { FeeRequest } from "../../partners/lodestar";
+import { connectionOfKind } from "../connections/connections";
+import { propertyFacts } from "./properties";
+
+// Title fees, recording fees and transfer taxes are quoted for the place and the amounts, anew whenever these change.
+
+type Scenario = Doc<"loanScenarios">;
+type Property = Doc<"loanProperties">;
+
+/** Amounts and addresses are stored while they are typed, and each quote costs money. */
+const SETTLED_AFTER = 3000;
+
+export async function feeLogin(ctx: QueryCtx, orgId: Id<"organizations">) {
+  const connection = await connectionOfKind(ctx, orgId, "lodestar");
+  const config = connection?.status === "healthy" ? connection.config : undefined;
+  return config?.category === "feesAndTaxes" ? config : undefined;
+}
+
+/** What a quote is asked for, or nothing while any of it is missing. */
+export function feeRequest(scenario: Scenario, property: Property | null): FeeRequest | undefined {
+  const loanAmountCents = scenario.baseLoanAmountCents ?? scenario.noteAmountCents;
+  const purpose = scenario.purpose?.kind;
+  if (!property || !loanAmountCents || (purpose !== "purchase" && purpose !== "refinance")) return undefined;
+  const { streetAddress, city, state, zip, county = "" } = property;
+  if (!Object.hasOwn(stateNames, state) || !county || !zipCode5(zip)) return undefined;
+  const place = { streetAddress, city, state, zip, county };
+  if (purpose === "refinance") return { purpose, loanAmountCents, ...place };
+  const price = scenario.purchasePriceAmountCents ?? propertyFacts(property).purchasePriceAmountCents;
+  return price ? { purpose, loanAmountCents, purchasePriceAmountCents: price, ...place } : undefined;
+}
+
+export const subjectOf = async (ctx: QueryCtx, { subjectPropertyId }: Doc<"newLoans">): Promise<Property | null> =>
+  subjectPropertyId ? ctx.db.get(subjectPropertyId) : null;
+
+export async function quotesOf(ctx: QueryCtx, { _id, loanId }: Scenario): Promise<Doc<"loanFees">[]> {
+  const fees = await ctx.db
+    .query("loanFees")
+    .withIndex("by_loanId", (q) => q.eq("loanId", loanId))
+    .collect();
+  return fees.filter(({ scenarioId, askedFor }) => scenarioId === _id && askedFor !== undefined);
+}
+
+export const dropQuotes = async (ctx: MutationCtx, quotes: readonly Doc<"loanFees">[]): Promise<void> => {
+  for (const { _id } of quotes) await ctx.db.delete(_id);
+};
+
+export const isAnswered = (quotes: readonly Doc<"loanFees">[], askedFor: string | undefined): boolean =>
+  quotes.length > 0 && quotes.every((quote) => quote.askedFor === askedFor);
+
+/** Whether quotes for one hold for the other, as far as the loan's own row goes. */
+export const sharesQuotes = (loan: Doc<"newLoans">, before: Doc<"newLoans"> | null): boolean =>
+  loan.subjectPropertyId === before?.subjectPropertyId &&
+  loan.anticipatedClosingDate === before?.anticipatedClosingDate;
+
+/** After a change of the loan's terms or home: what was quoted holds on, or is asked for anew. */
+export async function followQuotes(ctx: MutationCtx, loan: Doc<"newLoans">): Promise<void> {
+  const isConnected = (await feeLogin(ctx, loan.orgId)) !== undefined;
+  const property = await subjectOf(ctx, loan);
+  const scenarios = await ctx.db
+    .query("loanScenarios")
+    .withIndex("by_loanId", (q) => q.eq("loanId", loan._id))
+    .collect();
+  for (const scenario of scenarios) {
+    const quotes = await quotesOf(ctx, scenario);
+    const request = feeRequest(scenario, property);
+    const askedFor = request && JSON.stringify(request);
+    if (isAnswered(quotes, askedFor)) await keepQuotes(ctx, quotes, loan, scenario, property);
+    else if (askedFor && isConnected)
+      await ctx.scheduler.runAfter(SETTLED_AFTER, internal.feeQuotes.ask, { scenarioId: scenario._id, askedFor });
+    else await dropQuotes(ctx, quotes);
+  }
+}
+
+/** The rate or the occupancy has changed, and nothing that these fees depend on. */
+async function keepQuotes(
+  ctx: MutationCtx,
+  quotes: readonly Doc<"loanFees">[],
+  loan: Doc<"newLoans">,
+  scenario: Scenario,
+  property: Property | null,
+): Promise<void> {
+  for (const { _id, fact, recordedAt } of quotes) {
+    const inputsKey = loanFeeInputsKey(loan, scenario, property && propertyFacts(property), recordedAt);
+    if (fact.kind === "quote" && fact.inputsKey !== inputsKey)
+      await ctx.db.patch(_id, { fact: { ...fact, inputsKey } });
+  }
+}
