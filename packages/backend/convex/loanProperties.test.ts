@@ -28,7 +28,10 @@ test("a property's address, class and costs keep the rest of the loan right", as
   expect((await stored()).home?.county, "with the ZIP code of another state").toBeUndefined();
   await change({ zip: "23219" });
   await change({ propertyType: "multiUnit" });
-  expect((await stored()).home).toMatchObject({ county: "RICHMOND CITY", classification: { unitCount: 2 } });
+  expect((await stored()).home?.classification, "until somebody says how many").toEqual({ type: "multiUnit" });
+  await expect(change({ unitCount: 5 })).rejects.toThrow("Choose two, three or four units.");
+  await change({ unitCount: 3 });
+  expect((await stored()).home).toMatchObject({ county: "RICHMOND CITY", classification: { unitCount: 3 } });
 
   await change({ county: "HENRICO COUNTY", state: "va" });
   await change({ streetAddress: "43 Ninth Street" });

@@ -67,17 +67,19 @@ export const update = memberMutation({
   args: { id: v.id("loanProperties"), update: vPropertyEdit, seen: v.optional(vSeen) },
   handler: async (ctx, { id, update, seen }) => {
     const { property, loan } = await ownProperty(ctx, id);
-    const edit = mergeChange(property, cleanEdit(update), seen, {
+    const before = flatProperty(property);
+    const edit = mergeChange(before, cleanEdit(update), seen, {
       of: recordName(loan, property.streetAddress),
       asStored: cleanEdit,
     });
     await changeProperty(ctx, loan, property, edit);
+    const after = await ctx.db.get(id);
     await recordChanges(ctx, {
       loan,
       actor: byCaller(ctx),
       actionText: "changed the property",
       record: `property ${id}`,
-      changes: fieldChanges(property, (await ctx.db.get(id)) ?? {}, edit, AMOUNTS),
+      changes: fieldChanges(before, after ? flatProperty(after) : {}, edit, AMOUNTS),
     });
   },
 });

@@ -547,12 +547,12 @@ test("a rented house of two units qualifies on its rent, and loses the rates tha
   });
   await lead.answer("noCreditEvent", true);
   const open = (await lead.options()).find(({ name }) => name === "DSCR 30 Year")!;
-  expect(open.setupRequirements.map(({ key }) => key)).toEqual(["dscr"]);
+  expect(open.setupRequirements.map(({ key }) => key)).toEqual(["numberOfUnits", "dscr"]);
 
   const rent = (grossRentalIncome: number) =>
     backend.run(async (ctx) => {
       const [property] = await ctx.db.query("loanProperties").collect();
-      await ctx.db.patch(property!._id, { grossRentalIncome });
+      await ctx.db.patch(property!._id, { grossRentalIncome, classification: { type: "multiUnit", unitCount: 2 } });
     });
   await rent(3000);
   const all = (await lead.market()).rates;

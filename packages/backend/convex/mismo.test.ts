@@ -283,7 +283,7 @@ test("a second mortgage taken out together with the loan rests on the home, and 
   const { identifier: loanKey } = await importFile(purchase.replaceAll("15000.00", "120000.00"));
   const caleb = one.as("Caleb");
   const { failures } = await caleb.query(api.loanAlerts.get, { loanKey });
-  expect(failures.find(({ id }) => id === "high-ltv")?.result.message).toMatch(/liens that stay are 108\.58%/);
+  expect(failures.find(({ id }) => id === "high-ltv")?.result.message).toMatch(/liens that stay are 108\.57%/);
   const { summary, borrowerPayableAfterCreditCents: costs } = (await caleb.query(api.loanFees.working, { loanKey }))!;
   const payoffs = summary.projectedPayoffsAmountCents!;
   expect(summary.cashToCloseAmountCents).toBe(420_000_00 + payoffs + costs - 2500_00 - 336_000_00 - 120_000_00);

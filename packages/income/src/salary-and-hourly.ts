@@ -1,5 +1,6 @@
 import { roundToCent } from "@velto/utils/money";
 import { exceeds, shortfall } from "./qualifying/amounts";
+import { getMonthsPaid } from "./qualifying/income-dates";
 import { VARIABLE_TYPES } from "./qualifying/income-types";
 import { money, number } from "./format";
 import { message, withoutRepeats } from "./messages";
@@ -43,17 +44,18 @@ export function calculateSalaryAndHourly(input: SalaryAndHourlyInput): IncomeCal
 }
 
 function baseIncome(
-  { payRate, payFrequency, yearToDate }: SalaryAndHourlyInput,
+  { payRate, payFrequency, payPeriodEndDate, employerStartDate = "", yearToDate }: SalaryAndHourlyInput,
   annualBase: number,
   monthsElapsed: number,
 ): { amount: number; messages: IncomeMessage[] } {
   const expectedMonthly = annualBase / 12;
-  const ytdMonthlyBase = yearToDate.base / monthsElapsed;
+  const monthsPaid = getMonthsPaid(employerStartDate, payPeriodEndDate, monthsElapsed);
+  const ytdMonthlyBase = yearToDate.base / monthsPaid;
   if (!exceeds(shortfall(expectedMonthly, ytdMonthlyBase), 0.1)) return { amount: expectedMonthly, messages: [] };
   const steps = [
     `Expected annual base: ${money(payRate)} x ${PAY_PERIODS_PER_YEAR[payFrequency]} ${payFrequency} pay periods = ${money(annualBase)}.`,
     `Expected monthly base: ${money(annualBase)} / 12 = ${money(expectedMonthly)}.`,
-    `YTD monthly base: ${money(yearToDate.base)} / ${number(monthsElapsed)} months = ${money(ytdMonthlyBase)}.`,
+    `YTD monthly base: ${money(yearToDate.base)} / ${number(monthsPaid)} months = ${money(ytdMonthlyBase)}.`,
     `90% comparison threshold: ${money(expectedMonthly)} x 90% = ${money(expectedMonthly * 0.9)}.`,
     `Qualifying base income: ${money(ytdMonthlyBase)} per month.`,
   ];

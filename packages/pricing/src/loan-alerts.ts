@@ -60,7 +60,7 @@ type Limit = Omit<UsualLtv, "staying"> & {
 function reducedLtv(facts: PricingInputs, type: LoanType): Limit[] {
   const { qualifyingCreditScore, rateType, highBalance, ltvPercent = 0 } = facts;
   const isConventional = type.provider === "conventional";
-  const isInsured = !isConventional || Number(ltvPercent.toFixed(8)) > UNINSURED_LTV;
+  const isInsured = !isConventional || ltvPercent > UNINSURED_LTV;
   const lowScore = isInsured && hasLowScore(facts, type) ? LOW_SCORE_LTV[type.provider] : undefined;
   return [
     ...(lowScore === undefined

@@ -8,6 +8,7 @@ import { fillCounties } from "./fillCounties";
 import { fillLeadKeys } from "./fillLeadKeys";
 import { findStrangers } from "./findStrangers";
 import { forgetEmptyFees } from "./forgetEmptyFees";
+import { forgetUnits } from "./forgetUnits";
 import { joinTeams } from "./joinTeams";
 import { keepRefusals } from "./keepRefusals";
 import { keepTurns } from "./keepTurns";
@@ -57,4 +58,5 @@ export const migrations: Record<string, Migration> = {
   fillCounties,
   advanceSales,
   keepRefusals,
+  forgetUnits,
 };

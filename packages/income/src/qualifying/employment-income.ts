@@ -1,6 +1,6 @@
 import { roundToCent } from "@velto/utils/money";
 import { exceeds, finiteOrZero, shortfall } from "./amounts";
-import { getHistoryMonths, getMonthsElapsed } from "./income-dates";
+import { getHistoryMonths, getMonthsElapsed, getMonthsPaid } from "./income-dates";
 import { awaitedYear, documentedYears } from "./income-years";
 import { resolveIncomePolicy } from "./income-policy";
 import {
@@ -84,7 +84,7 @@ function baseIncome(input: QualifyingIncomeInput<EmploymentIncomeDraft>, history
 function fixedBase(draft: EmploymentIncomeDraft, { ytdBase, monthsElapsed }: History): BaseIncome {
   const rationale = "Fixed base income uses the current documented pay rate.";
   const expected = expectedAnnualBase(draft) / 12;
-  const earned = ytdBase / monthsElapsed;
+  const earned = ytdBase / getMonthsPaid(draft.employerStartDate, draft.payPeriodEndDate, monthsElapsed);
   if (!exceeds(shortfall(expected, earned), 0.1)) return { amount: expected, rationale, reviewReasons: [] };
   return {
     amount: earned,

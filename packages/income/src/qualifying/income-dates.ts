@@ -1,4 +1,4 @@
-import { calendarTime } from "@velto/utils/calendar-date";
+import { addCalendarDays, calendarTime, isCalendarDate } from "@velto/utils/calendar-date";
 
 const DAY = 86_400_000;
 
@@ -9,6 +9,13 @@ export function getMonthsElapsed(date: string): number {
   const day = new Date(time);
   const monthDays = new Date(Date.UTC(day.getUTCFullYear(), day.getUTCMonth() + 1, 0)).getUTCDate();
   return day.getUTCMonth() + day.getUTCDate() / monthDays;
+}
+
+/** Of the months that a year has behind it, those in which a job has paid: it may have begun within the year. */
+export function getMonthsPaid(start: string, end: string, elapsed = getMonthsElapsed(end)): number {
+  if (!isCalendarDate(start) || start > end) return elapsed;
+  const eve = addCalendarDays(start, -1);
+  return eve.slice(0, 4) === end.slice(0, 4) ? elapsed - getMonthsElapsed(eve) : elapsed;
 }
 
 /** Whole months by the calendar, the last day included: 1 July to 30 June are twelve, in a leap year too. */

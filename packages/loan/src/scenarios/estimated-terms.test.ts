@@ -24,6 +24,13 @@ test.each<[string, ScenarioTerms, number, Partial<ScenarioSource>?]>([
   ["VA with 5 % down", { program: va, baseLoanAmountCents: 456_000_00 }, 6_840_00],
   ["VA with 10 % down", { program: va, baseLoanAmountCents: 432_000_00 }, 5_400_00],
   ["VA, cash-out", { program: va, ...refinance("CashOut") }, 9_958_80],
+  ["VA, used before", { program: va, hasUsedVaBenefit: true }, 15_285_60],
+  [
+    "VA, used before, with 5 % down",
+    { program: va, hasUsedVaBenefit: true, baseLoanAmountCents: 456_000_00 },
+    6_840_00,
+  ],
+  ["VA, used before, cash-out", { program: va, hasUsedVaBenefit: true, ...refinance("CashOut") }, 15_285_60],
   ["VA, refinance", { program: va, ...refinance("NoCashOut") }, 2_316_00],
   ["VA for a disabled veteran", { program: va }, 0, { isExemptFromFundingFee: true }],
   ["USDA: 1 % of all that is lent", { program: usda }, 4_678_79],
@@ -37,7 +44,8 @@ test.each<[string, ScenarioTerms, number, Partial<ScenarioSource>?]>([
 test.each<[string, number, number | undefined, number | undefined]>([
   ["95 % with a score of 640", 456_000_00, 640, 505_40],
   ["95 % with a score of 780", 456_000_00, 780, 144_40],
-  ["a hair above 95 %", 456_000_01, 640, 627_00],
+  ["95.009 %, as agencies read it", 456_043_20, 640, 505_45],
+  ["95.01 %", 456_048_00, 640, 627_07],
   ["97 % with a score of 639", 465_600_00, 639, 721_68],
   ["85 % without a score", 408_000_00, undefined, 78_20],
   ["80 %", 384_000_00, 620, undefined],

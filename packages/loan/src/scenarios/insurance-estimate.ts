@@ -23,9 +23,7 @@ const USDA = 0.35;
 /** Stands in while nobody has pulled credit. */
 export const USUAL_SCORE = 720;
 
-function conventionalPremium(ltvPercent: number, score = USUAL_SCORE): number | undefined {
-  // A loan of exactly that share must not come out a hair above it.
-  const ltv = Number(ltvPercent.toFixed(8));
+function conventionalPremium(ltv: number, score = USUAL_SCORE): number | undefined {
   const [, premiums] = CONVENTIONAL.find(([above]) => ltv > above) ?? [];
   const column = SCORES.findIndex((from) => score >= from);
   return premiums?.at(column);

@@ -10,6 +10,8 @@ export interface ScenarioTerms {
   baseLoanAmountCents?: number;
   noteAmountCents?: number;
   purchasePriceAmountCents?: number;
+  /** A veteran's second loan of this kind costs more. */
+  hasUsedVaBenefit?: boolean;
   rate?: { kind: "fixed" | "adjustable"; noteRatePercent?: number; firstRateChangeMonths?: number };
   proposedPropertyUsageType?: { value: "PrimaryResidence" | "SecondHome" | "Investment" };
   maturityTermMonths?: number;

@@ -1,5 +1,5 @@
 import { percentOfCents } from "@velto/utils/money";
-import type { ScenarioSource } from "./types";
+import type { ScenarioSource, ScenarioTerms } from "./types";
 import { scenarioValues } from "./values";
 
 /** In percent of the base loan, since April 2012. */
@@ -8,27 +8,27 @@ const FHA = 1.75;
 /** Of the whole loan, the fee included, since October 2016. */
 const USDA = 1;
 
-/** By what a buyer puts down, in percent of the price, for a first use since April 2023. */
+/** Since April 2023. Whoever has had such a loan before pays more where little or nothing is put down. */
+const vaFull = ({ hasUsedVaBenefit }: ScenarioTerms) => (hasUsedVaBenefit ? 3.3 : 2.15);
+/** By what a buyer puts down, in percent of the price. */
 const VA_PURCHASE = [
   { downFrom: 10, percent: 1.25 },
   { downFrom: 5, percent: 1.5 },
-  { downFrom: -Infinity, percent: 2.15 },
 ];
-const VA_CASH_OUT = 2.15;
 const VA_REFINANCE = 0.5;
 
 function vaPercent(source: ScenarioSource, baseCents: number): number {
   const { scenario, property } = source;
   if (source.isExemptFromFundingFee) return 0;
   if (scenario.purpose?.kind === "refinance")
-    return scenario.purpose.cashOut === "CashOut" ? VA_CASH_OUT : VA_REFINANCE;
+    return scenario.purpose.cashOut === "CashOut" ? vaFull(scenario) : VA_REFINANCE;
   const priceCents =
     scenario.purchasePriceAmountCents ||
     property?.purchasePriceAmountCents ||
     (scenarioValues(source).propertyValue ?? 0) * 100;
   // Without a price nobody knows of a down payment.
   const down = priceCents > 0 ? ((priceCents - baseCents) * 100) / priceCents : 0;
-  return VA_PURCHASE.find(({ downFrom }) => down >= downFrom)!.percent;
+  return VA_PURCHASE.find(({ downFrom }) => down >= downFrom)?.percent ?? vaFull(scenario);
 }
 
 /**

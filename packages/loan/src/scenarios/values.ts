@@ -4,6 +4,9 @@ import type { ScenarioSource } from "./types";
 /** An amount of nothing, or one that is typed below zero, counts as not entered. */
 const positive = (cents: number | undefined) => (cents !== undefined && cents > 0 ? cents : undefined);
 
+/** In percent, cut off after two decimals: 80.002 % needs no insurance. What is left of a division must not matter. */
+const agencyRatio = (share: number) => Math.floor(Number((share * 10_000).toFixed(6))) / 100;
+
 /** Amounts of a scenario in dollars, and the ratios between them in percent. */
 export function scenarioValues({ scenario, property, ...source }: ScenarioSource) {
   const purchasePrice = positive(scenario.purchasePriceAmountCents ?? property?.purchasePriceAmountCents);
@@ -16,9 +19,8 @@ export function scenarioValues({ scenario, property, ...source }: ScenarioSource
   const noteAmount = positive(scenario.noteAmountCents ?? scenario.baseLoanAmountCents);
 
   const value = positive(propertyValue);
-  // Whole cents and the division last: 55 % must not come out a hair above a limit of 55 %.
   const ratio = (subordinate: number | undefined) =>
-    loanAmount && value && subordinate !== undefined ? ((loanAmount + subordinate) * 100) / value : undefined;
+    loanAmount && value && subordinate !== undefined ? agencyRatio((loanAmount + subordinate) / value) : undefined;
   return {
     propertyValue: centsToDollars(propertyValue),
     loanAmount: centsToDollars(loanAmount),

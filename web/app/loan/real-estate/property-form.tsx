@@ -19,6 +19,12 @@ const occupancyOptions = (["PrimaryResidence", "Investment", "SecondHome", "Othe
   label: titleWords(value),
 }));
 
+const UNITS = [
+  { value: "2", label: "Two" },
+  { value: "3", label: "Three" },
+  { value: "4", label: "Four" },
+];
+
 const WHOLE_DOLLARS = { style: "currency", currency: "USD", maximumFractionDigits: 0 } as const;
 
 const readYear = (text: string): Reading<string> =>
@@ -79,6 +85,14 @@ export function PropertyForm({ property }: { property: Property }) {
           value={property.propertyType}
           onValueChange={(propertyType) => void save({ propertyType })}
         />
+        {property.propertyType === "multiUnit" && (
+          <EnumCombobox
+            label="Units"
+            options={UNITS}
+            value={property.unitCount?.toString()}
+            onValueChange={(count) => void save({ unitCount: Number(count) })}
+          />
+        )}
         <EnumCombobox
           label="Occupancy"
           options={occupancyOptions}

@@ -21,7 +21,15 @@ const lienItems = [
   { label: "Second Lien", value: "SecondLien" },
 ] as const;
 
+/** Asked for VA loans, whose upfront fee it changes. */
+const earlierLoanItems = [
+  { label: "None", value: "no" },
+  { label: "Yes", value: "yes" },
+] as const;
+
 const DOLLAR_STEPS = { format: WHOLE_DOLLARS, step: 5000, smallStep: 1000, largeStep: 10_000 };
+
+const CREDIT_STEPS = { format: WHOLE_DOLLARS, step: 500, smallStep: 100, largeStep: 1000 };
 
 export function MortgageType({ terms, products }: { terms: Terms; products: readonly ProductOption[] }) {
   const { scenario, faults } = terms;
@@ -67,12 +75,37 @@ export function MortgageType({ terms, products }: { terms: Terms; products: read
             onCommit={(loanAmount) => save({ loanAmount: loanAmount ?? 0 })}
           />
           {scenario.refiOrPurchase === "purchase" && (
+            <>
+              <NumberControl
+                label="Purchase Price"
+                {...DOLLAR_STEPS}
+                min={scenario.loanAmount}
+                value={scenario.purchasePrice}
+                onCommit={(purchasePrice) => save({ purchasePrice: purchasePrice ?? 0 })}
+              />
+              <NumberControl
+                label="Seller Credit"
+                {...CREDIT_STEPS}
+                value={scenario.sellerCredit}
+                onCommit={(sellerCredit) => save({ sellerCredit: sellerCredit ?? 0 })}
+              />
+            </>
+          )}
+          {/* From loan files. Out of sight it could never be corrected. */}
+          {scenario.otherCredits !== undefined && (
             <NumberControl
-              label="Purchase Price"
-              {...DOLLAR_STEPS}
-              min={scenario.loanAmount}
-              value={scenario.purchasePrice}
-              onCommit={(purchasePrice) => save({ purchasePrice: purchasePrice ?? 0 })}
+              label="Other Credits"
+              {...CREDIT_STEPS}
+              value={scenario.otherCredits}
+              onCommit={(otherCredits) => save({ otherCredits: otherCredits ?? 0 })}
+            />
+          )}
+          {scenario.program?.family === "va" && (
+            <ChoiceControl
+              label="Earlier VA Loan"
+              choices={earlierLoanItems}
+              value={scenario.hasUsedVaBenefit ? "yes" : "no"}
+              onChoose={(answer) => void save({ hasUsedVaBenefit: answer === "yes" })}
             />
           )}
         </ControlGrid>

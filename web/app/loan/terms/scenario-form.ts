@@ -41,6 +41,9 @@ export interface PenaltySchedule {
 export interface ScenarioFormInput {
   loanAmount?: number;
   purchasePrice?: number;
+  sellerCredit?: number;
+  otherCredits?: number;
+  hasUsedVaBenefit?: boolean;
   internalProductId?: string;
   occupancy?: Occupancy | null;
   refiOrPurchase?: LoanPurpose | null;
@@ -71,11 +74,13 @@ export function scenarioForForm<Scenario extends LoanScenario>(scenario: Scenari
     lenderCredit: centsToDollars(pricing?.lenderCreditAmountCents),
     loanAmount: centsToDollars(scenario.baseLoanAmountCents),
     lockPeriodDays: pricing?.pricingPeriodDays,
+    otherCredits: centsToDollars(scenario.otherCreditsAmountCents),
     occupancy: occupancyOf(scenario),
     prepaymentPenaltyConfig: scheduleOf(penaltyOf(prepayment)),
     purchasePrice: centsToDollars(scenario.purchasePriceAmountCents),
     qualifyWithPrincipalAndInterest: qualification?.qualifyingPaymentBasis === "fullyAmortizing",
     refiOrPurchase: purposeOf(scenario),
+    sellerCredit: centsToDollars(scenario.sellerCreditAmountCents),
   };
 }
 
@@ -116,6 +121,9 @@ export function scenarioFormPatch(scenario: LoanScenario, input: ScenarioFormInp
   if (input.loanAmount !== undefined)
     Object.assign(update, loanAmountUpdate(scenario, dollarsToCents(input.loanAmount)));
   if (input.purchasePrice !== undefined) update.purchasePriceAmountCents = dollarsToCents(input.purchasePrice);
+  if (input.sellerCredit !== undefined) update.sellerCreditAmountCents = dollarsToCents(input.sellerCredit);
+  if (input.otherCredits !== undefined) update.otherCreditsAmountCents = dollarsToCents(input.otherCredits);
+  if (input.hasUsedVaBenefit !== undefined) update.hasUsedVaBenefit = input.hasUsedVaBenefit;
   if (input.internalProductId) update.internalProductId = input.internalProductId;
   if (input.occupancy !== undefined)
     update.proposedPropertyUsageType = input.occupancy && { value: OCCUPANCIES[input.occupancy] };

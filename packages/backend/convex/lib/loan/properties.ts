@@ -33,21 +33,27 @@ export const vPropertyEdit = v.object({
   annualHoa: optional(vUsd),
   grossRentalIncome: optional(vUsd),
   occupancyRate: optional(v.number()),
-} satisfies FieldsOf<"loanProperties">);
+  /** Of a building with several units. */
+  unitCount: v.optional(v.number()),
+} satisfies FieldsOf<"loanProperties"> & { unitCount: GenericValidator });
 export type PropertyEdit = Infer<typeof vPropertyEdit>;
+
+const unitCountOf = ({ classification }: Doc<"loanProperties">) =>
+  classification?.type === "multiUnit" ? classification.unitCount : undefined;
 
 /** A property as the property screens read it. */
 export function flatProperty(property: Doc<"loanProperties">) {
-  return without(property, "classification", "otherCosts", "purchasePrice");
+  return { ...without(property, "classification", "otherCosts", "purchasePrice"), unitCount: unitCountOf(property) };
 }
 
-/** Guidelines want a unit count, which no screen asks for. */
+/** Of a building with several units somebody has to say how many: limits and guidelines depend on it. */
 export function classificationFor(
   type: ClassifiedPropertyType,
   known: PropertyClassification | undefined,
+  unitCount?: number,
 ): PropertyClassification {
   const classification = known?.type === type ? known : { type };
-  if (classification.type === "multiUnit") return { unitCount: 2, ...classification };
+  if (classification.type === "multiUnit" && unitCount !== undefined) return { ...classification, unitCount };
   if (classification.type === "pud" || classification.type === "manufactured")
     return { unitCount: 1, ...classification };
   return classification;

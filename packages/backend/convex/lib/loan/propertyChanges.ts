@@ -29,7 +29,8 @@ export function cleanEdit(edit: PropertyEdit): PropertyEdit {
     const amount = edit[field];
     if (typeof amount === "number") clean[field] = storedDollars(amount);
   }
-  const { state, zip, occupancyRate, yearBuilt } = edit;
+  const { state, zip, occupancyRate, yearBuilt, unitCount } = edit;
+  if (unitCount !== undefined && ![2, 3, 4].includes(unitCount)) fail("Choose two, three or four units.");
   if (yearBuilt && !isYear(yearBuilt)) fail("Enter the year as four digits.");
   if (state && !Object.hasOwn(stateNames, state)) fail("Choose the property's state.");
   if (zip) clean.zip = normalizeZipCode(zip);
@@ -49,7 +50,7 @@ export async function changeProperty(
   property: Doc<"loanProperties">,
   edit: PropertyEdit,
 ): Promise<void> {
-  const { annualPropertyTaxes, annualHoi, ...rest } = cleanEdit(edit);
+  const { annualPropertyTaxes, annualHoi, unitCount, ...rest } = cleanEdit(edit);
   const isSubject = loan.subjectPropertyId === property._id;
   const facts = isSubject ? rest : { ...rest, annualPropertyTaxes, annualHoi };
   const given = present(facts);
@@ -57,7 +58,8 @@ export async function changeProperty(
   const { _id, _creationTime, ...changed } = propertyUpdate(property, stored(given) as Partial<Doc<"loanProperties">>);
   const known = changed.county || (isInSamePlace(property, changed) ? property.county : undefined);
   const next = hasMoved ? located({ ...changed, county: known }) : changed;
-  if (edit.propertyType) next.classification = classificationFor(edit.propertyType, property.classification);
+  if (next.propertyType && (edit.propertyType || unitCount !== undefined))
+    next.classification = classificationFor(next.propertyType, property.classification, unitCount);
   await ctx.db.replace(property._id, { ...next, updatedAt: Date.now() });
 
   if (!isSubject) return;

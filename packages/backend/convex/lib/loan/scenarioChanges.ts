@@ -92,6 +92,10 @@ const SHOWN: { [Field in keyof Terms]?: [name: string, show: (terms: Terms) => s
   maturityTermMonths: ["Loan Term", (terms) => terms.maturityTermMonths],
   amortizationTermMonths: ["Amortization", (terms) => terms.amortizationTermMonths],
   interestOnlyTermMonths: ["Interest Only Months", (terms) => terms.interestOnlyTermMonths],
+  hasUsedVaBenefit: [
+    "Earlier VA Loan",
+    ({ hasUsedVaBenefit: hasUsed }) => (hasUsed === undefined ? undefined : hasUsed ? "Yes" : "No"),
+  ],
   lienPriorityType: ["Lien Position", ({ lienPriorityType: lien }) => lien && (LIENS[lien] ?? lien)],
   proposedPropertyUsageType: ["Occupancy", ({ proposedPropertyUsageType: usage }) => usage && USAGES[usage.value]],
   purpose: [
