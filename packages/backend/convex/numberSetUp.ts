@@ -34,7 +34,7 @@ export const beginPurchase = internalMutation({
       .withIndex("by_number", (q) => q.eq("number", phoneNumber))
       .first();
     if (rented) return rented.orgId === orgId ? { numberId: rented._id } : fail(TAKEN);
-    await checkAssignment(ctx, orgId, assignment);
+    await checkAssignment(ctx, orgId, assignment, { phoneNumber });
     const open = await openPurchase(ctx, phoneNumber);
     if (open && open.orgId !== orgId) fail(TAKEN);
     if (open) await ctx.db.patch(open._id, { assignment });
@@ -108,8 +108,9 @@ export const setUp = internalAction({
       await partner.setUp(providerId);
       await ctx.runMutation(internal.numberSetUp.markVoiceReady, { numberId });
     }
-    if (!number.smsReady && own) await partner.joinCampaign(providerId, own.sid, other?.sid);
-    const smsReady = number.smsReady || own?.status === "APPROVED";
+    const mayText = number.numberType === "local";
+    if (mayText && !number.smsReady && own) await partner.joinCampaign(providerId, own.sid, other?.sid);
+    const smsReady = mayText && (number.smsReady || own?.status === "APPROVED");
     await ctx.runMutation(internal.numberSetUp.endSetUp, { numberId, smsReady, pool: number.assignment.type });
     return null;
   },

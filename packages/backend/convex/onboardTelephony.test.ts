@@ -34,6 +34,8 @@ const DETAILS = {
   street: "118 Quarry Lane",
   title: "Owner",
   website: "https://osprey.example",
+  privacyPolicy: "https://osprey.example/privacy",
+  terms: "https://osprey.example/terms",
 };
 
 async function open(businessName: string) {

@@ -44,7 +44,7 @@ export const getWorkflowStatus = memberQuery({
     return {
       ...without(run, "answers", "work", "reviewAt"),
       // The rest of the staff sees how far it is, not the company's papers.
-      business: canManage ? run.business : EMPTY_BUSINESS,
+      business: canManage ? { ...EMPTY_BUSINESS, ...run.business } : EMPTY_BUSINESS,
       canManage,
       canReplay: canManage && mayReplay(run),
     };

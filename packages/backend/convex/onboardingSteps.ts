@@ -6,7 +6,7 @@ import type { Doc } from "./_generated/dataModel";
 import type { ActionCtx } from "./_generated/server";
 import { findNumbers } from "./lib/calls/findNumbers";
 import { numberOf } from "./lib/calls/numberPools";
-import { askForCorrection, goOn, scheduleWork, setUpNumbers } from "./lib/calls/onboarding";
+import { askForCorrection, EMPTY_BUSINESS, goOn, scheduleWork, setUpNumbers } from "./lib/calls/onboarding";
 import { isInReview, nextOf, untilReviewed, type Work } from "./lib/calls/onboardingPlan";
 import { rentNumber } from "./lib/calls/rentNumber";
 import { internalAction, internalMutation } from "./lib/functions";
@@ -66,7 +66,7 @@ function requestFor(run: Run, what: Registration, numberId: string): Registratio
   });
   return {
     id: `${run.workflowId}:${what}`,
-    business: run.business,
+    business: { ...EMPTY_BUSINESS, ...run.business },
     known: Object.fromEntries(known),
     numberId,
     corrections: run.answers?.corrections ?? 0,
@@ -106,8 +106,8 @@ async function outcomeOf(ctx: ActionCtx, { run, work, providerId, isForChooser }
   const request = requestFor(run, what, providerId);
   const state = await (work === "review" ? partner.review("brand", request) : partner.register(what, request));
   const registration = { what, state };
-  if (work !== "review" || state.status === "APPROVED") return { state: "done", registration };
-  if (state.status === "PENDING") return { state: "waiting", registration };
+  if (work === "review" && state.status === "PENDING") return { state: "waiting", registration };
+  if (state.status !== "FAILED") return { state: "done", registration };
   return {
     state: "refused",
     registration,

@@ -279,14 +279,15 @@ export const reported = internalMutation({
     participantId: v.string(),
     status: literals("send", "delivered", "read", "undelivered"),
     externalId: v.optional(v.string()),
+    reason: v.optional(v.string()),
   },
-  handler: async (ctx, { messageId, participantId, status, externalId }) => {
+  handler: async (ctx, { messageId, participantId, ...outcome }) => {
     const id = ctx.db.normalizeId("smsMessages", messageId);
     const recipientId = ctx.db.normalizeId("smsParticipants", participantId);
     const message = id && (await ctx.db.get(id));
     const recipient = recipientId && (await ctx.db.get(recipientId));
     if (!message || recipient?.conversationId !== message.conversationId) return;
-    await recordOutcomes(ctx, message, [{ participantId: recipient._id, status, externalId }]);
+    await recordOutcomes(ctx, message, [{ participantId: recipient._id, ...outcome }]);
   },
 });
 

@@ -63,7 +63,7 @@ async function stateOf(ctx: MemberQueryCtx, message: Doc<"taskMessages">) {
   if (!text) return { status, error };
   const isLost = text.deliveryStatus === "undelivered" || text.deliveryStatus === "failed";
   if (text.submissionState === "failed") return { status: "failed" as const, error: text.submitError };
-  if (isLost) return { status: "failed" as const, error: "The message couldn't be delivered." };
+  if (isLost) return { status: "failed" as const, error: text.submitError ?? "The message couldn't be delivered." };
   return { status: text.submissionState === "accepted" ? ("sent" as const) : ("sending" as const) };
 }
 

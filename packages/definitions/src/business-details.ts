@@ -27,6 +27,8 @@ const text = (what: string) =>
     .trim()
     .min(1, `Enter the ${what}`)
     .max(LONGEST_TEXT, `Use up to ${LONGEST_TEXT} characters for the ${what}`);
+const address = (what: string, insecure = `Use an HTTPS address for ${what}`) =>
+  z.url(`Enter the address of ${what}`).startsWith("https://", insecure);
 const count = (what: string) => {
   const message = `Enter the number of ${what}`;
   return z.int(message).min(1, message).max(LARGEST_COUNT, message);
@@ -66,7 +68,9 @@ export const businessDetailsSchema = z
     street: text("street address"),
     streetSecondary: z.string().trim().max(BUSINESS_LENGTHS.text),
     title: text("job title"),
-    website: z.url("Enter the address of the website").startsWith("https://", "Use an HTTPS website"),
+    website: address("the website", "Use an HTTPS website"),
+    privacyPolicy: address("the privacy policy"),
+    terms: address("the terms for texts"),
   })
   // Told together with faults of other fields, not only once these are mended.
   .check(

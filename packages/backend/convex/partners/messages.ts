@@ -1,5 +1,6 @@
 import { fetchWithin } from "@velto/utils/fetch-within";
 import { choosePartner, type PartnerAccess } from "./choosePartner";
+import { textRefusal } from "./textRefusals";
 import { LOGIN_REFUSED, report } from "./twilio";
 
 export interface OutgoingText {
@@ -59,13 +60,15 @@ const client = ({ address, key }: PartnerAccess): MessagesPartner => {
       for (const url of mediaUrls) fields.append("MediaUrl", url);
       fields.set("StatusCallback", report("text-state", { messageId, participantId }));
       const response = await ask("", { method: "POST", body: fields });
-      const answer = (await response.json().catch(() => ({}))) as { sid?: string; message?: string };
+      const answer = (await response.json().catch(() => ({}))) as { sid?: string; message?: string; code?: number };
       // A fault on the company's side says nothing about the text.
       if (response.status >= 500) throw new Error(`The telephone company answered with status ${response.status}.`);
       if (response.status === 429) return { state: "busy" };
       if (response.status === 401) return { state: "refused", reason: LOGIN_REFUSED };
-      if (!response.ok)
-        return { state: "refused", reason: answer.message ?? "The telephone company refused the message." };
+      if (!response.ok) {
+        const reason = textRefusal(answer.code) ?? answer.message ?? "The telephone company refused the message.";
+        return { state: "refused", reason };
+      }
       if (!answer.sid) throw new Error("The telephone company didn't name the message.");
       return { state: "accepted", externalId: answer.sid };
     },

@@ -1,7 +1,7 @@
 import { NOT_ORDERED } from "@velto/voice/exchange/reports";
 import { choosePartner, type PartnerAccess } from "./choosePartner";
 import { exchangeCommand } from "./telephony";
-import { callback } from "./twilio";
+import { callback, report } from "./twilio";
 import { CompanyRefusal, twilioAccount } from "./twilioAccount";
 
 export type NumberType = "local" | "tollFree";
@@ -47,12 +47,14 @@ const client = (access: PartnerAccess): PhoneNumbersPartner => {
   };
   const reports = () => ({
     VoiceUrl: callback("arrive"),
-    SmsUrl: callback("incoming-text"),
+    SmsUrl: report("incoming-text"),
+    SmsFallbackUrl: report("incoming-text"),
   });
   const numberPath = (providerId: string) => `IncomingPhoneNumbers/${encodeURIComponent(providerId)}.json`;
   return {
     async find(digits, type) {
-      const query = new URLSearchParams({ VoiceEnabled: "true", SmsEnabled: "true", PageSize: FOUND_AT_ONCE });
+      const query = new URLSearchParams({ VoiceEnabled: "true", PageSize: FOUND_AT_ONCE });
+      if (type === "local") query.set("SmsEnabled", "true");
       if (digits) query.set(digits.length === 3 && type === "local" ? "AreaCode" : "Contains", digits);
       const kind = type === "local" ? "Local" : "TollFree";
       const { available_phone_numbers: found } = await twilioAccount(access).get<{

@@ -1,7 +1,8 @@
 import type { BusinessDetails } from "@velto/definitions/business-details";
 import { choosePartner, type PartnerAccess } from "./choosePartner";
 import { exchangeCommand } from "./telephony";
-import { callback } from "./twilio";
+import { campaignTexts } from "./campaignTexts";
+import { report } from "./twilio";
 import { CompanyRefusal, twilioAccount } from "./twilioAccount";
 
 /** In the order in which they build on each other. Members text under the first campaign, the program under the second. */
@@ -54,31 +55,9 @@ const POLICIES = {
   brand: "RNb0d4771c2c98518d916a3d4cd70a8f8b",
 };
 
-const PURPOSES = {
-  campaign: {
-    usecase: "CUSTOMER_CARE",
-    description: "Loan officers answer borrowers' questions and ask for what their mortgage applications need.",
-    samples: [
-      "Hi Ada, this is Nora. Your appraisal is booked for Tuesday at 10. Reply STOP to opt out.",
-      "Hi Ada, we still need your latest pay stub to finish your application. Reply STOP to opt out.",
-    ],
-  },
-  automationCampaign: {
-    usecase: "MIXED",
-    description: "People who asked for a mortgage quote get answers, reminders and follow-ups about their request.",
-    samples: [
-      "Hi Ada, thanks for asking about a home loan. When is a good time to talk? Reply STOP to opt out.",
-      "Hi Ada, a reminder of your call with us tomorrow at 10. Reply STOP to opt out.",
-    ],
-  },
-};
-const CONSENT =
-  "People enter their number on the company's website or application and agree to be texted about their loan. Consent is never shared.";
-
-type Campaign = keyof typeof PURPOSES;
+type Campaign = "campaign" | "automationCampaign";
 
 const CAMPAIGN_LABELS = { campaign: "Campaign", automationCampaign: "Automation campaign" };
-const REFUSED = "The campaign was refused.";
 
 interface Bundle {
   collection: "CustomerProfiles" | "TrustProducts";
@@ -89,7 +68,35 @@ interface Bundle {
   facts: Record<string, Record<string, string>>;
   /** Other things that belong to it. */
   links: string[];
+  /** The number that it is for. */
+  numberId?: string;
 }
+
+/** What the company finds wrong. Each of its services has words of its own for the same. */
+interface Fault {
+  code?: number | string;
+  error_code?: number | string;
+  title?: string;
+  friendly_name?: string;
+  description?: string;
+  failure_reason?: string;
+  message?: string;
+  fields?: string[];
+}
+
+function issuesIn(faults: Fault[] | null | undefined, label: string, whole: string): RegistrationIssue[] {
+  const issues = (faults ?? []).map((fault) => {
+    const code = Number(fault.code ?? fault.error_code);
+    return {
+      ...(code > 0 && { code }),
+      label: fault.friendly_name ?? fault.fields?.[0]?.replaceAll("_", " ").toLowerCase() ?? fault.title ?? label,
+      message: fault.description ?? fault.failure_reason ?? fault.message ?? fault.title ?? whole,
+    };
+  });
+  return issues.length > 0 ? issues : [{ label, message: whole }];
+}
+
+const UNVERIFIED = "The details couldn't be verified.";
 
 const HANDED_IN = new Set(["pending-review", "in-review", "twilio-approved"]);
 
@@ -99,8 +106,8 @@ const client = (access: PartnerAccess): RegistrationsPartner => {
   /** Finds the bundle by its name or makes it, brings its facts up to date and hands it in. */
   async function handIn(
     { trust }: Account,
-    { collection, policy, name, email, facts, links }: Bundle,
-  ): Promise<string> {
+    { collection, policy, name, email, facts, links, numberId }: Bundle,
+  ): Promise<RegistrationState> {
     const query = new URLSearchParams({ FriendlyName: name, PolicySid: policy }).toString();
     const { results } = await trust.get<{ results: { sid: string; status: string }[] }>(`${collection}?${query}`);
     const { sid, status } =
@@ -128,9 +135,30 @@ const client = (access: PartnerAccess): RegistrationsPartner => {
       }
     }
     for (const link of links) if (!objects.includes(link)) await trust.post(assignments, { ObjectSid: link });
+    if (numberId) await linkNumber(trust, `${collection}/${sid}`, numberId);
     // What is being looked at, or was accepted, can't be handed in again.
-    if (!HANDED_IN.has(status)) await trust.post(`${collection}/${sid}`, { Status: "pending-review" });
-    return sid;
+    if (HANDED_IN.has(status)) return { sid, status: "PENDING" };
+    const evaluation = await trust.post<Evaluation>(`${collection}/${sid}/Evaluations`, { PolicySid: policy });
+    if (evaluation.status === "noncompliant") {
+      const faults = evaluation.results.flatMap((part) =>
+        part.passed ? [] : part.invalid?.length ? part.invalid : [part],
+      );
+      return { sid, status: "FAILED", issues: issuesIn(faults, "Business", UNVERIFIED) };
+    }
+    await trust.post(`${collection}/${sid}`, { Status: "pending-review" });
+    return { sid, status: "PENDING" };
+  }
+
+  interface Evaluation {
+    status: "compliant" | "noncompliant";
+    results: (Fault & { passed: boolean; invalid?: Fault[] })[];
+  }
+
+  async function linkNumber(trust: Account["trust"], bundle: string, numberId: string): Promise<void> {
+    const endpoints = `${bundle}/ChannelEndpointAssignments`;
+    const { results } = await trust.get<{ results: { channel_endpoint_sid: string }[] }>(`${endpoints}?PageSize=1000`);
+    if (results.some((each) => each.channel_endpoint_sid === numberId)) return;
+    await trust.post(endpoints, { ChannelEndpointType: "phone-number", ChannelEndpointSid: numberId });
   }
 
   /** The address as a paper of its own. A corrected one is a new paper. */
@@ -153,7 +181,7 @@ const client = (access: PartnerAccess): RegistrationsPartner => {
     return paper.sid;
   }
 
-  async function registerBusiness(account: Account, { id, business }: RegistrationRequest): Promise<string> {
+  async function registerBusiness(account: Account, { id, business }: RegistrationRequest): Promise<RegistrationState> {
     const query = new URLSearchParams({ PolicySid: POLICIES.account, Status: "twilio-approved" }).toString();
     const { results } = await account.trust.get<{ results: { sid: string }[] }>(`CustomerProfiles?${query}`);
     const own = results[0]?.sid;
@@ -192,46 +220,50 @@ const client = (access: PartnerAccess): RegistrationsPartner => {
     account: Account,
     what: "callerName" | "calls",
     { id, business, known, numberId }: RegistrationRequest,
-  ): Promise<string> {
-    const sid = await handIn(account, {
+  ): Promise<RegistrationState> {
+    // Only a number of the business itself can be registered further.
+    await linkNumber(account.trust, `CustomerProfiles/${known.business ?? ""}`, numberId);
+    return handIn(account, {
       collection: "TrustProducts",
       policy: POLICIES[what],
       name: id,
       email: business.email,
       facts: what === "callerName" ? { cnam_information: { cnam_display_name: business.callerName } } : {},
       links: [known.business ?? ""],
+      numberId,
     });
-    const endpoints = `TrustProducts/${sid}/ChannelEndpointAssignments`;
-    const { results } = await account.trust.get<{ results: { channel_endpoint_sid: string }[] }>(endpoints);
-    if (!results.some((each) => each.channel_endpoint_sid === numberId)) {
-      await account.trust.post(endpoints, { ChannelEndpointType: "phone-number", ChannelEndpointSid: numberId });
-    }
-    return sid;
   }
 
   interface Brand {
     sid: string;
     a2p_profile_bundle_sid: string;
     status: string;
-    errors?: { code?: number; title?: string; description?: string; fields?: string[] }[];
+    /** An approved brand whose company couldn't be identified gets no campaign. */
+    identity_status?: string | null;
+    errors?: Fault[] | null;
     failure_reason?: string | null;
   }
 
-  const stateOfBrand = ({ sid, status, errors = [], failure_reason: reason }: Brand): RegistrationState => {
-    if (status === "APPROVED") return { sid, status };
-    if (status !== "FAILED") return { sid, status: "PENDING" };
-    const issues = errors.map(({ code, title, description, fields }) => ({
-      ...(code && { code }),
-      label: fields?.[0]?.replaceAll("_", " ") ?? title ?? "Brand",
-      message: description ?? title ?? "The details couldn't be verified.",
-    }));
-    const whole = [{ label: "Brand", message: reason ?? "The details couldn't be verified." }];
-    return { sid, status, issues: issues.length > 0 ? issues : whole };
+  const stateOfBrand = ({ sid, status, identity_status, errors, failure_reason }: Brand): RegistrationState => {
+    const isRefused = ["FAILED", "SUSPENDED"].includes(status) || identity_status === "UNVERIFIED";
+    if (isRefused) return { sid, status: "FAILED", issues: issuesIn(errors, "Brand", failure_reason ?? UNVERIFIED) };
+    return { sid, status: status === "APPROVED" ? status : "PENDING" };
   };
+
+  /** A brand waits for ever where the business itself was refused. */
+  async function reviewBrand({ messaging, trust }: Account, known: RegistrationRequest["known"]) {
+    const brand = stateOfBrand(
+      await messaging.get<Brand>(`a2p/BrandRegistrations/${encodeURIComponent(known.brand ?? "")}`),
+    );
+    if (brand.status !== "PENDING" || !known.business) return brand;
+    const profile = await trust.get<{ status: string; errors?: Fault[] | null }>(`CustomerProfiles/${known.business}`);
+    if (profile.status !== "twilio-rejected") return brand;
+    return { ...brand, status: "FAILED" as const, issues: issuesIn(profile.errors, "Business", UNVERIFIED) };
+  }
 
   async function registerBrand(account: Account, request: RegistrationRequest): Promise<RegistrationState> {
     const { id, business, known } = request;
-    const bundle = await handIn(account, {
+    const handedIn = await handIn(account, {
       collection: "TrustProducts",
       policy: POLICIES.brand,
       name: id,
@@ -242,15 +274,19 @@ const client = (access: PartnerAccess): RegistrationsPartner => {
           ...(business.companyType === "public" && {
             stock_exchange: business.stockExchange,
             stock_ticker: business.stockTicker,
+            // Gets a letter whose link confirms the brand.
+            brand_contact_email: business.email,
           }),
         },
       },
       links: [known.business ?? ""],
     });
+    if (handedIn.status === "FAILED") return handedIn;
+    const bundle = handedIn.sid;
     const { data } = await account.messaging.get<{ data: Brand[] }>("a2p/BrandRegistrations?PageSize=1000");
     const brand = data.find((each) => each.a2p_profile_bundle_sid === bundle);
     // A refused brand is handed in again; only a new one is paid for.
-    if (brand?.status === "FAILED") {
+    if (brand && stateOfBrand(brand).status === "FAILED") {
       await account.messaging.post(`a2p/BrandRegistrations/${brand.sid}`, {});
       return { sid: brand.sid, status: "PENDING" };
     }
@@ -266,7 +302,7 @@ const client = (access: PartnerAccess): RegistrationsPartner => {
   interface RegisteredCampaign {
     sid: string;
     campaign_status: string;
-    errors?: { error_code?: number; error_description?: string }[];
+    errors?: Fault[] | null;
   }
 
   const campaignsOf = (sid: string) => `Services/${encodeURIComponent(sid)}/Compliance/Usa2p`;
@@ -279,13 +315,11 @@ const client = (access: PartnerAccess): RegistrationsPartner => {
   function stateOfCampaign(what: Campaign, sid: string, campaign: RegisteredCampaign | undefined): RegistrationState {
     if (campaign?.campaign_status === "VERIFIED") return { sid, status: "APPROVED" };
     if (campaign?.campaign_status !== "FAILED") return { sid, status: "PENDING" };
-    const label = CAMPAIGN_LABELS[what];
-    const issues = (campaign.errors ?? []).map(({ error_code: code, error_description: message }) => ({
-      ...(code && { code }),
-      label,
-      message: message ?? REFUSED,
-    }));
-    return { sid, status: "FAILED", issues: issues.length > 0 ? issues : [{ label, message: REFUSED }] };
+    return {
+      sid,
+      status: "FAILED",
+      issues: issuesIn(campaign.errors, CAMPAIGN_LABELS[what], "The campaign was refused."),
+    };
   }
 
   async function registerCampaign(
@@ -301,24 +335,18 @@ const client = (access: PartnerAccess): RegistrationsPartner => {
       services.find((each) => each.friendly_name === id) ??
       (await messaging.post<{ sid: string }>("Services", {
         FriendlyName: id,
-        InboundRequestUrl: callback("incoming-text"),
+        InboundRequestUrl: report("incoming-text"),
+        FallbackUrl: report("incoming-text"),
+        FallbackMethod: "POST",
       }));
     const registered = await findCampaign(account, sid);
     if (registered && registered.campaign_status !== "FAILED") return stateOfCampaign(what, sid, registered);
-    const { usecase, description, samples } = PURPOSES[what];
-    const texts = {
-      Description: `${business.businessName}: ${description}`,
-      MessageFlow: `${CONSENT} ${business.website}`,
-      MessageSamples: samples,
-      HasEmbeddedLinks: "true",
-      HasEmbeddedPhone: "true",
-    };
+    const { UsAppToPersonUsecase, ...texts } = campaignTexts(what, business);
     // A refused campaign is changed and looked at again, as a refused brand is.
     if (registered) {
-      const changed = { ...texts, AgeGated: "false", DirectLending: "true" };
-      await messaging.post(`${campaignsOf(sid)}/${encodeURIComponent(registered.sid)}`, changed);
+      await messaging.post(`${campaignsOf(sid)}/${encodeURIComponent(registered.sid)}`, texts);
     } else {
-      const added = { ...texts, BrandRegistrationSid: known.brand ?? "", UsAppToPersonUsecase: usecase };
+      const added = { ...texts, BrandRegistrationSid: known.brand ?? "", UsAppToPersonUsecase };
       await messaging.post(campaignsOf(sid), added);
     }
     return { sid, status: "PENDING" };
@@ -329,10 +357,10 @@ const client = (access: PartnerAccess): RegistrationsPartner => {
       const account = twilioAccount(access);
       switch (what) {
         case "business":
-          return { sid: await registerBusiness(account, request), status: "PENDING" };
+          return registerBusiness(account, request);
         case "callerName":
         case "calls":
-          return { sid: await registerCalls(account, what, request), status: "PENDING" };
+          return registerCalls(account, what, request);
         case "brand":
           return registerBrand(account, request);
         case "campaign":
@@ -344,10 +372,8 @@ const client = (access: PartnerAccess): RegistrationsPartner => {
     },
     async review(what, { known }) {
       const account = twilioAccount(access);
+      if (what === "brand") return reviewBrand(account, known);
       const sid = known[what] ?? "";
-      if (what === "brand") {
-        return stateOfBrand(await account.messaging.get<Brand>(`a2p/BrandRegistrations/${encodeURIComponent(sid)}`));
-      }
       return stateOfCampaign(what, sid, await findCampaign(account, sid));
     },
   };

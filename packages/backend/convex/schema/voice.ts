@@ -33,6 +33,8 @@ export const vBusinessDetails = v.object({
   streetSecondary: v.string(),
   title: v.string(),
   website: v.string(),
+  privacyPolicy: v.optional(v.string()),
+  terms: v.optional(v.string()),
 });
 
 export const vNumberAssignment = v.union(

@@ -82,7 +82,17 @@ export function PhoneBusinessForm({
         <Panel title="Business">
           <TextField label="Legal Business Name" name="businessName" autoComplete="organization" />
           <EinField />
-          <WebsiteField />
+          <AddressField label="Website" name="website" />
+          <AddressField
+            label="Privacy Policy"
+            name="privacyPolicy"
+            description="It has to say that numbers and consent to texts aren't shared."
+          />
+          <AddressField
+            label="Terms for Texts"
+            name="terms"
+            description="What people agree to who let you text them, and how they end it."
+          />
           <ChoiceField label="Business Type" name="businessType" options={businessTypes} />
           <OwnershipField />
           {business.companyType === "public" && (
@@ -206,11 +216,17 @@ function EinField() {
   );
 }
 
-function WebsiteField() {
+interface AddressFieldProps {
+  label: string;
+  name: "website" | "privacyPolicy" | "terms";
+  description?: string;
+}
+
+function AddressField({ label, name, description }: AddressFieldProps) {
   const { business, change, pending } = useEditing();
   return (
     <Field disabled={pending} className="w-full md:col-span-2">
-      <FieldLabel>Website</FieldLabel>
+      <FieldLabel>{label}</FieldLabel>
       <InputGroup>
         <InputGroupAddon>
           <InputGroupText>https://</InputGroupText>
@@ -218,14 +234,15 @@ function WebsiteField() {
         <InputGroupInput
           required
           inputMode="url"
-          autoComplete="url"
+          autoComplete={name === "website" ? "url" : "off"}
           autoCapitalize="none"
           spellCheck={false}
           maxLength={BUSINESS_LENGTHS.text}
-          value={withoutScheme(business.website)}
-          onValueChange={(typed) => change({ website: websiteAddress(typed) })}
+          value={withoutScheme(business[name])}
+          onValueChange={(typed) => change({ [name]: websiteAddress(typed) })}
         />
       </InputGroup>
+      {description && <FieldDescription>{description}</FieldDescription>}
     </Field>
   );
 }

@@ -16,6 +16,8 @@ export const editedBusiness = (business: BusinessDetails): BusinessDetails => ({
   phone: parseAnyPhone(business.phone)?.e164 ?? business.phone,
   region: business.region.toUpperCase(),
   website: websiteAddress(business.website),
+  privacyPolicy: websiteAddress(business.privacyPolicy),
+  terms: websiteAddress(business.terms),
 });
 
 export const changesOf = (known: BusinessDetails, next: BusinessDetails): Partial<BusinessDetails> =>

@@ -41,6 +41,8 @@ const DETAILS = {
   streetSecondary: "",
   title: "Owner",
   website: "https://osprey.example",
+  privacyPolicy: "https://osprey.example/privacy",
+  terms: "https://osprey.example/terms",
 } as const;
 
 test.each([

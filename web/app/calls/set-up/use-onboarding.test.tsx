@@ -3,7 +3,16 @@ import { expect, test } from "vitest";
 import { renderHook } from "vitest-browser-react";
 import { useTypedBusiness } from "./use-onboarding";
 
-const stored = { businessName: "Osprey", city: "Columbus", ein: "", phone: "", region: "OH", website: "" };
+const stored = {
+  businessName: "Osprey",
+  city: "Columbus",
+  ein: "",
+  phone: "",
+  region: "OH",
+  website: "",
+  privacyPolicy: "",
+  terms: "",
+};
 
 test("typed details stay when the page is left, and the others follow what a colleague has sent", async () => {
   const open = (change: Partial<BusinessDetails> = {}) =>

@@ -122,8 +122,9 @@ function holderOf({ assignment, assigneeName, assigneeEmail }: TelephonyNumber):
   return assigneeName ?? assigneeEmail ?? "Member Unavailable";
 }
 
-function readinessOf({ enabled, smsReady, voiceReady }: TelephonyNumber): string {
+function readinessOf({ enabled, smsReady, voiceReady, numberType }: TelephonyNumber): string {
   if (!enabled) return "Disabled";
+  if (numberType === "tollFree") return `Calls Only · ${voiceReady ? "Voice Ready" : "Voice Pending"}`;
   return `${smsReady ? "SMS Ready" : "SMS Pending"} · ${voiceReady ? "Voice Ready" : "Voice Pending"}`;
 }
 

@@ -27,14 +27,18 @@ export async function assigneeOf(
   return member?.orgId === orgId && worksHere(member) ? member : fail("Choose a current member.");
 }
 
-/** One number for each member. */
+/** Carriers let these text only after a review of their own, which nobody asks for here: they are for calls. */
+export const isTollFree = (phoneNumber: string): boolean => /^\+18(00|33|44|55|66|77|88)/.test(phoneNumber);
+
+/** One number for each member, for calls and texts alike. */
 export async function checkAssignment(
   ctx: QueryCtx,
   orgId: Id<"organizations">,
   assignment: Assignment,
-  numberId?: Id<"telephonyNumbers">,
+  { phoneNumber, numberId }: { phoneNumber: string; numberId?: Id<"telephonyNumbers"> },
 ): Promise<void> {
   const member = await assigneeOf(ctx, orgId, assignment);
+  if (member && isTollFree(phoneNumber)) fail("Toll-free numbers can't text. Choose a local number for a member.");
   const own = member && (await numberOf(ctx, member._id));
   if (own && own._id !== numberId) fail(`${member.fullName || "This member"} already has a number.`);
 }
@@ -76,7 +80,7 @@ export async function keepNumber(
     .first();
   if (known) return known._id;
   // It is paid for: when its member has got another one meanwhile, it waits among the others.
-  const isFree = await checkAssignment(ctx, orgId, number.assignment).then(
+  const isFree = await checkAssignment(ctx, orgId, number.assignment, number).then(
     () => true,
     () => false,
   );
@@ -88,7 +92,7 @@ export async function keepNumber(
     enabled: true,
     smsReady: false,
     voiceReady: false,
-    numberType: /^\+18(00|33|44|55|66|77|88)/.test(number.phoneNumber) ? "tollFree" : "local",
+    numberType: isTollFree(number.phoneNumber) ? "tollFree" : "local",
     providerId: number.providerId,
     setUpAt: Date.now() + LONGEST_SET_UP,
   });

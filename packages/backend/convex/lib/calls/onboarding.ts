@@ -1,4 +1,4 @@
-import { companyTypes, businessTypes, jobPositions } from "@velto/definitions/business-details";
+import { type BusinessDetails, companyTypes, businessTypes, jobPositions } from "@velto/definitions/business-details";
 import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
@@ -93,7 +93,7 @@ export async function startRun(
   await goOn(ctx, runId);
 }
 
-export const EMPTY_BUSINESS: Run["business"] = {
+export const EMPTY_BUSINESS: BusinessDetails = {
   businessName: "",
   businessType: businessTypes[2],
   callerName: "",
@@ -115,6 +115,8 @@ export const EMPTY_BUSINESS: Run["business"] = {
   streetSecondary: "",
   title: "",
   website: "",
+  privacyPolicy: "",
+  terms: "",
 };
 
 const LONGEST_CALLER_NAME = 15;

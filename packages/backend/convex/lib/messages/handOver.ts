@@ -119,6 +119,7 @@ export async function recordOutcomes(ctx: MutationCtx, message: Message, outcome
   const isComplete = recipients.every(({ _id }) => known.has(_id));
   const isRefused = statuses.includes("failed");
   const deliveryStatus = isComplete && !isRefused ? statusOf(statuses) : message.deliveryStatus;
+  const isLost = isRefused || deliveryStatus === "undelivered";
   await ctx.db.patch(message._id, {
     ...partsOf(
       recipients.flatMap(({ _id: participantId }) => {
@@ -127,7 +128,7 @@ export async function recordOutcomes(ctx: MutationCtx, message: Message, outcome
       }),
     ),
     ...(isComplete && { submissionState: isRefused ? ("failed" as const) : ("accepted" as const) }),
-    ...(isRefused && { submitError: outcomes.find(({ reason }) => reason)?.reason ?? message.submitError }),
+    ...(isLost && { submitError: outcomes.find(({ reason }) => reason)?.reason ?? message.submitError }),
     externalId: message.externalId ?? outcomes.find(({ externalId }) => externalId)?.externalId,
     deliveryStatus,
     updatedAt: Math.max(Date.now(), message.updatedAt + 1),

@@ -1,6 +1,7 @@
 import { internal } from "../../_generated/api";
 import type { Id } from "../../_generated/dataModel";
 import type { ActionCtx } from "../../_generated/server";
+import { textRefusal } from "../../partners/textRefusals";
 import { fetchKept, instructions } from "../../partners/twilio";
 import type { ArrivedText, MissingFile } from "./receive";
 
@@ -17,9 +18,10 @@ const STATES: Record<string, "send" | "delivered" | "read" | "undelivered" | und
 };
 
 export async function followText(ctx: ActionCtx, fields: Fields): Promise<void> {
-  const { messageId = "", participantId = "", MessageStatus = "", MessageSid: externalId } = fields;
+  const { messageId = "", participantId = "", MessageStatus = "", MessageSid: externalId, ErrorCode } = fields;
   const status = STATES[MessageStatus];
-  if (status) await ctx.runMutation(internal.smsDelivery.reported, { messageId, participantId, status, externalId });
+  const told = { messageId, participantId, externalId, reason: textRefusal(ErrorCode) };
+  if (status) await ctx.runMutation(internal.smsDelivery.reported, { ...told, status });
 }
 
 const LONGEST_DOWNLOAD = 60_000;

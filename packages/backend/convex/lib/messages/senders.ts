@@ -17,7 +17,8 @@ export async function textNumber(
   return numbers.find(isReady) ?? numbers[0] ?? null;
 }
 
-export const isReady = ({ enabled, smsReady }: Doc<"telephonyNumbers">) => enabled && smsReady;
+export const isReady = ({ enabled, smsReady, numberType }: Doc<"telephonyNumbers">) =>
+  enabled && smsReady && numberType === "local";
 
 export const disabledReason = (number: Doc<"telephonyNumbers"> | null): string | null =>
   noSendingReason(number && { ready: isReady(number) });
