@@ -3,6 +3,7 @@ import { createHmac } from "node:crypto";
 import { PDFDocument } from "pdf-lib";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { api } from "./_generated/api";
+import type { Id } from "./_generated/dataModel";
 import { addOrganization, startBackend } from "./lib/fixture.support";
 
 const KEY = "key of the portal";
@@ -142,4 +143,38 @@ test("a letter of explanation counts as asked for once the portal has the reques
     "https://portal.example/letters",
     { loanId: loan._id, borrower: { name: person.fullName }, prompt: "Why?" },
   ]);
+});
+
+test("without a portal a letter is asked for by text, and a document ends it", async () => {
+  const { backend, company, loan } = await open();
+  vi.stubEnv("BORROWER_PORTAL_ADDRESS", "");
+  const nora = company.as("Nora");
+  await backend.run(async (ctx) => {
+    const assignment = { type: "personal" as const, membershipId: company.members.Nora! };
+    const ready = { enabled: true, smsReady: true, voiceReady: true, numberType: "local" as const };
+    await ctx.db.insert("telephonyNumbers", { orgId: company.orgId, number: "+16145550101", assignment, ...ready });
+  });
+  const person = (await backend.run((ctx) => ctx.db.query("loanPeople").first()))!;
+  const request = { loanId: loan._id, personId: person._id, prompt: "The deposit of May 3", by: "sms" as const };
+  for (let time = 0; time < 2; time += 1) await nora.action(api.explanationRequests.createForLoanPerson, request);
+  const texts = (await backend.run((ctx) => ctx.db.query("smsMessages").collect())).map(({ body }) => body);
+  expect(texts).toEqual([expect.stringContaining("The deposit of May 3")]);
+  const route = { teamIdentifier: company.team.identifier, loanNumber: "1" };
+  const owed = () => nora.query(api.explanationRequests.listOwed, route);
+  const [letter] = await owed();
+  expect(letter).toMatchObject({ prompt: "The deposit of May 3", borrower: person.fullName });
+
+  const paper = (title: string) =>
+    backend.run((ctx) =>
+      ctx.db.insert("documents", {
+        ...{ orgId: company.orgId, loanId: loan._id, kind: "logical_document", title, updatedAt: 0 },
+        collections: ["other"],
+      }),
+    );
+  const link = async (logicalDocumentId: Id<"documents">) => {
+    const entity = { type: "letter", id: letter!._id };
+    await nora.mutation(api.documentProcessing.linkEntity, { logicalDocumentId, entity });
+  };
+  await link(await paper("Letter"));
+  expect(await owed()).toEqual([]);
 });

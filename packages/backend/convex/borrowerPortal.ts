@@ -49,9 +49,20 @@ export const file = internalMutation({
     if ((known && (await isKnown(ctx, known, sent))) || (await isHere(ctx, loan, sent))) return "notNeeded";
     if (known) await replaceFile(ctx, loan, known, { fileName: document.title, file: sent });
     else await addUpload(ctx, loan, { fileName: document.title, file: sent, externalId: document.id });
+    if (document.letterId) await receiveLetter(ctx, loan, document.letterId);
     return "filed";
   },
 });
+
+/** What was asked for in the portal comes back with the id of the request. */
+async function receiveLetter(ctx: MutationCtx, { _id }: Doc<"newLoans">, letterId: string): Promise<void> {
+  const requests = await ctx.db
+    .query("explanationRequests")
+    .withIndex("by_loanId", (q) => q.eq("loanId", _id))
+    .collect();
+  for (const request of requests)
+    if (request.letterId === letterId) await ctx.db.patch(request._id, { status: "received" });
+}
 
 /** On a bad line people hand in the same file again and again, and each time it has another id. */
 async function isHere(ctx: MutationCtx, { _id }: Doc<"newLoans">, sent: DocumentFile): Promise<boolean> {

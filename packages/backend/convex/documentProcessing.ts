@@ -3,7 +3,7 @@ import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "./_generated/server";
 import { askForReview } from "./lib/documents/askForReview";
-import { checkEntity } from "./lib/documents/entities";
+import { checkEntity, followLetter } from "./lib/documents/entities";
 import {
   latestRun,
   type LoanDocument,
@@ -344,7 +344,7 @@ export const receive = internalMutation({
   },
 });
 
-/** Says which job or account a document belongs to. */
+/** Says which job, account or letter a document belongs to. */
 export const linkEntity = memberMutation({
   right: "staff",
   args: {
@@ -358,6 +358,7 @@ export const linkEntity = memberMutation({
     const tell = () => ({ name: "What this document belongs to", value: null });
     const { entity } = mergeChange({ entity: document.linkedEntity }, { entity: given }, seen, { of, tell });
     await checkEntity(ctx, document, entity);
+    await followLetter(ctx, document.linkedEntity, entity);
     await ctx.db.patch(document._id, { linkedEntity: entity, unmatched: false, updatedAt: Date.now() });
   },
 });

@@ -1,17 +1,30 @@
+import { LONGEST } from "@velto/definitions/limits";
 import { formatLoanKey } from "@velto/loan/loan-key";
+import { literals } from "convex-helpers/validators";
 import { v } from "convex/values";
 import { internal } from "./_generated/api";
+import type { Doc, Id } from "./_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "./_generated/server";
 import { findCaller } from "./lib/caller";
 import { fail } from "./lib/errors";
 import { fileSignature } from "./lib/files/seal";
-import { internalMutation, internalQuery, memberAction } from "./lib/functions";
+import { internalMutation, internalQuery, memberAction, memberMutation, memberQuery } from "./lib/functions";
 import { byCaller, recordActivity } from "./lib/loan/activity";
-import { loanById } from "./lib/loan/loanAccess";
-import { borrowerPortal, type LetterRequest } from "./partners/borrowerPortal";
+import { loanById, loanByRoute, vLoanRoute } from "./lib/loan/loanAccess";
+import { sendLetter } from "./lib/messages/sendLetter";
+import { sendText } from "./lib/messages/sendText";
+import { ownRow } from "./lib/rows";
+import { borrowerPortal, hasBorrowerPortal, type LetterRequest } from "./partners/borrowerPortal";
 
-const vRequest = { loanId: v.id("newLoans"), personId: v.id("loanPeople"), prompt: v.string() };
+const vRequest = {
+  loanId: v.id("newLoans"),
+  personId: v.id("loanPeople"),
+  prompt: v.string(),
+  /** How the borrower is asked: in the portal unless said otherwise. */
+  by: v.optional(literals("sms", "email")),
+};
 
-/** Asks a borrower for a letter of explanation. Nobody reads that it was done before the portal has it. */
+/** Asks a borrower for a letter of explanation. Nobody reads that it was done before it has left. */
 export const createForLoanPerson = memberAction({
   right: "staff",
   args: vRequest,
@@ -20,8 +33,8 @@ export const createForLoanPerson = memberAction({
     // The same question is meant as one on the same day.
     const today = new Date().toISOString().slice(0, 10);
     const id = fileSignature("letter", request.loanId, request.personId, letter.prompt, today);
-    await borrowerPortal().askForLetter({ id, ...letter });
-    return ctx.runMutation(internal.explanationRequests.keep, { ...request, prompt: letter.prompt });
+    if (!request.by) await borrowerPortal().askForLetter({ id, ...letter });
+    return ctx.runMutation(internal.explanationRequests.keep, { ...request, prompt: letter.prompt, letterId: id });
   },
 });
 
@@ -41,19 +54,97 @@ export const prepare = internalQuery({
 });
 
 export const keep = internalMutation({
-  args: vRequest,
-  handler: async (ctx, request): Promise<null> => {
+  args: { ...vRequest, letterId: v.string() },
+  handler: async (ctx, { by, ...request }): Promise<null> => {
     const caller = await findCaller(ctx);
     const loan = await loanById({ ...ctx, caller }, request.loanId);
-    const person = await ctx.db.get(request.personId);
+    const isKnown = (await requestsOf(ctx, loan._id)).some(({ letterId }) => letterId === request.letterId);
+    if (isKnown) return null;
+    const person = (await ctx.db.get(request.personId)) ?? fail("This person isn't on the loan.");
+    if (by) await write(ctx, caller.membership, person, { ...request, by });
     const createdBy = caller.membership._id;
     await ctx.db.insert("explanationRequests", { ...request, orgId: loan.orgId, createdBy, status: "requested" });
     await recordActivity(ctx, {
       loan,
       actor: byCaller({ caller }),
-      actionText: `asked ${person?.fullName || "a borrower"} for a letter of explanation`,
+      actionText: `asked ${person.fullName || "a borrower"} for a letter of explanation`,
       event: { kind: "explanationRequested" },
     });
     return null;
+  },
+});
+
+interface Asked {
+  by: "sms" | "email";
+  loanId: Id<"newLoans">;
+  letterId: string;
+  prompt: string;
+}
+
+/** Where there is no portal, the officer asks as for anything else. */
+async function write(
+  ctx: MutationCtx,
+  owner: Doc<"organizationMemberships">,
+  { mobilePhone, contactId }: Doc<"loanPeople">,
+  { by, loanId, letterId: messageId, prompt }: Asked,
+): Promise<void> {
+  const text = `Please send me a short, signed letter that explains this: ${prompt}\n\nA photo or a PDF of it is enough.`;
+  if (by === "sms") {
+    if (text.length > LONGEST.smsText) fail("Shorten the prompt, or send it by e-mail.");
+    const to = mobilePhone || fail("Add the borrower's mobile phone first.");
+    await sendText(ctx, { owner, loanId, messageId, to, body: text });
+    return;
+  }
+  const contact = (await ctx.db.get(contactId)) ?? fail("This person isn't on the loan.");
+  await sendLetter(ctx, { owner, loanId, messageId, contact, subject: "A letter of explanation for your loan", text });
+}
+
+const requestsOf = ({ db }: QueryCtx, loanId: Id<"newLoans">) =>
+  db
+    .query("explanationRequests")
+    .withIndex("by_loanId", (q) => q.eq("loanId", loanId))
+    .collect();
+
+/** Whether borrowers can be asked in a portal. */
+export const hasPortal = memberQuery({
+  right: "staff",
+  otherwise: false,
+  args: {},
+  handler: async () => hasBorrowerPortal(),
+});
+
+/** The letters that borrowers of a loan still owe, the first one asked for on top. */
+export const listOwed = memberQuery({
+  right: "staff",
+  otherwise: [],
+  args: vLoanRoute,
+  handler: async (ctx, route) => {
+    const owed = (await requestsOf(ctx, (await loanByRoute(ctx, route))._id)).filter(isOwed);
+    return Promise.all(
+      owed.map(async ({ _id, _creationTime: askedAt, personId, prompt }) => {
+        return { _id, askedAt, prompt, borrower: (await ctx.db.get(personId))?.fullName || "Borrower" };
+      }),
+    );
+  },
+});
+
+const isOwed = ({ status }: Doc<"explanationRequests">) => status === "requested";
+
+/** It came another way, or isn't needed any more. */
+export const settle = memberMutation({
+  right: "staff",
+  args: { id: v.string() },
+  handler: async (ctx, { id }) => {
+    const request = await ownRow(ctx, "explanationRequests", id);
+    const loan = await loanById(ctx, request.loanId);
+    if (!isOwed(request)) return;
+    await ctx.db.patch(request._id, { status: "settled" });
+    const person = await ctx.db.get(request.personId);
+    await recordActivity(ctx, {
+      loan,
+      actor: byCaller(ctx),
+      actionText: `no longer waits for ${person?.fullName || "a borrower"}'s letter of explanation`,
+      event: { kind: "explanationSettled" },
+    });
   },
 });

@@ -2,6 +2,7 @@ import { fetchWithin } from "@velto/utils/fetch-within";
 import { v } from "convex/values";
 import { fail } from "../lib/errors";
 import { choosePartner, type PartnerAccess } from "./choosePartner";
+import { isSandbox } from "./sandbox";
 
 export interface LetterRequest {
   /** A request whose answer was lost is repeated under the same one, and asks the borrower once. */
@@ -37,6 +38,8 @@ const standIn: BorrowerPortal = {
   async askForLetter() {},
 };
 
+export const hasBorrowerPortal = (): boolean => Boolean(process.env.BORROWER_PORTAL_ADDRESS) || isSandbox();
+
 export const borrowerPortal = () =>
   choosePartner({ settings: "BORROWER_PORTAL", client, standIn, missing: "No borrower portal is connected." });
 
@@ -57,5 +60,7 @@ export const vPortalReport = v.object({
     /** Of a paper to be signed. */
     signatures: v.optional(v.object({ given: v.number(), wanted: v.number() })),
     isLoanEstimate: v.optional(v.boolean()),
+    /** Of a letter of explanation: the id under which it was asked for. */
+    letterId: v.optional(v.string()),
   }),
 });

@@ -247,7 +247,10 @@ export const loanTables = {
     personId: v.id("loanPeople"),
     prompt: v.string(),
     createdBy: vMembershipId,
+    /** "requested", "received" with a document, or "settled" without one. */
     status: v.string(),
+    /** A repeat under the same id asks nobody twice; the portal names the letter by it. */
+    letterId: v.optional(v.string()),
   }).index("by_loanId", ["loanId"]),
 };
 

@@ -1,13 +1,16 @@
+import { api } from "@velto/backend/convex/_generated/api";
 import type { Id } from "@velto/backend/convex/_generated/dataModel";
 import { expect, test, vi } from "vitest";
 import { render } from "vitest-browser-react";
 import { page } from "vitest/browser";
+import { answer } from "@/testing/answer";
 import { SignedIn } from "@/testing/signed-in";
 import { RequestLetterDialog } from "./request-letter-dialog";
 
 const id = (name: string) => name as Id<"loanPeople">;
 
 test("when one of two borrowers couldn't be asked, the dialog says who was, and asks only the other again for this letter", async () => {
+  answer(api.explanationRequests.hasPortal, {}, true);
   const asked: string[] = [];
   let refuses = true;
   const action = vi.fn(async (_action: unknown, { personId }: { personId: string }) => {

@@ -1,7 +1,7 @@
 import { wholeDollarText } from "@velto/utils/money";
 import { titleWords } from "@velto/utils/title";
 import type { Doc } from "../../_generated/dataModel";
-import type { QueryCtx } from "../../_generated/server";
+import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { fail } from "../errors";
 import type { LoanDocument } from "./loanDocument";
 
@@ -27,7 +27,48 @@ const CHOICES = {
     description: "Its fields then belong to this account.",
     options: accounts,
   },
+  letter: {
+    name: "Letter of Explanation",
+    question: "Choose the letter that was asked for",
+    description: "It then counts as received.",
+    options: letters,
+  },
 } as const;
+
+/** Letters look like nothing in particular: any paper that isn't of a job or an account may be one. */
+const typeOf = ({ entityType, linkedEntity, collections = [], unmatched }: LoanDocument) =>
+  entityType ?? (unmatched || linkedEntity?.type === "letter" || collections.includes("other") ? "letter" : undefined);
+
+async function letters(ctx: QueryCtx, loanId: LoanDocument["loanId"]): Promise<Option[]> {
+  const requests = await ctx.db
+    .query("explanationRequests")
+    .withIndex("by_loanId", (q) => q.eq("loanId", loanId))
+    .collect();
+  return Promise.all(
+    requests
+      .filter(({ status }) => status !== "settled")
+      .map(async ({ _id: id, personId, prompt }) => ({
+        entity: { type: "letter", id },
+        label: prompt,
+        description: (await ctx.db.get(personId))?.fullName || "Borrower",
+      })),
+  );
+}
+
+/** A letter counts as received while a document says that it is the one. */
+export async function followLetter(
+  ctx: MutationCtx,
+  before: LoanDocument["linkedEntity"],
+  after: LoanDocument["linkedEntity"],
+): Promise<void> {
+  for (const [entity, status] of [
+    [before, "requested"],
+    [after, "received"],
+  ] as const) {
+    const id = entity?.type === "letter" ? ctx.db.normalizeId("explanationRequests", entity.id) : null;
+    if (id) await ctx.db.patch(id, { status });
+  }
+}
 
 async function employers(ctx: QueryCtx, loanId: LoanDocument["loanId"]): Promise<Option[]> {
   const jobs = await ctx.db
@@ -75,10 +116,13 @@ async function accounts(ctx: QueryCtx, loanId: LoanDocument["loanId"]): Promise<
 }
 
 /** The part of the loan that a document belongs to, or may be said to belong to. */
-export async function entityResolution(ctx: QueryCtx, { entityType, linkedEntity, loanId }: LoanDocument) {
+export async function entityResolution(ctx: QueryCtx, document: LoanDocument) {
+  const { linkedEntity, loanId } = document;
+  const entityType = typeOf(document);
   if (!entityType) return null;
   const { options: find, name, question, description } = CHOICES[entityType];
   const options = await find(ctx, loanId);
+  if (entityType === "letter" && options.length === 0) return null;
   const current = options.find(({ entity }) => entity.type === linkedEntity?.type && entity.id === linkedEntity.id);
   return {
     title: current ? name : question,
@@ -90,8 +134,9 @@ export async function entityResolution(ctx: QueryCtx, { entityType, linkedEntity
 }
 
 /** Refuses what isn't offered: an id that a page sends could be of any loan. */
-export async function checkEntity(ctx: QueryCtx, { entityType, loanId }: LoanDocument, entity: Entity): Promise<void> {
-  const options = entityType ? await CHOICES[entityType].options(ctx, loanId) : [];
+export async function checkEntity(ctx: QueryCtx, document: LoanDocument, entity: Entity): Promise<void> {
+  const entityType = typeOf(document);
+  const options = entityType ? await CHOICES[entityType].options(ctx, document.loanId) : [];
   if (!options.some((option) => option.entity.type === entity.type && option.entity.id === entity.id))
     fail("This choice is no longer on the loan. Choose another one.");
 }

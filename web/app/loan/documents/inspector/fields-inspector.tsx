@@ -139,7 +139,7 @@ function EntityChoice({
       </div>
     );
   }
-  const [noun, nouns] = entityType === "employer" ? ["employer", "employers"] : ["account", "accounts"];
+  const noun = entityType;
   const choose = (id: string | null) => {
     const option = options.find(({ entity }) => entity.id === id);
     if (option) onLinkEntity(option.entity);
@@ -165,7 +165,7 @@ function EntityChoice({
         </SelectPopup>
       </Select>
       <FieldDescription>
-        {options.length > 0 ? resolution.description : `No ${nouns} are on file for this loan.`}
+        {options.length > 0 ? resolution.description : `No ${noun}s are on file for this loan.`}
       </FieldDescription>
     </Field>
   );

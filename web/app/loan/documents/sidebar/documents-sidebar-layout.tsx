@@ -25,7 +25,12 @@ export const DocumentsSidebarLayout = preloadable(function DocumentsSidebarLayou
 
 const LoanDocumentsSidebar = preloadable(function LoanDocumentsSidebar({ params: { loanKey } }: LoanParams) {
   return (
-    <PreloadBoundary preloads={[queryPreload(api.loanDocumentWorkspace.getWorkspaceSummary, loanRoute(loanKey))]}>
+    <PreloadBoundary
+      preloads={[
+        queryPreload(api.loanDocumentWorkspace.getWorkspaceSummary, loanRoute(loanKey)),
+        queryPreload(api.explanationRequests.listOwed, loanRoute(loanKey)),
+      ]}
+    >
       <DocumentsSidebar key={loanKey} loanKey={loanKey} />
     </PreloadBoundary>
   );

@@ -17,6 +17,7 @@ import { entriesOf } from "../records";
 import { useDocumentWorkspaceState } from "../use-document-workspace-state";
 import { openEntry } from "../workspace-state";
 import { DocumentSection } from "./document-section";
+import { OwedLetters } from "./owed-letters";
 import { documentSections } from "./document-sections";
 
 function GoBack({ loanKey }: { loanKey: string }) {
@@ -96,6 +97,7 @@ export function DocumentsSidebar({ loanKey }: { loanKey: string }) {
       <Separator />
       <SidebarContent>
         <SidebarGroup className="gap-3">
+          <OwedLetters />
           {work.some(({ items }) => items.length > 0) && (
             <SidebarMenu>
               {work.map((section) => (
