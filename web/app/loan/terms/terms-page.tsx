@@ -26,6 +26,7 @@ export const LoanSetupTermsPage = preloadable(function LoanSetupTermsPage({ para
     <PreloadBoundary
       preloads={[
         queryPreload(api.loanScenarios.list, { loanKey }),
+        queryPreload(api.loans.get, loanRoute(loanKey)),
         queryPreload(api.loanScenarioPricing.products, { scenarioId: loanSetupId }),
       ]}
     >
