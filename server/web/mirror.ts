@@ -20,7 +20,9 @@ const RETRY_REFUSED_MS = 60_000;
 
 const columns: Record<Kind, string> = {
   user: "name, email, image",
-  organization: "name, slug, logo",
+  // What the dialog for a new organisation asks for besides its name.
+  organization:
+    "name, slug, logo, CASE WHEN json_valid(metadata) THEN CAST(json_extract(metadata, '$.companyDomain') AS TEXT) END companyDomain",
   member: "userId, organizationId, role",
   session: "expiresAt",
 };

@@ -308,8 +308,10 @@ test("switching and founding organisations keeps the session", async () => {
   const founded = await nora.send<{ id: string; members: Member[] }>("/api/auth/organization/create", {
     name: "Fernhill Lending",
     slug: "fernhill",
+    metadata: { companyDomain: "fernhill.example" },
     keepCurrentActiveOrganization: true,
   });
+  expect(backend.rows.get(`organization:${founded.body.id}`)).toMatchObject({ companyDomain: "fernhill.example" });
   expect(founded.body.members).toMatchObject([{ userId: before.user.id, role: "admin" }]);
   expect(await active()).toMatchObject({ activeOrganizationId: other.id });
   const imani = await signIn(service.origin, account("Imani"));

@@ -61,6 +61,13 @@ export const create = memberMutation({
   },
 });
 
+const FIELD_NAMES: Record<string, string> = {
+  domain: "Website",
+  brandColor: "Brand Color",
+  supportPhoneNumber: "Phone",
+  supportEmail: "E-Mail",
+};
+
 const LOGO_KEYS = { squareLogoStorageKey: "squareLogo", textLogoStorageKey: "textLogo" } as const;
 
 export const update = memberMutation({
@@ -69,6 +76,9 @@ export const update = memberMutation({
     id: v.string(),
     update: organisationTables.marketingSettings.validator.pick(
       "domain",
+      "brandColor",
+      "supportPhoneNumber",
+      "supportEmail",
       "squareLogoStorageKey",
       "squareLogoWidth",
       "squareLogoHeight",
@@ -82,8 +92,9 @@ export const update = memberMutation({
     const settings = await ownRow(ctx, "marketingSettings", id);
     const change = mergeChange(settings, update, seen, {
       of: ctx.caller.organization.name,
-      tell: (field) => (field === "domain" ? { name: "Website" } : {}),
+      tell: (field) => (FIELD_NAMES[field] ? { name: FIELD_NAMES[field] } : {}),
     });
+    if (change.brandColor && !/^#[\da-f]{6}$/i.test(change.brandColor)) fail("Choose a color like #245c49.");
     for (const [field, purpose] of Object.entries(LOGO_KEYS)) {
       const key = change[field as keyof typeof LOGO_KEYS];
       const isConfirmed = key === undefined || (await takeFile(ctx, key, purpose)).state === "confirmed";

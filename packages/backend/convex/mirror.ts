@@ -13,7 +13,15 @@ const change = <Table extends string, Row extends ReturnType<typeof v.object>>(t
 
 const vChange = v.union(
   change("user", v.object({ email: v.string(), name: v.string(), image: v.optional(v.string()) })),
-  change("organization", v.object({ name: v.string(), slug: v.string(), logo: v.optional(v.string()) })),
+  change(
+    "organization",
+    v.object({
+      name: v.string(),
+      slug: v.string(),
+      logo: v.optional(v.string()),
+      companyDomain: v.optional(v.string()),
+    }),
+  ),
   change("member", v.object({ userId: v.string(), organizationId: v.string(), role: v.string() })),
   change("session", v.object({ expiresAt: v.string() })),
 );

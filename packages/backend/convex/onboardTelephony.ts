@@ -64,8 +64,7 @@ export const kickoff = memberMutation({
       .unique();
     const config = known ?? (await ctx.db.get(await ctx.db.insert("telephonyConfigs", { orgId })))!;
     if (config.workflowId !== undefined) return;
-    const domain = (await settingsOf(ctx, orgId))?.domain;
-    await startRun(ctx, config, knownBusiness(ctx.caller, domain));
+    await startRun(ctx, config, knownBusiness(ctx.caller, await settingsOf(ctx, orgId)));
   },
 });
 

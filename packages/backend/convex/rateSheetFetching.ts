@@ -108,8 +108,8 @@ export const fetchDaily = internalMutation({
       const isMissing = last?.status === "error" || (sheet && isAwaited(sheet.effectiveAt, now));
       if (!isDue && !(isMissing && now - lastTime > HOUR)) continue;
       await requestSheet(ctx, user.orgId, investorNmlsId);
-      // Their service was away when the investor was enabled.
-      if (!(await newestGuidelines(ctx, investorNmlsId))) await requestGuidelines(ctx, investorNmlsId);
+      // Once a day, and by the hour while there are none.
+      if (isDue || !(await newestGuidelines(ctx, investorNmlsId))) await requestGuidelines(ctx, investorNmlsId);
     }
   },
 });

@@ -166,9 +166,10 @@ test("a report brings scores, debts and its papers; nobody reads secrets in it",
 });
 
 test.each([
-  ["900-45-6123", "completed"],
-  ["900-45-0003", undefined],
-])("credit of %s leads on to the property's taxes where the organisation wants that", async (taxNumber, status) => {
+  ["900-45-6123", "completed", "before"],
+  ["900-45-6123", "completed", "after"],
+  ["900-45-0003", undefined, "before"],
+])("credit of %s has the taxes looked up (%s) where the address came %s it", async (taxNumber, status, order) => {
   const loan = await openLoan([taxNumber]);
   await loan.backend.run((ctx) =>
     ctx.db.insert("automationSettings", {
@@ -180,8 +181,15 @@ test.each([
       propertyTaxTrigger: "qualifying_credit",
     }),
   );
+  const id = (await loan.nora.query(api.loanEscrow.get, loan.route)).loan.subjectPropertyId!;
+  const move = async (streetAddress: string) => {
+    await loan.nora.mutation(api.loanProperties.update, { id, update: { streetAddress } });
+    await loan.settle();
+  };
+  if (order === "after") await move("");
   await loan.order();
   await loan.settle();
+  if (order === "after") await move("137 Larkfield Ave");
   const { loan: record } = await loan.nora.query(api.loanEscrow.get, loan.route);
   expect(record.propertyTaxAutomation?.status).toBe(status);
 });

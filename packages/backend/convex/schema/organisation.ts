@@ -51,19 +51,7 @@ export const organisationTables = {
     nmlsNumber: v.optional(v.string()),
     address: v.optional(vCompanyAddress),
     businessHours: v.optional(vBusinessHours),
-    businessInfo: v.optional(
-      v.object({
-        street: v.optional(v.string()),
-        city: v.optional(v.string()),
-        region: v.optional(v.string()),
-        postal_code: v.optional(v.string()),
-        phone_number: v.optional(v.string()),
-        email: v.optional(v.string()),
-        website_url: v.optional(v.string()),
-      }),
-    ),
     imageUrl: v.optional(v.string()),
-    companyDomain: v.optional(v.string()),
     los: v.optional(v.string()),
   })
     .index("by_authId", ["authId"])
@@ -133,6 +121,7 @@ export const organisationTables = {
     brandColor: v.optional(v.string()),
     displayName: v.optional(v.string()),
     supportPhoneNumber: v.optional(v.string()),
+    supportEmail: v.optional(v.string()),
     customDomain: v.optional(v.string()),
     squareLogoUrl: v.optional(v.string()),
   })

@@ -7,8 +7,10 @@ import { ZipStateQuestion } from "@/components/form/zip-state-question";
 import { LocalInput } from "@/components/inputs/local-input";
 import { OptionPicker } from "@/components/inputs/option-picker";
 import { SettingsField, SettingsFields } from "@/components/settings/settings-fields";
+import { PhoneNumberInput } from "@/components/inputs/phone-number-input";
 import { useFastQuery } from "@/lib/data/queries";
 import { useFieldSaver } from "@/lib/data/use-field-saver";
+import { DEFAULT_ACCENT } from "../pre-approval-letter/document/organization-defaults";
 import { formatBusinessHours, getDefaultBusinessHours } from "./business-hours";
 import { CompanyLogosCard } from "./company-logos-card";
 import { openBusinessHours } from "./open-business-hours";
@@ -26,10 +28,12 @@ export function CompanyInfoPageClient() {
   const shown = { ...company, ...company.address };
   const saveField = useFieldSaver<CompanyFields>(company._id, useSaveCompany(), { ...FAILURE, shown });
   const saveMarketing = useSaveMarketingSettings();
-  const saveWebsite = useFieldSaver<{ domain: string }>(
-    `website of ${company._id}`,
+  const { domain = "", supportPhoneNumber = "", supportEmail = "", brandColor = "" } = marketing ?? {};
+  const contact = { domain, supportPhoneNumber, supportEmail, brandColor };
+  const saveContact = useFieldSaver<typeof contact>(
+    `contact of ${company._id}`,
     (changed, sight) => saveMarketing(changed, { sight }),
-    { ...FAILURE, shown: { domain: marketing?.domain ?? "" } },
+    { ...FAILURE, shown: contact },
   );
   const { name, nmlsNumber = "", address } = company;
   const state = stateItems.find(({ value }) => value === address?.state);
@@ -102,10 +106,29 @@ export function CompanyInfoPageClient() {
       </SettingsFields>
       <SettingsFields title="Contact">
         <SettingsField label="Website URL">
+          <LocalInput className="w-52" initialValue={domain} onValueChange={(next) => saveContact({ domain: next })} />
+        </SettingsField>
+        <SettingsField label="Phone">
+          <PhoneNumberInput
+            className="w-52"
+            value={supportPhoneNumber}
+            onValueCommitted={(next = "") => saveContact({ supportPhoneNumber: next })}
+          />
+        </SettingsField>
+        <SettingsField label="E-Mail">
           <LocalInput
             className="w-52"
-            initialValue={marketing?.domain ?? ""}
-            onValueChange={(domain) => saveWebsite({ domain })}
+            type="email"
+            initialValue={supportEmail}
+            onValueChange={(next) => saveContact({ supportEmail: next })}
+          />
+        </SettingsField>
+        <SettingsField label="Brand Color" description="Letters are set in it.">
+          <input
+            type="color"
+            className="h-8 w-14 cursor-pointer rounded-md border bg-transparent p-1 outline-none focus-visible:ring-2 focus-visible:ring-ring"
+            value={brandColor || DEFAULT_ACCENT}
+            onChange={({ currentTarget: { value } }) => void saveContact({ brandColor: value })}
           />
         </SettingsField>
       </SettingsFields>

@@ -129,26 +129,26 @@ function callerNameOf(company: string): string {
   return cut.slice(0, Math.max(cut.lastIndexOf(" "), 0) || LONGEST_CALLER_NAME).trim();
 }
 
-/** What is known of the organisation, and of whoever sets it up; `domain` is its website as the company page has it. */
+/** What is known of the organisation, and of whoever sets it up. */
 export function knownBusiness(
   { organization, user }: Pick<Caller, "organization" | "user">,
-  domain?: string,
+  contact?: Pick<Doc<"marketingSettings">, "domain" | "supportPhoneNumber"> | null,
 ): Run["business"] {
-  const { name, address, businessInfo = {}, companyDomain } = organization;
-  const website = (domain?.trim() || businessInfo.website_url) ?? companyDomain ?? "";
+  const { name, address } = organization;
+  const website = contact?.domain?.trim();
   return {
     ...EMPTY_BUSINESS,
     businessName: name,
     callerName: callerNameOf(name),
-    street: address?.streetAddress ?? businessInfo.street ?? "",
-    city: address?.city ?? businessInfo.city ?? "",
-    region: (address?.state ?? businessInfo.region ?? "").toUpperCase(),
-    postalCode: address?.zip ?? businessInfo.postal_code ?? "",
+    street: address?.streetAddress ?? "",
+    city: address?.city ?? "",
+    region: (address?.state ?? "").toUpperCase(),
+    postalCode: address?.zip ?? "",
     firstName: user.firstName,
     lastName: user.lastName,
     email: user.email,
     title: user.title,
-    phone: businessInfo.phone_number ?? "",
-    website: website && `https://${website.replace(/^(https?:)?\/\//i, "")}`,
+    phone: contact?.supportPhoneNumber ?? "",
+    website: website ? `https://${website.replace(/^(https?:)?\/\//i, "")}` : "",
   };
 }

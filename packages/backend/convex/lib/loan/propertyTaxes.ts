@@ -28,8 +28,7 @@ export async function followAddress(
   property: Address,
 ): Promise<void> {
   if (!isWholeAddress(property)) return;
-  const { propertyTaxEnabled, propertyTaxTrigger } = await automationOf(ctx, orgId);
-  if (!propertyTaxEnabled || propertyTaxTrigger !== "valid_address") return;
+  if (!(await automationOf(ctx, orgId)).propertyTaxEnabled) return;
   // On its own: what goes wrong there must not cost the address.
   const known = { loanId, address: addressOf(property), taxes: taxesOf(housingCosts) };
   await ctx.scheduler.runAfter(SETTLED_AFTER, internal.propertyTaxConvex.researchAfterAddress, known);

@@ -1,3 +1,4 @@
+import { LONGEST } from "@velto/definitions/limits";
 import { worksHere } from "@velto/definitions/rights";
 import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
@@ -49,6 +50,7 @@ interface OrganizationRow {
   name: string;
   slug: string;
   logo?: string | undefined;
+  companyDomain?: string | undefined;
 }
 
 export async function mirrorOrganization(ctx: MutationCtx, authId: string, row: OrganizationRow | null): Promise<void> {
@@ -58,6 +60,8 @@ export async function mirrorOrganization(ctx: MutationCtx, authId: string, row: 
   const fields = { slug: row.slug, imageUrl: row.logo ?? known?.imageUrl };
   if (known) return ctx.db.patch(known._id, fields);
   const orgId = await ctx.db.insert("organizations", { authId, name: row.name, ...fields });
+  const domain = row.companyDomain?.slice(0, LONGEST.domain);
+  if (domain) await ctx.db.insert("marketingSettings", { orgId, subdomain: row.slug, domain });
   await ctx.db.insert("teams", {
     orgId,
     identifier: teamIdentifierFor(row.name),

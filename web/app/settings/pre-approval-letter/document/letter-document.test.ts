@@ -2,16 +2,6 @@ import { expect, test } from "vitest";
 import { startingLetter } from "./letter-document";
 import { getOrganizationLetterDefaults, type LetterMarketing, type LetterOrganization } from "./organization-defaults";
 
-const business = {
-  street: "1 Old Road",
-  city: "Austin",
-  region: "tx",
-  postal_code: "78701",
-  phone_number: "512 555 0100",
-  email: "hello@oak.example",
-  website_url: "oak.example",
-};
-
 const NONE = {
   "organization.address": "",
   "organization.contact": "",
@@ -25,16 +15,20 @@ const NONE = {
 test.each<[string, LetterOrganization, LetterMarketing | null, Partial<typeof NONE>]>([
   ["a company that says nothing", {}, null, {}],
   [
-    "the business stands in for what the company leaves open",
-    { name: "Oak", nmlsNumber: "77", businessInfo: business },
-    null,
+    "what the company page holds",
+    {
+      name: "Oak",
+      nmlsNumber: "77",
+      address: { streetAddress: "1 Old Road", city: "Austin", state: "tx", zip: "78701" },
+    },
+    { supportPhoneNumber: "+15125550100", supportEmail: "hello@oak.example", domain: "oak.example" },
     {
       "organization.address": "1 Old Road · Austin, TX 78701",
-      "organization.contact": "512 555 0100 · hello@oak.example · NMLS #77",
+      "organization.contact": "(512) 555-0100 · hello@oak.example · NMLS #77",
       "organization.email": "hello@oak.example",
       "organization.name": "Oak",
       "organization.nmls": "77",
-      "organization.phone": "512 555 0100",
+      "organization.phone": "(512) 555-0100",
       "organization.website": "oak.example",
     },
   ],
@@ -43,7 +37,6 @@ test.each<[string, LetterOrganization, LetterMarketing | null, Partial<typeof NO
     {
       name: "Oak",
       address: { streetAddress: "", city: "Reno", state: "nv", zip: "" },
-      businessInfo: { street: "1 Old Road" },
     },
     { displayName: "Oak Lending", supportPhoneNumber: "800", domain: "oak.test", customDomain: "letters.oak.test" },
     {

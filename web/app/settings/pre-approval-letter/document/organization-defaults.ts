@@ -1,3 +1,4 @@
+import { parseAnyPhone } from "@velto/utils/phone";
 import type { OrganizationValues } from "./letter-fields";
 
 /** What letters read of the company's records. */
@@ -6,21 +7,13 @@ export interface LetterOrganization {
   nmlsNumber?: string;
   imageUrl?: string;
   address?: { streetAddress?: string; city?: string; state?: string; zip?: string };
-  businessInfo?: {
-    street?: string;
-    city?: string;
-    region?: string;
-    postal_code?: string;
-    phone_number?: string;
-    email?: string;
-    website_url?: string;
-  };
 }
 
 export interface LetterMarketing {
   brandColor?: string;
   displayName?: string;
   supportPhoneNumber?: string;
+  supportEmail?: string;
   customDomain?: string;
   domain?: string;
   squareLogoUrl?: string;
@@ -45,16 +38,13 @@ const printedState = (state: Candidate) => (state?.length === 2 ? state.toUpperC
 
 /** The company's part of every letter: its colours, its logos, and what the text says of it. */
 export function getOrganizationLetterDefaults(
-  { name, nmlsNumber, imageUrl, address, businessInfo: business }: LetterOrganization,
+  { name, nmlsNumber, imageUrl, address }: LetterOrganization,
   marketing: LetterMarketing | null | undefined,
   logos: { square?: string | null; wordmark?: string | null },
 ): { branding: LetterBranding; values: OrganizationValues } {
-  // A part that was emptied by hand stays empty: it isn't filled up from what is known of the business.
-  const street = address?.streetAddress ?? business?.street;
-  const city = address?.city ?? business?.city;
-  const state = printedState(address?.state ?? business?.region);
-  const zip = address?.zip ?? business?.postal_code;
-  const phone = firstValue(marketing?.supportPhoneNumber, business?.phone_number);
+  const { streetAddress, city, state, zip } = address ?? {};
+  const { supportPhoneNumber = "", supportEmail: email = "" } = marketing ?? {};
+  const phone = parseAnyPhone(supportPhoneNumber)?.formatted ?? supportPhoneNumber;
   return {
     branding: {
       accent: firstValue(marketing?.brandColor, DEFAULT_ACCENT),
@@ -62,13 +52,13 @@ export function getOrganizationLetterDefaults(
       wordmark: logos.wordmark,
     },
     values: {
-      "organization.address": join(" · ", street, join(", ", city, join(" ", state, zip))),
-      "organization.contact": join(" · ", phone, business?.email, nmlsNumber && `NMLS #${nmlsNumber}`),
-      "organization.email": business?.email ?? "",
+      "organization.address": join(" · ", streetAddress, join(", ", city, join(" ", printedState(state), zip))),
+      "organization.contact": join(" · ", phone, email, nmlsNumber && `NMLS #${nmlsNumber}`),
+      "organization.email": email,
       "organization.name": firstValue(marketing?.displayName, name),
       "organization.nmls": nmlsNumber ?? "",
       "organization.phone": phone,
-      "organization.website": firstValue(marketing?.customDomain, marketing?.domain, business?.website_url),
+      "organization.website": firstValue(marketing?.customDomain, marketing?.domain),
     },
   };
 }
