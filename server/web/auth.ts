@@ -9,7 +9,7 @@ import { backendTokenPlugins } from "./backend-token";
 import { installTriggers, type Store } from "./database";
 import { handOffPlugin, type HandOff } from "./hand-off";
 import { passwords, TooManyTries } from "./passwords";
-import { isFinal, type MailFault } from "./mail";
+import { concernOf, type MailFault } from "./mail";
 import type { Tries } from "./tries";
 import { accessControl, isOrganizationRole, organizationRoles } from "@velto/definitions/organization-roles";
 
@@ -149,6 +149,14 @@ function requireStaff(database: DatabaseSyncInstance, userId: string, asked: Ask
     throw new APIError("FORBIDDEN", { code: "STAFF_ONLY", message: "You don't have permission to do this." });
 }
 
+/** Why an invitation didn't leave, for the administrator who has sent it. */
+const REFUSALS = {
+  recipient: "The mail server refuses this address.",
+  letter: "The mail server refuses this letter.",
+  sender: "The mail server refuses Velto's sender or login. Whoever set up its mail has to correct them.",
+  later: "The mail server takes no letters now. Try again in a few minutes.",
+};
+
 function organizationRules(database: DatabaseSyncInstance, sendInvitation: Options["sendInvitation"]) {
   return {
     // Only founding an organisation comes this way; its founder runs it as administrator.
@@ -170,9 +178,7 @@ function organizationRules(database: DatabaseSyncInstance, sendInvitation: Optio
         inviterName: inviter.name,
       }).catch((fault: MailFault) => {
         console.error("An invitation couldn't be sent:", fault.code ?? "", fault.responseCode ?? "");
-        const message = isFinal(fault)
-          ? "The mail server refuses this address."
-          : "The mail server takes no letters now. Try again in a few minutes.";
+        const message = REFUSALS[concernOf(fault)];
         throw new APIError("BAD_GATEWAY", { code: "INVITATION_NOT_SENT", message });
       }),
   };

@@ -84,7 +84,7 @@ test("a mail server gets each letter once, however often the backend repeats it"
   server.letters.length = 0;
   expect(await Promise.all([send(letter), send(letter)])).toEqual([200, 200]);
   expect(await send(letter)).toBe(200);
-  verdict.answer = "554 refused";
+  verdict.answer = "554 5.7.1 refused";
   expect(await send({ ...letter, messageId: "other" })).toBe(422);
   expect(server.letters).toHaveLength(2);
   expect(server.letters[0]).toMatch(/^From: Velto <mail@velto\.example>\r$/m);
@@ -116,6 +116,12 @@ test.each([
   ["RCPT", "550 5.4.5 Daily user sending limit exceeded", 502],
   ["DATA", "554 5.2.0 Submission quota exceeded", 502],
   ["DATA", "552 5.3.4 Message size exceeds limit", 422],
+  ["DATA", "550 5.1.10 RecipientNotFound", 422],
+  ["DATA", "554 5.7.1 Blocked by policy", 422],
+  ["DATA", "554 5.2.0 STOREDRV.Submission.Exception:SendAsDeniedException", 502],
+  ["DATA", "554 Message rejected: Email address is not verified", 502],
+  ["RCPT", "554 5.7.1 Relay access denied", 502],
+  ["RCPT", "550 no mailbox here", 422],
 ])("%s answered with %j ends the letter or lets it wait", async (to, answer, status) => {
   const server = await mailServer({ to, answer });
   const address = server.url.replace("//", "//nora:old-password@");

@@ -91,10 +91,26 @@ export interface MailFault {
 
 /** How mail servers put it that an account has sent enough for now; a letter that is too long is another matter. */
 const ENOUGH_FOR_NOW = /quota|too many|throttl|(?<!size.*)limit/i;
+/** Some servers look at the sender only when they have the whole letter. */
+const WRONG_SENDER = /SendAsDenied|not verified|relay/i;
+
+/** What the second of a server's codes is about. */
+const ABOUT: readonly [RegExp, "recipient" | "letter" | "sender"][] = [
+  [/\b5\.(?:1\.(?:1|2|3|6|10)|2\.1)\b/, "recipient"],
+  [/\b5\.(?:1\.[78]|7\.(?:0|8|9|26|60|64))\b/, "sender"],
+  [/\b5\.(?:2\.3|3\.4|7\.1)\b/, "letter"],
+];
 
 /**
- * Only what is about this letter is final: its address, or its content. A login, a sender or a day's number that is refused
- * concerns every letter, until somebody has seen to it.
+ * Whom it concerns that a letter wasn't taken. Only "recipient" and "letter" are final. A login or a sender that is refused
+ * concerns every letter, until somebody has seen to it; and "later" the server may take it.
  */
-export const isFinal = ({ command, response = "", responseCode = 0 }: MailFault): boolean =>
-  responseCode >= 500 && (command === "RCPT TO" || command === "DATA") && !ENOUGH_FOR_NOW.test(response);
+export function concernOf({ command, response = "", responseCode = 0 }: MailFault) {
+  if (responseCode < 500 || ENOUGH_FOR_NOW.test(response)) return "later";
+  const isAboutLetter = command === "RCPT TO" || command === "DATA";
+  if (!isAboutLetter || responseCode === 530 || responseCode === 535 || WRONG_SENDER.test(response)) return "sender";
+  const [, told] = ABOUT.find(([code]) => code.test(response)) ?? [];
+  return told ?? (command === "RCPT TO" ? "recipient" : responseCode === 552 ? "letter" : "sender");
+}
+
+export const isFinal = (fault: MailFault): boolean => ["recipient", "letter"].includes(concernOf(fault));

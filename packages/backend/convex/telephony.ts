@@ -328,8 +328,9 @@ export const recordingReady = internalMutation({
     kind: literals("recording", "voicemail"),
     storageId: v.id("_storage"),
     size: v.number(),
+    contentType: v.optional(v.string()),
   },
-  handler: async (ctx, { voiceCallId, id, kind, storageId, size }) => {
+  handler: async (ctx, { voiceCallId, id, kind, storageId, size, contentType = "audio/wav" }) => {
     const call = await findCall(ctx, voiceCallId);
     if (!call || call.voicemailKey === id || call.recordings.some((each) => each.id === id)) {
       await ctx.storage.delete(storageId);
@@ -342,7 +343,7 @@ export const recordingReady = internalMutation({
       membershipId,
       purpose: kind,
       storageId,
-      contentType: "audio/wav",
+      contentType,
       size,
       state: "used",
     });

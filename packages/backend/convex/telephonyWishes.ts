@@ -7,6 +7,7 @@ import { fileByKey } from "./lib/files/files";
 import { internalAction, internalMutation, internalQuery } from "./lib/functions";
 import { nextTryIn } from "./lib/messages/reports";
 import { callIn as playCaller, type PartnerCall, telephonyPartner } from "./partners/telephony";
+import { MP3 } from "./partners/transcription";
 import { fetchKept } from "./partners/twilio";
 
 // What is asked of the telephone company. A wish that it refuses is written where the screens show it.
@@ -153,8 +154,10 @@ export const fetchRecording = internalAction({
     const { voiceCallId, id, kind, url } = recording;
     const sound = await fetchKept(url, LONGEST_DOWNLOAD).catch(() => null);
     if (!sound) return null;
-    const storageId = await ctx.storage.store(sound);
-    await ctx.runMutation(internal.telephony.recordingReady, { voiceCallId, id, kind, storageId, size: sound.size });
+    const contentType = url.endsWith(".mp3") ? MP3 : "audio/wav";
+    const storageId = await ctx.storage.store(new Blob([sound], { type: contentType }));
+    const stored = { voiceCallId, id, kind, storageId, size: sound.size, contentType };
+    await ctx.runMutation(internal.telephony.recordingReady, stored);
     const ended = { voiceCallId, terminalStatus: "voicemail" as const, at: Date.now() };
     if (kind === "voicemail") await ctx.runMutation(internal.telephony.callEnded, ended);
     return null;

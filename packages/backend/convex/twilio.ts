@@ -214,7 +214,8 @@ async function keepRecording(
   { voiceCallId = "", kind: told, RecordingSid: id = "", RecordingUrl = "" }: Fields,
 ) {
   const kind = told === "voicemail" ? ("voicemail" as const) : ("recording" as const);
-  const recording = { voiceCallId, id, kind, url: `${RecordingUrl}.wav`, tries: 0 };
+  // Speech services take some 25 MB: half an hour of the uncompressed kind.
+  const recording = { voiceCallId, id, kind, url: `${RecordingUrl}.mp3`, tries: 0 };
   await ctx.runAction(internal.telephonyWishes.fetchRecording, recording);
 }
 

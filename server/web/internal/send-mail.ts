@@ -3,7 +3,7 @@ import type { DatabaseSyncInstance } from "@photostructure/sqlite";
 import type { Context } from "hono";
 import { z } from "zod";
 import { outsideTransactions } from "../database";
-import { isFinal, type Mail, type MailFault } from "../mail";
+import { concernOf, isFinal, type Mail, type MailFault } from "../mail";
 
 const schema = z.object({
   messageId: z.string().regex(/^[\w.-]{1,200}$/),
@@ -54,7 +54,7 @@ export function sendMail(database: DatabaseSyncInstance, mail: Mail) {
     } catch (error) {
       leaving.delete(messageId);
       const fault = error as MailFault;
-      console.error("A letter couldn't be sent:", fault.code ?? "", fault.responseCode ?? "");
+      console.error(`A letter couldn't be sent (${concernOf(fault)}):`, fault.code ?? "", fault.responseCode ?? "");
       return context.json({ error: "The letter couldn't be sent." }, isFinal(fault) ? 422 : 502);
     }
     await note(messageId);

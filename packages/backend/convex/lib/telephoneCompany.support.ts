@@ -148,7 +148,7 @@ export function openTelephoneCompany() {
     const login = new Headers(headers).get("authorization");
     if (login !== `Basic ${btoa("account:secret")}`) return refuse(401, [20_003, "Authenticate"]);
     const path = url.pathname.replace(/^\/(?:v1|2010-04-01\/Accounts\/account)\//, "").replace(/\.json$/, "");
-    if (/^Recordings\/\w+\.wav$/.test(path)) return new Response("sound");
+    if (/^Recordings\/\w+\.mp3$/.test(path)) return new Response("sound");
     if (path.startsWith("AvailablePhoneNumbers/US/")) {
       const phone_number = `+1${url.searchParams.get("AreaCode") ?? "614"}5550150`;
       return Response.json({ available_phone_numbers: [{ phone_number, locality: null, region: "OH" }] });

@@ -6,6 +6,7 @@ interface TranscriptionPartner {
   writeDown(sound: Blob): Promise<string>;
 }
 
+export const MP3 = "audio/mpeg";
 export const LONGEST_ANSWER = 5 * 60_000;
 
 /** Speaks the interface that most speech services share. The model is theirs to choose where none is set. */
@@ -13,7 +14,8 @@ const client = ({ address, key }: PartnerAccess): TranscriptionPartner => ({
   async writeDown(sound) {
     const { TRANSCRIPTION_MODEL: model } = process.env;
     const body = new FormData();
-    body.set("file", sound, "call.wav");
+    // Services go by the name's ending.
+    body.set("file", sound, sound.type === MP3 ? "call.mp3" : "call.wav");
     if (model) body.set("model", model);
     const response = await fetchWithin(LONGEST_ANSWER, address, {
       method: "POST",
