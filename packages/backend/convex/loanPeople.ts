@@ -14,6 +14,7 @@ import {
   insertPerson,
   peopleOf,
   personRecord,
+  stillUnproven,
   storedPhone,
 } from "./lib/loan/loanPeople";
 import { personOn } from "./lib/loan/personOn";
@@ -129,9 +130,12 @@ export const update = memberMutation({
     declarations: v.optional(v.object(declarationFields)),
     demographics: v.optional(v.record(v.string(), v.any())),
     resetMailingAddress: v.optional(v.boolean()),
+    /** A lead's number or address that is theirs indeed. */
+    confirmed: v.optional(v.string()),
     seen: v.optional(vSeen),
   },
-  handler: async (ctx, { personId, update: given, declarations, demographics, resetMailingAddress, seen }) => {
+  handler: async (ctx, { personId, update: given, confirmed, seen, ...more }) => {
+    const { declarations, demographics, resetMailingAddress } = more;
     const { person, loan } = await ownPerson(ctx, personId);
     const of = recordName(loan, person.fullName);
     const stored = withCount({ ...person, taxpayerIdentifier: numberOf(person) });
@@ -148,6 +152,7 @@ export const update = memberMutation({
     const next = { ...before, ...storedEdit(edit, person.orgId), updatedAt: Date.now() };
     if (resetMailingAddress) next.mailingAddress = undefined;
     next.fullName = fullNameOf(next);
+    next.unproven = stillUnproven(person.unproven, next)?.filter(({ way }) => way !== confirmed);
     await ctx.db.replace(personId, next);
     if (declarations) await saveDeclarations(ctx, person, declarations, { seen, of });
     if (demographics) await saveDemographics(ctx, person, demographics);
@@ -156,6 +161,13 @@ export const update = memberMutation({
       await followWithContact(ctx, { _id, _creationTime, ...next });
     }
     await noteChanges(ctx, loan, person, edit);
+    if (confirmed && next.unproven?.length !== person.unproven?.length)
+      await recordActivity(ctx, {
+        loan,
+        actor: byCaller(ctx),
+        actionText: `confirmed ${phoneText(confirmed)} of ${person.fullName || "a borrower"}`,
+        event: { kind: "personConfirmed" },
+      });
   },
 });
 

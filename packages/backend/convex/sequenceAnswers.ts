@@ -42,7 +42,8 @@ export const read = internalQuery({
     if (!officer) return null;
     return {
       rules: await agentOptionsOf(ctx, run.orgId),
-      loan: await loanFacts(ctx, loan, officer),
+      // The answer itself may be a stranger's.
+      loan: await loanFacts(ctx, loan, officer, { to: run.toAnswer.from, by: run.startedAt }),
       said: (await saidBy(ctx, run)).map(({ text }) => text),
       answer: run.toAnswer.text,
     };

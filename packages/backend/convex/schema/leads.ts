@@ -33,6 +33,8 @@ export const leadTables = {
     outcome: literals("accepted", "duplicate", "skipped", "refused"),
     /** Why it was refused, in a few words. */
     reason: v.optional(v.string()),
+    /** What it says of its loan, as messages tell it. */
+    facts: v.optional(v.record(v.string(), v.union(v.string(), v.number()))),
     /** The same for the same words of the same source, and says nothing of them. */
     fingerprint: v.optional(v.string()),
   })

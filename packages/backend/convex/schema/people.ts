@@ -138,6 +138,11 @@ export const peopleTables = {
     taxpayerIdentifier: v.optional(v.object({ type: literals("SSN", "ITIN"), valueSealed: v.string() })),
     borrower: v.optional(v.object({ borrowerPairId: v.string(), isPrimary: v.boolean() })),
     legacyBorrowerId: v.optional(v.string()),
+    /**
+     * The number and address that only a lead has named, in small letters, with the time at which somebody first answered from
+     * there. A form proves nothing: it may be a stranger's with a borrower's name.
+     */
+    unproven: v.optional(v.array(v.object({ way: v.string(), answeredAt: v.optional(v.number()) }))),
     updatedAt: v.number(),
   })
     .index("by_loanId_position", ["loanId", "position"])

@@ -9,11 +9,12 @@ type PersonEdit = FunctionArgs<typeof api.loanPeople.update>;
 /** The person as the backend will store it. */
 export function updateSummary<Person extends LoanPerson>(
   person: Person,
-  { update, resetMailingAddress, declarations, demographics }: PersonEdit,
+  { update, resetMailingAddress, declarations, demographics, confirmed }: PersonEdit,
 ): Person {
   const { taxpayerIdentifier, ...facts } = update;
   const next = { ...person, ...facts };
   if (resetMailingAddress) next.mailingAddress = undefined;
+  if (confirmed) next.unproven = person.unproven?.filter(({ way }) => way !== confirmed);
   // Only the person's own page knows the number, also while there is none. What it shows counts as seen by the next letter.
   if (taxpayerIdentifier && "residences" in person)
     Object.assign(next, { taxpayerIdentifier: taxpayerIdentifier.value ? taxpayerIdentifier : undefined });

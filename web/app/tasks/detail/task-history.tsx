@@ -59,14 +59,18 @@ function stateText({ status, error }: TaskMessage): string {
 }
 
 function SequenceMessage({ message, contactName }: { message: TaskMessage; contactName: string }) {
-  const { direction, medium, senderName, subject, text, timestamp, status } = message;
+  const { direction, medium, senderName, subject, text, timestamp, status, address } = message;
   const isIncoming = direction === "inbound";
   const align = isIncoming ? "start" : "end";
+  const name = contactLabel(senderName || (isIncoming ? contactName : "Sequence"));
+  // Whoever shares a name with a borrower, or says so, is told from them by it.
+  const way = address && contactLabel(address);
   return (
     <Message align={align}>
       <MessageContent className="gap-1">
-        <MessageHeader>
-          {contactLabel(senderName || (isIncoming ? contactName : "Sequence"))} · {MEDIUM_LABELS[medium]}
+        <MessageHeader className="wrap-anywhere">
+          {name} · {MEDIUM_LABELS[medium]}
+          {way && way !== name && ` ${isIncoming ? "from" : "to"} ${way}`}
         </MessageHeader>
         <Bubble variant={isIncoming ? "muted" : "default"} align={align}>
           <BubbleContent className={cn("whitespace-pre-wrap select-text", !isIncoming && "bg-app-blue text-white")}>

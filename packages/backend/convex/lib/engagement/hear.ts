@@ -3,11 +3,11 @@ import { type Meaning, UNCLEAR } from "@velto/sequences/read-reply";
 import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
-import { peopleAt } from "../loan/loanPeople";
+import { peopleAt, wayOf } from "../loan/loanPeople";
 import { agentOptionsOf } from "../organization/agentOptions";
 import { without } from "../rows";
 import { endRefusedRuns, followReply, ownTextOf } from "../sequences/answers";
-import { refusalsAt, refuse, wayOf, welcome } from "./refusals";
+import { refusalsAt, refuse, welcome } from "./refusals";
 
 // What people say about hearing from us. The words that the law names count at once; a language model reads the rest, and
 // where it can't or is in doubt, the officer does.

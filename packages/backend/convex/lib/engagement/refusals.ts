@@ -4,13 +4,11 @@ import { parseAnyPhone } from "@velto/utils/phone";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { recordActivity } from "../loan/activity";
-import { contactsAt, peopleAt } from "../loan/loanPeople";
+import { contactsAt, peopleAt, wayOf } from "../loan/loanPeople";
 import { cutText } from "../text";
 
 export type Refusal = Doc<"refusals">;
 type OrgId = Id<"organizations">;
-
-export const wayOf = (numberOrAddress: string): string => numberOrAddress.trim().toLowerCase();
 
 /** At most one for each thing that can be refused. */
 export const refusalsAt = (ctx: QueryCtx, orgId: OrgId, way: string): Promise<Refusal[]> =>

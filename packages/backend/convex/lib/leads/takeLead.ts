@@ -11,8 +11,10 @@ import { isInWork } from "../calls/parties";
 import { recordActivity } from "../loan/activity";
 import { sealedTaxNumber } from "../loan/taxNumber";
 import { type CreatedLoan, createLoan, type NewLoan, type NewProperty, type NewScenario } from "../loan/createLoan";
+import { unprovenWays } from "../loan/loanPeople";
 import { enrollLoan } from "../sequences/enroll";
 import { activeLeadSequences } from "../sequences/leadSequences";
+import { factsOfLoan } from "../sequences/loanFacts";
 import { notify } from "../notifications/notify";
 import { whoSeesTo } from "../organization/takeOver";
 import { teamForSource } from "../organization/teams";
@@ -61,7 +63,8 @@ export async function takeLead(ctx: MutationCtx, arrival: Arrival): Promise<Take
     actor: arrival.actor,
     ...(arrival.tellNobody && { tellNobody: true }),
   });
-  await keepPayload(ctx, source, payload, { outcome: "accepted", loanId: loan._id });
+  const facts = await factsOfLoan(ctx, (await ctx.db.get(loan._id))!);
+  await keepPayload(ctx, source, payload, { outcome: "accepted", loanId: loan._id, facts });
   if (!arrival.skipSequences) await beginSequences(ctx, loan._id);
   return { outcome: "accepted", loan };
 }
@@ -114,7 +117,7 @@ export async function keepPayload(
   ctx: MutationCtx,
   { _id: leadProviderId, orgId }: Doc<"leadProviders">,
   payload: string,
-  outcome: Pick<Doc<"rawLeadPayloads">, "outcome" | "loanId" | "reason">,
+  outcome: Pick<Doc<"rawLeadPayloads">, "outcome" | "loanId" | "reason" | "facts">,
 ): Promise<void> {
   await ctx.db.insert("rawLeadPayloads", {
     orgId,
@@ -149,6 +152,7 @@ function personOf({ person }: Lead, orgId: Id<"organizations">): NewLoan["people
   const { taxNumber, ...rest } = person;
   return {
     ...rest,
+    unproven: unprovenWays(rest),
     ...(taxNumber && { taxpayerIdentifier: sealedTaxNumber(taxNumber, orgId) }),
     borrower: { borrowerPairId: crypto.randomUUID(), isPrimary: true },
   };

@@ -5,7 +5,7 @@ import type { MutationCtx } from "../../_generated/server";
 import { arrivalAt } from "../calls/parties";
 import { hear } from "../engagement/hear";
 import { recordActivity } from "../loan/activity";
-import { peopleOf } from "../loan/loanPeople";
+import { noteAnswer, personWith } from "../loan/loanPeople";
 import { noteContact } from "../loan/salesMilestone";
 import { notify } from "../notifications/notify";
 import { cutText } from "../text";
@@ -140,7 +140,8 @@ async function writeIntoLog(
   message: Doc<"smsMessages">,
   { phoneNumber, name }: Doc<"smsParticipants">,
 ): Promise<void> {
-  const person = (await peopleOf(ctx, loan._id)).find(({ mobilePhone }) => mobilePhone === phoneNumber);
+  await noteAnswer(ctx, loan._id, phoneNumber);
+  const person = await personWith(ctx, loan._id, phoneNumber);
   await recordActivity(ctx, {
     loan,
     actor: person ? { kind: "person", personId: person._id } : { kind: "system", label: name || phoneNumber },

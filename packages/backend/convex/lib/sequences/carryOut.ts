@@ -21,6 +21,7 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { addDial } from "../calls/waitingDials";
 import { fail } from "../errors";
+import { isUnproven } from "../loan/loanPeople";
 import { closeRun, endRun, type Run, type StepRun, stepRunsOf, waitOf, wakeSoon } from "../loan/sequenceRuns";
 import { sendLetter } from "../messages/sendLetter";
 import { sendText } from "../messages/sendText";
@@ -180,7 +181,8 @@ async function execute(
   }
   if (step.type === "email") refuseOpenTags(step.subject);
   const officer = (await officerOf(ctx, loan)) ?? fail("The loan has no loan officer.");
-  const facts = await loanFacts(ctx, loan, officer);
+  const to = step.type === "sms" ? primary.mobilePhone : primary.email;
+  const facts = await loanFacts(ctx, loan, officer, { to });
   const { content, generations } = findGenerations(parseMessage(step.body), {
     channel: step.type,
     loan: facts,
@@ -192,13 +194,27 @@ async function execute(
   }
   const wordsWith = (texts: Record<string, string>) => {
     const allowEmpty = step.legacyAllowEmptyFields;
-    const filled = fillMessage(content, { loan: facts, texts: new Map(Object.entries(texts)), allowEmpty });
+    const filled = fillOrExplain(primary, to, () =>
+      fillMessage(content, { loan: facts, texts: new Map(Object.entries(texts)), allowEmpty }),
+    );
     return { body: messageText(filled, step.type), html: messageHtml(filled) };
   };
   const words = wordsWith(written?.texts ?? {});
   // A passage that no text message has room for counts as not written: its fallback stands there.
   const isTooLong = step.type === "sms" && withStopOffer(words.body).length > LONGEST.smsText;
   return send(ctx, { run, loan, step, stepRun }, { officer, primary, ...(isTooLong ? wordsWith({}) : words) });
+}
+
+/** The loan may know what is missing, while its reader may be anybody. */
+function fillOrExplain<Filled>(reader: Doc<"loanPeople">, to: string | undefined, fill: () => Filled): Filled {
+  try {
+    return fill();
+  } catch (failure) {
+    const isGap = failure instanceof RuleError && !(failure instanceof UnwrittenPassage);
+    if (!isGap || !to || !isUnproven(reader, to)) throw failure;
+    const way = parseAnyPhone(to)?.formatted ?? to;
+    fail(`${way} came with a lead and gets only what that said. Confirm it on the borrower's page.`);
+  }
 }
 
 const askWriter = (ctx: MutationCtx, run: Run, { stepId }: StepRun, generations: Generation[]) =>

@@ -5,7 +5,7 @@ import { centsToDollars } from "@velto/utils/money";
 import { parseAnyPhone } from "@velto/utils/phone";
 import type { Doc } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
-import { peopleOf } from "../loan/loanPeople";
+import { isUnproven, peopleOf } from "../loan/loanPeople";
 
 type Loan = Doc<"newLoans">;
 type Person = Doc<"loanPeople">;
@@ -43,32 +43,25 @@ function termsOf(scenario: Doc<"loanScenarios"> | null) {
   };
 }
 
-/** What messages may say about a loan, by the ids of their tags, and a little more for those that are written for it. */
-export async function loanFacts(
-  ctx: QueryCtx,
-  loan: Loan,
-  officer: Doc<"organizationMemberships">,
-): Promise<SequenceLoanContext> {
-  const { activeScenarioId, subjectPropertyId, leadSourceId } = loan;
-  const [{ primary, secondary }, user, organization, scenario, property, source] = await Promise.all([
+type Facts = Record<string, string | number>;
+
+const known = (facts: Record<string, string | number | undefined>): Facts =>
+  Object.fromEntries(
+    Object.entries(facts).flatMap(([key, value]) => (value === undefined || value === "" ? [] : [[key, value]])),
+  );
+
+/** What there is to say of a loan and its people, by the ids of the tags. */
+export async function factsOfLoan(ctx: QueryCtx, loan: Loan): Promise<Facts> {
+  const { activeScenarioId, subjectPropertyId } = loan;
+  const [{ primary, secondary }, scenario, property] = await Promise.all([
     borrowersOf(ctx, loan),
-    ctx.db.get(officer.userId),
-    ctx.db.get(loan.orgId),
     activeScenarioId ? ctx.db.get(activeScenarioId) : null,
     subjectPropertyId ? ctx.db.get(subjectPropertyId) : null,
-    leadSourceId ? ctx.db.get(leadSourceId) : null,
   ]);
   const phone = primary?.mobilePhone;
-  const facts = {
+  return known({
     ...termsOf(scenario),
     "application.stage": LOAN_STAGE_LABELS[loan.stage],
-    "assignedLoanOfficer.firstName": user?.firstName,
-    "assignedLoanOfficer.lastName": user?.lastName,
-    "emailSender.email": user?.email,
-    "emailSender.firstName": user?.firstName,
-    "emailSender.lastName": user?.lastName,
-    "leadProvider.name": source?.name,
-    "organization.name": organization?.name,
     ...(primary && named("primaryBorrower", primary)),
     "primaryBorrower.email": primary?.email,
     "primaryBorrower.phone": phone && (parseAnyPhone(phone)?.formatted ?? phone),
@@ -77,8 +70,49 @@ export async function loanFacts(
     "subjectProperty.estimatedValue": property?.estimatedValue,
     "subjectProperty.state": property?.state.toUpperCase(),
     "subjectProperty.streetAddress": property?.streetAddress,
+  });
+}
+
+/** What the lead itself said, for whoever may be a stranger that has filled in a form. */
+async function factsOfLead(ctx: QueryCtx, { _id }: Loan): Promise<Facts> {
+  const lead = await ctx.db
+    .query("rawLeadPayloads")
+    .withIndex("by_loanId", (q) => q.eq("loanId", _id))
+    .first();
+  return lead?.facts ?? {};
+}
+
+interface Reader {
+  /** The number or address that the message goes to. */
+  to: string | undefined;
+  /** An answer from there proves who it is when it came before this. */
+  by?: number;
+}
+
+/** What a message may say about a loan to whoever reads it, and a little more for those that are written for it. */
+export async function loanFacts(
+  ctx: QueryCtx,
+  loan: Loan,
+  officer: Doc<"organizationMemberships">,
+  { to = "", by }: Reader,
+): Promise<SequenceLoanContext> {
+  const people = await peopleOf(ctx, loan._id);
+  const [facts, user, organization, source] = await Promise.all([
+    people.some((person) => isUnproven(person, to, by)) ? factsOfLead(ctx, loan) : factsOfLoan(ctx, loan),
+    ctx.db.get(officer.userId),
+    ctx.db.get(loan.orgId),
+    loan.leadSourceId ? ctx.db.get(loan.leadSourceId) : null,
+  ]);
+  return {
+    ...facts,
+    ...known({
+      "assignedLoanOfficer.firstName": user?.firstName,
+      "assignedLoanOfficer.lastName": user?.lastName,
+      "emailSender.email": user?.email,
+      "emailSender.firstName": user?.firstName,
+      "emailSender.lastName": user?.lastName,
+      "leadProvider.name": source?.name,
+      "organization.name": organization?.name,
+    }),
   };
-  return Object.fromEntries(
-    Object.entries(facts).flatMap(([key, value]) => (value === undefined || value === "" ? [] : [[key, value]])),
-  );
 }
