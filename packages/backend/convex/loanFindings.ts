@@ -11,6 +11,7 @@ import { internalAction, internalMutation, internalQuery, memberMutation, member
 import { recordActivity } from "./lib/loan/activity";
 import { followProgram } from "./lib/loan/incomeCalculations";
 import { loanByKey } from "./lib/loan/loanAccess";
+import { openLoanFile } from "./lib/loan/loanFile";
 import { activeScenarioOf } from "./lib/loan/scenarioAccess";
 import { onePage } from "./lib/paging";
 import { refuseLate, vPlacedAt } from "./lib/placedAt";
@@ -286,8 +287,9 @@ interface FoundSubmission {
 function openSubmission({ orgId, found }: FoundSubmission): UnderwritingOrder | null {
   if (!found) return null;
   const { connection, submission } = found;
+  const { file, ...order } = submission;
   try {
-    return { ...submission, login: openUnderwritingLogin(connection, orgId) };
+    return { ...order, loanFile: openLoanFile(file, orgId), login: openUnderwritingLogin(connection, orgId) };
   } catch {
     return null;
   }

@@ -25,7 +25,6 @@ import {
   importedDeclarations,
   importedDemographics,
   importedPerson,
-  importedRents,
   importedResidences,
 } from "./lib/mismoImport/people";
 import {
@@ -184,8 +183,6 @@ async function storeBalanceSheet(ctx: MutationCtx, loan: CreatedLoan, file: Mism
     if (rent) await ctx.db.insert("loanIncomes", { ...rent, ...owner, personId, source, updatedAt: Date.now() });
     if (costs) await ctx.db.insert("loanLiabilities", { ...costs, ...house });
   }
-  for (const { liability, labels } of importedRents(file))
-    await ctx.db.insert("loanLiabilities", { ...liability, ...ownedBy(labels) });
   for (const liability of besides) {
     const liabilityId = await ctx.db.insert("loanLiabilities", {
       ...liability,

@@ -76,6 +76,13 @@ async function openLoan(taxNumbers = ["900-45-6123"], { scenarioName = "30 Years
       .query("loanPeople")
       .withIndex("by_loanId_position", (q) => q.eq("loanId", loanId))
       .collect();
+    for (const { _id: personId } of rows) {
+      const owner = { loanId, personId, updatedAt: 0 };
+      const address = { addressLine1: "9 Calder St", city: "Richmond", stateCode: "va", postalCode: "23220" };
+      const home = { address, residencyType: "Current" as const, residencyBasisType: "Own" as const };
+      await ctx.db.insert("loanPersonResidences", { ...owner, ...home, reportedDurationMonths: 30 });
+      await ctx.db.insert("loanPersonDeclarations", { ...owner, citizenshipResidencyType: "USCitizen" });
+    }
     return {
       key: `${loan.teamIdentifier}-${loan.loanNumber}`,
       scenarioId: loan.activeScenarioId!,

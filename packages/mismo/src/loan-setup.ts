@@ -119,6 +119,7 @@ function readDetail(detail: XmlRecord) {
     conversionOfContractForDeed: xmlBoolean(detail.ConversionOfContractForDeedIndicator),
     energyImprovementAmount: xmlNumber(xmlExtension(detail, "LOAN_DETAIL_EXTENSION").EnergyImprovementAmount),
     energyRelatedImprovements: xmlBoolean(detail.EnergyRelatedImprovementsIndicator),
+    hasEscrow: xmlBoolean(detail.EscrowIndicator),
     hasBalloon: xmlBoolean(detail.BalloonIndicator),
     hasPrepaymentPenalty: xmlBoolean(detail.PrepaymentPenaltyIndicator),
     interestOnly: xmlBoolean(detail.InterestOnlyIndicator),

@@ -3,6 +3,7 @@ import { internal } from "../_generated/api";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { ActionCtx, MutationCtx, QueryCtx } from "../_generated/server";
 import { addDocumentFile } from "../documentProcessing";
+import { openLoanFile } from "../lib/loan/loanFile";
 import { type StoredFile, storeReturnedFiles } from "../lib/underwriting/returnedFiles";
 import { PROVIDERS, type UnderwritingProvider } from "../lib/underwriting/runOptions";
 import { type Submission, submissionOf } from "../lib/underwriting/submission";
@@ -18,6 +19,7 @@ const UNRESOLVED = "RIV-005";
 const underwritten = DEMO_LOANS.filter(({ stage }) => LOAN_STAGES.indexOf(stage) >= LOAN_STAGES.indexOf("processing"));
 
 interface DemoSubmission {
+  orgId: Id<"organizations">;
   key: string;
   provider: UnderwritingProvider;
   submission: Submission;
@@ -35,7 +37,7 @@ export async function demoSubmissions(ctx: QueryCtx, orgId: Id<"organizations">)
       const submitted = await submissionOf(ctx, row).catch(() => null);
       if (submitted) {
         const { submission, qualification } = submitted;
-        found.push({ key, provider, submission, qualification });
+        found.push({ orgId, key, provider, submission, qualification });
       }
     }
   }
@@ -52,12 +54,14 @@ export async function drawDemoFindings(
   organizationAuthId: string,
 ): Promise<DrawnFinding[]> {
   const submissions: DemoSubmission[] = await ctx.runQuery(internal.demo.submissions, { organizationAuthId });
-  return Promise.all(
-    submissions.map(async ({ submission, ...rest }) => {
-      const answer = await playedAnswer(submission);
+  const findings = await Promise.all(
+    submissions.map(async ({ orgId, submission: { file, ...order }, ...rest }) => {
+      const answer = await playedAnswer({ ...order, loanFile: openLoanFile(file, orgId) });
       return { ...rest, answer: { ...answer, files: await storeReturnedFiles(ctx, answer.files) } };
     }),
   );
+  // A loan whose credit nobody has pulled was never submitted.
+  return findings.filter(({ answer }) => answer.decision);
 }
 
 export async function addDemoFindings(ctx: MutationCtx, { orgId, members, now }: Demo, drawn: DrawnFinding[]) {

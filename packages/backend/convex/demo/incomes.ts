@@ -210,6 +210,7 @@ async function addAnswers(
   if (known) return;
   await ctx.db.insert("loanPersonDeclarations", {
     ...owner,
+    citizenshipResidencyType: "USCitizen",
     intentToOccupyType: livesThere ? "Yes" : "No",
     ...(livesThere && { homeownerPastThreeYearsType: owned ? "Yes" : "No" }),
     ...(livesThere && owned && { priorPropertyUsageType: "PrimaryResidence", priorPropertyTitleType: "Sole" }),

@@ -3,6 +3,7 @@ import { addTemplates } from "./addTemplates";
 import { addTopics } from "./addTopics";
 import { advanceSales } from "./advanceSales";
 import { copyLatestMessages } from "./copyLatestMessages";
+import { dropRents } from "./dropRents";
 import { endSimulatedCredit } from "./endSimulatedCredit";
 import { fillCounties } from "./fillCounties";
 import { fillLeadKeys } from "./fillLeadKeys";
@@ -59,4 +60,5 @@ export const migrations: Record<string, Migration> = {
   advanceSales,
   keepRefusals,
   forgetUnits,
+  dropRents,
 };

@@ -82,6 +82,12 @@ function scoresOf(taxNumber: string): CreditReport["scores"] {
   return { experianScore: score, equifaxScore: score + 11, transUnionScore };
 }
 
+/** The middle one of three, the lower of two, as lenders take it. */
+export function playedScore(taxNumber: string): number {
+  const scores = Object.values(scoresOf(taxNumber)).filter((score) => score !== undefined);
+  return scores.toSorted((a, b) => a - b)[Math.floor((scores.length - 1) / 2)]!;
+}
+
 const DEBTS = [
   { holderName: "NORTHFIELD AUTO FINANCE", type: "Installment", months: 41, payment: 385 },
   { holderName: "BLUESTEM CARD SERVICES", type: "Revolving", months: 34, payment: 95 },

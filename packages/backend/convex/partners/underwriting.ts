@@ -1,36 +1,26 @@
 import { LPA_AIM_PROVIDERS } from "@velto/definitions/integrations/lpa";
+import type { Mismo34Loan } from "@velto/mismo/mismo-34-loan";
+import { debtRatio, investorRatio } from "@velto/pricing/investor-ratio";
 import { checkReceived } from "@velto/utils/check";
 import { escapeMarkup } from "@velto/utils/escape-markup";
 import { type Infer, v } from "convex/values";
 import type { FieldsOf } from "../lib/rows";
 import { choosePartner } from "./choosePartner";
-import type { AgencyLogin } from "./credit";
+import { type AgencyLogin, playedScore } from "./credit";
+import { judgeLoanFile } from "./loanFile";
 import { askWithLogin, playLogin } from "./logins";
 import { base64Of, orderGateway, type Orders, vReturnedFile } from "./orderGateway";
 import { plainPaper } from "./plainPaper";
-
-export type IncomeKind = "salary" | "selfEmployment" | "other";
 
 export interface UnderwritingOrder {
   provider: "fannie-mae" | "freddie-mac";
   /** The organisation's connection with its opened secrets. */
   login: AgencyLogin & Record<string, unknown>;
   scenarioName: string;
-  borrowerName: string;
   /** The case that this one continues. */
   caseIdentifier?: string;
-  figures: {
-    creditScore?: number;
-    dtiPercent?: number;
-    ltvPercent?: number;
-    /** In dollars. */
-    loanAmount?: number;
-    /** In dollars a month. */
-    payment?: number;
-  };
-  isSalaried: boolean;
-  /** What each borrower lives on. */
-  incomes: { borrowerName: string; kinds: IncomeKind[] }[];
+  /** The whole application as MISMO 3.4, which both agencies judge. */
+  loanFile: string;
   /** Services whose reports on assets and income belong to the submission, by Freddie Mac's codes. */
   verificationServices?: string[];
 }
@@ -96,25 +86,81 @@ const LEAST_SCORE = 620;
 const MOST_LOAN_TO_VALUE = 97;
 const MOST_FOR_RELIEF = 80;
 
-function decide({ creditScore = 0, dtiPercent = 0, ltvPercent = 0 }: UnderwritingOrder["figures"]): string {
+interface Figures {
+  creditScore: number;
+  dtiPercent: number;
+  ltvPercent: number;
+  /** In dollars a month. */
+  payment: number;
+}
+
+/** As the agency works them out by itself, from nothing but the file. */
+function figuresOf(
+  { borrowers, loanSetup, subjectProperty }: Mismo34Loan,
+  provider: UnderwritingOrder["provider"],
+): Figures {
+  const { loanAmount = 0, housingExpenses = [], statedMonthlyDebtsAmount = 0, statedMonthlyIncomeAmount } = loanSetup;
+  const values = [subjectProperty?.estimatedValue, subjectProperty?.purchasePrice].filter((value) => value);
+  const payment = housingExpenses.reduce((sum, { paymentAmount = 0 }) => sum + paymentAmount, 0);
+  const debts = payment + statedMonthlyDebtsAmount;
+  return {
+    creditScore: Math.min(...borrowers.map(({ contact }) => playedScore(contact.ssn ?? contact.itin ?? ""))),
+    // Without any income nothing is owed in proportion to it: other agencies' rules decide such loans.
+    dtiPercent: statedMonthlyIncomeAmount
+      ? debtRatio((debts / statedMonthlyIncomeAmount) * 100, provider === "freddie-mac" ? "lpa" : "du")
+      : 0,
+    ltvPercent: investorRatio((loanAmount / Math.min(...(values as number[]))) * 100),
+    payment,
+  };
+}
+
+type IncomeKind = keyof typeof INCOME_PAPERS;
+
+/** What somebody lives on. */
+function incomeKinds({ employers, incomes }: Mismo34Loan["borrowers"][number]): IncomeKind[] {
+  const jobs = employers
+    .filter(({ status }) => status === "Current")
+    .map(({ isSelfEmployment }): IncomeKind => (isSelfEmployment ? "selfEmployment" : "salary"));
+  const hasOther = incomes.some(({ employerLabel }) => !employerLabel);
+  return [...new Set([...jobs, ...(hasOther ? (["other"] as const) : [])])];
+}
+
+function decide({ creditScore, dtiPercent, ltvPercent }: Figures): string {
   if (dtiPercent > MOST_DEBT || creditScore < LEAST_SCORE) return "Refer/Eligible";
   return ltvPercent > MOST_LOAN_TO_VALUE ? "Approve/Ineligible" : "Approve/Eligible";
 }
 
 /** What proves each kind of income. */
-const INCOME_PAPERS: Record<IncomeKind, { code: string; message: string }> = {
+const INCOME_PAPERS = {
   salary: { code: "INC-01", message: "The latest pay stub and the W-2 form of the last year." },
   selfEmployment: { code: "INC-02", message: "The signed tax returns of the last two years with all schedules." },
   other: { code: "INC-03", message: "An award letter or statement for income that comes from no job." },
 };
 
+const refusedFor = (code: string, message: string): UnderwritingAnswer => ({
+  messages: [{ level: "error", category: "Submission", code, message, requiresAction: true }],
+  documentRequirements: [],
+  files: [],
+});
+
 export async function playedAnswer(order: Omit<UnderwritingOrder, "login">): Promise<UnderwritingAnswer> {
-  const { provider, figures, scenarioName, borrowerName, isSalaried } = order;
-  if (/error/i.test(scenarioName)) {
-    const message = "The submission can't be underwritten. Review the loan's terms and submit it again.";
-    const error = { level: "error", category: "Submission", code: "E-1001", message, requiresAction: true };
-    return { messages: [error], documentRequirements: [], files: [] };
+  const { provider, scenarioName } = order;
+  if (/error/i.test(scenarioName))
+    return refusedFor("E-1001", "The submission can't be underwritten. Review the loan's terms and submit it again.");
+  const { loan, faults } = judgeLoanFile(order.loanFile);
+  if (!order.loanFile.includes("<CreditReportIdentifier>")) faults.push("The credit report is missing.");
+  if (faults.length > 0) {
+    const [first, ...others] = faults.map((fault) => refusedFor("E-2001", fault));
+    return { ...first!, messages: [first!, ...others].flatMap(({ messages }) => messages) };
   }
+  const figures = figuresOf(loan, provider);
+  const incomes = loan.borrowers.map((borrower) => ({
+    borrowerName: borrower.contact.fullName,
+    kinds: incomeKinds(borrower),
+  }));
+  const borrowerName = incomes.map((income) => income.borrowerName).join(" & ");
+  const jobs = incomes.flatMap(({ kinds }) => kinds).filter((kind) => kind !== "other");
+  const isSalaried = jobs.length > 0 && !jobs.includes("selfEmployment");
   const isDu = provider === "fannie-mae";
   const decision = decide(figures);
   const seed = new TextEncoder().encode(borrowerName).reduce((sum, byte) => (sum * 31 + byte) % 9_000_000, 7);
@@ -128,7 +174,7 @@ export async function playedAnswer(order: Omit<UnderwritingOrder, "login">): Pro
       requiresAction: false,
     },
   ];
-  if ((figures.dtiPercent ?? 0) > MOST_DEBT)
+  if (figures.dtiPercent > MOST_DEBT)
     messages.push({
       level: "error",
       category: "DebtToIncome",
@@ -137,7 +183,7 @@ export async function playedAnswer(order: Omit<UnderwritingOrder, "login">): Pro
       actionDescription: "Lower the monthly debts or document more income.",
       requiresAction: true,
     });
-  if ((figures.creditScore ?? 0) < LEAST_SCORE)
+  if (figures.creditScore < LEAST_SCORE)
     messages.push({
       level: "error",
       category: "Credit",
@@ -145,7 +191,7 @@ export async function playedAnswer(order: Omit<UnderwritingOrder, "login">): Pro
       message: "The credit score is below the least that is accepted.",
       requiresAction: true,
     });
-  if ((figures.ltvPercent ?? 0) > MOST_LOAN_TO_VALUE)
+  if (figures.ltvPercent > MOST_LOAN_TO_VALUE)
     messages.push({
       level: "warning",
       category: "LoanToValue",
@@ -166,7 +212,7 @@ export async function playedAnswer(order: Omit<UnderwritingOrder, "login">): Pro
       requiresAction: false,
     });
   const documentRequirements = [
-    ...order.incomes.flatMap(({ borrowerName: borrowerLabel, kinds }) =>
+    ...incomes.flatMap(({ borrowerName: borrowerLabel, kinds }) =>
       kinds.map((kind) => ({ category: "Income", borrowerLabel, ...INCOME_PAPERS[kind] })),
     ),
     { category: "Assets", code: "AST-02", message: "Statements of the last two months for each account." },
@@ -176,16 +222,16 @@ export async function playedAnswer(order: Omit<UnderwritingOrder, "login">): Pro
     ...findings,
     providerIdentifier: isDu ? undefined : `LPA-${seed % 100_000}`,
     lpaTransactionIdentifier: isDu ? undefined : `TX${2_000_000 + seed}`,
-    collateralRelief: (figures.ltvPercent ?? 100) <= MOST_FOR_RELIEF ? "Eligible" : "Not Eligible",
+    collateralRelief: figures.ltvPercent <= MOST_FOR_RELIEF ? "Eligible" : "Not Eligible",
     incomeRepresentation: isSalaried ? "Eligible" : "Not Eligible",
     employmentRelief: isDu ? undefined : "Unavailable",
-    requiredReserves: Math.round((figures.payment ?? 0) * 2),
-    files: await findingFiles(order, findings),
+    requiredReserves: Math.round(figures.payment * 2),
+    files: await findingFiles({ provider, figures, borrowerName }, findings),
   };
 }
 
 async function findingFiles(
-  { provider, figures, borrowerName }: Omit<UnderwritingOrder, "login">,
+  { provider, figures, borrowerName }: Pick<UnderwritingOrder, "provider"> & { figures: Figures; borrowerName: string },
   {
     decision,
     caseIdentifier,
@@ -194,15 +240,14 @@ async function findingFiles(
   }: Pick<UnderwritingAnswer, "decision" | "caseIdentifier" | "messages" | "documentRequirements">,
 ) {
   const isDu = provider === "fannie-mae";
-  const percent = (value: number | undefined) =>
-    value === undefined ? "Unknown" : `${Math.round(value * 100) / 100}%`;
+  const percent = (value: number) => `${Math.round(value * 100) / 100}%`;
   const pdf = await plainPaper(isDu ? "Underwriting Findings" : "Feedback Certificate", [
     ["Borrower", borrowerName],
     [isDu ? "Case ID" : "LP Key", caseIdentifier ?? ""],
     ["Recommendation", decision ?? ""],
     [""],
     ["Qualification"],
-    ["Credit score", String(figures.creditScore ?? "Unknown")],
+    ["Credit score", String(figures.creditScore)],
     ["Total debt ratio", percent(figures.dtiPercent)],
     ["Loan to value", percent(figures.ltvPercent)],
     [""],

@@ -54,11 +54,11 @@ export function incomesOf({ employers, incomes, militaryEntitlementsAmount = 0 }
       jobIncome(only, { incomeType: "Other", incomeTypeOtherDescription: "Military Entitlements", amount: allowances }),
     );
   let unnamed = totalOf(listed.filter((income) => isFromJob(income) && !income.employerLabel));
-  const left = current.flatMap((employer) => {
+  const left = employers.flatMap((employer) => {
     const { monthlyIncomeAmount: total = 0, isSelfEmployment } = employer;
     const items = listed.filter(({ employerLabel }) => employerLabel === labelOf(employer));
     const missing = total - totalOf(items);
-    const found = Math.min(unnamed, Math.max(0, missing));
+    const found = current.includes(employer) ? Math.min(unnamed, Math.max(0, missing)) : 0;
     unnamed -= found;
     const amount = missing - found;
     // A loss is stated as such where nothing else is.

@@ -8,7 +8,6 @@ import {
   RESIDENCY_BASIS_TYPES,
 } from "@velto/loan/vocabulary/loan-fields";
 import { present } from "@velto/utils/present";
-import { type AddressText, isSameAddress } from "@velto/utils/same-address";
 import type { NewPerson } from "../loan/loanPeople";
 import type { NewRow } from "../rows";
 import { sealedTaxNumber } from "../loan/taxNumber";
@@ -94,32 +93,6 @@ export function importedResidences({ residences }: Borrower): Omit<NewRow<"loanP
     residencyBasisType: known(RESIDENCY_BASIS_TYPES, residence.residencyBasisType),
     reportedDurationMonths: count(residence.residencyDurationMonths, 1200),
     monthlyRentAmountCents: cents(residence.monthlyExpenseAmount),
-  }));
-}
-
-/**
- * Whoever buys a house to let or for the weekends goes on paying the landlord, which no credit report tells. A home that
- * several borrowers rent is paid for once, though each of them states it.
- */
-export function importedRents({ borrowers, loanSetup: { occupancy = "primary" } }: Mismo34Loan) {
-  const rents: { home: AddressText; monthlyPayment: number; labels: string[] }[] = [];
-  for (const borrower of occupancy === "primary" ? [] : borrowers) {
-    const residence = importedResidences(borrower).find(({ residencyType }) => residencyType === "Current");
-    if (!residence?.monthlyRentAmountCents) continue;
-    const { addressLine1: street, unitIdentifier: unit, city, postalCode: zip } = residence.address;
-    const home = { street, unit, city, zip };
-    const monthlyPayment = residence.monthlyRentAmountCents / 100;
-    const labels = borrower.sourceLabel ? [borrower.sourceLabel] : [];
-    const shared = rents.find((rent) => isSameAddress(rent.home, home));
-    if (!shared) rents.push({ home, monthlyPayment, labels });
-    else {
-      shared.monthlyPayment = Math.max(shared.monthlyPayment, monthlyPayment);
-      shared.labels.push(...labels);
-    }
-  }
-  return rents.map(({ monthlyPayment, labels }) => ({
-    labels,
-    liability: { holderName: "Rent", type: "Other" as const, monthlyPayment },
   }));
 }
 

@@ -3,7 +3,7 @@ import { LIEN_PRIORITY_TYPES } from "@velto/loan/vocabulary/loan-fields";
 import type { HousingCostKey } from "@velto/loan/fees/housing-costs";
 import { OCCUPANCIES, PURPOSES } from "@velto/loan/scenarios/choices";
 import { catalogInputKey } from "@velto/loan/scenarios/pricing-answers";
-import { centsToDollars } from "@velto/utils/money";
+import { centsToDollars, percentOfCents } from "@velto/utils/money";
 import { present } from "@velto/utils/present";
 import type { NewScenario } from "../loan/createLoan";
 import { creditsOf } from "./credits";
@@ -14,6 +14,12 @@ type Terms = Mismo34Loan["loanSetup"];
 
 const percent = (rate: number | undefined) => (rate && rate > 0 && rate < 100 ? rate : undefined);
 
+/** With the digits that it takes for the sum to be the file's again. */
+function pointsPercent(points: number, loanCents: number): number {
+  const percents = [3, 4, 5, 6, 7, 8, 9].map((digits) => Number(((points / loanCents) * 100).toFixed(digits)));
+  return percents.find((percent) => percentOfCents(loanCents, percent) === points) ?? percents.at(-1)!;
+}
+
 /** What the rate was agreed for: the loan goes on with it, and cash to close follows from both. */
 function importedPrice(
   { loanSetup }: Mismo34Loan,
@@ -22,8 +28,7 @@ function importedPrice(
   const { loanAmount, discountPointsTotalAmount } = loanSetup;
   const points = cents(discountPointsTotalAmount);
   const price = present({
-    // With the digits that it takes for the sum to be the file's again.
-    collectedPointsPercent: points && loanAmount ? Number((points / loanAmount).toFixed(9)) : undefined,
+    collectedPointsPercent: points && loanAmount ? pointsPercent(points, Math.round(loanAmount * 100)) : undefined,
     lenderCreditAmountCents,
   });
   return Object.keys(price).length > 0 ? price : undefined;
@@ -84,6 +89,7 @@ export function importedScenario(file: Mismo34Loan): NewScenario {
     // A balloon loan falls due long before its payments would have paid it off.
     amortizationTermMonths: count(loanSetup.amortizationTermInMonths, 600) || termMonths,
     pricing: importedPrice(file, credits),
+    escrowElection: loanSetup.hasEscrow === false ? ("none" as const) : undefined,
     lienPriorityType: known(LIEN_PRIORITY_TYPES, loanSetup.lienPriorityType),
     proposedPropertyUsageType: occupancy && { value: OCCUPANCIES[occupancy] },
     // Left out where it is the note rate, which it then follows.
@@ -102,9 +108,12 @@ function monthlyCost({ housingExpenses }: Terms, type: string): number | undefin
   return worth(housingExpenses?.find((item) => item.type === type && item.timingType === "Proposed")?.paymentAmount);
 }
 
+/** A bill in whole dollars has lost up to six cents when a twelfth of it is written down. */
 function yearlyCost(terms: Terms, type: string): number | undefined {
   const monthly = monthlyCost(terms, type);
-  return monthly === undefined ? undefined : monthly * 12;
+  if (monthly === undefined) return undefined;
+  const dollars = Math.round((monthly * 12) / 100) * 100;
+  return Math.abs(dollars - monthly * 12) <= 6 ? dollars : monthly * 12;
 }
 
 export function importedHousingCosts({ loanSetup }: Mismo34Loan) {

@@ -11,6 +11,7 @@ import { type LiabilityInScenario, liabilitiesIn } from "../loan/liabilities";
 import { peopleOf } from "../loan/loanPeople";
 import { propertyFacts } from "../loan/properties";
 import { creditModelFact, type CreditScoreModel, qualifyingScore, reportsOf } from "./creditScores";
+import { continuingRentCents } from "./rents";
 import { recordedFacts } from "./recordedFacts";
 
 type Scenario = Doc<"loanScenarios">;
@@ -99,6 +100,14 @@ export async function scenarioSource(
         .unique(),
     ),
   );
+  const residences = await Promise.all(
+    borrowers.map((person) =>
+      ctx.db
+        .query("loanPersonResidences")
+        .withIndex("by_personId", (q) => q.eq("personId", person._id))
+        .collect(),
+    ),
+  );
   const { at, incomes } = source;
   const counted = liabilities.filter(({ isExcluded }) => !isExcluded);
   const current = currentIncomes(incomes, employments);
@@ -116,7 +125,10 @@ export async function scenarioSource(
       at,
     }),
     monthlyIncomeAmountCents: current.length === 0 ? undefined : incomeCents,
-    monthlyLiabilityAmountCents: sum(counted, ({ monthlyPayment }) => dollarsToCents(monthlyPayment)) + rentalLossCents,
+    monthlyLiabilityAmountCents:
+      sum(counted, ({ monthlyPayment }) => dollarsToCents(monthlyPayment)) +
+      rentalLossCents +
+      continuingRentCents(scenario.proposedPropertyUsageType, residences.flat()),
     liabilities,
     borrowerCount: borrowers.length,
   };

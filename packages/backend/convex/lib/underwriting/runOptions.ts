@@ -1,7 +1,10 @@
+import { missingFacts } from "@velto/mismo/missing-facts";
+import type { LoanFile } from "@velto/mismo/write-loan";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { underwritingConnection } from "../connections/underwritingLogins";
 import type { MemberQueryCtx } from "../functions";
+import { loanFileOf } from "../loan/loanFile";
 import { activeScenarioOf } from "../loan/scenarioAccess";
 import { currentReports } from "../pricing/creditScores";
 import {
@@ -69,12 +72,14 @@ export async function runOptionsFor(ctx: MemberQueryCtx, loan: Doc<"newLoans">) 
   const reports = currentReports(requests, ids, Date.now());
   const withoutReport = borrowers.filter((_, index) => !reports[index]);
   const hasRequiredLoanTerms = scenario !== null && hasTerms(scenario, property);
+  // Known beforehand: the credit report would be ordered first, and the file refused then.
+  const file = hasRequiredLoanTerms ? await loanFileOf(ctx, loan, scenario) : {};
   const shared = {
     scenarioId: scenario?._id,
     loanId: loan._id,
     availableProviders: PROVIDERS.filter((_, index) => connections[index]),
     hasRequiredLoanTerms,
-    unavailableReason: whyNot({ hasRequiredLoanTerms, borrowers, withoutReport }),
+    unavailableReason: whyNot({ hasRequiredLoanTerms, borrowers, withoutReport, file }),
     creditIntegration: creditIntegration(credit),
     requiresNewCredit: withoutReport.length > 0,
   };
@@ -98,11 +103,14 @@ function whyNot(facts: {
   hasRequiredLoanTerms: boolean;
   borrowers: readonly Doc<"loanPeople">[];
   withoutReport: readonly Doc<"loanPeople">[];
+  file: LoanFile;
 }): string | undefined {
   if (!facts.hasRequiredLoanTerms)
     return "Complete the loan's purpose, occupancy, amount, property value, rate & term before running findings.";
   if (facts.borrowers.length === 0) return "Add a borrower before running findings.";
   if (!facts.borrowers.every(canBeReported)) return MISSING_FACTS;
+  const [incomplete] = missingFacts(facts.file);
+  if (incomplete) return `Add the ${incomplete.facts.join(", ")} of ${incomplete.name} before running findings.`;
   return facts.withoutReport.length > MOST_BORROWERS
     ? "Pull credit for the loan's borrowers before running findings."
     : undefined;

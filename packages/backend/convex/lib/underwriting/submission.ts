@@ -1,13 +1,14 @@
+import type { LoanFile } from "@velto/mismo/write-loan";
 import { debtRatio, investorRatio } from "@velto/pricing/investor-ratio";
 import { pricingFacts } from "@velto/pricing/pricing-facts";
 import { centsToDollars, dollarsToCents } from "@velto/utils/money";
 import type { Doc } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
-import type { IncomeKind, UnderwritingOrder } from "../../partners/underwriting";
+import type { UnderwritingOrder } from "../../partners/underwriting";
 import { lpaVerificationServices, underwritingConnection } from "../connections/underwritingLogins";
+import { loanFileOf } from "../loan/loanFile";
 import { closingCosts } from "../pricing/closingCosts";
 import { scenarioSource } from "../pricing/scenarioSource";
-import { borrowersOf } from "./creditOrders";
 import { findingsOf } from "./runOptions";
 
 /** An address by which a home is known again, however it is written. */
@@ -23,7 +24,8 @@ export const homeKey = (
         .join(" ")
     : undefined;
 
-export type Submission = Omit<UnderwritingOrder, "login">;
+/** With the file's facts in place of the file: its taxpayer numbers are still sealed. */
+export type Submission = Omit<UnderwritingOrder, "login" | "loanFile"> & { file: LoanFile };
 
 /** What the agency judges, from the same source as every other figure of the scenario. */
 export async function submissionOf(
@@ -33,26 +35,17 @@ export async function submissionOf(
   const [loan, scenario] = await Promise.all([ctx.db.get(finding.loanId), ctx.db.get(finding.scenarioId)]);
   const connection = await underwritingConnection(ctx, finding.orgId, finding.provider);
   if (!loan || !scenario || !connection) return null;
-  const [home, source, costs, earlier, borrowers, jobs, incomes, assets] = await Promise.all([
+  const [home, source, costs, earlier, file, assets] = await Promise.all([
     loan.subjectPropertyId ? ctx.db.get(loan.subjectPropertyId) : null,
     scenarioSource(ctx, loan, scenario),
     closingCosts(ctx, loan, scenario),
     findingsOf(ctx, loan._id),
-    borrowersOf(ctx, loan._id),
-    ctx.db
-      .query("loanEmployments")
-      .withIndex("by_loanId", (q) => q.eq("loanId", loan._id))
-      .collect(),
-    ctx.db
-      .query("loanIncomes")
-      .withIndex("by_loanId", (q) => q.eq("loanId", loan._id))
-      .collect(),
+    loanFileOf(ctx, loan, scenario),
     ctx.db
       .query("loanAssets")
       .withIndex("by_loanId", (q) => q.eq("loanId", loan._id))
       .collect(),
   ]);
-  const currentJobs = jobs.filter(({ employmentStatusType }) => employmentStatusType === "Current");
   const { facts, paymentAtRate } = pricingFacts(source);
   const rate = scenario.rate?.noteRatePercent;
   const payment = rate === undefined ? undefined : paymentAtRate(rate)?.total;
@@ -70,29 +63,13 @@ export async function submissionOf(
   const submission: Submission = {
     provider: finding.provider,
     scenarioName: scenario.name ?? "",
-    borrowerName: loan.borrowerName ?? "",
     caseIdentifier: earlier.find(
       ({ provider, status, caseIdentifier }) =>
         provider === finding.provider && status === "success" && caseIdentifier !== undefined,
     )?.caseIdentifier,
-    figures: {
-      creditScore: source.qualifyingCreditScore,
-      dtiPercent,
-      ltvPercent,
-      loanAmount,
-      payment,
-    },
+    file,
     verificationServices:
       finding.provider === "freddie-mac" ? await lpaVerificationServices(ctx, finding.orgId) : undefined,
-    isSalaried: currentJobs.length > 0 && !currentJobs.some(({ selfEmployedIndicator }) => selfEmployedIndicator),
-    incomes: borrowers.map(({ _id, fullName }) => {
-      const isTheirs = ({ personId }: { personId: string }) => personId === _id;
-      const kinds = currentJobs
-        .filter(isTheirs)
-        .map((job): IncomeKind => (job.selfEmployedIndicator ? "selfEmployment" : "salary"));
-      if (incomes.some((income) => isTheirs(income) && income.source.kind === "other")) kinds.push("other");
-      return { borrowerName: fullName || "Borrower", kinds: [...new Set(kinds)] };
-    }),
   };
   const qualification: NonNullable<Doc<"ausFindings">["qualification"]> = {
     usedCreditScore: source.qualifyingCreditScore,

@@ -1,0 +1,395 @@
+import { type HousingCostKey, monthlyAmountCents, resolveHousingCosts } from "@velto/loan/fees/housing-costs";
+import { formatLoanKey } from "@velto/loan/loan-key";
+import { propertyToMismo } from "@velto/loan/property/property-classification";
+import { purposeOf } from "@velto/loan/scenarios/choices";
+import { mismo, valuesOf } from "@velto/loan/vocabulary/mismo";
+import { type LoanFile, writeMismo34Loan } from "@velto/mismo/write-loan";
+import { attempt, pricingFacts } from "@velto/pricing/pricing-facts";
+import { centsToDollars } from "@velto/utils/money";
+import { splitTitle } from "@velto/utils/title";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { QueryCtx } from "../../_generated/server";
+import { unseal } from "../files/seal";
+import { amountOf, closingCosts } from "../pricing/closingCosts";
+import { reportsOf } from "../pricing/creditScores";
+import { monthsSince } from "../pricing/recordedFacts";
+import { peopleOf } from "./loanPeople";
+import { propertyFacts } from "./properties";
+
+type Costs = Awaited<ReturnType<typeof closingCosts>>;
+type Borrower = NonNullable<LoanFile["borrowers"]>[number];
+/** By the row's id, what relationships in the file name it by. */
+type Labels = ReadonlyMap<string, string>;
+
+const labelled = (kind: string, rows: readonly { _id: string }[]): Labels =>
+  new Map(rows.map(({ _id }, index) => [_id, `${kind}_${index + 1}`]));
+
+const labelsOf = (labels: Labels, ids: readonly string[]) => ids.flatMap((id) => labels.get(id) ?? []);
+
+/**
+ * The whole loan as the agencies and other systems take it, in one of its scenarios. Taxpayer numbers are still sealed:
+ * only what leaves the program has them open.
+ */
+export async function loanFileOf(
+  ctx: QueryCtx,
+  loan: Doc<"newLoans">,
+  scenario: Doc<"loanScenarios">,
+): Promise<LoanFile> {
+  const [people, costs, reports, jobs, accounts, houses] = await Promise.all([
+    peopleOf(ctx, loan._id),
+    closingCosts(ctx, loan, scenario),
+    reportsOf(ctx, loan._id, Date.now()),
+    rowsOf(ctx, "loanEmployments", loan._id),
+    rowsOf(ctx, "loanAssets", loan._id),
+    rowsOf(ctx, "loanProperties", loan._id),
+  ]);
+  const { source } = costs;
+  const borrowers = people.filter(({ borrower }) => borrower);
+  const borrowerLabels = labelled("BORROWER", borrowers);
+  const jobLabels = labelled("EMPLOYER", jobs);
+  const subject = houses.find(({ _id }) => _id === loan.subjectPropertyId);
+  const others = houses.filter((house) => house !== subject);
+  const debts = source.liabilities.filter(({ closesWithLoan }) => !closesWithLoan);
+  const expenses = debts.filter((debt) => expenseType(debt));
+  const credited = new Map(reports.flatMap((report) => (report ? [[report.creditReportIdentifier, report]] : [])));
+  return {
+    borrowers: await Promise.all(
+      borrowers.map((person) => borrowerOf(ctx, { person, source, jobs, borrowerLabels, jobLabels })),
+    ),
+    assets: accounts.map((asset, index) => ({
+      sourceLabel: `ASSET_${index + 1}`,
+      type: asset.type,
+      accountId: asset.accountId,
+      amount: asset.amount,
+      holderName: asset.holderName,
+      includedInAssetAccount: asset.depositedIntoAssetId ? true : undefined,
+      borrowerLabels: labelsOf(borrowerLabels, asset.borrowerIds),
+    })),
+    properties: others.map((house, index) => ({
+      ...homeOf(house, house.classification),
+      sourceLabel: `HOUSE_${index + 1}`,
+      isSubjectProperty: false,
+      disposition: "Retain",
+    })),
+    debts: debts
+      .filter((debt) => !expenses.includes(debt))
+      .map((debt, index) => ({
+        sourceLabel: `LIABILITY_${index + 1}`,
+        type: debt.type,
+        accountId: debt.accountId,
+        holderName: debt.holderName,
+        balance: debt.balance,
+        monthlyPayment: debt.monthlyPayment,
+        helocMaximumBalanceAmount: debt.type === "HELOC" ? debt.highLimit : undefined,
+        isBeingPaidOff: debt.isBeingPaidOff,
+        isExcluded: debt.isExcluded && !debt.isBeingPaidOff,
+        borrowerLabels: labelsOf(borrowerLabels, debt.borrowerIds),
+      })),
+    expenses: expenses.map((debt, index) => ({
+      mismoKey: `EXPENSE_${index + 1}`,
+      type: expenseType(debt),
+      monthlyPaymentAmount: debt.monthlyPayment,
+      excluded: debt.isExcluded,
+      borrowerLabels: labelsOf(borrowerLabels, debt.borrowerIds),
+    })),
+    relatedLoans: source.liabilities
+      .filter(({ closesWithLoan }) => closesWithLoan)
+      .map((lien, index) => ({
+        mismoKey: `RELATED_LOAN_${index + 1}`,
+        lenderName: lien.holderName,
+        heloc: lien.type === "HELOC",
+        lienPriorityType: lien.type === "ThirdPositionMortgageLien" ? "ThirdLien" : "SecondLien",
+        noteAmount: lien.balance,
+        helocBalanceAmount: lien.type === "HELOC" ? lien.balance : undefined,
+        helocMaximumBalanceAmount: lien.type === "HELOC" ? lien.highLimit : undefined,
+        initialPrincipalAndInterestPaymentAmount: lien.monthlyPayment,
+      })),
+    creditReports: [...credited.values()].map(({ creditReportIdentifier: identifier, borrowerIds }) => ({
+      identifier,
+      borrowerLabels: labelsOf(borrowerLabels, borrowerIds),
+    })),
+    subjectProperty: subject && {
+      ...homeOf(subject, propertyFacts(subject).classification),
+      usageType: source.scenario.proposedPropertyUsageType?.value ?? subject.usageType,
+      purchasePrice: centsToDollars(source.scenario.purchasePriceAmountCents) ?? subject.purchasePrice,
+    },
+    ...creditsOf(source.scenario),
+    loanSetup: termsOf(loan, costs),
+  };
+}
+
+/** The file itself, with its taxpayer numbers: it is made when it leaves, and never stored. */
+export const openLoanFile = (file: LoanFile, orgId: Id<"organizations">): string => {
+  const open = (sealed: string | undefined) => sealed && unseal(sealed, orgId).replaceAll(/\D/g, "");
+  return writeMismo34Loan({
+    ...file,
+    borrowers: file.borrowers?.map(({ contact, ...borrower }) => ({
+      ...borrower,
+      contact: { ...contact, ssn: open(contact?.ssn), itin: open(contact?.itin) },
+    })),
+  });
+};
+
+function rowsOf<Table extends "loanEmployments" | "loanAssets" | "loanProperties">(
+  ctx: QueryCtx,
+  table: Table,
+  loanId: Id<"newLoans">,
+): Promise<Doc<Table>[]> {
+  return ctx.db
+    .query(table as "loanAssets")
+    .withIndex("by_loanId", (q) => q.eq("loanId", loanId))
+    .collect() as Promise<unknown> as Promise<Doc<Table>[]>;
+}
+
+const EXPENSES = new Map(valuesOf(mismo.ExpenseBase).map((type) => [splitTitle(type), type]));
+
+/** Support and the like are stored as debts to nobody, by the name of their kind. */
+const expenseType = ({ type, holderName, balance, accountId }: Doc<"loanLiabilities">) =>
+  type === "Other" && !balance && !accountId && holderName !== "Other" ? EXPENSES.get(holderName) : undefined;
+
+interface PersonSource {
+  person: Doc<"loanPeople">;
+  source: Costs["source"];
+  jobs: readonly Doc<"loanEmployments">[];
+  borrowerLabels: Labels;
+  jobLabels: Labels;
+}
+
+const national = (phone: string | undefined) => phone?.replace(/^\+1/, "");
+
+async function borrowerOf(
+  ctx: QueryCtx,
+  { person, source, jobs, borrowerLabels, jobLabels }: PersonSource,
+): Promise<Borrower> {
+  const of = <Table extends "loanPersonResidences" | "loanPersonDeclarations" | "loanPersonDemographics">(
+    table: Table,
+  ) =>
+    ctx.db
+      .query(table as "loanPersonResidences")
+      .withIndex("by_personId", (q) => q.eq("personId", person._id))
+      .collect() as Promise<unknown> as Promise<Doc<Table>[]>;
+  const [residences, [declarations], [demographics]] = await Promise.all([
+    of("loanPersonResidences"),
+    of("loanPersonDeclarations"),
+    of("loanPersonDemographics"),
+  ]);
+  const { taxpayerIdentifier: number, mailingAddress, dependents = [] } = person;
+  const incomes = source.incomes.filter(({ personId }) => personId === person._id);
+  const isTheirs = ({ personId }: { personId: string }) => personId === person._id;
+  return {
+    sourceLabel: borrowerLabels.get(person._id),
+    contact: {
+      firstName: person.firstName,
+      middleName: person.middleName,
+      lastName: person.lastName,
+      suffix: person.suffixName,
+      dateOfBirth: person.birthDate,
+      email: person.email,
+      phones: {
+        mobile: national(person.mobilePhone),
+        home: national(person.homePhone),
+        work: national(person.workPhone),
+      },
+      ssn: number?.type === "SSN" ? number.valueSealed : undefined,
+      itin: number?.type === "ITIN" ? number.valueSealed : undefined,
+    },
+    maritalStatus: person.maritalStatusType && MARITAL_STATUSES[person.maritalStatusType.value],
+    dependentsCount: dependents.length || undefined,
+    dependentsAges: dependents.flatMap(({ ageYears }) => ageYears ?? []),
+    militaryServices: (person.militaryServices ?? []).map(({ status, branch, expectedCompletionDate }) => ({
+      status: status.value,
+      branch: branch?.value,
+      expectedCompletionDate,
+    })),
+    mailingAddresses: mailingAddress ? [addressOf(mailingAddress)] : [],
+    residences: residences.map((residence) => ({
+      ...addressOf(residence.address),
+      residencyType: residence.residencyType,
+      residencyBasisType: residence.residencyBasisType,
+      residencyDurationMonths:
+        residence.reportedDurationMonths ??
+        (residence.startDate ? monthsSince(residence.startDate, source.at) : undefined),
+      monthlyExpenseAmount: centsToDollars(residence.monthlyRentAmountCents),
+    })),
+    employers: jobs.filter(isTheirs).map((job) => ({
+      sourceLabel: jobLabels.get(job._id),
+      fullName: job.employerName,
+      positionDescription: job.positionDescription,
+      startDate: job.startDate,
+      endDate: job.endDate,
+      status: job.employmentStatusType,
+      isSelfEmployment: job.selfEmployedIndicator,
+    })),
+    incomes: incomes.map(({ _id, incomeType, monthlyAmountCents, source: payer }) => ({
+      sourceLabel: `INCOME_${source.incomes.findIndex((income) => income._id === _id) + 1}`,
+      incomeType: incomeType.value,
+      incomeTypeOtherDescription: incomeType.description,
+      monthlyTotalAmount: centsToDollars(monthlyAmountCents),
+      employmentIncomeIndicator: payer.kind === "employment" || incomeType.value.startsWith("Military"),
+      employerLabel: payer.kind === "employment" ? jobLabels.get(payer.employmentId) : undefined,
+    })),
+    ...(declarations && answersOf(declarations)),
+    ...demographics?.answers,
+  };
+}
+
+const MARITAL_STATUSES = { Married: "married", Unmarried: "unmarried", Separated: "separated" } as const;
+const PRIOR_USAGES = { PrimaryResidence: "PR", SecondHome: "SH", Investment: "IP" } as const;
+const PRIOR_TITLES = { Sole: "S", JointWithSpouse: "SP", JointWithOtherThanSpouse: "O" } as const;
+const YES_NO = { Yes: true, No: false, Unknown: undefined } as const;
+
+function answersOf(given: Doc<"loanPersonDeclarations">): Borrower {
+  return {
+    citizenshipResidencyType: given.citizenshipResidencyType,
+    intentToOccupy: YES_NO[given.intentToOccupyType ?? "Unknown"],
+    homeownerPastThreeYears: YES_NO[given.homeownerPastThreeYearsType ?? "Unknown"],
+    homeownerPastThreeYearsPropertyType: given.priorPropertyUsageType && PRIOR_USAGES[given.priorPropertyUsageType],
+    homeownerPastThreeYearsTitleHeld: given.priorPropertyTitleType && PRIOR_TITLES[given.priorPropertyTitleType],
+    specialBorrowerSellerRelationship: given.specialBorrowerSellerRelationshipIndicator,
+    undisclosedBorrowedFunds: given.undisclosedBorrowedFundsIndicator,
+    undisclosedBorrowedFundsAmount: centsToDollars(given.undisclosedBorrowedFundsAmountCents),
+    undisclosedMortgageApplication: given.undisclosedMortgageApplicationIndicator,
+    undisclosedCreditApplication: given.undisclosedCreditApplicationIndicator,
+    propertyProposedCleanEnergyLien: given.propertyProposedCleanEnergyLienIndicator,
+    undisclosedComakerOfNote: given.undisclosedComakerOfNoteIndicator,
+    outstandingJudgements: given.outstandingJudgmentsIndicator,
+    presentlyDelinquent: given.presentlyDelinquentIndicator,
+    partyToLawsuit: given.partyToLawsuitIndicator,
+    priorPropertyDeedInLieuConveyed: given.priorPropertyDeedInLieuConveyedIndicator,
+    priorPropertyShortSaleCompleted: given.priorPropertyShortSaleCompletedIndicator,
+    priorPropertyForeclosureCompleted: given.priorPropertyForeclosureCompletedIndicator,
+    bankruptcyIndicator: given.bankruptcyIndicator,
+    bankruptcyChapters: (given.bankruptcyChapters ?? []).map(({ value }) => value),
+    firstTimeHomebuyer: given.borrowerFirstTimeHomebuyerIndicator,
+  };
+}
+
+function addressOf(address: Doc<"loanPersonResidences">["address"]) {
+  return {
+    streetAddress: [address.addressLine1, address.addressLine2].filter(Boolean).join(" ") || undefined,
+    unitNumber: address.unitIdentifier,
+    city: address.city,
+    state: address.stateCode,
+    zip: address.postalCode,
+    countryCode: address.countryCode,
+  };
+}
+
+function homeOf(home: Doc<"loanProperties">, classification: Doc<"loanProperties">["classification"]) {
+  const described = attempt(() => classification && propertyToMismo(classification));
+  const kind = ("result" in described && described.result) || {};
+  return {
+    streetAddress: [home.streetAddress, home.addressLine2].filter(Boolean).join(" "),
+    unitNumber: home.unitNumber,
+    city: home.city,
+    state: home.state,
+    zip: home.zip,
+    county: home.county,
+    countryCode: home.countryCode,
+    attachmentType: kind.AttachmentType,
+    constructionMethodType: kind.ConstructionMethodType,
+    numberOfUnits: kind.FinancedUnitCount,
+    isPud: kind.PUDIndicator,
+    projectLegalStructureType: kind.ProjectLegalStructureType,
+    propertyEstateType: kind.PropertyEstateType,
+    usageType: home.usageType,
+    acquisitionDate: home.acquisitionDate,
+    yearBuilt: home.yearBuilt,
+    estimatedValue: home.estimatedValue,
+    grossRentalIncome: home.grossRentalIncome,
+  };
+}
+
+function creditsOf(scenario: Costs["source"]["scenario"]): Pick<LoanFile, "adjustmentItems" | "purchaseCredits"> {
+  const item = (type: string, amountCents: number | undefined) =>
+    amountCents ? [{ type, amount: amountCents / 100 }] : [];
+  return {
+    adjustmentItems: [
+      ...item("LenderCredit", scenario.pricing?.lenderCreditAmountCents),
+      ...item("SellerCredit", scenario.sellerCreditAmountCents),
+    ],
+    purchaseCredits: item("Other", scenario.otherCreditsAmountCents),
+  };
+}
+
+const OTHER_COSTS = {
+  associationDues: "HomeownersAssociationDuesAndCondominiumFees",
+  floodInsurance: "FloodInsurance",
+  supplementalInsurance: "SupplementalPropertyInsurance",
+  groundRent: "GroundRent",
+  leaseholdPayments: "LeaseholdPayments",
+  maintenance: "MaintenanceAndMiscellaneous",
+  other: "Other",
+} as const satisfies Partial<Record<HousingCostKey, string>>;
+
+function termsOf(loan: Doc<"newLoans">, { source, working }: Costs): LoanFile["loanSetup"] {
+  const { scenario } = source;
+  const { purpose, rate, noteAmountCents, baseLoanAmountCents = noteAmountCents, interestOnlyTermMonths } = scenario;
+  const isUndetermined = purpose?.kind === "refinance" && !purpose.cashOut;
+  // Where nothing is financed on top, only a loan that could have such a fee says so.
+  const canHaveFee = ["fha", "va", "usda"].includes(scenario.program?.family ?? "");
+  const added = noteAmountCents === undefined ? 0 : noteAmountCents - baseLoanAmountCents!;
+  const hasFee = added > 0 || (noteAmountCents !== undefined && canHaveFee);
+  const points = amountOf(working.calculation.derived, "discountPoints") ?? 0;
+  const { summary } = working;
+  const cash = summary.cashToCloseAmountCents;
+  const durationMonths = (scenario.buydown as { durationMonths?: number } | undefined)?.durationMonths;
+  return {
+    applicationReceivedDate: loan.applicationDate,
+    loanIdentifiers: [{ type: "LenderLoan", value: formatLoanKey(loan) }],
+    refiOrPurchase: isUndetermined ? undefined : purposeOf(scenario),
+    loanPurposeType: isUndetermined ? "Refinance" : undefined,
+    programProvider: scenario.program?.family,
+    lienPriorityType: scenario.lienPriorityType,
+    loanAmount: centsToDollars(baseLoanAmountCents),
+    noteAmount: hasFee ? centsToDollars(noteAmountCents) : undefined,
+    interestRate: rate?.noteRatePercent,
+    amortizationType: rate && (rate.kind === "adjustable" ? "AdjustableRate" : "Fixed"),
+    armFixedPeriodMonths: rate?.firstRateChangeMonths,
+    termInMonths: scenario.maturityTermMonths,
+    amortizationTermInMonths: scenario.amortizationTermMonths,
+    interestOnly: interestOnlyTermMonths === undefined ? undefined : interestOnlyTermMonths > 0,
+    interestOnlyTermInMonths: interestOnlyTermMonths || undefined,
+    qualifyingRatePercent: scenario.qualification?.qualifyingRatePercent,
+    temporaryBuydown: scenario.buydown ? true : undefined,
+    buydown: durationMonths ? { durationMonths } : undefined,
+    hasPrepaymentPenalty: scenario.prepayment?.kind === "stepDown" ? true : undefined,
+    hasEscrow: scenario.escrowElection && scenario.escrowElection !== "none",
+    discountPointsTotalAmount: centsToDollars(points || undefined),
+    housingExpenses: housingExpenses(source),
+    statedMonthlyIncomeAmount: centsToDollars(source.monthlyIncomeAmountCents),
+    statedMonthlyDebtsAmount: centsToDollars(source.monthlyLiabilityAmountCents),
+    cashFromBorrowerAtClosingAmount: cash !== null && cash > 0 ? cash / 100 : undefined,
+    cashToBorrowerAtClosingAmount: cash !== null && cash < 0 ? -cash / 100 : undefined,
+    urla: {
+      miAndFundingFeeFinancedAmount: hasFee ? added / 100 : undefined,
+      estimatedClosingCostsAmount: (summary.totalLoanCostsAmountCents - points) / 100,
+      prepaidItemsEstimatedAmount: summary.totalOtherCostsAmountCents / 100,
+    },
+  };
+}
+
+/** What the home will cost a month with the new loan. */
+function housingExpenses(source: Costs["source"]): NonNullable<LoanFile["loanSetup"]>["housingExpenses"] {
+  const { scenario, property } = source;
+  const rate = scenario.rate?.noteRatePercent;
+  const figures = attempt(() => {
+    const { housing, paymentAtRate } = pricingFacts(source);
+    return { housing, payment: rate === undefined ? undefined : paymentAtRate(rate) };
+  });
+  const { housing, payment } = "result" in figures ? figures.result : {};
+  const others = resolveHousingCosts(property?.costs, scenario.costOverrides);
+  const costs: [type: string, dollars: number | undefined][] = [
+    ["FirstMortgagePrincipalAndInterest", payment?.principalAndInterest],
+    ["MIPremium", payment?.mortgageInsurance],
+    ["RealEstateTax", housing?.monthlyTax],
+    ["HomeownersInsurance", housing?.monthlyInsurance],
+    ...Object.entries(OTHER_COSTS).map(([key, type]): [string, number | undefined] => {
+      const entry = others[key as HousingCostKey];
+      return [type, entry && monthlyAmountCents(entry) / 100];
+    }),
+  ];
+  return costs.flatMap(([type, paymentAmount]) =>
+    paymentAmount ? [{ type, timingType: "Proposed", paymentAmount }] : [],
+  );
+}
