@@ -398,6 +398,7 @@ test("a rate fixed for five years must be bearable with two points more", async 
 test("what the investor pays stands beside the price, and is kept with the chosen rate until the terms change", async () => {
   const { backend, addLead, company } = await openHouse();
   const lead = await addLead({
+    officerId: company.members.Caleb,
     property: house(500_000),
     scenario: { purpose: { kind: "refinance" }, baseLoanAmountCents: 400_000_00 },
   });
@@ -418,6 +419,15 @@ test("what the investor pays stands beside the price, and is kept with the chose
   expect(after.map(({ costPoints }) => costPoints)).toEqual(before.map(({ costPoints }) => costPoints));
   const kept = () => backend.run(async (ctx) => (await ctx.db.get(lead.scenarioId))!.pricing?.compensation);
   expect(await kept()).toEqual(compensation);
+  const { scenarioId } = lead;
+  const officer = await company.as("Caleb").query(api.loanScenarioPricing.get, { scenarioId });
+  expect([officer.workingOffer, ...officer.market.rates].filter((rate) => rate?.compensation)).toEqual([]);
+
+  const { costPoints } = after.find(({ ratePercent }) => ratePercent === 7)!;
+  const quote = async () => (await company.as("Nora").query(api.loanScenarioPricing.get, { scenarioId })).quotedOffer;
+  expect(await quote()).toEqual({ costPoints, quotedAt: NOW, isOutdated: false });
+  await lead.update({ qualification: score(640) });
+  expect(await quote()).toEqual({ costPoints, quotedAt: NOW, isOutdated: true });
   await lead.update({ baseLoanAmountCents: 300_000_00 });
   expect(await kept()).toBeNull();
 });

@@ -1,22 +1,25 @@
 import { isSupplementalPricingField, vPricingInputs } from "@velto/definitions/pricing-inputs";
 import { applySupplementalPricingAnswer, catalogInputField } from "@velto/loan/scenarios/pricing-answers";
+import type { InternalProductRate } from "@velto/pricing/internal-products";
 import { productOptions } from "@velto/pricing/product-options";
 import { attempt, pricingFacts } from "@velto/pricing/pricing-facts";
 import { accepts } from "@velto/utils/check";
 import { type GenericValidator, type Infer, v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
+import { hasRight } from "./lib/caller";
 import { fail } from "./lib/errors";
 import { memberMutation, memberQuery } from "./lib/functions";
 import { loanByKey } from "./lib/loan/loanAccess";
 import { activeScenarioOf, scenarioById } from "./lib/loan/scenarioAccess";
 import { checkTerms, noteTerms, wholeCents } from "./lib/loan/scenarioChanges";
-import { keepCompensation } from "./lib/pricing/compensation";
+import { keepOffer, quotedOffer } from "./lib/pricing/chosenOffer";
 import type { CreditScoreModel } from "./lib/pricing/creditScores";
 import { pricingPeriodOf, pricingRequest, scenarioMarket } from "./lib/pricing/scenarioPricing";
 import { scenarioSource } from "./lib/pricing/scenarioSource";
 import { productsOnShelf } from "./lib/pricing/shelf";
 import { recordName } from "./lib/loan/recordName";
 import { mergeChange, vSeen } from "./lib/mergeChange";
+import { without } from "./lib/rows";
 import { vPricingAnswer } from "./schema/loans";
 import { vCents } from "./schema/shared";
 
@@ -100,13 +103,17 @@ export const get = memberQuery({
     const source = await scenarioSource(ctx, loan, scenario);
     const market = await scenarioMarket(ctx, source);
     const saved = scenario.rate?.noteRatePercent;
+    const today = market.rates.find(({ ratePercent }) => ratePercent === saved);
+    const shown = (rate: InternalProductRate): InternalProductRate =>
+      hasRight(ctx.caller, "admin") ? rate : without(rate, "compensation");
     return {
       answers: scenario.pricingAnswers ?? {},
       sourceFacts: source.sourceFacts ?? {},
       creditModel: source.creditModel,
       pricingPeriodDays: pricingPeriodOf(scenario),
-      market,
-      workingOffer: market.rates.find(({ ratePercent }) => ratePercent === saved) ?? null,
+      market: { ...market, rates: market.rates.map(shown) },
+      workingOffer: today ? shown(today) : null,
+      quotedOffer: quotedOffer(scenario, today),
     };
   },
 });
@@ -165,7 +172,7 @@ export const update = memberMutation({
     };
     checkTerms({ ...scenario, ...next });
     await ctx.db.patch(scenario._id, { ...next, updatedAt: Date.now() });
-    if (next.rate) await keepCompensation(ctx, loan, scenario._id);
+    if (next.rate) await keepOffer(ctx, loan, scenario._id);
     await noteTerms(ctx, loan, scenario, next);
   },
 });

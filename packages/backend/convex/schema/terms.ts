@@ -3,7 +3,7 @@ import { defineTable } from "convex/server";
 import { type GenericValidator, v } from "convex/values";
 import { vCreditScoreModel } from "@velto/loan/vocabulary/loan-terms";
 import { vLienPriorityType } from "@velto/loan/vocabulary/loan-fields";
-import { vCompensation } from "@velto/pricing/internal-products";
+import { vCompensation, vInternalProductRate } from "@velto/pricing/internal-products";
 import { vFeeFact } from "./loanFees";
 import { vLoanPurpose, vPricingAnswers } from "./loans";
 import { vCostEntry } from "./property";
@@ -95,6 +95,8 @@ export const scenarioFields = {
       pricingPeriodDays: v.optional(v.number()),
       /** What the investor of the chosen rate pays for the loan. */
       compensation: v.optional(vCompensation),
+      /** The chosen rate as it was offered then. */
+      offer: v.optional(v.object({ ...vInternalProductRate.fields, quotedAt: v.number() })),
     }),
   ),
   pricingAnswers: v.optional(vPricingAnswers),

@@ -32,6 +32,12 @@ export function RequiredPoints({ offer }: { offer: Pricing["market"]["rates"][nu
               </dd>
             </div>
           ))}
+          {offer?.compensation && (
+            <>
+              <dt className="text-muted-foreground">{offer.compensation.label}, Paid by the Investor</dt>
+              <dd className="text-end">{threeDecimals(offer.compensation.points)}</dd>
+            </>
+          )}
         </dl>
       </CollapsiblePanel>
     </Collapsible>
