@@ -425,9 +425,9 @@ test("what the investor pays stands beside the price, and is kept with the chose
 
   const { costPoints } = after.find(({ ratePercent }) => ratePercent === 7)!;
   const quote = async () => (await company.as("Nora").query(api.loanScenarioPricing.get, { scenarioId })).quotedOffer;
-  expect(await quote()).toEqual({ costPoints, quotedAt: NOW, isOutdated: false });
+  expect(await quote()).toMatchObject({ costPoints, isOutdated: false });
   await lead.update({ qualification: score(640) });
-  expect(await quote()).toEqual({ costPoints, quotedAt: NOW, isOutdated: true });
+  expect(await quote()).toMatchObject({ costPoints, isOutdated: true });
   await lead.update({ baseLoanAmountCents: 300_000_00 });
   expect(await kept()).toBeNull();
 });

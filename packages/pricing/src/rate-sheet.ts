@@ -11,7 +11,7 @@ interface SheetProduct {
   adjustments?: PriceAdjustment[];
 }
 
-interface RateSheet {
+export interface RateSheet {
   investorNmlsId: string;
   /** Milliseconds since the epoch. */
   effectiveAt: number;
@@ -22,7 +22,7 @@ interface RateSheet {
 
 const SHEET_COLUMNS = "investor_nmls_id,effective_at";
 const OFFER_COLUMNS = "product_id,lock_days,rate_percent,cost_points";
-const ADJUSTMENT = "adjustment";
+export const ADJUSTMENT = "adjustment";
 
 const PURPOSES = { purchase: "purchase", refinance: "refi", cashOut: "refiCashOut" } as const;
 const OCCUPANCIES = { primary: "primary", second: "secondary", investment: "investment" } as const;
@@ -151,6 +151,17 @@ function readAdjustment(cells: readonly string[], refuse: Refuse): PriceAdjustme
 const wordFor = (words: object, value: string | undefined) =>
   Object.entries(words).find(([, known]) => known === value)?.[0];
 
+export const adjustmentLines = (products: readonly SheetProduct[]) =>
+  products.flatMap(({ productId, adjustments: lines = [] }) =>
+    lines.map(({ purpose, occupancy, units, scoreFrom, scoreTo, ltvAbove, ltvTo, costPoints, label }) => [
+      ADJUSTMENT,
+      productId,
+      wordFor(PURPOSES, purpose),
+      wordFor(OCCUPANCIES, occupancy),
+      ...[units, scoreFrom, scoreTo, ltvAbove, ltvTo, costPoints, label],
+    ]),
+  );
+
 /** The same format, for whoever makes a sheet. */
 export function writeRateSheet({ investorNmlsId, effectiveAt, products }: RateSheet): string {
   const offers = products.flatMap((product) =>
@@ -161,20 +172,11 @@ export function writeRateSheet({ investorNmlsId, effectiveAt, products }: RateSh
       costPoints,
     ]),
   );
-  const adjustments = products.flatMap(({ productId, adjustments: lines = [] }) =>
-    lines.map(({ purpose, occupancy, units, scoreFrom, scoreTo, ltvAbove, ltvTo, costPoints, label }) => [
-      ADJUSTMENT,
-      productId,
-      wordFor(PURPOSES, purpose),
-      wordFor(OCCUPANCIES, occupancy),
-      ...[units, scoreFrom, scoreTo, ltvAbove, ltvTo, costPoints, label],
-    ]),
-  );
   return [
     SHEET_COLUMNS,
     `${investorNmlsId},${new Date(effectiveAt).toISOString()}`,
     OFFER_COLUMNS,
-    Papa.unparse([...offers, ...adjustments], { newline: "\n" }),
+    Papa.unparse([...offers, ...adjustmentLines(products)], { newline: "\n" }),
     "",
   ].join("\n");
 }

@@ -163,8 +163,8 @@ function productFor(
 }
 
 /** Kept as a file and read like any other one. */
-export const storeDemoSheet = (ctx: ActionCtx, investorNmlsId: string, now: number): Promise<KeptSheet> =>
-  keepRateSheet(ctx, investorNmlsId, seedRateSheet(investorNmlsId, new Date(now).toISOString().slice(0, 10)));
+export const storeDemoSheet = async (ctx: ActionCtx, investorNmlsId: string, now: number): Promise<KeptSheet> =>
+  keepRateSheet(ctx, investorNmlsId, await seedRateSheet(investorNmlsId, new Date(now).toISOString().slice(0, 10)));
 
 /** Sheets are the investor's, not the organisation's: one is enough for all of them. */
 export async function addDemoSheet(ctx: MutationCtx, kept: KeptSheet): Promise<void> {

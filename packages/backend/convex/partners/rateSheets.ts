@@ -2,7 +2,9 @@ import type { PricingInputs } from "@velto/definitions/pricing-inputs";
 import { INVESTOR_PRODUCTS, INVESTORS } from "@velto/pricing/investor-products";
 import type { InvestorKey, InvestorProduct } from "@velto/pricing/types";
 import { writeRateSheet } from "@velto/pricing/rate-sheet";
+import { writeRateWorkbook } from "@velto/pricing/rate-workbook";
 import { admits } from "@velto/pricing/utils/catalog";
+import writeWorkbook from "write-excel-file/universal";
 import { AGENCY_ADJUSTMENTS } from "./agencyGrids";
 import { choosePartner, type PartnerAccess } from "./choosePartner";
 import { fetchPublished, type PublishedFile } from "./published";
@@ -47,12 +49,12 @@ const shiftOf = (investorNmlsId: string, date: string) =>
   ((Number(investorNmlsId) + Date.parse(date) / 86_400_000) % 3) * 0.125 - 0.125;
 
 /** A sheet as the investor might publish it on that day, always the same one for the same day. */
-export function seedRateSheet(investorNmlsId: string, date: string): PublishedFile {
+export async function seedRateSheet(investorNmlsId: string, date: string): Promise<PublishedFile> {
   const investor = (Object.keys(INVESTORS) as InvestorKey[]).find((key) => INVESTORS[key].nmlsId === investorNmlsId);
   if (!investor) throw new Error("This investor publishes no rate sheet.");
   const shift = shiftOf(investorNmlsId, date);
   const products = INVESTOR_PRODUCTS[investor].filter(({ eligibility }) => eligibility.length > 0);
-  const text = writeRateSheet({
+  const sheet = {
     investorNmlsId,
     effectiveAt: Date.parse(date),
     products: products.map((product) => {
@@ -65,12 +67,17 @@ export function seedRateSheet(investorNmlsId: string, date: string): PublishedFi
       );
       return { productId: product.id, offers, ...(carriesGrids(product) && { adjustments: [...AGENCY_ADJUSTMENTS] }) };
     }),
-  });
-  return {
-    fileName: `${INVESTORS[investor].name} ${date} (sample data).csv`,
-    contentType: "text/csv",
-    bytes: new TextEncoder().encode(text).buffer,
   };
+  const name = `${INVESTORS[investor].name} ${date} (sample data)`;
+  const workbook = writeRateWorkbook(sheet);
+  if (!workbook)
+    return {
+      fileName: `${name}.csv`,
+      contentType: "text/csv",
+      bytes: new TextEncoder().encode(writeRateSheet(sheet)).buffer,
+    };
+  const file = await writeWorkbook(workbook as Parameters<typeof writeWorkbook>[0]).toBlob();
+  return { fileName: `${name}.xlsx`, contentType: file.type, bytes: await file.arrayBuffer() };
 }
 
 /** Flagstar can't be reached. */

@@ -1,6 +1,8 @@
 import { endsBeforehand } from "@velto/pricing/publication";
 import { readRateSheet } from "@velto/pricing/rate-sheet";
+import { readRateWorkbook } from "@velto/pricing/rate-workbook";
 import { type Infer, v } from "convex/values";
+import readWorkbook from "read-excel-file/universal";
 import { internal } from "../../_generated/api";
 import type { Doc } from "../../_generated/dataModel";
 import type { ActionCtx, MutationCtx } from "../../_generated/server";
@@ -19,17 +21,20 @@ export const vKeptSheet = v.object({
 });
 export type KeptSheet = Infer<typeof vKeptSheet>;
 
+/** They are archives, whatever they are called. */
+const isWorkbook = (bytes: ArrayBuffer): boolean => new TextDecoder().decode(bytes.slice(0, 2)) === "PK";
+
 /** Reads a sheet and keeps its file. Prices come from nowhere else. */
 export async function keepRateSheet(
   ctx: Pick<ActionCtx, "storage">,
   investorNmlsId: string,
   file: PublishedFile,
 ): Promise<KeptSheet> {
-  const { skippedProducts, ...sheet } = readRateSheet(new TextDecoder().decode(file.bytes), investorNmlsId);
+  const { skippedProducts, ...sheet } = isWorkbook(file.bytes)
+    ? readRateWorkbook(await readWorkbook(file.bytes), investorNmlsId)
+    : readRateSheet(new TextDecoder().decode(file.bytes), investorNmlsId);
   if (skippedProducts)
-    console.warn(
-      `${file.fileName}: ${skippedProducts.length} unknown products left out: ${skippedProducts.join(", ")}`,
-    );
+    console.warn(`${file.fileName}: ${skippedProducts.length} products left out: ${skippedProducts.join(", ")}`);
   return { sheet, file: await keepPublished(ctx, file) };
 }
 
