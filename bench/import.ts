@@ -14,7 +14,7 @@ import { metric } from "./lib/windows";
 const LEADS = 5000;
 const LINES = 100_000;
 const COLUMNS = 20;
-const identity = { subject: "nora", activeOrganizationId: "coo" };
+const identity = { subject: "nora", sessionId: "desk", activeOrganizationId: "coo" };
 
 // The bench starts itself once more as the server.
 if (process.argv[2] === "serve") await import("./lib/later-deployment");
@@ -25,6 +25,7 @@ async function prepare(url: string): Promise<ConvexHttpClient> {
   (client as unknown as { setAdminAuth(key: string, as: object): void }).setAdminAuth("key", identity);
   const changes = [
     { table: "user", id: "nora", row: { name: "Nora", email: "nora@example.com" } },
+    { table: "session", id: "desk", row: { userId: "nora", expiresAt: "2100-01-01T00:00:00Z" } },
     { table: "organization", id: "coo", row: { name: "Company", slug: "coo" } },
     { table: "member", id: "nora@coo", row: { userId: "nora", organizationId: "coo", role: "admin" } },
   ];

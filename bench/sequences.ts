@@ -12,7 +12,7 @@ import { keyCost } from "./lib/windows";
 
 const LOANS = 5000;
 const HOUR = 3_600_000;
-const identity = { subject: "nora", activeOrganizationId: "coo" };
+const identity = { subject: "nora", sessionId: "desk", activeOrganizationId: "coo" };
 
 // The bench starts itself once more as the server: first to enroll the loans, then some hours later.
 if (process.argv[2] === "serve") await import("./lib/later-deployment");
@@ -34,6 +34,7 @@ const stop = ({ process: child }: Apart) =>
 async function prepare(client: ConvexHttpClient): Promise<string> {
   const changes = [
     { table: "user", id: "nora", row: { name: "Nora", email: "nora@example.com" } },
+    { table: "session", id: "desk", row: { userId: "nora", expiresAt: "2100-01-01T00:00:00Z" } },
     { table: "organization", id: "coo", row: { name: "Company", slug: "coo" } },
     { table: "member", id: "nora@coo", row: { userId: "nora", organizationId: "coo", role: "admin" } },
   ];

@@ -26,7 +26,7 @@ afterEach(() => void vi.useRealTimers());
 async function open(more: Modules = {}) {
   const deployment = await startDeployment({ modules: { ...modules, ...more }, schema, adminKey: "key" });
   const nora = new ConvexHttpClient(deployment.url);
-  const identity = { subject: "nora", activeOrganizationId: "coo" };
+  const identity = { subject: "nora", sessionId: "desk", activeOrganizationId: "coo" };
   const asNora = (client: object) =>
     (client as { setAdminAuth(key: string, identity: object): void }).setAdminAuth("key", identity);
   asNora(nora);
@@ -34,6 +34,7 @@ async function open(more: Modules = {}) {
     nora.mutation(internal.mirror.apply as unknown as FunctionReference<"mutation">, { changes });
   await mirror(
     { table: "user", id: "nora", row: { name: "Nora", email: "nora@example.com" } },
+    { table: "session", id: "desk", row: { userId: "nora", expiresAt: "2100-01-01T00:00:00Z" } },
     { table: "organization", id: "coo", row: { name: "Company", slug: "coo" } },
     member("admin"),
   );

@@ -14,7 +14,7 @@
  *   serve it by routes of the module `http`. So the same functions work on a hosted deployment, too, where such routes
  *   carry at most 20 MB.
  * - Members sign in with tokens of `auth.issuer`. Tests can be anybody with the admin key:
- *   `httpClient.setAdminAuth("key", { subject: "user id", activeOrganizationId: "…" })`.
+ *   `httpClient.setAdminAuth("key", { subject: "user id", sessionId: "…", activeOrganizationId: "…" })`.
  */
 import { once } from "node:events";
 import { mkdirSync, mkdtempSync, rmSync } from "node:fs";

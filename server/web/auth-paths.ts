@@ -20,6 +20,8 @@ const OPEN = [
   "organization/update-member-role",
   "organization/remove-member",
   "organization/invite-member",
+  "organization/list-invitations",
+  "organization/cancel-invitation",
 ];
 
 const paths = new Set(OPEN.map((path) => `/api/auth/${path}`));

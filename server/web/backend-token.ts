@@ -3,18 +3,22 @@ import type { BetterAuthPlugin } from "better-auth";
 import { createAuthEndpoint, sessionMiddleware } from "better-auth/api";
 import { jwt, signJWT, type JwtOptions } from "better-auth/plugins/jwt";
 
-/** Short-lived tokens for the backend, and the public keys that it checks them with. */
-export function backendTokenPlugins(origin: string) {
+/** Longer than a working day: whoever has one goes on while this service is away. The backend asks for the session too. */
+const LASTS = "12h";
+
+/** Tokens for the backend, and the public keys that it checks them with. */
+export function backendTokenPlugins(origin: string, tellSession: (id: string, userId: string) => Promise<void>) {
   const options: JwtOptions = {
     disableSettingJwtHeader: true,
     jwks: { jwksPath: "/convex/jwks", keyPairConfig: { alg: "RS256" } },
-    jwt: { issuer: origin, audience: "convex", expirationTime: "10m" },
+    jwt: { issuer: origin, audience: "convex", expirationTime: LASTS },
   };
   const endpoint = {
     id: "backend-token",
     endpoints: {
       getBackendToken: createAuthEndpoint("/convex/token", { method: "GET", use: [sessionMiddleware] }, async (ctx) => {
         const { user, session } = ctx.context.session;
+        await tellSession(session.id, user.id);
         const payload = {
           sub: user.id,
           iat: Math.floor(Date.now() / 1000),

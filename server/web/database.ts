@@ -106,6 +106,11 @@ const enterOrganization = `
       ORDER BY (member.organizationId IS user.lastOrganizationId) DESC, member.createdAt LIMIT 1
   ) WHERE id = new.id;`;
 
+/** An invitation is worth as much as the right of whoever sent it: somebody dismissed would let themselves in again. */
+const withdrawInvitations = `
+  UPDATE invitation SET status = 'canceled'
+    WHERE inviterId = old.userId AND organizationId = old.organizationId AND status = 'pending';`;
+
 /** Owners and administrators may found further organisations. */
 function refreshRight(userId: string): string {
   return `UPDATE user SET canCreateOrganizations = EXISTS (
@@ -118,7 +123,7 @@ const TRIGGERS: Record<string, string> = {
   ...mirrored("user", "email, image"),
   ...mirrored("organization", "slug, logo"),
   ...mirrored("member", "userId, organizationId, role"),
-  ...mirrored("session", "expiresAt"),
+  ...mirrored("session", "userId, expiresAt"),
   session_remembers_organization: `AFTER UPDATE OF activeOrganizationId ON session WHEN new.activeOrganizationId IS NOT NULL BEGIN
       UPDATE user SET lastOrganizationId = new.activeOrganizationId WHERE id = new.userId;
     END`,
@@ -134,7 +139,11 @@ const TRIGGERS: Record<string, string> = {
       DELETE FROM session
         WHERE userId = old.userId AND NOT EXISTS (SELECT 1 FROM member WHERE userId = old.userId);
       ${refreshRight("old.userId")}
+      ${withdrawInvitations}
     END`,
   member_joins: `AFTER INSERT ON member BEGIN ${refreshRight("new.userId")} END`,
   member_changes_role: `AFTER UPDATE OF role ON member BEGIN ${refreshRight("new.userId")} END`,
+  member_may_no_longer_invite: `AFTER UPDATE OF role ON member WHEN new.role NOT IN ('owner', 'admin') BEGIN
+      ${withdrawInvitations}
+    END`,
 };

@@ -11,6 +11,8 @@ export type Mirror = {
   drain(): Promise<void>;
   /** The same before an answer goes out, but an absent backend keeps nobody waiting twice. */
   settle(): Promise<void>;
+  /** Sees that the backend knows a sign-in. One that was brought back from a copy hears of everybody again. */
+  tellSession(id: string, userId: string): Promise<void>;
   close(): Promise<void>;
 };
 
@@ -24,7 +26,7 @@ const columns: Record<Kind, string> = {
   organization:
     "name, slug, logo, CASE WHEN json_valid(metadata) THEN CAST(json_extract(metadata, '$.companyDomain') AS TEXT) END companyDomain",
   member: "userId, organizationId, role",
-  session: "expiresAt",
+  session: "userId, expiresAt",
 };
 
 /** Keeps the backend's people, organisations and memberships equal to those of this service. */
@@ -49,9 +51,19 @@ export function createMirror(database: DatabaseSyncInstance, backend: Backend): 
   const settle = () => (behind ? Promise.resolve() : drain().catch(() => undefined));
 
   const timer = setInterval(() => (behind || tell.owes()) && void drain().catch(() => undefined), RETRY_MS);
+  const tellSession = async (sessionId: string, userId: string) => {
+    await settle();
+    if (behind || (await backend.query("mirror:knowsSession", { sessionId, userId }))) return;
+    console.error("The backend doesn't know who signs in, and is told of everybody again.");
+    await outsideTransactions(database);
+    for (const kind of Object.keys(columns))
+      database.exec(`INSERT INTO mirror_outbox (kind, id) SELECT '${kind}', id FROM "${kind}"`);
+    await settle();
+  };
   return {
     drain,
     settle,
+    tellSession: (id, userId) => tellSession(id, userId).catch(failed),
     close: () => {
       clearInterval(timer);
       return queue;

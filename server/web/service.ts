@@ -92,6 +92,7 @@ export async function startWebService(options: WebServiceOptions): Promise<WebSe
       const link = `${origin}/invitation/${invitationKey(invitation.id, store.secret)}`;
       await mail(invitationLetter(link, invitation));
     },
+    tellSession: (id, userId) => mirror.tellSession(id, userId),
   });
   const stopping = new AbortController();
   const mirror = createMirror(store.database, backend);
@@ -237,7 +238,7 @@ function createApp(services: Services): App {
   app.route("/", agent);
   app.route(
     "/desktop/sign-in",
-    signInPage({ auth, handOff, tries, clientOf, isMember: (id) => membership.get(id) !== undefined }),
+    signInPage({ auth, handOff, tries, clientOf, secret, isMember: (id) => membership.get(id) !== undefined }),
   );
   app.route("/invitation", invitationPage({ auth, database, secret, tries }));
   // Where the browser arrives after a member has signed in with another company.

@@ -6,7 +6,7 @@ import type { HandOff, HandOffRequest } from "./hand-off";
 import { errorLine, field, showMessage, showPage } from "./page";
 import { unlessCrowded } from "./passwords";
 import { readForm } from "./request";
-import { TOO_MANY_TRIES, type Tries } from "./tries";
+import { isKnownComputer, rememberComputer, TOO_MANY_TRIES, type Tries } from "./tries";
 
 type Services = {
   auth: Auth;
@@ -15,10 +15,11 @@ type Services = {
   /** Where on the network a request comes from. */
   clientOf: (context: Context) => string;
   isMember: (userId: string) => boolean;
+  secret: string;
 };
 
 /** The page that the desktop program opens in the browser. It leaves no session there: the program gets the only one. */
-export function signInPage({ auth, handOff, tries, clientOf, isMember }: Services): Hono {
+export function signInPage({ auth, handOff, tries, clientOf, isMember, secret }: Services): Hono {
   const app = new Hono();
   app.get("/", (context) => {
     const request = handOffRequest(context.req.query());
@@ -30,12 +31,13 @@ export function signInPage({ auth, handOff, tries, clientOf, isMember }: Service
     if (!request) return showStartAgain(context);
     const email = (form.email ?? "").trim().toLowerCase();
     const refuse = (status: 401 | 403 | 429, error: string) => showForm(context, request, { status, error, email });
-    const client = clientOf(context);
+    const client = { address: clientOf(context), isKnown: isKnownComputer(context, email, secret) };
     if (!tries.take(email, client)) return refuse(429, TOO_MANY_TRIES);
     const userId = await unlessCrowded(checkPassword(auth, email, form.password ?? ""));
     if (userId === "crowded") return refuse(429, TOO_MANY_TRIES);
     if (!userId) return refuse(401, "The email or password isn't right. Check both and try again.");
     tries.succeeded(email, client);
+    rememberComputer(context, email, secret);
     if (!isMember(userId)) {
       return refuse(403, "This account no longer belongs to an organization. Ask an administrator for an invitation.");
     }

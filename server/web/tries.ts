@@ -1,35 +1,67 @@
+import { createHmac } from "node:crypto";
+import type { Context } from "hono";
+import { getCookie, setCookie } from "hono/cookie";
+import { sameText } from "./hand-off";
+
 const WINDOW_MS = 5 * 60_000;
 const MAX_KEYS = 10_000;
 const LONGEST_EMAIL = 254;
+const YEAR_S = 365 * 24 * 3600;
 
 export const TOO_MANY_TRIES = "Too many tries. Wait five minutes, then try again.";
 
 export interface Tries {
-  /** False when there were too many. */
-  take(email: string, client?: string): boolean;
-  succeeded(email: string, client?: string): void;
+  /** False when there were too many. `client` is where a request comes from, or a computer that has signed in before. */
+  take(email: string, client?: Client): boolean;
+  succeeded(email: string, client?: Client): void;
+}
+
+interface Client {
+  address: string;
+  isKnown?: boolean;
 }
 
 /**
- * Limits how often a password may be guessed: for one account, and from one address on the network, where a whole office
- * may sit. A try counts when it begins, so that many at once count too.
+ * Limits how often a password may be guessed: for one account from one place on the network, for one account from
+ * everywhere, and from one place, where a whole office may sit. A try counts when it begins, so that many at once count
+ * too. Where somebody has signed in before, no stranger's guesses keep them out.
  */
 export function createTries(now: () => number = Date.now): Tries {
-  const accounts = counter(8, now);
+  const places = counter(8, now);
+  const accounts = counter(60, now);
   const clients = counter(60, now);
+  const nameOf = (email: string) => email.slice(0, LONGEST_EMAIL);
+  const placeOf = (email: string, client?: Client) =>
+    [nameOf(email), client?.isKnown ? "known" : client?.address].join(" ");
   return {
     take(email, client) {
       // Whoever is refused counts nowhere else: with made-up names they could push an account's tries out of memory.
-      const mayClient = client === undefined || clients.take(client);
-      return mayClient && accounts.take(email.slice(0, LONGEST_EMAIL));
+      if (client && !client.isKnown && !clients.take(client.address)) return false;
+      return places.take(placeOf(email, client)) && (client?.isKnown || accounts.take(nameOf(email)));
     },
     succeeded(email, client) {
-      accounts.forget(email);
+      places.forget(placeOf(email, client));
       // One account that one owns doesn't make up for guesses at others.
-      if (client !== undefined) clients.giveBack(client);
+      if (client && !client.isKnown) clients.giveBack(client.address);
     },
   };
 }
+
+const COOKIE = "velto_known";
+const markOf = (email: string, secret: string) =>
+  createHmac("sha256", secret).update(`known:${email}`).digest("base64url");
+
+/** A browser remembers the last account that signed in there. */
+export const isKnownComputer = (context: Context, email: string, secret: string): boolean =>
+  sameText(getCookie(context, COOKIE) ?? "", markOf(email, secret));
+
+export const rememberComputer = (context: Context, email: string, secret: string): void =>
+  setCookie(context, COOKIE, markOf(email, secret), {
+    httpOnly: true,
+    sameSite: "Strict",
+    path: "/desktop/sign-in",
+    maxAge: YEAR_S,
+  });
 
 function counter(limit: number, now: () => number) {
   const counts = new Map<string, { count: number; until: number }>();

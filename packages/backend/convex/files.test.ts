@@ -71,7 +71,7 @@ test("an address ends with the session that it was given to, and with the role",
   await backend.run((ctx) => ctx.db.insert("files", { ...file, key: "w2", storageId }));
   const session = (id: string, expiresAt: string | null) =>
     backend.mutation(internal.mirror.apply, {
-      changes: [{ table: "session", id, row: expiresAt === null ? null : { expiresAt } }],
+      changes: [{ table: "session", id, row: expiresAt === null ? null : { userId: "Nora", expiresAt } }],
     });
   const addressFor = (sessionId: string) =>
     backend

@@ -8,7 +8,7 @@ import { isWhatItClaims } from "./lib/files/pictureBytes";
 import { dropOldFiles } from "./lib/files/retention";
 import { fileSignature, sameSignature } from "./lib/files/seal";
 import { internalMutation, internalQuery } from "./lib/functions";
-import { isSignedIn } from "./lib/organization/mirrorRows";
+import { openSession } from "./lib/organization/sessions";
 import type { FieldsOf } from "./lib/rows";
 
 export const dropOld = internalMutation({ args: {}, handler: (ctx) => dropOldFiles(ctx) });
@@ -52,7 +52,7 @@ export const findSigned = internalQuery({
     if (!member || member.isRemoved) return null;
     if (!sameSignature(signature, signed(member, sessionId, key, expiry ?? undefined))) return null;
     if (expiry !== null && expiry < Date.now()) return null;
-    if (sessionId && !(await isSignedIn(ctx, sessionId))) return null;
+    if (sessionId && !(await openSession(ctx, sessionId))) return null;
     const file = await fileByKey(ctx, key);
     return file?.storageId ? file : null;
   },

@@ -92,7 +92,8 @@ export const receive = httpAction(async (ctx, request) => {
     case "accepted":
     case "duplicate":
     case "skipped":
-      return Response.json({ accepted: received.outcome === "accepted" });
+      // One answer for all: another one would tell whoever asks who is a customer here.
+      return Response.json({ accepted: true });
     default:
       return received satisfies never;
   }

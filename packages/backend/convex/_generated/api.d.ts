@@ -200,6 +200,7 @@ import type * as lib_organization_automation from "../lib/organization/automatio
 import type * as lib_organization_conditionTemplates from "../lib/organization/conditionTemplates.js";
 import type * as lib_organization_leadSources from "../lib/organization/leadSources.js";
 import type * as lib_organization_mirrorRows from "../lib/organization/mirrorRows.js";
+import type * as lib_organization_sessions from "../lib/organization/sessions.js";
 import type * as lib_organization_takeOver from "../lib/organization/takeOver.js";
 import type * as lib_organization_teams from "../lib/organization/teams.js";
 import type * as lib_paging from "../lib/paging.js";
@@ -602,6 +603,7 @@ declare const fullApi: ApiFromModules<{
   "lib/organization/conditionTemplates": typeof lib_organization_conditionTemplates;
   "lib/organization/leadSources": typeof lib_organization_leadSources;
   "lib/organization/mirrorRows": typeof lib_organization_mirrorRows;
+  "lib/organization/sessions": typeof lib_organization_sessions;
   "lib/organization/takeOver": typeof lib_organization_takeOver;
   "lib/organization/teams": typeof lib_organization_teams;
   "lib/paging": typeof lib_paging;

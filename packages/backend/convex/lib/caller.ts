@@ -2,6 +2,7 @@ import { holdsRight, type Right } from "@velto/definitions/rights";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { QueryCtx } from "../_generated/server";
 import { fail, NO_PERMISSION } from "./errors";
+import { openSession } from "./organization/sessions";
 
 export type Role = Doc<"organizationMemberships">["role"];
 
@@ -11,7 +12,7 @@ export interface Caller {
   organization: Doc<"organizations">;
   role: Role;
   teamIds: Id<"teams">[];
-  /** Of the sign-in; "" for whoever calls without one. */
+  /** Of the sign-in. */
   sessionId: string;
 }
 
@@ -24,17 +25,20 @@ export function requireRight(caller: Caller, right: Right): void {
 }
 
 /**
- * The member behind the access token: its subject names the user, its claim the active organisation. Nothing that a
- * page sends can change who is asking.
+ * The member behind the access token: its subject names the user, its claims the sign-in and the active organisation.
+ * Nothing that a page sends can change who is asking. A token is worth no more than its sign-in: it ends with that, also
+ * one that somebody has signed with copied keys.
  */
 export async function findCaller(ctx: QueryCtx): Promise<Caller> {
   const identity = await ctx.auth.getUserIdentity();
   if (!identity) fail("Sign in to continue.");
-  const organizationAuthId = identity.activeOrganizationId;
+  const { activeOrganizationId: organizationAuthId, sessionId, subject } = identity;
+  const session = typeof sessionId === "string" ? await openSession(ctx, sessionId) : null;
+  if (session?.userAuthId !== subject) fail("Sign in to continue.");
   const [user, organization] = await Promise.all([
     ctx.db
       .query("users")
-      .withIndex("by_authId", (q) => q.eq("authId", identity.subject))
+      .withIndex("by_authId", (q) => q.eq("authId", subject))
       .unique(),
     typeof organizationAuthId === "string"
       ? ctx.db
@@ -47,8 +51,7 @@ export async function findCaller(ctx: QueryCtx): Promise<Caller> {
   const membership = await membershipOf(ctx, user._id, organization._id);
   if (!membership || membership.isRemoved) fail("You aren't a member of this organization.", "notMember");
   const { role } = membership;
-  const sessionId = typeof identity.sessionId === "string" ? identity.sessionId : "";
-  return { user, membership, organization, role, sessionId, teamIds: await teamIdsOf(ctx, membership) };
+  return { user, membership, organization, role, sessionId: session.authId, teamIds: await teamIdsOf(ctx, membership) };
 }
 
 export async function teamIdsOf(ctx: QueryCtx, { _id, role }: Doc<"organizationMemberships">): Promise<Id<"teams">[]> {

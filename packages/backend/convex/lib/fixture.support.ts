@@ -26,6 +26,7 @@ export function memberChanges(organization: string, people: Record<string, Role>
     { table: "organization" as const, id: organization, row: { name: `Company ${organization}`, slug: organization } },
     ...Object.entries(people).flatMap(([name, role]) => [
       { table: "user" as const, id: name, row: { name, email: `${name.toLowerCase()}@example.com` } },
+      { table: "session" as const, id: `session of ${name}`, row: { userId: name, expiresAt: "2100-01-01T00:00:00Z" } },
       {
         table: "member" as const,
         id: `${name}@${organization}`,
@@ -34,6 +35,12 @@ export function memberChanges(organization: string, people: Record<string, Role>
     ]),
   ];
 }
+
+export const identityOf = (name: string, organization: string) => ({
+  subject: name,
+  sessionId: `session of ${name}`,
+  activeOrganizationId: organization,
+});
 
 /**
  * Makes an organisation with one lead source and gives a way to act as each of its members. Only the first of them
@@ -69,7 +76,7 @@ export async function addOrganization(backend: Backend, organization: string, pe
   });
   return {
     ...ids,
-    as: (name: string) => backend.withIdentity({ subject: name, activeOrganizationId: organization }),
+    as: (name: string) => backend.withIdentity(identityOf(name, organization)),
     addLoan: (loan: Partial<NewLoan> & { officer?: string } = {}) => backend.run((ctx) => addLoan(ctx, ids, loan)),
   };
 }

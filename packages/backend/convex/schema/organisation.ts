@@ -71,7 +71,10 @@ export const organisationTables = {
     .index("by_username", ["username"]),
 
   /** Mirrored as well: who has signed out has no further use of an address. */
-  sessions: defineTable({ authId: v.string(), expiresAt: v.number() }).index("by_authId", ["authId"]),
+  sessions: defineTable({ authId: v.string(), userAuthId: v.optional(v.string()), expiresAt: v.number() }).index(
+    "by_authId",
+    ["authId"],
+  ),
 
   organizationMemberships: defineTable({
     orgId: vOrgId,

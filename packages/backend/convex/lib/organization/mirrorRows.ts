@@ -218,21 +218,3 @@ export function organizationByAuthId(ctx: QueryCtx, authId: string) {
     .withIndex("by_authId", (q) => q.eq("authId", authId))
     .unique();
 }
-
-const sessionByAuthId = (ctx: QueryCtx, authId: string) =>
-  ctx.db
-    .query("sessions")
-    .withIndex("by_authId", (q) => q.eq("authId", authId))
-    .unique();
-
-export async function mirrorSession(ctx: MutationCtx, authId: string, row: { expiresAt: string } | null) {
-  const known = await sessionByAuthId(ctx, authId);
-  const expiresAt = row && Date.parse(row.expiresAt);
-  if (known && expiresAt) await ctx.db.patch(known._id, { expiresAt });
-  else if (known) await ctx.db.delete(known._id);
-  else if (expiresAt) await ctx.db.insert("sessions", { authId, expiresAt });
-}
-
-export async function isSignedIn(ctx: QueryCtx, sessionId: string): Promise<boolean> {
-  return ((await sessionByAuthId(ctx, sessionId))?.expiresAt ?? 0) > Date.now();
-}
