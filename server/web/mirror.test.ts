@@ -10,7 +10,7 @@ test("a change that the backend refuses holds up no other one, and is told again
     CREATE TABLE user (id TEXT, name TEXT, email TEXT, image TEXT);
     CREATE TABLE organization (id TEXT, name TEXT, slug TEXT, logo TEXT, metadata TEXT);
     CREATE TABLE member (id TEXT, userId TEXT, organizationId TEXT, role TEXT);
-    CREATE TABLE session (id TEXT, expiresAt TEXT);
+    CREATE TABLE session (id TEXT, userId TEXT, expiresAt TEXT);
     CREATE TABLE mirror_outbox (position INTEGER PRIMARY KEY AUTOINCREMENT, kind TEXT, id TEXT);
   `);
   const remove = (id: string) => database.prepare("INSERT INTO mirror_outbox (kind, id) VALUES ('member', ?)").run(id);

@@ -83,7 +83,8 @@ test("from the page in the browser to a token that the backend can check", async
     email: "nora@tallowbridge.example",
     name: "Nora Castellan",
   });
-  expect(payload.exp! - payload.iat!).toBe(600);
+  // A working day, in case this service is away.
+  expect(payload.exp! - payload.iat!).toBe(12 * 3600);
   expect((await nora.send<{ token: string }>("/api/auth/convex/token")).body.token).not.toBe(body.token);
 });
 
@@ -255,6 +256,42 @@ test("a new role and a removal hold, here and in the backend, before the answer"
   expect(backend.rows.get(`member:${id}`)).toBeNull();
   expect((await hannah.send("/api/auth/get-session")).body).toBeNull();
   expect((await submitSignIn(service.origin, account("Hannah"), newHandOff())).status).toBe(403);
+});
+
+test("an invitation ends when it is withdrawn, or with the right of whoever sent it", async () => {
+  const nora = await signIn(service.origin, account("Nora"));
+  const imani = await signIn(service.origin, account("Imani"));
+  const { activeOrganizationId: organizationId } = (await nora.send<Session>("/api/auth/get-session")).body.session;
+  const { members } = (await nora.send<{ members: Member[] }>("/api/auth/organization/list-members")).body;
+  const { id: memberId } = members.find(({ user }) => user.email.startsWith("imani"))!;
+  const setRole = (role: string) => nora.send("/api/auth/organization/update-member-role", { memberId, role });
+  const open = async (person = nora) => {
+    const list = await person.send<{ id: string; status: string }[]>("/api/auth/organization/list-invitations");
+    return list.status === 200
+      ? list.body.flatMap(({ id, status }) => (status === "pending" ? [id] : []))
+      : list.status;
+  };
+  const before = (await open()) as string[];
+  const invite = async (person: typeof nora, email: string) =>
+    (
+      await person.send<{ id: string }>("/api/auth/organization/invite-member", {
+        email,
+        organizationId,
+        role: "admin",
+      })
+    ).body.id;
+
+  const mistyped = await invite(nora, "naro@tallowbridge.example");
+  expect(await open()).toEqual([...before, mistyped]);
+  expect(await open(imani)).toBe(403);
+  await nora.send("/api/auth/organization/cancel-invitation", { invitationId: mistyped });
+  expect(await open()).toEqual(before);
+
+  await setRole("admin");
+  const own = await invite(imani, "private@example.com");
+  expect(await open()).toEqual([...before, own]);
+  await setRole("loan_officer");
+  expect(await open()).toEqual(before);
 });
 
 test("an invited person joins by the link in the mail, once", async () => {

@@ -82,9 +82,11 @@ test("an address ends with the session that it was given to, and with the role",
   const [later, earlier] = [Date.now() + 60_000, Date.now() - 1].map((time) => new Date(time).toISOString());
   await session("desk", later!);
   await session("laptop", later!);
+  await session("lost", later!);
+  const [desk, laptop, lost] = [await addressFor("desk"), await addressFor("laptop"), await addressFor("lost")];
   await session("lost", earlier!);
-  const [desk, laptop] = [await addressFor("desk"), await addressFor("laptop")];
-  expect([await read(desk), await read(laptop), await read(await addressFor("lost"))]).toEqual([200, 200, 404]);
+  expect([await read(desk), await read(laptop), await read(lost)]).toEqual([200, 200, 404]);
+  await expect(addressFor("lost")).rejects.toThrow("Sign in to continue.");
   // Routes of a hosted deployment carry no large files; its store does.
   await backend.run(async (ctx) => {
     const large = (await ctx.db.query("files").first())!;

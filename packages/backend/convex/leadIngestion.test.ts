@@ -42,14 +42,19 @@ async function start() {
     const sent = typeof body === "string" || body instanceof Uint8Array ? body : JSON.stringify(body);
     const response = await backend.fetch(`/lead-ingestion/${path.join("/")}`, { method: "POST", headers, body: sent });
     wait = response.headers.get("retry-after");
-    return [response.status, await response.json()] as const;
+    const answer: unknown = await response.json();
+    if (response.status !== 200) return [response.status, answer] as const;
+    // Whoever posts reads the same of all of them.
+    expect(answer).toEqual({ accepted: true });
+    const kept = await backend.run(({ db }) => db.query("rawLeadPayloads").order("desc").first());
+    return [200, kept!.outcome] as const;
   };
   const loans = () => backend.run(({ db }) => db.query("newLoans").collect());
   return { backend, company, address, post, loans, secondsToWait: () => wait };
 }
 
-const ACCEPTED = [200, { accepted: true }];
-const NOT_ACCEPTED = [200, { accepted: false }];
+const ACCEPTED = [200, "accepted"];
+const NOT_ACCEPTED = [200, "duplicate"];
 
 test("posted leads become loans of the team's officers in turn, and known ones don't", async () => {
   const { backend, company, post, loans } = await start();
@@ -132,6 +137,30 @@ test("who had a loan once is a new lead, and whoever works an open one hears tha
   expect(await loans()).toHaveLength(2);
 });
 
+test("sequences write by themselves to ordinary American numbers, and to 50 strangers an hour without a key", async () => {
+  const { backend, company, post } = await start();
+  await backend.run(async (ctx) => {
+    const { orgId } = company;
+    const now = Date.now();
+    const sequence = { orgId, name: "Follow up", updatedAt: now };
+    const outboundSequenceId = await ctx.db.insert("outboundSequences", sequence);
+    const step = { id: "1", type: "dial" as const, wait: { amount: 1, unit: "hours" as const } };
+    const place = { orgId, sequenceId: outboundSequenceId, position: 0, revision: 1, updatedAt: now };
+    await ctx.db.insert("outboundSequenceSteps", { ...place, step });
+    await ctx.db.insert("sequences", { orgId, isActive: true, startsOn: "leadCreated", outboundSequenceId });
+  });
+  const phones = ["+252612345678", "+18765550123", "+19005550123", "+14165550123", "+17872345678"];
+  for (const [index, phone] of phones.entries())
+    expect(await post({ ...lead(index + 1), "primaryBorrower.phone": phone })).toEqual(ACCEPTED);
+  const runs = () => backend.run(async ({ db }) => (await db.query("sequenceRuns").collect()).length);
+  // Puerto Rico's alone.
+  expect(await runs()).toBe(1);
+  for (let number = 10; number < 65; number++) await post(lead(number));
+  const waiting = await backend.run(({ db }) => db.query("notificationEvents").collect());
+  expect(await runs()).toBe(1 + 50 - phones.length);
+  expect(waiting.flatMap(({ payload, count }) => ("isHeld" in payload ? [count] : [])).length).toBeGreaterThan(0);
+});
+
 test("a lead that names no address has a home to fill in", async () => {
   const { backend, company, post, loans } = await start();
   expect(await post(lead(1))).toEqual(ACCEPTED);
@@ -168,7 +197,7 @@ test("a share of 50 % takes each second lead", async () => {
   await backend.run((ctx) => ctx.db.patch(company.leadSourceId, { percent: 50 }));
   const answers = [];
   for (const number of [1, 2, 3, 4]) answers.push((await post(lead(number)))[1]);
-  expect(answers).toEqual([{ accepted: false }, { accepted: true }, { accepted: false }, { accepted: true }]);
+  expect(answers).toEqual(["skipped", "accepted", "skipped", "accepted"]);
 });
 
 test("a refused lead is kept, and shows what is wrong with it", async () => {
@@ -202,18 +231,18 @@ test("the same words within minutes are one lead, later they are another", async
 });
 
 test("refuses strangers and floods", async () => {
-  const { backend, company, address, post, loans, secondsToWait } = await start();
+  const { company, post, loans, secondsToWait } = await start();
   expect((await post(lead(1), {}, [company.orgId, "nowhere"]))[0]).toBe(404);
   expect((await post(lead(1), {}, ["x", "website"]))[0]).toBe(404);
   expect((await post("x".repeat(256_001)))[0]).toBe(413);
-  const key = await backend.mutation(internal.leadIngestion.issueKey, address);
+  const key = await company.as("Nora").mutation(api.leadProviders.issueKey, { id: company.leadSourceId });
   expect((await post(lead(1)))[0]).toBe(401);
   expect((await post(lead(1), { "x-api-key": "wrong" }))[0]).toBe(401);
   const statuses = [];
-  for (let number = 1; number <= 61; number++) statuses.push((await post(lead(number), { "x-api-key": key! }))[0]);
+  for (let number = 1; number <= 61; number++) statuses.push((await post(lead(number), { "x-api-key": key }))[0]);
   expect([statuses.indexOf(429), await loans()]).toMatchObject([60, { length: 60 }]);
   vi.setSystemTime(Date.now() + Number(secondsToWait()) * 1000);
-  expect(await post(lead(61), { "x-api-key": key! })).toEqual(ACCEPTED);
+  expect(await post(lead(61), { "x-api-key": key })).toEqual(ACCEPTED);
 });
 
 test("an export holds what the source sent, of the range alone, and goes after a week", async () => {

@@ -6,6 +6,7 @@ import { fail } from "./lib/errors";
 import { memberMutation, memberQuery } from "./lib/functions";
 import { inventedLead } from "./lib/leads/inventedLead";
 import { receiveLead } from "./lib/leads/receiveLead";
+import { keyHash, newKey } from "./lib/leads/sourceKeys";
 import { insertLeadSource, leadSourceBySlug } from "./lib/organization/leadSources";
 import { mergeChange, vSeen } from "./lib/mergeChange";
 import { ownRow, without } from "./lib/rows";
@@ -70,6 +71,28 @@ export const update = memberMutation({
     const { percent = 0 } = change;
     if (!(percent >= 0 && percent <= 100)) fail("Choose a percentage from 0 to 100.");
     await ctx.db.patch(source._id, { ...change, updatedAt: Date.now() });
+  },
+});
+
+/** A key that whoever posts leads has to send, in place of the one before. It is shown this once. */
+export const issueKey = memberMutation({
+  right: "manage",
+  args: { id: v.id("leadProviders") },
+  handler: async (ctx, { id }): Promise<string> => {
+    const source = await ownRow(ctx, "leadProviders", id);
+    const key = newKey();
+    await ctx.db.patch(source._id, { apiKeyHash: keyHash(key), requireApiKey: true, updatedAt: Date.now() });
+    return key;
+  },
+});
+
+/** From now on the address alone is enough, as plain web forms need it. */
+export const withdrawKey = memberMutation({
+  right: "manage",
+  args: { id: v.id("leadProviders") },
+  handler: async (ctx, { id }) => {
+    const source = await ownRow(ctx, "leadProviders", id);
+    await ctx.db.patch(source._id, { apiKeyHash: undefined, requireApiKey: false, updatedAt: Date.now() });
   },
 });
 

@@ -160,6 +160,8 @@ export const vNotificationEventPayload = v.union(
     teamIdentifier: v.string(),
     /** Who asked once more while their loan is open. */
     askedAgain: v.optional(v.string()),
+    /** No sequence writes to them before somebody says so. */
+    isHeld: v.optional(v.boolean()),
   }),
   v.object({ kind: v.literal("activationFailure"), appId, error: v.string(), ...loanKeyFields }),
   v.object({ kind: v.literal("reviewAssigned"), ...reviewFields }),

@@ -74,6 +74,10 @@ export function renderNotification({ count, payload, subjectId, notificationId }
         const title = `${payload.askedAgain} asked again`;
         return { title, body: `${title}. Their loan is open in Velto.`, tag: of(subjectId ?? kind), url };
       }
+      if ("isHeld" in payload && payload.isHeld) {
+        const title = count === 1 ? "A new lead waits for you" : `${count} new leads wait for you`;
+        return { title, body: `${title}. No sequence writes to them by itself.`, tag: of(subjectId ?? kind), url };
+      }
       return {
         title: count === 1 ? `New lead${place}` : `${count} new leads`,
         body: count === 1 ? `A new lead${place} is ready in Velto.` : `${count} new leads are ready in Velto.`,

@@ -34,3 +34,13 @@ function readPhone(phoneNumber: string | undefined, countryCode: CountryCode): P
     return null;
   }
 }
+
+/** The fifty states, D.C. and the territories. */
+const AMERICAN: readonly (CountryCode | undefined)[] = ["US", "PR", "VI", "GU", "AS", "MP"];
+const ORDINARY = ["FIXED_LINE", "MOBILE", "FIXED_LINE_OR_MOBILE"];
+
+/** An American number at which a person answers: calls and texts to others can cost whoever sends them, and pay their owner. */
+export function isOrdinaryAmericanPhone(phoneNumber: string): boolean {
+  const parsed = parsePhoneNumberFromString(phoneNumber, "US");
+  return AMERICAN.includes(parsed?.country) && ORDINARY.includes(parsed?.getType() ?? "");
+}

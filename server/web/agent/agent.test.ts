@@ -33,6 +33,8 @@ const start = async () => {
     adminKey: "key",
     demo: "demo",
   });
+  // Connections to the service before may still be held, and break with their next request.
+  while (!(await fetch(origin).catch(() => null)));
 };
 
 beforeAll(async () => {
@@ -47,6 +49,8 @@ beforeAll(async () => {
   });
   await start();
   await service.prepared;
+  // Else the next start would give them new passwords, and end their sessions.
+  await service.accountsSeen();
   for (const name of ["Nora", "Caleb"]) {
     const person = await signIn(
       origin,

@@ -8,7 +8,11 @@
  * @module
  */
 
-import type { ApiFromModules, FilterApi, FunctionReference } from "convex/server";
+import type {
+  ApiFromModules,
+  FilterApi,
+  FunctionReference,
+} from "convex/server";
 import type * as accountConnections from "../accountConnections.js";
 import type * as accountSandbox from "../accountSandbox.js";
 import type * as agentOptions from "../agentOptions.js";
@@ -132,6 +136,7 @@ import type * as lib_leads_importState from "../lib/leads/importState.js";
 import type * as lib_leads_inventedLead from "../lib/leads/inventedLead.js";
 import type * as lib_leads_leadKeys from "../lib/leads/leadKeys.js";
 import type * as lib_leads_receiveLead from "../lib/leads/receiveLead.js";
+import type * as lib_leads_sourceKeys from "../lib/leads/sourceKeys.js";
 import type * as lib_leads_takeLead from "../lib/leads/takeLead.js";
 import type * as lib_loan_activity from "../lib/loan/activity.js";
 import type * as lib_loan_applications from "../lib/loan/applications.js";
@@ -205,8 +210,8 @@ import type * as lib_organization_takeOver from "../lib/organization/takeOver.js
 import type * as lib_organization_teams from "../lib/organization/teams.js";
 import type * as lib_paging from "../lib/paging.js";
 import type * as lib_placedAt from "../lib/placedAt.js";
+import type * as lib_pricing_chosenOffer from "../lib/pricing/chosenOffer.js";
 import type * as lib_pricing_closingCosts from "../lib/pricing/closingCosts.js";
-import type * as lib_pricing_compensation from "../lib/pricing/compensation.js";
 import type * as lib_pricing_creditModels from "../lib/pricing/creditModels.js";
 import type * as lib_pricing_creditScores from "../lib/pricing/creditScores.js";
 import type * as lib_pricing_guidelines from "../lib/pricing/guidelines.js";
@@ -535,6 +540,7 @@ declare const fullApi: ApiFromModules<{
   "lib/leads/inventedLead": typeof lib_leads_inventedLead;
   "lib/leads/leadKeys": typeof lib_leads_leadKeys;
   "lib/leads/receiveLead": typeof lib_leads_receiveLead;
+  "lib/leads/sourceKeys": typeof lib_leads_sourceKeys;
   "lib/leads/takeLead": typeof lib_leads_takeLead;
   "lib/loan/activity": typeof lib_loan_activity;
   "lib/loan/applications": typeof lib_loan_applications;
@@ -608,8 +614,8 @@ declare const fullApi: ApiFromModules<{
   "lib/organization/teams": typeof lib_organization_teams;
   "lib/paging": typeof lib_paging;
   "lib/placedAt": typeof lib_placedAt;
+  "lib/pricing/chosenOffer": typeof lib_pricing_chosenOffer;
   "lib/pricing/closingCosts": typeof lib_pricing_closingCosts;
-  "lib/pricing/compensation": typeof lib_pricing_compensation;
   "lib/pricing/creditModels": typeof lib_pricing_creditModels;
   "lib/pricing/creditScores": typeof lib_pricing_creditScores;
   "lib/pricing/guidelines": typeof lib_pricing_guidelines;
@@ -806,5 +812,11 @@ declare const fullApi: ApiFromModules<{
   webPushSubscriptions: typeof webPushSubscriptions;
   zapierSubscriptions: typeof zapierSubscriptions;
 }>;
-export declare const api: FilterApi<typeof fullApi, FunctionReference<any, "public">>;
-export declare const internal: FilterApi<typeof fullApi, FunctionReference<any, "internal">>;
+export declare const api: FilterApi<
+  typeof fullApi,
+  FunctionReference<any, "public">
+>;
+export declare const internal: FilterApi<
+  typeof fullApi,
+  FunctionReference<any, "internal">
+>;

@@ -58,6 +58,9 @@ export const leadTables = {
     countInMinute: v.number(),
     /** Who got leads, the latest last. */
     servedOfficerIds: v.optional(v.array(vMembershipId)),
+    hour: v.optional(v.number()),
+    /** To how many something has left by itself in that hour. */
+    writtenInHour: v.optional(v.number()),
   }).index("by_leadProviderId", ["leadProviderId"]),
 
   csvImports: defineTable({

@@ -7,6 +7,8 @@ import { fingerprintOf, keepPayload, takeLead } from "./takeLead";
 
 const MINUTE = 60_000;
 const MOST_IN_A_MINUTE = 60;
+/** Anybody can post to a source without a key, in other people's names. */
+const MOST_WRITTEN_IN_AN_HOUR = 50;
 
 export type Received =
   | { outcome: "accepted" | "duplicate" | "skipped" }
@@ -32,6 +34,7 @@ export async function receiveLead(ctx: MutationCtx, source: Doc<"leadProviders">
     await keepPayload(ctx, source, payload, { outcome: "skipped" });
     return { outcome: "skipped" };
   }
+  const mayWrite = source.requireApiKey || (await countWritten(ctx, intake));
   const officerId = await nextOfficer(ctx, source, intake.servedOfficerIds, read.lead.property?.state);
   const { outcome } = await takeLead(ctx, {
     source,
@@ -39,6 +42,7 @@ export async function receiveLead(ctx: MutationCtx, source: Doc<"leadProviders">
     payload,
     officerId,
     actor: { kind: "system", label: source.name },
+    ...(!mayWrite && { held: "so many leads came in this hour" }),
   });
   if (outcome === "accepted" && officerId) {
     const others = (intake.servedOfficerIds ?? []).filter((id) => id !== officerId);
@@ -71,6 +75,14 @@ async function countedIntake(ctx: MutationCtx, source: Doc<"leadProviders">): Pr
   if (countInMinute > MOST_IN_A_MINUTE) return null;
   await ctx.db.patch(intake._id, { minute, countInMinute });
   return intake;
+}
+
+async function countWritten(ctx: MutationCtx, intake: Doc<"leadIntakes">): Promise<boolean> {
+  const hour = Math.floor(Date.now() / (60 * MINUTE));
+  const written = intake.hour === hour ? (intake.writtenInHour ?? 0) : 0;
+  if (written >= MOST_WRITTEN_IN_AN_HOUR) return false;
+  await ctx.db.patch(intake._id, { hour, writtenInHour: written + 1 });
+  return true;
 }
 
 function readObject(text: string): Record<string, unknown> | null {

@@ -2,6 +2,7 @@ import { classificationFor } from "../loan/properties";
 import { externalIdKey, type Lead, placeKey } from "@velto/leads/read-lead";
 import { OCCUPANCIES, PURPOSES } from "@velto/loan/scenarios/choices";
 import { dollarsToCents } from "@velto/utils/money";
+import { isOrdinaryAmericanPhone } from "@velto/utils/phone";
 import { fullNameOf } from "@velto/loan/people/full-name";
 import { ConvexError } from "convex/values";
 import type { Doc, Id } from "../../_generated/dataModel";
@@ -29,6 +30,8 @@ interface Arrival {
   actor: NewLoan["actor"];
   /** Begins as contacted, and no sequence writes to it. */
   skipSequences?: boolean;
+  /** Why its sequences wait for the officer. */
+  held?: string;
   tellNobody?: boolean;
 }
 
@@ -65,7 +68,7 @@ export async function takeLead(ctx: MutationCtx, arrival: Arrival): Promise<Take
   });
   const facts = await factsOfLoan(ctx, (await ctx.db.get(loan._id))!);
   await keepPayload(ctx, source, payload, { outcome: "accepted", loanId: loan._id, facts });
-  if (!arrival.skipSequences) await beginSequences(ctx, loan._id);
+  if (!arrival.skipSequences) await beginSequences(ctx, loan._id, arrival);
   return { outcome: "accepted", loan };
 }
 
@@ -177,9 +180,14 @@ function scenarioOf({ terms, property }: Lead): NewScenario {
   };
 }
 
-async function beginSequences(ctx: MutationCtx, loanId: Id<"newLoans">): Promise<void> {
+async function beginSequences(ctx: MutationCtx, loanId: Id<"newLoans">, { lead, held }: Arrival): Promise<void> {
   const loan = (await ctx.db.get(loanId))!;
-  for (const { _id, sequence } of await activeLeadSequences(ctx, loan.orgId)) {
+  const sequences = await activeLeadSequences(ctx, loan.orgId);
+  const phone = lead.person.mobilePhone;
+  const reason =
+    held ?? (phone && !isOrdinaryAmericanPhone(phone) ? `${phone} isn't an ordinary US number` : undefined);
+  if (reason && sequences.length > 0) return leaveToOfficer(ctx, loan, reason);
+  for (const { _id, sequence } of sequences) {
     if (!sequence) continue;
     try {
       await enrollLoan(ctx, { loan, sequence, requestId: `lead ${loanId} ${_id}` });
@@ -188,4 +196,23 @@ async function beginSequences(ctx: MutationCtx, loanId: Id<"newLoans">): Promise
       if (!(error instanceof ConvexError)) throw error;
     }
   }
+}
+
+/** Whoever works the loan decides whether a sequence writes to this person. */
+async function leaveToOfficer(ctx: MutationCtx, loan: Doc<"newLoans">, reason: string): Promise<void> {
+  const { _id: loanId, orgId, teamIdentifier, loanNumber, subjectPropertyState: state = "" } = loan;
+  await recordActivity(ctx, {
+    loan,
+    actor: { kind: "system", label: "Velto" },
+    actionText: `left the sequences of this lead to its officer, since ${reason}`,
+    event: { kind: "sequencesHeld" },
+  });
+  const officer = await whoSeesTo(ctx, { orgId, loan });
+  if (!officer) return;
+  await notify(ctx, {
+    membershipIds: [officer._id],
+    payload: { kind: "newLead", loanId, state, teamIdentifier, loanNumber, isHeld: true },
+    subjectId: "leads that wait",
+    loan,
+  });
 }

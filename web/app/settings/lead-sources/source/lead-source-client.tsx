@@ -20,6 +20,7 @@ import { LeadExportsCard } from "./lead-exports-card";
 import { LeadSourceActions } from "./lead-source-actions";
 import { DEDUPE_FIELDS, IntakeRow, LeadSourceCard, LeadSourceHeading, PostingUrlRow } from "./lead-source-parts";
 import { RefusedLeadsCard } from "./refused-leads-card";
+import { SourceKey } from "./source-key";
 
 const initials = (name: string): string => Array.from(name).slice(0, 2).join("").toUpperCase();
 
@@ -85,6 +86,7 @@ function DeliveryCard({ source, disabled }: CardProps) {
           </InputGroupAddon>
         </InputGroup>
       </PostingUrlRow>
+      {!disabled && <SourceKey source={source} />}
       <IntakeRow>
         <IntakeSlider source={source} disabled={disabled} />
       </IntakeRow>
