@@ -50,8 +50,6 @@ export interface DeploymentOptions {
   /** Added to `process.env`, where the functions look. */
   env?: Record<string, string>;
   timeLimits?: Partial<TimeLimits>;
-  /** Off, calls may do more than a hosted deployment allows, and the log tells of it. */
-  isStrict?: boolean;
   /** For rows that are in use; all others are read from the disk. */
   memoryBytes?: number;
   /** Given by `supervise`. */
@@ -81,10 +79,7 @@ export async function startDeployment(options: DeploymentOptions): Promise<Deplo
   const functions = new Functions(options.modules, (id, table) => store.tableOf(id) === table);
   const seal = new CursorSeal(Buffer.from(secrets.cursor, "hex"));
   const limits = { ...defaultLimits, ...options.timeLimits };
-  const runtime = new Runtime(
-    { store, log, functions, seal, files, note: options.note, isStrict: options.isStrict ?? true },
-    limits,
-  );
+  const runtime = new Runtime({ store, log, functions, seal, files, note: options.note }, limits);
   const gate = new Gate(options.auth, options.adminKey);
   await installSyscalls();
   const takeBack = [lendSettings({ ...secrets.functions, ...options.env })];

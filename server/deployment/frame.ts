@@ -13,6 +13,8 @@ export type Identity = Record<string, JSONValue> & { tokenIdentifier: string; su
 export interface Execution {
   runtime: Runtime;
   identity: Identity | null;
+  /** What the clock shows in its queries and mutations. */
+  startedAt: number;
   /** Time in the process's own milliseconds after which the functions get no more answers. */
   deadline: number;
   /** Nobody waits for it at a screen. */

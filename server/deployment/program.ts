@@ -18,8 +18,6 @@ export async function serve(): Promise<void> {
       auth: { issuer: origin, jwks },
       adminKey: setting("VELTO_ADMIN_KEY"),
       env: { AUTH_ISSUER: origin, AUTH_JWKS_URL: jwks },
-      // The large demonstration shows what a company finds that moves to a hosted deployment.
-      isStrict: process.env.VELTO_DEMO === "large",
     }),
   );
 }

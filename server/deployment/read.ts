@@ -89,7 +89,7 @@ interface Part {
   until?: string | undefined;
 }
 
-/** Once so much was read a page ends, though others may follow. */
+/** Once so much was read a page is cut off, though others may follow. */
 interface Bounds {
   rows: number;
   bytes: number;
@@ -102,6 +102,8 @@ type Reader = Pick<Execution, "reads" | "tally" | "journal">;
 
 /** The rows of one database query, one after the other. */
 export class Stream {
+  /** Of each row that was looked at, whether or not it passed. */
+  readonly keys: string[] = [];
   private readonly left: Bounds;
   private readonly isSearch: boolean;
   private readonly tally: Tally;
@@ -142,15 +144,14 @@ export class Stream {
     reads?.ranges.push(this.range);
   }
 
-  /** Key of the row that was read last. */
-  get key(): string | null {
-    return this.scan.key;
+  get isCutOff(): boolean {
+    return this.left.rows <= 0 || this.left.bytes <= 0;
   }
 
   next(): Document | undefined {
     for (;;) {
       if (this.steps.some((step) => typeof step !== "function" && step.left === 0)) return undefined;
-      if (this.left.rows <= 0 || this.left.bytes <= 0) return undefined;
+      if (this.isCutOff) return undefined;
       const document = this.scan.next();
       if (!document) {
         this.extendRange(null);
@@ -160,16 +161,10 @@ export class Stream {
       this.left.bytes -= document.length;
       this.tally.addRead(document.length);
       if (this.isSearch) this.tally.add("search results looked at");
+      this.keys.push(this.scan.key!);
       this.extendRange(this.scan.key);
       if (this.passes(document)) return document;
     }
-  }
-
-  /** Whether no row follows at all; then the page reaches to the end of the range, also for rows that come later. */
-  endsHere(): boolean {
-    if (this.scan.next()) return false;
-    this.extendRange(null);
-    return true;
   }
 
   private passes(document: Document): boolean {
@@ -237,45 +232,46 @@ export interface PageRequest {
 const START = "<";
 const END = ">";
 
+interface Page {
+  rows: Document[];
+  isDone: boolean;
+  continueCursor: string;
+  splitCursor: string | null;
+  /** "SplitRequired": so much was looked at that rows may be missing, unless it is read as two pages. */
+  pageStatus: "SplitRequired" | null;
+}
+
 /**
  * One page of a list. Its end is fixed by `endCursor` or by the journal of an earlier run, whatever the page size
  * says: then rows that come or go change the page's length, and none falls between two pages.
  * `continueCursor` is the next journal. A function that asks the database otherwise than before, as after a change of its
  * caller's role, has no such place: its reader begins anew.
  */
-export function readPage(
-  store: Store,
-  request: PageRequest,
-  seal: CursorSeal,
-  reader: Reader,
-): { rows: Document[]; isDone: boolean; continueCursor: string; splitCursor: string | null } {
+export function readPage(store: Store, request: PageRequest, seal: CursorSeal, reader: Reader): Page {
   const { query, cursor, pageSize } = request;
   const queryHash = createHash("sha256").update(JSON.stringify(query)).digest();
   const start = cursor === null ? START : seal.open(queryHash, cursor);
   const fixedEnd = request.endCursor ?? reader.journal;
   const end = fixedEnd === null ? null : seal.open(queryHash, fixedEnd);
-  const rows: Document[] = [];
-  const keys: string[] = [];
+  const page: Page = { rows: [], isDone: false, continueCursor: "", splitCursor: null, pageStatus: null };
   let position = end ?? start;
   if (start !== END) {
     const part = { after: keyAt(start), until: end === null ? undefined : keyAt(end) };
     const bounds = { rows: request.maximumRowsRead ?? Infinity, bytes: request.maximumBytesRead ?? Infinity };
-    const stream = new Stream(store, query, reader, part, end === null ? bounds : UNBOUNDED);
-    while (end !== null || rows.length < pageSize) {
+    const stream = new Stream(store, query, reader, part, bounds);
+    let isOver = false;
+    while (!isOver && (end !== null || page.rows.length < pageSize)) {
       const document = stream.next();
-      if (!document) break;
-      rows.push(document);
-      keys.push(stream.key!);
+      if (document) page.rows.push(document);
+      else isOver = true;
     }
-    if (end === null && pageSize > 0) {
-      const last = stream.key;
-      if (stream.endsHere()) position = END;
-      else if (last !== null) position = `=${last}`;
-    }
+    const { keys, isCutOff } = stream;
+    if (isCutOff) page.pageStatus = "SplitRequired";
+    if (end === null && isOver && !isCutOff) position = END;
+    else if (end === null && keys.length > 0) position = `=${keys.at(-1)}`;
+    if (keys.length > 0) page.splitCursor = seal.seal(queryHash, `=${keys[(keys.length - 1) >> 1]}`);
   }
-  const continueCursor = seal.seal(queryHash, position);
-  const splitCursor = keys.length > 0 ? seal.seal(queryHash, `=${keys[(keys.length - 1) >> 1]}`) : null;
-  return { rows, isDone: position === END, continueCursor, splitCursor };
+  return { ...page, isDone: position === END, continueCursor: seal.seal(queryHash, position) };
 }
 
 function keyAt(position: string): string | undefined {

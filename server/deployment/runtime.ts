@@ -11,6 +11,7 @@ import { ReadSet } from "./read";
 import type { Change, Store } from "./store";
 import { Tally } from "./tally";
 import { Turns } from "./turns";
+import { faultOf, RESULT_LEVELS } from "./value-limits";
 
 export interface Call {
   path: string;
@@ -54,6 +55,8 @@ export interface TimeLimits {
   action: number;
 }
 
+const MOST_RETURNED = 16 << 20;
+
 export const defaultLimits: TimeLimits = { transaction: 10_000, action: 600_000 };
 
 interface Parts {
@@ -64,8 +67,6 @@ interface Parts {
   files: FileStore;
   /** Where a supervisor reads which call is running. */
   note?: CallNote | undefined;
-  /** Refuses what a hosted deployment refuses. */
-  isStrict: boolean;
 }
 
 /** Runs functions: queries and mutations one at a time, actions beside them. */
@@ -77,12 +78,11 @@ export class Runtime {
   private readonly log: Log;
   private readonly note: CallNote | undefined;
   private readonly limits: TimeLimits;
-  private readonly isStrict: boolean;
   private readonly listeners = new Set<(changes: Change[]) => void>();
   private readonly turns = new Turns();
   private isClosed = false;
 
-  constructor({ store, log, functions, seal, files, note, isStrict }: Parts, limits: TimeLimits) {
+  constructor({ store, log, functions, seal, files, note }: Parts, limits: TimeLimits) {
     this.store = store;
     this.log = log;
     this.functions = functions;
@@ -90,7 +90,6 @@ export class Runtime {
     this.files = files;
     this.note = note;
     this.limits = limits;
-    this.isStrict = isStrict;
     store.loader.alone = (task, isJob) => this.exclusive(async () => task(), isJob);
   }
 
@@ -215,7 +214,7 @@ export class Runtime {
   async runNested(parent: Frame, kind: FunctionKind, path: string, args: JSONValue): Promise<string> {
     const savepoint = this.store.savepoint();
     try {
-      return await this.run(await this.functions.find(path), kind, args, parent.execution);
+      return await this.run(await this.findFor(path), kind, args, parent.execution);
     } catch (error) {
       if (!parent.execution.isOver) this.store.rollback(savepoint);
       const { message, data } = toFailure(error);
@@ -223,14 +222,19 @@ export class Runtime {
     }
   }
 
+  /** For a function that names another one. If that one's module has to be loaded, it isn't in the first one's place. */
+  findFor(path: string): FoundFunction | Promise<FoundFunction> {
+    return currentFrame.run(undefined as never, () => this.functions.find(path));
+  }
+
   private newExecution(
     { path, identity, isJob = false }: Pick<Call, "path" | "identity" | "isJob">,
     limit: number,
   ): Execution {
     const deadline = performance.now() + limit;
-    const tally = new Tally(path, this.isStrict);
+    const tally = new Tally(path);
     const state = { isOver: false, missing: null, reads: undefined, journal: null };
-    return { runtime: this, identity, isJob, deadline, tally, ...state };
+    return { runtime: this, identity, startedAt: Date.now(), isJob, deadline, tally, ...state };
   }
 
   private async attempt(call: Call, execution: Execution, kind: FunctionKind): Promise<Outcome> {
@@ -271,6 +275,8 @@ export class Runtime {
       if (kind === "query") return call.invokeQuery!(text);
       return kind === "mutation" ? call.invokeMutation!(text) : call.invokeAction!("", text);
     });
+    const excess = result.length > MOST_RETURNED ? "is larger than 16 MiB" : faultOf(result, RESULT_LEVELS);
+    if (excess) throw new Error(`The result of '${path}' ${excess}.`);
     const fault = found.checkReturns?.(parseValue(result) as Value, "result");
     if (fault) throw new Error(`ReturnsValidationError: ${fault}`);
     return result;

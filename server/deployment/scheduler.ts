@@ -238,7 +238,7 @@ export class Scheduler {
     };
     const document = this.jobs.documents.get(id);
     if (!document) return;
-    const { name: path, args } = jobOf(document);
+    const { name: path, args } = JSON.parse(document.text) as Pick<Job, "name" | "args">;
     const call = { path, args: args[0] ?? {}, identity: null, mayCallInternal: true, isJob: true };
     if ((await this.findFunction(path))?.kind === "action") {
       const isStarted = await runtime.change(() => isPending() && this.finish(id, { kind: "inProgress" }), true);

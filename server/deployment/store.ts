@@ -1,12 +1,14 @@
+import { Buffer } from "node:buffer";
 import { randomFillSync } from "node:crypto";
 import type { GenericSchema, SchemaDefinition } from "convex/server";
-import type { JSONValue, ValidatorJSON, Value } from "convex/values";
+import type { JSONValue, ValidatorJSON } from "convex/values";
 import { Document } from "./document";
 import { Loader, NotLoaded } from "./loader";
 import type { Log, RequestRecord } from "./log";
 import { Memory } from "./memory";
 import { isSmall, Table, type TableDefinition } from "./table";
 import { compileValidator } from "./validate";
+import { faultOf, ROW_LEVELS } from "./value-limits";
 
 export type Schema = SchemaDefinition<GenericSchema, boolean>;
 
@@ -22,9 +24,8 @@ interface Step extends Change {
   wasStored: boolean;
 }
 
-// What a hosted deployment takes.
+/** What a hosted deployment takes. */
 const MAX_DOCUMENT_BYTES = 1 << 20;
-const MAX_ENTRIES = 8192;
 /** For the rows that stay in memory: some 20,000 loans with all that belongs to them. */
 const MEMORY_BYTES = 256 << 20;
 const systemTables = ["_storage", "_scheduled_functions", "_crons"];
@@ -214,11 +215,11 @@ export class Store {
       if (name.startsWith("_")) throw new Error(`The field name "${name}" is reserved: it begins with an underscore.`);
     }
     const document = new Document(id, row, JSON.stringify({ _creationTime: creation, _id: id, ...fields }));
-    if (Buffer.byteLength(document.text) > MAX_DOCUMENT_BYTES) {
-      throw new Error(`A document of "${table.name}" is larger than 1 MiB.`);
-    }
-    if (document.text.length > 2 * MAX_ENTRIES && hasLongList(document.value)) {
-      throw new Error(`A list in a document of "${table.name}" has more than ${MAX_ENTRIES} entries.`);
+    // The arguments of a job may be as long as those of a call.
+    if (!systemTables.includes(table.name)) {
+      const isLarge = Buffer.byteLength(document.text) > MAX_DOCUMENT_BYTES;
+      const fault = isLarge ? "is larger than 1 MiB" : faultOf(document.text, ROW_LEVELS);
+      if (fault) throw new Error(`A document of "${table.name}" ${fault}.`);
     }
     if (table.check && this.checksRows) {
       const { _id: _1, _creationTime: _2, ...rest } = document.value;
@@ -227,11 +228,6 @@ export class Store {
     }
     return document;
   }
-}
-
-function hasLongList(value: Value | undefined): boolean {
-  if (typeof value !== "object" || value === null || value instanceof ArrayBuffer) return false;
-  return (Array.isArray(value) && value.length > MAX_ENTRIES) || Object.values(value).some(hasLongList);
 }
 
 const pool = new Uint8Array(6000);

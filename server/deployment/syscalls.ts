@@ -1,4 +1,6 @@
+import { Buffer } from "node:buffer";
 import type { JSONValue } from "convex/values";
+import { defineInside, restrictTransactions } from "./call-globals";
 import type { Document } from "./document";
 import { answer, checkRunning, currentFrame, type Frame } from "./frame";
 import type { FunctionKind } from "./functions";
@@ -52,7 +54,7 @@ const databaseCalls: Record<string, (frame: Frame, args: Args) => string> = {
     const { rows, ...page } = readPage(store, request, seal, execution);
     execution.journal = page.continueCursor;
     frame.pageRows = rows;
-    return JSON.stringify({ ...page, page: [], pageStatus: null });
+    return JSON.stringify({ ...page, page: [] });
   },
 };
 
@@ -143,6 +145,12 @@ function callNested(frame: Frame, { udfType, name, args }: { udfType: string; na
 function asyncCall(frame: Frame, name: string, args: Args): string | Promise<string> {
   checkRunning(frame);
   if (frame.nested) return frame.nested.then(() => asyncCall(frame, name, args));
+  // What is planned must be there.
+  const planned = name.endsWith("/schedule") && frame.execution.runtime.findFor((args as NewJob).name);
+  return planned instanceof Promise ? planned.then(() => perform(frame, name, args)) : perform(frame, name, args);
+}
+
+function perform(frame: Frame, name: string, args: Args): string | Promise<string> {
   const common = anyCalls[name];
   if (common) return common(frame, args);
   if (frame.kind === "action") {
@@ -208,13 +216,26 @@ function fileOf(frame: Frame, storageId: string): Document | undefined {
   return storeOf(frame).tableOf(storageId) === "_storage" ? storeOf(frame).get(storageId) : undefined;
 }
 
-function schedule(frame: Frame, { name, ts, args }: { name: string; ts: number; args: JSONValue }): string {
+interface NewJob {
+  name: string;
+  /** In seconds. */
+  ts: number;
+  args: JSONValue;
+}
+
+const MOST_AHEAD_MS = 5 * 365 * 24 * 3600 * 1000;
+
+function schedule(frame: Frame, { name, ts, args }: NewJob): string {
+  if (Math.abs(ts * 1000 - Date.now()) > MOST_AHEAD_MS) throw new Error(`'${name}' can't be planned for years ahead.`);
   const job = { name, args: [args], scheduledTime: ts * 1000, state: { kind: "pending" } };
   return storeOf(frame).insert("_scheduled_functions", job);
 }
 
+/** One that is over and forgotten needs no cancelling. */
 function cancelJob(frame: Frame, id: string): void {
-  const { before, owner } = existing(frame, id, "_scheduled_functions");
+  const owner = storeOf(frame).table(tableOfId(frame, id, "_scheduled_functions"));
+  const before = owner.get(id);
+  if (!before) return;
   const job = JSON.parse(before.text) as Fields & { state: { kind: string } };
   if (job.state.kind !== "pending") return;
   const canceled = { ...job, completedTime: Date.now(), state: { kind: "canceled" } };
@@ -228,14 +249,8 @@ function cancelJob(frame: Frame, id: string): void {
 export async function installSyscalls(): Promise<void> {
   if (installed) return;
   installed = true;
-  let others = (globalThis as { Convex?: Platform }).Convex;
-  Object.defineProperty(globalThis, "Convex", {
-    configurable: true,
-    get: () => (currentFrame.getStore() ? platform : others),
-    set(value: Platform) {
-      others = value;
-    },
-  });
+  defineInside("Convex", () => platform);
+  restrictTransactions();
   await shortenReads();
 }
 

@@ -13,18 +13,13 @@ type Measure = keyof typeof LIMITS;
 /** What the log has named once. */
 const told = new Set<string>();
 
-/**
- * Counts as a hosted deployment does, so that no function is written for this one alone. Where it may do more, the log
- * names whatever has come halfway.
- */
+/** Counts as a hosted deployment does and refuses the same, so that no function is written for this one alone. */
 export class Tally {
   private readonly counts: Partial<Record<Measure, number>> = {};
   private readonly path: string;
-  private readonly isStrict: boolean;
 
-  constructor(path: string, isStrict: boolean) {
+  constructor(path: string) {
     this.path = path;
-    this.isStrict = isStrict;
   }
 
   add(measure: Measure, amount = 1): void {
@@ -44,13 +39,11 @@ export class Tally {
   }
 
   private judge(measure: Measure, count: number): void {
-    const name = `'${this.path}' has come to ${measure}`;
-    const problem = `'${this.path}' came to ${count} ${measure}. A hosted deployment refuses more than ${LIMITS[measure]}.`;
-    if (this.isStrict) {
-      if (count > LIMITS[measure]) throw new Error(problem);
-    } else if (!told.has(name)) {
-      told.add(name);
-      console.warn(problem);
-    }
+    const problem = `'${this.path}' came to ${count} ${measure}. No call may come beyond ${LIMITS[measure]}.`;
+    if (count > LIMITS[measure]) throw new Error(problem);
+    const name = `${this.path} ${measure}`;
+    if (told.has(name)) return;
+    told.add(name);
+    console.warn(problem);
   }
 }

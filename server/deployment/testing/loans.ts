@@ -1,3 +1,4 @@
+import { setImmediate } from "node:timers";
 import {
   anyApi,
   type DataModelFromSchemaDefinition,
