@@ -1,5 +1,6 @@
 import { readFileSync } from "node:fs";
 import { createRequire } from "node:module";
+import { getExpectedTwilioSignature } from "twilio/lib/webhooks/webhooks";
 import { vi } from "vitest";
 import { EMPTY_BUSINESS } from "./calls/onboarding";
 
@@ -204,6 +205,25 @@ export function openTelephoneCompany() {
   vi.stubGlobal("fetch", async (address: string, init: RequestInit = {}) => answer(address, init));
   return { rows, asked, numbersOfOthers, answer };
 }
+
+interface Listener {
+  fetch: (path: string, init: RequestInit) => Promise<Response>;
+}
+
+/** What the company tells and asks at the addresses that it was given, signed by its own rule. */
+export const reporter =
+  (backend: Listener) =>
+  async (address: unknown, fields: Record<string, string> = {}): Promise<string> => {
+    // What follows the "#" says how often to try, and isn't signed.
+    const url = new URL(String(address).replace(/#.*/, ""));
+    const response = await backend.fetch(url.pathname + url.search, {
+      method: "POST",
+      headers: { "x-twilio-signature": getExpectedTwilioSignature("secret", url.href, fields) },
+      body: new URLSearchParams(fields).toString(),
+    });
+    if (!response.ok) throw new Error(`11200: ${url.pathname} answered with ${response.status}`);
+    return response.text();
+  };
 
 /** How things stand when they have just been made. */
 const FIRST: Record<string, Record<string, unknown>> = {

@@ -198,7 +198,7 @@ const client = (access: PartnerAccess): RegistrationsPartner => {
           business_identity: "direct_customer",
           business_industry: "BANKING",
           business_registration_identifier: "EIN",
-          business_registration_number: business.ein,
+          business_registration_number: business.ein.replace(/^(\d\d)(\d{7})$/, "$1-$2"),
           business_regions_of_operation: "USA_AND_CANADA",
           website_url: business.website,
           social_media_profile_urls: "",

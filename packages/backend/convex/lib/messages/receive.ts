@@ -30,7 +30,7 @@ export interface ArrivedText {
 
 const PREVIEW = 280;
 
-/** A text from outside. The company repeats a report until it is answered: each text is taken once. */
+/** A text from outside. It may be told several times, as when we were slow to answer, and is taken once. */
 export async function receiveText(ctx: MutationCtx, text: ArrivedText): Promise<void> {
   const { from, to, body, externalId, media = [], missing = [] } = text;
   const known = await ctx.db
