@@ -124,14 +124,14 @@ test("among thousands somebody is found by a half-typed number, and looked up by
   await addLike(
     contactId,
     "contacts",
-    lower.map((phone) => ({ phone: `+1${phone}`, searchText: phone })),
+    lower.map((phone) => ({ phone: `+1${phone}` })),
   );
   expect(await nora.query(api.contacts.search, { query: "614-555" })).toMatchObject([{ _id: contactId }]);
   const byPhone = { ...search, searchQuery: "(614) 555" };
   expect((await nora.query(api.loans.search, byPhone)).page).toMatchObject([{ identifier }]);
 
   // Together more than one call may read.
-  const shared = Array.from({ length: 1500 }, () => ({ searchText: "ada ".repeat(1500) }));
+  const shared = Array.from({ length: 1500 }, () => ({ firstName: "Ada ".repeat(1500) }));
   for (let list = 0; list < 2; list++) await addLike(contactId, "contacts", shared);
   expect(await nora.query(api.contacts.getMessagingContact, { contactId })).toMatchObject({
     fullName: "Ada Thornquist",

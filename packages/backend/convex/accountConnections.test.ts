@@ -82,7 +82,7 @@ test("a letter to a connected account arrives once, in the inbox of its member",
       item: { isUnread: true },
       row: {
         subject: "Rates",
-        latestMessage: { from: { name: "Ada Thornquist" }, to: [{ address: "nora@mail.example" }], message: "Hello?" },
+        latestMessage: { from: { name: "" }, to: [{ address: "nora@mail.example" }], message: "Hello?" },
       },
     },
   ]);

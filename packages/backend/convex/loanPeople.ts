@@ -8,22 +8,14 @@ import { unseal } from "./lib/files/seal";
 import { memberMutation, type MemberMutationCtx, memberQuery, type MemberQueryCtx } from "./lib/functions";
 import { byCaller, recordActivity, recordChanges } from "./lib/loan/activity";
 import { loanById, loanByKey, loanByRoute } from "./lib/loan/loanAccess";
-import {
-  followWithContact,
-  forgetContact,
-  insertPerson,
-  peopleOf,
-  personRecord,
-  stillUnproven,
-  storedPhone,
-} from "./lib/loan/loanPeople";
+import { forgetContact, insertPerson, peopleOf, personRecord, stillUnproven, storedPhone } from "./lib/loan/loanPeople";
 import { personOn } from "./lib/loan/personOn";
 import { recordName } from "./lib/loan/recordName";
 import { removePerson } from "./lib/loan/removePerson";
 import { sealedTaxNumber } from "./lib/loan/taxNumber";
 import { mergeChange, type Seen, vSeen } from "./lib/mergeChange";
 import { endSimulations } from "./lib/pricing/simulatedCredit";
-import { type FieldsOf, ownRow } from "./lib/rows";
+import { type FieldsOf, ownRow, without } from "./lib/rows";
 import { wordsOf } from "@velto/utils/words";
 import { declarationFields, personFields, residenceFields } from "./schema/people";
 
@@ -148,18 +140,17 @@ export const update = memberMutation({
       tell: tellNewer,
     });
     const edit = withDependents(merged);
-    const { _id, _creationTime, ...before } = person;
-    const next = { ...before, ...storedEdit(edit, person.orgId), updatedAt: Date.now() };
+    const next = {
+      ...without(person, "_id", "_creationTime"),
+      ...storedEdit(edit, person.orgId),
+      updatedAt: Date.now(),
+    };
     if (resetMailingAddress) next.mailingAddress = undefined;
     next.fullName = fullNameOf(next);
     next.unproven = stillUnproven(person.unproven, next)?.filter(({ way }) => way !== confirmed);
     await ctx.db.replace(personId, next);
     if (declarations) await saveDeclarations(ctx, person, declarations, { seen, of });
     if (demographics) await saveDemographics(ctx, person, demographics);
-    const isShown = ["firstName", "middleName", "lastName", "suffixName", "email", "mobilePhone"] as const;
-    if (isShown.some((field) => next[field] !== before[field])) {
-      await followWithContact(ctx, { _id, _creationTime, ...next });
-    }
     await noteChanges(ctx, loan, person, edit);
     if (confirmed && next.unproven?.length !== person.unproven?.length)
       await recordActivity(ctx, {

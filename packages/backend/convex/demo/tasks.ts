@@ -145,7 +145,7 @@ async function addAnswer(ctx: MutationCtx, { orgId, now }: Demo, answer: DemoAns
   const [person] = loan ? await peopleOf(ctx, loan._id) : [];
   if (!run || !person) return;
   const medium = subject ? "email" : "sms";
-  const from = person.mobilePhone ?? "";
+  const from = (subject ? person.email : person.mobilePhone) ?? "";
   const taskId = await addReplyTask(ctx, run, { from, medium, words: [{ text, at }], subject }, [
     { medium, text: asked, at: at - 3 * HOUR, ...(subject && { subject }) },
   ]);
@@ -172,7 +172,6 @@ async function forgetAddress(ctx: MutationCtx, loan: Doc<"newLoans">): Promise<v
   const made = demoBorrowers(DEMO_LOANS[line]!, line + 1)[0]?.email;
   if (!person || person.email !== made) return;
   await ctx.db.patch(person._id, { email: undefined });
-  await ctx.db.patch(person.contactId, { email: undefined });
 }
 
 async function addMissedCall(

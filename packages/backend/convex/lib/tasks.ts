@@ -35,6 +35,7 @@ interface Written {
 
 /** Part of the talk before a task was made: the sequence's own words, unless it says otherwise. */
 interface Said extends Written {
+  from?: string | undefined;
   at: number;
   direction?: "inbound" | "outbound";
   senderName?: string;

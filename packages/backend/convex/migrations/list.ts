@@ -17,6 +17,7 @@ import { markLongEvents } from "./markLongEvents";
 import { mergePropertyValues } from "./mergePropertyValues";
 import type { Migration } from "./migration";
 import {
+  contactsWithoutWords,
   participantsOfLoans,
   primaryContacts,
   splitContacts,
@@ -61,4 +62,5 @@ export const migrations: Record<string, Migration> = {
   keepRefusals,
   forgetUnits,
   dropRents,
+  contactsWithoutWords,
 };

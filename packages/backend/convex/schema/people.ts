@@ -82,13 +82,11 @@ export const peopleTables = {
     lastName: v.optional(v.string()),
     email: v.optional(v.string()),
     phone: v.optional(v.string()),
-    searchText: v.string(),
   })
     .index("by_orgId_phone", ["orgId", "phone"])
     .index("by_orgId_email", ["orgId", "email"])
     .index("by_orgId_phone_fullName", ["orgId", "phone", "fullName"])
-    .index("by_orgId_email_fullName", ["orgId", "email", "fullName"])
-    .searchIndex("search_searchText", { searchField: "searchText", filterFields: ["orgId"] }),
+    .index("by_orgId_email_fullName", ["orgId", "email", "fullName"]),
 
   /** What people don't want from us any more, with the number or address from which they said it: one row for each. */
   refusals: defineTable({

@@ -7,8 +7,16 @@ import type { Item } from "./conversations";
 
 type Thread = Doc<"emailThreads">;
 
+/** Whoever writes chooses a name, and could choose a borrower's: who stands on no loan is shown by address. */
+export const shownSender = <Letter extends Pick<Thread["latestMessage"], "direction" | "from">>(
+  { contactId }: Thread,
+  letter: Letter,
+): Letter =>
+  contactId || letter.direction === "outbound" ? letter : { ...letter, from: { ...letter.from, name: "" } };
+
 export const threadRecord = (thread: Thread, { archived, markedUnread, readThrough }: Item) => ({
   ...thread,
+  latestMessage: shownSender(thread, thread.latestMessage),
   archived,
   markedUnread,
   readThrough,

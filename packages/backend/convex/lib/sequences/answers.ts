@@ -1,3 +1,4 @@
+import { parseAnyPhone } from "@velto/utils/phone";
 import type { Meaning } from "@velto/sequences/read-reply";
 import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
@@ -47,8 +48,8 @@ export async function saidBy(ctx: QueryCtx, { _id: runId, answeredAt, agentAnswe
   );
   const talk: Said = [];
   if (agentAnswer) {
-    const { medium, asked, text, at, smsMessageId, emailMessageId } = agentAnswer;
-    talk.push({ medium, text: asked, at: answeredAt ?? at, direction: "inbound" });
+    const { medium, asked, from, text, at, smsMessageId, emailMessageId } = agentAnswer;
+    talk.push({ medium, from, text: asked, at: answeredAt ?? at, direction: "inbound" });
     talk.push({ medium, text, at, senderName: "Agent", smsMessageId, emailMessageId });
   }
   const written = messages.filter((message) => message !== undefined && message !== null);
@@ -112,10 +113,10 @@ async function mayAgentAnswer(ctx: QueryCtx, { orgId, status, answeredAt, paused
 /** An agent that hasn't written back by then was cut off. */
 const LONGEST_WRITING = 3 * 60_000;
 
-function reasonOf({ refuses, isStranger }: Meaning): string {
+function reasonOf({ refuses, isStranger }: Meaning): string | undefined {
   if (isStranger) return "Somebody else is reached there.";
   if (refuses.includes("automatic")) return "Wants to hear no more from us.";
-  return refuses.length > 0 ? `Wants no more ${namesOfRefused(refuses)}.` : "The borrower answered.";
+  return refuses.length > 0 ? `Wants no more ${namesOfRefused(refuses)}.` : undefined;
 }
 
 type Reply = Omit<Doc<"unreadReplies">, "_id" | "_creationTime">;
@@ -231,7 +232,7 @@ const noteWaiting = (ctx: MutationCtx, loan: Doc<"newLoans">, { _id, sequenceNam
 
 interface HandOver {
   said?: Said;
-  reason?: string;
+  reason?: string | undefined;
   /** Whether the loan's sequences wait until somebody has looked at it. One that is over doesn't. */
   waits?: boolean;
   agent?: AgentAnswer | undefined;
@@ -242,13 +243,15 @@ export async function handOverTo(
   ctx: MutationCtx,
   run: Run,
   answer: Answer,
-  { said, reason = "The borrower answered.", waits: mayWait = true, agent }: HandOver = {},
+  { said, reason, waits: mayWait = true, agent }: HandOver = {},
 ): Promise<void> {
   const loan = await ctx.db.get(run.loanId);
   if (!loan) return;
   const waits = mayWait && run.status === "running";
   if (waits) for (const each of await runningRunsOf(ctx, loan._id)) if (!each.paused) await holdRun(ctx, each, true);
-  const { medium, words } = answer;
+  const { medium, words, from } = answer;
+  const isKnown = (await personWith(ctx, loan._id, from)) !== undefined;
+  const who = isKnown ? "the borrower" : (parseAnyPhone(from)?.formatted ?? from);
   // A message on the recorder has a task already.
   if (medium !== "call") await addReplyTask(ctx, run, { ...answer, medium, agent }, said ?? (await saidBy(ctx, run)));
   const { pausedAt, finishedAt } = (await ctx.db.get(run._id)) ?? run;
@@ -256,7 +259,7 @@ export async function handOverTo(
     loan,
     actor: { kind: "system", label: run.sequenceName },
     event: { kind: waits ? "sequencePaused" : "sequenceAnswered" },
-    actionText: waits ? "waits, because the borrower answered" : "was answered by the borrower",
+    actionText: waits ? `waits, because ${who} answered` : `was answered by ${who}`,
     // Several messages in a row are one answer.
     mergeKey: `answer ${run._id} ${pausedAt ?? finishedAt ?? words[0]?.at}`,
   });
@@ -269,7 +272,7 @@ export async function handOverTo(
       activityId,
       sequenceRunId: run._id,
       borrowerName: loan.borrowerName,
-      reason,
+      reason: reason ?? `${isKnown ? "The borrower" : who} answered.`,
       loanNumber: Number(loan.loanNumber),
       teamIdentifier: loan.teamIdentifier,
     },
