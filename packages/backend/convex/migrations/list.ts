@@ -8,6 +8,7 @@ import { endSimulatedCredit } from "./endSimulatedCredit";
 import { fillCounties } from "./fillCounties";
 import { fillLeadKeys } from "./fillLeadKeys";
 import { findStrangers } from "./findStrangers";
+import { forgetBusinessInfo } from "./forgetBusinessInfo";
 import { forgetEmptyFees } from "./forgetEmptyFees";
 import { forgetUnits } from "./forgetUnits";
 import { joinTeams } from "./joinTeams";
@@ -63,4 +64,5 @@ export const migrations: Record<string, Migration> = {
   forgetUnits,
   dropRents,
   contactsWithoutWords,
+  forgetBusinessInfo,
 };
