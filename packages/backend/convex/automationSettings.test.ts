@@ -120,8 +120,11 @@ test("taxes follow the address once it is whole, and only where that is wanted",
 
 test("calls are written down while they run and afterwards, each where it is wanted", async () => {
   const { backend, company, nora, settle } = await open();
+  const { _id: loanId, identifier: loanKey } = await company.addLoan();
   const voiceCallId = await backend.run((ctx) =>
     ctx.db.insert("phoneCalls", {
+      loanId,
+      startedAt: 1,
       orgId: company.orgId,
       membershipId: company.members.Nora!,
       direction: "outbound",
@@ -167,6 +170,10 @@ test("calls are written down while they run and afterwards, each where it is wan
   await keep("four");
   vi.unstubAllGlobals();
   expect(await text()).toBe("third\n4th");
+  const log = await nora.query(api.loanActivities.list, { loanKey, paginationOpts: { cursor: null, numItems: 9 } });
+  expect(log.page.flatMap(({ resolvedEntities }) => resolvedEntities)).toMatchObject([
+    { kind: "call", preview: "third\n4th" },
+  ]);
 });
 
 test("the words of a voicemail reach the notice that was there before them", async () => {

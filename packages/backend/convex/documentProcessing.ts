@@ -16,9 +16,11 @@ import { fail } from "./lib/errors";
 import { fileByKey, shortFileUrl } from "./lib/files/files";
 import { internalMutation, internalQuery, memberMutation } from "./lib/functions";
 import { recordActivity } from "./lib/loan/activity";
+import { applicationFor } from "./lib/loan/applications";
 import { loanByRoute, vLoanRoute } from "./lib/loan/loanAccess";
 import { recordName } from "./lib/loan/recordName";
 import { mergeChange, vSeen } from "./lib/mergeChange";
+import { notify } from "./lib/notifications/notify";
 import { documentReader, hasDocumentReader } from "./partners/documentReader";
 import { READING_STAGES, type ReadingStage, type ReadPart, vReadPart } from "./partners/documentReading";
 
@@ -115,8 +117,29 @@ export const giveUp = internalMutation({
     if (!open) return;
     await end(ctx, runId, "failed");
     await ctx.db.patch(open.document._id, { stage: "failed", updatedAt: Date.now() });
+    await tellOfFailure(ctx, open.document);
   },
 });
+
+/** Nobody looks at a document again that they believe to be read. */
+async function tellOfFailure(ctx: MutationCtx, { _id, loanId, title }: Doc<"documents">): Promise<void> {
+  const loan = await ctx.db.get(loanId);
+  const reader = loan && (await reviewerFor(ctx, loan));
+  if (!reader) return;
+  await notify(ctx, {
+    membershipIds: [reader],
+    payload: {
+      kind: "loanOperationalFailure",
+      code: "DOCUMENT_PROVIDER_ATTEMPTS_EXHAUSTED",
+      message: `"${title}" couldn't be read. Have it read again, or enter what it says.`,
+      appId: await applicationFor(ctx, loan),
+      teamIdentifier: loan.teamIdentifier,
+      loanNumber: Number(loan.loanNumber),
+    },
+    subjectId: _id,
+    loan,
+  });
+}
 
 const ENTITY_TYPES: Record<string, "employer" | "account" | undefined> = {
   paystub: "employer",

@@ -121,6 +121,7 @@ test("a document that fails is read again, and one with a gap waits for the loan
       payload: { kind: "reviewAssigned", conditionTitle: "Bank Statement" },
       loanUrl: expect.stringMatching(/^\/loans\/COO-001\/documents\?documents=(.+)&activeDocument=\1$/),
     },
+    { payload: { kind: "loanOperationalFailure", message: expect.stringContaining('"fail paystub') } },
   ]);
   await nora.mutation(api.loans.reassign, { loanIds: [file.loan._id], toMembershipId: company.members.Pia! });
   const reviewsOf = async (name: string) =>

@@ -115,6 +115,8 @@ async function entityRow(ctx: MemberQueryCtx, entity: Activity["entities"][numbe
       return (
         call && {
           kind: "call" as const,
+          preview: previewOf(call.transcription ?? ""),
+          body: whole ? call.transcription : undefined,
           recordings: recordings.slice(0, FIRST_RECORDINGS),
           hasMoreRecordings: recordings.length > FIRST_RECORDINGS,
         }

@@ -173,10 +173,12 @@ function loanLink({ teamIdentifier, loanNumber }: LoanName, place: string): stri
 
 const conditionsLink = (loan: LoanName) => loanLink(loan, "/conditions");
 
-/** Where the program goes. A loan's conditions have no page of their own: a review opens its document, all else the loan. */
+/** Where the program goes. A loan's conditions have no page of their own: what is about a document opens it, all else the loan. */
 export function notificationLink(notification: Rendering): string {
   const { payload, subjectId } = notification;
-  const document = payload.kind === "reviewAssigned" && subjectId;
+  const isUnread = payload.kind === "loanOperationalFailure" && payload.code.startsWith("DOCUMENT_");
+  const isAboutDocument = payload.kind === "reviewAssigned" || isUnread;
+  const document = isAboutDocument && subjectId;
   const place = document ? `/documents?${new URLSearchParams({ documents: document, activeDocument: document })}` : "";
   return renderNotification(notification).url.replace(/\/conditions$/, place);
 }

@@ -30,6 +30,9 @@ const vAccount = {
   holderName: v.string(),
   accountId: v.string(),
   type: vLiabilityType,
+  /** As the bureaus call them: "Revolving", "CreditCard". */
+  accountType: v.optional(v.string()),
+  loanType: v.optional(v.string()),
   balance: v.optional(v.number()),
   highLimit: v.optional(v.number()),
   monthlyPayment: v.optional(v.number()),
@@ -89,9 +92,9 @@ export function playedScore(taxNumber: string): number {
 }
 
 const DEBTS = [
-  { holderName: "NORTHFIELD AUTO FINANCE", type: "Installment", months: 41, payment: 385 },
-  { holderName: "BLUESTEM CARD SERVICES", type: "Revolving", months: 34, payment: 95 },
-  { holderName: "FERNHILL STUDENT LOANS", type: "Installment", months: 60, payment: 210 },
+  { holderName: "NORTHFIELD AUTO FINANCE", type: "Installment", loanType: "AutoLoan", months: 41, payment: 385 },
+  { holderName: "BLUESTEM CARD SERVICES", type: "Revolving", loanType: "CreditCard", months: 34, payment: 95 },
+  { holderName: "FERNHILL STUDENT LOANS", type: "Installment", loanType: "EducationalLoan", months: 60, payment: 210 },
 ] as const;
 
 const seedOf = (taxNumber: string) => Number(digitsOf(taxNumber).slice(-5));
@@ -104,13 +107,13 @@ export const accountNumber = (taxNumber: string, holderName: string): string =>
 function debtsOf(taxNumber: string) {
   const seed = seedOf(taxNumber);
   const isHomeowner = digitsOf(taxNumber).endsWith("0005");
-  const debts = DEBTS.slice(0, isHomeowner ? 3 : 1 + (seed % 3)).map(({ holderName, type, months, payment }, index) => {
+  const debts = DEBTS.slice(0, isHomeowner ? 3 : 1 + (seed % 3)).map(({ months, payment, ...debt }, index) => {
     const monthlyPayment = payment + ((seed + index * 3) % 9) * 5;
     const balance = monthlyPayment * months;
     return {
-      holderName,
-      type,
-      monthlyPayment: isHomeowner && holderName.includes("STUDENT") ? 0 : monthlyPayment,
+      ...debt,
+      accountType: debt.type,
+      monthlyPayment: isHomeowner && debt.loanType === "EducationalLoan" ? 0 : monthlyPayment,
       balance,
       highLimit: Math.ceil((balance * 1.6) / 500) * 500,
       dateOpened: `${2017 + ((seed + index) % 7)}-0${1 + ((seed + index) % 9)}-15`,
@@ -119,6 +122,8 @@ function debtsOf(taxNumber: string) {
   const mortgage = {
     holderName: "HARBORLIGHT MORTGAGE",
     type: "MortgageLoan" as const,
+    accountType: "Mortgage",
+    loanType: "ConventionalRealEstateMortgage",
     monthlyPayment: 2400,
     balance: 262_400,
     highLimit: 290_000,

@@ -12,6 +12,22 @@ const REVOLVING: readonly DebtType[] = ["Revolving", "Open30DayChargeAccount", "
 export const isSameKind = (one: DebtType, other: DebtType): boolean =>
   [MORTGAGES, JUNIOR_LIENS, REVOLVING].every((kind) => kind.includes(one) === kind.includes(other));
 
+const LOAN_TYPES: { [Type in DebtType]?: string } = {
+  DeferredStudentLoan: "EducationalLoan",
+  FirstPositionMortgageLien: "RealEstateMortgage",
+  HELOC: "HomeEquityLineOfCredit",
+  LeasePayment: "Lease",
+  MortgageLoan: "RealEstateMortgage",
+  PersonalLoan: "UnsecuredLoan",
+  Revolving: "CreditCard",
+  SecondPositionMortgageLien: "RealEstateMortgage",
+  ThirdPositionMortgageLien: "RealEstateMortgage",
+};
+
+/** What a debt is owed for. Loan files and members name its type alone, which tells it for most. */
+export const loanTypeOf = ({ loanType, type }: { loanType?: string; type: DebtType }): string | undefined =>
+  loanType ?? LOAN_TYPES[type];
+
 /** In percent of the balance, a month. */
 const CARD_SHARE = 5;
 const LOAN_SHARE = 1;

@@ -131,4 +131,30 @@ const listFindings = tool({
   },
 });
 
-export const loanTools = [searchLoans, getLoan, listFindings];
+const READ_CALLS = 3;
+/** A call of an hour has ten times as many, and a model forgets its beginning. */
+const LONGEST_CALL = 8000;
+
+const readCalls = tool({
+  name: "read_calls",
+  description: "Reads what was said on the latest calls of a loan that were written down.",
+  input: { loanKey },
+  async begin({ loanKey: key }, { backend, timeZone }) {
+    const { page } = await backend.query(api.loanActivities.list, {
+      loanKey: key,
+      paginationOpts: { cursor: null, numItems: 100 },
+    });
+    const written = page.filter(({ resolvedEntities: [call] }) => call?.kind === "call" && call.preview !== "");
+    const calls = await Promise.all(
+      written.slice(0, READ_CALLS).map(async ({ _id, happenedAt }) => {
+        const call = (await backend.query(api.loanActivities.get, { activityId: _id }))?.resolvedEntities[0];
+        const words = call?.kind === "call" ? (call.body ?? "") : "";
+        const startedAt = localTime(new Date(happenedAt), timeZone, { dateStyle: "short", timeStyle: "short" });
+        return { startedAt, words: words.slice(0, LONGEST_CALL) };
+      }),
+    );
+    return { result: { calls } };
+  },
+});
+
+export const loanTools = [searchLoans, getLoan, listFindings, readCalls];

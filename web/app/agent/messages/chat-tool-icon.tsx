@@ -21,6 +21,7 @@ import { createElement, type ReactElement } from "react";
 const ICONS = new Map<string, LucideIcon>([
   ["bash", BracesIcon],
   ["read_file", FileTextIcon],
+  ["read_calls", FileTextIcon],
   ["glob", FolderIcon],
   ["grep", SearchIcon],
   ["web_search", SearchIcon],

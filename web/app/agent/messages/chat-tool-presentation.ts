@@ -56,6 +56,7 @@ export const TOOL_COPY: Readonly<Record<string, ToolCopy>> = {
   list_findings: copy("findings", READ, ["loanKey"], "findings for"),
   list_loan_rate_options: copy("rates", LIST, ["loanKey"], "rate options for"),
   load_skill: copy("skills", ["load", "Loading", "Loaded"], ["skill", "name"], "skill"),
+  read_calls: copy("loans", READ, ["loanKey"], "calls of"),
   read_file: copy("files", READ, ["filePath", "path"]),
   run_findings: copy("findings", RUN, ["loanKey"], "findings for"),
   search_loans: copy("loans", SEARCH, ["query"], "loans for"),

@@ -60,6 +60,12 @@ function CallsInspector() {
             <track kind="captions" />
           </Audio>
         )}
+        {voiceCall.transcription && (
+          <section aria-label="Transcript" className="flex flex-col gap-1.5">
+            <h3 className="font-medium">Transcript</h3>
+            <p className="text-sm wrap-anywhere whitespace-pre-wrap text-muted-foreground">{voiceCall.transcription}</p>
+          </section>
+        )}
       </div>
     </>
   );

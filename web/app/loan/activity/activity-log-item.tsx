@@ -35,7 +35,7 @@ function ActorName({
 
 function activityBody(event: Activity["event"], message: Entity | undefined): string | undefined {
   if ("markdown" in event) return String(event.markdown);
-  if (message?.kind === "sms") return message.body ?? message.preview;
+  if (message?.kind === "sms" || message?.kind === "call") return message.body ?? message.preview;
   return message?.kind === "email" ? message.body : undefined;
 }
 
@@ -60,7 +60,8 @@ export function ActivityLogItem({ event: activity, loanKey }: { event: Activity;
   const { event, resolvedActor, actionText, happenedAt } = activity;
   const message = detail?.resolvedEntities[0] ?? activity.resolvedEntities[0];
   const body = activityBody(event, message);
-  const isMessage = message?.kind === "sms" || message?.kind === "email";
+  const isCall = message?.kind === "call";
+  const hasMore = isCall ? message.preview !== "" : message !== undefined;
   return (
     <li
       ref={row}
@@ -95,12 +96,12 @@ export function ActivityLogItem({ event: activity, loanKey }: { event: Activity;
             ))}
           </ul>
         )}
-        {isMessage && !isExpanded && (
+        {hasMore && !isExpanded && (
           <Button variant="outline" size="xs" onClick={() => setExpanded(true)}>
-            View full message
+            {isCall ? "View transcript" : "View full message"}
           </Button>
         )}
-        {message?.kind === "call" && <CallActivity event={activity} call={message} />}
+        {isCall && <CallActivity event={activity} call={message} />}
       </div>
     </li>
   );

@@ -1,3 +1,4 @@
+import { loanTypeOf } from "@velto/loan/debts/debt-kinds";
 import { Meter } from "@velto/ui/components/meter";
 import { Switch } from "@velto/ui/components/switch";
 import { titleWords } from "@velto/utils/title";
@@ -75,7 +76,7 @@ export const liabilityColumns = helper.columns([
       >
         {titleWords(debt.accountType ?? debt.type)}
         <span className="opacity-60"> • </span>
-        {loanTypeText(debt.loanType)}
+        {loanTypeText(loanTypeOf(debt))}
       </RecordNameCell>
     ),
   }),
