@@ -1,11 +1,10 @@
 import type { PricingInputs } from "@velto/definitions/pricing-inputs";
 import { JUNIOR_LIENS, MORTGAGES } from "@velto/loan/debts/debt-kinds";
-import type { ScenarioFacts } from "@velto/loan/scenarios/types";
+import { qualifyingRateOf } from "@velto/loan/scenarios/payment";
 import type { vAssetType } from "@velto/loan/vocabulary/loan-fields";
 import { investorRatio } from "@velto/pricing/investor-ratio";
-import { qualifyingRate } from "@velto/pricing/loan-alerts";
 import { type LoanFailure, loanFailures, type LoanState } from "@velto/pricing/loan-failures";
-import { attempt, factsAtRate, pricingFacts } from "@velto/pricing/pricing-facts";
+import { attempt, pricingFacts } from "@velto/pricing/pricing-facts";
 import { dollarsToCents } from "@velto/utils/money";
 import { type Infer, v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
@@ -105,9 +104,15 @@ async function figuresOf(ctx: QueryCtx, loan: Doc<"newLoans">, scenario: Doc<"lo
   const { source, working } = await closingCosts(ctx, loan, scenario);
   const resolved = attempt(() => pricingFacts(source));
   const { facts, propertyValue } = "result" in resolved ? resolved.result : { facts: {}, propertyValue: undefined };
+  const { noteRatePercent } = facts;
   return {
     source,
-    ...("result" in resolved ? qualifyingFacts(resolved.result, source) : { facts }),
+    facts,
+    ...(source.qualifyingMarginPercent &&
+      noteRatePercent !== undefined &&
+      source.scenario.qualification?.qualifyingRatePercent === undefined && {
+        qualifyingRatePercent: qualifyingRateOf(source, noteRatePercent),
+      }),
     propertyValue,
     loanType: source.loanType,
     cashToCloseAmountCents: working.summary.cashToCloseAmountCents ?? undefined,
@@ -115,19 +120,6 @@ async function figuresOf(ctx: QueryCtx, loan: Doc<"newLoans">, scenario: Doc<"lo
       .filter(({ type, isBeingPaidOff }) => isBeingPaidOff && ![...MORTGAGES, ...JUNIOR_LIENS].includes(type))
       .reduce((cents, { balance = 0 }) => cents + dollarsToCents(balance), 0),
   };
-}
-
-/** With the debts measured at the rate that the borrowers must qualify with, unless the loan states one. */
-function qualifyingFacts(
-  resolved: ScenarioFacts,
-  { loanType, scenario }: SourceOfScenario,
-): Pick<LoanState, "facts" | "qualifyingRatePercent"> {
-  const { facts } = resolved;
-  const { noteRatePercent } = facts;
-  if (noteRatePercent === undefined || scenario.qualification?.qualifyingRatePercent !== undefined) return { facts };
-  const rate = qualifyingRate(facts, loanType, noteRatePercent);
-  if (rate === noteRatePercent) return { facts };
-  return { facts: { ...facts, dtiPercent: factsAtRate(resolved, rate).dtiPercent }, qualifyingRatePercent: rate };
 }
 
 /** Unknown until the first asset is entered. What was paid into another account counts there. */

@@ -69,7 +69,7 @@ export const update = memberMutation({
     id: v.id("loanLiabilities"),
     scenarioId: v.optional(v.id("loanScenarios")),
     update: vLiability
-      .pick("holderName", "accountId", "type", "highLimit", "balance", "monthlyPayment", "dateOpened")
+      .pick("holderName", "accountId", "type", "highLimit", "balance", "monthlyPayment", "dateOpened", "propertyId")
       .extend(vChoice.pick("isBeingPaidOff", "isExcluded").fields)
       .partial(),
     seen: v.optional(vSeen),
@@ -78,6 +78,8 @@ export const update = memberMutation({
     const liability = await ownRow(ctx, "loanLiabilities", id);
     const loan = await loanById(ctx, liability.loanId);
     const facts = mergeChange(liability, edit, seen, { of: recordName(loan, liability.holderName) });
+    const home = facts.propertyId && (await ownRow(ctx, "loanProperties", facts.propertyId));
+    if (home && home.loanId !== loan._id) fail("Choose one of the loan's houses.");
     const chosen =
       isBeingPaidOff === undefined && isExcluded === undefined
         ? []
@@ -87,12 +89,15 @@ export const update = memberMutation({
     );
     const stored = { ...facts, ...Object.fromEntries(amounts) };
     await ctx.db.patch(id, stored);
+    const { propertyId, ...words } = facts;
+    const before = liability.propertyId && (await ctx.db.get(liability.propertyId));
+    const named = propertyId ? [{ path: ["Property"], before: before?.streetAddress, after: home?.streetAddress }] : [];
     await recordChanges(ctx, {
       loan,
       actor: byCaller(ctx),
       actionText: `changed the liability ${liability.holderName || "without a name"}`,
       record: `liability ${id}`,
-      changes: [...fieldChanges(liability, stored, facts, AMOUNTS), ...chosen],
+      changes: [...fieldChanges(liability, stored, words, AMOUNTS), ...chosen, ...named],
     });
   },
 });

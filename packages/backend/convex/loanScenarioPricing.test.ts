@@ -145,7 +145,7 @@ test("a stated premium holds for the terms that it was stated for, on whichever 
   expect(await payment(appraised)).toBeCloseTo(await payment(cheaper), 2);
 });
 
-test("debts are measured at a stated qualifying rate until the loan has another note rate", async () => {
+test("debts are measured at a stated qualifying rate until the loan has another note rate, then as agencies do", async () => {
   const { addLead } = await openHouse();
   const terms = {
     purpose: { kind: "refinance", cashOut: "NoCashOut" },
@@ -161,8 +161,10 @@ test("debts are measured at a stated qualifying rate until the loan has another 
     ratios.push([before, (await lead.summary()).dtiPercent]);
   }
   const [[atEight, after], [atSix, atNoteRate]] = ratios as [[number, number], [number, number]];
-  expect(atEight).toBeGreaterThan(atSix + 4);
+  // Two points above the note rate of a loan that changes within five years.
+  expect(atEight).toBe(atSix);
   expect(after).toBe(atNoteRate);
+  expect(after).toBeGreaterThan(atEight);
 });
 
 test("an FHA or VA loan carries its upfront fee, whatever a page sends along, and a disabled veteran's none", async () => {

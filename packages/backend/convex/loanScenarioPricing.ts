@@ -1,6 +1,7 @@
 import { isSupplementalPricingField, vPricingInputs } from "@velto/definitions/pricing-inputs";
 import { applySupplementalPricingAnswer, catalogInputField } from "@velto/loan/scenarios/pricing-answers";
 import type { InternalProductRate } from "@velto/pricing/internal-products";
+import type { DebtBasis } from "@velto/loan/scenarios/types";
 import { productOptions } from "@velto/pricing/product-options";
 import { attempt, pricingFacts } from "@velto/pricing/pricing-facts";
 import { accepts } from "@velto/utils/check";
@@ -24,7 +25,7 @@ import { vPricingAnswer } from "./schema/loans";
 import { vCents } from "./schema/shared";
 
 /** Null stands for what isn't known, or can't be worked out yet. */
-interface ScenarioSummary {
+interface ScenarioSummary extends DebtBasis {
   loanId: Id<"newLoans">;
   scenarioId: Id<"loanScenarios"> | null;
   activeGse: "du" | "lpa" | null;
@@ -40,8 +41,6 @@ interface ScenarioSummary {
   monthlyPayment: number | null;
   productName: string | null;
   usesDscr: boolean;
-  monthlyIncomeAmountCents?: number | undefined;
-  monthlyLiabilityAmountCents?: number | undefined;
 }
 
 /** One line about the loan's active scenario. */
@@ -76,6 +75,10 @@ export const summary = memberQuery({
       usesDscr: incomeMethod !== undefined,
       monthlyIncomeAmountCents: source.monthlyIncomeAmountCents,
       monthlyLiabilityAmountCents: source.monthlyLiabilityAmountCents,
+      subjectRentAmountCents: source.subjectRentAmountCents,
+      subjectCashFlowAmountCents: source.subjectCashFlowAmountCents,
+      areHousingCostsInDebts: source.areHousingCostsInDebts,
+      qualifyingMarginPercent: source.qualifyingMarginPercent,
     };
   },
 });

@@ -97,7 +97,6 @@ test("everything in a file is stored with the new loan", async () => {
       { monthlyAmountCents: 741_667, source: { kind: "employment", employmentId: clinic!._id } },
       { incomeType: { value: "AccessoryUnitIincome" }, source: { kind: "other" } },
       { personId: tobias!._id, source: { kind: "employment", employmentId: cabinetry!._id } },
-      { incomeType: { value: "RealEstateOwnedGrossRentalIncome" }, monthlyAmountCents: 165_000 },
     ]);
 
     expect(rows.loanAssets).toMatchObject([
@@ -109,12 +108,11 @@ test("everything in a file is stored with the new loan", async () => {
       { balance: 14_397.44 },
       { type: "Revolving" },
       { holderName: "Child Support", monthlyPayment: 350, borrowerIds: [tobias!._id] },
-      { holderName: "Taxes & Insurance, 4410 Fulton Rd", monthlyPayment: 310 },
       { type: "SecondPositionMortgageLien", balance: 15_000, monthlyPayment: 150 },
     ]);
     expect(await ctx.db.query("loanLiabilityChoices").collect()).toMatchObject([
       { liabilityId: rows.loanLiabilities[1]!._id, isBeingPaidOff: true, isExcluded: true },
-      { liabilityId: rows.loanLiabilities[4]!._id, isBeingPaidOff: false, isExcluded: false },
+      { liabilityId: rows.loanLiabilities[3]!._id, isBeingPaidOff: false, isExcluded: false },
     ]);
     expect(rows.loanProperties).toMatchObject([
       {
@@ -124,7 +122,7 @@ test("everything in a file is stored with the new loan", async () => {
         estimatedValue: 428_500,
         annualPropertyTaxes: 6375,
       },
-      { propertyType: "condo", usageType: "Investment", grossRentalIncome: 1650 },
+      { propertyType: "condo", usageType: "Investment", grossRentalIncome: 1650, annualPropertyTaxes: 3720 },
     ]);
     expect(rows.loanScenarios).toMatchObject([
       {
@@ -222,7 +220,6 @@ test("income that the page of its job can't show stands by itself", async () => 
       "MilitaryBasePay other",
       "AccessoryUnitIincome other",
       "Base other",
-      "RealEstateOwnedGrossRentalIncome other",
     ]);
   });
 });
@@ -230,12 +227,12 @@ test("income that the page of its job can't show stands by itself", async () => 
 const GROSS_RENT = /<OwnedPropertyRentalIncomeGrossAmount>.*?<\/OwnedPropertyRentalIncomeGrossAmount>/;
 const NET_RENT = "<OwnedPropertyRentalIncomeNetAmount>-120.00</OwnedPropertyRentalIncomeNetAmount>";
 test.each([
+  ["a house that is let by itself", purchase, []],
   [
-    "a house that is let",
-    purchase,
-    ["RealEstateOwnedGrossRentalIncome 165000", "Taxes & Insurance, 4410 Fulton Rd 310"],
+    "one for weekends",
+    purchase.replace(GROSS_RENT, "").replace(">Investment<", ">SecondHome<"),
+    ["Taxes & Insurance, 4410 Fulton Rd 310"],
   ],
-  ["one that is empty", purchase.replace(GROSS_RENT, ""), ["Taxes & Insurance, 4410 Fulton Rd 310"]],
   [
     "no house twice that is refinanced, and not marked as such",
     purchase
@@ -476,7 +473,10 @@ test.each([
 
 test("what other systems write bears on the price, and stands with whom it belongs to", async () => {
   const { backend, one, importFile } = await company();
-  for (const name of ["foreigner", "soldier", "landlady"]) await importFile(others(name));
+  for (const name of ["foreigner", "soldier", "landlady"])
+    await importFile(
+      others(name).replace("RentalIncomeGross", "RentalIncomeNet").replace("RentalIncomeGross", "RentalIncomeNet"),
+    );
   await backend.run(async (ctx) => {
     const [foreigner, soldier, landlady] = await ctx.db.query("newLoans").collect();
     const scenario = (await ctx.db.get(foreigner!.activeScenarioId!))!;

@@ -31,6 +31,8 @@ import {
   endsWithSale,
   importedAsset,
   importedExpense,
+  housesUnder,
+  importedHouse,
   importedHouses,
   importedLiability,
   importedProperty,
@@ -137,8 +139,11 @@ async function storeBalanceSheet(ctx: MutationCtx, loan: CreatedLoan, file: Mism
     borrowerIds: [...new Set(labels)].flatMap((label) => people.get(label) ?? []),
     entityIds: [],
   });
-  for (const house of otherHouses(file))
-    await ctx.db.insert("loanProperties", { ...located(importedProperty(house)), ...owner, updatedAt: Date.now() });
+  const homes = new Map(file.properties.map(({ sourceLabel }) => [sourceLabel, loan.propertyId]));
+  for (const house of otherHouses(file)) {
+    const property = { ...located(importedHouse(file, house)), ...owner, updatedAt: Date.now() };
+    homes.set(house.sourceLabel, await ctx.db.insert("loanProperties", property));
+  }
   const assetIds: Id<"loanAssets">[] = [];
   for (const asset of file.assets)
     assetIds.push(await ctx.db.insert("loanAssets", { ...importedAsset(asset), ...ownedBy(asset.borrowerLabels) }));
@@ -154,22 +159,20 @@ async function storeBalanceSheet(ctx: MutationCtx, loan: CreatedLoan, file: Mism
     const isLien = [...MORTGAGES, ...JUNIOR_LIENS].includes(liability.type);
     const twin = isLien ? besides.findIndex(({ balance }) => balance === liability.balance) : -1;
     const isKnown = twin >= 0 && besides.splice(twin, 1).length > 0;
-    const closesWithLoan = isKnown && file.loanSetup.refiOrPurchase === "purchase";
+    const isPurchase = file.loanSetup.refiOrPurchase === "purchase";
+    const [home] = housesUnder(file, debt);
     const liabilityId = await ctx.db.insert("loanLiabilities", {
       ...liability,
-      ...(closesWithLoan && { closesWithLoan }),
+      ...(isKnown && isPurchase && { closesWithLoan: true }),
+      ...(isLien && home && { propertyId: homes.get(home) }),
+      // Without a sale the borrowers pay it off themselves.
+      ...(isPurchase && isLien && !endsWithSale(file, debt) && { isHomeKept: true }),
       ...ownedBy(debt.borrowerLabels),
     });
     // Of a mortgage a no says something too: without it a refinance would pay it off.
     const isBeingPaidOff =
       debt.isBeingPaidOff || (MORTGAGES.includes(liability.type) ? debt.isBeingPaidOff : undefined);
-    // Whoever sells a home to buy another pays its liens from the sale, whose proceeds are stated without them.
-    const isPurchase = file.loanSetup.refiOrPurchase === "purchase";
-    const isPaidBySale = isPurchase && isLien && debt.isBeingPaidOff && endsWithSale(file, debt);
-    const choice = isPaidBySale
-      ? { isBeingPaidOff: false, isExcluded: true }
-      : { isBeingPaidOff, isExcluded: debt.isExcluded };
-    await storeChoice(ctx, loan, liabilityId, choice);
+    await storeChoice(ctx, loan, liabilityId, { isBeingPaidOff, isExcluded: debt.isExcluded });
   }
   for (const expense of file.expenses) {
     const liability = { ...importedExpense(expense), ...ownedBy(expense.borrowerLabels) };

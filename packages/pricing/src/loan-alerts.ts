@@ -123,16 +123,5 @@ export function mostPaidOut(
   return provider === "nonQm" || provider === "other" ? undefined : 500;
 }
 
-/**
- * At which rate a borrower's debts are measured. The agencies add two points where the first change comes within five
- * years, when the payment may have risen by as much.
- */
-export function qualifyingRate(facts: PricingInputs, { provider }: LoanType, noteRate: number): number {
-  const { rateType, armFixedMonths = Infinity } = facts;
-  const isRaised = provider === "conventional" && rateType === "arm" && armFixedMonths <= 60;
-  // It is read by people: 6.03 and 2 make a hair more than 8.03.
-  return isRaised ? Number((noteRate + 2).toFixed(3)) : noteRate;
-}
-
 export const hasHighDti = (facts: PricingInputs): boolean =>
   debtRatio(facts.dtiPercent ?? 0, facts.aus) > usualDti(facts);

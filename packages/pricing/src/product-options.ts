@@ -3,7 +3,7 @@ import { wholeDollarText } from "@velto/utils/money";
 import { openFhaLimit } from "./eligibility";
 import { INVESTORS } from "./investor-products";
 import { isChecked, verdictAt } from "./judge";
-import { hasHighDti, hasHighLtv, hasLowScore, qualifyingRate } from "./loan-alerts";
+import { hasHighDti, hasHighLtv, hasLowScore } from "./loan-alerts";
 import { factsByType } from "./loan-facts";
 import { keepsTerm, type LoanType, loanTypeName, loanTypeOf, sharesLoanType } from "./loan-type";
 import { olderLimitsOf, type PricedProduct, priceProduct } from "./price-products";
@@ -102,8 +102,7 @@ function recommended(request: PricingRequest, priced: readonly PricedProduct[]):
 
 function isVouchedFor({ judged, factsAt }: PricedProduct, type: LoanType, rate: number): boolean {
   const facts = factsAt?.(rate) ?? {};
-  const qualifying = factsAt?.(qualifyingRate(facts, type, rate)) ?? {};
-  if (hasHighLtv(facts, type) || hasHighDti(qualifying) || hasLowScore(facts, type)) return false;
+  if (hasHighLtv(facts, type) || hasHighDti(facts) || hasLowScore(facts, type)) return false;
   if (openFhaLimit(facts) !== undefined) return false;
   const verdicts = judged.map((each) => verdictAt(each, rate));
   const isRefused = verdicts.some(({ outcomes }) =>

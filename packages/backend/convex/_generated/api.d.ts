@@ -289,6 +289,7 @@ import type * as migrations_markLongEvents from "../migrations/markLongEvents.js
 import type * as migrations_mergePropertyValues from "../migrations/mergePropertyValues.js";
 import type * as migrations_migration from "../migrations/migration.js";
 import type * as migrations_nameDialHolders from "../migrations/nameDialHolders.js";
+import type * as migrations_nameHouses from "../migrations/nameHouses.js";
 import type * as migrations_ownContacts from "../migrations/ownContacts.js";
 import type * as migrations_restorePropertyValues from "../migrations/restorePropertyValues.js";
 import type * as migrations_resumeSetUps from "../migrations/resumeSetUps.js";
@@ -694,6 +695,7 @@ declare const fullApi: ApiFromModules<{
   "migrations/mergePropertyValues": typeof migrations_mergePropertyValues;
   "migrations/migration": typeof migrations_migration;
   "migrations/nameDialHolders": typeof migrations_nameDialHolders;
+  "migrations/nameHouses": typeof migrations_nameHouses;
   "migrations/ownContacts": typeof migrations_ownContacts;
   "migrations/restorePropertyValues": typeof migrations_restorePropertyValues;
   "migrations/resumeSetUps": typeof migrations_resumeSetUps;

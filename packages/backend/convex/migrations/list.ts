@@ -26,6 +26,7 @@ import {
   tasksOfLoans,
   threadsOfLoans,
 } from "./ownContacts";
+import { nameHouses } from "./nameHouses";
 import { nameDialHolders } from "./nameDialHolders";
 import { restorePropertyValues } from "./restorePropertyValues";
 import { resumeSetUps } from "./resumeSetUps";
@@ -65,4 +66,5 @@ export const migrations: Record<string, Migration> = {
   dropRents,
   contactsWithoutWords,
   forgetBusinessInfo,
+  nameHouses,
 };

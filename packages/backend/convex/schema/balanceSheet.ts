@@ -35,6 +35,10 @@ export const balanceSheetTables = {
     reportedAs: v.optional(v.string()),
     /** A second loan on the same home, taken out together with this one: it pays for a part of the closing. */
     closesWithLoan: v.optional(v.boolean()),
+    /** The house that secures it, once somebody or a loan file has named it. */
+    propertyId: v.optional(v.id("loanProperties")),
+    /** By the loan file that house isn't sold, so that no sale pays this debt off. */
+    isHomeKept: v.optional(v.boolean()),
   }).index("by_loanId", ["loanId"]),
 
   loanLiabilityChoices: defineTable({

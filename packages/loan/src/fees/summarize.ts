@@ -1,5 +1,6 @@
 import { dollarsToCents } from "@velto/utils/money";
 import { type DebtType, JUNIOR_LIENS, MORTGAGES } from "../debts/debt-kinds";
+import { isPaidBySale } from "../houses/homes-under-liens";
 import type { ScenarioTerms } from "../scenarios/types";
 import type { ResolvedFees } from "./types";
 
@@ -73,6 +74,7 @@ interface Payoff {
   /** Dollars. */
   balance?: number;
   closesWithLoan?: boolean;
+  isHomeKept?: boolean;
 }
 
 export const newLiens = (liabilities: readonly Payoff[]): number =>
@@ -84,7 +86,7 @@ interface PayoffTerms extends Pick<ScenarioTerms, "purpose" | "lienPriorityType"
 }
 
 /**
- * What the new loan pays off. A refinance replaces a loan, so that the sum is unknown while none is chosen. A cash-out
+ * What the new loan or its borrowers pay off: the sale of an old home sees to its own liens. A refinance replaces a loan, so that the sum is unknown while none is chosen. A cash-out
  * alone may be the first one on a home: its owners have no mortgage by their credit reports.
  */
 export function projectedPayoffs(
@@ -92,7 +94,7 @@ export function projectedPayoffs(
   { purpose, lienPriorityType, areDebtsReported }: PayoffTerms,
 ): number | null {
   const payoffs = liabilities
-    .filter(({ isBeingPaidOff }) => isBeingPaidOff)
+    .filter((debt) => debt.isBeingPaidOff && !isPaidBySale(debt, purpose))
     .map(({ balance }) => dollarsToCents(balance));
   const replaceable = lienPriorityType === "SecondLien" ? JUNIOR_LIENS : [...MORTGAGES, ...JUNIOR_LIENS];
   const isCashOut = purpose?.cashOut === "CashOut";

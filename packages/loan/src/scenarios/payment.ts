@@ -69,8 +69,9 @@ export function paymentAtRate(basis: PaymentBasis, rate: number): ScenarioPaymen
 /** Debt-to-income ratio in percent, at the rate that the borrower must qualify with. */
 export function calculateDtiPercent(basis: PaymentBasis, rate: number): number | undefined {
   const { scenario, monthlyIncomeAmountCents, monthlyLiabilityAmountCents } = basis.source;
+  const { subjectRentAmountCents = 0, subjectCashFlowAmountCents, areHousingCostsInDebts } = basis.source;
   const { noteAmount } = basis.values;
-  const qualifyingRate = scenario.qualification?.qualifyingRatePercent ?? rate;
+  const qualifyingRate = qualifyingRateOf(basis.source, rate);
   const payment = paymentAtRate(basis, qualifyingRate);
   if (!payment || !monthlyIncomeAmountCents || monthlyIncomeAmountCents < 0) return;
   if (monthlyLiabilityAmountCents === undefined) return;
@@ -80,8 +81,18 @@ export function calculateDtiPercent(basis: PaymentBasis, rate: number): number |
     fullyAmortizing && noteAmount && amortization
       ? calculateAmortizingPayment(noteAmount, qualifyingRate, amortization) + payment.housing
       : payment.total;
-  return ((qualifyingPayment * 100 + monthlyLiabilityAmountCents) / monthlyIncomeAmountCents) * 100;
+  const { monthlyTax = 0, monthlyInsurance } = basis.housing;
+  const housing = (qualifyingPayment - (areHousingCostsInDebts ? monthlyTax + monthlyInsurance : 0)) * 100;
+  const home = subjectCashFlowAmountCents ?? subjectRentAmountCents - housing;
+  const debts = monthlyLiabilityAmountCents + Math.max(0, -home);
+  return (debts / (monthlyIncomeAmountCents + Math.max(0, home))) * 100;
 }
+
+/** It is read by people: 6.03 and 2 make a hair more than 8.03. */
+export const qualifyingRateOf = (
+  { scenario, qualifyingMarginPercent = 0 }: Pick<ScenarioSource, "scenario" | "qualifyingMarginPercent">,
+  noteRate: number,
+): number => scenario.qualification?.qualifyingRatePercent ?? Number((noteRate + qualifyingMarginPercent).toFixed(3));
 
 /** Rent over debt service, for loans that qualify on the property's own income. */
 export function calculateDscr(basis: PaymentBasis, rate: number): number | undefined {

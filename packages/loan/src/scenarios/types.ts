@@ -65,7 +65,25 @@ export interface ScenarioSource {
   loanHousingCosts?: LoanHousingCosts;
   monthlyIncomeAmountCents?: number;
   monthlyLiabilityAmountCents?: number;
+  /** What a let subject property brings in before the new payment, or, as somebody has stated it, after that. */
+  subjectRentAmountCents?: number;
+  subjectCashFlowAmountCents?: number;
+  /** Beside a second lien the debts hold the home's taxes and insurance already. */
+  areHousingCostsInDebts?: boolean;
+  /** Points that borrowers must qualify with beyond the note rate. */
+  qualifyingMarginPercent?: number;
 }
+
+/** All that the ratio of debts to income rests on beside the terms. */
+export type DebtBasis = Pick<
+  ScenarioSource,
+  | "monthlyIncomeAmountCents"
+  | "monthlyLiabilityAmountCents"
+  | "subjectRentAmountCents"
+  | "subjectCashFlowAmountCents"
+  | "areHousingCostsInDebts"
+  | "qualifyingMarginPercent"
+>;
 
 /** Dollars a month. */
 export interface MonthlyHousingCosts {

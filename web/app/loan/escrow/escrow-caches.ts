@@ -9,7 +9,7 @@ import { resolveLoanFees } from "@velto/loan/fees/resolve";
 import { housingChargesOf } from "@velto/loan/fees/tax-bills";
 import { summarizeLoanClosingCosts } from "@velto/loan/fees/summarize";
 import { resolveLoanScenarioFacts } from "@velto/loan/scenarios/facts";
-import type { ScenarioSource, ScenarioTerms } from "@velto/loan/scenarios/types";
+import type { DebtBasis, ScenarioTerms } from "@velto/loan/scenarios/types";
 import { attempt } from "@velto/pricing/pricing-facts";
 import { centsToDollars } from "@velto/utils/money";
 import type { OptimisticLocalStore } from "convex/browser";
@@ -40,7 +40,7 @@ const factsOf = (
   { loan, property }: EscrowView,
   loanHousingCosts: LoanHousingCosts,
   scenario: ScenarioTerms,
-  amounts: Partial<ScenarioSource> = {},
+  amounts: DebtBasis = {},
 ) =>
   attempt(() =>
     resolveLoanScenarioFacts({
@@ -93,8 +93,7 @@ function showPayments(store: OptimisticLocalStore, view: EscrowView, costs: Loan
     if (!value || !view.scenario || value.scenarioId !== view.scenario._id) continue;
     // The premium in it may be that of another loan amount.
     if (knownFigures(value).isWaiting("monthlyPayment")) continue;
-    const { monthlyIncomeAmountCents, monthlyLiabilityAmountCents } = value;
-    const resolved = factsOf(view, costs, view.scenario, { monthlyIncomeAmountCents, monthlyLiabilityAmountCents });
+    const resolved = factsOf(view, costs, view.scenario, value);
     const { dtiPercent, dscr } = "result" in resolved ? resolved.result.facts : {};
     store.setQuery(api.loanScenarioPricing.summary, args, {
       ...value,

@@ -1,4 +1,5 @@
 import { api } from "@velto/backend/convex/_generated/api";
+import { JUNIOR_LIENS, MORTGAGES } from "@velto/loan/debts/debt-kinds";
 import { LIABILITY_TYPES } from "@velto/loan/vocabulary/loan-fields";
 import { Label } from "@velto/ui/components/label";
 import { Separator } from "@velto/ui/components/separator";
@@ -15,6 +16,7 @@ import { useSave } from "@/lib/data/use-save";
 import { loanRoute } from "@/lib/names/loan-route";
 import { RecordInspector, RecordSection, RemovedRecord, RemoveRecord } from "../finances/record-inspector";
 import { usePickedRecord } from "../finances/use-picked-record";
+import { streetLine } from "../real-estate/street-line";
 import { InspectorLoader } from "../layout/loan-inspector-layout";
 import { type Liability, showLiabilityRemoval } from "./liability-caches";
 import { useUpdateLoanLiability } from "./use-update-loan-liability";
@@ -33,7 +35,12 @@ export const LiabilitiesInspectorPage = preloadable(function LiabilitiesInspecto
 
 const CachedLiabilityInspector = preloadable(function CachedLiabilityInspector({ params }: RouteProps) {
   return (
-    <PreloadBoundary preloads={[queryPreload(api.loanLiabilities.list, loanRoute(params.loanKey))]}>
+    <PreloadBoundary
+      preloads={[
+        queryPreload(api.loanLiabilities.list, loanRoute(params.loanKey)),
+        queryPreload(api.loanProperties.list, loanRoute(params.loanKey)),
+      ]}
+    >
       <LiabilityInspector />
     </PreloadBoundary>
   );
@@ -74,6 +81,8 @@ const liabilityTypeOptions = LIABILITY_TYPES.map((value) => ({ value, label: tit
 
 function LiabilityForm({ debt }: { debt: Liability }) {
   const { updateDebt } = useUpdateLoanLiability();
+  const houses = useFastQuery(api.loanProperties.list);
+  const isLien = [...MORTGAGES, ...JUNIOR_LIENS].includes(debt.type);
   const { scenarioId } = debt;
   const save = (update: FunctionArgs<typeof api.loanLiabilities.update>["update"]) =>
     updateDebt({ id: debt._id, scenarioId, update });
@@ -88,6 +97,14 @@ function LiabilityForm({ debt }: { debt: Liability }) {
           value={debt.type}
           onValueChange={(type) => void save({ type })}
         />
+        {isLien && (
+          <EnumCombobox
+            label="Property"
+            options={houses.map((house) => ({ value: house._id, label: streetLine(house) }))}
+            value={debt.propertyId ?? debt.homeId}
+            onValueChange={(propertyId) => void save({ propertyId })}
+          />
+        )}
         <StoredAmount label="High Limit" value={debt.highLimit} onSave={(highLimit) => save({ highLimit })} />
         <StoredAmount label="Balance" value={debt.balance} onSave={(balance) => save({ balance })} />
         <StoredAmount
@@ -113,6 +130,9 @@ function LiabilityForm({ debt }: { debt: Liability }) {
             onChange={(checked) => void save({ isExcluded: checked })}
           />
         </SwitchGroup>
+        {debt.isPaidBySale && debt.isBeingPaidOff && (
+          <p className="text-xs text-muted-foreground">The sale of the home pays it off, not the borrowers' cash.</p>
+        )}
       </RecordSection>
     </>
   );

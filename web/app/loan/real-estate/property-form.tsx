@@ -139,7 +139,8 @@ export function PropertyForm({ property }: { property: Property }) {
           onSave={(annualHoa) => save({ annualHoa })}
         />
       </RecordSection>
-      {property.usageType === "Investment" && (
+      {/* Also the other homes of a house that the borrowers live in. */}
+      {(property.usageType === "Investment" || property.propertyType === "multiUnit") && (
         <RecordSection title="Income">
           <StoredAmount
             label="Occupancy Rate"

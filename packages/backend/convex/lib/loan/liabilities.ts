@@ -1,8 +1,16 @@
 import { replacedMortgage } from "@velto/loan/debts/replaced-mortgage";
+import { homesUnderLiens, isPaidBySale } from "@velto/loan/houses/homes-under-liens";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 
-export type LiabilityInScenario = Doc<"loanLiabilities"> & { isBeingPaidOff: boolean; isExcluded: boolean };
+export type LiabilityInScenario = Doc<"loanLiabilities"> & {
+  isBeingPaidOff: boolean;
+  isExcluded: boolean;
+  /** The house that it rests on, by what somebody has said or by itself. */
+  homeId: Id<"loanProperties"> | undefined;
+  /** Paid off, it costs the borrowers no cash. */
+  isPaidBySale: boolean;
+};
 
 export const liabilitiesOf = (ctx: QueryCtx, loanId: Id<"newLoans">): Promise<Doc<"loanLiabilities">[]> =>
   ctx.db
@@ -32,10 +40,13 @@ export async function liabilitiesIn(
   const hasOtherHome = properties.some(({ _id }) => _id !== subjectPropertyId);
   const replaced = scenario ? replacedMortgage(scenario, liabilities, { hasOtherHome }) : undefined;
   const chosen = new Map(choices.map((choice) => [choice.liabilityId, choice]));
-  return liabilities.map((liability) => {
+  const rows = liabilities.map((liability) => {
     const choice = chosen.get(liability._id);
     const isBeingPaidOff = choice?.isBeingPaidOff ?? liability === replaced;
     // What is paid off at closing is owed no longer.
     return { ...liability, isBeingPaidOff, isExcluded: isBeingPaidOff || (choice?.isExcluded ?? false) };
   });
+  const purpose = scenario?.purpose;
+  const homes = homesUnderLiens(rows, { houses: properties, subjectPropertyId, purpose });
+  return rows.map((row) => ({ ...row, homeId: homes.get(row)?._id, isPaidBySale: isPaidBySale(row, purpose) }));
 }

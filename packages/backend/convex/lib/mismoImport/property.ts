@@ -13,7 +13,7 @@ import {
 import { mismo, valuesOf } from "@velto/loan/vocabulary/mismo";
 import { type ClassifiedPropertyType, propertyFromMismo } from "@velto/loan/property/property-classification";
 import type { NewProperty } from "../loan/createLoan";
-import { cents, known, month, signedCents, usd, usdWorth } from "./facts";
+import { known, month, signedCents, usd, usdWorth } from "./facts";
 import type { NewRow } from "../rows";
 
 type Property = Omit<NonNullable<Mismo34Loan["subjectProperty"]>, "isSubjectProperty" | "sourcePath">;
@@ -27,9 +27,11 @@ const PROPERTY_TYPES = {
   "Multi-Family": "multiUnit",
 } as const satisfies Record<Property["propertyType"], ClassifiedPropertyType>;
 
+const importedUsage = ({ currentUsageType, usageType = currentUsageType }: Property) =>
+  known(PROPERTY_USAGE_TYPES, usageType === "Investor" ? "Investment" : usageType);
+
 export function importedProperty(property: Property): NewProperty {
   const { state = "" } = property;
-  const usageType = property.usageType ?? property.currentUsageType;
   const propertyType = PROPERTY_TYPES[property.propertyType];
   const classification = classificationOf(property);
   return {
@@ -43,7 +45,7 @@ export function importedProperty(property: Property): NewProperty {
     propertyType,
     // Of two descriptions that disagree, the plain type holds.
     classification: classification?.type === propertyType ? classification : undefined,
-    usageType: known(PROPERTY_USAGE_TYPES, usageType === "Investor" ? "Investment" : usageType),
+    usageType: importedUsage(property),
     acquisitionDate: month(property.acquisitionDate),
     yearBuilt: property.yearBuilt,
     // One value, which the property's page shows: an appraisal beside it would count unseen.
@@ -98,7 +100,7 @@ export function likelyAccount({ assets }: Mismo34Loan): number {
 type Debt = Mismo34Loan["debts"][number];
 
 /** The labels of the houses that a debt rests on, where the file says so. */
-const housesUnder = ({ relationships }: Mismo34Loan, { sourceLabel }: Debt) =>
+export const housesUnder = ({ relationships }: Mismo34Loan, { sourceLabel }: Debt) =>
   relationships
     .filter(({ type, to }) => type === "ASSET_IsAssociatedWith_LIABILITY" && to && to === sourceLabel)
     .map(({ from }) => from);
@@ -157,30 +159,45 @@ export function endsWithSale(file: Mismo34Loan, debt: Debt): boolean {
   return possible.length === 0 || !possible.every(isKept);
 }
 
-const RENTS = ["NetRentalIncome", "RealEstateOwnedGrossRentalIncome"];
+type House = Mismo34Loan["properties"][number];
+
+const isRented = (house: House) => {
+  const usage = importedUsage(house);
+  return usage ? usage === "Investment" : Boolean(house.grossRentalIncome || house.netRentalIncome);
+};
 
 /**
- * What the borrowers' other houses bring in and cost from now on, which files state with the house alone. Its mortgage stands
- * among the debts. Where the file lists rents among the incomes too, those are what is left once such a house is paid for.
+ * One of the borrowers' other houses. What a let one costs beside its mortgage counts against its rent. One that is sold
+ * neither costs nor earns anything from then on.
  */
+export function importedHouse(file: Mismo34Loan, house: House): NewProperty {
+  const property = importedProperty(house);
+  if (!isKept(house)) return { ...property, usageType: "Other", grossRentalIncome: undefined };
+  if (!isRented(house)) return property;
+  const yearly = usd(house.monthlyExpenseAmount && house.monthlyExpenseAmount * 12);
+  const isMortgaged = file.debts.some(
+    (debt) => house.sourceLabel && housesUnder(file, debt).includes(house.sourceLabel),
+  );
+  // Files state what no mortgage payment holds, in one sum.
+  const costs = isMortgaged ? { annualHoa: yearly } : { annualPropertyTaxes: yearly, annualHoi: 0 };
+  return { ...property, usageType: "Investment", ...(yearly !== undefined && costs) };
+}
+
+const RENTS = ["NetRentalIncome", "RealEstateOwnedGrossRentalIncome"];
+
+/** What some files state with a house alone: a rent that has paid for it already, and the costs of a home that isn't let. */
 export function importedHouses(file: Mismo34Loan) {
   const { borrowers } = file;
   const listsRents = borrowers.some(({ incomes }) => incomes.some(({ incomeType = "" }) => RENTS.includes(incomeType)));
   const kept = otherHouses(file).filter(isKept);
-  return kept.flatMap((house) => {
-    const [gross, net] = [cents(house.grossRentalIncome), signedCents(house.netRentalIncome)];
-    if ((gross || net) && listsRents) return [];
-    const monthlyPayment = usd(house.monthlyExpenseAmount);
-    const rent = gross
-      ? { incomeType: { value: "RealEstateOwnedGrossRentalIncome" as const }, monthlyAmountCents: gross }
-      : net && { incomeType: { value: "NetRentalIncome" as const }, monthlyAmountCents: net };
-    // What is left of the rent has paid for the house.
-    const costs = (gross || !net) && monthlyPayment;
+  return kept.map((house) => {
+    const net = house.grossRentalIncome || listsRents ? undefined : signedCents(house.netRentalIncome);
+    const monthlyPayment = isRented(house) ? undefined : usd(house.monthlyExpenseAmount);
     const holderName = ["Taxes & Insurance", house.streetAddress].filter(Boolean).join(", ");
     return {
       labels: house.borrowerLabels,
-      rent: rent || undefined,
-      costs: costs ? { holderName, type: "Other" as const, monthlyPayment: costs } : undefined,
+      rent: net ? { incomeType: { value: "NetRentalIncome" as const }, monthlyAmountCents: net } : undefined,
+      costs: monthlyPayment ? { holderName, type: "Other" as const, monthlyPayment } : undefined,
     };
   });
 }

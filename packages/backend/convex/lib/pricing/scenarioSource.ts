@@ -1,5 +1,5 @@
-import { countedIncome } from "@velto/income/counted-income";
 import { JUNIOR_LIENS, MORTGAGES } from "@velto/loan/debts/debt-kinds";
+import { monthlySums } from "@velto/loan/houses/monthly-sums";
 import { withEstimatedTerms } from "@velto/loan/scenarios/estimated-terms";
 import type { ScenarioSource } from "@velto/loan/scenarios/types";
 import { type LoanType, scenarioLoanType } from "@velto/pricing/loan-type";
@@ -109,12 +109,9 @@ export async function scenarioSource(
     ),
   );
   const { at, incomes } = source;
-  const counted = liabilities.filter(({ isExcluded }) => !isExcluded);
-  const current = currentIncomes(incomes, employments);
-  const { incomeCents, rentalLossCents } = countedIncome(current);
   return {
     ...source,
-    ...liensOf(scenario, liabilities),
+    ...liensOf(loan, scenario, liabilities),
     sourceFacts: recordedFacts({
       purpose: scenario.purpose,
       state: property?.state,
@@ -124,11 +121,14 @@ export async function scenarioSource(
       propertyCount: properties.length,
       at,
     }),
-    monthlyIncomeAmountCents: current.length === 0 ? undefined : incomeCents,
-    monthlyLiabilityAmountCents:
-      sum(counted, ({ monthlyPayment }) => dollarsToCents(monthlyPayment)) +
-      rentalLossCents +
-      continuingRentCents(scenario.proposedPropertyUsageType, residences.flat()),
+    ...monthlySums({
+      scenario,
+      incomes: currentIncomes(incomes, employments),
+      debts: liabilities,
+      houses: properties.map((house) => ({ ...house, costs: propertyFacts(house).costs })),
+      subjectPropertyId: loan.subjectPropertyId,
+      ownRentCents: continuingRentCents(scenario.proposedPropertyUsageType, residences.flat()),
+    }),
     liabilities,
     borrowerCount: borrowers.length,
   };
@@ -163,9 +163,15 @@ function currentIncomes(
  * What else the property secures after closing: a refinance leaves junior liens in place, a second lien leaves the first
  * mortgage. A buyer's debts rest on other homes, but for what is borrowed together with the loan.
  */
-function liensOf({ purpose, lienPriorityType }: Scenario, liabilities: readonly LiabilityInScenario[]) {
+function liensOf(
+  { subjectPropertyId }: Doc<"newLoans">,
+  { purpose, lienPriorityType }: Scenario,
+  liabilities: readonly LiabilityInScenario[],
+) {
   const types = lienPriorityType === "SecondLien" ? [...MORTGAGES, ...JUNIOR_LIENS] : JUNIOR_LIENS;
-  const staying = liabilities.filter(({ type, isExcluded }) => types.includes(type) && !isExcluded);
+  const staying = liabilities.filter(
+    ({ type, isExcluded, homeId }) => types.includes(type) && !isExcluded && homeId === subjectPropertyId,
+  );
   // Help with the down payment often asks for no payments, and is a lien all the same.
   const added = liabilities.filter(({ closesWithLoan, isBeingPaidOff }) => closesWithLoan && !isBeingPaidOff);
   const liens = new Set([...added, ...(purpose?.kind === "refinance" ? staying : [])]);

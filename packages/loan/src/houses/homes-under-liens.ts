@@ -1,0 +1,83 @@
+import { type DebtType, JUNIOR_LIENS, MORTGAGES } from "../debts/debt-kinds";
+import type { ScenarioTerms } from "../scenarios/types";
+
+export interface House {
+  _id: string;
+  usageType?: string;
+  /** Dollars a month. */
+  grossRentalIncome?: number;
+}
+
+export interface Lien {
+  type: DebtType;
+  balance?: number;
+  monthlyPayment?: number;
+  /** The house that somebody or a loan file has named. */
+  propertyId?: string;
+  closesWithLoan?: boolean;
+  isBeingPaidOff: boolean;
+}
+
+export interface Homes<Home extends House> extends Pick<ScenarioTerms, "purpose"> {
+  /** All that the loan knows of, the subject property included. */
+  houses: readonly Home[];
+  subjectPropertyId: string | undefined;
+}
+
+/** Without a word on its use, a house with tenants is let. */
+export const isLet = ({ usageType, grossRentalIncome = 0 }: House): boolean =>
+  usageType === "Investment" || (usageType === undefined && grossRentalIncome > 0);
+
+/**
+ * The house that each lien rests on. Where nobody has named it, a refinance pays off what rests on its own home, and the
+ * greatest mortgages rest on homes that the borrowers live in, recorded or not: taken for one on a let house, such a
+ * mortgage would have its rent beside it.
+ */
+export function homesUnderLiens<Row extends Lien, Home extends House>(
+  debts: readonly Row[],
+  { houses, subjectPropertyId, purpose }: Homes<Home>,
+): Map<Row, Home> {
+  const homes = new Map<Row, Home>();
+  const subject = houses.find(({ _id }) => _id === subjectPropertyId);
+  const isRefinance = purpose?.kind === "refinance";
+  const owned = houses.filter((house) => isRefinance || house !== subject);
+  const open: Row[] = [];
+  for (const debt of debts) {
+    const { type, propertyId, balance } = debt;
+    const isMortgage = MORTGAGES.includes(type);
+    if (!isMortgage && !JUNIOR_LIENS.includes(type)) continue;
+    const isOnSubject = debt.closesWithLoan || (isRefinance && (debt.isBeingPaidOff || !isMortgage));
+    const home =
+      houses.find(({ _id }) => _id === propertyId) ??
+      (isOnSubject ? subject : !isMortgage && owned.length === 1 ? owned[0] : undefined);
+    if (home) homes.set(debt, home);
+    // A lender that has sold its loan goes on reporting it, with nothing owed.
+    else if (isMortgage && balance !== 0) open.push(debt);
+  }
+  const mortgaged = new Set([...homes].flatMap(([{ type }, home]) => (MORTGAGES.includes(type) ? home : [])));
+  const free = owned
+    .filter((house) => !mortgaged.has(house))
+    .toSorted((a, b) => Number(b === subject) - Number(a === subject));
+  const [own, rented] = [free.filter((house) => !isLet(house)), free.filter(isLet)];
+  const greatest = open.toSorted((a, b) => (b.monthlyPayment ?? 0) - (a.monthlyPayment ?? 0));
+  // What the sale of a home pays off rests on the home that the borrowers leave.
+  for (const debt of greatest.filter(({ isBeingPaidOff }) => isBeingPaidOff)) {
+    const home = own.shift();
+    if (home) homes.set(debt, home);
+  }
+  const staying = greatest.filter(({ isBeingPaidOff }) => !isBeingPaidOff);
+  const left = [...own, ...rented];
+  const onRecord = staying.slice(Math.max(0, staying.length - left.length));
+  for (const [index, debt] of onRecord.entries()) homes.set(debt, left[index]!);
+  return homes;
+}
+
+/** Whoever sells a home to buy another pays its liens from the sale, unless a loan file says that the home stays. */
+export const isPaidBySale = (
+  { type, isHomeKept, closesWithLoan }: Pick<Lien, "type" | "closesWithLoan"> & { isHomeKept?: boolean },
+  purpose: ScenarioTerms["purpose"],
+): boolean =>
+  purpose?.kind === "purchase" &&
+  [...MORTGAGES, ...JUNIOR_LIENS].includes(type) &&
+  isHomeKept !== true &&
+  closesWithLoan !== true;

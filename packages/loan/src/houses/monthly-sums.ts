@@ -1,0 +1,129 @@
+import { countedCents, isGrossRent } from "@velto/income/counted-income";
+import { dollarsToCents } from "@velto/utils/money";
+import { MORTGAGES } from "../debts/debt-kinds";
+import type { HousingCosts } from "../fees/housing-costs";
+import { monthlyHousingCosts } from "../scenarios/housing";
+import type { ScenarioSource, ScenarioTerms } from "../scenarios/types";
+import { type House as AnyHouse, isLet, isPaidBySale, type Lien } from "./homes-under-liens";
+
+interface Income {
+  incomeType: { value: string };
+  monthlyAmountCents?: number | undefined;
+}
+
+export interface Debt extends Lien {
+  /** The house that it rests on. */
+  homeId?: string | undefined;
+  isExcluded: boolean;
+  isHomeKept?: boolean;
+}
+
+export interface House extends AnyHouse {
+  propertyType?: string;
+  /** Dollars. */
+  estimatedValue?: number;
+  costs: HousingCosts;
+}
+
+interface Household {
+  scenario: Pick<ScenarioTerms, "purpose" | "proposedPropertyUsageType" | "lienPriorityType">;
+  incomes: readonly Income[];
+  debts: readonly Debt[];
+  houses: readonly House[];
+  subjectPropertyId: string | undefined;
+  /** What the borrowers go on paying for a home that isn't theirs. */
+  ownRentCents: number;
+}
+
+type Sums = Pick<
+  ScenarioSource,
+  | "monthlyIncomeAmountCents"
+  | "monthlyLiabilityAmountCents"
+  | "subjectRentAmountCents"
+  | "subjectCashFlowAmountCents"
+  | "areHousingCostsInDebts"
+>;
+
+const sum = <Row>(rows: readonly Row[], cents: (row: Row) => number) =>
+  rows.reduce((total, row) => total + cents(row), 0);
+const paymentOf = ({ monthlyPayment = 0, isExcluded }: Debt) =>
+  isExcluded ? 0 : (dollarsToCents(monthlyPayment) ?? 0);
+
+/**
+ * What the borrowers earn and owe a month beside the new loan. A house that is let counts as one sum, its rent less all that
+ * it costs: the houses that they own together, the subject property by itself, since its payment depends on the rate.
+ */
+export function monthlySums({ scenario, incomes, debts, houses, subjectPropertyId, ownRentCents }: Household): Sums {
+  const { purpose, proposedPropertyUsageType: usage, lienPriorityType } = scenario;
+  const ofType = (type: string) => incomes.filter(({ incomeType }) => incomeType.value === type);
+  const staying = debts.filter(({ isBeingPaidOff }) => !isBeingPaidOff);
+  const on = ({ _id }: House) => staying.filter(({ homeId }) => homeId === _id);
+
+  const sold = debts.filter((debt) => debt.isBeingPaidOff && isPaidBySale(debt, purpose)).map(({ homeId }) => homeId);
+  const rented = houses.filter((house) => house._id !== subjectPropertyId && isLet(house) && !sold.includes(house._id));
+  const rents = rentsOf(rented, ofType("RealEstateOwnedGrossRentalIncome"), ofType("NetRentalIncome"));
+  const ownHouses = rents.cents - sum(rents.counted, (house) => costOf(house, on(house)));
+
+  const subject = houses.find(({ _id }) => _id === subjectPropertyId);
+  const isSubjectLet = usage?.value === "Investment";
+  const hasTenants = isSubjectLet || subject?.propertyType === "multiUnit";
+  const rent = (hasTenants && countedRent(subject)) || sum(ofType("ProposedGrossRentForSubjectProperty"), countedCents);
+  const cashFlow = sum(ofType("SubjectPropertyNetCashFlow"), countedCents);
+  const onSubject = isSubjectLet && subject ? on(subject) : [];
+
+  const plain = incomes.filter((income) => !isGrossRent(income) && !NET_RENTS.includes(income.incomeType.value));
+  const besides = isSubjectLet ? [ownHouses] : [ownHouses + cashFlow, rent];
+  const income = sum(plain, countedCents) + sum(besides, (cents) => Math.max(0, cents));
+  const owed = staying.filter((debt) => !onSubject.includes(debt) && !rented.some(({ _id }) => _id === debt.homeId));
+  return {
+    monthlyIncomeAmountCents: plain.length === 0 && income === 0 ? undefined : income,
+    monthlyLiabilityAmountCents: ownRentCents + sum(owed, paymentOf) + sum(besides, (cents) => Math.max(0, -cents)),
+    ...(isSubjectLet &&
+      (cashFlow === 0
+        ? { subjectRentAmountCents: rent - sum(onSubject, paymentOf) }
+        : { subjectCashFlowAmountCents: cashFlow })),
+    // The payment of the first mortgage holds them already.
+    areHousingCostsInDebts:
+      lienPriorityType === "SecondLien" &&
+      staying.some(
+        ({ type, homeId, closesWithLoan, isExcluded }) =>
+          MORTGAGES.includes(type) && homeId === subjectPropertyId && !closesWithLoan && !isExcluded,
+      ),
+  };
+}
+
+/** Stated once a house's own costs are paid. */
+const NET_RENTS = ["NetRentalIncome", "SubjectPropertyNetCashFlow"];
+
+const countedRent = (house: House | undefined) =>
+  countedCents({
+    incomeType: { value: "RealEstateOwnedGrossRentalIncome" },
+    monthlyAmountCents: dollarsToCents(house?.grossRentalIncome),
+  });
+
+/**
+ * The rents of let houses, and the houses whose costs are to be taken off. Members and files write a rent down with the
+ * house, among the incomes or in both places: there it stands for the houses without one of their own.
+ */
+function rentsOf(rented: readonly House[], gross: readonly Income[], net: readonly Income[]) {
+  const own = rented.filter(({ grossRentalIncome }) => grossRentalIncome);
+  const open = rented.filter((house) => !own.includes(house));
+  const isToldTwice = rented.length > 0 && open.length === 0;
+  const listed = gross.filter(({ monthlyAmountCents }) => monthlyAmountCents);
+  const isOwn = ({ monthlyAmountCents }: Income) =>
+    own.some(({ grossRentalIncome }) => dollarsToCents(grossRentalIncome) === monthlyAmountCents);
+  const others = isToldTwice ? [] : listed.length > open.length ? listed.filter((row) => !isOwn(row)) : listed;
+  const netCents = sum(net, countedCents);
+  // A net rent has paid for its house.
+  const counted = netCents === 0 ? rented : isToldTwice ? [] : [...own, ...open.slice(0, others.length)];
+  return { cents: netCents + sum(others, countedCents) + sum(counted, countedRent), counted };
+}
+
+/** In cents a month. A mortgage's payment holds taxes and insurance. */
+function costOf({ costs, estimatedValue }: House, liens: readonly Debt[]): number {
+  const housing = monthlyHousingCosts({ scenario: {}, property: { costs }, at: 0 }, estimatedValue);
+  const { monthlyTax = 0, monthlyInsurance, monthlyHoa, monthlyOther } = housing;
+  const isMortgaged = liens.some(({ type }) => MORTGAGES.includes(type));
+  const dues = monthlyHoa + monthlyOther + (isMortgaged ? 0 : monthlyTax + monthlyInsurance);
+  return sum(liens, paymentOf) + (dollarsToCents(dues) ?? 0);
+}
