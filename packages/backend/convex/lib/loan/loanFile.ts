@@ -1,11 +1,12 @@
 import { type HousingCostKey, monthlyAmountCents, resolveHousingCosts } from "@velto/loan/fees/housing-costs";
+import { isLet } from "@velto/loan/houses/homes-under-liens";
 import { formatLoanKey } from "@velto/loan/loan-key";
 import { propertyToMismo } from "@velto/loan/property/property-classification";
 import { purposeOf } from "@velto/loan/scenarios/choices";
 import { mismo, valuesOf } from "@velto/loan/vocabulary/mismo";
 import { type LoanFile, writeMismo34Loan } from "@velto/mismo/write-loan";
 import { attempt, pricingFacts } from "@velto/pricing/pricing-facts";
-import { centsToDollars } from "@velto/utils/money";
+import { centsToDollars, roundToCent } from "@velto/utils/money";
 import { splitTitle } from "@velto/utils/title";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
@@ -51,6 +52,9 @@ export async function loanFileOf(
   const others = houses.filter((house) => house !== subject);
   const debts = source.liabilities.filter(({ closesWithLoan }) => !closesWithLoan);
   const expenses = debts.filter((debt) => expenseType(debt));
+  const accountsOwed = debts.filter((debt) => !expenses.includes(debt));
+  const houseLabels = labelled("HOUSE", others);
+  const on = ({ _id }: Doc<"loanProperties">) => accountsOwed.filter(({ propertyId }) => propertyId === _id);
   const credited = new Map(reports.flatMap((report) => (report ? [[report.creditReportIdentifier, report]] : [])));
   return {
     borrowers: await Promise.all(
@@ -65,26 +69,36 @@ export async function loanFileOf(
       includedInAssetAccount: asset.depositedIntoAssetId ? true : undefined,
       borrowerLabels: labelsOf(borrowerLabels, asset.borrowerIds),
     })),
-    properties: others.map((house, index) => ({
+    properties: others.map((house) => ({
       ...homeOf(house, house.classification),
-      sourceLabel: `HOUSE_${index + 1}`,
+      sourceLabel: houseLabels.get(house._id),
       isSubjectProperty: false,
-      disposition: "Retain",
+      disposition: on(house).some((debt) => debt.isBeingPaidOff && debt.isPaidBySale) ? "PendingSale" : "Retain",
+      monthlyExpenseAmount: expensesOf(house, on(house).length > 0),
     })),
-    debts: debts
-      .filter((debt) => !expenses.includes(debt))
-      .map((debt, index) => ({
-        sourceLabel: `LIABILITY_${index + 1}`,
-        type: debt.type,
-        accountId: debt.accountId,
-        holderName: debt.holderName,
-        balance: debt.balance,
-        monthlyPayment: debt.monthlyPayment,
-        helocMaximumBalanceAmount: debt.type === "HELOC" ? debt.highLimit : undefined,
-        isBeingPaidOff: debt.isBeingPaidOff,
-        isExcluded: debt.isExcluded && !debt.isBeingPaidOff,
-        borrowerLabels: labelsOf(borrowerLabels, debt.borrowerIds),
-      })),
+    relationships: accountsOwed.flatMap(({ propertyId = "" }, index) =>
+      houseLabels.has(propertyId)
+        ? [
+            {
+              from: houseLabels.get(propertyId)!,
+              to: `LIABILITY_${index + 1}`,
+              type: "ASSET_IsAssociatedWith_LIABILITY",
+            },
+          ]
+        : [],
+    ),
+    debts: accountsOwed.map((debt, index) => ({
+      sourceLabel: `LIABILITY_${index + 1}`,
+      type: debt.type,
+      accountId: debt.accountId,
+      holderName: debt.holderName,
+      balance: debt.balance,
+      monthlyPayment: debt.monthlyPayment,
+      helocMaximumBalanceAmount: debt.type === "HELOC" ? debt.highLimit : undefined,
+      isBeingPaidOff: debt.isBeingPaidOff,
+      isExcluded: debt.isExcluded && !debt.isBeingPaidOff,
+      borrowerLabels: labelsOf(borrowerLabels, debt.borrowerIds),
+    })),
     expenses: expenses.map((debt, index) => ({
       mismoKey: `EXPENSE_${index + 1}`,
       type: expenseType(debt),
@@ -116,6 +130,15 @@ export async function loanFileOf(
     ...creditsOf(source.scenario),
     loanSetup: termsOf(loan, costs),
   };
+}
+
+/** A month's costs of a let house that no mortgage payment holds. Those of other homes are debts of their own. */
+function expensesOf(house: Doc<"loanProperties">, isMortgaged: boolean): number | undefined {
+  const { annualHoa, annualPropertyTaxes, annualHoi } = house;
+  const yearly = [annualHoa, ...(isMortgaged ? [] : [annualPropertyTaxes, annualHoi])].filter(
+    (cost) => cost !== undefined,
+  );
+  return isLet(house) && yearly.length > 0 ? roundToCent(yearly.reduce((sum, cost) => sum + cost, 0) / 12) : undefined;
 }
 
 /** The file itself, with its taxpayer numbers: it is made when it leaves, and never stored. */
