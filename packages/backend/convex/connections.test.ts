@@ -249,7 +249,6 @@ test("no function gives a typed secret back, sealed or not, and no row holds one
   const connectionId = await nora.mutation(api.creditCredentials.setSettings, { kind: "xactus", enabled: true });
   for (const purpose of ["user", "organization"] as const)
     await nora.mutation(api.creditCredentials.save, { ...login, connectionId, purpose });
-  await nora.action(api.creditClientApi.connect, { ...login, connectionId, clientId: "client", clientSecret: typed });
   const route = await company.addLoan({ officer: "Nora" }).then(keyOf);
 
   const stored = JSON.stringify(
@@ -261,7 +260,7 @@ test("no function gives a typed secret back, sealed or not, and no row holds one
   );
   expect(stored).not.toContain(typed);
   const sealed = stored.match(/"[0-9a-f]{60,}"/g) ?? [];
-  expect(sealed).toHaveLength(8);
+  expect(sealed).toHaveLength(6);
 
   const kinds = ["encompass", "fannie-mae", "freddie-mac", "xactus"];
   const answers = await Promise.all([

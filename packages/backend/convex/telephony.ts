@@ -10,7 +10,7 @@ import { isOverWithout, outcomeOf } from "./lib/calls/outcome";
 import { addParticipants, participantByLabel, participantsOf } from "./lib/calls/participants";
 import { arrivalAt, numberRow, partyAt } from "./lib/calls/parties";
 import { fail } from "./lib/errors";
-import { recordingAddress } from "./lib/calls/recordings";
+import { messageToLeave, recordingAddress } from "./lib/calls/recordings";
 import { internalMutation } from "./lib/functions";
 import { recordActivity } from "./lib/loan/activity";
 import { applicationFor } from "./lib/loan/applications";
@@ -183,11 +183,7 @@ async function leaveToColleague(
 }
 
 async function dropAutomatically(ctx: MutationCtx, { _id, membershipId, voicemailDropRequested }: Call): Promise<void> {
-  const recording = await ctx.db
-    .query("outboundVoicemails")
-    .withIndex("by_membershipId", (q) => q.eq("membershipId", membershipId))
-    .first();
-  if (!recording || voicemailDropRequested) return;
+  if (voicemailDropRequested || !(await messageToLeave(ctx, membershipId))) return;
   await ctx.db.patch(_id, { voicemailDropRequested: true });
   await ctx.scheduler.runAfter(0, internal.telephonyWishes.leaveMessage, { id: _id });
 }

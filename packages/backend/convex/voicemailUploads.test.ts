@@ -47,6 +47,14 @@ test("a recording of a member's own becomes the greeting that callers hear, or o
   await save(message, "Follow-Up");
   const saved = { name: "Follow-Up", publicUrl: message };
   expect(await nora.query(api.voice.listOutboundVoicemails, {})).toMatchObject([saved]);
+  const left = async () =>
+    (await nora.query(api.voice.listOutboundVoicemails, {})).filter(({ isLeft }) => isLeft).map(({ name }) => name);
+  await save(await upload(spokenWav(1, 260)), "Rates");
+  expect(await left()).toEqual(["Rates"]);
+  const id = (await nora.query(api.voice.listOutboundVoicemails, {}))[0]!._id;
+  await expect(caleb.mutation(api.voice.chooseOutboundVoicemail, { id })).rejects.toThrow("colleague");
+  await nora.mutation(api.voice.chooseOutboundVoicemail, { id });
+  expect(await left()).toEqual(["Follow-Up"]);
 
   const silence = "Couldn't prepare the audio. Please record it again.";
   const text = await upload(new Blob(["RIFF, and then no sound at all, for more than 44 bytes"]));

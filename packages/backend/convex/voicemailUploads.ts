@@ -81,5 +81,7 @@ export const keep = internalMutation({
     if (saved.some((voicemail) => keyInUrl(voicemail.publicUrl) === file.key)) return;
     const { _id: membershipId, orgId } = membership;
     await ctx.db.insert("outboundVoicemails", { orgId, membershipId, name, publicUrl: storedUrl });
+    // Whoever records another one means to leave it.
+    await ctx.db.patch(membershipId, { outboundVoicemailId: undefined });
   },
 });

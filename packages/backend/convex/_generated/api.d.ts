@@ -278,6 +278,7 @@ import type * as migrations_endSimulatedCredit from "../migrations/endSimulatedC
 import type * as migrations_fillCounties from "../migrations/fillCounties.js";
 import type * as migrations_fillLeadKeys from "../migrations/fillLeadKeys.js";
 import type * as migrations_findStrangers from "../migrations/findStrangers.js";
+import type * as migrations_forgetAdminLogins from "../migrations/forgetAdminLogins.js";
 import type * as migrations_forgetBusinessInfo from "../migrations/forgetBusinessInfo.js";
 import type * as migrations_forgetEmptyFees from "../migrations/forgetEmptyFees.js";
 import type * as migrations_forgetUnits from "../migrations/forgetUnits.js";
@@ -684,6 +685,7 @@ declare const fullApi: ApiFromModules<{
   "migrations/fillCounties": typeof migrations_fillCounties;
   "migrations/fillLeadKeys": typeof migrations_fillLeadKeys;
   "migrations/findStrangers": typeof migrations_findStrangers;
+  "migrations/forgetAdminLogins": typeof migrations_forgetAdminLogins;
   "migrations/forgetBusinessInfo": typeof migrations_forgetBusinessInfo;
   "migrations/forgetEmptyFees": typeof migrations_forgetEmptyFees;
   "migrations/forgetUnits": typeof migrations_forgetUnits;

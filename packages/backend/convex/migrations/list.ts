@@ -8,6 +8,7 @@ import { endSimulatedCredit } from "./endSimulatedCredit";
 import { fillCounties } from "./fillCounties";
 import { fillLeadKeys } from "./fillLeadKeys";
 import { findStrangers } from "./findStrangers";
+import { forgetAdminLogins } from "./forgetAdminLogins";
 import { forgetBusinessInfo } from "./forgetBusinessInfo";
 import { forgetEmptyFees } from "./forgetEmptyFees";
 import { forgetUnits } from "./forgetUnits";
@@ -67,4 +68,5 @@ export const migrations: Record<string, Migration> = {
   contactsWithoutWords,
   forgetBusinessInfo,
   nameHouses,
+  forgetAdminLogins,
 };

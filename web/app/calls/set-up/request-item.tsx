@@ -188,13 +188,10 @@ function FeeConsent({ quote, pending, send }: FeeConsentProps) {
         ) : (
           <>
             <p>
-              Twilio’s $44 brand fee and two $15 campaign fees, plus 25%. Charged to Velto Credits as Twilio posts the
-              fees.
+              Twilio’s $44 brand fee and two $15 campaign fees. Twilio charges the telephone account that Velto works
+              with.
             </p>
-            <p>
-              Campaign fees total {money(monthlyCents)} per month, including 25%. Number rental and message usage are
-              additional.
-            </p>
+            <p>Campaign fees total {money(monthlyCents)} per month. Number rental and message usage are additional.</p>
             <p>
               Carriers look at your website: its form has to ask for consent to texts with a box of its own. They may
               refuse brokers whose loans others service, and the fees aren’t returned.

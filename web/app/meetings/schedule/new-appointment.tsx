@@ -36,7 +36,7 @@ interface NewAppointmentProps {
 }
 
 const Row = ({ icon, children }: { icon: ReactNode; children: ReactNode }) => (
-  <div className="grid grid-cols-[1rem_minmax(0,1fr)] items-center gap-x-3 [&>svg]:text-muted-foreground">
+  <div className="grid grid-cols-[1rem_minmax(0,1fr)] items-center gap-x-3 [&>svg]:size-4 [&>svg]:text-muted-foreground">
     {icon}
     {children}
   </div>

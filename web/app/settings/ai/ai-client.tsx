@@ -37,7 +37,7 @@ function Tavro({ settings: { realtimeTranscriptionEnabled, postCallTranscription
     >
       <SettingsField
         label="Realtime"
-        description="Transcribe call audio in realtime for sales coaching, loan suggestions, and lead updates."
+        description="Transcribe call audio while you talk, so that the text is there when you hang up."
       >
         <Switch
           id="realtime-transcription-enabled"
@@ -131,7 +131,7 @@ function Wenna({ settings: { sequenceReplyHandlingEnabled } }: CardProps) {
     <AgentCard
       name="Wenna"
       seed="Wenna"
-      description="Follow up when leads reply to sequence messages, get them on the phone, and transfer them inbound to your team."
+      description="Answer leads who reply to sequence messages, and hand them over to their loan officer."
       isActivated={sequenceReplyHandlingEnabled}
       onActivate={() => activate({ sequenceReplyHandlingEnabled: true })}
     >

@@ -65,9 +65,7 @@ const LODESTAR_INTEGRATION: CatalogDefinition = {
 const VERIFICATION_INTEGRATIONS: readonly VerificationDefinition[] = LPA_AIM_PROVIDERS.map(
   ({ name, slug, domain }) => ({
     title: name,
-    description:
-      INTEGRATION_CATALOG.verifications.find((entry) => entry.slug === slug)?.description ??
-      "Verify assets and income for LPA",
+    description: `Let Loan Product Advisor use reports from ${name}`,
     domain,
     kind: slug,
     setup: "page",

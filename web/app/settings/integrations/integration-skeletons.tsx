@@ -33,7 +33,7 @@ import {
 } from "./definitions";
 import { IntegrationHeading } from "./integration-frame";
 
-export const FANNIE_DESCRIPTION = "Run automated underwriting and pull credit with DO & DU";
+export const FANNIE_DESCRIPTION = INTEGRATIONS.fannieMae.description;
 
 export const IntegrationsListSkeleton = preloadable(function IntegrationsListSkeleton() {
   return (

@@ -18,6 +18,7 @@ import {
   SettingsCardTitle,
 } from "@/components/settings/settings-card";
 import { useFastQuery } from "@/lib/data/queries";
+import { useSave } from "@/lib/data/use-save";
 import { RecordingForm } from "./recording-form";
 import { RecordingPlayer } from "./recording-player";
 import { useUnsavedRecordings } from "./unsaved-recordings";
@@ -27,6 +28,14 @@ export function OutboundVoicemails() {
   const saved = useFastQuery(api.voice.listOutboundVoicemails, {});
   const { _id: membershipId } = useFastQuery(api.organizationMemberships.getSelf, {});
   const { recordings, save, discard } = useUnsavedRecordings(membershipId);
+  const choose = useSave(api.voice.chooseOutboundVoicemail, {
+    title: "Couldn't Choose This Voicemail",
+    show: (store, { id }) => {
+      const shown = store.getQuery(api.voice.listOutboundVoicemails, {});
+      const next = shown?.map((voicemail) => ({ ...voicemail, isLeft: voicemail._id === id }));
+      if (next) store.setQuery(api.voice.listOutboundVoicemails, {}, next);
+    },
+  });
   const [isOpen, setIsOpen] = useState(false);
   const pending = recordings.flatMap(({ purpose, ...recording }) =>
     purpose.kind === "outbound" && !saved.some(({ publicUrl }) => publicUrl === recording.publicUrl)
@@ -71,8 +80,23 @@ export function OutboundVoicemails() {
                 )}
               </Message>
             ))}
-            {saved.toReversed().map(({ _id, name, publicUrl }) => (
-              <Message key={_id} name={name} player={<Audio src={publicUrl} hideDropdown />} />
+            {saved.toReversed().map(({ _id, name, publicUrl, isLeft }) => (
+              <Message key={_id} name={name} player={<Audio src={publicUrl} hideDropdown />}>
+                {isLeft && saved.length > 1 && (
+                  <span className="text-xs text-muted-foreground">Left on outbound calls</span>
+                )}
+                {!isLeft && (
+                  <Button
+                    variant="link"
+                    size="xs"
+                    className="h-auto px-0"
+                    aria-label={`Leave ${name} on outbound calls`}
+                    onClick={() => void choose({ id: _id })}
+                  >
+                    Leave This One
+                  </Button>
+                )}
+              </Message>
             ))}
             {!hasRecordings && (
               <Empty className="py-8 md:py-10">

@@ -1,4 +1,4 @@
-import type { Doc } from "../../_generated/dataModel";
+import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import type { MemberQueryCtx } from "../functions";
 import { fileByKey, fileUrl, keyInUrl, shortFileUrl } from "../files/files";
@@ -20,4 +20,19 @@ export async function recordingAddress(
 export function playedUrl(ctx: MemberQueryCtx, publicUrl: string): string {
   const key = keyInUrl(publicUrl);
   return key ? fileUrl(ctx, key) : publicUrl;
+}
+
+/** The message that a member leaves on other people's machines: the chosen one, else the latest. */
+export async function messageToLeave(
+  ctx: QueryCtx,
+  membershipId: Id<"organizationMemberships">,
+): Promise<Doc<"outboundVoicemails"> | null> {
+  const id = (await ctx.db.get(membershipId))?.outboundVoicemailId;
+  const chosen = id && (await ctx.db.get(id));
+  if (chosen) return chosen;
+  return ctx.db
+    .query("outboundVoicemails")
+    .withIndex("by_membershipId", (q) => q.eq("membershipId", membershipId))
+    .order("desc")
+    .first();
 }

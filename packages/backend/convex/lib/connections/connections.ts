@@ -4,7 +4,6 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { fail } from "../errors";
 import { seal, unseal } from "../files/seal";
-import { without } from "../rows";
 
 // The one place that reads and writes what an organisation connects: a row for each kind of service.
 
@@ -32,7 +31,7 @@ export const connectionOfKind = (ctx: QueryCtx, orgId: Id<"organizations">, kind
 export function shownConnection({ config, ...connection }: Connection) {
   const shown: ConnectionConfig & Secrets = { ...config };
   for (const name of SECRETS) if (name in shown) shown[name] = "";
-  return { ...without(connection, "adminLogin"), config: shown as ConnectionConfig };
+  return { ...connection, config: shown as ConnectionConfig };
 }
 
 /** A text that a page got sealed and sends back to be stored. Those of another organisation open nowhere else. */

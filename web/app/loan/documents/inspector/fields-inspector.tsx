@@ -51,7 +51,7 @@ export function FieldsInspector({ entry, detail, ...props }: FieldsInspectorProp
           </ItemMedia>
           <ItemContent>
             <ItemTitle>Processing Needs Attention</ItemTitle>
-            <ItemDescription>Contact your administrator to reprocess this document.</ItemDescription>
+            <ItemDescription>Choose “Retry Processing” in this document’s menu.</ItemDescription>
           </ItemContent>
         </Item>
       )}
@@ -67,9 +67,7 @@ export function FieldsInspector({ entry, detail, ...props }: FieldsInspectorProp
       )}
       {fields.length > 0 && <ExtractedFields fields={fields} onCitationsChange={props.onCitationsChange} />}
       {fields.length === 0 && !run && (
-        <p className="text-sm text-muted-foreground">
-          Review the document directly. Contact your administrator if you need extracted fields.
-        </p>
+        <p className="text-sm text-muted-foreground">Review the document directly. No fields were read from it.</p>
       )}
     </div>
   );
