@@ -2,6 +2,7 @@ import { fullNameOf } from "@velto/loan/people/full-name";
 import type { Doc, Id, TableNames } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import { handOverDials } from "./calls/waitingDials";
+import { keepRefusedWays } from "./engagement/refusals";
 import { stopOutreach } from "./engagement/stopRules";
 import { changesKeys, changesKeysOfLoan, renewLeadKeys } from "./leads/leadKeys";
 import { followQuotes, sharesQuotes } from "./loan/feeQuotes";
@@ -128,7 +129,10 @@ async function renewContact(
 ): Promise<void> {
   const [was, is] = [before && contactFields(before), after && contactFields(after)];
   if (JSON.stringify(was) === JSON.stringify(is)) return;
-  if (after && before) await ctx.db.patch(after.contactId, is!);
+  if (after && before) {
+    await ctx.db.patch(after.contactId, is!);
+    await keepRefusedWays(ctx, after.contactId, [was!.phone, was!.email], [is!.phone, is!.email]);
+  }
   const { orgId } = (after ?? before)!;
   for (const phone of new Set([was?.phone, is?.phone])) if (phone) await renameAt(ctx, orgId, phone);
 }

@@ -10,6 +10,7 @@ import { fillLeadKeys } from "./fillLeadKeys";
 import { findStrangers } from "./findStrangers";
 import { forgetAdminLogins } from "./forgetAdminLogins";
 import { forgetBusinessInfo } from "./forgetBusinessInfo";
+import { forgetContacts } from "./forgetContacts";
 import { forgetEmptyFees } from "./forgetEmptyFees";
 import { forgetUnits } from "./forgetUnits";
 import { joinTeams } from "./joinTeams";
@@ -69,4 +70,5 @@ export const migrations: Record<string, Migration> = {
   forgetBusinessInfo,
   nameHouses,
   forgetAdminLogins,
+  forgetContacts,
 };

@@ -82,6 +82,8 @@ export const peopleTables = {
     lastName: v.optional(v.string()),
     email: v.optional(v.string()),
     phone: v.optional(v.string()),
+    /** Numbers and addresses that were refused and corrected since. */
+    earlierWays: v.optional(v.array(v.string())),
   })
     .index("by_orgId_phone", ["orgId", "phone"])
     .index("by_orgId_email", ["orgId", "email"])
@@ -102,8 +104,6 @@ export const peopleTables = {
     isStranger: v.optional(v.literal(true)),
     /** Said by a word that the telephone company obeys as well. */
     isBlocked: v.optional(v.literal(true)),
-    /** Who had the number or address then. It may have been corrected since. */
-    contactIds: v.array(v.id("contacts")),
   }).index("by_orgId_way", ["orgId", "way"]),
 
   /** What people have said and nobody has understood yet. Until then nothing leaves to them by itself. */

@@ -1,6 +1,7 @@
 import { parseAnyPhone } from "@velto/utils/phone";
 import type { SmsViewer } from "../data/rows";
 import { useMessagingContact } from "../data/use-template-context";
+import { PermissionsButton } from "../entry/permissions-button";
 import { NewSmsMessage } from "../new-message/new-sms-message";
 import { contactName } from "../recipient";
 
@@ -14,7 +15,13 @@ interface EmailTextReplyProps {
 export function EmailTextReply({ contactId, viewer, onSent }: EmailTextReplyProps) {
   const contact = useMessagingContact(contactId);
   if (contactId && contact === undefined) return <output className="text-muted-foreground">Loading Contact…</output>;
-  if (contact?.optOutText) return <p className="text-muted-foreground">This contact has opted out of text messages.</p>;
+  if (contact?.optOutText)
+    return (
+      <p className="flex items-center gap-2 text-muted-foreground">
+        This contact has opted out of text messages.
+        <PermissionsButton asked={{ way: contact.phone }} />
+      </p>
+    );
   const phoneNumber = parseAnyPhone(contact?.phone)?.e164;
   if (!contact || !phoneNumber) {
     return <p className="text-muted-foreground">Add a phone number to this contact to reply by text.</p>;

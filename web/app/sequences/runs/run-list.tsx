@@ -16,8 +16,11 @@ const runLabels: Record<Status, string> = {
   running: "Running",
 };
 
-export const RunStatus = ({ status }: { status: Status }) => (
-  <Badge color={status === "failed" ? "red" : status === "running" ? "green" : "zinc"}>{runLabels[status]}</Badge>
+/** One that waits for somebody doesn't run. */
+export const RunStatus = ({ status, paused }: { status: Status; paused: boolean }) => (
+  <Badge color={status === "failed" ? "red" : status === "running" && !paused ? "green" : "zinc"}>
+    {status === "running" && paused ? "Paused" : runLabels[status]}
+  </Badge>
 );
 
 interface RunListProps {
@@ -36,9 +39,9 @@ export function RunList({ sequenceId, selectedRunId, onSelectRun, showEmpty }: R
         <p className="text-muted-foreground">{hasMore ? "More Runs Available" : "No Runs"}</p>
       )}
       <ul aria-label="Sequence Runs" className="divide-y">
-        {rows.map(({ runId, loanLabel, startedAt, status }) => (
+        {rows.map(({ runId, loanLabel, startedAt, status, paused }) => (
           <RunItem key={runId} title={loanLabel} details={<Timestamp date={startedAt} />}>
-            <RunStatus status={status} />
+            <RunStatus status={status} paused={paused} />
             <Button
               variant={runId === selectedRunId ? "secondary" : "outline"}
               size="xs"

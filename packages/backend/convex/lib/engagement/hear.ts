@@ -42,7 +42,7 @@ export async function hear(
   const from = wayOf(heard.from);
   const word = wordIn(ownText);
   const what = ["automatic", WAYS[medium]] as const;
-  const wish = { orgId, what, words: ownText };
+  const wish = { orgId, what, words: ownText, loanId: loan?._id };
   if (word === "stop") {
     for (const way of addressee ? [from, addressee] : [from])
       await refuse(ctx, { ...wish, way, ...(medium === "sms" && { isBlocked: true }) });
@@ -84,7 +84,7 @@ export async function understand(ctx: MutationCtx, replyId: Id<"unreadReplies">,
   const { refuses: what, isStranger, answeredBy } = meaning;
   // A telephone or mail program has answered by itself.
   if (what.length === 0 && answeredBy === "nobody") return;
-  const wish = { orgId, what, words: ownTextOf(reply), ...(isStranger && { isStranger }) };
+  const wish = { orgId, what, words: ownTextOf(reply), loanId, ...(isStranger && { isStranger }) };
   for (const way of what.length === 0 ? [] : addressee ? [from, addressee] : [from])
     await refuse(ctx, { ...wish, way });
   const loan = loanId && (await ctx.db.get(loanId));

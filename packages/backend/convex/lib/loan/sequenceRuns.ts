@@ -33,11 +33,12 @@ export async function runsOf(ctx: QueryCtx, loanIds: readonly Id<"newLoans">[]):
   return (await Promise.all(runs)).flat();
 }
 
-export const runSummary = ({ _id, loanLabel, startedAt, status, exitReason, finishedAt }: Run) => ({
+export const runSummary = ({ _id, loanLabel, startedAt, status, paused, exitReason, finishedAt }: Run) => ({
   runId: _id,
   loanLabel,
   startedAt,
   status,
+  paused,
   exitReason,
   finishedAt,
 });
