@@ -14,35 +14,38 @@ import { mayDial } from "./lib/sequences/sentByRun";
 
 type Dial = Doc<"pendingDials">;
 
-/** The leads that the caller may call by `canOpenLoan`. Thousands may wait that are others'. */
+/**
+ * The caller's own leads, and those that belong to nobody: a lead pays the officer whose it is. Thousands may wait that are
+ * others'.
+ */
 function queuesOf({ db, caller }: QueryCtx & { caller: Caller }) {
+  const { _id, orgId } = caller.membership;
   const dials = () => db.query("pendingDials");
-  if (caller.role !== "loan_officer")
-    return [
-      dials().withIndex("by_orgId_state_dueAt", (q) => q.eq("orgId", caller.organization._id).eq("state", "queued")),
-    ];
-  return [
-    dials().withIndex("by_officerId_state_dueAt", (q) =>
-      q.eq("officerId", caller.membership._id).eq("state", "queued"),
+  const ofOrganization = (officerId: typeof _id | undefined) =>
+    dials().withIndex("by_orgId_officerId_state_dueAt", (q) =>
+      q.eq("orgId", orgId).eq("officerId", officerId).eq("state", "queued"),
+    );
+  const ofTeams = caller.teamIds.map((teamId) =>
+    dials().withIndex("by_teamId_officerId_state_dueAt", (q) =>
+      q.eq("teamId", teamId).eq("officerId", undefined).eq("state", "queued"),
     ),
-    ...caller.teamIds.map((teamId) =>
-      dials().withIndex("by_teamId_state_dueAt", (q) => q.eq("teamId", teamId).eq("state", "queued")),
-    ),
-  ];
+  );
+  return { own: ofOrganization(_id), nobodys: caller.role === "loan_officer" ? ofTeams : [ofOrganization(undefined)] };
 }
 
 /** Dials are queued when they fall due, so the next is the oldest queued one that the caller may call now. */
 async function nextDial(ctx: QueryCtx & { caller: Caller }): Promise<Dial | null> {
   const now = Date.now();
-  const firsts = await Promise.all(
-    queuesOf(ctx).map(async (queue) => {
-      // In the evening all turn at once, and are still to be laid to rest.
-      const awake = queue.filter((q) => q.or(q.eq(q.field("turnsAt"), undefined), q.gt(q.field("turnsAt"), now)));
-      for await (const dial of awake) if ((await mayDial(ctx, dial, ctx.caller)).kind === "yes") return dial;
-      return null;
-    }),
-  );
-  const open = firsts.filter((dial) => dial !== null);
+  const { own, nobodys } = queuesOf(ctx);
+  const firstOf = async (queue: typeof own) => {
+    // In the evening all turn at once, and are still to be laid to rest.
+    const awake = queue.filter((q) => q.or(q.eq(q.field("turnsAt"), undefined), q.gt(q.field("turnsAt"), now)));
+    for await (const dial of awake) if ((await mayDial(ctx, dial, ctx.caller)).kind === "yes") return dial;
+    return null;
+  };
+  const first = await firstOf(own);
+  if (first) return first;
+  const open = (await Promise.all(nobodys.map(firstOf))).filter((dial) => dial !== null);
   return open.toSorted((a, b) => a.dueAt - b.dueAt || a._creationTime - b._creationTime)[0] ?? null;
 }
 

@@ -1,3 +1,4 @@
+import { letterEnding } from "@velto/sequences/endings";
 import { formatLoanKey } from "@velto/loan/loan-key";
 import { LONGEST } from "@velto/definitions/limits";
 import { vSequenceChange } from "@velto/sequences/outbound-sequences";
@@ -95,6 +96,9 @@ export const enroll = memberMutation({
   handler: async (ctx, { loanId, requestId, sequenceId }) => {
     const loan = await loanById(ctx, loanId);
     const sequence = await ownRow(ctx, "outboundSequences", sequenceId);
+    // Without an address its letters wouldn't leave, and nobody would know.
+    if ((await stepRowsOf(ctx, sequence._id)).some(({ step }) => step.type === "email"))
+      letterEnding(ctx.caller.organization);
     const { runId, isNew } = await enrollLoan(ctx, { loan, sequence, requestId });
     if (isNew)
       await recordActivity(ctx, {

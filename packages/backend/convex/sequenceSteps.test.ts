@@ -119,7 +119,7 @@ async function findHarmless(backend: Place["backend"]) {
 }
 
 test("a year of a sequence sends everything once and on its day", async () => {
-  const { backend, enroll, settle, pass, sent, run } = await open([
+  const { backend, company, enroll, settle, pass, sent, run } = await open([
     text("silence 1", after(0, "minutes")),
     letter("A month", after(30, "days")),
     // The clocks have changed by then.
@@ -149,7 +149,8 @@ test("a year of a sequence sends everything once and on its day", async () => {
     (await ctx.db.query("emailMessages").collect()).map(({ message }) => message),
   ]);
   expect(bodies).toEqual([`silence 1\n${STOP_OFFER}`, "silence 2", "silence 3"]);
-  expect(letters).toEqual([`Silence is golden.${letterEnding({ name: "Company coo" }).text}`]);
+  const organization = await backend.run((ctx) => ctx.db.get(company.orgId));
+  expect(letters).toEqual([`Silence is golden.${letterEnding(organization!).text}`]);
 });
 
 test("after a weekend switched off, the late steps keep their waits between them", async () => {

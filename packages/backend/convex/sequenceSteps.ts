@@ -1,4 +1,5 @@
 import type { SequenceTextInput } from "@velto/sequences/sequence-text";
+import { HeldBack } from "@velto/sequences/unread-text";
 import { writePassage } from "@velto/sequences/write-passage";
 import { v } from "convex/values";
 import { internal } from "./_generated/api";
@@ -56,7 +57,13 @@ export const carryOutDue = internalAction({
 export const carryOut = internalMutation({
   args: {
     ...vRun,
-    written: v.optional(v.object({ stepId: vStep.stepId, texts: v.record(v.string(), v.string()) })),
+    written: v.optional(
+      v.object({
+        stepId: vStep.stepId,
+        texts: v.record(v.string(), v.string()),
+        drafts: v.optional(v.record(v.string(), v.string())),
+      }),
+    ),
   },
   handler: (ctx, { runId, written }) => carryOutStep(ctx, runId, written),
 });
@@ -79,13 +86,18 @@ export const write = internalAction({
     const rules: Doc<"agentOptions"> | null = await ctx.runQuery(internal.sequenceSteps.modelRules, { orgId });
     const writeOne = async (input: SequenceTextInput) => writePassage(languageModel(rules), input);
     const texts: Record<string, string> = {};
+    /** What only the officer may say. */
+    const drafts: Record<string, string> = {};
     await Promise.all(
       generations.map(async ({ id, input }) => {
-        const text = await writeOne(input as SequenceTextInput).catch(() => undefined);
-        if (text) texts[id] = text;
+        try {
+          texts[id] = await writeOne(input as SequenceTextInput);
+        } catch (error) {
+          if (error instanceof HeldBack) drafts[id] = error.draft;
+        }
       }),
     );
-    await ctx.runMutation(internal.sequenceSteps.carryOut, { runId, written: { stepId, texts } });
+    await ctx.runMutation(internal.sequenceSteps.carryOut, { runId, written: { stepId, texts, drafts } });
     return null;
   },
 });

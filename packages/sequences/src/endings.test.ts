@@ -18,5 +18,5 @@ test("a letter says who sends it and how to hear no more", () => {
   const { text, html } = letterEnding({ name: "Hale & Sons", address });
   expect(text).toBe(`\n\n${lines.join("\n")}`);
   expect(html).toContain("Hale &amp; Sons<br>118 Quarry Lane");
-  expect(letterEnding({ name: "Hale & Sons" }).text).toBe(`\n\n${lines[0]}\n${lines[2]}`);
+  expect(() => letterEnding({ name: "Hale & Sons", address: { ...address, zip: "" } })).toThrow("company's address");
 });

@@ -1,4 +1,5 @@
 import { escapeMarkup } from "@velto/utils/escape-markup";
+import { RuleError } from "@velto/utils/rule-error";
 
 // Advertising says who sends it and how to hear no more: 15 U.S.C. 7704(a)(5) for letters; carriers expect it of texts.
 
@@ -18,11 +19,11 @@ interface Sender {
   address?: { streetAddress: string; city: string; state: string; zip: string } | undefined;
 }
 
-/** What each letter of a sequence ends with, as text and for mail programs. */
+/** What each letter of a sequence ends with, as text and for mail programs. Without an address none may leave. */
 export function letterEnding({ name, address }: Sender): { text: string; html: string } {
-  const place = address && [address.streetAddress, address.city, `${address.state.toUpperCase()} ${address.zip}`];
-  const lines = [name, place?.filter((part) => part.trim() !== "").join(", "), LETTER_OFFER].filter(
-    (line) => line !== undefined && line !== "",
-  );
-  return { text: `\n\n${lines.join("\n")}`, html: `<p>${lines.map((line) => escapeMarkup(line!)).join("<br>")}</p>` };
+  if (!address || Object.values(address).some((part) => !part.trim()))
+    throw new RuleError("Emails of sequences need your company's address. Enter it in Settings, Company.");
+  const { streetAddress, city, state, zip } = address;
+  const lines = [name, `${streetAddress}, ${city}, ${state.toUpperCase()} ${zip}`, LETTER_OFFER];
+  return { text: `\n\n${lines.join("\n")}`, html: `<p>${lines.map(escapeMarkup).join("<br>")}</p>` };
 }

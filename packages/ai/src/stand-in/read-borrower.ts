@@ -2,23 +2,38 @@ import type { TextOrder } from "../write-text";
 
 type Order = Pick<TextOrder, "prompt" | "facts">;
 
-const wordsOf = ({ facts }: Order) =>
-  ((facts["borrower.message"] as string | undefined) ?? "").toLowerCase().replaceAll(/[’']/g, "").trim();
+/** In letters, the greeting stands above what they say, and signatures and footers below. */
+function wordsOf({ facts }: Order): string {
+  const text = ((facts["borrower.message"] as string | undefined) ?? "").toLowerCase().replaceAll(/[’']/g, "").trim();
+  const paragraphs = text.split(/\n\s*\n/);
+  return paragraphs.find((paragraph) => !/^(?:hi|hello|hey|dear)\b.{0,30}$/.test(paragraph)) ?? text;
+}
 
 /** Somebody who can't talk now still wants to hear from us. */
 const NOT_NOW =
   /\b(?:now|work(?:ing)?|meeting|driving|until|till|later|tomorrow|tonight|night|late|early|before|after|while|when)\b/;
-const REFUSES =
-  /\b(?:stop|quit|no more|dont|do not|never|no) (?:\w+ ){0,3}?(text|txt|messag|writ|send|contact|spam|bother|call|phon|ring|e?mail|letter)/g;
-const EVERYTHING =
-  /\b(?:unsubscribe|opt(?:ing)? out|leave me alone|(?:remove|take) me|be removed|(?:off|from) (?:\w+ ){0,2}lists?|(?:revoke|withdraw) my consent|end th(?:ese|is)|hear (?:nothing|no) more)\b|\bno (?:deseo|quiero) recibir\b|^(?:please )?(?:stop|remove)\b[^a-z]*$/;
+const POLITE =
+  "(?:(?:please|pls|plz|just|ok|no|thanks|i want to|i(?: woul)?d like to|we want to|can you|you need to) )*";
+/** At the beginning of a sentence: "I'll stop bothering you" refuses nothing. */
+const REFUSES = new RegExp(
+  `(?:^|[.!?,;] )${POLITE}(?:stop|quit|no more|dont|do not|never) (?:[a-z]+ ){0,3}?(text|txt|messag|writ|send|contact|spam|bother|call|phon|ring|e?mail|letter)`,
+  "g",
+);
+/** Nothing else may be said: "Remove me from the title" speaks of the house. */
+const EVERYTHING = new RegExp(
+  `^${POLITE}(?:${[
+    "stop|remove|unsubscribe(?: me)?|leave (?:me|us) alone|opt out(?: of (?:these|your|all) [a-z]+)?",
+    "(?:(?:remove|take) (?:me|us)|be removed)(?: (?:off|from) (?:your|this|the) (?:[a-z]+ )?list)?",
+    "(?:i )?(?:revoke|withdraw) my consent(?: to be contacted)?|end these [a-z]+|no (?:deseo|quiero) recibir [a-záéíóú ]+",
+  ].join("|")})(?: (?:please|pls|thanks|now))*[^a-z]*$`,
+);
 const STRANGER = /\bwrong (?:number|person)\b|\bn[uú]mero equivocado\b|\bnew number now\b/;
 
 /** Every word of it is known, so that nothing else can be meant. */
 const EVERYDAY =
   /^(?:(?:yes|yeah|sure|ok|okay|thanks|thank|you|hi|hello|hey|good|great|nice|perfect|sounds|please|so|much|who|what|whats|how|is|are|was|it|this|that|the|a|my|do|does|work|works|your|rates?|office|hours|open|where|there|here|i|a|loan|mean|need|for|from|again|and|name|again|day|morning|evening|very|one|will|look|at|helps?)\b[^a-z]*)+$/;
 const AUTOMATIC =
-  /\bdo not disturb while driving turned on\b|\bnot receiving notifications\b|\b(?:am|im) out of (?:the )?office\b/;
+  /\bdo not disturb while driving turned on\b|\bnot receiving notifications\. if this is urgent\b|\b(?:am|im) out of (?:the )?office\b/;
 
 const WAYS: Record<string, string> = {
   call: "calls",

@@ -62,6 +62,8 @@ export async function addOrganization(backend: Backend, organization: string, pe
       .withIndex("by_teamId", (q) => q.eq("teamId", team._id))
       .collect();
     for (const { _id } of joined) await ctx.db.delete(_id);
+    const address = { streetAddress: "118 Quarry Lane", city: "Columbus", state: "oh", zip: "43215" };
+    await ctx.db.patch(orgId, { address });
     const leadSourceId = await insertLeadSource(ctx, { orgId, name: "Website", slug: "website", color: "blue" });
     const members = await ctx.db
       .query("organizationMemberships")

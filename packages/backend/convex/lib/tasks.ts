@@ -116,19 +116,40 @@ export async function addReplyTask(
       subject,
       text: each.text,
     });
-  const isDraft = !agent?.smsMessageId && !agent?.emailMessageId;
-  if (agent)
-    await ctx.db.insert("taskMessages", {
-      taskId,
-      direction: "outbound",
-      status: isDraft ? "failed" : "sent",
-      ...(isDraft && { error: "This draft wasn't sent. Read it, and answer yourself." }),
-      timestamp: at + 1,
-      senderName: "Agent",
-      medium,
-      ...agent,
-    });
+  if (agent) await addAgentMessage(ctx, taskId, { ...agent, medium, timestamp: at + 1 });
   return taskId;
+}
+
+const addAgentMessage = (
+  ctx: MutationCtx,
+  taskId: Id<"tasks">,
+  message: AgentAnswer & { medium: Medium; timestamp: number },
+) => {
+  const isSent = message.smsMessageId !== undefined || message.emailMessageId !== undefined;
+  return ctx.db.insert("taskMessages", {
+    taskId,
+    direction: "outbound",
+    senderName: "Agent",
+    ...(isSent ? { status: "sent" } : { status: "failed", error: "A draft, not sent. Read it, and write yourself." }),
+    ...message,
+  });
+};
+
+/** A message of a sequence that only its officer may send. */
+export async function addDraftTask(
+  ctx: MutationCtx,
+  run: Run,
+  { person, medium, text }: { person: Doc<"loanPeople">; medium: Medium; text: string },
+): Promise<void> {
+  const { contactId, fullName: contactName } = person;
+  const updatedAt = Date.now();
+  const news = { lastMessagePreview: previewOf(`Draft: ${text}`), updatedAt };
+  const known = await openTaskOf(ctx, run, "sequence_reply", contactId);
+  if (known) await ctx.db.patch(known._id, news);
+  const taskId =
+    known?._id ??
+    (await insertTask(ctx, run, { ...news, contactId, contactName, source: { kind: "sequence_reply", medium } }));
+  await addAgentMessage(ctx, taskId, { text, medium, timestamp: updatedAt });
 }
 
 const addSaid = (ctx: MutationCtx, taskId: Id<"tasks">, { at, direction = "outbound", ...message }: Said) =>

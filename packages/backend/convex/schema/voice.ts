@@ -145,9 +145,8 @@ export const voiceTables = {
     voicemailInstruction: v.optional(vVoicemailInstruction),
     outcome: v.optional(v.string()),
   })
-    .index("by_orgId_state_dueAt", ["orgId", "state", "dueAt"])
-    .index("by_officerId_state_dueAt", ["officerId", "state", "dueAt"])
-    .index("by_teamId_state_dueAt", ["teamId", "state", "dueAt"])
+    .index("by_orgId_officerId_state_dueAt", ["orgId", "officerId", "state", "dueAt"])
+    .index("by_teamId_officerId_state_dueAt", ["teamId", "officerId", "state", "dueAt"])
     .index("by_loanId", ["loanId"])
     .index("by_membershipId_state", ["membershipId", "state"])
     .index("by_state_claimedAt", ["state", "claimedAt"])

@@ -41,7 +41,7 @@ export type Permission =
  */
 export async function mayContact(ctx: QueryCtx, contact: Contact, now = Date.now()): Promise<Permission> {
   const { loan, by, askedAt } = contact;
-  if (by && !canOpenLoan(by, loan)) return { kind: "notTheirs" };
+  if (by && !isTheirs(by, loan)) return { kind: "notTheirs" };
   const { primary } = await borrowersOf(ctx, loan);
   const refused = primary && refusalOf(await refusalsOf(ctx, primary), contact.medium);
   if (refused?.what === "automatic") return { kind: "never", reason: "Borrower opted out" };
@@ -60,6 +60,14 @@ export async function mayContact(ctx: QueryCtx, contact: Contact, now = Date.now
   return opensAt > now
     ? { kind: "asleep", until: opensAt }
     : { kind: "yes", until: nextClosing(hours, now, timeZones) };
+}
+
+/** Nobody calls a colleague's lead, or one from a state in which they have no licence. */
+function isTheirs(by: Caller, loan: Loan): boolean {
+  const { _id, licensedStates = [] } = by.membership;
+  const { assignedLoanOfficerId: officerId, subjectPropertyState: state } = loan;
+  const isLicensed = !state || licensedStates.length === 0 || licensedStates.includes(state.toLowerCase());
+  return canOpenLoan(by, loan) && (!officerId || officerId === _id) && isLicensed;
 }
 
 /** Where a borrower may live; without a home on record, near the property. */

@@ -25,6 +25,7 @@ import { isUnproven } from "../loan/loanPeople";
 import { closeRun, endRun, type Run, type StepRun, stepRunsOf, waitOf, wakeSoon } from "../loan/sequenceRuns";
 import { sendLetter } from "../messages/sendLetter";
 import { sendText } from "../messages/sendText";
+import { addDraftTask } from "../tasks";
 import { holdRun } from "./holdRuns";
 import { borrowersOf, loanFacts } from "./loanFacts";
 import { mayRunSend, sentId } from "./sentByRun";
@@ -37,6 +38,8 @@ type Officer = Doc<"organizationMemberships">;
 export interface Written {
   stepId: Id<"outboundSequenceSteps">;
   texts: Record<string, string>;
+  /** Passages that only the officer may send. */
+  drafts?: Record<string, string> | undefined;
 }
 
 const HOUR = 3_600_000;
@@ -199,7 +202,15 @@ async function execute(
     );
     return { body: messageText(filled, step.type), html: messageHtml(filled) };
   };
-  const words = wordsWith(written?.texts ?? {});
+  const { texts = {}, drafts = {} } = written ?? {};
+  let words: ReturnType<typeof wordsWith>;
+  try {
+    words = wordsWith(texts);
+  } catch (error) {
+    if (!(error instanceof UnwrittenPassage) || Object.keys(drafts).length === 0) throw error;
+    await addDraftTask(ctx, run, { person: primary, medium: step.type, text: wordsWith({ ...texts, ...drafts }).body });
+    return { kind: "failed", error: "It says what only you may say: the draft is in Tasks.", completedAt: Date.now() };
+  }
   // A passage that no text message has room for counts as not written: its fallback stands there.
   const isTooLong = step.type === "sms" && withStopOffer(words.body).length > LONGEST.smsText;
   return send(ctx, { run, loan, step, stepRun }, { officer, primary, ...(isTooLong ? wordsWith({}) : words) });
