@@ -131,6 +131,19 @@ export function openTelephoneCompany() {
     },
   };
 
+  /** What its check of a bundle says of the business. */
+  function evaluate(bundle: string): object {
+    const parts = links(bundle).map((sid) => one("EndUsers", sid));
+    const business = parts.find((part) => part?.["type"] === "customer_profile_business_information");
+    const { business_registration_number: ein = "00-0000000" } = JSON.parse(
+      (business?.["attributes"] as string | undefined) ?? "{}",
+    ) as Record<string, string>;
+    if (/^\d\d-\d{7}$/.test(ein)) return { status: "compliant", results: [] };
+    const failure_reason = "The Business Registration Number is not valid.";
+    const invalid = [{ friendly_name: "EIN", failure_reason, error_code: 22_217 }];
+    return { status: "noncompliant", results: [{ passed: false, valid: [], invalid }, { passed: true }] };
+  }
+
   function refusalOf(kind: string, parent: string, isNew: boolean, form: URLSearchParams): Refusal | undefined {
     const { known, required } = publishedFields(KINDS[kind]![0], isNew);
     const odd = [...form.keys()].find((name) => !known.includes(name));
@@ -194,7 +207,13 @@ export function openTelephoneCompany() {
     const fields = Object.fromEntries(Object.entries(given).map(([name, value]) => [stored(name), value]));
     if (row) return Response.json(Object.assign(row, fields));
     const count = [...rows.values()].flat().length;
-    const made: Row = { ...FIRST[kind], ...fields, sid: String(given["PhoneNumberSid"] ?? `${prefix}${count}`) };
+    const checked = kind.endsWith("Evaluations") && evaluate(collection.slice(0, collection.lastIndexOf("/")));
+    const made: Row = {
+      ...FIRST[kind],
+      ...checked,
+      ...fields,
+      sid: String(given["PhoneNumberSid"] ?? `${prefix}${count}`),
+    };
     if (kind === "a2p/BrandRegistrations") made["a2p_profile_bundle_sid"] = given["A2PProfileBundleSid"];
     rows.set(collection, [...list(collection), made]);
     return Response.json(made, { status: 201 });
@@ -229,8 +248,6 @@ export const reporter =
 const FIRST: Record<string, Record<string, unknown>> = {
   CustomerProfiles: { status: "draft" },
   TrustProducts: { status: "draft" },
-  "CustomerProfiles/*/Evaluations": { status: "compliant", results: [] },
-  "TrustProducts/*/Evaluations": { status: "compliant", results: [] },
   "a2p/BrandRegistrations": { status: "PENDING", identity_status: "SELF_DECLARED", errors: [] },
   "Services/*/Compliance/Usa2p": { campaign_status: "IN_PROGRESS", errors: [] },
   Messages: { status: "queued" },

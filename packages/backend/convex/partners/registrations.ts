@@ -140,7 +140,7 @@ const client = (access: PartnerAccess): RegistrationsPartner => {
     if (HANDED_IN.has(status)) return { sid, status: "PENDING" };
     const evaluation = await trust.post<Evaluation>(`${collection}/${sid}/Evaluations`, { PolicySid: policy });
     if (evaluation.status === "noncompliant") {
-      const faults = evaluation.results.flatMap((part) =>
+      const faults = (evaluation.results ?? []).flatMap((part) =>
         part.passed ? [] : part.invalid?.length ? part.invalid : [part],
       );
       return { sid, status: "FAILED", issues: issuesIn(faults, "Business", UNVERIFIED) };
@@ -151,7 +151,7 @@ const client = (access: PartnerAccess): RegistrationsPartner => {
 
   interface Evaluation {
     status: "compliant" | "noncompliant";
-    results: (Fault & { passed: boolean; invalid?: Fault[] })[];
+    results?: (Fault & { passed: boolean; invalid?: Fault[] })[];
   }
 
   async function linkNumber(trust: Account["trust"], bundle: string, numberId: string): Promise<void> {
@@ -245,7 +245,8 @@ const client = (access: PartnerAccess): RegistrationsPartner => {
   }
 
   const stateOfBrand = ({ sid, status, identity_status, errors, failure_reason }: Brand): RegistrationState => {
-    const isRefused = ["FAILED", "SUSPENDED"].includes(status) || identity_status === "UNVERIFIED";
+    const isUnknown = status === "APPROVED" && identity_status === "UNVERIFIED";
+    const isRefused = ["FAILED", "SUSPENDED"].includes(status) || isUnknown;
     if (isRefused) return { sid, status: "FAILED", issues: issuesIn(errors, "Brand", failure_reason ?? UNVERIFIED) };
     return { sid, status: status === "APPROVED" ? status : "PENDING" };
   };

@@ -34,6 +34,10 @@ test("whoever registers again changes what is there; a refused brand and campaig
     corrections: 0,
     retries: 0,
   };
+  expect(await partner.register("business", { ...request, business: { ...BUSINESS, ein: "12" } })).toMatchObject({
+    status: "FAILED",
+    issues: [{ code: 22_217, label: "EIN", message: "The Business Registration Number is not valid." }],
+  });
   const { sid: business } = await partner.register("business", request);
   const corrected = { ...request, business: { ...request.business, businessName: "Osprey Hollow LLC" } };
   expect((await partner.register("business", corrected)).sid).toBe(business);
