@@ -144,9 +144,12 @@ function NumberRow({ canManage, number, purchase, onRetry }: NumberRowProps) {
           Retry Setup
         </Button>
       )}
-      <Button variant="outline" size="sm" aria-label={`Manage ${shown}`} onClick={() => openAssignment(number)}>
-        {number.assignment.type === "personal" ? "Reassign" : "Assign"}
-      </Button>
+      {/* Members text from their numbers, which toll-free ones can't. */}
+      {!(number.numberType === "tollFree" && number.assignment.type === "system") && (
+        <Button variant="outline" size="sm" aria-label={`Manage ${shown}`} onClick={() => openAssignment(number)}>
+          {number.assignment.type === "personal" ? "Reassign" : "Assign"}
+        </Button>
+      )}
     </>
   );
   return (
