@@ -25,7 +25,7 @@ import { recordName } from "./lib/loan/recordName";
 import { mergeChange, type Seen, vSeen } from "./lib/mergeChange";
 import { type FieldsOf, findOwnRow, ownRow, without } from "./lib/rows";
 import type { LoanPatch } from "./lib/loan/loanCopies";
-import { memberScope, orgScope, teamScope } from "./lib/loan/loanCounts";
+import { countsOf, memberScope, orgScope, teamScope } from "./lib/loan/loanCounts";
 import { scenarioRow } from "./lib/loan/scenarios";
 import { searchLoans, searchWords } from "./lib/loan/searchLoans";
 import { mayUseTeam, visibleView } from "./lib/loan/views";
@@ -154,19 +154,11 @@ export const counts = memberQuery({
     if (!scope) return { all: 0, qualified: 0, inProcess: 0, closed: 0 };
     const key = (COUNT_SCOPES[scope.field] as (id: string) => string)(scope.id);
     const [stored, closed] = await Promise.all([
-      ctx.db
-        .query("loanCounts")
-        .withIndex("by_scope", (q) => q.eq("scope", key))
-        .unique(),
+      countsOf(ctx, key),
       // Not as a page: one stays with its query, and this one moves with the clock.
       queryLoans(ctx, { scope, view: "closed", filters: [], closed: closedPeriod(nowTimestamp) }).take(MOST_COUNTED),
     ]);
-    return {
-      all: stored?.all ?? 0,
-      qualified: stored?.qualified ?? 0,
-      inProcess: stored?.inProcess ?? 0,
-      closed: closed.length,
-    };
+    return { ...stored, closed: closed.length };
   },
 });
 

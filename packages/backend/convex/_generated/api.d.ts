@@ -274,6 +274,7 @@ import type * as migrations_addTemplates from "../migrations/addTemplates.js";
 import type * as migrations_addTopics from "../migrations/addTopics.js";
 import type * as migrations_advanceSales from "../migrations/advanceSales.js";
 import type * as migrations_copyLatestMessages from "../migrations/copyLatestMessages.js";
+import type * as migrations_countSources from "../migrations/countSources.js";
 import type * as migrations_dropRents from "../migrations/dropRents.js";
 import type * as migrations_endSimulatedCredit from "../migrations/endSimulatedCredit.js";
 import type * as migrations_fillCounties from "../migrations/fillCounties.js";
@@ -684,6 +685,7 @@ declare const fullApi: ApiFromModules<{
   "migrations/addTopics": typeof migrations_addTopics;
   "migrations/advanceSales": typeof migrations_advanceSales;
   "migrations/copyLatestMessages": typeof migrations_copyLatestMessages;
+  "migrations/countSources": typeof migrations_countSources;
   "migrations/dropRents": typeof migrations_dropRents;
   "migrations/endSimulatedCredit": typeof migrations_endSimulatedCredit;
   "migrations/fillCounties": typeof migrations_fillCounties;

@@ -3,6 +3,7 @@ import { addTemplates } from "./addTemplates";
 import { addTopics } from "./addTopics";
 import { advanceSales } from "./advanceSales";
 import { copyLatestMessages } from "./copyLatestMessages";
+import { countSources } from "./countSources";
 import { dropRents } from "./dropRents";
 import { endSimulatedCredit } from "./endSimulatedCredit";
 import { fillCounties } from "./fillCounties";
@@ -71,4 +72,5 @@ export const migrations: Record<string, Migration> = {
   nameHouses,
   forgetAdminLogins,
   forgetContacts,
+  countSources,
 };

@@ -20,7 +20,6 @@ export const leadTables = {
     saveLongFormData: v.boolean(),
     apiKeyHash: v.optional(v.string()),
     defaultTeamId: v.optional(v.id("teams")),
-    loanCount: v.number(),
     updatedAt: v.number(),
   }).index("by_orgId_slug", ["orgId", "slug"]),
 

@@ -166,13 +166,14 @@ export const loanTables = {
       filterFields: ["orgId", "assignedLoanOfficerId", "teamId"],
     }),
 
-  /** Open loans by scope ("org:", "team:" or "member:" and the id), so that live counts read one row. */
+  /** Open loans by scope ("org:", "team:", "member:" or "source:" and the id), in parts that are added up. */
   loanCounts: defineTable({
     scope: v.string(),
+    part: v.optional(v.number()),
     all: v.number(),
     qualified: v.number(),
     inProcess: v.number(),
-  }).index("by_scope", ["scope"]),
+  }).index("by_scope_part", ["scope", "part"]),
 
   loanViews: defineTable({
     orgId: vOrgId,

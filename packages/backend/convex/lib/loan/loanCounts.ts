@@ -1,6 +1,6 @@
 import { belongsToLoanView } from "@velto/loan/views/views";
 import type { Doc, Id } from "../../_generated/dataModel";
-import type { MutationCtx } from "../../_generated/server";
+import type { MutationCtx, QueryCtx } from "../../_generated/server";
 
 type Counted = Pick<
   Doc<"newLoans">,
@@ -11,6 +11,8 @@ export const orgScope = (id: Id<"organizations">) => `org:${id}`;
 export const teamScope = (id: Id<"teams">) => `team:${id}`;
 export const memberScope = (id: Id<"organizationMemberships">) => `member:${id}`;
 
+export const sourceScope = (id: Id<"leadProviders">) => `source:${id}`;
+
 /** Scopes whose lists hold the loan. */
 function countScopes(loan: Counted): string[] {
   const scopes = [orgScope(loan.orgId), teamScope(loan.teamId)];
@@ -20,45 +22,59 @@ function countScopes(loan: Counted): string[] {
 const COUNTED_VIEWS = { all: "all", qualified: "qualified", inProcess: "in-process" } as const;
 type Counts = Record<keyof typeof COUNTED_VIEWS, number>;
 
+const sum = (one: Counts, other: Counts): Counts => ({
+  all: one.all + other.all,
+  qualified: one.qualified + other.qualified,
+  inProcess: one.inProcess + other.inProcess,
+});
+
+const NONE: Counts = { all: 0, qualified: 0, inProcess: 0 };
+
+/**
+ * A total is the sum of so many rows, and a change writes to any of them. Two changes that meet in a row are tried again, on
+ * a hosted deployment four times at most: in a single one an import would lose leads to everybody who works meanwhile.
+ */
+const PARTS = 16;
+
+export async function countsOf({ db }: QueryCtx, scope: string): Promise<Counts> {
+  const parts = await db
+    .query("loanCounts")
+    .withIndex("by_scope_part", (q) => q.eq("scope", scope))
+    .collect();
+  return parts.reduce(sum, NONE);
+}
+
 /** Collects what changes add to the totals of lists and lead sources, so that each total is written once. */
 export class LoanCounting {
   private readonly scopes = new Map<string, Counts>();
-  private readonly sources = new Map<Id<"leadProviders">, number>();
 
   change(before: Counted | null, after: Counted | null): void {
-    if (before) this.add(before, -1);
-    if (after) this.add(after, 1);
+    if (before) this.count(before, -1);
+    if (after) this.count(after, 1);
   }
 
-  private add(loan: Counted, sign: 1 | -1): void {
-    for (const scope of countScopes(loan)) {
-      const counts = this.scopes.get(scope) ?? { all: 0, qualified: 0, inProcess: 0 };
-      this.scopes.set(scope, counts);
-      for (const [name, view] of Object.entries(COUNTED_VIEWS) as [keyof Counts, "all"][])
-        if (belongsToLoanView(loan, view)) counts[name] += sign;
-    }
-    if (loan.leadSourceId) this.sources.set(loan.leadSourceId, (this.sources.get(loan.leadSourceId) ?? 0) + sign);
+  private count(loan: Counted, sign: 1 | -1): void {
+    const views = Object.entries(COUNTED_VIEWS).map(([name, view]) => [name, belongsToLoanView(loan, view) ? sign : 0]);
+    const change = Object.fromEntries(views) as Counts;
+    for (const scope of countScopes(loan)) this.add(scope, change);
+    // Whatever has become of it.
+    if (loan.leadSourceId) this.add(sourceScope(loan.leadSourceId), { ...NONE, all: sign });
   }
 
-  async store(ctx: MutationCtx): Promise<void> {
+  private add(scope: string, change: Counts): void {
+    this.scopes.set(scope, sum(this.scopes.get(scope) ?? NONE, change));
+  }
+
+  async store({ db }: MutationCtx): Promise<void> {
+    const part = Math.floor(Math.random() * PARTS);
     for (const [scope, change] of this.scopes) {
       if (!change.all && !change.qualified && !change.inProcess) continue;
-      const row = await ctx.db
+      const row = await db
         .query("loanCounts")
-        .withIndex("by_scope", (q) => q.eq("scope", scope))
+        .withIndex("by_scope_part", (q) => q.eq("scope", scope).eq("part", part))
         .unique();
-      if (!row) await ctx.db.insert("loanCounts", { scope, ...change });
-      else {
-        await ctx.db.patch(row._id, {
-          all: row.all + change.all,
-          qualified: row.qualified + change.qualified,
-          inProcess: row.inProcess + change.inProcess,
-        });
-      }
-    }
-    for (const [id, change] of this.sources) {
-      const source = change !== 0 && (await ctx.db.get(id));
-      if (source) await ctx.db.patch(source._id, { loanCount: source.loanCount + change });
+      if (row) await db.patch(row._id, sum(row, change));
+      else await db.insert("loanCounts", { scope, part, ...change });
     }
   }
 }
