@@ -149,7 +149,7 @@ export const update = memberMutation({
     next.fullName = fullNameOf(next);
     next.unproven = stillUnproven(person.unproven, next)?.filter(({ way }) => way !== confirmed);
     await ctx.db.replace(personId, next);
-    if (declarations) await saveDeclarations(ctx, person, declarations, { seen, of });
+    if (declarations) await saveDeclarations(ctx, loan, person, declarations, { seen, of });
     if (demographics) await saveDemographics(ctx, person, demographics);
     await noteChanges(ctx, loan, person, edit);
     if (confirmed && next.unproven?.length !== person.unproven?.length)
@@ -196,9 +196,12 @@ function storedEdit({ taxpayerIdentifier, ...edit }: PersonEdit, orgId: Id<"orga
   } as Partial<Person>;
 }
 
+const answerText = (answer: unknown) => (typeof answer === "boolean" ? (answer ? "Yes" : "No") : answer);
+
 async function saveDeclarations(
   ctx: MemberMutationCtx,
-  { _id, loanId }: Person,
+  loan: Doc<"newLoans">,
+  { _id, loanId, fullName }: Person,
   answers: object,
   { seen, of }: { seen: Seen | undefined; of: string },
 ): Promise<void> {
@@ -212,6 +215,17 @@ async function saveDeclarations(
   };
   if (stored) await ctx.db.patch(stored._id, fields);
   else await ctx.db.insert("loanPersonDeclarations", { loanId, personId: _id, ...fields });
+  await recordChanges(ctx, {
+    loan,
+    actor: byCaller(ctx),
+    actionText: `changed the declarations of ${fullName || "a borrower"}`,
+    record: `declarations ${_id}`,
+    changes: Object.keys(answers).map((field) => ({
+      path: [field.replace(/(Indicator|Type)$/, "")],
+      before: answerText(stored?.[field as keyof typeof stored]),
+      after: answerText(fields[field as keyof typeof fields]),
+    })),
+  });
 }
 
 async function saveDemographics(ctx: MemberMutationCtx, { _id, loanId }: Person, given: object): Promise<void> {

@@ -10,6 +10,7 @@ import type { Doc, Id } from "./_generated/dataModel";
 import { hasRight } from "./lib/caller";
 import { fail } from "./lib/errors";
 import { memberMutation, memberQuery } from "./lib/functions";
+import { byCaller, recordChanges } from "./lib/loan/activity";
 import { loanByKey } from "./lib/loan/loanAccess";
 import { activeScenarioOf, scenarioById } from "./lib/loan/scenarioAccess";
 import { checkTerms, noteTerms, wholeCents } from "./lib/loan/scenarioChanges";
@@ -192,6 +193,19 @@ export const answer = memberMutation({
     const { value } = mergeChange(known, { value: given }, seen, { of: recordName(loan), tell });
     const pricingAnswers = applySupplementalPricingAnswer(scenario.pricingAnswers ?? {}, key, value);
     await ctx.db.patch(scenario._id, { pricingAnswers, updatedAt: Date.now() });
+    const told = (answers: typeof pricingAnswers | undefined) => {
+      const given = answers?.[key]?.value;
+      return typeof given === "boolean" ? (given ? "Yes" : "No") : given;
+    };
+    await recordChanges(ctx, {
+      loan,
+      actor: byCaller(ctx),
+      actionText: "answered a question about the product",
+      record: `answer ${scenario._id}`,
+      changes: [
+        { path: [catalogInputField(key) ?? key], before: told(scenario.pricingAnswers), after: told(pricingAnswers) },
+      ],
+    });
   },
 });
 

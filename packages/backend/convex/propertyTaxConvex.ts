@@ -5,6 +5,8 @@ import type { Doc } from "./_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "./_generated/server";
 import { fail } from "./lib/errors";
 import { internalAction, internalMutation, internalQuery, memberMutation } from "./lib/functions";
+import { recordActivity } from "./lib/loan/activity";
+import { shownDollars } from "./lib/loan/dollars";
 import { saveHousingCosts } from "./lib/loan/housingCosts";
 import { refuseLate, vPlacedAt } from "./lib/placedAt";
 import { loanByKey } from "./lib/loan/loanAccess";
@@ -173,6 +175,12 @@ export const settle = internalMutation({
       return ctx.db.patch(loan._id, { propertyTaxAutomation });
     }
     await saveHousingCosts(ctx, loan, { annualPropertyTaxAmountCents: amountCents }, { propertyTaxAutomation });
+    await recordActivity(ctx, {
+      loan,
+      actor: { kind: "system", label: "Property tax records" },
+      actionText: `show taxes of ${shownDollars(amountCents / 100)} a year`,
+      event: { kind: "housingCostsChanged" },
+    });
   },
 });
 

@@ -24,16 +24,17 @@ export async function saveHousingCosts(
   loan: Doc<"newLoans">,
   update: LoanHousingCostsUpdate,
   patch: LoanPatch = {},
-): Promise<void> {
+): Promise<LoanHousingCosts> {
   const property = loan.subjectPropertyId ? await ctx.db.get(loan.subjectPropertyId) : null;
   const before = await housingCostsOf(ctx, loan);
   const housingCosts = updateLoanHousingCosts(before, update);
   await ctx.db.patch(loan._id, { ...patch, housingCosts });
-  if (!property) return;
+  if (!property) return housingCosts;
   const { annualPropertyTaxAmountCents: tax, annualInsuranceAmountCents: insurance } = housingCosts;
   await ctx.db.patch(property._id, {
     ...(tax !== before?.annualPropertyTaxAmountCents && { annualPropertyTaxes: centsToDollars(tax) }),
     ...(insurance !== before?.annualInsuranceAmountCents && { annualHoi: centsToDollars(insurance) }),
     updatedAt: Date.now(),
   });
+  return housingCosts;
 }

@@ -1,4 +1,5 @@
 import { wholeDollarText } from "@velto/utils/money";
+import { titleWords } from "@velto/utils/title";
 import type { Infer } from "convex/values";
 import type { Doc } from "../../_generated/dataModel";
 import type { vScenarioUpdate } from "../../schema/terms";
@@ -105,6 +106,18 @@ const SHOWN: { [Field in keyof Terms]?: [name: string, show: (terms: Terms) => s
   prepayment: ["Prepayment Penalty", ({ prepayment }) => prepayment && penaltyWords(prepayment)],
 };
 
+const percentOf = (value: number | undefined) => (value === undefined ? undefined : `${value}%`);
+
+/** Members of the records above that are changed one by one. */
+const MEMBERS: readonly [name: string, show: (terms: Terms) => string | number | undefined][] = [
+  ["Collected Points", ({ pricing }) => percentOf(pricing?.collectedPointsPercent)],
+  ["Lender Credit", ({ pricing }) => inDollars(pricing?.lenderCreditAmountCents)],
+  ["Pricing Period", ({ pricing }) => pricing?.pricingPeriodDays && `${pricing.pricingPeriodDays} days`],
+  ["Credit Score", ({ qualification }) => qualification?.creditScore?.value],
+  ["Score Model", ({ qualification }) => titleWords(qualification?.creditModelSelection?.model) || undefined],
+  ["Underwriting Service", ({ qualification }) => qualification?.activeGse?.toUpperCase()],
+];
+
 function penaltyWords(prepayment: NonNullable<Terms["prepayment"]>): string {
   if (prepayment.kind !== "stepDown") return "none";
   const { steps, durationMonths } = prepayment;
@@ -119,6 +132,9 @@ export function tellTerm(field: string, terms: Terms) {
   return show ? { name, value: String(show(withSteps(terms)) ?? "") } : {};
 }
 
+type Shown = NonNullable<(typeof SHOWN)[keyof Terms]>;
+const isShown = (shown: Shown | never[]): shown is Shown => shown.length > 0;
+
 /** Tells the loan's log what changed of a scenario. */
 export async function noteTerms(
   ctx: MemberMutationCtx,
@@ -130,16 +146,22 @@ export async function noteTerms(
     JSON.stringify(change[field as keyof Terms]) !== JSON.stringify(scenario[field as keyof Terms]);
   const fields = Object.keys(change).filter(isNew);
   if (fields.length === 0) return;
-  const changes = fields.flatMap((field) => {
-    const [name, show] = SHOWN[field as keyof Terms] ?? [];
-    const [before, after] = [show?.(scenario), show?.(change)];
-    return name === undefined || before === after ? [] : [{ path: [name], before, after }];
+  const shown = [...fields.flatMap((field) => [SHOWN[field as keyof Terms] ?? []].filter(isShown)), ...MEMBERS];
+  const next = { ...scenario, ...change };
+  const changes = shown.flatMap(([name, show]) => {
+    const [before, after] = [show(scenario), show(next)];
+    return before === after ? [] : [{ path: [name], before, after }];
   });
+  if (fields.includes("internalProductId")) {
+    const nameOf = async ({ internalProductId: id }: Terms) => (id ? (await ctx.db.get(id))?.name : undefined);
+    changes.unshift({ path: ["Product"], before: await nameOf(scenario), after: await nameOf(next) });
+  }
   await recordActivity(ctx, {
     loan,
     actor: byCaller(ctx),
     actionText: scenario.name ? `changed the terms of ${scenario.name}` : "changed the terms",
     event: changes.length > 0 ? { kind: "fieldsChanged", changes } : { kind: "termsChanged" },
-    mergeKey: `scenario ${scenario._id} ${fields.toSorted().join(" ")}`,
+    // One record holds points and credit: the second change must not take the place of the first.
+    mergeKey: `scenario ${scenario._id} ${changes.length > 0 ? changes.map(({ path }) => path[0]).join() : fields.join()}`,
   });
 }
