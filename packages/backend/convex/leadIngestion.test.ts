@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { api, internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { addOrganization, startBackend } from "./lib/fixture.support";
+import { keyHash } from "./lib/leads/sourceKeys";
 import { migrations } from "./migrations/list";
 
 beforeEach(() => void vi.useFakeTimers({ now: new Date("2026-06-15T12:00:00Z") }));
@@ -290,4 +291,44 @@ test("a test lead goes the same way and says why it was left out", async () => {
   await backend.run((ctx) => ctx.db.patch(company.leadSourceId, { percent: 0 }));
   vi.advanceTimersByTime(1000);
   expect(await send()).toEqual({ error: "This source takes in 0% of its leads. This one was left out." });
+});
+
+test("an automation service sends leads in its own form, and corrects what nobody has changed since", async () => {
+  const { backend, company, post, loans } = await start();
+  const borrower = { firstName: "Ada", lastName: "Byron", email: "ada@example.com", phone: "614-555-0120" };
+  const subjectProperty = { city: "Austin", zip: "73301" };
+  const record = { orgId: company.orgId, losId: "L-7", application: { status: "0" }, borrower, subjectProperty };
+  expect(await post(record)).toEqual(ACCEPTED);
+  const [loan] = await loans();
+  // Nobody named a state: the ZIP code does.
+  expect(loan).toMatchObject({ borrowerName: "Ada Byron", subjectPropertyState: "tx" });
+  expect((await post({ ...record, borrower: { ...borrower, email: "none" } }))[0]).toBe(422);
+
+  const nora = company.as("Nora");
+  const people = { teamIdentifier: company.team.identifier, loanNumber: "1" };
+  const [person] = await nora.query(api.loanPeople.listForLoan, people);
+  await nora.mutation(api.loanPeople.update, { personId: person!._id, update: { lastName: "Lovelace" } });
+  const change = {
+    id: "L-7",
+    orgId: company.orgId,
+    application: { loanAmount: 250_000 },
+    borrower: { lastName: "King", email: "ada.king@example.com" },
+    subjectProperty: { streetAddress: "1 Main St" },
+  };
+  expect((await post(change))[0], "without a key").toBe(422);
+  const headers = { "x-api-key": "secret" };
+  await backend.run(({ db }) => db.patch(company.leadSourceId, { requireApiKey: true, apiKeyHash: keyHash("secret") }));
+  expect(await post({ ...change, id: "L-8" }, headers)).toMatchObject([
+    422,
+    { error: expect.stringContaining("no lead") },
+  ]);
+  expect(await post({ ...change, losId: null }, headers)).toEqual(ACCEPTED);
+  expect(await loans()).toMatchObject([
+    {
+      borrowerName: "Ada Lovelace",
+      email: "ada.king@example.com",
+      subjectPropertyState: "tx",
+      shortSummary: "$250,000 loan in Austin",
+    },
+  ]);
 });

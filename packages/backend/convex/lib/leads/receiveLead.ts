@@ -1,8 +1,10 @@
 import { holdsRight } from "@velto/definitions/rights";
-import { postedValues, readLead } from "@velto/leads/read-lead";
+import { readPosted } from "@velto/leads/automation-record";
+import { readLead } from "@velto/leads/read-lead";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { teamForSource } from "../organization/teams";
+import { changeLead } from "./changeLead";
 import { fingerprintOf, keepPayload, takeLead } from "./takeLead";
 
 const MINUTE = 60_000;
@@ -20,9 +22,17 @@ export async function receiveLead(ctx: MutationCtx, source: Doc<"leadProviders">
   const intake = await countedIntake(ctx, source);
   if (!intake) return { outcome: "tooMany" };
   const posted = readObject(payload);
-  const read = posted ? readLead(postedValues(posted)) : { fault: "not one JSON object" };
+  const sent = posted ? readPosted(posted) : { fault: "not one JSON object" };
+  const read = "fault" in sent ? sent : readLead(sent.values);
   const before = await findRepeated(ctx, source, payload, "lead" in read && read.lead.externalId !== undefined);
   if (before) return before;
+  if ("id" in sent) {
+    const changed = await changeLead(ctx, source, sent);
+    const isRefused = typeof changed === "string";
+    const outcome = isRefused ? { outcome: "refused" as const, reason: changed } : { outcome: "accepted" as const };
+    await keepPayload(ctx, source, payload, isRefused ? outcome : { ...outcome, loanId: changed._id });
+    return outcome;
+  }
   if ("fault" in read) {
     await keepPayload(ctx, source, payload, { outcome: "refused", reason: read.fault });
     return { outcome: "refused", reason: read.fault };
