@@ -8,10 +8,11 @@ import { type Account, accountsOf, isResting, workingAccount } from "./lib/conne
 import { momentOf } from "./lib/calendar";
 import { findCaller } from "./lib/caller";
 import { fail } from "./lib/errors";
-import { internalMutation, internalQuery, memberQuery } from "./lib/functions";
+import { internalAction, internalMutation, internalQuery, memberQuery } from "./lib/functions";
 import { receiveMail } from "./lib/messages/receiveMail";
+import { keepSentLetter } from "./lib/messages/sentElsewhere";
 import { findId, findOwnRow, without } from "./lib/rows";
-import { vAccountState, vArrivedEvent, vArrivedLetter } from "./partners/accounts";
+import { accountGateway, vAccountState, vArrivedEvent, vArrivedLetter } from "./partners/accounts";
 import { isSandbox } from "./partners/sandbox";
 import { isSigned } from "./partners/signedReport";
 import { receiveEvent } from "./lib/receiveEvent";
@@ -101,6 +102,8 @@ export const report = internalMutation({
     // Nothing comes from an account that is gone.
     const known = status === "DELETED" ? "STOPPED" : status;
     await ctx.db.patch(account._id, { status: known, username: address, attempt: undefined, updatedAt: Date.now() });
+    if (status === "OK" && account.status === "CONNECTING")
+      await ctx.scheduler.runAfter(0, internal.accountConnections.bringEvents, { accountId: account._id });
   },
 });
 
@@ -141,18 +144,25 @@ async function findReported(ctx: MutationCtx, accountId: string) {
 
 export const takeLetter = internalMutation({
   args: vArrivedLetter.fields,
-  handler: async (ctx, { accountId, letter: { id, from, sentAt, ...letter } }) => {
+  handler: async (ctx, { accountId, letter: { id, from, to = [], sentAt, ...letter } }) => {
     const reported = await findReported(ctx, accountId);
     if (!reported) return;
+    // Clocks of others may be ahead.
+    const at = Math.min(Date.now(), sentAt === undefined ? Date.now() : Date.parse(sentAt));
+    const externalId = `${accountId} ${id}`;
+    const own = reported.account.username;
+    if (from.address.trim().toLowerCase() === own.toLowerCase()) {
+      const { subject, message } = letter;
+      return keepSentLetter(ctx, { owner: reported.owner, from: own, to, subject, message, externalId, at });
+    }
     await receiveMail(ctx, {
       owner: reported.owner,
       to: reported.account.username,
       from: from.address.trim(),
       senderName: from.name,
       ...letter,
-      // Clocks of others may be ahead.
-      at: Math.min(Date.now(), sentAt === undefined ? Date.now() : Date.parse(sentAt)),
-      externalId: `${accountId} ${id}`,
+      at,
+      externalId,
     });
   },
 });
@@ -162,6 +172,19 @@ export const takeEvent = internalMutation({
   handler: async (ctx, { accountId, ...arrived }) => {
     const reported = await findReported(ctx, accountId);
     if (reported && !reported.owner.isRemoved) await receiveEvent(ctx, reported.owner, arrived);
+  },
+});
+
+const DAY = 86_400_000;
+
+/** Meetings that were made before the calendar was connected. */
+export const bringEvents = internalAction({
+  args: { accountId: v.id("accountConnections") },
+  handler: async (ctx, { accountId }): Promise<null> => {
+    const now = Date.now();
+    const events = await accountGateway().events(accountId, now - 90 * DAY, now + 365 * DAY);
+    for (const event of events) await ctx.runMutation(internal.accountConnections.takeEvent, { accountId, ...event });
+    return null;
   },
 });
 
