@@ -119,7 +119,7 @@ const standIn: AccountGateway = {
   /** One meeting, on the day after tomorrow. */
   async events(accountId) {
     const day = new Date(Date.now() + 2 * 86_400_000).toISOString().slice(0, 10);
-    const at = (time: string) => ({ date_time: `${day}T${time}:00Z`, type: "datetime" });
+    const at = (time: string) => ({ date_time: `${day}T${time}:00Z`, type: "datetime" as const });
     const event = {
       id: `played-${accountId}-review`,
       calendar_id: accountId,
