@@ -214,7 +214,7 @@ test("one call reads and writes so much, and a page that comes to its end says s
   await client.mutation(api.add!, {});
   await expect(client.query(api.count!, {})).rejects.toThrow("'rows:count' came to 32001 rows read");
   // The log names once what has come halfway.
-  expect(warn.mock.calls.filter(([text]) => String(text).includes("rows:count"))).toHaveLength(1);
+  expect(warn.mock.calls.filter(([text]) => String(text).startsWith("'rows:count' came to"))).toHaveLength(1);
 
   type Page = PaginationResult<{ number: number }>;
   const read = (above: number, paginationOpts: object) =>

@@ -116,8 +116,9 @@ export class HttpServer {
     const id = url.pathname.slice("/api/storage/".length);
     if (id === "upload" && request.method === "POST") {
       if (!files.mayUpload(url.searchParams)) throw new HttpError(403, "This upload address is no longer valid.");
+      const [, digest] = /^sha-256=(.+)$/i.exec(String(request.headers.digest)) ?? [];
       return sendJson(response, 200, {
-        storageId: await files.store(runtime, request, undefined, request.headers["content-type"] ?? ""),
+        storageId: await files.store(runtime, request, digest, request.headers["content-type"] ?? ""),
       });
     }
     if (request.method !== "GET" && request.method !== "HEAD") throw new HttpError(405, "Not allowed.");

@@ -240,6 +240,7 @@ export class Runtime {
   private async attempt(call: Call, execution: Execution, kind: FunctionKind): Promise<Outcome> {
     const note = kind === "action" ? undefined : this.note;
     const noted = note ? `${call.path} ${JSON.stringify(call.args)}` : "";
+    const begun = performance.now();
     try {
       if (note?.refuses(noted)) throw tookTooLong(call.path);
       note?.begin(noted);
@@ -253,6 +254,7 @@ export class Runtime {
       if (!execution.missing) return this.report(call.path, error);
     } finally {
       note?.end();
+      if (kind !== "action") execution.tally.noteTime(performance.now() - begun);
     }
     this.store.rollback();
     throw execution.missing;

@@ -39,7 +39,9 @@ const databaseCalls: Record<string, (frame: Frame, args: Args) => string> = {
     const { reads, tally } = frame.execution;
     reads?.ids.add(id);
     tally.add("database queries");
-    const document = name.startsWith("_") === isSystem ? storeOf(frame).get(id) : undefined;
+    if (name.startsWith("_") !== isSystem)
+      throw new Error(`Rows of "${name}" are read by ${isSystem ? "db" : "db.system"}.`);
+    const document = storeOf(frame).get(id);
     if (document) tally.addRead(document.length);
     return document?.text ?? "null";
   },

@@ -38,10 +38,23 @@ export class Tally {
     this.add("bytes written", bytes);
   }
 
+  /** How fast a hosted deployment would be nobody knows here. */
+  noteTime(milliseconds: number): void {
+    if (milliseconds > 1000)
+      this.tell(
+        "time",
+        `'${this.path}' took ${Math.round(milliseconds)} ms. A hosted deployment lets it compute for 1000.`,
+      );
+  }
+
   private judge(measure: Measure, count: number): void {
     const problem = `'${this.path}' came to ${count} ${measure}. No call may come beyond ${LIMITS[measure]}.`;
     if (count > LIMITS[measure]) throw new Error(problem);
-    const name = `${this.path} ${measure}`;
+    this.tell(measure, problem);
+  }
+
+  private tell(about: string, problem: string): void {
+    const name = `${this.path} ${about}`;
     if (told.has(name)) return;
     told.add(name);
     console.warn(problem);
