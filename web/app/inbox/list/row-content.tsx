@@ -20,11 +20,13 @@ export function rowContent(
   known: ConversationListItem | undefined,
 ): Omit<InboxRowContent, "href" | "selected"> {
   if (kind === "email") {
-    const { from, message } = row.latestMessage;
+    const { from, message, direction } = row.latestMessage;
+    // A form may have given a stranger's address a borrower's name.
+    const sender = from.name && direction === "inbound" ? `${from.name} (${from.address})` : from.name || from.address;
     return {
       colorKey: personKey({ email: from.address, id: row._id }),
       title: row.subject || "No Subject",
-      preview: `${from.name || from.address}: ${message}`,
+      preview: `${sender}: ${message}`,
       at: item.activityAt,
       unread: item.isUnread,
       icon: <EmailOne16 className="size-3/5" />,
