@@ -90,6 +90,11 @@ test("an upload with two papers becomes two documents, each with its own pages, 
   await expect(link("elsewhere")).rejects.toThrow("no longer on the loan");
   await link(employmentId);
   expect((await openEntry(file, "W-2")).detail?.entityResolution?.current).toMatchObject({ label: "Larkfield Dental" });
+  // What it says stands beside what was entered for the job.
+  const job = { entity: { type: "employment" as const, id: employmentId } };
+  expect(await nora.query(api.loanDocumentWorkspace.listReadFor, job)).toMatchObject([
+    { title: "W-2", values: { employer_name: "Larkfield Dental", wages: expect.any(Number) } },
+  ]);
   const known = await entries();
   // The parts of a newer file take the places of those before.
   await deliver("paystub and w2.pdf", { entryId: known[0]!.entryId });

@@ -72,6 +72,7 @@ const ODD_NAMES: Record<string, TableNames | "loanKey" | "text"> = {
   "onboardTelephony:workflowId": "text",
   replacesId: "brokerCompensations",
   "calendarEvents:appId": "applications",
+  "loanDocumentWorkspace:entity.id": "loanAssets",
 };
 
 /** The names under which the schema keeps ids, with their tables, and those under which it keeps plain text. */
@@ -137,6 +138,7 @@ const TEXT_KEYS: Record<string, TableNames> = {
 /** What a row needs so that its functions answer for it, where the first value of each field doesn't do. */
 const SPECIMENS: { [Table in TableNames]?: (ids: Record<string, string>, word: string) => object } = {
   activities: ({ phoneCalls }) => ({ entities: [{ kind: "call", callId: phoneCalls }] }),
+  documents: ({ loanAssets }) => ({ linkedEntity: { type: "asset", id: loanAssets } }),
   inboxItems: ({ smsConversations, emailThreads }) => ({ conversationId: smsConversations, threadId: emailThreads }),
   leadExports: (_ids, word) => ({ status: "done", storageKey: word }),
   loanViews: () => ({ isArchived: false }),

@@ -12,6 +12,7 @@ import { useFastQuery, useQuery } from "@/lib/data/queries";
 import { useSave } from "@/lib/data/use-save";
 import { loanRoute } from "@/lib/names/loan-route";
 import { RecordInspector, RecordSection, RemovedRecord, RemoveRecord } from "../finances/record-inspector";
+import { ReadValues, readAs } from "../finances/read-values";
 import { usePickedRecord } from "../finances/use-picked-record";
 import { InspectorLoader } from "../layout/loan-inspector-layout";
 import { type Asset, showAssetRemoval } from "./asset-caches";
@@ -88,6 +89,20 @@ function AssetForm({ asset }: { asset: Asset }) {
       />
       <StoredAmount label="Balance" value={asset.amount} onSave={(amount) => save({ amount })} />
       <StoredText label="Account ID" value={accountNumberOf(asset)} onSave={(accountId) => save({ accountId })} />
+      <ReadValues
+        entity={{ type: "asset", id: asset._id }}
+        valuesIn={(documents) => {
+          const balance = readAs(documents, "ending_balance", "number");
+          return [
+            balance && {
+              ...balance,
+              label: "Balance",
+              isEntered: balance.value === asset.amount,
+              use: () => save({ amount: balance.value }),
+            },
+          ];
+        }}
+      />
     </RecordSection>
   );
 }

@@ -15,6 +15,7 @@ import { useFastQuery } from "@/lib/data/queries";
 import { useSave } from "@/lib/data/use-save";
 import { loanRoute } from "@/lib/names/loan-route";
 import { RecordInspector, RecordSection, RemovedRecord, RemoveRecord } from "../finances/record-inspector";
+import { ReadValues, readAs } from "../finances/read-values";
 import { usePickedRecord } from "../finances/use-picked-record";
 import { streetLine } from "../real-estate/street-line";
 import { InspectorLoader } from "../layout/loan-inspector-layout";
@@ -113,6 +114,27 @@ function LiabilityForm({ debt }: { debt: Liability }) {
           onSave={(monthlyPayment) => save({ monthlyPayment })}
         />
         <StoredDate label="Date Opened" value={debt.dateOpened} onSave={(dateOpened) => save({ dateOpened })} />
+        <ReadValues
+          entity={{ type: "liability", id: debt._id }}
+          valuesIn={(documents) => {
+            const balance = readAs(documents, "unpaid_principal_balance", "number");
+            const payment = readAs(documents, "required_monthly_payment", "number");
+            return [
+              balance && {
+                ...balance,
+                label: "Balance",
+                isEntered: balance.value === debt.balance,
+                use: () => save({ balance: balance.value }),
+              },
+              payment && {
+                ...payment,
+                label: "Monthly Payment",
+                isEntered: payment.value === debt.monthlyPayment,
+                use: () => save({ monthlyPayment: payment.value }),
+              },
+            ];
+          }}
+        />
       </RecordSection>
       <Separator />
       <RecordSection title="Qualification">

@@ -1,0 +1,68 @@
+import { api } from "@velto/backend/convex/_generated/api";
+import { Button } from "@velto/ui/components/button";
+import { dollarText } from "@velto/utils/money";
+import type { FunctionArgs, FunctionReturnType } from "convex/server";
+import { useQuery } from "@/lib/data/queries";
+
+const { listReadFor } = api.loanDocumentWorkspace;
+type Read = FunctionReturnType<typeof listReadFor>[number];
+
+/** A value that a document holds for a field of the form. */
+export interface ReadValue {
+  label: string;
+  value: string | number;
+  /** What the value is called where it isn't an amount. */
+  shown?: string;
+  /** Of the document. */
+  title: string;
+  /** The form says the same. */
+  isEntered: boolean;
+  use: () => unknown;
+}
+
+interface ReadValuesProps {
+  entity: FunctionArgs<typeof listReadFor>["entity"];
+  valuesIn: (documents: readonly Read[]) => (ReadValue | undefined)[];
+}
+
+/** What the documents of an account or a job say, beside what was entered. Nothing where there are none. */
+export function ReadValues({ entity, valuesIn }: ReadValuesProps) {
+  const documents = useQuery(listReadFor, { entity });
+  const values = documents ? valuesIn(documents).filter((value) => value !== undefined) : [];
+  if (values.length === 0) return null;
+  return (
+    <section aria-label="From documents" className="flex w-full flex-col gap-2 rounded-xl border px-3 py-2.5">
+      <h3 className="text-xs text-muted-foreground">From Documents</h3>
+      {values.map(({ label, value, shown = typeof value === "number" ? dollarText(value) : value, ...read }) => (
+        <div key={label} className="flex min-h-7 items-center gap-3 text-sm">
+          <span className="min-w-0 flex-1">
+            <span className="block truncate">{label}</span>
+            <span className="block truncate text-xs text-muted-foreground">{read.title}</span>
+          </span>
+          <span className="tabular-nums">{shown}</span>
+          {read.isEntered ? (
+            <span className="w-12 text-center text-xs text-muted-foreground">Entered</span>
+          ) : (
+            <Button size="xs" variant="outline" className="w-12" aria-label={`Use ${shown}`} onClick={() => read.use()}>
+              Use
+            </Button>
+          )}
+        </div>
+      ))}
+    </section>
+  );
+}
+
+/** The latest value that was read under a name, with its document. */
+export function readAs<Type extends "string" | "number">(
+  documents: readonly Read[],
+  key: string,
+  type: Type,
+): { value: Type extends "number" ? number : string; title: string } | undefined {
+  for (const { values, title } of documents) {
+    const value = values[key];
+    // oxlint-disable-next-line valid-typeof -- one of the two names above
+    if (typeof value === type && value !== "") return { value: value as never, title };
+  }
+  return undefined;
+}
