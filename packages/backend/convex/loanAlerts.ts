@@ -11,7 +11,9 @@ import type { Doc, Id } from "./_generated/dataModel";
 import type { QueryCtx } from "./_generated/server";
 import { memberQuery } from "./lib/functions";
 import { loanByKey } from "./lib/loan/loanAccess";
+import { keepsFees } from "./lib/loan/loanCopies";
 import { activeScenarioOf } from "./lib/loan/scenarioAccess";
+import { offerOf } from "./lib/pricing/chosenOffer";
 import { closingCosts } from "./lib/pricing/closingCosts";
 import { type CreditModels, creditModelsOf } from "./lib/pricing/creditModels";
 import { homeKey } from "./lib/underwriting/submission";
@@ -67,6 +69,7 @@ export const get = memberQuery({
       ...known,
       scenarioId: scenario?._id,
       liquidAmountCents,
+      points: source && !keepsFees(loan) ? await pointsOf(ctx, source) : undefined,
       lacksCounty: property !== null && !property.county,
       needsCredit: loan.stage !== "lead" && (reports.length === 0 || reports.includes(null)),
     });
@@ -122,6 +125,13 @@ async function figuresOf(ctx: QueryCtx, loan: Doc<"newLoans">, scenario: Doc<"lo
   };
 }
 
+async function pointsOf(ctx: QueryCtx, source: SourceOfScenario): Promise<LoanState["points"]> {
+  const collected = source.scenario.pricing?.collectedPointsPercent;
+  if (collected === undefined) return undefined;
+  const required = (await offerOf(ctx, source))?.costPoints;
+  return required === undefined ? undefined : { collected, required };
+}
+
 /** Unknown until the first asset is entered. What was paid into another account counts there. */
 async function liquidAssets(ctx: QueryCtx, loanId: Id<"newLoans">): Promise<number | undefined> {
   const assets = await ctx.db
@@ -142,16 +152,18 @@ const latestFinding = ({ db }: QueryCtx, loanId: Id<"newLoans">): Promise<Doc<"a
     .filter((q) => q.eq(q.field("status"), "success"))
     .first();
 
-/** An agency does without an appraisal for the home, amount and value that it was told: others need a new submission. */
+/** An agency does without an appraisal for the loan that it was told of: another one needs a new submission. */
 function hasCollateralRelief(
   { collateralRelief, qualification = {} }: Doc<"ausFindings">,
-  { loanAmount, ltvPercent }: PricingInputs,
+  { loanAmount, ltvPercent, loanPurpose, occupancy }: PricingInputs,
   home: string | undefined,
 ): boolean {
   return (
     collateralRelief === "Eligible" &&
     (qualification.home === undefined || qualification.home === home) &&
     qualification.totalLoanAmount === loanAmount &&
+    (qualification.purpose === undefined || qualification.purpose === loanPurpose) &&
+    (qualification.occupancy === undefined || qualification.occupancy === occupancy) &&
     ltvPercent !== undefined &&
     qualification.loanToValueRatio === investorRatio(ltvPercent)
   );

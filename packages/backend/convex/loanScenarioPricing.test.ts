@@ -434,6 +434,37 @@ test("what the investor pays stands beside the price, and is kept with the chose
   expect(await kept()).toBeNull();
 });
 
+test("points that came with the rate follow it, and those of a member are told of", async () => {
+  const { addLead, nora } = await openHouse();
+  const lead = await addLead({
+    property: house(425_000),
+    scenario: {
+      purpose: { kind: "purchase" },
+      baseLoanAmountCents: 340_000_00,
+      purchasePriceAmountCents: 425_000_00,
+      qualification: score(742),
+    },
+  });
+  await lead.choose("30 Year Fixed");
+  const costOf = async (rate: number) =>
+    (await lead.market()).rates.find(({ ratePercent }) => ratePercent === rate)!.costPoints;
+  const points = async () => (await lead.costs()).calculation.scenario.pricing?.collectedPointsPercent;
+  const told = async () =>
+    (await nora.query(api.loanAlerts.get, { loanKey: lead.loanKey })).failures.find(({ id }) => id === "points")
+      ?.result;
+  const first = await costOf(6);
+  await lead.price({ noteRatePercent: 6, collectedPointsPercent: first });
+  await lead.update({ qualification: score(656) });
+  const second = await costOf(6);
+  expect(second).toBeGreaterThan(first);
+  expect([await points(), await told()]).toEqual([second, undefined]);
+
+  await lead.price({ collectedPointsPercent: 1 });
+  await lead.update({ purpose: { kind: "refinance", cashOut: "CashOut" } });
+  expect(await points()).toBe(1);
+  expect(await told()).toMatchObject({ message: `Collected 1.000, required ${(await costOf(6)).toFixed(3)}.` });
+});
+
 test("an FHA loan above what the county may allow is never recommended, and says so", async () => {
   const { addLead } = await openHouse();
   const scenario = (baseLoanAmountCents: number): NewLoan["scenario"] => ({

@@ -12,6 +12,7 @@ import { fail } from "./lib/errors";
 import { memberMutation, memberQuery } from "./lib/functions";
 import { byCaller, recordChanges } from "./lib/loan/activity";
 import { loanByKey } from "./lib/loan/loanAccess";
+import { keepsFees } from "./lib/loan/loanCopies";
 import { activeScenarioOf, scenarioById } from "./lib/loan/scenarioAccess";
 import { checkTerms, noteTerms, wholeCents } from "./lib/loan/scenarioChanges";
 import { keepOffer, quotedOffer } from "./lib/pricing/chosenOffer";
@@ -107,7 +108,9 @@ export const get = memberQuery({
     const source = await scenarioSource(ctx, loan, scenario);
     const market = await scenarioMarket(ctx, source);
     const saved = scenario.rate?.noteRatePercent;
-    const today = market.rates.find(({ ratePercent }) => ratePercent === saved);
+    const kept =
+      keepsFees(loan) && scenario.pricing?.offer?.ratePercent === saved ? scenario.pricing?.offer : undefined;
+    const today = kept ? without(kept, "quotedAt") : market.rates.find(({ ratePercent }) => ratePercent === saved);
     const shown = (rate: InternalProductRate): InternalProductRate =>
       hasRight(ctx.caller, "admin") ? rate : without(rate, "compensation");
     return {
@@ -168,6 +171,8 @@ export const update = memberMutation({
         pricing: {
           ...scenario.pricing,
           ...Object.fromEntries(changed.map(([key, value]) => [key, value ?? undefined])),
+          // Typed by a member, they stay.
+          ...(points !== undefined && { pointsFor: undefined }),
         },
       }),
       ...(noteRatePercent !== undefined && {
@@ -176,7 +181,7 @@ export const update = memberMutation({
     };
     checkTerms({ ...scenario, ...next });
     await ctx.db.patch(scenario._id, { ...next, updatedAt: Date.now() });
-    if (next.rate) await keepOffer(ctx, loan, scenario._id);
+    if (next.rate) await keepOffer(ctx, loan, scenario._id, { hasPoints: typeof points === "number" });
     await noteTerms(ctx, loan, scenario, next);
   },
 });

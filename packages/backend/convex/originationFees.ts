@@ -27,7 +27,14 @@ export const list = memberQuery({
 export const insert = memberMutation({
   right: "manage",
   args: { name, amount, conditions, enabled },
-  handler: (ctx, fee) => insertOriginationFee(ctx, ctx.caller.organization._id, fee),
+  handler: (ctx, fee) => insertOriginationFee(ctx, ctx.caller.organization._id, { ...fee, since: Date.now() }),
+});
+
+const termsOf = ({ name, amount, conditions, enabled }: Doc<"originationFees">) => ({
+  name,
+  amount,
+  conditions,
+  enabled,
 });
 
 const tellAmount = (field: string, { amount }: Partial<Doc<"originationFees">>) =>
@@ -44,8 +51,9 @@ export const update = memberMutation({
   handler: async (ctx, { id, update, seen }) => {
     const fee = await ownRow(ctx, "originationFees", id);
     const change = mergeChange(fee, update, seen, { of: fee.name, tell: tellAmount });
-    if (!("name" in change)) return ctx.db.patch(fee._id, change);
+    const past = [...(fee.past ?? []), { ...termsOf(fee), until: Date.now() }];
+    if (!("name" in change)) return ctx.db.patch(fee._id, { ...change, past });
     const { name, amount, conditions } = checkedOriginationFee({ ...fee, ...change });
-    await ctx.db.patch(fee._id, { name, amount, conditions });
+    await ctx.db.patch(fee._id, { name, amount, conditions, past });
   },
 });

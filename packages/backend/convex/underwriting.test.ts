@@ -397,6 +397,11 @@ test("a run that needs new credit asks for permission, orders it once and then g
   };
   expect(await doesWithoutAppraisal(300_000_00)).toBe(true);
   expect(await doesWithoutAppraisal(360_000_00)).toBe(false);
+  const reuse = (purpose: { kind: "refinance"; cashOut?: "CashOut" }) =>
+    loan.nora.mutation(api.loanScenarios.update, { scenarioId: loan.scenarioId, update: { purpose } });
+  await reuse({ kind: "refinance", cashOut: "CashOut" });
+  expect(await doesWithoutAppraisal(300_000_00)).toBe(false);
+  await reuse({ kind: "refinance" });
   const { subjectProperty } = (await loan.nora.query(api.loans.workspace, { loanKey: loan.route.loanKey })).loan;
   const move = (streetAddress: string) =>
     loan.nora.mutation(api.loanProperties.update, { id: subjectProperty!._id, update: { streetAddress } });
@@ -406,7 +411,7 @@ test("a run that needs new credit asks for permission, orders it once and then g
   expect(await doesWithoutAppraisal(300_000_00)).toBe(false);
 });
 
-test("findings count verified money, and ask each borrower for the papers of their own income", async () => {
+test("findings count all money that is there, and ask each borrower for the papers of their own income", async () => {
   const loan = await openLoan(["900-45-6123", "900-45-6200"]);
   await loan.backend.run(async (ctx) => {
     const [ada, leo] = loan.people;
@@ -427,7 +432,7 @@ test("findings count verified money, and ask each borrower for the papers of the
   await loan.run({ provider: "fannie-mae", hasPermission: true });
   await loan.settle();
   const [finding] = await loan.findings();
-  expect(finding?.qualification?.totalVerifiedAssets).toBe(289_786);
+  expect(finding?.qualification?.totalVerifiedAssets).toBe(291_786.1);
   const asked = finding?.documentRequirements?.filter(({ category }) => category === "Income");
   expect(asked?.map(({ borrowerLabel, code }) => [borrowerLabel, code])).toEqual([
     ["Ada Thornquist", "INC-02"],

@@ -54,6 +54,8 @@ export interface LoanState {
   /** Cards and other debts that no home secures, paid off at closing. */
   otherPayoffsAmountCents?: number | undefined;
   liquidAmountCents: number | undefined;
+  /** What the chosen rate takes today, beside what the borrowers are to pay for it; both in points. */
+  points?: { collected: number; required: number } | undefined;
   lacksCounty: boolean;
   needsCredit: boolean;
 }
@@ -66,6 +68,7 @@ export function loanFailures(loan: LoanState): LoanFailure[] {
     highLtv(loan),
     paidOut(loan),
     highDti(loan),
+    otherPoints(loan),
     missingCounty(loan),
     missingCredit(loan),
   ].filter((failure) => failure !== undefined);
@@ -193,6 +196,23 @@ function highDti(loan: LoanState): LoanFailure | undefined {
     result: {
       severity: "warning",
       message: `${subject} ${debtRatio(facts.dtiPercent!, facts.aus)}% of the borrowers' income. Loans of this type go up to ${usualDti(facts)}%.`,
+      suggestions: [],
+    },
+  };
+}
+
+/** Some officers collect more than a rate takes, or give a part of it away: told of it, they know that they do. */
+function otherPoints({ points }: LoanState): LoanFailure | undefined {
+  if (!points) return undefined;
+  const { collected, required } = points;
+  const [shown, needed] = [collected, Math.max(0, required)].map((value) => value.toFixed(3));
+  if (shown === needed) return undefined;
+  return {
+    id: "points",
+    title: "Points",
+    result: {
+      severity: collected < required ? "warning" : "info",
+      message: `Collected ${shown}, required ${needed}.`,
       suggestions: [],
     },
   };

@@ -73,6 +73,8 @@ const loanFields = {
   updatedAt: v.number(),
   contactSortAt: v.number(),
   closedAt: v.optional(v.number()),
+  /** Since when the loan keeps the fees that it has. */
+  feesKeptAt: v.optional(v.number()),
   lastContactedAt: v.optional(v.number()),
   nextAppointmentAt: v.optional(v.number()),
   // Copies for the lists. They follow every write by themselves.

@@ -58,5 +58,12 @@ export const pricingTables = {
 
   marginRules: defineTable({ orgId: vOrgId, ...vMarginRuleFields }).index("by_orgId", ["orgId"]),
 
-  originationFees: defineTable({ orgId: vOrgId, ...vOriginationFeeFields }).index("by_orgId", ["orgId"]),
+  originationFees: defineTable({
+    orgId: vOrgId,
+    ...vOriginationFeeFields,
+    /** Since when it is charged; always, if missing. */
+    since: v.optional(v.number()),
+    /** What it was before each change, the oldest first: loans that are closing keep the fees that they have. */
+    past: v.optional(v.array(v.object({ ...vOriginationFeeFields, until: v.number() }))),
+  }).index("by_orgId", ["orgId"]),
 };

@@ -95,6 +95,8 @@ export const scenarioFields = {
       pricingPeriodDays: v.optional(v.number()),
       /** What the investor of the chosen rate pays for the loan. */
       compensation: v.optional(vCompensation),
+      /** What the loan was like when the program filled in the points of its offer; missing for points of a member's own. */
+      pointsFor: v.optional(v.string()),
       /** The chosen rate as it was offered then. */
       offer: v.optional(v.object({ ...vInternalProductRate.fields, quotedAt: v.number() })),
     }),

@@ -97,10 +97,17 @@ export function renewedLoan(loan: Loan, before: Loan | null): Loan {
     updatedAt: before?.updatedAt === loan.updatedAt ? now : loan.updatedAt,
     // A loan that leaves post-closing again keeps the time at which it was first funded.
     closedAt: isFunded && before.closedAt === loan.closedAt ? now : loan.closedAt,
+    feesKeptAt: keepsFees(loan)
+      ? (before?.feesKeptAt ?? (before && keepsFees(before) ? before.updatedAt : now))
+      : undefined,
     applicationDate: loan.applicationDate ?? (hasApplied ? calendarDateAt(now, timeZone) : undefined),
   };
   return { ...renewed, ...derivedFields(renewed) };
 }
+
+/** What borrowers were told for their closing holds, whatever the house charges others from then on. */
+export const keepsFees = ({ stage, state }: Pick<Loan, "stage" | "state">): boolean =>
+  stage === "closing" || stage === "postClosing" || (state !== "active" && state !== "paused");
 
 const PURPOSES = { purchase: "purchase", refinance: "refinance", modification: "modification", other: "loan" } as const;
 

@@ -20,6 +20,6 @@ export async function scenarioRow(
   );
   const monthlyPayment = ("result" in payment && payment.result?.total) || null;
   // What the company earns is for its administrators, and stands beside the price.
-  const pricing = scenario.pricing && without(scenario.pricing, "compensation", "offer");
+  const pricing = scenario.pricing && without(scenario.pricing, "compensation", "offer", "pointsFor");
   return { ...scenario, ...(pricing && { pricing }), productName: product?.name, monthlyPayment };
 }

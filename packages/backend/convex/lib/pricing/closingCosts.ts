@@ -15,6 +15,8 @@ import { attempt, pricingFacts } from "@velto/pricing/pricing-facts";
 import { dollarsToCents, percentOfCents } from "@velto/utils/money";
 import type { Doc } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
+import { keepsFees } from "../loan/loanCopies";
+import { feeAt } from "./priceRules";
 import { type SourceOfScenario, scenarioSource } from "./scenarioSource";
 
 /** The costs of closing a scenario, worked out once for the closing costs page, the summary and the alerts. */
@@ -25,7 +27,7 @@ export async function closingCosts(ctx: QueryCtx, loan: Doc<"newLoans">, stored:
   const known = "result" in resolved ? resolved : attempt(() => pricingFacts(withoutRate(source)));
   const { facts, housing } = "result" in known ? known.result : { facts: {}, housing: undefined };
   const [originationFees, sources] = await Promise.all([
-    matchingFees(ctx, source, facts),
+    matchingFees(ctx, source, facts, keepsFees(loan) ? (loan.feesKeptAt ?? loan.updatedAt) : undefined),
     ctx.db
       .query("loanFees")
       .withIndex("by_loanId", (q) => q.eq("loanId", loan._id))
@@ -104,6 +106,7 @@ async function matchingFees(
   ctx: QueryCtx,
   { scenario, property, loanType }: SourceOfScenario,
   facts: PricingInputs,
+  keptAt: number | undefined,
 ): Promise<OriginationFee[]> {
   const fees = await ctx.db
     .query("originationFees")
@@ -114,6 +117,10 @@ async function matchingFees(
   const loan = loanConditionFacts({ ...facts, programProvider }, property);
   const loanAmount = scenario.baseLoanAmountCents ?? scenario.noteAmountCents;
   return fees
+    .flatMap((fee) => {
+      const charged = feeAt(fee, keptAt);
+      return charged ? [{ ...charged, _id: fee._id }] : [];
+    })
     .filter(({ enabled = true, conditions = [] }) => enabled && conditionsHold(conditions, loan))
     .flatMap(({ _id, name, amount: { type, value } }) => {
       if (type === "flat") return [{ key: _id, name, amountCents: dollarsToCents(value) }];

@@ -60,5 +60,14 @@ export function checkedOriginationFee(fee: Owned<"originationFees">): Owned<"ori
   return { ...fee, name, ...(fee.conditions && { conditions: parseMarginRuleConditions(fee.conditions) }) };
 }
 
+type Fee = Doc<"originationFees">;
+
+/** A fee as it was charged at a time, or as it is today. */
+export const feeAt = (
+  fee: Fee,
+  at: number | undefined,
+): Pick<Fee, "name" | "amount" | "conditions" | "enabled"> | null =>
+  at === undefined ? fee : (fee.since ?? 0) > at ? null : (fee.past?.find(({ until }) => until > at) ?? fee);
+
 export const insertOriginationFee = (ctx: MutationCtx, orgId: Id<"organizations">, fee: Owned<"originationFees">) =>
   ctx.db.insert("originationFees", { ...checkedOriginationFee(fee), orgId });

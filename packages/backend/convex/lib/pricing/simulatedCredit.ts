@@ -1,22 +1,21 @@
-import { SIMULATED_CREDIT } from "@velto/definitions/loan-definitions";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { qualifyingScore, reportsOf } from "./creditScores";
 
 type Qualification = NonNullable<Doc<"loanScenarios">["qualification"]>;
 
-/** The choices without a simulated score, or null where there is none. */
+/** The choices without a score that somebody set, or null where there is none. */
 export function withoutSimulation({
   creditScore,
   creditModelSelection: selection,
   ...rest
 }: Qualification): Qualification | null {
-  if (creditScore?.reason !== SIMULATED_CREDIT) return null;
+  if (!creditScore) return null;
   // The model was chosen together with it, and rests on no report.
   return selection && selection.reportIds.length > 0 ? { ...rest, creditModelSelection: selection } : rest;
 }
 
-/** A simulated score stands in for the real one, and must not hide it: no screen could take it back. */
+/** A score set by hand stands in for the real one, and must not hide it: no screen could take it back. */
 export async function endSimulations(ctx: MutationCtx, loanId: Id<"newLoans">): Promise<void> {
   if (qualifyingScore(await reportsOf(ctx, loanId, Date.now()), "classicFico") === undefined) return;
   const scenarios = await ctx.db

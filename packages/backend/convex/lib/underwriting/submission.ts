@@ -51,9 +51,9 @@ export async function submissionOf(
   const payment = rate === undefined ? undefined : paymentAtRate(rate)?.total;
   const income = centsToDollars(source.monthlyIncomeAmountCents);
   const loanAmount = centsToDollars(scenario.baseLoanAmountCents ?? scenario.noteAmountCents);
-  // What was paid into another account counts there.
-  const verified = assets.filter(({ isVerified, depositedIntoAssetId }) => isVerified && !depositedIntoAssetId);
-  const verifiedCents = verified.reduce((cents, { amount = 0 }) => cents + dollarsToCents(amount), 0);
+  // Agencies count all that they are told of, and ask for its papers. What was paid into another account counts there.
+  const counted = assets.filter(({ depositedIntoAssetId }) => !depositedIntoAssetId);
+  const assetCents = counted.reduce((cents, { amount = 0 }) => cents + dollarsToCents(amount), 0);
   const { cashToCloseAmountCents } = costs.working.summary;
   const requiredCents = cashToCloseAmountCents === null ? undefined : Math.max(0, cashToCloseAmountCents);
   const agency = finding.provider === "freddie-mac" ? "lpa" : "du";
@@ -79,10 +79,12 @@ export async function submissionOf(
     totalLoanAmount: loanAmount,
     totalMonthlyIncome: income,
     totalLiabilitiesMonthlyPayment: centsToDollars(source.monthlyLiabilityAmountCents),
-    totalVerifiedAssets: verifiedCents / 100,
+    totalVerifiedAssets: assetCents / 100,
     totalRequiredFunds: centsToDollars(requiredCents),
-    totalVerifiedReserves: requiredCents === undefined ? undefined : Math.max(0, verifiedCents - requiredCents) / 100,
+    totalVerifiedReserves: requiredCents === undefined ? undefined : Math.max(0, assetCents - requiredCents) / 100,
     home: homeKey(home),
+    purpose: facts.loanPurpose,
+    occupancy: facts.occupancy,
   };
   return { submission, qualification, connection };
 }
