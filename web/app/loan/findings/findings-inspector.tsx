@@ -145,7 +145,7 @@ const ReliefBadge = ({ value = "—" }: { value: string | undefined }) => (
 const whole = new Intl.NumberFormat(LOCALE, { maximumFractionDigits: 0 });
 const percent = new Intl.NumberFormat(LOCALE, { maximumFractionDigits: 2 });
 
-type Qualification = Omit<NonNullable<Finding["qualification"]>, "home">;
+type Qualification = Omit<NonNullable<Finding["qualification"]>, "home" | "purpose" | "occupancy">;
 
 const asPercent = (value: number) => `${percent.format(value)}%`;
 
