@@ -78,9 +78,9 @@ test("letters that arrive one by one end as one person, one residence and one en
     personId,
     update: { mobilePhone: "(804) 555-0199", taxpayerIdentifier: { type: "SSN", value: "123-45-6789" } },
     declarations: { bankruptcyIndicator: true },
-    demographics: { note: "a" },
+    demographics: { hmdaGender: "Female" },
   });
-  await nora.mutation(api.loanPeople.update, { personId, update: {}, demographics: { other: "b" } });
+  await nora.mutation(api.loanPeople.update, { personId, update: {}, demographics: { hmdaRace: ["Asian"] } });
 
   const person = await nora.query(api.loanPeople.get, { loanKey, personId });
   expect(person).toMatchObject({
@@ -89,7 +89,7 @@ test("letters that arrive one by one end as one person, one residence and one en
     taxpayerIdentifier: { value: "123-45-6789" },
     residences: [{ address: { city: "Ri" } }],
     declarations: { bankruptcyIndicator: true },
-    demographics: { note: "a", other: "b" },
+    demographics: { hmdaGender: "Female", hmdaRace: ["Asian"] },
   });
   await backend.run(async (ctx) => {
     const contact = await ctx.db.get(person.contactId);

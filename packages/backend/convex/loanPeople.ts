@@ -17,7 +17,7 @@ import { mergeChange, type Seen, vSeen } from "./lib/mergeChange";
 import { endSimulations } from "./lib/pricing/simulatedCredit";
 import { type FieldsOf, ownRow, without } from "./lib/rows";
 import { wordsOf } from "@velto/utils/words";
-import { declarationFields, personFields, residenceFields } from "./schema/people";
+import { declarationFields, demographicFields, personFields, residenceFields } from "./schema/people";
 
 type Person = Doc<"loanPeople">;
 
@@ -120,7 +120,7 @@ export const update = memberMutation({
     personId: v.id("loanPeople"),
     update: vPersonEdit,
     declarations: v.optional(v.object(declarationFields)),
-    demographics: v.optional(v.record(v.string(), v.any())),
+    demographics: v.optional(v.object(demographicFields)),
     resetMailingAddress: v.optional(v.boolean()),
     /** A lead's number or address that is theirs indeed. */
     confirmed: v.optional(v.string()),
@@ -293,10 +293,7 @@ export const upsertResidence = memberMutation({
   args: {
     personId: v.id("loanPeople"),
     residenceId: v.optional(v.string()),
-    residence: v.object({
-      ...residenceFields,
-      residencyType: v.literal("Current"),
-    } satisfies FieldsOf<"loanPersonResidences">),
+    residence: v.object(residenceFields),
     seen: v.optional(vSeen),
   },
   handler: async (ctx, { personId, residenceId, residence, seen }) => {
@@ -304,7 +301,8 @@ export const upsertResidence = memberMutation({
     const residences = await residencesOf(ctx, personId);
     // Two letters typed quickly into an empty address arrive before the page knows the first one's row.
     const stored =
-      residences.find(({ _id }) => _id === residenceId) ?? residences.find((each) => each.residencyType === "Current");
+      residences.find(({ _id }) => _id === residenceId) ??
+      residences.find((each) => each.residencyType === residence.residencyType);
     const merged = stored
       ? mergeChange(stored, residence, seen, { of: recordName(loan, person.fullName), parts: ["address"] })
       : residence;
@@ -317,6 +315,24 @@ export const upsertResidence = memberMutation({
       actionText: `changed the residence of ${person.fullName || "a borrower"}`,
       event: { kind: "residenceChanged" },
       mergeKey: `residence ${personId}`,
+    });
+  },
+});
+
+/** Of an address before the present one. Where somebody lives now is only corrected. */
+export const removeResidence = memberMutation({
+  right: "staff",
+  args: { personId: v.id("loanPeople"), residenceId: v.id("loanPersonResidences") },
+  handler: async (ctx, { personId, residenceId }) => {
+    const { person, loan } = await ownPerson(ctx, personId);
+    const residence = await ctx.db.get(residenceId);
+    if (residence?.personId !== personId || residence.residencyType !== "Prior") return;
+    await ctx.db.delete(residenceId);
+    await recordActivity(ctx, {
+      loan,
+      actor: byCaller(ctx),
+      actionText: `removed the former residence of ${person.fullName || "a borrower"}`,
+      event: { kind: "residenceChanged" },
     });
   },
 });

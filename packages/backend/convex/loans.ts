@@ -249,6 +249,7 @@ export const workspace = memberQuery({
       leadProvider: source ? { _id: source._id, name: source.name, color: source.color } : undefined,
       ariveLoanId: loan.ariveLoanId,
       ariveExport: loan.ariveExport,
+      encompassLoanId: loan.encompassLoanId,
     };
   },
 });

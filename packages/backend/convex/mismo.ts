@@ -10,6 +10,7 @@ import { type CreatedLoan, createLoan } from "./lib/loan/createLoan";
 import { createEmployment } from "./lib/loan/employments";
 import { located } from "./lib/loan/place";
 import { fail } from "./lib/errors";
+import { loanFileOf, printOf } from "./lib/loan/loanFile";
 import { memberMutation } from "./lib/functions";
 import { creditAssets } from "./lib/mismoImport/credits";
 import { date } from "./lib/mismoImport/facts";
@@ -47,8 +48,8 @@ import { ownRow } from "./lib/rows";
 
 export const importNativeLoan = memberMutation({
   right: "staff",
-  args: { leadProviderId: v.id("leadProviders"), xml: v.string() },
-  handler: async (ctx, { leadProviderId, xml }) => {
+  args: { leadProviderId: v.id("leadProviders"), xml: v.string(), encompassLoanId: v.optional(v.string()) },
+  handler: async (ctx, { leadProviderId, xml, encompassLoanId }) => {
     const source = await ownRow(ctx, "leadProviders", leadProviderId);
     const file = readFile(xml);
     const { borrowers, subjectProperty } = file;
@@ -63,6 +64,7 @@ export const importNativeLoan = memberMutation({
       property: { ...importedProperty(subjectProperty), ...importedPropertyCosts(file) },
       scenario: importedScenario(file),
       standing: {
+        encompassLoanId,
         acquisition: { leadSourceId: leadProviderId, receivedAt: Date.now() },
         housingCosts: importedHousingCosts(file),
         applicationDate: date(file.loanSetup.applicationReceivedDate),
@@ -72,6 +74,7 @@ export const importNativeLoan = memberMutation({
     for (const [index, borrower] of borrowers.entries())
       await storeBorrower(ctx, loan, loan.personIds[index]!, borrower);
     await storeBalanceSheet(ctx, loan, file);
+    if (encompassLoanId) await noteHandedOver(ctx, loan);
     const missing = leftOut(file).join(", ");
     const notes = [...(await differences(ctx, loan._id, file)), ...(missing ? [`Not taken over: ${missing}.`] : [])];
     await recordActivity(ctx, {
@@ -83,6 +86,12 @@ export const importNativeLoan = memberMutation({
     return { identifier: loan.identifier, notes };
   },
 });
+
+/** What comes from another system needn't go back there until it changes. */
+async function noteHandedOver(ctx: MutationCtx, { _id, scenarioId }: CreatedLoan): Promise<void> {
+  const [loan, scenario] = await Promise.all([ctx.db.get(_id), ctx.db.get(scenarioId)]);
+  if (loan && scenario) await ctx.db.patch(_id, { handedOver: printOf(await loanFileOf(ctx, loan, scenario)) });
+}
 
 /** The reader's sentences are written for the member. None of them, and no log, quotes the file. */
 function readFile(xml: string): Mismo34Loan {

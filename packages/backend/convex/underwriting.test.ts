@@ -342,8 +342,11 @@ test("only an answer of the gateway settles an order", async () => {
     () => new Response(null, { status: 503 }),
     () => new Response(null, { status: 404 }),
   ];
-  vi.stubGlobal("fetch", async (address: string, init: { method: string; headers: Record<string, string> }) => {
+  const sent: unknown[] = [];
+  type Request = { method: string; headers: Record<string, string>; body?: string };
+  vi.stubGlobal("fetch", async (address: string, init: Request) => {
     calls.push([address, init.method, init.headers["idempotency-key"]]);
+    if (init.body) sent.push(JSON.parse(init.body));
     return answers.shift()!();
   });
   const loan = await openLoan();
@@ -357,6 +360,8 @@ test("only an answer of the gateway settles an order", async () => {
   }
   const asked = [`https://credit.example/orders/${id}`, "GET", undefined];
   expect(calls).toEqual([["https://credit.example/orders", "POST", id], asked, asked]);
+  const home = { street: "9 Calder St", city: "Richmond", state: "va", zip: "23220" };
+  expect(sent).toMatchObject([{ borrowers: [{ name: "Ada Thornquist", address: home }] }]);
 });
 
 test("a run that needs new credit asks for permission, orders it once and then goes to both agencies", async () => {

@@ -1,7 +1,9 @@
 import { createHmac } from "node:crypto";
+import { parseMismo34Loan } from "@velto/mismo/mismo-34-loan";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { api } from "./_generated/api";
 import { addOrganization, startBackend } from "./lib/fixture.support";
+import { seal } from "./lib/files/seal";
 
 beforeEach(() => vi.useFakeTimers({ now: Date.parse("2026-03-10T15:00:00Z") }));
 afterEach(() => {
@@ -60,8 +62,12 @@ test("a loan goes to ARIVE, again after a refusal or changes, and its list tells
   expect(await report({ loanId, status: "funded" })).toBe(400);
   expect(await report({ loanId, status: "returned" })).toBe(200);
   expect(await state()).toEqual(["ARV-1", undefined, "returned"]);
-  await send();
-  await backend.finishAllScheduledFunctions(() => vi.advanceTimersByTime(4000));
+  // What has changed here goes there by itself; a letter that says nothing new doesn't.
+  await rename("Castor");
+  await backend.finishAllScheduledFunctions(() => vi.advanceTimersByTime(60_000));
+  expect(await state()).toEqual(["ARV-1", undefined, "returned"]);
+  await rename("Pollux");
+  await backend.finishAllScheduledFunctions(() => vi.advanceTimersByTime(60_000));
   expect(await state()).toEqual(["ARV-1", undefined, "resubmitted"]);
 });
 
@@ -85,11 +91,42 @@ test("a loan arrives there with its father's son, its flat and its amount", asyn
     .as("Nora")
     .mutation(api.zapierSubscriptions.kickoffLoanExport, { loanKey: `${company.team.identifier}-1` });
   await backend.finishAllScheduledFunctions(() => vi.advanceTimersByTime(4000));
-  expect(JSON.parse(arive.mock.lastCall?.[1]?.body as string)).toMatchObject({
-    borrowers: [{ firstName: "José", lastName: "O'Neil-Smith", suffixName: "Jr." }],
-    property: { unitNumber: "4B" },
-    loanAmountCents: 38_600_050,
+  const { loanFile } = JSON.parse(arive.mock.lastCall?.[1]?.body as string) as { loanFile: string };
+  expect(parseMismo34Loan(loanFile).data).toMatchObject({
+    borrowers: [{ contact: { firstName: "José", lastName: "O'Neil-Smith", suffix: "Jr." } }],
+    subjectProperty: { unitNumber: "4B" },
+    loanSetup: { loanAmount: 386_000.5 },
   });
+});
+
+test("Encompass takes a loan, and gives its own ones", async () => {
+  const backend = startBackend();
+  const company = await addOrganization(backend, "coo", { Nora: "admin" });
+  const nora = company.as("Nora");
+  const { _id: loanId } = await company.addLoan({ officer: "Nora" });
+  const loanKey = `${company.team.identifier}-1`;
+  const send = () => nora.mutation(api.zapierSubscriptions.kickoffLoanExport, { loanKey, system: "encompass" });
+  const fetchFile = (number: string) => nora.action(api.encompassLoans.file, { number });
+  await expect(send()).rejects.toThrow("This organization doesn't use Encompass.");
+  await expect(fetchFile("4417")).rejects.toThrow("This organization doesn't use Encompass.");
+  const { _id: orgId } = (await backend.run((ctx) => ctx.db.query("organizations").first()))!;
+  const config = { category: "los", kind: "encompass", clientId: "velto", instanceId: "BE1", username: "ada" } as const;
+  const secrets = { clientSecretEncrypted: seal("secret", orgId), passwordEncrypted: seal("secret", orgId) };
+  await backend.run((ctx) =>
+    ctx.db.insert("orgConnections", { orgId, status: "healthy", updatedAt: 0, config: { ...config, ...secrets } }),
+  );
+  await send();
+  await backend.finishAllScheduledFunctions(() => vi.advanceTimersByTime(4000));
+  expect(await backend.run((ctx) => ctx.db.get(loanId))).toMatchObject({ encompassLoanId: "ENC-1" });
+  await expect(fetchFile("0")).rejects.toThrow("Encompass has no loan of this number.");
+  const xml = await fetchFile("4417");
+  await nora.mutation(api.mismo.importNativeLoan, {
+    leadProviderId: company.leadSourceId,
+    xml,
+    encompassLoanId: "4417",
+  });
+  const imported = await backend.run((ctx) => ctx.db.query("newLoans").order("desc").first());
+  expect(imported).toMatchObject({ borrowerName: "Idris Fenwick", encompassLoanId: "4417" });
 });
 
 test("a deployment that is connected to ARIVE keeps all its companies' loans there", async () => {

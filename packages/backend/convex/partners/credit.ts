@@ -22,7 +22,16 @@ export interface CreditOrder {
   softPull: boolean;
   /** Number of a report that is issued again instead of a new one. */
   reference?: string;
-  borrowers: { name: string; birthDate: string; taxNumber: string }[];
+  borrowers: { name: string; birthDate: string; taxNumber: string; address?: HomeAddress }[];
+}
+
+/** The bureaus tell people of one name apart by where they live. */
+export interface HomeAddress {
+  street?: string | undefined;
+  unit?: string | undefined;
+  city?: string | undefined;
+  state?: string | undefined;
+  zip?: string | undefined;
 }
 
 /** Stored as it is reported; amounts are in dollars. */

@@ -1,4 +1,6 @@
+import { type ExportedLoan, postLoan } from "./arive";
 import { choosePartner, type PartnerAccess } from "./choosePartner";
+import { playedLoanFile, takeLoanFile } from "./loanFile";
 import { askWithLogin, playLogin } from "./logins";
 
 export interface EncompassLogin {
@@ -12,16 +14,35 @@ export interface EncompassLogin {
 export interface Encompass {
   /** Fails with a sentence for the member when the login is refused. */
   testLogin(login: EncompassLogin): Promise<void>;
+  /** Gives the loan's number there. */
+  sendLoan(login: EncompassLogin, loan: ExportedLoan): Promise<string>;
+  /** The application that it keeps under a number, as MISMO 3.4; null where there is none. */
+  loanFile(login: EncompassLogin, number: string): Promise<string | null>;
 }
 
-/** Asks for a token as the program would, and lets it lapse. */
 const client = (access: PartnerAccess): Encompass => ({
+  /** Asks for a token as the program would, and lets it lapse. */
   async testLogin(login) {
     await askWithLogin(access, "", login);
   },
+  sendLoan: (login, loan) => postLoan(access, "/loans", { login, ...loan }),
+  async loanFile(login, number) {
+    const answer = (await askWithLogin(access, "/loan-files", { login, number })) as { loanFile?: unknown } | null;
+    return typeof answer?.loanFile === "string" ? answer.loanFile : null;
+  },
 });
 
-const standIn: Encompass = { testLogin: async (login) => playLogin(login) };
+const standIn: Encompass = {
+  testLogin: async (login) => playLogin(login),
+  async sendLoan(login, loan) {
+    playLogin(login);
+    return takeLoanFile(loan, "ENC");
+  },
+  async loanFile(login, number) {
+    playLogin(login);
+    return playedLoanFile(number);
+  },
+};
 
 export const encompass = () =>
   choosePartner({ settings: "ENCOMPASS", client, standIn, missing: "No connection to Encompass is set up." });

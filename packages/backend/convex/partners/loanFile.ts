@@ -1,8 +1,9 @@
 import { mismo, valuesOf } from "@velto/loan/vocabulary/mismo";
 import { missingFacts } from "@velto/mismo/missing-facts";
 import { type Mismo34Loan, parseMismo34Loan } from "@velto/mismo/mismo-34-loan";
-import type { LoanFile } from "@velto/mismo/write-loan";
+import { type LoanFile, writeMismo34Loan } from "@velto/mismo/write-loan";
 import { inOrder } from "@velto/mismo/write-xml";
+import type { ExportedLoan } from "./arive";
 
 // What the stand-ins of agencies and loan systems do with a loan file: they take it as strictly as the real ones.
 
@@ -46,8 +47,10 @@ function looseEnds(xml: string): string[] {
 
 interface Judged {
   loan: Mismo34Loan;
-  /** Why the file is refused, in sentences. */
+  /** Why nobody takes the file, in sentences. */
   faults: string[];
+  /** What an agency misses in it. */
+  missing: string[];
 }
 
 /** Reads a file that was handed over. */
@@ -64,14 +67,95 @@ export function judgeLoanFile(xml: string): Judged {
     ["property value", subjectProperty?.estimatedValue ?? subjectProperty?.purchasePrice],
     ["number of units", subjectProperty?.numberOfUnits],
   ];
-  const missing = terms.flatMap(([name, value]) => (value ? [] : name));
+  const open = terms.flatMap(([name, value]) => (value ? [] : name));
   return {
     loan,
-    faults: [
-      ...faultsIn(source.MESSAGE),
-      ...looseEnds(xml),
-      ...(missing.length > 0 ? [`The loan's ${missing.join(", ")} is missing.`] : []),
+    faults: [...faultsIn(source.MESSAGE), ...looseEnds(xml)],
+    missing: [
+      ...(open.length > 0 ? [`The loan's ${open.join(", ")} is missing.`] : []),
       ...missingFacts(loan as LoanFile).map(({ name, facts }) => `${name}: ${facts.join(", ")} is missing.`),
     ],
   };
+}
+
+/** Gives a loan its number, as the systems do where companies keep their loans. None takes that of a borrower called "Fail". */
+export function takeLoanFile({ loanKey, numberThere, loanFile }: ExportedLoan, prefix: string): string {
+  const { loan, faults } = judgeLoanFile(loanFile);
+  if (faults.length > 0) throw new Error(`it can't read the file: ${faults.join(" ")}`);
+  if (loan.borrowers.some(({ contact }) => /fail/i.test(contact.fullName))) throw new Error("it refused the loan");
+  return numberThere ?? `${prefix}-${loanKey.replace(/^.*-0*/, "")}`;
+}
+
+/** An application that somebody has taken there, under any number but those that begin with a zero. */
+export function playedLoanFile(number: string): string | null {
+  if (!/^[A-Z-]*[1-9]\d*$/i.test(number)) return null;
+  const borrower = { label: "BORROWER_1", home: { city: "Columbus", state: "oh", zip: "43215" } };
+  return writeMismo34Loan({
+    borrowers: [
+      {
+        sourceLabel: borrower.label,
+        contact: {
+          firstName: "Idris",
+          lastName: "Fenwick",
+          dateOfBirth: "1986-09-14",
+          email: "idris.fenwick@example.com",
+          phones: { mobile: "6145550170" },
+          ssn: "900458812",
+        },
+        maritalStatus: "unmarried",
+        citizenshipResidencyType: "USCitizen",
+        residences: [
+          {
+            ...borrower.home,
+            streetAddress: "61 Linden Row",
+            residencyType: "Current",
+            residencyBasisType: "Rent",
+            residencyDurationMonths: 26,
+            monthlyExpenseAmount: 1450,
+          },
+        ],
+        employers: [
+          { sourceLabel: "EMPLOYER_1", fullName: "Millrace Print", status: "Current", startDate: "2019-04-01" },
+        ],
+        incomes: [
+          {
+            sourceLabel: "INCOME_1",
+            employerLabel: "EMPLOYER_1",
+            employmentIncomeIndicator: true,
+            incomeType: "Base",
+            monthlyTotalAmount: 7400,
+          },
+        ],
+      },
+    ],
+    assets: [
+      {
+        sourceLabel: "ASSET_1",
+        type: "SavingsAccount",
+        holderName: "Harborlight Bank",
+        amount: 92_000,
+        borrowerLabels: [borrower.label],
+      },
+    ],
+    subjectProperty: {
+      ...borrower.home,
+      streetAddress: "418 Larkmoor Way",
+      county: "Franklin",
+      numberOfUnits: 1,
+      usageType: "PrimaryResidence",
+      estimatedValue: 350_000,
+      purchasePrice: 350_000,
+    },
+    loanSetup: {
+      loanIdentifiers: [{ type: "LenderLoan", value: number }],
+      refiOrPurchase: "purchase",
+      programProvider: "conventional",
+      lienPriorityType: "FirstLien",
+      loanAmount: 280_000,
+      interestRate: 6.5,
+      amortizationType: "Fixed",
+      termInMonths: 360,
+      amortizationTermInMonths: 360,
+    },
+  });
 }

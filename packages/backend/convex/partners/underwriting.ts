@@ -147,7 +147,8 @@ export async function playedAnswer(order: Omit<UnderwritingOrder, "login">): Pro
   const { provider, scenarioName } = order;
   if (/error/i.test(scenarioName))
     return refusedFor("E-1001", "The submission can't be underwritten. Review the loan's terms and submit it again.");
-  const { loan, faults } = judgeLoanFile(order.loanFile);
+  const { loan, ...refused } = judgeLoanFile(order.loanFile);
+  const faults = [...refused.faults, ...refused.missing];
   if (!order.loanFile.includes("<CreditReportIdentifier>")) faults.push("The credit report is missing.");
   if (faults.length > 0) {
     const [first, ...others] = faults.map((fault) => refusedFor("E-2001", fault));

@@ -67,8 +67,13 @@ const loanFields = {
   anticipatedClosingDate: v.optional(v.string()),
   ariveLoanId: v.optional(v.string()),
   ariveExport: v.optional(literals("running", "failed")),
-  /** The export that is under way. */
+  /** The export that is under way, and where it goes. */
   ariveExportId: v.optional(v.string()),
+  exportedTo: v.optional(literals("arive", "encompass")),
+  encompassLoanId: v.optional(v.string()),
+  /** Tells whether what other systems have of the loan is out of date. */
+  handedOver: v.optional(v.string()),
+  isRenewalDue: v.optional(v.boolean()),
   receivedAt: v.number(),
   updatedAt: v.number(),
   contactSortAt: v.number(),

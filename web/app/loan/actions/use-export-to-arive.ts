@@ -7,27 +7,48 @@ import { useFastQuery } from "@/lib/data/queries";
 import { useSave } from "@/lib/data/use-save";
 import { followLink } from "@/lib/navigation/location";
 
+const NAMES = { arive: "ARIVE", encompass: "Encompass" } as const;
+type LoanSystem = keyof typeof NAMES;
+
 /** An export that was started may fail later, when the member is somewhere else and takes it for done. */
-function followExport(loanKey: string): void {
+function followExport(loanKey: string, system: LoanSystem): void {
   const tell = ({ ariveExport }: FunctionReturnType<typeof api.loans.workspace>) => {
+    const title = `Couldn't Export to ${NAMES[system]}`;
     const description = `The activity of ${loanKey} says why. Try again once that is solved.`;
-    if (ariveExport === "failed") toastManager.add({ type: "error", title: "Couldn't Export to ARIVE", description });
+    if (ariveExport === "failed") toastManager.add({ type: "error", title, description });
     return ariveExport !== "running";
   };
   followQuery(api.loans.workspace, { loanKey }, { tell });
+}
+
+/** Hands the loan over to the system where the company keeps its loans. */
+export function useExportLoan(loanKey: string, system: LoanSystem) {
+  const [isExporting, setIsExporting] = useState(false);
+  // Two quick presses come before the next drawing.
+  const isUnderWay = useRef(false);
+  const startExport = useSave(api.zapierSubscriptions.kickoffLoanExport, {
+    title: `Try Exporting to ${NAMES[system]} Again`,
+    advice: "The export could not start. Try again.",
+  });
+  const exportLoan = async (): Promise<void> => {
+    if (isUnderWay.current) return;
+    isUnderWay.current = true;
+    setIsExporting(true);
+    const result = await startExport({ loanKey, system });
+    isUnderWay.current = false;
+    setIsExporting(false);
+    if (result === undefined) return;
+    toastManager.add({ type: "success", title: `${NAMES[system]} Export Started` });
+    followExport(loanKey, system);
+  };
+  return { exportLoan, isExporting };
 }
 
 /** Hands the loan over to ARIVE, or opens it there once it has. */
 export function useExportToArive(loanKey: string) {
   const { ariveLoanId } = useFastQuery(api.loans.workspace, { loanKey });
   const config = useFastQuery(api.ariveConfigs.getMine, {});
-  const [isExporting, setIsExporting] = useState(false);
-  // Two quick presses come before the next drawing.
-  const isUnderWay = useRef(false);
-  const startExport = useSave(api.zapierSubscriptions.kickoffLoanExport, {
-    title: "Try Exporting to ARIVE Again",
-    advice: "The export could not start. Try again.",
-  });
+  const { exportLoan, isExporting } = useExportLoan(loanKey, "arive");
 
   const openInArive = (loanId: string) => {
     const portal = config?.portalUrl?.replace(/\/+$/, "");
@@ -39,17 +60,6 @@ export function useExportToArive(loanKey: string) {
       description: "Ask your admin to configure the ARIVE portal URL, then try again.",
     });
   };
-  const exportToArive = async (): Promise<void> => {
-    if (isUnderWay.current) return;
-    if (ariveLoanId) return openInArive(ariveLoanId);
-    isUnderWay.current = true;
-    setIsExporting(true);
-    const result = await startExport({ loanKey });
-    isUnderWay.current = false;
-    setIsExporting(false);
-    if (result === undefined) return;
-    toastManager.add({ type: "success", title: "ARIVE Export Started" });
-    followExport(loanKey);
-  };
+  const exportToArive = async (): Promise<void> => (ariveLoanId ? openInArive(ariveLoanId) : exportLoan());
   return { exportToArive, isExported: ariveLoanId !== undefined, isExporting };
 }

@@ -12,12 +12,13 @@ import { openPullCredit } from "../credit/open-pull-credit";
 import { openRunFindings } from "../findings/open-run-findings";
 import type { LoanAction } from "./loan-action";
 import { useRequestLoanPropertyTax } from "./property-tax";
-import { useExportToArive } from "./use-export-to-arive";
+import { useExportLoan, useExportToArive } from "./use-export-to-arive";
 
 /** What can be done with the loan now, in the order of the menu, and which of it comes first. */
 export function useLoanActions(loanKey: string): { actions: LoanAction[]; primary: LoanAction | undefined } {
   const usesArive = useFastQuery(api.organizations.getMine, {}).los === "arive";
   const ariveExport = useAriveAction(loanKey);
+  const encompassExport = useEncompassAction(loanKey);
   const propertyTax = usePropertyTaxAction(loanKey);
   const pullCredit = usePullCreditAction(loanKey);
   const runFindings = {
@@ -27,7 +28,9 @@ export function useLoanActions(loanKey: string): { actions: LoanAction[]; primar
     hotkey: "F",
     run: () => openRunFindings({ loanKey }),
   } as const;
-  const actions = [pullCredit, runFindings, usesArive && ariveExport, propertyTax].filter((action) => !!action);
+  const actions = [pullCredit, runFindings, usesArive && ariveExport, encompassExport, propertyTax].filter(
+    (action) => !!action,
+  );
   const first: LoanAction["id"] = usesArive ? "export-to-arive" : "pull-credit";
   return { actions, primary: actions.find(({ id }) => id === first) };
 }
@@ -68,6 +71,23 @@ function useAriveAction(loanKey: string): LoanAction {
   return isExported
     ? { ...action, label: "Open in ARIVE", tooltip: "Open this loan in ARIVE." }
     : { ...action, label: "Export to ARIVE", tooltip: "Export this loan to ARIVE." };
+}
+
+/** Offered where the organization has connected it. What changes later goes there by itself. */
+function useEncompassAction(loanKey: string): LoanAction | undefined {
+  const connection = useFastQuery(api.orgConnections.getByKind, { kind: "encompass" });
+  const { encompassLoanId } = useFastQuery(api.loans.workspace, { loanKey });
+  const { exportLoan, isExporting } = useExportLoan(loanKey, "encompass");
+  if (connection?.status !== "healthy") return undefined;
+  return {
+    id: "export-to-encompass",
+    icon: <CloudUpload />,
+    hotkey: "N",
+    label: encompassLoanId ? "Update in Encompass" : "Export to Encompass",
+    tooltip: encompassLoanId ? `Encompass has this loan as ${encompassLoanId}.` : "Export this loan to Encompass.",
+    disabled: isExporting,
+    run: () => void exportLoan(),
+  };
 }
 
 /** Not offered once the taxes are known. */

@@ -3,6 +3,7 @@ import type { FunctionArgs, FunctionReturnType } from "convex/server";
 import { useFastQuery } from "@/lib/data/queries";
 import { useUpdateBorrower } from "../people/use-update-borrower";
 import { ContactSection } from "./contact-section";
+import { DemographicsSection } from "./demographics-section";
 import { IdentitySection } from "./identity-section";
 import { MilitarySection } from "./military-section";
 import { ResidenceSections } from "./residence-sections";
@@ -23,6 +24,7 @@ export function BorrowerPageClient(route: { loanKey: string; personId: string })
       <ContactSection person={person} save={save} />
       <ResidenceSections person={person} route={route} save={save} />
       <MilitarySection person={person} save={save} />
+      <DemographicsSection person={person} save={save} />
     </div>
   );
 }

@@ -25,6 +25,12 @@ import { FormRow, FormSection, NOT_OWN } from "./form-section";
 type Dependent = NonNullable<FullPerson["dependents"]>[number];
 
 const MARITAL_STATUSES = ["Married", "Unmarried", "Separated"] as const;
+const CITIZENSHIPS = {
+  USCitizen: "U.S. Citizen",
+  PermanentResidentAlien: "Permanent Resident Alien",
+  NonPermanentResidentAlien: "Non-Permanent Resident Alien",
+  NonResidentAlien: "Non-Resident Alien",
+};
 const AGES = Array.from({ length: 19 }, (_, age) => age);
 /** Nobody has more; each one is an entry of a list. */
 const MOST_DEPENDENTS = 30;
@@ -130,6 +136,21 @@ export function IdentitySection({ person, save }: { person: FullPerson; save: Sa
           onChange={(ages) => void save({ update: { dependents: withAges(dependents, ages) } })}
         />
       )}
+      <Field className="w-full">
+        <FieldLabel>Citizenship</FieldLabel>
+        <Listbox
+          value={person.declarations?.citizenshipResidencyType ?? null}
+          onValueChange={(citizenshipResidencyType) => {
+            if (citizenshipResidencyType) void save({ update: {}, declarations: { citizenshipResidencyType } });
+          }}
+        >
+          {Object.entries(CITIZENSHIPS).map(([value, label]) => (
+            <ListboxOption key={value} value={value}>
+              {label}
+            </ListboxOption>
+          ))}
+        </Listbox>
+      </Field>
       <SwitchField>
         <Label>First-Time Home Buyer</Label>
         <Switch

@@ -16,7 +16,7 @@ export function showResidence(
   for (const { args, value } of store.getAllQueries(api.loanPeople.get)) {
     if (value?._id !== personId) continue;
     const target = value.residences.find(({ _id, residencyType }) =>
-      residenceId === undefined ? residencyType === "Current" : _id === residenceId,
+      residenceId === undefined ? residencyType === residence.residencyType : _id === residenceId,
     );
     const shown = {
       _id: PENDING_RESIDENCE,

@@ -84,6 +84,7 @@ const CachedLoanPrimaryActions = preloadable(function CachedLoanPrimaryActions({
         queryPreload(api.loans.workspace, { loanKey }),
         queryPreload(api.organizations.getMine, {}),
         queryPreload(api.ariveConfigs.getMine, {}),
+        queryPreload(api.orgConnections.getByKind, { kind: "encompass" }),
         queryPreload(api.loanCreditRequests.options, { loanKey }),
         queryPreload(api.loanFindings.modalOptions, { loanKey }),
       ]}

@@ -1,7 +1,8 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { Button } from "@velto/ui/components/button";
-import { useRef, useState } from "react";
+import { Suspense, useRef, useState } from "react";
 import { openCreateLoan } from "@/app/pipeline/entry/open-create-loan";
+import { openEncompassImport } from "@/app/pipeline/entry/open-encompass-import";
 import { openMismoImport } from "@/app/pipeline/entry/open-mismo-import";
 import { useFastQuery } from "@/lib/data/queries";
 import { AddressFields } from "@/components/form/address-fields";
@@ -48,6 +49,9 @@ export function CreateLoanModal({ draft }: { draft?: LoanDraft }) {
         footer={
           <>
             <MismoFileButton />
+            <Suspense>
+              <EncompassButton />
+            </Suspense>
             <Button type="submit">Enter Property Address</Button>
           </>
         }
@@ -118,6 +122,16 @@ export function CreateLoanModal({ draft }: { draft?: LoanDraft }) {
         )}
       </source.Subscribe>
     </>
+  );
+}
+
+function EncompassButton() {
+  const connection = useFastQuery(api.orgConnections.getByKind, { kind: "encompass" });
+  if (connection?.status !== "healthy") return null;
+  return (
+    <Button variant="outline" onClick={openEncompassImport}>
+      From Encompass
+    </Button>
   );
 }
 

@@ -31,9 +31,11 @@ type LeadSource = FunctionReturnType<typeof api.leadProviders.list>[number];
 export interface ImportMismo34ModalProps {
   file: File;
   initialLeadSourceId?: Id<"leadProviders">;
+  /** Its number where it comes from, so that later changes go back there. */
+  encompassLoanId?: string;
 }
 
-export function ImportMismo34Modal({ file, initialLeadSourceId }: ImportMismo34ModalProps) {
+export function ImportMismo34Modal({ file, initialLeadSourceId, encompassLoanId }: ImportMismo34ModalProps) {
   const sources = useFastQuery(api.leadProviders.list, {});
   const [sourceId, setSourceId] = useState(initialLeadSourceId);
   const source = sources.find(({ _id }) => _id === sourceId) ?? sources[0];
@@ -43,7 +45,8 @@ export function ImportMismo34Modal({ file, initialLeadSourceId }: ImportMismo34M
     content.status === "ready" && content.loan.borrowers.length > 0 && content.loan.subjectProperty !== undefined;
 
   const submit = () => {
-    if (canImport && source) void importLoan({ file, loan: content.loan, xml: content.xml, leadSourceId: source._id });
+    if (canImport && source)
+      void importLoan({ file, loan: content.loan, xml: content.xml, leadSourceId: source._id, encompassLoanId });
   };
   return (
     <DialogForm onSubmit={submit}>

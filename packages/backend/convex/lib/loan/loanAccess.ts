@@ -48,5 +48,8 @@ export async function loanById(ctx: CallerCtx, id: string): Promise<Doc<"newLoan
 
 /** A loan as screens receive it. */
 export function loanRecord(loan: Doc<"newLoans">) {
-  return { ...without(loan, "searchText", "ariveExport", "ariveExportId"), identifier: formatLoanKey(loan) };
+  return {
+    ...without(loan, "searchText", "ariveExport", "ariveExportId", "exportedTo", "handedOver", "isRenewalDue"),
+    identifier: formatLoanKey(loan),
+  };
 }

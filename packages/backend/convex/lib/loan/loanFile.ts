@@ -10,10 +10,9 @@ import { centsToDollars, roundToCent } from "@velto/utils/money";
 import { splitTitle } from "@velto/utils/title";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
-import { unseal } from "../files/seal";
+import { fileSignature, unseal } from "../files/seal";
 import { amountOf, closingCosts } from "../pricing/closingCosts";
 import { reportsOf } from "../pricing/creditScores";
-import { monthsSince } from "../pricing/recordedFacts";
 import { peopleOf } from "./loanPeople";
 import { propertyFacts } from "./properties";
 
@@ -141,6 +140,9 @@ function expensesOf(house: Doc<"loanProperties">, isMortgaged: boolean): number 
   return isLet(house) && yearly.length > 0 ? roundToCent(yearly.reduce((sum, cost) => sum + cost, 0) / 12) : undefined;
 }
 
+/** Two loan files with one print say the same. */
+export const printOf = (file: LoanFile): string => fileSignature(JSON.stringify(file));
+
 /** The file itself, with its taxpayer numbers: it is made when it leaves, and never stored. */
 export const openLoanFile = (file: LoanFile, orgId: Id<"organizations">): string => {
   const open = (sealed: string | undefined) => sealed && unseal(sealed, orgId).replaceAll(/\D/g, "");
@@ -170,9 +172,23 @@ const EXPENSES = new Map(valuesOf(mismo.ExpenseBase).map((type) => [splitTitle(t
 const expenseType = ({ type, holderName, balance, accountId }: Doc<"loanLiabilities">) =>
   type === "Other" && !balance && !accountId && holderName !== "Other" ? EXPENSES.get(holderName) : undefined;
 
+/** What is known of the borrowers themselves. */
+export const applicantsOf = async (
+  ctx: QueryCtx,
+  borrowers: readonly Doc<"loanPeople">[],
+): Promise<Pick<LoanFile, "borrowers">> => {
+  const nothing = {
+    source: { incomes: [] },
+    jobs: [],
+    borrowerLabels: new Map(),
+    jobLabels: new Map(),
+  };
+  return { borrowers: await Promise.all(borrowers.map((person) => borrowerOf(ctx, { ...nothing, person }))) };
+};
+
 interface PersonSource {
   person: Doc<"loanPeople">;
-  source: Costs["source"];
+  source: Pick<Costs["source"], "incomes">;
   jobs: readonly Doc<"loanEmployments">[];
   borrowerLabels: Labels;
   jobLabels: Labels;
@@ -229,9 +245,7 @@ async function borrowerOf(
       ...addressOf(residence.address),
       residencyType: residence.residencyType,
       residencyBasisType: residence.residencyBasisType,
-      residencyDurationMonths:
-        residence.reportedDurationMonths ??
-        (residence.startDate ? monthsSince(residence.startDate, source.at) : undefined),
+      residencyDurationMonths: residence.reportedDurationMonths,
       monthlyExpenseAmount: centsToDollars(residence.monthlyRentAmountCents),
     })),
     employers: jobs.filter(isTheirs).map((job) => ({

@@ -1,6 +1,7 @@
 import type { Mismo34Loan } from "@velto/mismo/mismo-34-loan";
-import type { Doc, Id } from "../../_generated/dataModel";
+import type { Id } from "../../_generated/dataModel";
 import {
+  APPLICATION_TAKEN_METHOD_TYPES,
   BANKRUPTCY_CHAPTER_TYPES,
   CITIZEN_RESIDENCY_TYPES,
   MILITARY_BRANCHES,
@@ -9,6 +10,7 @@ import {
 } from "@velto/loan/vocabulary/loan-fields";
 import { present } from "@velto/utils/present";
 import type { NewPerson } from "../loan/loanPeople";
+import type { Demographics } from "../../schema/people";
 import type { NewRow } from "../rows";
 import { sealedTaxNumber } from "../loan/taxNumber";
 import { cents, count, date, known } from "./facts";
@@ -130,9 +132,9 @@ export function importedDeclarations(borrower: Borrower): Omit<NewRow<"loanPerso
   });
 }
 
-export function importedDemographics(borrower: Borrower): Doc<"loanPersonDemographics">["answers"] {
+export function importedDemographics(borrower: Borrower): Demographics {
   return present({
-    applicationTakenMethod: borrower.applicationTakenMethod,
+    applicationTakenMethod: known(APPLICATION_TAKEN_METHOD_TYPES, borrower.applicationTakenMethod),
     hmdaEthnicity: borrower.hmdaEthnicity,
     hmdaEthnicityCollectedByObservation: borrower.hmdaEthnicityCollectedByObservation,
     hmdaEthnicityOrigins: borrower.hmdaEthnicityOrigins,

@@ -56,7 +56,7 @@ function shortestHistory(businesses: readonly Doc<"loanEmployments">[], at: numb
 }
 
 /** Whole months from a calendar date on. */
-export function monthsSince(date: string, at: number): number {
+function monthsSince(date: string, at: number): number {
   const [year = Number.NaN, month = 1, day = 1] = date.split("-").map(Number);
   const now = new Date(at);
   const months = (now.getUTCFullYear() - year) * 12 + now.getUTCMonth() + 1 - month;

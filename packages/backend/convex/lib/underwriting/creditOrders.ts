@@ -1,7 +1,7 @@
 import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
-import { creditAgency } from "../../partners/credit";
+import { creditAgency, type HomeAddress } from "../../partners/credit";
 import { LONGEST_ORDER } from "../../partners/orderGateway";
 import { agencyLogin, creditConnections, credentialModeOf } from "../connections/creditLogins";
 import { unseal } from "../files/seal";
@@ -190,26 +190,46 @@ async function setAsideOpenOrders(ctx: MutationCtx, loanId: Id<"newLoans">): Pro
   }
 }
 
+async function homeOf(ctx: QueryCtx, personId: Id<"loanPeople">): Promise<HomeAddress | undefined> {
+  const residences = await ctx.db
+    .query("loanPersonResidences")
+    .withIndex("by_personId", (q) => q.eq("personId", personId))
+    .collect();
+  const home = residences.find(({ residencyType }) => residencyType === "Current")?.address;
+  return (
+    home && {
+      street: [home.addressLine1, home.addressLine2].filter(Boolean).join(" "),
+      unit: home.unitIdentifier,
+      city: home.city,
+      state: home.stateCode,
+      zip: home.postalCode,
+    }
+  );
+}
+
 /** What the agency is told; texts that only the job opens are sealed. */
 export async function sealedOrder(ctx: QueryCtx, request: CreditRequest) {
   const connections = await creditConnections(ctx, request.orgId);
   const connection = connections.find(({ config }) => config.kind === request.providerSlug);
   const login = connection && (await agencyLogin(ctx, connection, request.orderedBy, request));
   if (!login) return null;
-  const people = await Promise.all(request.borrowerIds.map((id) => ctx.db.get(id)));
+  const people = await Promise.all(
+    request.borrowerIds.map(async (id) => ({ person: await ctx.db.get(id), address: await homeOf(ctx, id) })),
+  );
   return {
     orgId: request.orgId,
     login: { username: login.username, passwordSealed: login.passwordSealed },
     provider: request.providerSlug,
     softPull: request.softPull,
     reference: request.creditRequestActionType === "Reissue" ? request.creditReportIdentifier : undefined,
-    borrowers: people.flatMap((person) =>
+    borrowers: people.flatMap(({ person, address }) =>
       person
         ? [
             {
               name: person.fullName,
               birthDate: person.birthDate ?? "",
               taxNumberSealed: person.taxpayerIdentifier?.valueSealed ?? "",
+              address,
             },
           ]
         : [],

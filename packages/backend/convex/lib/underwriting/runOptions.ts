@@ -4,7 +4,7 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { underwritingConnection } from "../connections/underwritingLogins";
 import type { MemberQueryCtx } from "../functions";
-import { loanFileOf } from "../loan/loanFile";
+import { applicantsOf } from "../loan/loanFile";
 import { activeScenarioOf } from "../loan/scenarioAccess";
 import { currentReports } from "../pricing/creditScores";
 import {
@@ -73,13 +73,13 @@ export async function runOptionsFor(ctx: MemberQueryCtx, loan: Doc<"newLoans">) 
   const withoutReport = borrowers.filter((_, index) => !reports[index]);
   const hasRequiredLoanTerms = scenario !== null && hasTerms(scenario, property);
   // Known beforehand: the credit report would be ordered first, and the file refused then.
-  const file = hasRequiredLoanTerms ? await loanFileOf(ctx, loan, scenario) : {};
+  const applicants = await applicantsOf(ctx, borrowers);
   const shared = {
     scenarioId: scenario?._id,
     loanId: loan._id,
     availableProviders: PROVIDERS.filter((_, index) => connections[index]),
     hasRequiredLoanTerms,
-    unavailableReason: whyNot({ hasRequiredLoanTerms, borrowers, withoutReport, file }),
+    unavailableReason: whyNot({ hasRequiredLoanTerms, borrowers, withoutReport, applicants }),
     creditIntegration: creditIntegration(credit),
     requiresNewCredit: withoutReport.length > 0,
   };
@@ -103,13 +103,13 @@ function whyNot(facts: {
   hasRequiredLoanTerms: boolean;
   borrowers: readonly Doc<"loanPeople">[];
   withoutReport: readonly Doc<"loanPeople">[];
-  file: LoanFile;
+  applicants: LoanFile;
 }): string | undefined {
   if (!facts.hasRequiredLoanTerms)
     return "Complete the loan's purpose, occupancy, amount, property value, rate & term before running findings.";
   if (facts.borrowers.length === 0) return "Add a borrower before running findings.";
   if (!facts.borrowers.every(canBeReported)) return MISSING_FACTS;
-  const [incomplete] = missingFacts(facts.file);
+  const [incomplete] = missingFacts(facts.applicants);
   if (incomplete) return `Add the ${incomplete.facts.join(", ")} of ${incomplete.name} before running findings.`;
   return facts.withoutReport.length > MOST_BORROWERS
     ? "Pull credit for the loan's borrowers before running findings."
