@@ -6,6 +6,8 @@ import { assigneeOf, checkAssignment, keepNumber, registrationsOf, scheduleSetUp
 import { fail } from "./lib/errors";
 import { internalAction, internalMutation, internalQuery } from "./lib/functions";
 import { phoneNumbersPartner } from "./partners/phoneNumbers";
+import { registrationsPartner } from "./partners/registrations";
+import { CompanyRefusal } from "./partners/twilioAccount";
 import { vNumberAssignment } from "./schema/voice";
 
 // Numbers between us and the telephone company. A wish to rent one is written down first: when the answer gets lost, the
@@ -82,16 +84,21 @@ export const followUp = internalAction({
   },
 });
 
-/** The number with the campaigns under which it can text. */
+/** The number with what its organisation has registered, and the campaigns under which it can text. */
 export const read = internalQuery({
   args: { numberId: v.id("telephonyNumbers") },
   handler: async (ctx, { numberId }) => {
     const number = await ctx.db.get(numberId);
     if (!number) return null;
-    const { campaign, automationCampaign } = await registrationsOf(ctx, number.orgId);
+    const { campaign, automationCampaign, business, calls, callerName } = await registrationsOf(ctx, number.orgId);
+    const known = {
+      ...(business && { business: business.sid }),
+      ...(calls && { calls: calls.sid }),
+      ...(callerName && { callerName: callerName.sid }),
+    };
     const [own, other] =
       number.assignment.type === "personal" ? [campaign, automationCampaign] : [automationCampaign, campaign];
-    return { number, own, other };
+    return { number, known, own, other };
   },
 });
 
@@ -101,13 +108,19 @@ export const setUp = internalAction({
   handler: async (ctx, { numberId }): Promise<null> => {
     const found = await ctx.runQuery(internal.numberSetUp.read, { numberId });
     if (!found) return null;
-    const { number, own, other } = found;
+    const { number, known, own, other } = found;
     const providerId = number.providerId ?? "";
     const partner = phoneNumbersPartner();
     if (!number.voiceReady) {
       await partner.setUp(providerId);
       await ctx.runMutation(internal.numberSetUp.markVoiceReady, { numberId });
     }
+    // Where the company says no, calls still go out, and are trusted less.
+    await registrationsPartner()
+      .addNumber(providerId, known)
+      .catch((error: unknown) => {
+        if (!(error instanceof CompanyRefusal)) throw error;
+      });
     const mayText = number.numberType === "local";
     if (mayText && !number.smsReady && own) await partner.joinCampaign(providerId, own.sid, other?.sid);
     const smsReady = mayText && (number.smsReady || own?.status === "APPROVED");

@@ -85,6 +85,10 @@ test("from the business to its first text, with everything refused once that can
   await review();
   expect(await viewer()).toMatchObject({ canSend: true, number: { phoneNumber } });
 
+  await nora.action(api.telephonyNumbers.purchase, { phoneNumber: "+16145550151", assignment: { type: "system" } });
+  const verified = [...rows].filter(([path]) => /^TrustProducts.*ChannelEndpoint/.test(path));
+  expect(verified.map(([, numbers]) => numbers.length)).toEqual([2, 2]);
+
   const conversationId = await nora.mutation(api.sms.create, { recipients: ["+18045550101"] });
   await settle();
   const text = { attempt: 1, attachments: [], preserveDraft: true, clientMessageId: "first" };

@@ -40,6 +40,8 @@ export interface RegistrationRequest {
 export interface RegistrationsPartner {
   /** Registers it, or brings what there is up to date with corrected details. */
   register(what: Registration, request: RegistrationRequest): Promise<RegistrationState>;
+  /** Calls from a further number are verified and named as those from the first one. */
+  addNumber(numberId: string, known: RegistrationRequest["known"]): Promise<void>;
   /** How far the review has come. */
   review(what: Reviewed, request: RegistrationRequest): Promise<RegistrationState>;
   /** Nothing is charged, and the registrations reach nobody. */
@@ -371,6 +373,12 @@ const client = (access: PartnerAccess): RegistrationsPartner => {
           return what satisfies never;
       }
     },
+    async addNumber(numberId, { business, calls, callerName }) {
+      if (!business) return;
+      const { trust } = twilioAccount(access);
+      await linkNumber(trust, `CustomerProfiles/${business}`, numberId);
+      for (const sid of [calls, callerName]) if (sid) await linkNumber(trust, `TrustProducts/${sid}`, numberId);
+    },
     async review(what, { known }) {
       const account = twilioAccount(access);
       if (what === "brand") return reviewBrand(account, known);
@@ -408,6 +416,7 @@ const standIn: RegistrationsPartner = {
     const isReviewed = what === "brand" || (what === "campaign" && says(request, "carrier"));
     return { sid: `played-${request.id}`, status: isReviewed ? "PENDING" : "APPROVED" };
   },
+  addNumber: async () => undefined,
   async review(what, request) {
     const sid = request.known[what] ?? "";
     const word = what === "brand" ? "correction" : "carrier";
