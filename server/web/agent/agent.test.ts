@@ -167,8 +167,8 @@ test("what was said before a summary is still known after it", async () => {
   expect((await post(`/${sessionId}/compact`)).body).toEqual({ status: "nothing_to_compact" });
   await say(sessionId, "How is LAK-018?");
   const first = await until(sessionId, "turn.completed");
-  // 94.954 %, as the loan's own pages round it.
-  expect(textOf(first)).toContain("**LTV:** 94.96%");
+  // As the loan's own pages round 94.954 %.
+  expect(textOf(first)).toContain("**LTV:** 94.95%");
   expect((await post(`/${sessionId}/compact`)).body).toEqual({ status: "accepted" });
   const summed = await until(sessionId, "compaction.completed", first.length);
   await say(sessionId, "What rates are there?");
