@@ -7,10 +7,14 @@ import type { InboxItem, SmsRow } from "../data/rows";
 import { recipientLabel } from "../recipient";
 import type { InboxRowContent } from "./inbox-row";
 
+const LOST: ReadonlySet<string | undefined> = new Set(["failed", "undelivered"]);
+
 /** What was typed and not sent stands before what was said last. */
 function previewOf({ messages }: SmsRow, known: ConversationListItem | undefined): string {
   const last = messages.at(-1);
   if (known?.draft.body) return `Draft: ${known.draft.body}`;
+  if (last && (last.submissionState === "failed" || LOST.has(last.deliveryStatus)))
+    return `Not Delivered: ${last.body}`;
   return known?.preview?.message.body || last?.body || (last?.attachments.length ? "Attachment" : "No Messages");
 }
 
