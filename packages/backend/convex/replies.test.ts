@@ -264,7 +264,7 @@ test("members see and change what somebody refused, and a corrected number is fr
   await nora.mutation(api.loanPeople.update, { personId: person._id, update: { mobilePhone: "+18045559999" } });
   expect(await nora.query(api.permissions.get, { loanKey })).toMatchObject({
     refused: [],
-    earlier: [{ what: "automatic" }, { what: "calls" }, { what: "texts", words: "STOP" }],
+    earlier: [{ what: "calls" }, { what: "automatic" }, { what: "texts", words: "STOP" }],
   });
   await enroll("3");
   const log = await backend.run((ctx) => ctx.db.query("activities").collect());
