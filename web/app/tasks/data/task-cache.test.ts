@@ -18,7 +18,7 @@ async function openWindow() {
   const { orgId, members, as } = company;
   const { _id: loanId } = await company.addLoan({ officer: "Caleb" });
   const [own, other, colleagues] = await backend.run(async (ctx) => {
-    const contactId = await ctx.db.insert("contacts", { orgId, email: "ada@example.com" });
+    const { contactId } = (await ctx.db.query("loanPeople").first())!;
     const add = (assigneeId: typeof members.Nora, updatedAt: number) =>
       ctx.db.insert("tasks", {
         orgId,

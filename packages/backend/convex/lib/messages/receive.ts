@@ -77,6 +77,8 @@ export async function receiveText(ctx: MutationCtx, text: ArrivedText): Promise<
   });
   for (const file of missing)
     await ctx.scheduler.runAfter(0, internal.smsDelivery.fetchMissing, { ...file, messageId: message._id, tries: 0 });
+  // Whoever writes for the first time is named by it.
+  const senderName = (await ctx.db.get(sender._id))?.name;
   await notify(ctx, {
     membershipIds: [owner._id],
     payload: {
@@ -85,7 +87,7 @@ export async function receiveText(ctx: MutationCtx, text: ArrivedText): Promise<
       messageId: message._id,
       senderPhone: from,
       ...(body && { preview: cutText(body, PREVIEW)[0] }),
-      ...(sender.name && { senderName: sender.name }),
+      ...(senderName && { senderName }),
     },
     subjectId: conversation._id,
   });
