@@ -55,5 +55,5 @@ const COUNTIES: Record<string, Partial<Taxes> | undefined> = {
 
 export const taxesIn = (state: string, county: string): Taxes => ({
   ...(STATES[state] ?? USUAL),
-  ...COUNTIES[`${state} ${county.toLowerCase()}`],
+  ...COUNTIES[`${state} ${county.toLowerCase().replace(/ county$/, "")}`],
 });
