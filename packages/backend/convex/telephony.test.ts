@@ -90,6 +90,20 @@ test("a call to a borrower dials the number of its record, whatever the device s
   expect(await start(call), "the primary borrower").toMatchObject({ to: "+18045550103" });
 });
 
+test("everybody on a call sees whose microphone is off, and nobody switches off another's", async () => {
+  const { company, nora, loanId, start, change } = await open();
+  const id = await nora.mutation(api.voiceCalls.insertOutbound, { loanId });
+  await start(id);
+  await change(id, "caller", { status: "connected" });
+  const tell = (name: string) =>
+    company.as(name).mutation(api.voiceCallParticipants.tellMuted, { voiceCallId: id, muted: true });
+  const muted = async () => (await nora.query(api.voiceCallParticipants.list, { id })).map((each) => each.muted);
+  await expect(tell("Caleb")).rejects.toThrow("You aren't on this call.");
+  expect(await muted()).not.toContain(true);
+  await tell("Nora");
+  expect((await muted()).filter(Boolean)).toEqual([true]);
+});
+
 test("a call that the line held up rings nobody", async () => {
   const { backend, nora, loanId } = await open();
   const placedAt = await nora.mutation(api.callers.now, {});

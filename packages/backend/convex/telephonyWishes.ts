@@ -38,6 +38,7 @@ export const find = internalQuery({
       isAtRecorder: call.status === "voicemail",
       /** Outside parties see the number that the call runs on. */
       from: call.direction === "outbound" ? call.from : call.to,
+      externalNumber: call.externalNumber,
       target: participant?.membershipId
         ? { membershipId: participant.membershipId }
         : { phoneNumber: participant?.phoneNumber ?? "" },
@@ -52,13 +53,15 @@ export const find = internalQuery({
 });
 
 export const invite = internalAction({
-  args: vWish,
-  handler: async (ctx, { id, label }): Promise<null> => {
+  args: { ...vWish, callToken: v.optional(v.string()) },
+  handler: async (ctx, { id, label, callToken }): Promise<null> => {
     const wish = await ctx.runQuery(internal.telephonyWishes.find, { id, label });
     if (!wish) return null;
-    const { from, target, partnerCall } = wish;
+    const { target, partnerCall, externalNumber } = wish;
+    // Only with its token may a caller's own number ring a member.
+    const from = (callToken && externalNumber) || wish.from;
     await telephonyPartner()
-      .invite(partnerCall, { label, from, target })
+      .invite(partnerCall, { label, from, target, ...(callToken && { callToken }) })
       .catch(() => {
         const failed = { voiceCallId: id, label, at: Date.now(), status: "failed", outcome: "failed" } as const;
         // Whoever placed the call would wait for somebody who isn't being rung.

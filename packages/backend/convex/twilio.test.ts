@@ -113,6 +113,16 @@ test("a caller whose member has no device on speaks to the recorder, once, whoev
   expect(await (await post("message-taken", {})).text()).toContain("<Hangup>");
 });
 
+test("a member who is rung sees who calls, as far as the company lets it through", async () => {
+  const { asked, post } = await open();
+  await post("arrive", { From: CALLER, To: NUMBER });
+  await post("arrive", { From: CALLER, To: NUMBER, CallToken: "of this call" });
+  expect(asked.map(([, { From, CallToken }]) => [From, CallToken])).toEqual([
+    [NUMBER, undefined],
+    [CALLER, "of this call"],
+  ]);
+});
+
 test("a number that the company won't dial ends the call", async () => {
   const { members, nora, post } = await open();
   vi.stubGlobal("fetch", async () => new Response("{}", { status: 400 }));

@@ -59,11 +59,12 @@ async function place(ctx: ActionCtx, { From = "", To = "", voiceCallId = "" }: F
 }
 
 /** Somebody calls one of our numbers. */
-async function arrive(ctx: ActionCtx, { From = "", To = "" }: Fields): Promise<string> {
+async function arrive(ctx: ActionCtx, { From = "", To = "", CallToken }: Fields): Promise<string> {
   const arrived = await ctx.runMutation(internal.telephony.callArrived, { from: From, to: To, at: Date.now() });
   if (!arrived) return refusal;
   const { voiceCallId } = arrived;
-  await ctx.runAction(internal.telephonyWishes.invite, { id: voiceCallId, label: "callee" });
+  const callToken = CallToken && { callToken: CallToken };
+  await ctx.runAction(internal.telephonyWishes.invite, { id: voiceCallId, label: "callee", ...callToken });
   return joinConference(ctx, voiceCallId);
 }
 

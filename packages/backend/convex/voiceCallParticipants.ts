@@ -52,6 +52,18 @@ export const setHold = memberMutation({
   },
 });
 
+/** The telephone company doesn't see a microphone that is switched off at its own device. */
+export const tellMuted = memberMutation({
+  right: "staff",
+  args: { voiceCallId: v.string(), muted: v.boolean() },
+  handler: async (ctx, { voiceCallId, muted }) => {
+    const call = (await visibleCall(ctx, voiceCallId)) ?? fail("You aren't on this call.");
+    const all = await participantsOf(ctx, call._id);
+    const own = all.find(({ membershipId }) => membershipId === ctx.caller.membership._id);
+    if (own && (own.muted ?? false) !== muted) await ctx.db.patch(own._id, { muted });
+  },
+});
+
 const vTarget = v.union(
   v.object({ membershipId: v.id("organizationMemberships") }),
   v.object({ phoneNumber: v.string() }),

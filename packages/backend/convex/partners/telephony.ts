@@ -17,8 +17,9 @@ export interface PartnerCall {
 
 export interface Invitation {
   label: ParticipantLabel;
-  /** The organisation's number that shows. */
+  /** The number that shows: the organisation's, or with its token that of somebody who calls. */
   from: string;
+  callToken?: string;
   target: { membershipId: string } | { phoneNumber: string };
 }
 

@@ -79,7 +79,7 @@ export function twilio(access: PartnerAccess): TelephonyPartner {
     return `Conferences/${encodeURIComponent(providerCallId)}`;
   };
   return {
-    invite: async ({ voiceCallId, providerCallId, isRecorded, leavesMessage }, { label, from, target }) => {
+    invite: async ({ voiceCallId, providerCallId, isRecorded, leavesMessage }, { label, from, target, callToken }) => {
       const query = { voiceCallId, label };
       const { statusCallback, statusCallbackEvent, record, recordingStatusCallback } = habitsOf(
         voiceCallId,
@@ -88,6 +88,7 @@ export function twilio(access: PartnerAccess): TelephonyPartner {
       const device = "membershipId" in target && new URLSearchParams({ voiceCallId }).toString();
       await post(`Conferences/${encodeURIComponent(voiceCallId)}/Participants`, {
         From: from,
+        ...(callToken && { CallToken: callToken }),
         To: "membershipId" in target ? `client:${target.membershipId}?${device}` : target.phoneNumber,
         Label: label,
         Timeout: RING_SECONDS,

@@ -1,4 +1,5 @@
 import { CallList } from "./call-list";
+import { useToldMute } from "./use-told-mute";
 import { useVoiceNotices } from "./use-voice-notices";
 import { useVoiceStatus } from "./use-voice-status";
 import { VoiceSettingsMenu } from "./voice-settings-menu";
@@ -7,6 +8,7 @@ import { VoiceSettingsMenu } from "./voice-settings-menu";
 export function NewVoiceSection() {
   const status = useVoiceStatus();
   useVoiceNotices(status);
+  useToldMute();
   return (
     <section aria-label="Voice" className="flex min-w-0 items-center gap-1 md:max-w-[calc(100%-6.5rem)]">
       <VoiceSettingsMenu status={status} />
