@@ -12,7 +12,7 @@ import { useFastQuery, useQuery } from "@/lib/data/queries";
 import { useSave } from "@/lib/data/use-save";
 import { loanRoute } from "@/lib/names/loan-route";
 import { RecordInspector, RecordSection, RemovedRecord, RemoveRecord } from "../finances/record-inspector";
-import { ReadValues, readAs } from "../finances/read-values";
+import { amountAs, ReadValues } from "../finances/read-values";
 import { usePickedRecord } from "../finances/use-picked-record";
 import { InspectorLoader } from "../layout/loan-inspector-layout";
 import { type Asset, showAssetRemoval } from "./asset-caches";
@@ -92,7 +92,7 @@ function AssetForm({ asset }: { asset: Asset }) {
       <ReadValues
         entity={{ type: "asset", id: asset._id }}
         valuesIn={(documents) => {
-          const balance = readAs(documents, "ending_balance", "number");
+          const balance = amountAs(documents, "ending_balance");
           return [
             balance && {
               ...balance,

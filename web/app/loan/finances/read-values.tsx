@@ -10,9 +10,7 @@ type Read = FunctionReturnType<typeof listReadFor>[number];
 /** A value that a document holds for a field of the form. */
 export interface ReadValue {
   label: string;
-  value: string | number;
-  /** What the value is called where it isn't an amount. */
-  shown?: string;
+  value: number;
   /** Of the document. */
   title: string;
   /** The form says the same. */
@@ -33,17 +31,23 @@ export function ReadValues({ entity, valuesIn }: ReadValuesProps) {
   return (
     <section aria-label="From documents" className="flex w-full flex-col gap-2 rounded-xl border px-3 py-2.5">
       <h3 className="text-xs text-muted-foreground">From Documents</h3>
-      {values.map(({ label, value, shown = typeof value === "number" ? dollarText(value) : value, ...read }) => (
-        <div key={label} className="flex min-h-7 items-center gap-3 text-sm">
+      {values.map(({ label, value, ...read }) => (
+        <div key={`${label} ${read.title}`} className="flex min-h-7 items-center gap-3 text-sm">
           <span className="min-w-0 flex-1">
             <span className="block truncate">{label}</span>
             <span className="block truncate text-xs text-muted-foreground">{read.title}</span>
           </span>
-          <span className="tabular-nums">{shown}</span>
+          <span className="tabular-nums">{dollarText(value)}</span>
           {read.isEntered ? (
             <span className="w-12 text-center text-xs text-muted-foreground">Entered</span>
           ) : (
-            <Button size="xs" variant="outline" className="w-12" aria-label={`Use ${shown}`} onClick={() => read.use()}>
+            <Button
+              size="xs"
+              variant="outline"
+              className="w-12"
+              aria-label={`Use ${dollarText(value)}`}
+              onClick={() => read.use()}
+            >
               Use
             </Button>
           )}
@@ -53,16 +57,11 @@ export function ReadValues({ entity, valuesIn }: ReadValuesProps) {
   );
 }
 
-/** The latest value that was read under a name, with its document. */
-export function readAs<Type extends "string" | "number">(
-  documents: readonly Read[],
-  key: string,
-  type: Type,
-): { value: Type extends "number" ? number : string; title: string } | undefined {
+/** The latest amount that was read under a name, with its document. */
+export function amountAs(documents: readonly Read[], key: string): { value: number; title: string } | undefined {
   for (const { values, title } of documents) {
     const value = values[key];
-    // oxlint-disable-next-line valid-typeof -- one of the two names above
-    if (typeof value === type && value !== "") return { value: value as never, title };
+    if (typeof value === "number") return { value, title };
   }
   return undefined;
 }

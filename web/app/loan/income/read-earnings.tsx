@@ -1,5 +1,7 @@
 import type { EmploymentIncomeDraft, RatePeriod } from "@velto/income/qualifying/income-types";
-import { readAs, ReadValues, type ReadValue } from "../finances/read-values";
+import { format } from "date-fns";
+import { readDate } from "@/components/inputs/date-text";
+import { type ReadValue, ReadValues } from "../finances/read-values";
 
 interface ReadEarningsProps {
   employmentId: string;
@@ -25,52 +27,39 @@ export function ReadEarnings({ employmentId, draft, onChange }: ReadEarningsProp
     <ReadValues
       entity={{ type: "employment", id: employmentId }}
       valuesIn={(documents) => {
-        const rate = readAs(documents, "rate_of_pay", "number");
-        const frequency = readAs(documents, "pay_rate_type", "string");
-        const period = frequency && PERIODS[frequency.value.toLowerCase().replace(/[^a-z]/g, "")];
-        const end = readAs(documents, "pay_period_end_date", "string");
-        const gross = readAs(documents, "year_to_date_gross_earnings", "number");
+        const rates = documents.flatMap(({ title, values }): ReadValue[] => {
+          const { rate_of_pay: payRate, pay_rate_type: name } = values;
+          const ratePeriod =
+            PERIODS[
+              String(name)
+                .toLowerCase()
+                .replace(/[^a-z]/g, "")
+            ];
+          if (typeof payRate !== "number" || !ratePeriod) return [];
+          const isEntered = payRate === draft.payRate && ratePeriod === draft.ratePeriod;
+          return [{ label: "Pay Rate", value: payRate, title, isEntered, use: () => set({ payRate, ratePeriod }) }];
+        });
+        // Earnings of a year say nothing without the day up to which they count.
+        const earnings = documents.flatMap(({ title, values }): ReadValue[] => {
+          const { year_to_date_gross_earnings: gross, pay_period_end_date: payPeriodEndDate } = values;
+          const end = typeof payPeriodEndDate === "string" ? readDate(payPeriodEndDate) : undefined;
+          if (typeof gross !== "number" || typeof payPeriodEndDate !== "string" || !end) return [];
+          const isEntered = gross === draft.ytd.gross && payPeriodEndDate === draft.payPeriodEndDate;
+          const use = () => onChange((current) => ({ ...current, payPeriodEndDate, ytd: { ...current.ytd, gross } }));
+          return [{ label: `YTD Total, ${format(end, "M/d/yyyy")}`, value: gross, title, isEntered, use }];
+        });
         const years = documents.flatMap(({ title, values }): ReadValue[] => {
-          const { wages, tax_year: name } = values;
+          const { wages: gross, tax_year: name } = values;
           const year = draft.priorYears.find((each) => String(each.year) === String(name));
-          if (typeof wages !== "number" || year?.evidenceType !== "w2") return [];
+          if (typeof gross !== "number" || year?.evidenceType !== "w2") return [];
           const use = () =>
             onChange((current) => ({
               ...current,
-              priorYears: current.priorYears.map((each) =>
-                each.year === year.year ? { year: each.year, evidenceType: "w2", gross: wages } : each,
-              ),
+              priorYears: current.priorYears.map((each) => (each.year === year.year ? { ...year, gross } : each)),
             }));
-          return [{ label: `${year.year} W-2`, value: wages, title, isEntered: year.gross === wages, use }];
+          return [{ label: `${year.year} W-2`, value: gross, title, isEntered: year.gross === gross, use }];
         });
-        return [
-          rate && {
-            ...rate,
-            label: "Pay Rate",
-            isEntered: rate.value === draft.payRate,
-            use: () => set({ payRate: rate.value }),
-          },
-          period && {
-            ...frequency,
-            label: "Pay Frequency",
-            isEntered: period === draft.ratePeriod,
-            use: () => set({ ratePeriod: period }),
-          },
-          end && {
-            ...end,
-            label: "Period End Date",
-            isEntered: end.value === draft.payPeriodEndDate,
-            use: () => set({ payPeriodEndDate: end.value }),
-          },
-          gross && {
-            ...gross,
-            label: "YTD Total",
-            isEntered: gross.value === draft.ytd.gross,
-            // The base isn't stored: it is what the other parts leave of the sum.
-            use: () => onChange((current) => ({ ...current, ytd: { ...current.ytd, gross: gross.value } })),
-          },
-          ...years,
-        ];
+        return [rates[0], earnings[0], ...years];
       }}
     />
   );

@@ -15,7 +15,7 @@ import { useFastQuery } from "@/lib/data/queries";
 import { useSave } from "@/lib/data/use-save";
 import { loanRoute } from "@/lib/names/loan-route";
 import { RecordInspector, RecordSection, RemovedRecord, RemoveRecord } from "../finances/record-inspector";
-import { ReadValues, readAs } from "../finances/read-values";
+import { amountAs, ReadValues } from "../finances/read-values";
 import { usePickedRecord } from "../finances/use-picked-record";
 import { streetLine } from "../real-estate/street-line";
 import { InspectorLoader } from "../layout/loan-inspector-layout";
@@ -117,8 +117,8 @@ function LiabilityForm({ debt }: { debt: Liability }) {
         <ReadValues
           entity={{ type: "liability", id: debt._id }}
           valuesIn={(documents) => {
-            const balance = readAs(documents, "unpaid_principal_balance", "number");
-            const payment = readAs(documents, "required_monthly_payment", "number");
+            const balance = amountAs(documents, "unpaid_principal_balance");
+            const payment = amountAs(documents, "required_monthly_payment");
             return [
               balance && {
                 ...balance,
