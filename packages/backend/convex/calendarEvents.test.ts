@@ -332,6 +332,21 @@ test("a week holds what reaches into it, and whole days by their dates", async (
   ]);
 });
 
+test("a member's notes of a meeting stay when the calendar tells of it again", async () => {
+  const { backend, company, nora, book, settle } = await open();
+  const id = await book();
+  await settle();
+  await nora.mutation(api.calendarEvents.saveNotes, { id, notes: "Wants to close in May" });
+  await expect(company.as("Caleb").mutation(api.calendarEvents.saveNotes, { id, notes: "" })).rejects.toThrow(
+    "calendar",
+  );
+  const [start, end] = [NOW + DAY, NOW + DAY + HOUR].map((at) => new Date(at).toISOString());
+  const told = { id: `played-${id}`, title: "Terms", start: start!, end: end!, organizer: "nora@example.com" };
+  await backend.mutation(internal.calendarSandbox.change, { ...told, markdown: "From the calendar" });
+  const texts = { markdown: "From the calendar", notes: "Wants to close in May" };
+  expect(await nora.query(api.calendarEvents.get, { id })).toMatchObject(texts);
+});
+
 test("a loan looks ahead once its next appointment has begun, and wasn't changed by that", async () => {
   const { backend, loanId, book, nextAppointment } = await open();
   await book();

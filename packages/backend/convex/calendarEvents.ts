@@ -210,3 +210,15 @@ export const create = memberMutation({
     return id;
   },
 });
+
+/** Sent while the member types. */
+export const saveNotes = memberMutation({
+  right: "staff",
+  args: { id: v.string(), notes: v.string() },
+  handler: async (ctx, { id, notes }) => {
+    const row = await findOwnRow(ctx, "calendarEvents", id);
+    if (row?.membershipId !== ctx.caller.membership._id) fail("This meeting is no longer in your calendar.");
+    if (notes.length > LONGEST.meetingNotes) fail("Shorten your notes.");
+    await ctx.db.patch(row._id, { notes });
+  },
+});

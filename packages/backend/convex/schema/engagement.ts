@@ -206,7 +206,10 @@ export const engagementTables = {
     /** Whom we have invited: they hear from us what becomes of the appointment. */
     invited: v.optional(v.array(v.object({ email: v.string(), name: v.optional(v.string()) }))),
     contactIds: v.array(v.id("contacts")),
+    /** What came with it from the calendar. */
     markdown: v.optional(v.string()),
+    /** What the member has written about it here. */
+    notes: v.optional(v.string()),
     loanId: v.optional(vLoanId),
     appId: v.optional(v.string()),
     createdByMembershipId: v.optional(vMembershipId),

@@ -51,6 +51,7 @@ function showMeeting(
     contactIds: [],
     contacts: [],
     markdown: undefined,
+    notes: undefined,
     createdByMembershipId: member._id,
     creationRequestId: requestId,
     orgId: member.orgId,

@@ -4,7 +4,6 @@ import { Empty, EmptyDescription, EmptyHeader, EmptyMedia, EmptyTitle } from "@v
 import { CalendarOne16 } from "@velto/ui/components/icons/16px/calendar-one";
 import { ChainLink16 } from "@velto/ui/components/icons/16px/chain-link";
 import { CentralDotsHorizontal16 } from "@velto/ui/components/icons/16px/dots-horizontal";
-import { FileText16 } from "@velto/ui/components/icons/16px/file-text";
 import { MapPin16 } from "@velto/ui/components/icons/16px/map-pin";
 import {
   MenuItem,
@@ -32,6 +31,7 @@ import {
 } from "../meeting-utils";
 import { meetingsHref } from "../meetings-params";
 import { MeetingNotes } from "./meeting-notes";
+import { OwnNotes } from "./own-notes";
 
 export function MeetingDetails({ meeting }: { meeting: Meeting | null }) {
   if (!meeting) {
@@ -85,20 +85,11 @@ export function MeetingDetails({ meeting }: { meeting: Meeting | null }) {
             {event.location}
           </p>
         )}
-        {markdown?.trim() ? (
+        <OwnNotes key={meeting._id} meeting={meeting} />
+        {markdown?.trim() && (
           <div className="border-t pt-4">
             <MeetingNotes markdown={markdown} />
           </div>
-        ) : (
-          <Empty className="border-t md:py-12">
-            <EmptyMedia variant="icon">
-              <FileText16 />
-            </EmptyMedia>
-            <EmptyHeader>
-              <EmptyTitle className="text-base">No Meeting Notes</EmptyTitle>
-              <EmptyDescription>Notes will appear here when they’re available.</EmptyDescription>
-            </EmptyHeader>
-          </Empty>
         )}
       </AppScrollable>
     </>
