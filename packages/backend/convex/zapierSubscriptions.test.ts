@@ -141,4 +141,10 @@ test("a deployment that is connected to ARIVE keeps all its companies' loans the
   expect(await read()).toEqual(["arive", null]);
   vi.stubEnv("ARIVE_PORTAL", "https://portal.example/");
   expect(await read()).toEqual(["arive", { portalUrl: "https://portal.example/" }]);
+  const name = (portalUrl: string) => company.as("Nora").mutation(api.ariveConfigs.setPortal, { portalUrl });
+  await expect(name("javascript:alert(1)")).rejects.toThrow("https://");
+  await name(" https://own.example/ ");
+  expect(await read()).toEqual(["arive", { portalUrl: "https://own.example/" }]);
+  await name("");
+  expect(await read()).toEqual(["arive", { portalUrl: "https://portal.example/" }]);
 });
