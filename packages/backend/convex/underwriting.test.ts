@@ -502,3 +502,38 @@ test("agencies and services are used as they are switched on", async () => {
   expect((await loan.runOptions()).dual.availableProviders).toEqual(["freddie-mac"]);
   await expect(loan.run({ provider: "fannie-mae" })).rejects.toThrow("Connect the selected underwriting providers");
 });
+
+test("findings that were run elsewhere come in as the file that the service gives out", async () => {
+  const loan = await openLoan();
+  await loan.run({ provider: "fannie-mae", hasPermission: true });
+  await loan.settle();
+  const [run] = await loan.findings();
+  const data = run!.returnedDocuments.find(({ type }) => type === "xml")!;
+  const { key, url } = await loan.nora.mutation(api.loanFindings.generateUploadUrl, {});
+  const content = await loan.backend.run(async (ctx) => {
+    const file = await ctx.db
+      .query("files")
+      .withIndex("by_key", (q) => q.eq("key", data.storageKey))
+      .unique();
+    return (await ctx.storage.get(file!.storageId!))!.text();
+  });
+  const headers = { "content-type": "text/xml" };
+  expect(
+    (await loan.backend.fetch(new URL(url).pathname + new URL(url).search, { method: "PUT", headers, body: content }))
+      .ok,
+  ).toBe(true);
+  await loan.nora.mutation(api.loanFindings.syncMetadata, { key });
+  const report = { ...loan.route, provider: "freddie-mac" as const, storageKey: key, title: "DU.xml" };
+  await loan.nora.mutation(api.loanFindings.bringIn, report);
+  await expect(loan.nora.mutation(api.loanFindings.bringIn, report)).rejects.toThrow("imported already");
+  await loan.settle();
+  expect((await loan.findings())[0]).toMatchObject({
+    provider: "fannie-mae",
+    decision: run!.decision,
+    caseIdentifier: run!.caseIdentifier,
+    returnedDocuments: [{ storageKey: key, title: "DU.xml", type: "xml" }],
+  });
+  for (const { _id: id } of await loan.findings())
+    await loan.nora.mutation(api.loanFindings.removeReport, { ...loan.route, id });
+  expect((await loan.findings()).map(({ _id }) => _id)).toEqual([run!._id]);
+});

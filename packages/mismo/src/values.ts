@@ -107,6 +107,13 @@ export function sumBelow(element: Value, name: string): number | undefined {
   );
 }
 
+/** The first text of an element of this name, wherever it stands. */
+export function textBelow(element: Value, name: string): string | undefined {
+  if (Array.isArray(element)) return factsOf(element, (item) => textBelow(item, name))[0];
+  if (!isRecord(element)) return undefined;
+  return xmlString(element[name]) ?? factsOf(Object.values(element), (value: Value) => textBelow(value, name))[0];
+}
+
 function sumOf(numbers: readonly (number | undefined)[]): number | undefined {
   const known = numbers.filter((number) => number !== undefined);
   return known.length > 0 ? known.reduce((sum, number) => sum + number, 0) : undefined;

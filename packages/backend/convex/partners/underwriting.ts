@@ -256,7 +256,12 @@ async function findingFiles(
     ...messages.map(({ code, message }) => [code, message] as [string, string]),
   ]);
   const xml = `<?xml version="1.0" encoding="UTF-8"?>
-<Findings case="${escapeMarkup(caseIdentifier ?? "")}" recommendation="${escapeMarkup(decision ?? "")}">
+<Findings>
+  <AUTOMATED_UNDERWRITING>
+    <AutomatedUnderwritingCaseIdentifier>${escapeMarkup(caseIdentifier ?? "")}</AutomatedUnderwritingCaseIdentifier>
+    <AutomatedUnderwritingRecommendationDescription>${escapeMarkup(decision ?? "")}</AutomatedUnderwritingRecommendationDescription>
+    <AutomatedUnderwritingSystemType>${isDu ? "DesktopUnderwriter" : "LoanProspector"}</AutomatedUnderwritingSystemType>
+  </AUTOMATED_UNDERWRITING>
 ${messages.map(({ code, level, message }) => `  <Message code="${code}" level="${level}">${escapeMarkup(message)}</Message>`).join("\n")}
   <EmbeddedReport encoding="base64">${base64Of(pdf)}</EmbeddedReport>
 </Findings>

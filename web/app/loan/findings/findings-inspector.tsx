@@ -22,8 +22,9 @@ import { SettingsCatalogLogo } from "@/components/settings/settings-catalog";
 import { preloadable } from "@/lib/data/preloadable";
 import { PreloadBoundary } from "@/lib/data/preloads";
 import { useFastQuery, useQuery } from "@/lib/data/queries";
+import { useSave } from "@/lib/data/use-save";
 import { Figure } from "@/components/figure";
-import { RecordSection } from "../finances/record-inspector";
+import { RecordSection, RemoveRecord } from "../finances/record-inspector";
 import { usePickedRecord } from "../finances/use-picked-record";
 import { InspectorLoader } from "../layout/loan-inspector-layout";
 import type { Finding } from "../pending/pending-requests";
@@ -87,6 +88,10 @@ function FindingDetails({ finding, loanKey }: DetailsProps) {
   const product = productName(finding.provider);
   const primary = getPrimaryDocument(finding);
   const messages = findingMessages(finding);
+  const removeReport = useSave(api.loanFindings.removeReport, {
+    title: "Couldn't Delete Findings",
+    advice: "Try again.",
+  });
   return (
     <>
       <TopBar className="gap-3">
@@ -102,6 +107,9 @@ function FindingDetails({ finding, loanKey }: DetailsProps) {
           </p>
         </div>
         {primary && <DocumentButton iconOnly document={primary} findingsId={finding._id} loanKey={loanKey} />}
+        {finding.sourceEvidence && (
+          <RemoveRecord noun="findings" onRemove={() => removeReport({ id: finding._id, loanKey })} />
+        )}
       </TopBar>
       <AppScrollable size="sm" className="gap-8 px-5 pt-5 pb-10">
         {finding.status === "pending" ? (
