@@ -1,4 +1,3 @@
-import { SIMULATED_CREDIT } from "@velto/definitions/loan-definitions";
 import { parseLoanKey } from "@velto/loan/loan-key";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { api } from "./_generated/api";
@@ -317,7 +316,7 @@ test("a report that is issued again keeps its date and its people", async () => 
 });
 
 test("a simulated score stands in until there is a real one for everybody on the loan", async () => {
-  const simulated = { creditScore: { kind: "manual" as const, value: 780, reason: SIMULATED_CREDIT } };
+  const simulated = { creditScore: { kind: "manual" as const, value: 780, reason: "Told on the phone" } };
   const scoreAfter = async (taxNumbers: string[], leaves: boolean) => {
     const { nora, scenarioId, route, people, ...loan } = await openLoan(taxNumbers);
     await nora.mutation(api.loanScenarios.update, { scenarioId, update: { qualification: simulated } });

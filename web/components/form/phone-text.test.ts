@@ -61,6 +61,8 @@ test.each([
 
 test("a pasted number is read whole, a part of one is put in where the caret stands", () => {
   expect(readPastedPhone(" +1 (216) 555-0123 ")).toEqual({ value: "+12165550123" });
+  expect(readPastedPhone("Tel.: +1 (216) 555\u20110123")).toEqual({ value: "+12165550123" });
+  expect(readPastedPhone("216 555 0123 x4")?.refusal).toMatch(/ten-digit/);
   expect(readPastedPhone("555")).toBeUndefined();
   expect(readPastedPhone("call me")?.refusal).toMatch(/ten-digit/);
 });

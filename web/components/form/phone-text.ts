@@ -51,9 +51,18 @@ function dialled(text: string): string | undefined {
   }
 }
 
+/** With words alone around it: further digits may be an extension, which would be lost. */
+const NUMBER = /^\D*?(\+?\s*[\d(][\d\s()./-]{6,}\d)\D*$/;
+
+/** Letters have words around a number, and hyphens at which no line ends. */
+function numberIn(text: string): string {
+  const plain = text.replaceAll(/[\u2010-\u2015]/g, "-");
+  return isPhoneLike(plain) ? plain : (NUMBER.exec(plain)?.[1] ?? text);
+}
+
 /** A whole number replaces what stood there, before the input's length cuts it. Single digits are put in like typed ones. */
 export function readPastedPhone(text: string): Reading<string> | undefined {
-  const reading = readPhone(text);
+  const reading = readPhone(numberIn(text));
   const isPart = reading.refusal !== undefined && reading.isUnfinished && text.trim().length <= PHONE_LENGTH;
   return isPart ? undefined : reading;
 }

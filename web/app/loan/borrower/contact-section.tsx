@@ -10,6 +10,9 @@ import { StoredText } from "@/components/inputs/stored-fields";
 import type { FullPerson, SavePerson } from "./borrower-page-client";
 import { FormRow, FormSection, NOT_OWN } from "./form-section";
 
+/** Letters name people as "Maria O'Brien <maria@example.com>". */
+const addressIn = (text: string): string => /<\s*([^<>\s]+@[^<>\s]+)\s*>/.exec(text)?.[1] ?? text;
+
 export function ContactSection({ person, save }: { person: FullPerson; save: SavePerson }) {
   return (
     <FormSection title="Contact">
@@ -18,6 +21,8 @@ export function ContactSection({ person, save }: { person: FullPerson; save: Sav
         <StoredText
           label="Email"
           type="email"
+          format={addressIn}
+          read={(text) => ({ value: addressIn(text) })}
           value={person.email}
           onSave={(email) => save({ update: { email } })}
           {...NOT_OWN}

@@ -216,7 +216,7 @@ function AddEmployer({ loanKey }: { loanKey: string }) {
     if (!id || !router.pushFrom(pages, loanPath(loanKey, "borrowers", personId, "employer", id))) typed.end();
   };
   return (
-    <Button variant="ghost" size="sm" aria-label="Add employer" onClick={() => void add()}>
+    <Button variant="ghost" size="sm" className="font-normal" aria-label="Add employer" onClick={() => void add()}>
       <Plus />
       Employer
     </Button>

@@ -18,6 +18,8 @@ export function useFieldBinding<Value>() {
 
 /** Shows while the form holds errors for the field, touched or not. */
 export function FieldErrors() {
-  const { isValid, errors } = useFieldContext().state.meta;
-  return <FieldError match={!isValid}>{formatFieldErrors(errors)}</FieldError>;
+  const { isValid, errors, errorMap } = useFieldContext().state.meta;
+  // What can't be read counts as empty as well, and isn't.
+  const told = errorMap.onBlur ? [errorMap.onBlur] : errors;
+  return <FieldError match={!isValid}>{formatFieldErrors(told)}</FieldError>;
 }

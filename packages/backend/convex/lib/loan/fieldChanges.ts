@@ -10,6 +10,16 @@ const TEXTS: Record<string, (value: string) => string> = {
   state: (value) => value.toUpperCase(),
 };
 
+/** As the fields are called on their page, where the stored name says it otherwise. */
+const NAMES: Record<string, string> = {
+  annualHoa: "HOA Dues",
+  annualHoi: "Homeowner's Insurance",
+  annualPropertyTaxes: "Property Tax",
+  grossRentalIncome: "Gross Rent",
+  unitCount: "Units",
+  usageType: "Occupancy",
+};
+
 /** How the log tells what an edit made of a record. `amounts` are the fields in dollars. */
 export function fieldChanges<Row extends object>(
   before: Row,
@@ -23,7 +33,7 @@ export function fieldChanges<Row extends object>(
   };
   const fields = Object.keys(edit).filter((field) => edit[field as keyof Row] !== undefined) as (keyof Row & string)[];
   return fields.map((field) => ({
-    path: [field],
+    path: [NAMES[field] ?? field],
     before: shown(field, before[field]),
     after: shown(field, after[field]),
   }));
