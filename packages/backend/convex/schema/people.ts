@@ -177,6 +177,11 @@ export const peopleTables = {
     loanId: vLoanId,
     personId: v.id("loanPeople"),
     ...residenceFields,
+    /** Kept as earlier versions stored it. */
+    startDate: v.optional(v.string()),
+    endDate: v.optional(v.string()),
+    landlordName: v.optional(v.string()),
+    landlordPhone: v.optional(v.string()),
     updatedAt: v.number(),
   }).index("by_personId", ["personId"]),
 
