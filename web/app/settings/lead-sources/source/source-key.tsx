@@ -25,9 +25,14 @@ export function SourceKey({ source: { _id: id, requireApiKey } }: { source: Lead
         <div className="min-w-0 flex-1">
           <p className="text-sm font-medium">Key</p>
           <p className="text-sm text-muted-foreground">
-            {requireApiKey
-              ? "Leads are taken with this source's key alone, in the header x-api-key."
-              : "Anybody who knows the URL can post leads. Sequences write to 50 of them an hour; the others wait for their officer."}
+            {requireApiKey ? (
+              <>
+                Leads are taken with this source's key alone, in the header{" "}
+                <span className="whitespace-nowrap">x-api-key</span>.
+              </>
+            ) : (
+              "Anybody who knows the URL can post leads. Sequences write to 50 of them an hour; the others wait for their officer."
+            )}
           </p>
         </div>
         {requireApiKey && (
