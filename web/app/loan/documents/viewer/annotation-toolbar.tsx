@@ -26,6 +26,7 @@ import { type ReactElement, type ReactNode, useEffect, useState } from "react";
 import { showFailure } from "@/lib/data/show-failure";
 import { redoneAtom } from "./document-page";
 import { DocumentSearch } from "./document-search";
+import { isMarked } from "./kept-marks";
 import { docSidebarOpenAtom } from "./thumbnail-sidebar";
 import { DocumentToolbar } from "./viewer-states";
 import { shownZoom, ZOOM_ITEMS } from "./zoom-items";
@@ -61,11 +62,25 @@ const ANNOTATION_TOOLS: { id: string; label: string; icon: ReactElement }[] = [
   { id: "square", label: "Draw rectangle", icon: <FocusSquare16 /> },
 ];
 
-export function AnnotationToolbar({ documentId }: { documentId: string }) {
+const asPdf = (bytes: ArrayBuffer) => new Blob([bytes], { type: "application/pdf" });
+
+/** The file as it arrived, to the byte: any other copy breaks its signature. With marks of one's own it is a copy that says so. */
+function useDownload(documentId: string, url: string): (() => void) | undefined {
   const { provides: file } = useExport(documentId);
   const name = useDocumentState(documentId)?.name ?? "document.pdf";
-  // Without its type it would be saved as a text file.
-  const save = (copy: ArrayBuffer) => saveFile(new Blob([copy], { type: "application/pdf" }), name);
+  if (!file) return;
+  const fail = (error: unknown) => showFailure({ title: "Couldn't Download Document" }, error);
+  const saveOriginal = async () => {
+    const response = await fetch(url);
+    if (!response.ok) throw new Error(`The file's address answers ${response.status}.`);
+    saveFile(asPdf(await response.arrayBuffer()), name);
+  };
+  const saveMarked = (copy: ArrayBuffer) => saveFile(asPdf(copy), name.replace(/(\.pdf)?$/i, " with marks.pdf"));
+  return () => (isMarked(documentId) ? file.saveAsCopy().wait(saveMarked, fail) : void saveOriginal().catch(fail));
+}
+
+export function AnnotationToolbar({ documentId, url }: { documentId: string; url: string }) {
+  const download = useDownload(documentId, url);
   return (
     <TooltipProvider>
       <DocumentToolbar>
@@ -77,14 +92,7 @@ export function AnnotationToolbar({ documentId }: { documentId: string }) {
         <ToolbarSeparator />
         <ToolbarGroup>
           <DocumentSearch documentId={documentId} />
-          <ToolbarAction
-            label="Download document"
-            tip="Download"
-            disabled={!file}
-            onClick={() =>
-              file?.saveAsCopy().wait(save, (error) => showFailure({ title: "Couldn't Download Document" }, error))
-            }
-          >
+          <ToolbarAction label="Download document" tip="Download" disabled={!download} onClick={download}>
             <ArrowInbox16 />
           </ToolbarAction>
         </ToolbarGroup>

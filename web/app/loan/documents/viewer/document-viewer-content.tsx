@@ -72,7 +72,8 @@ export function DocumentViewerContent({
   if (!active?.url) return <DocumentErrorState />;
   if (open?.status === "error" && open.errorCode === PdfErrorCode.Password)
     return <LockedDocument key={open.id} documentId={open.id} wasTried={open.passwordProvided === true} />;
-  if (open?.status === "error") {
+  // Damaged ones open, too, and have nothing to show.
+  if (open?.status === "error" || (open?.status === "loaded" && open.document?.pageCount === 0)) {
     return (
       <DocumentErrorState message="Try opening the document again. If it still does not load, contact your administrator." />
     );
@@ -88,6 +89,7 @@ export function DocumentViewerContent({
       <div className="min-h-0 flex-1">
         <LoadedDocumentViewerContent
           documentId={open.id}
+          url={active.url}
           {...review}
           onCommentLocationSelect={(spot) => review.onCommentLocationSelect({ ...spot, renditionKey: shown })}
         />

@@ -15,6 +15,9 @@ interface Mark {
 
 const marksOf = (documentId: string): Mark[] => readDrawn<Mark[]>(entryOf(documentId)) ?? [];
 
+/** Whether somebody has drawn on the file here. */
+export const isMarked = (documentId: string): boolean => marksOf(documentId).length > 0;
+
 type Change = Exclude<AnnotationEvent, { type: "loaded" }>;
 
 function keepMark(file: AnnotationScope, { type, documentId, annotation: { id }, pageIndex }: Change): void {

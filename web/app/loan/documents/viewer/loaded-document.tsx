@@ -61,7 +61,13 @@ function showCitation(pageNumber: number): () => void {
   return () => cancelAnimationFrame(frame);
 }
 
-export function LoadedDocumentViewerContent({ documentId, ...review }: ReviewProps & { documentId: string }) {
+interface LoadedProps extends ReviewProps {
+  documentId: string;
+  /** Where its file lies. */
+  url: string;
+}
+
+export function LoadedDocumentViewerContent({ documentId, url, ...review }: LoadedProps) {
   const { activeCitations } = review;
   const { provides: scroll } = useScroll(documentId);
   useFileLinks(documentId);
@@ -81,7 +87,7 @@ export function LoadedDocumentViewerContent({ documentId, ...review }: ReviewPro
 
   return (
     <div className="flex size-full min-h-0 flex-col">
-      <AnnotationToolbar documentId={documentId} />
+      <AnnotationToolbar documentId={documentId} url={url} />
       <div className="relative min-h-0 flex-1 overflow-hidden bg-muted">
         {/* oxlint-disable-next-line jsx-a11y/no-static-element-interactions */}
         <div className="size-full" onKeyDown={pressKey}>
