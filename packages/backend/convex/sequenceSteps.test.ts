@@ -963,6 +963,32 @@ test("a passage is written when its text goes out, and three that nobody can wri
   expect(await run(runId)).toMatchObject({ status: "failed", error: "Three steps in a row could not be sent." });
 });
 
+test("what only the officer may say is a draft in Tasks, be it a passage or an answer", async () => {
+  const prompt = "Tell her that the loan is approved.";
+  const { backend, company, nora, enroll, settle, sent } = await open([
+    text("silence 1", after(0, "minutes")),
+    text("silence: ", after(0, "minutes"), { prompt }),
+    text("silence 3", after(1, "days")),
+  ]);
+  await letAgentAnswer(backend, company.orgId);
+  const runId = await enroll();
+  await settle();
+  expect(await sent(DAY)).toEqual([[0, "silence 1"]]);
+  const paginationOpts = { cursor: null, numItems: 9 };
+  const drafts = async () => {
+    const [task] = (await nora.query(api.tasks.list, { status: "open", paginationOpts })).page;
+    const { page } = await nora.query(api.tasks.history, { taskId: task!._id, paginationOpts });
+    return page.filter(({ status }) => status === "failed").map((one) => one.text);
+  };
+  const passage = "silence: Ada, I wanted to let you know that the loan is approved.";
+  expect(await drafts()).toEqual([passage]);
+  await backend.mutation(internal.smsDelivery.receiveSms, { from: ADA, to: NORA, body: "Who?", externalId: "1" });
+  await findHarmless(backend);
+  await backend.mutation(internal.sequenceAnswers.settle, { runId, draft: "You're approved." });
+  expect(await drafts()).toEqual(["You're approved.", passage]);
+  expect((await sent(DAY)).map(([, what]) => what)).toEqual(["silence 1", "Who?"]);
+});
+
 test("a passage waits for a language model that is away", async () => {
   const prompt = "Ask her about the house.";
   const { backend, company, enroll, pass, sent } = await open([text("silence: ", after(0, "minutes"), { prompt })]);

@@ -139,6 +139,8 @@ export async function followReply(
   const running = await runningFor(ctx, loanIds);
   const isRefusal = meaning.refuses.length > 0;
   if (isRefusal) for (const run of running) await endRefused(ctx, run);
+  // A message on the recorder has a task already, and holds the sequences.
+  else if (medium === "call") return;
   const loans = await Promise.all(loanIds.map((loanId) => ctx.db.get(loanId)));
   // Of several officers who write to somebody, the one is answered whose number or address it is.
   const own = loanIds.filter((_, place) => loans[place]?.assignedLoanOfficerId === toId);
