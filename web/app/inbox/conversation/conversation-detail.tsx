@@ -70,16 +70,19 @@ function OpenConversation({
   const numbers = others.map(({ phoneNumber }) => phoneLabel(phoneNumber)).join(", ");
   const contacts = others.flatMap(({ entity }) => (entity.kind === "contact" ? [entity.contactId] : []));
 
-  const { deliverySummary, retryLabels } = useMemo(() => {
+  const { deliverySummary, retryLabels, writers } = useMemo(() => {
     const deliverySummary = new Map<string, string>();
+    const writers = new Map<string, string>();
     const retryLabels = new Map<string, string>();
     for (const message of messages) {
       const summary = smsDeliverySummary(message, others.length);
       if (summary) deliverySummary.set(message._id, summary);
+      const [, step] = message.clientMessageId?.split(":") ?? [];
+      if (step) writers.set(message._id, step === "answer" ? "By the agent" : "By a sequence");
       if (message.providerParts?.some(({ state }) => state === "accepted"))
         retryLabels.set(message._id, "Retry Unsent Parts");
     }
-    return { deliverySummary, retryLabels };
+    return { deliverySummary, retryLabels, writers };
   }, [messages, others.length]);
 
   const problem = error ?? storeError;
@@ -160,7 +163,7 @@ function OpenConversation({
         onDismiss={({ clientMessageId }) => tell("message.dismiss", clientMessageId)}
         onRetryPersisted={(message) => attempt(retry({ messageId: message.id }))}
         onViewingChange={inbox.onViewingChange}
-        {...{ deliverySummary, retryLabels, hasMore, loadingMore, onLoadMore }}
+        {...{ deliverySummary, writers, retryLabels, hasMore, loadingMore, onLoadMore }}
       />
       {problem && problem !== row.sendDisabledReason && (
         <p role="alert" className="mx-auto w-full max-w-3xl px-5 pb-2 text-xs text-destructive-foreground">

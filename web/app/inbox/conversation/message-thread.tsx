@@ -25,6 +25,8 @@ interface Answers {
   onRetryPersisted?: (message: StoredMessageView) => void;
   /** Takes the place of the status. */
   deliverySummary?: ReadonlyMap<string, string>;
+  /** What has written in the viewer's name, by message. */
+  writers?: ReadonlyMap<string, string>;
   retryLabels?: ReadonlyMap<string, string>;
 }
 
@@ -176,6 +178,7 @@ function BubbleRun({
   isGroupChat,
   latestOwn,
   deliverySummary,
+  writers,
   retryLabels,
   ...answers
 }: BubbleRunProps) {
@@ -203,6 +206,7 @@ function BubbleRun({
                 message={message}
                 isLatest={message.id === latestOwn}
                 summary={deliverySummary?.get(message.id)}
+                writer={writers?.get(message.id)}
                 retryLabel={retryLabels?.get(message.id)}
                 {...answers}
               />
@@ -220,6 +224,7 @@ interface MessageLineProps extends Pick<Answers, "onReact" | "onRetryPersisted">
   message: StoredMessageView;
   isLatest: boolean;
   summary: string | undefined;
+  writer: string | undefined;
   retryLabel: string | undefined;
 }
 
@@ -237,12 +242,20 @@ const MessageLine = memo(function MessageLine({ message, onReact, ...receipt }: 
   );
 });
 
-function Receipt({ message, isLatest, onRetryPersisted, summary, retryLabel }: Omit<MessageLineProps, "onReact">) {
+function Receipt({
+  message,
+  isLatest,
+  onRetryPersisted,
+  summary,
+  writer,
+  retryLabel,
+}: Omit<MessageLineProps, "onReact">) {
   const { isFromViewer, submissionState, deliveryStatus } = message;
   const canRetry = submissionState === "failed" && onRetryPersisted !== undefined;
   const isFailed = submissionState === "failed" || deliveryStatus === "failed" || deliveryStatus === "undelivered";
-  if (!isFromViewer || !(isLatest || isFailed)) return null;
+  if (!isFromViewer || !(isLatest || isFailed || writer)) return null;
   const content = () => {
+    if (!isLatest && !isFailed) return null;
     if (submissionState === "queued" || submissionState === "dispatching") return "Sending…";
     if (submissionState === "uncertain") return "Confirming Delivery…";
     if (isFailed) {
@@ -251,13 +264,16 @@ function Receipt({ message, isLatest, onRetryPersisted, summary, retryLabel }: O
     }
     return summary ?? DELIVERY_STATUS_LABELS[deliveryStatus];
   };
+  const status = content();
   return (
     <MessageFooter
       aria-live="polite"
       aria-atomic="true"
       className={cn(LINE, isFailed && "text-destructive-foreground")}
     >
-      {content()}
+      {writer}
+      {writer && status && " · "}
+      {status}
     </MessageFooter>
   );
 }
