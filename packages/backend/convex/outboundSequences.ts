@@ -16,7 +16,7 @@ import { changeSteps, stepRowsOf } from "./lib/sequences/changeSteps";
 import { enrollLoan } from "./lib/sequences/enroll";
 import { setTakesNewLeads, takesNewLeads } from "./lib/sequences/leadSequences";
 import { resume } from "./lib/sequences/resume";
-import { engagementTables } from "./schema/engagement";
+import { engagementTables, vEngagementRuleFields } from "./schema/engagement";
 
 /** Newest first. */
 export const list = memberQuery({
@@ -80,6 +80,16 @@ export const change = memberMutation({
   args: { sequenceId: v.string(), change: vSequenceChange, seen: v.optional(vSeen) },
   handler: async (ctx, { sequenceId, change: edit, seen }) =>
     changeSteps(ctx, await ownRow(ctx, "outboundSequences", sequenceId), edit, seen),
+});
+
+/** When its outreach ends by itself; null follows the organisation's rules again. */
+export const setStopRules = memberMutation({
+  right: "admin",
+  args: { sequenceId: v.string(), stopRules: v.union(v.object(vEngagementRuleFields), v.null()) },
+  handler: async (ctx, { sequenceId, stopRules }) => {
+    const sequence = await ownRow(ctx, "outboundSequences", sequenceId);
+    await ctx.db.patch(sequence._id, { stopRules: stopRules ?? undefined, updatedAt: Date.now() });
+  },
 });
 
 /** Whether each new lead enters this sequence by itself. */

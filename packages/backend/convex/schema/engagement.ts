@@ -59,6 +59,8 @@ export const engagementTables = {
     orgId: vOrgId,
     name: v.string(),
     description: v.optional(v.string()),
+    /** In place of the organisation's. */
+    stopRules: v.optional(v.object(vEngagementRuleFields)),
     updatedAt: v.number(),
   }).index("by_orgId", ["orgId"]),
 

@@ -16,6 +16,7 @@ import { openEnrollLoan } from "./enrollment-dialog";
 import { NewLeadsSwitch } from "./new-leads-switch";
 import { SequenceBuilder, type StepOutline } from "./sequence-builder";
 import { SequenceControls } from "./sequence-controls";
+import { openSequenceRules } from "./sequence-rules";
 import { SequenceDescriptionInput, TitleInput } from "./sequence-texts";
 
 const BackToSequences = () => (
@@ -89,7 +90,12 @@ export function SequenceCanvas() {
           <TabsTab value="builder">Builder</TabsTab>
           <TabsTab value="runs">Runs</TabsTab>
         </TabsList>
-        <NewLeadsSwitch sequenceId={sequenceId} isOn={sequence.isForNewLeads} />
+        <div className="flex items-center gap-3">
+          <Button variant="ghost" size="sm" onClick={() => openSequenceRules(sequenceId)}>
+            Rules of Engagement
+          </Button>
+          <NewLeadsSwitch sequenceId={sequenceId} isOn={sequence.isForNewLeads} />
+        </div>
       </div>
       <TabsPanel value="builder" className="relative flex min-h-0 flex-1">
         <AppScrollable aria-label="Sequence Steps">

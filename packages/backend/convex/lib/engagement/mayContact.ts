@@ -15,6 +15,8 @@ export interface Contact {
   medium: "sms" | "email" | "dial";
   /** Who is to call. Absent where it is written in the name of the loan's own officer. */
   by?: Caller | undefined;
+  /** By which it is planned: its rules hold. */
+  sequenceId?: Doc<"sequenceRuns">["sequenceId"] | undefined;
   /** Those that a step has of its own. */
   hours?: Hours | undefined;
   /** When they wrote to us, where they wait for an answer. */
@@ -47,7 +49,7 @@ export async function mayContact(ctx: QueryCtx, contact: Contact, now = Date.now
   if (refused?.what === "automatic") return { kind: "never", reason: "Borrower opted out" };
   if (refused)
     return { kind: "never", reason: `The borrower wants no more ${namesOfRefused([refused.what])}.`, otherWays: true };
-  const reason = reasonToStop(await stopRulesOf(ctx, loan.orgId), loan);
+  const reason = reasonToStop(await stopRulesOf(ctx, loan.orgId, contact.sequenceId), loan);
   if (reason) return { kind: "never", reason };
   if (loan.state === "paused" && askedAt === undefined) return { kind: "paused" };
   // What they have just said may be a refusal.

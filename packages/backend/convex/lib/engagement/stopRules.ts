@@ -25,7 +25,14 @@ export const storedStopRules = (ctx: QueryCtx, orgId: Id<"organizations">): Prom
     .withIndex("by_orgId", (q) => q.eq("orgId", orgId))
     .unique();
 
-export async function stopRulesOf(ctx: QueryCtx, orgId: Id<"organizations">): Promise<StopRules> {
+/** Those of a sequence, which may have its own. */
+export async function stopRulesOf(
+  ctx: QueryCtx,
+  orgId: Id<"organizations">,
+  sequenceId?: Id<"outboundSequences">,
+): Promise<StopRules> {
+  const own = sequenceId && (await ctx.db.get(sequenceId))?.stopRules;
+  if (own) return own;
   const stored = await storedStopRules(ctx, orgId);
   return stored ? without(stored, "_id", "_creationTime", "orgId") : FIRST_STOP_RULES;
 }
@@ -58,12 +65,18 @@ export function reasonToStop(rules: StopRules, loan: Standing, before?: Standing
 
 type Loan = Pick<Doc<"newLoans">, "_id" | "orgId">;
 
-async function stopRuns(ctx: MutationCtx, loan: Loan, reason: string): Promise<void> {
+async function stopRuns(
+  ctx: MutationCtx,
+  loan: Loan,
+  reasonUnder: (rules: StopRules) => string | undefined,
+): Promise<void> {
   const runs = await ctx.db
     .query("sequenceRuns")
     .withIndex("by_loanId_status", (q) => q.eq("loanId", loan._id).eq("status", "running"))
     .collect();
   for (const run of runs) {
+    const reason = reasonUnder(await stopRulesOf(ctx, loan.orgId, run.sequenceId));
+    if (!reason) continue;
     await endRun(ctx, run, reason);
     await recordActivity(ctx, {
       loan,
@@ -78,13 +91,11 @@ async function stopRuns(ctx: MutationCtx, loan: Loan, reason: string): Promise<v
 export async function stopOutreach(ctx: MutationCtx, loan: Loan & Standing, before: Standing): Promise<void> {
   const { stage, state, salesMilestone } = before;
   if (loan.stage === stage && loan.state === state && loan.salesMilestone === salesMilestone) return;
-  const reason = reasonToStop(await stopRulesOf(ctx, loan.orgId), loan, before);
-  if (reason) await stopRuns(ctx, loan, reason);
+  await stopRuns(ctx, loan, (rules) => reasonToStop(rules, loan, before));
 }
 
 /** After a meeting with the loan's borrower was booked. One that is over is only entered for the record. */
 export async function stopOutreachForAppointment(ctx: MutationCtx, loan: Loan, startsAt: number): Promise<void> {
   if (startsAt <= Date.now()) return;
-  const rules = await stopRulesOf(ctx, loan.orgId);
-  if (rules.stopOnAppointmentScheduled) await stopRuns(ctx, loan, "Appointment scheduled");
+  await stopRuns(ctx, loan, (rules) => (rules.stopOnAppointmentScheduled ? "Appointment scheduled" : undefined));
 }

@@ -43,7 +43,7 @@ export async function enrollLoan(
   }
   const refusals = primary ? await refusalsOf(ctx, primary) : [];
   if (rows.every(({ step }) => refusalOf(refusals, step.type))) fail(`${loan.borrowerName} has opted out.`);
-  const rules = await stopRulesOf(ctx, loan.orgId);
+  const rules = await stopRulesOf(ctx, loan.orgId, sequence._id);
   const isExpected = rules.stopOnAppointmentScheduled && (loan.nextAppointmentAt ?? 0) > Date.now();
   const reason = isExpected ? "Appointment scheduled" : reasonToStop(rules, loan);
   if (reason) fail(`The rules of engagement keep ${loanLabel} out of sequences: ${reason.toLowerCase()}.`);

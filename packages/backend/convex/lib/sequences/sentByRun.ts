@@ -22,7 +22,8 @@ export async function mayRunSend(ctx: QueryCtx, run: Run, { stepId, ...contact }
   if (paused && stepId) return { kind: "paused" };
   const loan = await ctx.db.get(run.loanId);
   const hours = plannedSteps.find((planned) => planned.stepId === stepId)?.step.executionWindow;
-  return loan ? mayContact(ctx, { ...contact, loan, hours, askedAt: stepId ? undefined : answeredAt }) : GONE;
+  const askedAt = stepId ? undefined : answeredAt;
+  return loan ? mayContact(ctx, { ...contact, loan, sequenceId: run.sequenceId, hours, askedAt }) : GONE;
 }
 
 export type Sent = Pick<Doc<"smsMessages"> | Doc<"emailMessages">, "clientMessageId">;
