@@ -510,6 +510,42 @@ function comparable({ activities: _log, ...rows }: RowsOf): unknown {
   return Object.fromEntries(Object.entries(rows).map(([table, all]) => [table, all.map(told).toSorted()]));
 }
 
+test("what no other system knows comes back as well, unless one has changed the loan", async () => {
+  const { backend, one, importFile } = await company();
+  await importFile(purchase);
+  const caleb = one.as("Caleb");
+  const newest = () => backend.run(async (ctx) => (await ctx.db.query("newLoans").order("desc").first())!);
+  const { activeScenarioId: scenarioId } = await newest();
+  const steps = [{ throughMonth: 12, penaltyPercent: 3 }];
+  const prepayment = {
+    kind: "stepDown" as const,
+    durationMonths: 12,
+    principalBalanceBasis: "current" as const,
+    steps,
+  };
+  await caleb.mutation(api.loanScenarios.update, {
+    scenarioId: scenarioId!,
+    update: { prepayment, hasUsedVaBenefit: true },
+  });
+  await caleb.mutation(api.loanEscrow.update, {
+    loanId: (await newest())._id,
+    scenarioId: scenarioId!,
+    update: { escrowElection: "taxesOnly" },
+  });
+  const loan = await newest();
+  const xml = await backend.run(async (ctx) =>
+    openLoanFile(await loanFileOf(ctx, loan, (await ctx.db.get(scenarioId!))!), loan.orgId),
+  );
+  const scenarioAfter = async (text: string) => {
+    await importFile(text);
+    const { activeScenarioId } = await newest();
+    return backend.run((ctx) => ctx.db.get(activeScenarioId!));
+  };
+  expect(await scenarioAfter(xml)).toMatchObject({ prepayment, hasUsedVaBenefit: true, escrowElection: "taxesOnly" });
+  const changed = await scenarioAfter(xml.replace("<NoteRatePercent>6.375<", "<NoteRatePercent>6.5<"));
+  expect(changed).not.toHaveProperty("prepayment");
+});
+
 const FILES = [
   "soldier",
   "renters",

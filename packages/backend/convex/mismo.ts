@@ -10,6 +10,7 @@ import { type CreatedLoan, createLoan } from "./lib/loan/createLoan";
 import { createEmployment } from "./lib/loan/employments";
 import { located } from "./lib/loan/place";
 import { fail } from "./lib/errors";
+import { ownCosts, ownScenario, readOwnTerms } from "./lib/loan/ownTerms";
 import { loanFileOf, printOf } from "./lib/loan/loanFile";
 import { memberMutation } from "./lib/functions";
 import { creditAssets } from "./lib/mismoImport/credits";
@@ -57,16 +58,18 @@ export const importNativeLoan = memberMutation({
     if (!subjectProperty) fail("Choose a file with a subject property.");
 
     const { orgId } = source;
+    const own = readOwnTerms(file.loanSetup);
     const loan = await createLoan(ctx, {
       team: await teamForSource(ctx, source),
       officerId: ctx.caller.membership._id,
       people: borrowers.map((borrower, position) => importedPerson(borrower, position, orgId)),
-      property: { ...importedProperty(subjectProperty), ...importedPropertyCosts(file) },
-      scenario: importedScenario(file),
+      property: { ...importedProperty(subjectProperty), ...(own ? ownCosts(own) : importedPropertyCosts(file)) },
+      scenario: { ...importedScenario(file), ...(own && ownScenario(own)) },
       standing: {
         encompassLoanId,
         acquisition: { leadSourceId: leadProviderId, receivedAt: Date.now() },
-        housingCosts: importedHousingCosts(file),
+        housingCosts: own ? own.housingCosts : importedHousingCosts(file),
+        anticipatedClosingDate: date(own?.closingDate),
         applicationDate: date(file.loanSetup.applicationReceivedDate),
       },
       actor: byCaller(ctx),

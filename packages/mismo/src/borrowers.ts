@@ -125,7 +125,7 @@ function readRole(deal: Deal, role: XmlRecord) {
     incomes: xmlItems(xmlPath(borrower, "CURRENT_INCOME", "CURRENT_INCOME_ITEMS"), "CURRENT_INCOME_ITEM").map((item) =>
       readIncome(deal, item),
     ),
-    militaryEntitlementsAmount: sumBelow(borrower.CURRENT_INCOME, "MonthlyMilitaryEntitlementsAmount"),
+    militaryEntitlementsAmount: sumBelow(borrower, "MonthlyMilitaryEntitlementsAmount"),
     statedTotalIncomeAmount: xmlNumber(
       xmlPath(borrower, "CURRENT_INCOME", "CURRENT_INCOME_DETAIL").URLABorrowerTotalMonthlyIncomeAmount,
     ),

@@ -342,6 +342,7 @@ function loan({ loanSetup: terms = {}, adjustmentItems = [], purchaseCredits = [
         CashToBorrowerAtClosingAmount: money(terms.cashToBorrowerAtClosingAmount),
       },
     },
+    EXTENSION: { OTHER: { "VELTO:LOAN_EXTENSION": { "VELTO:Terms": terms.ownTerms } } },
     DOCUMENT_SPECIFIC_DATA_SETS: {
       DOCUMENT_SPECIFIC_DATA_SET: {
         URLA: {
@@ -508,6 +509,7 @@ export function writeMismo34Loan(file: LoanFile): string {
     "@xmlns": "http://www.mismo.org/residential/2009/schemas",
     "@xmlns:xlink": "http://www.w3.org/1999/xlink",
     "@xmlns:ULAD": "http://www.datamodelextension.org/Schema/ULAD",
+    "@xmlns:VELTO": "urn:velto:loan",
     "@MISMOReferenceModelIdentifier": "3.4.032420160128",
     DEAL_SETS: { DEAL_SET: { DEALS: { DEAL: deal } } },
   };

@@ -12,7 +12,7 @@ export const vLoanPurpose = v.object({
   cashOut: v.optional(literals("CashOut", "NoCashOut")),
 });
 
-const vHousingCosts = v.object({
+export const vHousingCosts = v.object({
   propertyTaxPaymentFrequency: v.optional(v.string()),
   annualPropertyTaxAmountCents: v.optional(v.union(vCents, v.null())),
   propertyTaxInstallments: v.optional(

@@ -33,7 +33,7 @@ const vStepDown = v.object({
   ),
 });
 
-const qualificationFields = {
+export const qualificationFields = {
   activeGse: v.optional(literals("du", "lpa")),
   qualifyingRatePercent: v.optional(v.number()),
   qualifyingPaymentBasis: v.optional(literals("note", "fullyAmortizing")),

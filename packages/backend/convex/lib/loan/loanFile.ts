@@ -14,6 +14,7 @@ import { fileSignature, unseal } from "../files/seal";
 import { amountOf, closingCosts } from "../pricing/closingCosts";
 import { reportsOf } from "../pricing/creditScores";
 import { peopleOf } from "./loanPeople";
+import { writeOwnTerms } from "./ownTerms";
 import { propertyFacts } from "./properties";
 
 type Costs = Awaited<ReturnType<typeof closingCosts>>;
@@ -44,6 +45,7 @@ export async function loanFileOf(
     rowsOf(ctx, "loanProperties", loan._id),
   ]);
   const { source } = costs;
+  const terms = termsOf(loan, costs) ?? {};
   const borrowers = people.filter(({ borrower }) => borrower);
   const borrowerLabels = labelled("BORROWER", borrowers);
   const jobLabels = labelled("EMPLOYER", jobs);
@@ -127,7 +129,7 @@ export async function loanFileOf(
       purchasePrice: centsToDollars(source.scenario.purchasePriceAmountCents) ?? subject.purchasePrice,
     },
     ...creditsOf(source.scenario),
-    loanSetup: termsOf(loan, costs),
+    loanSetup: { ...terms, ownTerms: writeOwnTerms(terms, { loan, scenario, property: subject }) },
   };
 }
 

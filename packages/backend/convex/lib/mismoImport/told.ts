@@ -4,7 +4,8 @@ import { splitTitle } from "@velto/utils/title";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { closingCosts } from "../pricing/closingCosts";
-import { paidBefore, unknownAdjustments } from "./credits";
+import { readOwnTerms } from "../loan/ownTerms";
+import { creditsOf, paidBefore, unknownAdjustments } from "./credits";
 import { month } from "./facts";
 
 /** What bears on the loan's approval or its cash, stands in the file and has no place here. */
@@ -13,8 +14,12 @@ export function leftOut(file: Mismo34Loan): string[] {
   const { construction, governmentLoan, urla, affordableLending } = loanSetup;
   const jobs = borrowers.flatMap(({ employers }) => employers);
   const works = (urla?.alterationsImprovementsAndRepairsAmount ?? 0) + (urla?.refinanceImprovementCostsAmount ?? 0);
+  const seller = (creditsOf(file).sellerCreditAmountCents ?? 0) / 100;
+  const listed = sum(subjectProperty?.salesConcessionAmounts ?? []);
+  const concessions = Math.max(listed, subjectProperty?.totalSalesConcessionAmount ?? 0);
   const amounts: [name: string, amount: number | undefined][] = [
     ["repairs & improvements", works],
+    ["seller's concessions", concessions > seller ? concessions - seller : 0],
     ["mortgage credit certificate", governmentLoan?.mortgageCreditCertificateAmount],
     ["FHA premium refund", governmentLoan?.fhaMiPremiumRefundAmount],
     ...unknownAdjustments(file).map(([type, amount]): [string, number] => [splitTitle(type).toLowerCase(), amount]),
@@ -23,7 +28,7 @@ export function leftOut(file: Mismo34Loan): string[] {
     ["construction loan", loanSetup.constructionLoan ?? construction !== undefined],
     ["renovation loan", loanSetup.renovationLoan],
     ["negative amortization", loanSetup.negativeAmortization],
-    ["prepayment penalty", loanSetup.hasPrepaymentPenalty],
+    ["prepayment penalty", loanSetup.hasPrepaymentPenalty && !readOwnTerms(loanSetup)],
     ["affordable lending program", affordableLending?.communityLendingProductType !== undefined],
     ["business use of the home", subjectProperty?.mixedUsage],
     ["clean energy lien on the home", subjectProperty?.existingCleanEnergyLien],
