@@ -10,6 +10,7 @@ import { installTriggers, type Store } from "./database";
 import { handOffPlugin, type HandOff } from "./hand-off";
 import { passwords, TooManyTries } from "./passwords";
 import { concernOf, type MailFault } from "./mail";
+import type { Mirror } from "./mirror";
 import type { Tries } from "./tries";
 import { accessControl, isOrganizationRole, organizationRoles } from "@velto/definitions/organization-roles";
 
@@ -25,7 +26,7 @@ type Options = {
   handOff: HandOff;
   sendInvitation: (invitation: Invitation) => Promise<void>;
   /** Sees that the backend knows the sign-in for which it gets a token. */
-  tellSession: (id: string, userId: string) => Promise<void>;
+  tellSession: Mirror["tellSession"];
 };
 
 export async function createAuth({ store, tries, origin, handOff, sendInvitation, tellSession }: Options) {

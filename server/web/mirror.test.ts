@@ -20,7 +20,7 @@ test("a change that the backend refuses holds up no other one, and is told again
     if (changes.some(({ id }) => id === refused)) throw new BackendRefusal("Too much to change at once.");
     known.push(...changes.map(({ id }) => id));
   };
-  const mirror = createMirror(database, { mutation } as never);
+  const mirror = createMirror(database, { mutation, query: async () => ({ rows: [], next: null }) } as never);
   for (const id of ["Nora", "Caleb", "Imani", "Priya"]) remove(id);
   await mirror.drain();
   remove("Hannah");

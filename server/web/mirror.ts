@@ -1,18 +1,21 @@
 import type { DatabaseSyncInstance } from "@photostructure/sqlite";
 import { type Backend, BackendRefusal } from "./backend";
 import { outsideTransactions } from "./database";
+import { noteDifferences } from "./differences";
 
 type Kind = "user" | "organization" | "member" | "session";
 type Entry = { position: number; kind: Kind; id: string };
 export type Change = { table: Kind; id: string; row: Record<string, string> | null };
+
+export type SignIn = { sessionId: string; userId: string; organizationId?: string | undefined };
 
 export type Mirror = {
   /** Hands every change made so far to the backend. Fails when the backend does. */
   drain(): Promise<void>;
   /** The same before an answer goes out, but an absent backend keeps nobody waiting twice. */
   settle(): Promise<void>;
-  /** Sees that the backend knows a sign-in. One that was brought back from a copy hears of everybody again. */
-  tellSession(id: string, userId: string): Promise<void>;
+  /** Sees that the backend knows a sign-in. One that was brought back from a copy hears what it has missed. */
+  tellSession(signIn: SignIn): Promise<void>;
   close(): Promise<void>;
 };
 
@@ -33,10 +36,22 @@ const columns: Record<Kind, string> = {
 export function createMirror(database: DatabaseSyncInstance, backend: Backend): Mirror {
   let queue: Promise<void> = Promise.resolve();
   let behind = false;
+  let isCompared = false;
   const tell = teller(backend);
 
+  const send = async () => {
+    await sendChanges(database, tell);
+    if (isCompared) return;
+    await noteDifferences(database, backend).catch((error: Error) => {
+      // A backend of before knows no such question, and still has to hear of changes.
+      if (!(error instanceof BackendRefusal)) throw error;
+      console.error(`The accounts couldn't be compared with the backend (${reasonOf(error)}).`);
+    });
+    isCompared = true;
+    await sendChanges(database, tell);
+  };
   const drain = () => {
-    const turn = queue.then(() => sendChanges(database, tell));
+    const turn = queue.then(send);
     queue = turn.then(succeeded, failed);
     return turn;
   };
@@ -51,19 +66,17 @@ export function createMirror(database: DatabaseSyncInstance, backend: Backend): 
   const settle = () => (behind ? Promise.resolve() : drain().catch(() => undefined));
 
   const timer = setInterval(() => (behind || tell.owes()) && void drain().catch(() => undefined), RETRY_MS);
-  const tellSession = async (sessionId: string, userId: string) => {
+  const tellSession = async (signIn: SignIn) => {
     await settle();
-    if (behind || (await backend.query("mirror:knowsSession", { sessionId, userId }))) return;
-    console.error("The backend doesn't know who signs in, and is told of everybody again.");
-    await outsideTransactions(database);
-    for (const kind of Object.keys(columns))
-      database.exec(`INSERT INTO mirror_outbox (kind, id) SELECT '${kind}', id FROM "${kind}"`);
+    if (behind || (await backend.query("mirror:knowsSession", signIn))) return;
+    console.error("The backend doesn't know who signs in, and is compared with the accounts.");
+    isCompared = false;
     await settle();
   };
   return {
     drain,
     settle,
-    tellSession: (id, userId) => tellSession(id, userId).catch(failed),
+    tellSession: (signIn) => tellSession(signIn).catch(failed),
     close: () => {
       clearInterval(timer);
       return queue;

@@ -92,7 +92,7 @@ export async function startWebService(options: WebServiceOptions): Promise<WebSe
       const link = `${origin}/invitation/${invitationKey(invitation.id, store.secret)}`;
       await mail(invitationLetter(link, invitation));
     },
-    tellSession: (id, userId) => mirror.tellSession(id, userId),
+    tellSession: (signIn) => mirror.tellSession(signIn),
   });
   const stopping = new AbortController();
   const mirror = createMirror(store.database, backend);

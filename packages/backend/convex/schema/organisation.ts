@@ -68,6 +68,7 @@ export const organisationTables = {
     image: v.optional(v.string()),
   })
     .index("by_authId", ["authId"])
+    .index("by_email", ["email"])
     .index("by_username", ["username"]),
 
   /** Mirrored as well: who has signed out has no further use of an address. */

@@ -24,13 +24,29 @@ interface UserRow {
 
 export async function mirrorUser(ctx: MutationCtx, authId: string, row: UserRow | null): Promise<void> {
   const known = await userByAuthId(ctx, authId);
-  // Loans and messages still name people who deleted their account; nobody can sign in as them any more.
-  if (!row) return;
+  // Loans and messages still name people without an account; nobody can sign in as them any more.
+  if (!row) return known ? endMemberships(ctx, known._id) : undefined;
   const { email, image } = row;
-  if (known) return ctx.db.patch(known._id, { email, image: image ?? known.image });
+  // An address belongs to one account. Whoever has lost theirs, as with an older copy of all accounts, is the same person.
+  const person = known ?? (await userByEmail(ctx, email));
+  if (person) return ctx.db.patch(person._id, { authId, email, image: image ?? person.image });
   const name = { fullName: row.name, ...splitName(row.name) };
   await ctx.db.insert("users", { authId, email, image, ...name, title: "", username: "" });
 }
+
+/** Without their ids, so that they go on should the account be found again. */
+async function endMemberships(ctx: MutationCtx, userId: Id<"users">): Promise<void> {
+  for (const { _id, isRemoved } of await membershipsOf(ctx, userId)) {
+    await ctx.db.patch(_id, { isRemoved: true, authId: undefined });
+    if (!isRemoved) await scheduleHandOn(ctx, _id);
+  }
+}
+
+const membershipsOf = (ctx: QueryCtx, userId: Id<"users">) =>
+  ctx.db
+    .query("organizationMemberships")
+    .withIndex("by_userId_orgId", (q) => q.eq("userId", userId))
+    .collect();
 
 /** The first word, and everything after it. */
 export function splitName(name: string): { firstName: string; lastName: string } {
@@ -39,11 +55,7 @@ export function splitName(name: string): { firstName: string; lastName: string }
 }
 
 export async function renameMemberships(ctx: MutationCtx, userId: Id<"users">, fullName: string): Promise<void> {
-  const memberships = await ctx.db
-    .query("organizationMemberships")
-    .withIndex("by_userId_orgId", (q) => q.eq("userId", userId))
-    .collect();
-  for (const { _id } of memberships) await ctx.db.patch(_id, { fullName });
+  for (const { _id } of await membershipsOf(ctx, userId)) await ctx.db.patch(_id, { fullName });
 }
 
 interface OrganizationRow {
@@ -211,6 +223,12 @@ export function userByAuthId(ctx: QueryCtx, authId: string) {
     .withIndex("by_authId", (q) => q.eq("authId", authId))
     .unique();
 }
+
+const userByEmail = (ctx: QueryCtx, email: string) =>
+  ctx.db
+    .query("users")
+    .withIndex("by_email", (q) => q.eq("email", email))
+    .first();
 
 export function organizationByAuthId(ctx: QueryCtx, authId: string) {
   return ctx.db

@@ -1,0 +1,71 @@
+import type { DatabaseSyncInstance } from "@photostructure/sqlite";
+import type { Backend } from "./backend";
+import { outsideTransactions } from "./database";
+
+/** As `mirror:members` and `mirror:sessions` of the backend give them. */
+type KnownMember = { id?: string; userId: string; email: string; role: string; isRemoved: boolean };
+type Page<Row> = { rows: Row[]; next: string | null };
+type Ids = Set<string>;
+type OwnMember = { id: string; userId: string; email: string; role: string };
+
+/**
+ * Either side may have been brought back from a copy. Whatever the backend doesn't know as it is here goes out once more,
+ * in the ordinary way. Only of a membership that has ended there nothing is told: none begins again under its old id, so
+ * these accounts are the older ones, and would let somebody in who was dismissed.
+ */
+export async function noteDifferences(database: DatabaseSyncInstance, backend: Backend): Promise<void> {
+  const tell = database.prepare("INSERT INTO mirror_outbox (kind, id) VALUES (?, ?)");
+  const hasUser = database.prepare("SELECT 1 FROM user WHERE id = ?");
+  const membersOf = database.prepare(
+    "SELECT member.id, userId, email, role FROM member JOIN user ON user.id = userId WHERE organizationId = ?",
+  );
+  for (const { id: organizationId } of database.prepare("SELECT id FROM organization").all() as { id: string }[]) {
+    const known = await readAll<KnownMember>(backend, "mirror:members", { organizationId });
+    await outsideTransactions(database);
+    const own = membersOf.all(organizationId) as OwnMember[];
+    if (!known) tell.run("organization", organizationId);
+    const knownById = new Map(known?.map((member) => [member.id, member]));
+    for (const member of own) {
+      const there = knownById.get(member.id);
+      if (there?.isRemoved && endMembership(database, member.id)) continue;
+      if (there && !there.isRemoved && isSame(member, there)) continue;
+      tell.run("user", member.userId);
+      tell.run("member", member.id);
+    }
+    const ownIds = new Set(own.map(({ id }) => id));
+    for (const { id, userId, isRemoved } of known ?? []) {
+      if (isRemoved || (id && ownIds.has(id))) continue;
+      if (!hasUser.get(userId)) tell.run("user", userId);
+      if (id) tell.run("member", id);
+    }
+  }
+  const open = await readAll<{ id: string }>(backend, "mirror:sessions", {});
+  await outsideTransactions(database);
+  const own = database.prepare("SELECT id FROM session").all() as { id: string }[];
+  const [ownIds, openIds] = [own, open ?? []].map((sessions) => new Set(sessions.map(({ id }) => id))) as [Ids, Ids];
+  for (const id of new Set([...ownIds, ...openIds])) if (ownIds.has(id) !== openIds.has(id)) tell.run("session", id);
+}
+
+const isSame = (own: OwnMember, { userId, email, role }: KnownMember) =>
+  own.userId === userId && own.email === email && own.role === role;
+
+/** An organisation keeps its last administrator, whoever that was: nobody else could let the others in again. */
+function endMembership(database: DatabaseSyncInstance, id: string): boolean {
+  const end = database.prepare(`DELETE FROM member WHERE id = ? AND EXISTS (
+    SELECT 1 FROM member other
+      WHERE other.organizationId = member.organizationId AND other.id <> member.id AND other.role IN ('owner', 'admin')
+  )`);
+  return end.run(id).changes === 1;
+}
+
+/** Null when the backend doesn't know what is asked for. */
+async function readAll<Row>(backend: Backend, path: string, args: object): Promise<Row[] | null> {
+  const rows: Row[] = [];
+  for (let cursor: string | null = null; ;) {
+    const page = (await backend.query(path, { ...args, cursor })) as Page<Row> | null;
+    if (!page) return null;
+    rows.push(...page.rows);
+    if (page.next === null) return rows;
+    cursor = page.next;
+  }
+}
