@@ -29,7 +29,6 @@ test("two administrators approve different things at once, and both hold", async
     zeroDataRetentionEnabled: true,
     providerAllowlistEnabled: false,
     modelAllowlistEnabled: true,
-    defaultReasoningLevel: "medium",
     maxReasoningLevel: "xhigh",
     providerConfig: {},
   };

@@ -63,7 +63,6 @@ test.each<AgentOptionsUpdate>([
     zeroDataRetentionEnabled: true,
     providerAllowlistEnabled: false,
     modelAllowlistEnabled: true,
-    defaultReasoningLevel: "medium",
     maxReasoningLevel: "xhigh",
     providerConfig: {},
   });

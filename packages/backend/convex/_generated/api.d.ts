@@ -157,6 +157,7 @@ import type * as lib_loan_loanSystems from "../lib/loan/loanSystems.js";
 import type * as lib_loan_lpaCases from "../lib/loan/lpaCases.js";
 import type * as lib_loan_notes from "../lib/loan/notes.js";
 import type * as lib_loan_occupancy from "../lib/loan/occupancy.js";
+import type * as lib_loan_ownTerms from "../lib/loan/ownTerms.js";
 import type * as lib_loan_personOn from "../lib/loan/personOn.js";
 import type * as lib_loan_place from "../lib/loan/place.js";
 import type * as lib_loan_properties from "../lib/loan/properties.js";
@@ -289,6 +290,7 @@ import type * as migrations_forgetBusinessInfo from "../migrations/forgetBusines
 import type * as migrations_forgetContacts from "../migrations/forgetContacts.js";
 import type * as migrations_forgetEmptyFees from "../migrations/forgetEmptyFees.js";
 import type * as migrations_forgetUnits from "../migrations/forgetUnits.js";
+import type * as migrations_forgetUnused from "../migrations/forgetUnused.js";
 import type * as migrations_joinTeams from "../migrations/joinTeams.js";
 import type * as migrations_keepRefusals from "../migrations/keepRefusals.js";
 import type * as migrations_keepTurns from "../migrations/keepTurns.js";
@@ -572,6 +574,7 @@ declare const fullApi: ApiFromModules<{
   "lib/loan/lpaCases": typeof lib_loan_lpaCases;
   "lib/loan/notes": typeof lib_loan_notes;
   "lib/loan/occupancy": typeof lib_loan_occupancy;
+  "lib/loan/ownTerms": typeof lib_loan_ownTerms;
   "lib/loan/personOn": typeof lib_loan_personOn;
   "lib/loan/place": typeof lib_loan_place;
   "lib/loan/properties": typeof lib_loan_properties;
@@ -704,6 +707,7 @@ declare const fullApi: ApiFromModules<{
   "migrations/forgetContacts": typeof migrations_forgetContacts;
   "migrations/forgetEmptyFees": typeof migrations_forgetEmptyFees;
   "migrations/forgetUnits": typeof migrations_forgetUnits;
+  "migrations/forgetUnused": typeof migrations_forgetUnused;
   "migrations/joinTeams": typeof migrations_joinTeams;
   "migrations/keepRefusals": typeof migrations_keepRefusals;
   "migrations/keepTurns": typeof migrations_keepTurns;

@@ -12,7 +12,6 @@ export async function approveModels(ctx: MutationCtx, { orgId }: Demo): Promise<
     zeroDataRetentionEnabled: true,
     providerAllowlistEnabled: true,
     modelAllowlistEnabled: true,
-    defaultReasoningLevel: "medium",
     maxReasoningLevel: "xhigh",
     providerConfig: {
       velto: { enabled: true, models: { rules: true } },

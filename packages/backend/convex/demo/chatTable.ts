@@ -20,7 +20,6 @@ export interface DemoChat {
   daysAgo: number;
   /** 1 stands first. */
   pinned?: number;
-  hidden?: true;
   turns: DemoTurn[];
 }
 
@@ -131,7 +130,6 @@ export const DEMO_CHATS: readonly DemoChat[] = [
     input: { query: "Achterberg" },
     result: { loans: [] },
   }),
-  { ...short(7, "Test", "I'm here. Name a loan with @, and I'll look into it."), hidden: true },
   short(
     8,
     `Is ${loan("LAK-012", "Clara Vandermolen")} short on funds?`,

@@ -53,7 +53,6 @@ async function addChat(ctx: MutationCtx, member: Member, chat: DemoChat, now: nu
     isPending: false,
     startedAt,
     ...(chat.pinned && { pinnedAt: now - chat.pinned }),
-    ...(chat.hidden && { isHidden: true }),
   });
   const story = new Story(`demo-${chatId}`, startedAt);
   for (const turn of chat.turns) await story.tell(ctx, member, turn);

@@ -124,7 +124,6 @@ export const letAgentAnswer = (backend: Backend, orgId: Id<"organizations">) =>
       zeroDataRetentionEnabled: false,
       providerAllowlistEnabled: false,
       modelAllowlistEnabled: false,
-      defaultReasoningLevel: "low",
       maxReasoningLevel: "low",
       providerConfig: {},
     });

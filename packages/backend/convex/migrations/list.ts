@@ -13,6 +13,7 @@ import { forgetAdminLogins } from "./forgetAdminLogins";
 import { forgetBusinessInfo } from "./forgetBusinessInfo";
 import { forgetContacts } from "./forgetContacts";
 import { forgetEmptyFees } from "./forgetEmptyFees";
+import { forgetFirstReasoning, forgetPriorities, showAllChats } from "./forgetUnused";
 import { forgetUnits } from "./forgetUnits";
 import { joinTeams } from "./joinTeams";
 import { keepRefusals } from "./keepRefusals";
@@ -73,4 +74,7 @@ export const migrations: Record<string, Migration> = {
   forgetAdminLogins,
   forgetContacts,
   countSources,
+  forgetPriorities,
+  showAllChats,
+  forgetFirstReasoning,
 };

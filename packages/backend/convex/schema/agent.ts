@@ -12,7 +12,6 @@ export const agentTables = {
     isPending: v.boolean(),
     pendingUserText: v.optional(v.string()),
     rynSession: v.optional(v.any()),
-    isHidden: v.optional(v.boolean()),
     startedAt: v.optional(v.number()),
     pinnedAt: v.optional(v.number()),
   })

@@ -10,7 +10,6 @@ export const leadTables = {
     name: v.string(),
     slug: v.string(),
     color: V_APP_COLOR,
-    priority: v.optional(v.number()),
     percent: v.number(),
     dedupeLeadSourceId: v.optional(v.boolean()),
     dedupeEmail: v.optional(v.boolean()),

@@ -85,7 +85,7 @@ export const messagingTables = {
     recipientKey: v.string(),
     providerId: v.optional(v.string()),
     legacyId: v.optional(v.string()),
-    state: literals("initializing", "active", "inactive", "closed"),
+    state: literals("initializing", "active"),
     createdAt: v.number(),
     updatedAt: v.number(),
     activityAt: v.optional(v.number()),

@@ -30,7 +30,7 @@ export function ChatsList() {
   const keys = { pinned: useListKeys("li"), recent: useListKeys("li") };
   const updateChatPinned = useUpdateChatPinned([...results, ...pinnedChats]);
   const pinnedIds = new Set(pinnedChats.map(({ _id }) => _id));
-  const recent = results.filter(({ _id, isHidden }) => !isHidden && !pinnedIds.has(_id));
+  const recent = results.filter(({ _id }) => !pinnedIds.has(_id));
   const hasMore = status === "CanLoadMore" || status === "LoadingMore";
   const shared = { isFull: pinnedChats.length >= MOST_PINNED, updateChatPinned };
   if (recent.length === 0 && pinnedChats.length === 0 && !hasMore)

@@ -41,3 +41,19 @@ test("when one of two borrowers couldn't be asked, the dialog says who was, and 
   for (const name of ["Ada", "Ben"]) await expect.element(page.getByRole("checkbox", { name })).toBeChecked();
   localStorage.clear();
 });
+
+test("without a portal the borrower is asked by text or e-mail", async () => {
+  answer(api.explanationRequests.hasPortal, {}, false);
+  const action = vi.fn(async (_action: unknown, _request: object) => {});
+  const ada = { _id: id("ada"), fullName: "Ada Thornquist" };
+  await render(
+    <SignedIn backend={{ action }}>
+      <RequestLetterDialog loanId={"text" as Id<"newLoans">} borrowers={[ada]} primaryPersonId={ada._id} />
+    </SignedIn>,
+  );
+  await expect.element(page.getByText("No borrower portal is connected.")).toBeVisible();
+  await page.getByPlaceholder("What should the borrower explain?").fill("The deposit of May");
+  await page.getByRole("button", { name: "Send Text" }).click();
+  await expect.poll(() => action.mock.calls[0]?.[1]).toMatchObject({ personId: "ada", by: "sms" });
+  localStorage.clear();
+});

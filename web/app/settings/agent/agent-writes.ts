@@ -16,7 +16,6 @@ export function useUpdateAgentOptions(): (update: AgentOptionsUpdate) => void {
 }
 
 const FIRST_OPTIONS: FunctionArgs<typeof api.agentOptions.create> = {
-  defaultReasoningLevel: "medium",
   enabled: false,
   maxReasoningLevel: "xhigh",
   modelAllowlistEnabled: true,

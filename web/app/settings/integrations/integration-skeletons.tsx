@@ -153,13 +153,6 @@ function ContentRows({ variant, definition }: IntegrationContentSkeletonProps) {
             description="Let users connect a separate login for soft pulls."
           />
         </Card>
-        <Card title="Admin Credentials">
-          <CreditRowSkeleton
-            label="Admin Connection"
-            description="Connect your admin account for provider account management."
-            control="button"
-          />
-        </Card>
       </>
     );
   return (

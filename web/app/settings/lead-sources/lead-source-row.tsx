@@ -7,11 +7,10 @@ interface LeadSourceRowProps {
   slug: ReactNode;
   avatar: ReactNode;
   count: ReactNode;
-  priority: ReactNode;
 }
 
 /** One line of the list: what stands in it while it loads, too. */
-export function LeadSourceRow({ name, slug, avatar, count, priority }: LeadSourceRowProps) {
+export function LeadSourceRow({ name, slug, avatar, count }: LeadSourceRowProps) {
   return (
     <>
       {avatar}
@@ -20,9 +19,6 @@ export function LeadSourceRow({ name, slug, avatar, count, priority }: LeadSourc
         <div className="truncate text-xs text-muted-foreground">{slug}</div>
       </div>
       <Figure caption="total leads">{count}</Figure>
-      <div className="hidden md:block">
-        <Figure caption="priority">{priority}</Figure>
-      </div>
     </>
   );
 }

@@ -32,7 +32,7 @@ export function SettingsLeadSourcesPageClient() {
             Create a lead source to organize incoming leads.
           </SettingsCardRow>
         )}
-        {sources.map(({ _id, name, slug, color, count, priority }) => (
+        {sources.map(({ _id, name, slug, color, count }) => (
           <SettingsCardRow key={_id} className="p-0 text-sm hover:bg-accent">
             <HoverLink
               href={`/settings/lead-sources/${slug}`}
@@ -41,7 +41,6 @@ export function SettingsLeadSourcesPageClient() {
               <LeadSourceRow
                 avatar={<SourceAvatar color={color}>{wordInitials(name)}</SourceAvatar>}
                 {...{ name, slug, count }}
-                priority={priority ?? "—"}
               />
             </HoverLink>
           </SettingsCardRow>

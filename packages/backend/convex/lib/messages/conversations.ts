@@ -91,7 +91,6 @@ export async function refusal(
   const missing = disabledReason(await textNumber(ctx, ctx.caller.membership._id));
   if (missing) return missing;
   if (conversation.state === "initializing") return "This conversation is still being set up.";
-  if (conversation.state === "closed") return "This conversation is closed.";
   return refusalOf(ctx, conversation.orgId, recipients);
 }
 
@@ -206,7 +205,6 @@ export async function findByRecipients(
     .withIndex("by_ownerMembershipId_recipientKey", (q) =>
       q.eq("ownerMembershipId", ownerMembershipId).eq("recipientKey", recipientKeyOf(recipients)),
     )
-    .filter((q) => q.neq(q.field("state"), "closed"))
     .first();
 }
 
@@ -228,7 +226,7 @@ export async function findAnswered(
     .order("desc")
     .take(MOST_WITH_ONE);
   const conversations = await Promise.all(places.map(({ conversationId }) => ctx.db.get(conversationId)));
-  const own = conversations.filter((one) => one?.ownerMembershipId === ownerMembershipId && one.state !== "closed");
+  const own = conversations.filter((one) => one?.ownerMembershipId === ownerMembershipId);
   if (own.length < 2) return own[0] ?? null;
   const written = await Promise.all(
     own.map(async (one) => {
@@ -334,7 +332,6 @@ export async function addMessage(
     activityAt: at,
     updatedAt: at,
     searchText,
-    ...(conversation.state === "inactive" && { state: "active" as const }),
     // Whoever writes again isn't done with.
     ...(isReceived && { archived: false }),
   });

@@ -1,0 +1,15 @@
+import { changeRows } from "./migration";
+
+// What nothing ever asked for.
+
+export const forgetPriorities = changeRows("leadProviders", ({ priority }) =>
+  priority === undefined ? null : { priority: undefined },
+);
+
+export const showAllChats = changeRows("chats", ({ isHidden }) =>
+  isHidden === undefined ? null : { isHidden: undefined },
+);
+
+export const forgetFirstReasoning = changeRows("agentOptions", ({ defaultReasoningLevel }) =>
+  defaultReasoningLevel === undefined ? null : { defaultReasoningLevel: undefined },
+);
