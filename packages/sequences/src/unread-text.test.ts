@@ -16,6 +16,8 @@ test.each<[boolean, ...string[]]>([
     "You'll be approved",
     "Your pre-approval is ready",
     "You qualify for our best program",
+    "You're all set, the loan went through!",
+    "Please send me your pay stubs",
     "I can offer 6 1/4",
     "Rates are around 6.125.",
     "Six and a half percent is what you'll get.",

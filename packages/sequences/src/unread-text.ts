@@ -4,6 +4,7 @@
 const BINDING = [
   // An approval, or what sounds like one.
   String.raw`(?:pre-?)?(?:approv|qualif|eligib|guarant|commit|promis|underwrit)\w*|congrat\w*|lock(?:ed|ing|s)?|den(?:y|ied)|declined|clear(?:ed)? to close`,
+  String.raw`all set|good to go|went through|(?:get|got|have) (?:the|your) (?:loan|house|home)|(?:it|that)['’]?s a yes`,
   String.raw`(?:pre-?)?(?:aprob|aprueb|aprov|approuv|calific|garant|promet|felici)\w*`,
   // A price.
   String.raw`match(?:es|ing)?|beat(?:s|ing)?|lowest|cheap\w*|waiv\w*|discount\w*|refund\w*|free(?! to\b)|no[ -]cost|best (?:rate|price|deal|offer)s?`,
@@ -11,7 +12,7 @@ const BINDING = [
   String.raw`gratis|descuento\w*|rebaj\w*|m[aá]s baj[ao]s?|pagamos|pagaremos`,
   // Money, or what opens an account.
   String.raw`wir(?:e|es|ing)|transfer\w*|deposit\w*|accounts?|routing|bank\w*|venmo|zelle|gift cards?|(?:credit|debit) cards?|crypto\w*|bitcoin`,
-  String.raw`social security|ssn|date of birth|birth ?da(?:y|te)|passport|driver['’]?s licen[cs]e|passwords?|log ?ins?|pin|codes?|tax id`,
+  String.raw`social security|ssn|date of birth|birth ?da(?:y|te)|passport|driver['’]?s licen[cs]e|pay ?stubs?|tax returns?|statements?|passwords?|log ?ins?|pin|codes?|tax id`,
   String.raw`dep[oó]sit\w*|cuentas?|banco|tarjetas?|seguro social|fecha de nacimiento|pasaporte|contraseña|clave|c[oó]digo`,
 ].join("|");
 const BINDS = new RegExp(String.raw`(?<![\p{L}\p{N}])(?:${BINDING})(?![\p{L}\p{N}])`, "iu");
