@@ -47,6 +47,7 @@ const OFFERED: Record<Offered, string[]> = {
   // What these choose from is the same for all. What becomes of it is checked with the view that is saved.
   maySaveViewsForAnyTeam: [],
   maySeeEveryTeam: [],
+  maySeeTeams: ["loans:create"],
   maySeeTeamSettings: ["organizations:updateMine"],
 };
 

@@ -52,6 +52,8 @@ const OFFERS = {
   maySetAutomation: { right: "manage" },
   mayConnectAccounts: { right: "connectAccounts", toOwners: false },
   maySaveViewsForAnyTeam: { right: "manage", toOwners: false },
+  /** The teams that somebody works in, with their loans. */
+  maySeeTeams: { right: "staff" },
   maySeeTeamSettings: { right: "manage" },
   maySeeEveryTeam: { right: "manage" },
 } as const satisfies Record<string, Offer>;

@@ -77,6 +77,25 @@ async function arrangeTeams(ctx: MutationCtx, { _id: orgId, name }: Doc<"organiz
   }
 }
 
+/** Who prepares and decides about loans works in the largest team. */
+export async function seatOffice(
+  ctx: MutationCtx,
+  orgId: Id<"organizations">,
+  members: Map<string, Member>,
+): Promise<void> {
+  const team = await teamByIdentifier(ctx, orgId, DEMO_TEAMS[0].identifier);
+  for (const name of ["hannah", "felix"]) {
+    const membershipId = members.get(name)?._id;
+    const joined =
+      membershipId &&
+      (await ctx.db
+        .query("teamMembers")
+        .withIndex("by_membershipId", (q) => q.eq("membershipId", membershipId))
+        .first());
+    if (team && membershipId && !joined) await ctx.db.insert("teamMembers", { orgId, teamId: team._id, membershipId });
+  }
+}
+
 /** The list shows the newest first, and Website shall stand at its top. */
 async function addSources(ctx: MutationCtx, orgId: Id<"organizations">): Promise<void> {
   for (const { team, dedupe, fields } of DEMO_SOURCES.toReversed()) {

@@ -29,7 +29,7 @@ import { addOfficersInboxes } from "./officers";
 import { type Demo, type Member, WEBSITE } from "./people";
 import { chooseLoanSystem, furnishSecondOrganization } from "./secondOrganization";
 import { addDemoSequences } from "./sequences";
-import { furnishOrganization } from "./setting";
+import { furnishOrganization, seatOffice } from "./setting";
 import { addDemoTasks, storeMessage } from "./tasks";
 import { addDemoWork } from "./work";
 
@@ -120,6 +120,7 @@ const demoSteps: Record<string, DemoStep> = {
   accounts: { run: addDemoAccounts },
   "lead data": { run: addDemoLeads },
   "lead imports": { run: addDemoImports },
+  "the office's team": { run: (ctx, { orgId, members }) => seatOffice(ctx, orgId, members) },
 };
 
 async function furnishOther(ctx: MutationCtx, nora: Member, now: number): Promise<void> {

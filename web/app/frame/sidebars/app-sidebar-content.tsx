@@ -57,7 +57,7 @@ export function AppSidebarContent() {
         <SidebarSection label="Favorites">
           <FavoritesSidebarItem />
         </SidebarSection>
-        <Show when="maySeeTeamSettings">
+        <Show when="maySeeTeams">
           <SidebarSection label="Your Teams">
             <TeamsSidebarItem />
           </SidebarSection>

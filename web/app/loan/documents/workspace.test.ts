@@ -27,7 +27,15 @@ test.each([
 });
 
 function entry(title: string, more: Partial<DocumentWorkspaceEntry> = {}): DocumentWorkspaceEntry {
-  const shared = { entryId: title, title, updatedAt: 0, needsMyReview: false, stage: "ready", sourceTitle: undefined };
+  const shared = {
+    entryId: title,
+    title,
+    updatedAt: 0,
+    needsMyReview: false,
+    mayEndReview: false,
+    stage: "ready",
+    sourceTitle: undefined,
+  };
   const document = { kind: "logical_document", collections: ["income"], documentCode: undefined, unmatched: false };
   return { ...shared, ...document, notRelevant: false, logicalDocumentId: title, ...more } as DocumentWorkspaceEntry;
 }

@@ -1,6 +1,6 @@
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
-import type { Caller } from "../caller";
+import { type Caller, hasRight } from "../caller";
 import { fail } from "../errors";
 import { loanById } from "../loan/loanAccess";
 import { HANDED_ON, whoSeesTo } from "../organization/takeOver";
@@ -55,10 +55,18 @@ export async function handOnReviewsOf(ctx: MutationCtx, left: Id<"organizationMe
   return reviewed.length === HANDED_ON;
 }
 
-/** Whoever works the loan; nobody while it has no officer. */
-export async function reviewerFor(ctx: QueryCtx, loan: Doc<"newLoans"> | null) {
-  return loan?.assignedLoanOfficerId && (await whoSeesTo(ctx, { orgId: loan.orgId, loan }))?._id;
-}
+/** Whoever works the loan, else an administrator: what nobody is asked to review is never reviewed. */
+export const reviewerFor = async (ctx: QueryCtx, loan: Doc<"newLoans"> | null) =>
+  loan ? (await whoSeesTo(ctx, { orgId: loan.orgId, loan }))?._id : undefined;
+
+export const decidesDocuments = (caller: Caller): boolean =>
+  hasRight(caller, "manage") || caller.role === "processor" || caller.role === "underwriter";
+
+/** Whoever was asked for it, and those who decide about documents. */
+export const mayEndReview = (caller: Caller, { stage, reviewerMembershipId, notRelevant }: LoanDocument): boolean =>
+  stage === "needs_review" &&
+  !notRelevant &&
+  (reviewerMembershipId === caller.membership._id || decidesDocuments(caller));
 
 /** How far a paper is that was laid out for signatures. */
 export const signingOf = (signedCount: number, totalCount: number) => ({

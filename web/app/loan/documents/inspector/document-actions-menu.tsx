@@ -15,9 +15,10 @@ import { loanRoute } from "@/lib/names/loan-route";
 import type { DocumentWorkspaceEntry } from "../records";
 import type { RunAction } from "./use-action-runner";
 
-type Action = "retry" | "reprocess" | "processLegacy" | "restore" | "dismiss";
+type Action = "review" | "retry" | "reprocess" | "processLegacy" | "restore" | "dismiss";
 
 const LABELS: Record<Action, string> = {
+  review: "Mark as Reviewed",
   retry: "Retry Processing",
   reprocess: "Run OCR Again",
   processLegacy: "Run OCR",
@@ -31,6 +32,7 @@ export function documentActions(entry: DocumentWorkspaceEntry | undefined): Acti
   const isDocument = entry.kind === "logical_document";
   const isBeingRead = entry.stage === "classifying" || entry.stage === "extracting";
   const offered: Record<Action, boolean> = {
+    review: entry.mayEndReview,
     retry: entry.stage === "failed",
     reprocess: isDocument && entry.documentCode !== undefined && !isBeingRead,
     processLegacy: entry.kind === "stored_document" && entry.canProcessWithOcr,
@@ -51,6 +53,7 @@ export function DocumentActionsMenu({
   pendingAction: string | null;
   runAction: RunAction;
 }) {
+  const markReviewed = useMutation(api.documentReviewThreads.markReviewed);
   const retry = useMutation(api.documentProcessing.retry);
   const reprocess = useMutation(api.documentProcessing.reprocess);
   const processLegacy = useMutation(api.documentProcessing.processLegacy);
@@ -61,6 +64,7 @@ export function DocumentActionsMenu({
     if (!entry) return;
     const args = { ...loanRoute(loanKey), entryId: entry.entryId };
     const calls: Record<Action, () => Promise<unknown>> = {
+      review: () => markReviewed(args),
       retry: () => retry(args),
       reprocess: () => reprocess(args),
       processLegacy: () => processLegacy(args),

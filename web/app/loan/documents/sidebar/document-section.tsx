@@ -1,12 +1,19 @@
 import { Collapsible, CollapsibleContent, CollapsibleTrigger } from "@velto/ui/components/collapsible";
 import { ChevronRightSmall16 } from "@velto/ui/components/icons/16px/chevron-right-small";
+import { Checkmark } from "@velto/ui/components/icons/16px/checkmark";
 import { CircleCheck } from "@velto/ui/components/icons/16px/circle-check";
 import { CircleHalfFill16 } from "@velto/ui/components/icons/16px/circle-half-fill";
 import { FileBend16 } from "@velto/ui/components/icons/16px/file-bend";
 import { Folder16 } from "@velto/ui/components/icons/16px/folder";
 import { QuestionMark16 } from "@velto/ui/components/icons/16px/question-mark";
 import { TriangleExclamation } from "@velto/ui/components/icons/16px/triangle-exclamation";
-import { SidebarMenuBadge, SidebarMenuButton, SidebarMenuItem, SidebarMenuSub } from "@velto/ui/components/sidebar";
+import {
+  SidebarMenuAction,
+  SidebarMenuBadge,
+  SidebarMenuButton,
+  SidebarMenuItem,
+  SidebarMenuSub,
+} from "@velto/ui/components/sidebar";
 import { Spinner } from "@velto/ui/components/spinner";
 import type { DocumentWorkspaceEntry } from "../records";
 import { missingSignatures } from "../signing";
@@ -15,6 +22,8 @@ import { isProcessing, isUnmatched, needsReview, type Section } from "./document
 interface SharedProps {
   activeEntryId: string | null;
   onActivate: (entryId: string) => void;
+  /** The list waits for its reader: each entry has a tick that ends its review. */
+  onReviewed?: (entryId: string) => void;
 }
 
 /** A folder of documents. It starts open when it holds any. */
@@ -47,7 +56,12 @@ export function DocumentSection({
   );
 }
 
-function DocumentRow({ entry, activeEntryId, onActivate }: SharedProps & { entry: DocumentWorkspaceEntry }) {
+function DocumentRow({
+  entry,
+  activeEntryId,
+  onActivate,
+  onReviewed,
+}: SharedProps & { entry: DocumentWorkspaceEntry }) {
   const { entryId, title, sourceTitle } = entry;
   // Borrowers send many papers of a kind, which all have its name.
   const origin = sourceTitle ? `${title}, from ${sourceTitle}` : title;
@@ -60,8 +74,17 @@ function DocumentRow({ entry, activeEntryId, onActivate }: SharedProps & { entry
       >
         <FileBend16 />
         <span className="min-w-0 flex-1 truncate">{title}</span>
-        <DocumentStatusBadge entry={entry} />
+        {!onReviewed && <DocumentStatusBadge entry={entry} />}
       </SidebarMenuButton>
+      {onReviewed && (
+        <SidebarMenuAction
+          aria-label={`Mark "${title}" as reviewed`}
+          title="Mark as Reviewed"
+          onClick={() => onReviewed(entryId)}
+        >
+          <Checkmark />
+        </SidebarMenuAction>
+      )}
     </SidebarMenuItem>
   );
 }

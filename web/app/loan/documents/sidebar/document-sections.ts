@@ -31,6 +31,8 @@ export function matchesSearch(entry: DocumentWorkspaceEntry, search: string): bo
 export interface Section {
   name: string;
   items: DocumentWorkspaceEntry[];
+  /** What it lists waits for whoever looks at it. */
+  isMyReview?: boolean;
 }
 
 const newestFirst = (entries: DocumentWorkspaceEntry[]) => entries.toSorted((a, b) => b.updatedAt - a.updatedAt);
@@ -46,7 +48,11 @@ export function documentSections(entries: DocumentWorkspaceEntry[], search: stri
   return {
     isEmpty: visible.length === 0,
     work: [
-      { name: "Needs My Review", items: newestFirst(visible.filter((entry) => entry.needsMyReview)) },
+      {
+        name: "Needs My Review",
+        items: newestFirst(visible.filter((entry) => entry.needsMyReview)),
+        isMyReview: true,
+      },
       {
         name: "Processing & Needs Attention",
         items: newestFirst(visible.filter((entry) => entry.stage === "failed" || isProcessing(entry))),

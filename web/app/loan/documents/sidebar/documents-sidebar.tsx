@@ -13,6 +13,8 @@ import { TopBar } from "@/app/frame/top-bar/top-bar";
 import { loanPath } from "@/app/loan/loan-path";
 import { preloadable } from "@/lib/data/preloadable";
 import { useFastQuery } from "@/lib/data/queries";
+import { useSave } from "@/lib/data/use-save";
+import { loanRoute } from "@/lib/names/loan-route";
 import { entriesOf } from "../records";
 import { useDocumentWorkspaceState } from "../use-document-workspace-state";
 import { openEntry } from "../workspace-state";
@@ -58,6 +60,8 @@ export function DocumentsSidebar({ loanKey }: { loanKey: string }) {
   const [{ activeEntryId }, update] = useDocumentWorkspaceState(loanKey, validEntryIds);
   const [search, setSearch] = useState("");
 
+  const markReviewed = useSave(api.documentReviewThreads.markReviewed, { title: "Couldn't End the Review" });
+
   if (summary.status === "too_large") {
     return (
       <Empty>
@@ -100,8 +104,15 @@ export function DocumentsSidebar({ loanKey }: { loanKey: string }) {
           <OwedLetters />
           {work.some(({ items }) => items.length > 0) && (
             <SidebarMenu>
-              {work.map((section) => (
-                <DocumentSection key={section.name} {...section} {...shared} />
+              {work.map(({ isMyReview, ...section }) => (
+                <DocumentSection
+                  key={section.name}
+                  {...section}
+                  {...shared}
+                  {...(isMyReview && {
+                    onReviewed: (entryId) => void markReviewed({ ...loanRoute(loanKey), entryId }),
+                  })}
+                />
               ))}
             </SidebarMenu>
           )}
