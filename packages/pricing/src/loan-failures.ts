@@ -201,7 +201,7 @@ function highDti(loan: LoanState): LoanFailure | undefined {
   };
 }
 
-/** Some officers collect more than a rate takes, or give a part of it away: told of it, they know that they do. */
+/** Points that a member has typed stay when the rate costs something else by now: somebody pays the difference. */
 function otherPoints({ points }: LoanState): LoanFailure | undefined {
   if (!points) return undefined;
   const { collected, required } = points;
@@ -211,7 +211,7 @@ function otherPoints({ points }: LoanState): LoanFailure | undefined {
     id: "points",
     title: "Points",
     result: {
-      severity: collected < required ? "warning" : "info",
+      severity: "warning",
       message: `Collected ${shown}, required ${needed}.`,
       suggestions: [],
     },
