@@ -8,6 +8,7 @@ import { unfollowed } from "./lib/following";
 import { listedMessages, messagesOf } from "./lib/messages/latest";
 import { receiveMail } from "./lib/messages/receiveMail";
 import { sendLetter } from "./lib/messages/sendLetter";
+import { sendText } from "./lib/messages/sendText";
 import { insertThread } from "./lib/messages/threads";
 import { unreadCountOf } from "./lib/messages/unread";
 
@@ -100,6 +101,24 @@ test("a text is stored once, goes out once and is answered", async () => {
       .collect(),
   );
   expect(texts.map(({ actionText }) => actionText).slice(-2)).toEqual(["texted Ada", "sent a text"]);
+});
+
+test("what leaves by itself begins at the organization's own number, and its answer reaches the officer", async () => {
+  const { backend, company, loanId, settle, said } = await open();
+  const own = "+16145559999";
+  const ready = { enabled: true, smsReady: true, voiceReady: true, numberType: "local" as const };
+  const conversationId = await backend.run(async (ctx) => {
+    const number = { orgId: company.orgId, number: own, assignment: { type: "system" as const }, ...ready };
+    await ctx.db.insert("telephonyNumbers", number);
+    const owner = (await ctx.db.get(company.members.Nora!))!;
+    const actor = { kind: "system" as const, label: "Follow-Up" };
+    return (await sendText(ctx, { owner, to: ADA, body: "silence", messageId: "1", loanId, actor })).conversationId;
+  });
+  await settle();
+  const sender = await backend.run((ctx) => ctx.db.query("smsParticipants").first());
+  expect(sender).toMatchObject({ name: "Nora", phoneNumber: own });
+  await backend.mutation(internal.smsDelivery.receiveSms, { from: ADA, to: own, body: "Yes?", externalId: "2" });
+  expect((await said(conversationId)).map(([body]) => body)).toEqual(["silence", "Yes?"]);
 });
 
 test("an answer belongs where its sender was last written to, alone or with others", async () => {

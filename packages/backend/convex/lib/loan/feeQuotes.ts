@@ -38,13 +38,16 @@ export function feeRequest(scenario: Scenario, property: Property | null): FeeRe
 export const subjectOf = async (ctx: QueryCtx, { subjectPropertyId }: Doc<"newLoans">): Promise<Property | null> =>
   subjectPropertyId ? ctx.db.get(subjectPropertyId) : null;
 
-export async function quotesOf(ctx: QueryCtx, { _id, loanId }: Scenario): Promise<Doc<"loanFees">[]> {
+async function quotesForLoan(ctx: QueryCtx, loanId: Id<"newLoans">): Promise<Doc<"loanFees">[]> {
   const fees = await ctx.db
     .query("loanFees")
     .withIndex("by_loanId", (q) => q.eq("loanId", loanId))
     .collect();
-  return fees.filter(({ scenarioId, askedFor }) => scenarioId === _id && askedFor !== undefined);
+  return fees.filter(({ askedFor }) => askedFor !== undefined);
 }
+
+export const quotesOf = async (ctx: QueryCtx, { _id, loanId }: Scenario): Promise<Doc<"loanFees">[]> =>
+  (await quotesForLoan(ctx, loanId)).filter(({ scenarioId }) => scenarioId === _id);
 
 export const dropQuotes = async (ctx: MutationCtx, quotes: readonly Doc<"loanFees">[]): Promise<void> => {
   for (const { _id } of quotes) await ctx.db.delete(_id);
@@ -61,13 +64,15 @@ export const sharesQuotes = (loan: Doc<"newLoans">, before: Doc<"newLoans"> | nu
 /** After a change of the loan's terms or home: what was quoted holds on, or is asked for anew. */
 export async function followQuotes(ctx: MutationCtx, loan: Doc<"newLoans">): Promise<void> {
   const isConnected = (await feeLogin(ctx, loan.orgId)) !== undefined;
+  const all = await quotesForLoan(ctx, loan._id);
+  if (!isConnected && all.length === 0) return;
   const property = await subjectOf(ctx, loan);
   const scenarios = await ctx.db
     .query("loanScenarios")
     .withIndex("by_loanId", (q) => q.eq("loanId", loan._id))
     .collect();
   for (const scenario of scenarios) {
-    const quotes = await quotesOf(ctx, scenario);
+    const quotes = all.filter(({ scenarioId }) => scenarioId === scenario._id);
     const request = feeRequest(scenario, property);
     const askedFor = request && JSON.stringify(request);
     if (isAnswered(quotes, askedFor)) await keepQuotes(ctx, quotes, loan, scenario, property);

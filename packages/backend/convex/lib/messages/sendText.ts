@@ -18,7 +18,7 @@ import {
   renameIn,
 } from "./conversations";
 import { scheduleHandOver, scheduleSetUp } from "./handOver";
-import { disabledReason, refusalOf, textNumber } from "./senders";
+import { automationNumber, disabledReason, refusalOf, textNumber } from "./senders";
 
 type Owner = Doc<"organizationMemberships">;
 
@@ -28,8 +28,9 @@ export async function openConversation(
   owner: Owner,
   recipients: readonly string[],
   loanId?: Id<"newLoans">,
+  { isAutomatic = false } = {},
 ): Promise<Conversation> {
-  const number = await textNumber(ctx, owner._id);
+  const number = (isAutomatic && (await automationNumber(ctx, owner.orgId))) || (await textNumber(ctx, owner._id));
   const missing = disabledReason(number);
   if (!number || missing) fail(`${missing}.`);
   if (recipients.some((recipient) => parseAnyPhone(recipient)?.e164 !== recipient || recipient === number.number)) {
@@ -156,7 +157,7 @@ export async function sendText(ctx: MutationCtx, text: TextToSend): Promise<Doc<
       )
       .first());
   if (sent) return sent;
-  const conversation = await openConversation(ctx, owner, [to], loanId);
+  const conversation = await openConversation(ctx, owner, [to], loanId, { isAutomatic: text.actor?.kind === "system" });
   if (conversation.setupError) fail(conversation.setupError);
   const actor = text.actor ?? { kind: "member" as const, membershipId: owner._id };
   return submitText(ctx, conversation, { body, clientMessageId }, actor);

@@ -17,6 +17,18 @@ export async function textNumber(
   return numbers.find(isReady) ?? numbers[0] ?? null;
 }
 
+/** The organisation's own, from which whatever leaves by itself begins; members' numbers stay free of it. */
+export async function automationNumber(
+  ctx: QueryCtx,
+  orgId: Id<"organizations">,
+): Promise<Doc<"telephonyNumbers"> | undefined> {
+  const numbers = await ctx.db
+    .query("telephonyNumbers")
+    .withIndex("by_orgId_assignment_type", (q) => q.eq("orgId", orgId).eq("assignment.type", "system"))
+    .collect();
+  return numbers.find(isReady);
+}
+
 export const isReady = ({ enabled, smsReady, numberType }: Doc<"telephonyNumbers">) =>
   enabled && smsReady && numberType === "local";
 
