@@ -73,6 +73,7 @@ export async function programs(folder) {
       deployment: join(root, "server/deployment/main.ts"),
       web: join(root, "server/web/main.ts"),
       exchange: join(root, "server/exchange/main.ts"),
+      copies: join(root, "server/copies.ts"),
       "set-password": join(root, "server/web/set-password.ts"),
     },
     cwd: root,

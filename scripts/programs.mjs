@@ -63,8 +63,9 @@ export async function startPrograms({ prepare, demo, screenshots, links = [] }) 
     await prepareOnce();
     return loadLock(prepared.build);
   });
-  const running = await takeLock(join(data, "lock"), "", async () => {
+  const running = await takeLock(join(data, "lock"), "", async (message) => {
     const addresses = await addressesKnown;
+    if (message.startsWith("copy ")) return copyData(message.slice(5));
     // Whoever asks during the stop waits for its end, and then starts anew.
     return stopping ? new Promise(() => {}) : JSON.stringify(addresses);
   }).catch((error) => {
@@ -111,6 +112,17 @@ export async function startPrograms({ prepare, demo, screenshots, links = [] }) 
     () => void stop(),
     () => (serving.has("main") ? children.get("main") : undefined),
   );
+
+  /** For a backup: the backend alone can read its data. Gives what was in the way. */
+  const copyData = (file) =>
+    new Promise((done) => {
+      const child = children.get("deployment");
+      const refuse = () => done("The backend is starting or ending. Try again in a minute.");
+      if (!serving.has("deployment") || !child?.connected) return refuse();
+      child.on("message", (message) => message?.type === "copied" && message.file === file && done(message.refusal));
+      child.once("exit", refuse);
+      child.send({ type: "copy", file });
+    });
 
   /** `needed` settles once the programs serve that this one needs; it loads meanwhile. */
   const launch = async (name, env, needed = Promise.resolve(), args = []) => {

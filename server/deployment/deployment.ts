@@ -58,6 +58,8 @@ export interface DeploymentOptions {
 
 export interface Deployment {
   url: string;
+  /** Copies all data but the stored files as of now, while everybody goes on working. */
+  copyData(file: string): Promise<void>;
   close(): Promise<void>;
 }
 
@@ -112,6 +114,7 @@ export async function startDeployment(options: DeploymentOptions): Promise<Deplo
 
   return {
     url,
+    copyData: (file) => runtime.copyData(file),
     async close() {
       scheduler.stop();
       for (const connection of connections) connection.close();

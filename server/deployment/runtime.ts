@@ -125,6 +125,13 @@ export class Runtime {
     await this.functions.close();
   }
 
+  async copyData(file: string): Promise<void> {
+    let copying: Promise<void> | undefined;
+    // Begins between two transactions.
+    await this.exclusive(async () => void (copying = this.log.copyTo(file)));
+    await copying;
+  }
+
   forgetOldRequests(): void {
     this.log.forgetOldRequests();
   }

@@ -2,7 +2,7 @@ import { parentPort, workerData } from "node:worker_threads";
 import { CallNote } from "./call-note";
 import type { Deployment, DeploymentOptions } from "./deployment";
 import { DataError, StorageError } from "./log";
-import type { WorkerSettings } from "./supervisor";
+import type { CopyWish, Message, WorkerSettings } from "./supervisor";
 
 /** The other side of `supervise`, within the thread: starts the deployment with what it is given and answers for it. */
 export async function serveSupervised(
@@ -12,13 +12,21 @@ export async function serveSupervised(
   process.on("unhandledRejection", (error) => console.error("A promise failed unnoticed.", error));
   const { port, note, refusals } = workerData as WorkerSettings;
   const supervisor = parentPort!;
+  const say = (message: Message) => supervisor.postMessage(message);
   try {
     const deployment = await start({ port, note: new CallNote(note, refusals) });
-    supervisor.on("message", (message: "there?" | "end") => {
+    supervisor.on("message", (message: "there?" | "end" | CopyWish) => {
       if (message === "end") void deployment.close().finally(() => process.exit());
-      else supervisor.postMessage({ type: "here" });
+      else if (message === "there?") say({ type: "here" });
+      else {
+        const { file } = message;
+        deployment.copyData(file).then(
+          () => say({ type: "copied", file, refusal: "" }),
+          (error: Error) => say({ type: "copied", file, refusal: `The data couldn't be copied: ${error.message}` }),
+        );
+      }
     });
-    supervisor.postMessage({ type: "ready", url: deployment.url });
+    say({ type: "ready", url: deployment.url });
   } catch (error) {
     const known = StorageError.from(error);
     console.error(known instanceof DataError || known instanceof StorageError ? known.message : error);

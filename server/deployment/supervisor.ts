@@ -20,7 +20,12 @@ export interface WorkerSettings {
   refusals: Refusal[];
 }
 
-type Message = { type: "ready"; url: string } | { type: "here" };
+/** Asks for a copy of all data, in a file of that name. */
+export type CopyWish = { type: "copy"; file: string };
+export type Message =
+  | { type: "ready"; url: string }
+  | { type: "here" }
+  | { type: "copied"; file: string; refusal: string };
 
 /**
  * Runs a deployment in a thread of its own and starts it anew when a function keeps that thread busy without an end,
@@ -35,6 +40,9 @@ export async function supervise(program: URL, port: number, patience = PATIENCE)
     isEnding = true;
     worker.postMessage("end");
   };
+  process.on("message", (message: CopyWish | string) => {
+    if (typeof message === "object" && message.type === "copy") worker.postMessage(message);
+  });
   for (const event of ["SIGTERM", "SIGINT", "disconnect"]) process.on(event, end);
   // For the whole process: a thread's own limits can't say it.
   setFlagsFromString(`--heap-growing-percent=${OLD_GROWTH_PERCENT}`);
@@ -60,8 +68,8 @@ function watch(worker: Worker, patience: number, refuse: () => void): Promise<st
   let silence = 0;
   worker.on("message", (message: Message) => {
     silence = 0;
-    if (message.type !== "ready") return;
-    url = message.url;
+    if (message.type === "here") return;
+    if (message.type === "ready") url = message.url;
     process.send?.(message);
   });
   worker.on("error", (error: NodeJS.ErrnoException) => {

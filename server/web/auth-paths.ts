@@ -8,6 +8,7 @@ const OPEN = [
   "multi-session/list-device-sessions",
   "sign-out",
   "change-password",
+  "request-password-reset",
   "update-user",
   "electron/token",
   "convex/token",

@@ -25,12 +25,16 @@ type Options = {
   origin: string;
   handOff: HandOff;
   sendInvitation: (invitation: Invitation) => Promise<void>;
+  sendPasswordLink: (token: string, email: string) => Promise<void>;
   /** Sees that the backend knows the sign-in for which it gets a token. */
   tellSession: Mirror["tellSession"];
 };
 
-export async function createAuth({ store, tries, origin, handOff, sendInvitation, tellSession }: Options) {
+export async function createAuth(options: Options) {
+  const { store, tries, origin, handOff, sendInvitation, sendPasswordLink, tellSession } = options;
   const { database, secret } = store;
+  /** By address. The library keeps them from whoever asked. */
+  const unsent = new Map<string, MailFault>();
   const auth = betterAuth({
     baseURL: origin,
     secret,
@@ -46,7 +50,15 @@ export async function createAuth({ store, tries, origin, handOff, sendInvitation
       minPasswordLength: PASSWORD_LENGTH.least,
       maxPasswordLength: PASSWORD_LENGTH.most,
       password: passwords,
+      revokeSessionsOnPasswordReset: true,
+      sendResetPassword: ({ user, token }) =>
+        sendPasswordLink(token, user.email).catch((fault: MailFault) => {
+          console.error("A link for a new password couldn't be sent:", fault.code ?? "", fault.responseCode ?? "");
+          unsent.set(user.email, fault);
+        }),
     },
+    // Whoever reads the accounts mustn't find open links for new passwords there.
+    verification: { storeIdentifier: "hashed" },
     user: {
       additionalFields: {
         canCreateOrganizations: { type: "boolean", input: false, required: false, defaultValue: false },
@@ -58,7 +70,7 @@ export async function createAuth({ store, tries, origin, handOff, sendInvitation
       customRules: { "/get-session": false, "/change-password": false, "/convex/token": false, "/convex/jwks": false },
     },
     advanced: { ipAddress: { ipAddressHeaders: [ADDRESS_HEADER] } },
-    hooks: { before: beforeRequest(tries, database), after: afterRequest(tries) },
+    hooks: { before: beforeRequest(tries, database), after: afterRequest(tries, unsent) },
     plugins: [
       organization({
         ac: accessControl,
@@ -102,6 +114,13 @@ const beforeRequest = (tries: Tries, database: DatabaseSyncInstance) =>
       if (!own || holdsRight(own, right)) return;
       throw new APIError("FORBIDDEN", { code: "NOT_ALLOWED", message: "You don't have permission to do this." });
     }
+    // The page in the browser asks from within, for anybody; an administrator for members of the organisation.
+    if (ctx.path === "/request-password-reset" && ctx.request) {
+      const found = await getSessionFromCtx<object, { activeOrganizationId?: string }>(ctx);
+      const { email } = (ctx.body ?? {}) as { email?: string };
+      if (found && mayHelp(database, found.user.id, found.session.activeOrganizationId, email)) return;
+      throw new APIError("FORBIDDEN", { code: "NOT_ALLOWED", message: "You don't have permission to do this." });
+    }
     if (ctx.path === "/organization/invite-member") return { context: { body: { ...ctx.body, resend: false } } };
     if (ctx.path === "/update-user") return requirePortrait(ctx.body);
     if (ctx.path !== "/change-password") return;
@@ -120,8 +139,15 @@ function requirePortrait(body: unknown): void {
   throw new APIError("BAD_REQUEST", { code: "PORTRAIT_REFUSED", message: "Choose another picture." });
 }
 
-const afterRequest = (tries: Tries) =>
+const afterRequest = (tries: Tries, unsent: Map<string, MailFault>) =>
   createAuthMiddleware(async (ctx) => {
+    if (ctx.path === "/request-password-reset") {
+      const email = String((ctx.body as { email?: string } | undefined)?.email).toLowerCase();
+      const fault = unsent.get(email);
+      unsent.delete(email);
+      if (fault) throw new APIError("BAD_GATEWAY", { code: "LINK_NOT_SENT", message: REFUSALS[concernOf(fault)] });
+      return;
+    }
     if (ctx.path === "/organization/get-full-organization") return withoutPeople(ctx.context.returned);
     if (ctx.path !== "/change-password" || ctx.context.returned instanceof APIError) return;
     const current = ctx.context.session ?? (await getSessionFromCtx(ctx));
@@ -159,7 +185,15 @@ function roleOf(database: DatabaseSyncInstance, userId: string, asked: Asked, ac
   return own?.role;
 }
 
-/** Why an invitation didn't leave, for the administrator who has sent it. */
+function mayHelp(database: DatabaseSyncInstance, userId: string, organizationId?: string, email = ""): boolean {
+  const role = roleOf(database, userId, undefined, organizationId);
+  const member = database.prepare(
+    "SELECT 1 FROM member JOIN user ON user.id = userId WHERE organizationId = ? AND email = ?",
+  );
+  return Boolean(role && holdsRight(role, "admin") && member.get(organizationId ?? null, email.toLowerCase()));
+}
+
+/** Why a letter didn't leave, for the administrator who has sent it. */
 const REFUSALS = {
   recipient: "The mail server refuses this address.",
   letter: "The mail server refuses this letter.",

@@ -64,6 +64,7 @@ button:focus-visible, .button:focus-visible { outline: 2px solid var(--ring); ou
 .button { margin-top: 24px; }
 /* Telephones enlarge the page for any smaller text that is typed into, and leave it so. */
 @media (pointer: coarse) { input { height: 44px; font-size: 16px; } button, .button { height: 44px; font-size: 15px; } }
+a:not(.button) { color: inherit; }
 .after { margin-top: 16px; font-size: 12px; line-height: 16px; color: var(--muted-foreground); }
 `;
 

@@ -328,6 +328,40 @@ test("an invited person joins by the link in the mail, once", async () => {
   expect([...backend.rows.values()]).toContainEqual({ userId: user.id, organizationId, role: "underwriter" });
 });
 
+test("a forgotten password is chosen anew by a link in the mail, once, and ends what the old one had opened", async () => {
+  const imani = account("Imani");
+  const open = await signIn(service.origin, imani);
+  const letters = async () => (await readdir(join(folder, "web/mail"))).filter((name) => name.startsWith("password-"));
+  const newLink = async (ask: () => Promise<unknown>) => {
+    const before = await letters();
+    await ask();
+    await expect.poll(letters).toHaveLength(before.length + 1);
+    const [name] = (await letters()).filter((each) => !before.includes(each));
+    return /http:\S+/.exec(await readFile(join(folder, "web/mail", name!), "utf8"))![0];
+  };
+  const post = (address: string, body: Record<string, string>) =>
+    fetch(address, { method: "POST", headers: { origin: service.origin }, body: new URLSearchParams(body) });
+  const page = `${service.origin}/password`;
+
+  const unknown = await post(page, { email: "nobody@example.com" });
+  const link = await newLink(async () => {
+    const known = await post(page, { email: imani.email });
+    expect(await known.text()).toBe(await unknown.text());
+  });
+  expect((await post(link, { password: "short" })).status).toBe(400);
+  imani.password = "a new password";
+  const both = await Promise.all([1, 2].map(() => post(link, { password: imani.password })));
+  expect(both.map(({ status }) => status).toSorted((a, b) => a - b)).toEqual([200, 410]);
+  expect((await open.send("/api/auth/get-session")).body).toBeNull();
+  await signIn(service.origin, imani);
+
+  const ask = async (name: string, email: string) =>
+    (await (await signIn(service.origin, account(name))).send("/api/auth/request-password-reset", { email })).status;
+  expect(await ask("Imani", account("Caleb").email)).toBe(403);
+  expect(await ask("Nora", "nobody@example.com")).toBe(403);
+  expect((await fetch(await newLink(() => ask("Nora", imani.email)))).status).toBe(200);
+});
+
 test("switching and founding organisations keeps the session", async () => {
   const nora = await signIn(service.origin, account("Nora"));
   const { body: before } = await nora.send<Session>("/api/auth/get-session");

@@ -19,6 +19,7 @@ async function run(email: string | undefined, folder: string): Promise<string> {
       origin: process.env.VELTO_WEB_ORIGIN ?? "http://127.0.0.1",
       handOff: createHandOff(),
       sendInvitation: () => Promise.reject(new Error("Invitations are sent by the running service.")),
+      sendPasswordLink: () => Promise.resolve(),
       tellSession: () => Promise.resolve(),
     });
     const found = await (await auth.$context).internalAdapter.findUserByEmail(email.trim().toLowerCase());

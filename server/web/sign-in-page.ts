@@ -78,6 +78,7 @@ function showForm(context: Context, request: HandOffRequest, refusal?: Refusal) 
       ${errorLine(refusal?.error)}
       <button type="submit">Sign In</button>
     </form>
+    <p class="after"><a href="/password">Forgot Password?</a></p>
   `;
   return showPage(context, { title: "Sign In", body, status: refusal?.status });
 }

@@ -1,0 +1,44 @@
+// `npm run backup -- FOLDER` copies all data of the company, also while Velto runs; `npm run restore -- FOLDER` brings such
+// a copy back.
+import { join, resolve } from "node:path";
+import { pathToFileURL } from "node:url";
+import { root, setUp } from "./setup.mjs";
+
+const [command, named] = process.argv.slice(2);
+if (!named) stop(`Name the folder of the copy: npm run ${command} -- /backups/2027-03-01`);
+const data = resolve(root, process.env.VELTO_DATA ?? ".velto");
+const copy = resolve(process.env.INIT_CWD ?? ".", named);
+const lock = join(data, "lock");
+
+await setUp({ browser: false });
+const { build } = await import("./build.mjs");
+const built = await build("programs");
+const load = (name) => import(pathToFileURL(join(built, `node/${name}.js`)).href);
+const [{ takeLock }, { bringBack, copyStores }] = [await load("lock"), await load("copies")];
+
+try {
+  // Whoever starts Velto meanwhile waits for the end.
+  const isInUse = (await takeLock(lock, "", () => new Promise(() => {}))) !== null;
+  if (command === "restore") {
+    if (isInUse) stop(`Velto is running with ${data}. End it first.`);
+    const aside = bringBack(copy, data, new Date());
+    console.log(`Brought back to ${data}.${aside ? ` What was there is in ${aside}.` : ""}`);
+  } else {
+    await copyStores(data, copy, isInUse ? copyRunning : undefined);
+    console.log(`Copied to ${copy}, and checked.`);
+  }
+  process.exit();
+} catch (error) {
+  stop(error.message);
+}
+
+/** The running backend keeps everybody else from its data. */
+async function copyRunning(file) {
+  const refusal = await takeLock(lock, `copy ${file}`, () => "");
+  if (refusal) throw new Error(refusal);
+}
+
+function stop(message) {
+  console.error(message);
+  process.exit(1);
+}

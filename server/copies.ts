@@ -1,0 +1,139 @@
+import {
+  chmodSync,
+  copyFileSync,
+  cpSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  renameSync,
+  rmdirSync,
+  statSync,
+} from "node:fs";
+import { dirname, join } from "node:path";
+import { DatabaseSync, type DatabaseSyncInstance } from "@photostructure/sqlite";
+
+const DATA = "deployment/data.sqlite";
+const ACCOUNTS = "web/accounts.sqlite";
+const FILES = "deployment/files";
+/** Small, and written as a whole. */
+const PLAIN = ["deployment/secrets.json", "web/secret", "telephone-orders.jsonl"];
+/** What a data folder holds of a company. All else belongs to one computer, or is made anew. */
+const STORES = ["deployment", "web", "telephone-orders.jsonl"];
+
+/** Copies the data while nobody works with it; a running deployment holds it for itself, and copies it when asked. */
+export type CopyData = (file: string) => Promise<void>;
+
+/**
+ * Copies everything that a data folder holds of a company, also one in use. Stored files never change, so those that come
+ * while the others are copied are fetched at the end; accounts and data are copied one right after the other.
+ */
+export async function copyStores(from: string, to: string, copyData: CopyData = copyAtRest(from)): Promise<void> {
+  if (!STORES.some((name) => existsSync(join(from, name)))) throw new Error(`There is no data of Velto in ${from}.`);
+  if (existsSync(to) && readdirSync(to).length > 0)
+    throw new Error(`${to} holds something already. Name a new folder.`);
+  mkdirSync(to, { recursive: true, mode: 0o700 });
+  copyFiles(from, to);
+  if (existsSync(join(from, ACCOUNTS))) copyDatabase(join(from, ACCOUNTS), placeFor(to, ACCOUNTS));
+  if (existsSync(join(from, DATA))) {
+    await copyData(placeFor(to, DATA));
+    makeSingle(join(to, DATA));
+  }
+  for (const name of PLAIN) if (existsSync(join(from, name))) copyFileSync(join(from, name), placeFor(to, name));
+  copyFiles(from, to);
+  checkStores(to);
+}
+
+/** Puts a copy in the place of what is there, which is kept beside it. Gives the folder that holds it. */
+export function bringBack(copy: string, to: string, now: Date): string | undefined {
+  const stores = STORES.filter((name) => existsSync(join(copy, name)));
+  if (stores.length === 0) throw new Error(`There is no copy of Velto's data in ${copy}.`);
+  checkStores(copy);
+  const aside = join(to, `before-${now.toISOString().slice(0, 19).replaceAll(":", "")}`);
+  // Beside the present data first: a full disk must leave it in its place.
+  const fresh = `${aside}.new`;
+  for (const name of stores) cpSync(join(copy, name), placeFor(fresh, name), { recursive: true });
+  const replaced = stores.filter((name) => existsSync(join(to, name)));
+  for (const name of replaced) renameSync(join(to, name), placeFor(aside, name));
+  for (const name of stores) renameSync(join(fresh, name), join(to, name));
+  rmdirSync(fresh);
+  return replaced.length > 0 ? aside : undefined;
+}
+
+/** A copy that can't be brought back is found out now, not on the day when it is needed. */
+export function checkStores(folder: string): void {
+  for (const name of [ACCOUNTS, DATA]) {
+    const file = join(folder, name);
+    if (!existsSync(file)) continue;
+    const database = new DatabaseSync(file, { readOnly: true });
+    try {
+      const { integrity_check: found } = database.prepare("PRAGMA integrity_check(1)").get() as Record<string, string>;
+      if (found !== "ok") throw new Error(found);
+      if (name === DATA) checkFiles(database, join(folder, FILES));
+    } catch (error) {
+      throw new Error(`The copy in ${folder} is damaged: ${(error as Error).message}`, { cause: error });
+    } finally {
+      database.close();
+    }
+  }
+}
+
+function checkFiles(database: DatabaseSyncInstance, folder: string): void {
+  const find = database.prepare("SELECT number FROM tables WHERE name = '_storage'");
+  const table = find.get() as { number: number } | undefined;
+  if (!table) return;
+  const rows = database.prepare(`SELECT id, json_extract(value, '$.size') size FROM t${table.number}`);
+  for (const row of rows.iterate()) {
+    const { id, size } = row as { id: string; size: number };
+    if (statSync(join(folder, id), { throwIfNoEntry: false })?.size !== size)
+      throw new Error(`The stored file ${id} is missing or incomplete.`);
+  }
+}
+
+/** One that is kept on a disk for reading only can't have the files beside it that a database in use needs. */
+function makeSingle(file: string): void {
+  chmodSync(file, 0o600);
+  const database = new DatabaseSync(file);
+  database.exec("PRAGMA journal_mode = DELETE");
+  database.close();
+}
+
+const copyAtRest =
+  (from: string): CopyData =>
+  async (file) =>
+    copyDatabase(join(from, DATA), file);
+
+/** As of one moment, whoever writes meanwhile. */
+function copyDatabase(from: string, to: string): void {
+  const database = new DatabaseSync(from);
+  try {
+    database.exec("PRAGMA busy_timeout = 5000");
+    database.prepare("VACUUM INTO ?").run(to);
+    chmodSync(to, 0o600);
+  } finally {
+    database.close();
+  }
+}
+
+function copyFiles(from: string, to: string): void {
+  const source = join(from, FILES);
+  if (!existsSync(source)) return;
+  for (const name of readdirSync(source)) {
+    const target = placeFor(to, join(FILES, name));
+    // Uploads have another name until they are whole.
+    if (!name.endsWith(".part") && !existsSync(target)) copyUnlessGone(join(source, name), target);
+  }
+}
+
+function copyUnlessGone(from: string, to: string): void {
+  try {
+    copyFileSync(from, to);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== "ENOENT") throw error;
+  }
+}
+
+function placeFor(folder: string, name: string): string {
+  const path = join(folder, name);
+  mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
+  return path;
+}
