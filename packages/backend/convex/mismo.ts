@@ -63,7 +63,11 @@ export const importNativeLoan = memberMutation({
       team: await teamForSource(ctx, source),
       officerId: ctx.caller.membership._id,
       people: borrowers.map((borrower, position) => importedPerson(borrower, position, orgId)),
-      property: { ...importedProperty(subjectProperty), ...(own ? ownCosts(own) : importedPropertyCosts(file)) },
+      property: {
+        // How the home is used now says nothing of how its buyer will use it.
+        ...importedProperty({ ...subjectProperty, currentUsageType: undefined }),
+        ...(own ? ownCosts(own) : importedPropertyCosts(file)),
+      },
       scenario: { ...importedScenario(file), ...(own && ownScenario(own)) },
       standing: {
         encompassLoanId,
