@@ -128,6 +128,7 @@ export function CompanyInfoPageClient() {
         <SettingsField label="Brand Color" description="Letters are set in it.">
           <input
             type="color"
+            aria-label="Brand Color"
             className="h-8 w-14 cursor-pointer rounded-md border bg-transparent p-1 outline-none focus-visible:ring-2 focus-visible:ring-ring"
             value={brandColor || DEFAULT_ACCENT}
             onChange={({ currentTarget: { value } }) => void saveContact({ brandColor: value })}

@@ -10,23 +10,25 @@ export function OwedLetters() {
   const settle = useSave(api.explanationRequests.settle, { title: "Couldn't End the Request" });
   if (letters.length === 0) return null;
   return (
-    <SidebarMenu aria-label="Letters of explanation that are awaited">
+    <section aria-label="Awaited letters of explanation">
       <SidebarGroupLabel>Awaited Letters of Explanation</SidebarGroupLabel>
-      {letters.map(({ _id, borrower, prompt }) => (
-        <SidebarMenuItem key={_id}>
-          <p className="px-2 py-1 pe-8 text-sm">
-            <span className="block truncate">{prompt}</span>
-            <span className="block truncate text-xs text-muted-foreground">{borrower}</span>
-          </p>
-          <SidebarMenuAction
-            aria-label={`No longer wait for "${prompt}"`}
-            title="No longer wait for it"
-            onClick={() => void settle({ id: _id })}
-          >
-            <Checkmark />
-          </SidebarMenuAction>
-        </SidebarMenuItem>
-      ))}
-    </SidebarMenu>
+      <SidebarMenu>
+        {letters.map(({ _id, borrower, prompt }) => (
+          <SidebarMenuItem key={_id}>
+            <p className="px-2 py-1 pe-8 text-sm">
+              <span className="block truncate">{prompt}</span>
+              <span className="block truncate text-xs text-muted-foreground">{borrower}</span>
+            </p>
+            <SidebarMenuAction
+              aria-label={`No longer wait for "${prompt}"`}
+              title="No longer wait for it"
+              onClick={() => void settle({ id: _id })}
+            >
+              <Checkmark />
+            </SidebarMenuAction>
+          </SidebarMenuItem>
+        ))}
+      </SidebarMenu>
+    </section>
   );
 }
