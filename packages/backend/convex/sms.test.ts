@@ -122,8 +122,11 @@ test("what leaves by itself begins at the organization's own number, and its ans
 });
 
 test("an answer belongs where its sender was last written to, alone or with others", async () => {
-  const { settle, start, send, row, receive } = await open();
+  const { backend, company, settle, start, send, row, receive } = await open();
   const ben = "+16145550178";
+  const borrower = { borrowerPairId: "b", isPrimary: true };
+  const people = [{ firstName: "Ben", lastName: "Ortiz", mobilePhone: ben, borrower }];
+  const { _id: his } = await company.addLoan({ officer: "Nora", people });
   const [alone, both] = [await start(ADA), await start(ADA, ben)];
   const write = async (id: string, body: string) => {
     vi.advanceTimersByTime(1000);
@@ -140,6 +143,10 @@ test("an answer belongs where its sender was last written to, alone or with othe
   await receive(ADA, "Answer 3");
   await receive(ben, "Answer 4");
   expect([await answersIn(alone), await answersIn(both)]).toEqual([["Answer 3"], ["Answer 1", "Answer 2", "Answer 4"]]);
+  // Each is told in the log of their own loan.
+  const log = await backend.run((ctx) => ctx.db.query("activities").collect());
+  const told = log.filter(({ actionText }) => actionText === "sent a text").map(({ loanId }) => loanId === his);
+  expect(told).toEqual([false, true, false, true]);
 });
 
 test.each([

@@ -91,7 +91,10 @@ export async function receiveText(ctx: MutationCtx, text: ArrivedText): Promise<
     },
     subjectId: conversation._id,
   });
-  const loan = (conversation.loanId && (await ctx.db.get(conversation.loanId))) ?? arrival.loan;
+  const about = (conversation.loanId && (await ctx.db.get(conversation.loanId))) ?? undefined;
+  // Of several people who were written to at once, each may stand on a loan of their own.
+  const isAbout = conversation.recipientKey === from || (about && (await personWith(ctx, about._id, from)));
+  const loan = (isAbout ? about : undefined) ?? arrival.loan ?? about;
   if (loan) await writeIntoLog(ctx, loan, message, sender);
   const before = await messagesOf(ctx, conversation._id)
     .filter((q) => q.neq(q.field("participantId"), sender._id))
