@@ -62,11 +62,19 @@ test("a loan goes to ARIVE, again after a refusal or changes, and its list tells
   expect(await report({ loanId, status: "funded" })).toBe(400);
   expect(await report({ loanId, status: "returned" })).toBe(200);
   expect(await state()).toEqual(["ARV-1", undefined, "returned"]);
-  // What has changed here goes there by itself; a letter that says nothing new doesn't.
+  // What has changed here goes there by itself, and submits nothing anew. What says nothing new stays here.
+  const renewals = async () =>
+    (await backend.run((ctx) => ctx.db.query("activities").collect())).filter(
+      ({ actionText }) => actionText === "took over the changes",
+    ).length;
   await rename("Castor");
   await backend.finishAllScheduledFunctions(() => vi.advanceTimersByTime(60_000));
-  expect(await state()).toEqual(["ARV-1", undefined, "returned"]);
+  expect(await renewals()).toBe(0);
   await rename("Pollux");
+  await backend.finishAllScheduledFunctions(() => vi.advanceTimersByTime(60_000));
+  expect(await renewals()).toBe(1);
+  expect(await state()).toEqual(["ARV-1", undefined, "returned"]);
+  await send();
   await backend.finishAllScheduledFunctions(() => vi.advanceTimersByTime(60_000));
   expect(await state()).toEqual(["ARV-1", undefined, "resubmitted"]);
 });

@@ -15,6 +15,7 @@ import {
   LOAN_SYSTEMS,
   type LoanSystem,
   openEncompassLogin,
+  renewThere,
   startExport,
 } from "./lib/loan/loanSystems";
 import { ariveConnection, loanSystemOf } from "./partners/arive";
@@ -35,7 +36,7 @@ export const kickoffLoanExport = memberMutation({
   },
 });
 
-const vRequest = { loanId: v.id("newLoans"), requestId: v.string() };
+const vRequest = { loanId: v.id("newLoans"), requestId: v.string(), isRenewal: v.optional(v.boolean()) };
 
 /** The loan while it still waits for this answer. */
 async function waitingLoan(ctx: QueryCtx, { loanId, requestId }: { loanId: Id<"newLoans">; requestId: string }) {
@@ -115,13 +116,16 @@ export const settle = internalMutation({
       ariveExport: numberThere ? undefined : ("failed" as const),
       ariveExportId: undefined,
       handedOver: print ?? loan.handedOver,
-      submissionStatus: numberThere ? taken : ("submissionFailed" as const),
+      ...(!request.isRenewal && { submissionStatus: numberThere ? taken : ("submissionFailed" as const) }),
     });
+    const success = request.isRenewal ? "took over the changes" : `took over the loan as ${numberThere}`;
+    const failure = `could not take over the ${request.isRenewal ? "changes" : "loan"}: ${fault}`;
     await recordActivity(ctx, {
       loan,
       actor: { kind: "system", label: name },
-      actionText: numberThere ? `took over the loan as ${numberThere}` : `could not take over the loan: ${fault}`,
+      actionText: numberThere ? success : failure,
       event: { kind: "exported" },
+      mergeKey: request.isRenewal && numberThere ? "renewed there" : undefined,
     });
   },
 });
@@ -133,8 +137,10 @@ export const renew = internalMutation({
     const loan = await ctx.db.get(loanId);
     if (!loan) return;
     await ctx.db.patch(loanId, { isRenewalDue: undefined });
+    // What is on its way may be older than the change.
+    if (loan.ariveExport === "running") return renewThere(ctx, loanId);
     const file = await activeFile(ctx, loanId);
-    if (!file || loan.ariveExport === "running" || printOf(file) === loan.handedOver) return;
-    await startExport(ctx, loan, loan.exportedTo ?? (loan.ariveLoanId ? "arive" : "encompass"));
+    if (!file || printOf(file) === loan.handedOver) return;
+    await startExport(ctx, loan, loan.exportedTo ?? (loan.ariveLoanId ? "arive" : "encompass"), { isRenewal: true });
   },
 });

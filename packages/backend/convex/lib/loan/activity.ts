@@ -24,7 +24,8 @@ const MERGE_WINDOW = 10 * 60_000;
 
 export async function recordActivity(ctx: MutationCtx, input: ActivityInput): Promise<Id<"activities">> {
   const { loan, mergeKey, happenedAt = Date.now(), entities = [] } = input;
-  await renewThere(ctx, loan._id);
+  // What the other system answers would ask it again, for ever where it refuses.
+  if (input.event.kind !== "exported") await renewThere(ctx, loan._id);
   const earlier = mergeKey ? await latestWithKey(ctx, loan._id, mergeKey) : null;
   // What a colleague does to the same field is an entry of its own.
   const isGoingOn = earlier && isSameActor(earlier.actor, input.actor);

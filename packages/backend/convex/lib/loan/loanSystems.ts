@@ -31,10 +31,18 @@ export const openEncompassLogin = (config: EncompassConfig, orgId: Id<"organizat
 
 const LONGEST_EXPORT = 5 * 60_000;
 
-/** Hands a loan over, or hands it over again. Its number there arrives on the loan. */
-export async function startExport(ctx: MutationCtx, loan: Doc<"newLoans">, system: LoanSystem): Promise<void> {
+/**
+ * Hands a loan over, or hands it over again. Its number there arrives on the loan. A renewal only brings the other system up
+ * to date: nobody has submitted the loan anew.
+ */
+export async function startExport(
+  ctx: MutationCtx,
+  loan: Doc<"newLoans">,
+  system: LoanSystem,
+  { isRenewal = false } = {},
+): Promise<void> {
   const { delay } = system === "arive" ? ariveConnection() : encompass();
-  const request = { loanId: loan._id, requestId: crypto.randomUUID() };
+  const request = { loanId: loan._id, requestId: crypto.randomUUID(), isRenewal };
   await ctx.db.patch(loan._id, { ariveExport: "running", ariveExportId: request.requestId, exportedTo: system });
   await ctx.scheduler.runAfter(delay, internal.zapierSubscriptions.exportLoan, request);
   // A restart in the middle swallows the answer.
