@@ -24,7 +24,6 @@ const RIGHTS: Record<Right, readonly string[]> = {
   staff: ROLES.slice(0, 6),
   manage: ROLES.slice(0, 3),
   admin: ROLES.slice(0, 2),
-  connectAccounts: ["owner", "admin", "loan_officer"],
 };
 
 /** What a screen's controls call, by what is asked before they are shown. */
@@ -32,7 +31,6 @@ const OFFERED: Record<Offered, string[]> = {
   mayAdminister: ["marginRules:insert", "outboundSequences:create", "productPricing:save", "telephonyNumbers:assign"],
   mayAskAgent: ["chats:create"],
   mayCall: ["dialer:setDialerEnabled"],
-  mayConnectAccounts: ["unipileActions:connect"],
   mayConnectServices: ["fannieMaeNode:connect", "orgConnections:insert"],
   mayManageCompany: [
     "conditionTemplates:setGatePolicy",

@@ -262,23 +262,28 @@ test("an appointment stands even where no calendar takes it, or nobody hears of 
   await settle();
   expect(await nora.query(api.calendarEvents.get, { id: refused })).toMatchObject({
     syncState: "failed",
-    syncError: "Your calendar didn't take the appointment.",
+    syncError: "The invitation leaves by e-mail. Your calendar didn't take the appointment.",
   });
   vi.stubEnv("SANDBOX", "");
   const lonely = await book({ requestId: "r2" });
   await settle();
   expect(await nora.query(api.calendarEvents.get, { id: lonely })).toMatchObject({
     syncState: "failed",
-    syncError: "No calendar is connected.",
+    syncError: "The invitation leaves by e-mail. No calendar is connected.",
   });
   await backend.run(async (ctx) => {
     for (const { _id } of await ctx.db.query("accountConnections").collect())
       await ctx.db.patch(_id, { status: "CREDENTIALS" });
   });
-  const unconnected = await book({ requestId: "r3" });
-  await settle();
-  const meeting = await nora.query(api.calendarEvents.get, { id: unconnected });
-  expect(meeting?.syncError).toContain("Connect your calendar");
+  for (const [participants, news] of [
+    [[{ email: "ada@example.com", name: "" }], "The invitation leaves by e-mail. Connect your calendar"],
+    [[], "Nobody is invited. Tell your borrower the time yourself. Connect your calendar"],
+  ] as const) {
+    const unconnected = await book({ participants: [...participants], requestId: `r3 ${participants.length}` });
+    await settle();
+    const meeting = await nora.query(api.calendarEvents.get, { id: unconnected });
+    expect(meeting?.syncError).toContain(news);
+  }
 });
 
 test("meetings are found by their time, and by title, people and place", async () => {

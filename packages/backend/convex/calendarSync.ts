@@ -18,7 +18,7 @@ export const begin = internalMutation({
     const account = await workingAccount(ctx, row.membershipId);
     if (!account) {
       const syncError = "Connect your calendar in Connected Accounts to see your appointments there.";
-      await ctx.db.patch(id, { syncState: "failed", syncError });
+      await ctx.db.patch(id, { syncState: "failed", syncError: newsOf(row, syncError) });
       return null;
     }
     const { startsAt, endsAt, event } = row;
@@ -55,7 +55,7 @@ export const settle = internalMutation({
   handler: async (ctx, { id, added, error: syncError }) => {
     const row = await ctx.db.get(id);
     if (!row || row.syncState === "synced") return;
-    if (!added) return ctx.db.patch(id, { syncState: "failed", syncError });
+    if (!added) return ctx.db.patch(id, { syncState: "failed", syncError: newsOf(row, syncError) });
     // The calendar may have told of the appointment before it answered.
     const told = await eventOf(ctx, row.membershipId, added.eventId);
     if (told && told._id !== id) await ctx.db.delete(told._id);
@@ -65,16 +65,22 @@ export const settle = internalMutation({
       event,
       ...timesOf({ startsAt, endsAt }),
       syncState: "synced",
-      syncError: isUnknownToBorrower(row) ? "Nobody is invited. Tell your borrower the time yourself." : undefined,
+      syncError: newsOf(row),
       lastSyncedAt: Date.now(),
     });
     if (calendarPartner().isPlayed) await ctx.scheduler.runAfter(0, internal.calendarSandbox.deliver, { id });
   },
 });
 
-/** Without an e-mail address nobody hears of an appointment. */
-const isUnknownToBorrower = ({ loanId, invited }: Doc<"calendarEvents">) =>
-  loanId !== undefined && invited?.length === 0;
+/**
+ * What the member has to know of a booked appointment. Invitations are letters of their own: they leave whatever becomes of
+ * the calendar, and without an e-mail address nobody hears of it.
+ */
+function newsOf({ loanId, invited }: Doc<"calendarEvents">, problem?: string): string | undefined {
+  const isUnknown = loanId !== undefined && invited?.length === 0;
+  if (isUnknown) return ["Nobody is invited. Tell your borrower the time yourself.", problem].filter(Boolean).join(" ");
+  return problem && invited?.length ? `The invitation leaves by e-mail. ${problem}` : problem;
+}
 
 /** The answer was swallowed by a restart. */
 export const giveUp = internalMutation({
@@ -82,7 +88,7 @@ export const giveUp = internalMutation({
   handler: async (ctx, { id }) => {
     const row = await ctx.db.get(id);
     if (row?.syncState !== "pending" && row?.syncState !== "syncing") return;
-    const syncError = "Your calendar didn't answer. Check it before you book again.";
+    const syncError = newsOf(row, "Your calendar didn't answer. Check it before you book again.");
     await ctx.db.patch(id, { syncState: "failed", syncError });
   },
 });
