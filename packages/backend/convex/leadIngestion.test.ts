@@ -287,7 +287,11 @@ test("a test lead goes the same way and says why it was left out", async () => {
   const { backend, company, loans } = await start();
   const send = () => company.as("Nora").mutation(api.leadProviders.ingestTestLead, { slug: "website" });
   expect(await send()).toEqual({});
-  expect(await loans()).toHaveLength(1);
+  const [first] = await loans();
+  vi.advanceTimersByTime(1000);
+  expect(await send()).toEqual({});
+  // The one before goes.
+  expect(await loans()).toMatchObject([{ loanNumber: String(Number(first!.loanNumber) + 1) }]);
   await backend.run((ctx) => ctx.db.patch(company.leadSourceId, { percent: 0 }));
   vi.advanceTimersByTime(1000);
   expect(await send()).toEqual({ error: "This source takes in 0% of its leads. This one was left out." });

@@ -6,6 +6,7 @@ import type { QueryCtx } from "./_generated/server";
 import { fail } from "./lib/errors";
 import { memberMutation, memberQuery } from "./lib/functions";
 import { inventedLead } from "./lib/leads/inventedLead";
+import { leadsWith, takeBack } from "./lib/leads/takeBack";
 import { receiveLead } from "./lib/leads/receiveLead";
 import { keyHash, newKey } from "./lib/leads/sourceKeys";
 import { countsOf, sourceScope } from "./lib/loan/loanCounts";
@@ -15,6 +16,9 @@ import { ownRow, without } from "./lib/rows";
 import { leadTables } from "./schema/leads";
 
 const { validator: vSource } = leadTables.leadProviders;
+
+/** More only stay when somebody has worked on each. */
+const TEST_LEADS = 10;
 
 const counted = async (ctx: QueryCtx, source: Doc<"leadProviders">) => ({
   ...without(source, "apiKeyHash"),
@@ -101,14 +105,16 @@ export const withdrawKey = memberMutation({
   },
 });
 
-/** An invented lead goes the way of all that are posted. Tells why it became no loan. */
+/** An invented lead goes the way of all that are posted, and the one before it goes. Tells why it became no loan. */
 export const ingestTestLead = memberMutation({
   right: "manage",
   args: { slug: v.string() },
   handler: async (ctx, { slug }): Promise<{ error?: string }> => {
     const source = await leadSourceBySlug(ctx, ctx.caller.organization._id, slug);
     if (!source) fail("Lead source not found.");
-    const received = await receiveLead(ctx, source, JSON.stringify(inventedLead(Date.now())));
+    const batch = `test ${source._id}`;
+    await takeBack(ctx, await leadsWith(ctx, batch).take(TEST_LEADS), true);
+    const received = await receiveLead(ctx, source, JSON.stringify(inventedLead(Date.now())), batch);
     switch (received.outcome) {
       case "accepted":
         return {};

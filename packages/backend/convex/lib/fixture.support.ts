@@ -64,7 +64,15 @@ export async function addOrganization(backend: Backend, organization: string, pe
     for (const { _id } of joined) await ctx.db.delete(_id);
     const address = { streetAddress: "118 Quarry Lane", city: "Columbus", state: "oh", zip: "43215" };
     await ctx.db.patch(orgId, { address });
-    const leadSourceId = await insertLeadSource(ctx, { orgId, name: "Website", slug: "website", color: "blue" });
+    const leadSourceId = await insertLeadSource(ctx, {
+      orgId,
+      name: "Website",
+      slug: "website",
+      color: "blue",
+      // Tests' leads are often alike.
+      dedupeEmail: false,
+      dedupePhoneNumber: false,
+    });
     const members = await ctx.db
       .query("organizationMemberships")
       .withIndex("by_orgId", (q) => q.eq("orgId", orgId))

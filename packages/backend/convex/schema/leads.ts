@@ -33,10 +33,13 @@ export const leadTables = {
     reason: v.optional(v.string()),
     /** What it says of its loan, as messages tell it. */
     facts: v.optional(v.record(v.string(), v.union(v.string(), v.number()))),
+    /** With what it came: the id of an import, or "test" and that of the source. */
+    batch: v.optional(v.string()),
     /** The same for the same words of the same source, and says nothing of them. */
     fingerprint: v.optional(v.string()),
   })
     .index("by_loanId", ["loanId"])
+    .index("by_batch", ["batch"])
     .index("by_leadProviderId", ["leadProviderId"])
     .index("by_leadProviderId_outcome", ["leadProviderId", "outcome"])
     .index("by_leadProviderId_fingerprint", ["leadProviderId", "fingerprint"]),
@@ -83,7 +86,12 @@ export const leadTables = {
     standstill: v.optional(v.object({ processedRowCount: v.number(), starts: v.number() })),
     /** Whom to tell at the end, with one of the new loans. */
     officers: v.array(v.object({ membershipId: vMembershipId, loanId: vLoanId, count: v.number() })),
+    /** It is taken back: how many leads are gone, and which stay since somebody has worked on them. */
+    undo: v.optional(
+      v.object({ isDone: v.boolean(), removed: v.number(), keptCount: v.number(), kept: v.array(v.string()) }),
+    ),
   })
+    .index("by_leadProviderId", ["leadProviderId"])
     .index("by_storageKey", ["storageKey"])
     .index("by_status_lastStepAt", ["status", "lastStepAt"]),
 

@@ -44,6 +44,7 @@ async function importRow(
     actor: { kind: "member", membershipId: csvImport.createdBy },
     skipSequences: csvImport.skipSequenceEnrollment,
     tellNobody: true,
+    batch: csvImport._id,
   });
   if (taken.outcome === "duplicate") return taken;
   return { outcome: "accepted", loanId: taken.loan._id, officerId: officer._id };

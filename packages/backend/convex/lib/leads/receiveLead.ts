@@ -18,7 +18,12 @@ export type Received =
   | { outcome: "tooMany" };
 
 /** A lead that somebody posts, or tries out. */
-export async function receiveLead(ctx: MutationCtx, source: Doc<"leadProviders">, payload: string): Promise<Received> {
+export async function receiveLead(
+  ctx: MutationCtx,
+  source: Doc<"leadProviders">,
+  payload: string,
+  batch?: string,
+): Promise<Received> {
   const intake = await countedIntake(ctx, source);
   if (!intake) return { outcome: "tooMany" };
   const posted = readObject(payload);
@@ -52,6 +57,7 @@ export async function receiveLead(ctx: MutationCtx, source: Doc<"leadProviders">
     payload,
     officerId,
     actor: { kind: "system", label: source.name },
+    ...(batch && { batch }),
     ...(!mayWrite && { held: "so many leads came in this hour" }),
   });
   if (outcome === "accepted" && officerId) {

@@ -33,6 +33,8 @@ interface Arrival {
   /** Why its sequences wait for the officer. */
   held?: string;
   tellNobody?: boolean;
+  /** What it can be taken back with. */
+  batch?: string;
 }
 
 type Taken = { outcome: "accepted"; loan: CreatedLoan } | { outcome: "duplicate" };
@@ -67,7 +69,7 @@ export async function takeLead(ctx: MutationCtx, arrival: Arrival): Promise<Take
     ...(arrival.tellNobody && { tellNobody: true }),
   });
   const facts = await factsOfLoan(ctx, (await ctx.db.get(loan._id))!);
-  await keepPayload(ctx, source, payload, { outcome: "accepted", loanId: loan._id, facts });
+  await keepPayload(ctx, source, payload, { outcome: "accepted", loanId: loan._id, facts, batch: arrival.batch });
   if (!arrival.skipSequences) await beginSequences(ctx, loan._id, arrival);
   return { outcome: "accepted", loan };
 }
@@ -120,7 +122,7 @@ export async function keepPayload(
   ctx: MutationCtx,
   { _id: leadProviderId, orgId }: Doc<"leadProviders">,
   payload: string,
-  outcome: Pick<Doc<"rawLeadPayloads">, "outcome" | "loanId" | "reason" | "facts">,
+  outcome: Pick<Doc<"rawLeadPayloads">, "outcome" | "loanId" | "reason" | "facts" | "batch">,
 ): Promise<void> {
   await ctx.db.insert("rawLeadPayloads", {
     orgId,

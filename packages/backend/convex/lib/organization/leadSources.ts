@@ -4,12 +4,14 @@ import type { NewRow } from "../rows";
 
 type NewSource = Pick<NewRow<"leadProviders">, "orgId" | "name" | "slug" | "color"> & Partial<NewRow<"leadProviders">>;
 
-/** A lead source that takes every lead until somebody restricts it. */
+/** A lead source that takes every lead until somebody restricts it. Whoever comes twice is one lead. */
 export function insertLeadSource(ctx: MutationCtx, source: NewSource): Promise<Id<"leadProviders">> {
   return ctx.db.insert("leadProviders", {
     percent: 100,
     requireApiKey: false,
     saveLongFormData: false,
+    dedupeEmail: true,
+    dedupePhoneNumber: true,
     updatedAt: Date.now(),
     ...source,
   });

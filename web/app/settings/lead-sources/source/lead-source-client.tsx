@@ -16,6 +16,7 @@ import { useRights } from "@/lib/rights/use-rights";
 import { SourceAvatar } from "../lead-source-row";
 import { type LeadSource, useUpdateLeadSource } from "../lead-source-writes";
 import { UploadLeadsDialog } from "../upload/upload-leads-dialog";
+import { LatestImportCard } from "./latest-import-card";
 import { LeadExportsCard } from "./lead-exports-card";
 import { LeadSourceActions } from "./lead-source-actions";
 import { DEDUPE_FIELDS, IntakeRow, LeadSourceCard, LeadSourceHeading, PostingUrlRow } from "./lead-source-parts";
@@ -47,6 +48,7 @@ export function LeadSourcePageClient() {
       </LeadSourceHeading>
       <DeliveryCard source={source} disabled={!mayManageLeadSources} />
       <DedupeCard source={source} disabled={!mayManageLeadSources} />
+      {mayManageLeadSources && <LatestImportCard />}
       {mayManageLeadSources && <RefusedLeadsCard />}
       {mayManageLeadSources && <LeadExportsCard source={source} />}
       <UploadLeadsDialog

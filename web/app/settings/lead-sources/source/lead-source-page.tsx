@@ -26,6 +26,7 @@ export const LeadSourcePage = preloadable<{ params: { slug: string } }>(function
           queryPreload(api.leadProviders.getBySlug, { slug }),
           queryPreload(api.organizationMemberships.list, {}),
           queryPreload(api.sequences.listActiveLeadCreatedForImport, {}),
+          queryPreload(api.csvImports.getLatest, { leadProviderSlug: slug }),
           queryPreload(api.rawLeadPayloads.listRefused, { leadProviderSlug: slug }),
           queryPreload(api.leadExports.listRecent, { leadProviderSlug: slug }),
           queryPreload(api.csvImports.getMappedImportStatus, { csvImportId: null }),
