@@ -20,6 +20,7 @@ http.route({ pathPrefix: "/files/", method: "OPTIONS", handler: preflight });
 http.route({ pathPrefix: "/documents/", method: "POST", handler: answer });
 http.route({ path: "/accounts", method: "POST", handler: takeReport });
 http.route({ path: "/arive", method: "POST", handler: takeDecision });
+http.route({ path: "/encompass", method: "POST", handler: takeDecision });
 http.route({ path: "/portal", method: "POST", handler: takePortalReport });
 http.route({ pathPrefix: "/lead-ingestion/", method: "POST", handler: receiveLead });
 http.route({ pathPrefix: "/push/", method: "POST", handler: receive });

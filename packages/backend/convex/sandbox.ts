@@ -104,8 +104,8 @@ export const participant = internalMutation({
 export const submission = internalMutation({
   args: { loanKey: v.string(), status: literals("returned", "conditionallyApproved") },
   handler: async (ctx, { loanKey, status }): Promise<null> => {
-    const { _id: loanId } = await findLoan(ctx, loanKey);
-    await ctx.runMutation(internal.loanSubmissions.decide, { loanId, status });
+    const { _id: loanId, exportedTo: system = "arive" } = await findLoan(ctx, loanKey);
+    await ctx.runMutation(internal.loanSubmissions.decide, { loanId, status, system });
     return null;
   },
 });

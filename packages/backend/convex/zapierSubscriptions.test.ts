@@ -52,14 +52,17 @@ test("a loan goes to ARIVE, again after a refusal or changes, and its list tells
   ]);
 
   vi.stubEnv("ARIVE_KEY", "shared");
-  const report = async (body: object, key = "shared") => {
+  vi.stubEnv("ENCOMPASS_KEY", "other");
+  const report = async (body: object, key = "shared", path = "/arive") => {
     const text = JSON.stringify(body);
     const signature = createHmac("sha256", key).update(text).digest("hex");
     const headers = { "x-signature": signature };
-    return (await backend.fetch("/arive", { method: "POST", body: text, headers })).status;
+    return (await backend.fetch(path, { method: "POST", body: text, headers })).status;
   };
   expect(await report({ loanId, status: "returned" }, "guessed")).toBe(401);
   expect(await report({ loanId, status: "funded" })).toBe(400);
+  expect(await report({ loanId, status: "returned" }, "shared", "/encompass")).toBe(401);
+  expect(await report({ loanId, status: "returned" }, "other", "/encompass"), "not its loan").toBe(404);
   expect(await report({ loanId, status: "returned" })).toBe(200);
   expect(await state()).toEqual(["ARV-1", undefined, "returned"]);
   // What has changed here goes there by itself, and submits nothing anew. What says nothing new stays here.

@@ -25,7 +25,8 @@ const client = (access: PartnerAccess): Encompass => ({
   async testLogin(login) {
     await askWithLogin(access, "", login);
   },
-  sendLoan: (login, loan) => postLoan(access, "/loans", { login, ...loan }),
+  sendLoan: (login, loan) =>
+    postLoan(access, "/loans", { login, ...loan, reportUrl: `${process.env.CONVEX_SITE_URL}/encompass` }),
   async loanFile(login, number) {
     const answer = (await askWithLogin(access, "/loan-files", { login, number })) as { loanFile?: unknown } | null;
     return typeof answer?.loanFile === "string" ? answer.loanFile : null;
