@@ -37,21 +37,17 @@ interface Live extends LiveAudio {
 
 export interface AudioSession {
   start: Effect.Effect<void>;
-  /** The page kept failing, and no other one comes by itself. */
-  hasGivenUp: () => boolean;
   live: () => LiveAudio | undefined;
 }
 
-/** Keeps an audio page running for one signed-in session: after a crash there is a new one, a few times. */
+/** Keeps an audio page running for one signed-in session: after a crash there is a new one, however often. */
 export function makeAudioSession(options: AudioSessionOptions): AudioSession {
   const { create, publish, log, tasks, shutdown, lock, scope, isCurrent } = options;
   let live: Live | undefined;
   let restarts: number[] = [];
-  let hasGivenUp = false;
 
   const start: Effect.Effect<void> = Effect.gen(function* () {
     if (live || !isCurrent()) return;
-    hasGivenUp = false;
     const windowScope = yield* Scope.fork(scope);
     const created = yield* Effect.exit(Effect.try({ try: create, catch: (error) => error }));
     if (Exit.isFailure(created)) {
@@ -74,11 +70,7 @@ export function makeAudioSession(options: AudioSessionOptions): AudioSession {
     if (!isCurrent()) return;
     const now = yield* Clock.currentTimeMillis;
     restarts = restarts.filter((time) => now - time < RESTART_WINDOW_MS);
-    const delay = RESTART_DELAYS_MS[restarts.length];
-    if (delay === undefined) {
-      hasGivenUp = true;
-      return log("Audio renderer keeps failing; waiting for the next session change.");
-    }
+    const delay = RESTART_DELAYS_MS[restarts.length] ?? RESTART_WINDOW_MS;
     restarts.push(now);
     yield* Effect.forkIn(Effect.andThen(Effect.sleep(delay), lock.withPermit(start)), scope);
   });
@@ -121,5 +113,5 @@ export function makeAudioSession(options: AudioSessionOptions): AudioSession {
       if (!window.destroyed()) window.destroy();
     });
 
-  return { start, hasGivenUp: () => hasGivenUp, live: () => live };
+  return { start, live: () => live };
 }

@@ -36,11 +36,11 @@ const scene = (play: (scene: Scene) => Effect.Effect<unknown>) => {
 
 const pass = (time: string) => TestClock.adjust(time as "1 second");
 
-test("a killed page comes back after 1, 3 and 10 seconds, then stays away", () =>
-  scene(({ audio, windows, published, logged }) =>
+test("a killed page comes back, after a longer pause each time, and never stays away", () =>
+  scene(({ audio, windows, published }) =>
     Effect.gen(function* () {
       yield* audio.switchSession("k1");
-      for (const [count, delay] of [1000, 3000, 10_000].entries()) {
+      for (const [count, delay] of [1000, 3000, 10_000, 60_000, 1000].entries()) {
         audio.fromApp(request(`${count}`));
         windows.at(-1)!.page.crash();
         expect(published.splice(0)).toEqual([refused(`${count}`), voiceDisconnectedEvent()]);
@@ -49,20 +49,6 @@ test("a killed page comes back after 1, 3 and 10 seconds, then stays away", () =
         yield* pass("1 millis");
         expect(windows).toHaveLength(count + 2);
       }
-      windows.at(-1)!.page.crash();
-      yield* pass("10 minutes");
-      expect(windows).toHaveLength(4);
-      expect(logged.at(-1)).toBe("Audio renderer keeps failing; waiting for the next session change.");
-      // "Reload Velto" asks again: one more page, and no others by themselves when it fails too.
-      published.length = 0;
-      audio.fromApp(request("again"));
-      yield* pass("1 millis");
-      expect([windows.length, published]).toEqual([5, []]);
-      audio.markReady(windows.at(-1)!);
-      expect(windows.at(-1)!.page.received("desktop:voice-message")).toEqual([request("again")]);
-      windows.at(-1)!.page.destroy();
-      yield* audio.switchSession("k2");
-      expect(windows).toHaveLength(6);
       windows.at(-1)!.page.destroy();
     }),
   ));

@@ -89,14 +89,9 @@ export const makeAudio = ({ create, publish, log }: AudioOptions): Effect.Effect
           return reconcile;
         }),
       fromApp: (packet) => {
-        const deliver = () => {
-          const line = live()?.line;
-          if (line) line.send(packet);
-          else refusePacket(packet, publish);
-        };
-        // A workspace that was loaded anew asks for its telephone: somebody wants another try.
-        if (current?.hasGivenUp()) tasks(Effect.andThen(lock.withPermit(current.start), Effect.sync(deliver)));
-        else deliver();
+        const line = live()?.line;
+        if (line) line.send(packet);
+        else refusePacket(packet, publish);
       },
       fromAudio: (window, packet) => {
         if (live()?.window === window) publish(packet);

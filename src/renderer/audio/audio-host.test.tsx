@@ -157,9 +157,13 @@ test("a page that was only slow to answer is taken up again by itself, with its 
   await expect.poll(() => client.getSnapshot().calls.s?.status).toBe("open");
   wire.isSlow = true;
   vi.advanceTimersByTime(20_000);
-  await expect.poll(() => commands.at(-1)).toBe("closed");
+  await expect.poll(() => commands).toContain("closed");
   wire.isSlow = false;
-  await expect.poll(() => client.getSnapshot()).toMatchObject({ receiver: "ready", calls: { s: { status: "open" } } });
+  const later = () => {
+    vi.advanceTimersByTime(20_000);
+    return client.getSnapshot();
+  };
+  await expect.poll(later).toMatchObject({ receiver: "ready", calls: { s: { status: "open" } } });
   expect(await client.actions.hangup("s")).toEqual({ status: "success" });
 });
 

@@ -7,9 +7,7 @@ import { type ConnectRuntime, discoverExtension, isFromOwnPage } from "./discove
 import { isAvailableMessage } from "./protocol";
 import { connectRemoteRuntime, type RemoteRuntime } from "./remote-runtime";
 import { closeMessagePort } from "./rpc";
-import { isPresent, watchReturns } from "./watch-returns";
 
-const RECOVERY_DELAY_MS = 250;
 const DISCONNECTED = "The voice extension disconnected. Reconnect voice to try again.";
 /** The program brings a page that ended back by itself, after ten seconds at the latest. */
 const RETURN_PATIENCE_MS = 15_000;
@@ -40,14 +38,11 @@ export function createExtensionAwareVoiceClient(
   let isSelectionOwed = false;
 
   let recovering: Promise<VoiceActionResult> | undefined;
-  let recoveryTimer: ReturnType<typeof setTimeout> | undefined;
-  let mayRecover = false;
   let returnTimer: ReturnType<typeof setTimeout> | undefined;
 
   function publish(next: VoiceSnapshot): void {
     snapshot = next;
     for (const listener of listeners) listener();
-    scheduleRecovery();
   }
 
   function fail(message: string): VoiceActionResult {
@@ -106,10 +101,10 @@ export function createExtensionAwareVoiceClient(
       onLost: (isPageGone) => {
         remote = undefined;
         // Calls end with their page, which says when it is back. One that was only slow still holds them, with an open
-        // microphone: the member must reach them again without leaving the window first.
-        if (!isPageGone) mayRecover = true;
-        else if (Object.keys(snapshot.calls).length === 0) return awaitReturn();
-        else snapshot = { ...snapshot, activeCallId: null, calls: {}, devices: {} };
+        // microphone: the member must reach them again.
+        if (!isPageGone) return void selectRuntime();
+        if (Object.keys(snapshot.calls).length === 0) return awaitReturn();
+        snapshot = { ...snapshot, activeCallId: null, calls: {}, devices: {} };
         fail(DISCONNECTED);
       },
     });
@@ -143,24 +138,11 @@ export function createExtensionAwareVoiceClient(
     local = undefined;
   }
 
-  function scheduleRecovery(): void {
-    const isDown = () => snapshot.receiver === "offline" || snapshot.receiver === "error";
-    const isPossible = () => stopWatching !== undefined && !disposal && isPresent() && isDown();
-    if (!mayRecover || recoveryTimer || recovering || !isPossible()) return;
-    recoveryTimer = setTimeout(() => {
-      recoveryTimer = undefined;
-      if (isPossible()) void recoverReceiver();
-    }, RECOVERY_DELAY_MS);
-  }
-
   function recoverReceiver(): Promise<VoiceActionResult> {
     return (recovering ??= recover().finally(() => (recovering = undefined)));
   }
 
   async function recover(): Promise<VoiceActionResult> {
-    mayRecover = false;
-    clearTimeout(recoveryTimer);
-    recoveryTimer = undefined;
     if (disposal || !stopWatching) return INTERRUPTED;
     await selectRuntime();
     if (disposal) return INTERRUPTED;
@@ -178,19 +160,7 @@ export function createExtensionAwareVoiceClient(
       void selectRuntime();
     };
     window.addEventListener("message", hear);
-    const stopReturns = watchReturns({
-      isBusy: () => recovering !== undefined || snapshot.receiver === "starting",
-      onReturn: () => {
-        mayRecover = true;
-        // A runtime elsewhere may have appeared while this page served itself.
-        if (snapshot.receiver === "ready") void selectRuntime();
-        scheduleRecovery();
-      },
-    });
-    stopWatching = () => {
-      window.removeEventListener("message", hear);
-      stopReturns();
-    };
+    stopWatching = () => window.removeEventListener("message", hear);
     publish({ ...snapshot, receiver: "starting" });
     void selectRuntime();
   }
@@ -198,7 +168,6 @@ export function createExtensionAwareVoiceClient(
   async function end(): Promise<void> {
     lifetime.abort();
     stopWatching?.();
-    clearTimeout(recoveryTimer);
     clearTimeout(returnTimer);
     await remote?.detach();
     retireLocal();

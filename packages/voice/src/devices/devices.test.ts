@@ -33,35 +33,69 @@ test("an expired token is renewed in mid-call without a drop, once between two w
     }),
   ));
 
-test("the receiver takes one fresh token for a refused one, then gives up; recovering starts anew", () =>
+test("the receiver registers again by itself, with growing pauses, and tells its trouble once", () =>
   play(
-    ({ voice, phone, now }) =>
+    ({ voice, phone, now, issue }) =>
       Effect.gen(function* () {
-        expect([phone.tokens, now().receiver]).toEqual([[false, true], "error"]);
-        const issue = now().receiverIssue;
-        expect(now().latestIssue).toBe(issue);
+        const refused = "Unable to receive calls.";
+        expect([phone.devices.length, now().receiver, issue()]).toEqual([2, "error", refused]);
+        yield* voice.clearIssue();
+        for (const [pause, tries] of [
+          [1, 3],
+          [2, 4],
+          [4, 5],
+          [8, 6],
+          [8, 7],
+        ] as const) {
+          yield* pass(`${pause * 1000 - 1} millis`);
+          expect(phone.devices).toHaveLength(tries - 1);
+          yield* pass("1 millis");
+          expect([phone.devices.length, now().receiver, issue()]).toEqual([tries, "error", undefined]);
+        }
         phone.prepare = () => undefined;
+        yield* pass("8 seconds");
+        expect(now()).toMatchObject({ receiver: "ready", receiverIssue: null, latestIssue: null });
+        expect(phone.devices.map(({ isDestroyed }) => isDestroyed)).toEqual([...Array(7).fill(true), false]);
+
+        // A break that the next try mends is none to tell of.
+        yield* pass("9 seconds");
+        phone.device("receiver").emit("unregistered");
+        yield* settle;
+        expect([phone.devices.length, now().receiver, issue()]).toEqual([9, "ready", undefined]);
+        // A service that drops every device at once isn't asked without a pause.
+        phone.device("receiver").emit("unregistered");
+        yield* settle;
+        expect([phone.devices.length, now().receiver]).toEqual([9, "error"]);
         yield* voice.recoverReceiver();
         yield* settle;
         expect(now()).toMatchObject({ receiver: "ready", receiverIssue: null, latestIssue: null });
-        expect(now().devices.receiver).toMatchObject({ state: "registered", kind: "receiver" });
-        expect(phone.devices.map(({ isDestroyed }) => isDestroyed)).toEqual([true, true, false]);
-        phone.device("receiver").emit("unregistered");
-        yield* settle;
-        expect([now().receiver, now().devices]).toEqual(["error", {}]);
       }),
     (phone) => {
       phone.prepare = (device) => {
-        device.onRegister = async () => device.emit("error", EXPIRED);
+        device.onRegister = () => Promise.reject(new Error("No network."));
       };
     },
   ));
 
-test("a registration that never ends fails after 30 seconds", () =>
+test("a refused token is followed by a fresh one, at once", () =>
   play(
-    ({ now, issue }) =>
+    ({ phone, now }) =>
+      Effect.sync(() =>
+        expect([phone.tokens, now().receiver, now().latestIssue]).toEqual([[false, true], "ready", null]),
+      ),
+    (phone) => {
+      phone.prepare = (device) => {
+        if (phone.devices.length === 0) device.onRegister = async () => device.emit("error", EXPIRED);
+      };
+    },
+  ));
+
+test("a registration that never ends is given up after 30 seconds", () =>
+  play(
+    ({ phone, now, issue }) =>
       Effect.gen(function* () {
-        expect(now().receiver).toBe("starting");
+        yield* pass("30 seconds");
+        expect([phone.devices.length, now().receiver]).toEqual([2, "starting"]);
         yield* pass("30 seconds");
         expect([now().receiver, issue()]).toEqual(["error", "Voice registration took too long."]);
       }),

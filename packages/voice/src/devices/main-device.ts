@@ -1,12 +1,16 @@
-import { Cause, Context, Effect, Exit, Fiber, Layer, Queue, Semaphore } from "effect";
+import { Cause, Clock, Context, Effect, Fiber, Layer, Queue, Semaphore } from "effect";
 import { orAbandon } from "../audio/late";
 import { CallsManager } from "../calls/calls-manager";
 import { DeviceError, isTokenExpired, type SpeakerError, type TokenError } from "../state/errors";
-import type { DeviceState } from "../state/snapshot";
-import { change, VoiceState, withoutIssue } from "../state/voice-state";
+import type { DeviceState, VoiceSnapshot } from "../state/snapshot";
+import { change, issueOf, sentenceOf, VoiceState, withoutIssue } from "../state/voice-state";
 import { Devices, type OpenDevice } from "./devices";
 
 type ReceiverError = TokenError | DeviceError | SpeakerError;
+
+/** The longest one is also how long calls go on not ringing once the telephone service is back. */
+const FIRST_PAUSE_MS = 1000;
+const LONGEST_PAUSE_MS = 8000;
 
 const RECEIVER = "receiver";
 const failed = (message: string, cause?: unknown) =>
@@ -30,16 +34,34 @@ export class MainDevice extends Context.Service<
       const calls = yield* CallsManager;
       const { ref, report } = yield* VoiceState;
       const scope = yield* Effect.scope;
+      const clock = yield* Clock.Clock;
       const lock = Semaphore.makeUnsafe(1);
       let current: Fiber.Fiber<unknown, unknown> | undefined;
 
-      const showState = (receiver: "starting" | "ready", state: DeviceState) =>
-        change(ref, ({ devices: open }) => {
-          const device = open[RECEIVER];
+      const isFine = (snapshot: VoiceSnapshot) => ({
+        latestIssue: withoutIssue(snapshot, snapshot.receiverIssue),
+        receiverIssue: null,
+      });
+
+      /** Trouble stays on the screen until calls can ring again, however often that is tried. */
+      const showState = (state: DeviceState) =>
+        change(ref, (snapshot) => {
+          const device = snapshot.devices[RECEIVER];
           return {
-            receiver,
-            devices: device ? { ...open, [RECEIVER]: { ...device, state } } : open,
+            ...(state === "registered" && isFine(snapshot)),
+            receiver: state === "registered" ? "ready" : snapshot.receiverIssue ? "error" : "starting",
+            devices: device ? { ...snapshot.devices, [RECEIVER]: { ...device, state } } : snapshot.devices,
           };
+        });
+
+      /** What the member has read and put away isn't told once more by each new try. */
+      const showTrouble = (failure: Cause.Cause<ReceiverError>) =>
+        change(ref, (snapshot) => {
+          const { latestIssue, receiverIssue: known } = snapshot;
+          const found = issueOf(failure);
+          const receiverIssue = known && sentenceOf(known) === sentenceOf(found) ? known : found;
+          const isPutAway = known !== null && latestIssue !== known;
+          return { receiver: "error", receiverIssue, latestIssue: isPutAway ? latestIssue : receiverIssue };
         });
 
       const observe = Effect.fnUntraced(function* ({ events }: OpenDevice, onRegistered: () => void) {
@@ -48,49 +70,42 @@ export class MainDevice extends Context.Service<
           if (event.type === "error") return yield* event.error;
           if (event.type === "incoming") {
             yield* Effect.catchCause(calls.receive(event.call, event.receiver), report);
-          } else if (event.state === "registered") {
-            onRegistered();
-            yield* showState("ready", event.state);
-          } else if (event.state === "registering") yield* showState("starting", event.state);
-          else if (event.state === "unregistered") return yield* failed("The receiving device disconnected.");
-          else return yield* failed("The receiving device was closed.");
+          } else if (event.state === "unregistered") return yield* failed("The receiving device disconnected.");
+          else if (event.state === "destroyed") return yield* failed("The receiving device was closed.");
+          else {
+            if (event.state === "registered") onRegistered();
+            yield* showState(event.state);
+          }
         }
       });
 
-      const receive = Effect.gen(function* () {
+      const attempt = Effect.fnUntraced(function* (forceRefresh: boolean, onRegistered: () => void) {
+        yield* showState("unregistered");
+        const opened = yield* devices.open({ id: RECEIVER, forceRefresh });
+        return yield* Effect.raceFirst(register(opened), observe(opened, onRegistered));
+      }, Effect.scoped);
+
+      /** Never ends by itself: mostly nobody is there who could ask for another try. */
+      const run = Effect.gen(function* () {
+        let failures = 0;
         let forceRefresh = false;
-        const attempt = Effect.gen(function* () {
-          yield* change(ref, (snapshot) => ({
-            latestIssue: withoutIssue(snapshot, snapshot.receiverIssue),
-            receiver: "starting",
-            receiverIssue: null,
-          }));
-          const opened = yield* devices.open({ id: RECEIVER, forceRefresh });
-          const registered = () => {
-            forceRefresh = false;
-          };
-          yield* Effect.raceFirst(register(opened), observe(opened, registered));
-        });
         while (true) {
-          const ended: Exit.Exit<void, ReceiverError> = yield* Effect.exit(Effect.scoped(attempt));
-          if (Exit.isSuccess(ended)) return;
-          const error = Cause.squash(ended.cause);
-          // One fresh token for each registration: a second refusal is about something else.
-          if (forceRefresh || !(error instanceof DeviceError) || !isTokenExpired(error.cause)) return yield* ended;
-          forceRefresh = true;
+          let registeredAt = Infinity;
+          const registered = () => (registeredAt = clock.currentTimeMillisUnsafe());
+          const failure: Cause.Cause<ReceiverError> = yield* Effect.flip(
+            Effect.sandbox(attempt(forceRefresh, registered)),
+          );
+          const error = Cause.squash(failure);
+          forceRefresh = error instanceof DeviceError && isTokenExpired(error.cause);
+          if (clock.currentTimeMillisUnsafe() - registeredAt > LONGEST_PAUSE_MS) failures = 0;
+          // Most breaks are over with the next try, before anybody has to read about them.
+          if (failures > 0) {
+            yield* showTrouble(failure);
+            yield* Effect.sleep(Math.min(FIRST_PAUSE_MS * 2 ** (failures - 1), LONGEST_PAUSE_MS));
+          }
+          failures += 1;
         }
-      });
-
-      const run = Effect.onExit(receive, (ended) =>
-        Exit.isSuccess(ended)
-          ? Effect.void
-          : Effect.flatMap(report(ended.cause), (issue) =>
-              change(
-                ref,
-                issue ? { receiver: "error", receiverIssue: issue } : { receiver: "offline", receiverIssue: null },
-              ),
-            ),
-      );
+      }).pipe(Effect.ensuring(change(ref, (snapshot) => ({ ...isFine(snapshot), receiver: "offline" }))));
 
       const recover = Effect.fn("MainDevice.recover")(
         function* () {

@@ -40,12 +40,16 @@ export class VoiceState extends Context.Service<
   );
 }
 
-function issueOf(failure: Cause.Cause<VoiceError>): VoiceIssue {
+export function issueOf(failure: Cause.Cause<VoiceError>): VoiceIssue {
   const expected = Option.getOrUndefined(Cause.findErrorOption(failure));
   return expected && !Cause.hasDies(failure)
     ? { kind: "expected", error: expected }
     : { kind: "unexpected", cause: failure };
 }
+
+/** What an issue comes down to for whoever reads it. */
+export const sentenceOf = (issue: VoiceIssue): string =>
+  issue.kind === "expected" ? issue.error.message : describeFailure(issue.cause);
 
 function isSameIssue(one: VoiceIssue, other: VoiceIssue): boolean {
   if (one.kind === "expected") return other.kind === "expected" && one.error === other.error;
