@@ -30,6 +30,7 @@ interface Talk {
   loan: SequenceLoanContext;
   said: string[];
   answer: string;
+  hours: Doc<"organizations">["businessHours"];
 }
 
 export const read = internalQuery({
@@ -46,6 +47,7 @@ export const read = internalQuery({
       loan: await loanFacts(ctx, loan, officer, { to: run.toAnswer.from, by: run.startedAt }),
       said: (await saidBy(ctx, run)).map(({ text }) => text),
       answer: run.toAnswer.text,
+      hours: (await ctx.db.get(run.orgId))?.businessHours,
     };
   },
 });
@@ -57,7 +59,8 @@ export const write = internalAction({
   args: vRun,
   handler: async (ctx, { runId }): Promise<null> => {
     const talk: Talk | null = await ctx.runQuery(internal.sequenceAnswers.read, { runId });
-    const writeBack = async (): Promise<Written> => (talk ? writeAnswer(languageModel(talk.rules), talk) : {});
+    const writeBack = async (): Promise<Written> =>
+      talk ? writeAnswer(languageModel(talk.rules), talk, Date.now()) : {};
     const answer = await writeBack().catch((error: unknown): Written =>
       error instanceof HeldBack ? { draft: error.draft } : {},
     );

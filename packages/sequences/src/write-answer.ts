@@ -1,8 +1,9 @@
 import type { LanguageModel } from "@velto/ai/model";
 import { writeJson } from "@velto/ai/write-text";
+import { type BusinessHours, formatBusinessHours, isOpenAt } from "@velto/definitions/business-hours";
 import * as z from "zod/mini";
 import type { SequenceLoanContext } from "./sequence-text";
-import { checkUnread } from "./unread-text";
+import { HeldBack, mayLeaveUnread } from "./unread-text";
 
 const form = z.object({ text: z.string().check(z.trim(), z.minLength(1)), isSettled: z.boolean() });
 export type WrittenAnswer = z.infer<typeof form>;
@@ -11,6 +12,7 @@ const INSTRUCTIONS = [
   "You answer a borrower in the name of their loan officer, once, until the officer has time.",
   "Answer from the facts alone. Where they don't answer the question, say that you will find out and get back to them.",
   "Name no rate, amount, date, figure or link, promise no approval and no price, and ask for no money and no personal data.",
+  "Asked when somebody can be reached, give organization.businessHours word for word. Offer no call outside of them, and none at once while organization.isOpen is false.",
   "Write in the language of the borrower's message. Asked whether a person writes, say that an assistant does.",
   "Use one to three short, friendly sentences of plain text, without a signature.",
   `Give one JSON object and nothing else: "text" is the answer, "isSettled" is false when somebody still has to find out, do or say something after it, and true when nothing is left to do.`,
@@ -23,17 +25,31 @@ interface Talk {
   /** What was written before, the oldest first. */
   said: readonly string[];
   answer: string;
+  /** When the company can be reached. */
+  hours?: BusinessHours | undefined;
 }
 
 /** What the agent writes back to a borrower who answered a sequence. Fails when it has nothing to say, or says too much. */
-export async function writeAnswer(model: LanguageModel, { loan, said, answer }: Talk): Promise<WrittenAnswer> {
+export async function writeAnswer(
+  model: LanguageModel,
+  { loan, said, answer, hours }: Talk,
+  now: number,
+): Promise<WrittenAnswer> {
+  const open = hours && formatBusinessHours(hours);
   const written = await writeJson(model, {
     instructions: INSTRUCTIONS,
     prompt: "Answer the borrower's message",
-    facts: { ...loan, "officer.messages": said, "borrower.message": answer },
+    facts: {
+      ...loan,
+      ...(hours && { "organization.businessHours": open, "organization.isOpen": isOpenAt(hours, now) }),
+      "officer.messages": said,
+      "borrower.message": answer,
+    },
     form,
     patience: PATIENCE,
   });
   const { text, isSettled } = form.parse(written);
-  return { text: checkUnread(text, said), isSettled };
+  // The company's own words may leave as they are; other days and times are for the officer.
+  if (!mayLeaveUnread(open ? text.replaceAll(open, "") : text, said)) throw new HeldBack(text);
+  return { text, isSettled };
 }

@@ -70,6 +70,9 @@ export function readBorrower(order: Order): string {
 export function answerBorrower({ facts }: Order): string {
   const name = facts["primaryBorrower.firstName"] as string | undefined;
   const isThanks = /^\W*(?:thanks|thank you)\b/i.test((facts["borrower.message"] as string | undefined) ?? "");
+  const hours = facts["organization.businessHours"];
+  const asksHours = /\b(?:hours|open)\b/i.test((facts["borrower.message"] as string | undefined) ?? "");
+  if (asksHours && typeof hours === "string") return JSON.stringify({ text: `We're here ${hours}.`, isSettled: true });
   const text = isThanks ? "you're welcome!" : "thanks for your message! I'll find out and get back to you.";
   return JSON.stringify({
     text: name ? `${name}, ${text}` : text.charAt(0).toUpperCase() + text.slice(1),

@@ -24,13 +24,14 @@ import { cachedResult } from "@/lib/data/query-client";
 import { useSave } from "@/lib/data/use-save";
 import {
   businessHourDays,
+  businessTimeZones,
   type Day as DayKey,
   formatBusinessTime,
   getBusinessTimeOptions,
   getDefaultBusinessHours,
   getNewBusinessTime,
   type TimeRange,
-} from "./business-hours";
+} from "@velto/definitions/business-hours";
 import { showOrganization } from "./show-organization";
 
 /** Not what was drawn last: two changes may come before the next drawing. */
@@ -38,18 +39,19 @@ const newest = () => ({ businessHours: cachedResult(api.organizations.getMine, {
 
 /** The week, day by day. Each change is saved when it is made. */
 export function BusinessHoursModal() {
-  const { businessHours } = useFastQuery(api.organizations.getMine, {});
+  const company = useFastQuery(api.organizations.getMine, {});
   const save = useSave(api.organizations.updateMine, {
     title: "Couldn't Save Business Hours",
     advice: "Try changing your hours again.",
     show: showOrganization,
     shown: newest,
   });
+  const usual = getDefaultBusinessHours(company.address?.state);
   const change = (day: DayKey, times: TimeRange[]) => {
-    const current = newest().businessHours ?? getDefaultBusinessHours();
+    const current = newest().businessHours ?? usual;
     void save({ update: { businessHours: { ...current, hours: { ...current.hours, [day]: times } } } });
   };
-  const { hours } = businessHours ?? getDefaultBusinessHours();
+  const { hours, timezone } = company.businessHours ?? usual;
   return (
     <DialogBody data-keeps-itself>
       <TipProvider>
@@ -65,6 +67,21 @@ export function BusinessHoursModal() {
           ))}
         </div>
       </TipProvider>
+      <div className="mt-5 flex items-center justify-between gap-4 border-t pt-4">
+        <p className="text-sm text-muted-foreground">Borrowers who ask the agent are told these hours.</p>
+        <OptionPicker
+          label="Time zone"
+          placeholder="Search Time Zones…"
+          options={businessTimeZones}
+          value={timezone}
+          onValueChange={(next) =>
+            void save({ update: { businessHours: { ...(newest().businessHours ?? usual), timezone: next } } })
+          }
+          trigger={<SelectButton size="sm" aria-label="Time zone" className="w-44" />}
+        >
+          {businessTimeZones.find(({ value }) => value === timezone)?.label ?? timezone}
+        </OptionPicker>
+      </div>
     </DialogBody>
   );
 }

@@ -1,8 +1,29 @@
-import type { Doc } from "@velto/backend/convex/_generated/dataModel";
+import { LOCALE } from "@velto/utils/locale";
+import { timeZonesOf } from "./time-zones";
 
-export type BusinessHours = NonNullable<Doc<"organizations">["businessHours"]>;
-export type Day = keyof BusinessHours["hours"];
-export type TimeRange = BusinessHours["hours"][Day][number];
+export type Day = "mon" | "tue" | "wed" | "thu" | "fri" | "sat" | "sun";
+export interface TimeRange {
+  start: string;
+  end: string;
+}
+export interface BusinessHours {
+  hours: Record<Day, TimeRange[]>;
+  timezone: string;
+}
+
+export const businessTimeZones: readonly { label: string; value: string }[] = [
+  { label: "Eastern Time", value: "America/New_York" },
+  { label: "Central Time", value: "America/Chicago" },
+  { label: "Mountain Time", value: "America/Denver" },
+  { label: "Arizona Time", value: "America/Phoenix" },
+  { label: "Pacific Time", value: "America/Los_Angeles" },
+  { label: "Alaska Time", value: "America/Anchorage" },
+  { label: "Hawaii Time", value: "Pacific/Honolulu" },
+  { label: "Puerto Rico Time", value: "America/Puerto_Rico" },
+];
+
+const timeZoneName = (timezone: string): string =>
+  businessTimeZones.find(({ value }) => value === timezone)?.label ?? timezone;
 
 export const businessHourDays: readonly { label: string; value: Day }[] = [
   { label: "Monday", value: "mon" },
@@ -16,12 +37,12 @@ export const businessHourDays: readonly { label: string; value: Day }[] = [
 
 const OFFICE_HOURS: TimeRange = { start: "09:00", end: "17:00" };
 
-/** What holds for a company that has set none. */
-export function getDefaultBusinessHours(): BusinessHours {
+/** What a company begins with, on the clocks of its state. */
+export function getDefaultBusinessHours(state?: string): BusinessHours {
   const day = () => [{ ...OFFICE_HOURS }];
   return {
     hours: { mon: day(), tue: day(), wed: day(), thu: day(), fri: day(), sat: [], sun: [] },
-    timezone: "America/New_York",
+    timezone: timeZonesOf(state)[0]!,
   };
 }
 
@@ -78,7 +99,7 @@ export function getNewBusinessTime(times: readonly TimeRange[]): TimeRange | nul
 }
 
 /** The week in one line; neighbouring days with the same hours stand together. */
-export function formatBusinessHours({ hours }: Pick<BusinessHours, "hours">): string {
+export function formatBusinessHours({ hours, timezone }: BusinessHours): string {
   const groups: { days: string[]; text: string }[] = [];
   for (const { label, value } of businessHourDays) {
     const text = hours[value]
@@ -90,7 +111,21 @@ export function formatBusinessHours({ hours }: Pick<BusinessHours, "hours">): st
   }
   const open = groups.filter(({ text }) => text !== "");
   if (open.length === 0) return "Closed Every Day";
-  return open
+  const week = open
     .map(({ days, text }) => `${days.length > 1 ? `${days[0]!}–${days.at(-1)!}` : days[0]!} ${text}`)
     .join("; ");
+  return `${week}, ${timeZoneName(timezone)}`;
+}
+
+export function isOpenAt({ hours, timezone }: BusinessHours, at: number): boolean {
+  const clock = new Intl.DateTimeFormat(LOCALE, {
+    timeZone: timezone,
+    weekday: "short",
+    hour: "2-digit",
+    minute: "2-digit",
+    hourCycle: "h23",
+  });
+  const parts = Object.fromEntries(clock.formatToParts(at).map(({ type, value }) => [type, value]));
+  const time = `${parts["hour"]}:${parts["minute"]}`;
+  return hours[parts["weekday"]!.toLowerCase() as Day].some(({ start, end }) => start <= time && time < end);
 }

@@ -5,6 +5,7 @@ import {
   getBusinessTimeOptions,
   getDefaultBusinessHours,
   getNewBusinessTime,
+  isOpenAt,
   type TimeRange,
 } from "./business-hours";
 
@@ -37,20 +38,29 @@ test("a range grows into free time only, and a time beside the quarter hours sta
 });
 
 test.each([
-  [{}, "Mon–Fri 9:00 AM–5:00 PM"],
+  [{}, "Mon–Fri 9:00 AM–5:00 PM, Central Time"],
   [
     { mon: "09:00-12:00 13:00-17:00", tue: "09:00-12:00 13:00-17:00", wed: "", thu: "", fri: "", sat: "10:00-14:00" },
-    "Mon–Tue 9:00 AM–12:00 PM, 1:00 PM–5:00 PM; Sat 10:00 AM–2:00 PM",
+    "Mon–Tue 9:00 AM–12:00 PM, 1:00 PM–5:00 PM; Sat 10:00 AM–2:00 PM, Central Time",
   ],
-  [{ tue: "", thu: "", fri: "" }, "Mon 9:00 AM–5:00 PM; Wed 9:00 AM–5:00 PM"],
-  [{ tue: "", wed: "", thu: "", fri: "", mon: "", sun: "00:00-00:15" }, "Sun 12:00 AM–12:15 AM"],
+  [{ tue: "", thu: "", fri: "" }, "Mon 9:00 AM–5:00 PM; Wed 9:00 AM–5:00 PM, Central Time"],
+  [{ tue: "", wed: "", thu: "", fri: "", mon: "", sun: "00:00-00:15" }, "Sun 12:00 AM–12:15 AM, Central Time"],
   [{ tue: "", wed: "", thu: "", fri: "", mon: "" }, "Closed Every Day"],
 ])("%j reads %j", (changed, summary) => {
-  const { hours } = getDefaultBusinessHours();
+  const { hours, timezone } = getDefaultBusinessHours("tx");
   for (const [day, text] of Object.entries(changed)) hours[day as keyof typeof hours] = ranges(text);
-  expect(formatBusinessHours({ hours })).toBe(summary);
+  expect(formatBusinessHours({ hours, timezone })).toBe(summary);
 });
 
 test("noon and midnight are twelve", () => {
   expect(["00:00", "12:00", "13:30"].map(formatBusinessTime)).toEqual(["12:00 AM", "12:00 PM", "1:30 PM"]);
+});
+
+test.each([
+  ["2027-01-04T15:00:00Z", true],
+  ["2027-01-04T14:59:00Z", false],
+  ["2027-01-04T23:00:00Z", false],
+  ["2027-01-03T18:00:00Z", false],
+])("a company in Texas at %s", (at, isOpen) => {
+  expect(isOpenAt(getDefaultBusinessHours("tx"), Date.parse(at))).toBe(isOpen);
 });
