@@ -23,7 +23,7 @@ const day = (text: string) => new Date(`${text}T00:00`);
 
 test.each([
   ["2025-04-02", "Mar - Apr 2025"],
-  ["2027-01-01", "Dec - Jan 2026"],
+  ["2027-01-01", "Dec 2026 - Jan 2027"],
   ["2025-03-04", "March 2025"],
 ])("the week of %s is called %s", (date, label) => {
   const { days, monthLabel } = getDaysForRender({ selectedDate: day(date), events: [] });

@@ -1,6 +1,6 @@
 import type { api } from "@velto/backend/convex/_generated/api";
 import type { FunctionReturnType } from "convex/server";
-import { addDays, endOfWeek, format, isSameMonth, parse, startOfWeek } from "date-fns";
+import { addDays, endOfWeek, format, isSameMonth, isSameYear, parse, startOfWeek } from "date-fns";
 
 export const MINUTES_PER_DAY = 1440;
 export const SNAP_MINUTES = 15;
@@ -59,7 +59,7 @@ export function getDaysForRender({ selectedDate, events }: { selectedDate: Date;
     });
   const monthLabel = isSameMonth(first, last)
     ? format(first, "LLLL y")
-    : `${format(first, "LLL")} - ${format(last, "LLL")} ${format(first, "y")}`;
+    : `${format(first, isSameYear(first, last) ? "LLL" : "LLL y")} - ${format(last, "LLL y")}`;
   return {
     days: dates.map((date): RenderDay => ({
       date,

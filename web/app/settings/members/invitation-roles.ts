@@ -24,12 +24,16 @@ export const emailSchema = z.email();
 
 const isEmail = (text: string): boolean => emailSchema.safeParse(text).success;
 
-/** A list as people paste it. */
+/** A list as people paste it. Mail programs copy names with it: `"Öster, Olga" <olga@example.com>`. */
 export const splitEmails = (text: string): string[] =>
   text
     .toLowerCase()
-    .split(/[\s,;]+/)
-    .filter(Boolean);
+    .replaceAll(/"[^"]*"(?=\s*<)/g, "")
+    .split(/[,;\n]+/)
+    .flatMap((piece) => {
+      const words = piece.split(/[\s<>]+/).filter(Boolean);
+      return /<[^<>\s]+@[^<>\s]+>/.test(piece) ? words.filter((word) => word.includes("@")) : words;
+    });
 
 /** The addresses in a text, and what is none. */
 export function readEmails(text: string): { valid: string[]; invalid: string[] } {
