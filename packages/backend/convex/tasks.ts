@@ -9,6 +9,7 @@ import { insertOutboundCall } from "./lib/calls/outbound";
 import { fail } from "./lib/errors";
 import { shortFileUrl } from "./lib/files/files";
 import { memberMutation, type MemberMutationCtx, memberQuery, type MemberQueryCtx } from "./lib/functions";
+import { loanByKey } from "./lib/loan/loanAccess";
 import { peopleOf, whoHas } from "./lib/loan/loanPeople";
 import { sendLetter } from "./lib/messages/sendLetter";
 import { readByAnswering, sendText } from "./lib/messages/sendText";
@@ -42,6 +43,28 @@ export const list = memberQuery({
     return { ...result, page: await Promise.all(result.page.map((task) => taskRecord(ctx, task))) };
   },
 });
+
+/** What is open on a loan, whoever sees to it. */
+export const listForLoan = memberQuery({
+  right: "staff",
+  otherwise: [],
+  args: { loanKey: v.string() },
+  handler: async (ctx, { loanKey }) => {
+    const loan = await loanByKey(ctx, loanKey);
+    const tasks = await ctx.db
+      .query("tasks")
+      .withIndex("by_loanId", (q) => q.eq("loanId", loan._id))
+      .filter((q) => q.eq(q.field("status"), "open"))
+      .take(MOST_ON_LOAN);
+    return Promise.all(
+      tasks.map(async ({ _id, source, assigneeId, contactName, lastMessagePreview, updatedAt }) => {
+        const assignee = assigneeId && (await ctx.db.get(assigneeId));
+        return { _id, source, assigneeName: assignee?.fullName, contactName, lastMessagePreview, updatedAt };
+      }),
+    );
+  },
+});
+const MOST_ON_LOAN = 50;
 
 const vTaskId = v.union(v.string(), v.null());
 

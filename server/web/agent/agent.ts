@@ -18,8 +18,10 @@ interface Services {
 }
 
 const short = z.string().check(z.minLength(1), z.maxLength(100));
+/** Goes to the model beside what the member wrote: nothing but a key. */
+const openLoan = z.string().check(z.regex(/^[\w-]{1,60}$/));
 const posted = z.union([
-  z.object({ text: z.string(), clientMessageId: short, timeZone: z.optional(short) }),
+  z.object({ text: z.string(), clientMessageId: short, timeZone: z.optional(short), loanKey: z.optional(openLoan) }),
   z.object({ response: z.object({ requestId: short, optionId: z.optional(short), text: z.optional(z.string()) }) }),
 ]);
 

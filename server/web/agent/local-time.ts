@@ -1,4 +1,4 @@
-type Parts = Pick<Intl.DateTimeFormatOptions, "dateStyle" | "timeStyle">;
+type Parts = Pick<Intl.DateTimeFormatOptions, "dateStyle" | "timeStyle" | "weekday">;
 
 /** As the member's clock shows it. Pages name time zones that this machine may not know. */
 export function localTime(at: Date, timeZone = "UTC", parts: Parts = { dateStyle: "short" }): string {
@@ -9,4 +9,17 @@ export function localTime(at: Date, timeZone = "UTC", parts: Parts = { dateStyle
   } catch {
     return format("UTC").format(at);
   }
+}
+
+/** By the calendar: last night is a day ago. */
+export function daysSince(at: number, timeZone: string | undefined): number {
+  const [day, today] = [at, Date.now()].map((each) => Date.parse(localTime(new Date(each), timeZone)));
+  return Math.round((today! - day!) / 86_400_000);
+}
+
+/** With the time that has passed: few models reckon with dates. */
+export function daysAgo(at: number, timeZone: string | undefined): string {
+  const days = daysSince(at, timeZone);
+  const told = days === 0 ? "today" : days === 1 ? "yesterday" : `${days} days ago`;
+  return `${localTime(new Date(at), timeZone)} (${told})`;
 }

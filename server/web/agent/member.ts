@@ -45,6 +45,16 @@ export function backendAs({ text, expiresAt }: Token, url: string): ConvexHttpCl
   return client;
 }
 
+/** In words for the model. */
+export async function readAsker(backend: ConvexHttpClient): Promise<string> {
+  const [{ role, user }, { name }] = await Promise.all([
+    backend.query(api.organizationMemberships.getSelf, {}),
+    backend.query(api.organizations.getMine, {}),
+  ]);
+  const work = role.replace("org:", "").replaceAll("_", " ");
+  return `${user.firstName} ${user.lastName}, ${work} at ${name}`.replaceAll(/\s+/g, " ").trim();
+}
+
 const LEVELS: readonly string[] = REASONING_LEVELS;
 
 /** What a request may wish for, within the organisation's rules. */

@@ -1,7 +1,8 @@
 import { randomUUID } from "node:crypto";
+import { withOpenLoan } from "@velto/ai/open-loan";
 import type { AgentInputResponse } from "@velto/agent-chat/events";
 import { Conversation } from "./conversation";
-import { chooseModel, type Token, type Wishes } from "./member";
+import { chooseModel, readAsker, type Token, type Wishes } from "./member";
 import { AgentRefusal } from "./refusal";
 import { sentenceOf } from "./sentence";
 import type { Context } from "./store";
@@ -17,6 +18,8 @@ interface Message {
   text: string;
   clientMessageId: string;
   timeZone?: string | undefined;
+  /** Of the loan whose page is open. */
+  loanKey?: string | undefined;
 }
 
 const INTERRUPTED = "The agent was interrupted. Send your message again.";
@@ -63,7 +66,7 @@ export class Session {
     this.#conversation.lend(token);
   }
 
-  async send({ text, clientMessageId, timeZone }: Message, wishes: Wishes): Promise<string> {
+  async send({ text, clientMessageId, timeZone, loanKey }: Message, wishes: Wishes): Promise<string> {
     const known = () => {
       const { latest, turn } = this.#conversation.context;
       if (latest?.clientMessageId === clientMessageId) return latest.turnId;
@@ -71,7 +74,8 @@ export class Session {
     };
     const before = known();
     if (before) return before;
-    const { model, reasoning } = await chooseModel(this.#conversation.backend(), wishes);
+    const backend = this.#conversation.backend();
+    const [{ model, reasoning }, asker] = await Promise.all([chooseModel(backend, wishes), readAsker(backend)]);
     // A summary that is being made goes first.
     while (this.#work) await this.#work.done;
     const meanwhile = known();
@@ -87,11 +91,12 @@ export class Session {
         stepIndex: 0,
         requests: [],
         modelId: model.id,
+        asker,
         ...(reasoning && { reasoning }),
         ...(timeZone && { timeZone }),
       },
     };
-    this.#conversation.remember({ role: "user", text });
+    this.#conversation.remember({ role: "user", text: withOpenLoan(text, loanKey) });
     log.add({ type: "turn.started", data: { turnId } });
     log.add({ type: "message.received", data: { turnId, messageId: `${turnId}-user`, clientMessageId, text } });
     this.#conversation.keep("running");

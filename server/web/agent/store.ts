@@ -32,6 +32,8 @@ export interface Context {
     reasoning?: string;
     /** Where the member is. */
     timeZone?: string;
+    /** Who the member is, in words for the model. */
+    asker?: string;
   };
   /** The message that began the latest turn: a repeat of it begins no other one. */
   latest?: { clientMessageId: string; turnId: string };

@@ -17,7 +17,7 @@ const FULL = 0.8;
 const MOST_REFUSALS = 5;
 
 const TOOLS = [...tools.values()].map(({ model }) => model);
-const ALWAYS_SENT = JSON.stringify(TOOLS).length + instructions(new Date(0), undefined).length;
+const ALWAYS_SENT = JSON.stringify(TOOLS).length + instructions({ now: new Date(0), asker: "x".repeat(100) }).length;
 
 /** Goes on until the model has answered, or the member has to. */
 export async function runSteps(conversation: Conversation, signal: AbortSignal): Promise<void> {
@@ -46,8 +46,9 @@ async function listen(
   tries = 0,
 ): Promise<ModelCall[]> {
   const speech = new Speech(conversation.log, conversation.turn.turnId, conversation.turn.stepIndex);
+  const { timeZone, asker } = conversation.turn;
   const request = {
-    instructions: instructions(new Date(), conversation.turn.timeZone),
+    instructions: instructions({ now: new Date(), timeZone, asker }),
     messages: inTurns(conversation.context.messages),
     tools: TOOLS,
     reasoning: choice.reasoning,

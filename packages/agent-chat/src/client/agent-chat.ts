@@ -1,6 +1,6 @@
 import { placeOf } from "../event-order";
 import type { AgentChatEvent, AgentInputResponse } from "../events";
-import { AgentRequestError, Client, onActivity } from "./client";
+import { AgentRequestError, Client, type MessageSetting, onActivity } from "./client";
 import type { LocalEvent, MessageReducer } from "./default-message-reducer";
 import { readLines } from "./read-lines";
 
@@ -105,12 +105,12 @@ export class AgentChat<Data> {
   };
 
   /** Resolves once the agent has the message. */
-  readonly send = async (text: string): Promise<void> => {
+  readonly send = async (text: string, setting?: MessageSetting): Promise<void> => {
     const clientMessageId = crypto.randomUUID();
     this.#sending += 1;
     this.#apply({ type: "message.submitted", data: { clientMessageId, text } });
     try {
-      this.#delivery = this.#deliver(text, clientMessageId);
+      this.#delivery = this.#deliver(text, clientMessageId, setting);
       const turnId = await this.#delivery;
       // A stream that is still open may have told of the turn before.
       if (!this.#state.conversation.turns[turnId]) this.#awaited = turnId;
@@ -157,9 +157,9 @@ export class AgentChat<Data> {
   };
 
   /** A lost answer may hide a message that arrived: the same one again changes nothing. */
-  async #deliver(text: string, clientMessageId: string): Promise<string> {
+  async #deliver(text: string, clientMessageId: string, setting?: MessageSetting): Promise<string> {
     const once = async () =>
-      (await this.#client.sessions.attach((await this.#open()).sessionId).send(text, clientMessageId)).turnId;
+      (await this.#client.sessions.attach((await this.#open()).sessionId).send(text, clientMessageId, setting)).turnId;
     try {
       return await once();
     } catch (error) {

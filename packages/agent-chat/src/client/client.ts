@@ -21,6 +21,12 @@ export class AgentRequestError extends Error {
   }
 }
 
+/** Where a message is written. */
+export interface MessageSetting {
+  /** Of the loan whose page is open. */
+  loanKey?: string | undefined;
+}
+
 type Answer<Status extends string> = Promise<{ status: Status }>;
 
 /** Direct calls to the agent's sessions. */
@@ -36,9 +42,9 @@ export class Client {
     attach: (sessionId: string) => {
       const post = <Result>(path: string, body?: object) => this.#post<Result>(`/${sessionId}${path}`, body);
       return {
-        send: async (text: string, clientMessageId: string) => {
+        send: async (text: string, clientMessageId: string, { loanKey }: MessageSetting = {}) => {
           const { timeZone } = Intl.DateTimeFormat().resolvedOptions();
-          const result = await post<{ turnId: string }>("", { text, clientMessageId, timeZone });
+          const result = await post<{ turnId: string }>("", { text, clientMessageId, timeZone, loanKey });
           announce(sessionId);
           return result;
         },

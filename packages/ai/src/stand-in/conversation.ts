@@ -1,4 +1,5 @@
 import type { ModelMessage } from "../model";
+import { splitOpenLoan } from "../open-loan";
 
 export interface Result {
   name: string;
@@ -13,23 +14,29 @@ export interface Turn {
   loanKey: string | undefined;
   namesLoan: boolean;
   results: Result[];
+  /** As in 2026-12-31. */
+  today: string;
 }
 
+/** Asked on the loan's own page. */
+const MEANS_OPEN = /\b(?:this loan|here|left)\b/i;
 const LOAN_LINK = /\[[^\]\n]+\]\(\/loans\/([\w-]+)\)/g;
 const LOAN_KEY = /\b[A-Z][A-Z\d]*-\d{1,6}\b/g;
 
 const keysIn = (text: string): string[] => text.match(LOAN_KEY) ?? [];
 
-export function turnOf(messages: ModelMessage[]): Turn {
+export function turnOf(messages: ModelMessage[], instructions = ""): Turn {
   const start = messages.findLastIndex(({ role }) => role === "user");
   const last = messages[start];
   // A borrower's name is no word of the member.
-  const text = last?.role === "user" ? last.text.replace(LOAN_LINK, "$1") : "";
-  const named = keysIn(text)[0];
+  const said = splitOpenLoan(last?.role === "user" ? last.text : "");
+  const text = said.text.replace(LOAN_LINK, "$1");
+  const named = keysIn(text)[0] ?? (MEANS_OPEN.test(text) ? said.openLoan : undefined);
   const before = messages.slice(0, Math.max(start, 0)).flatMap((message) => keysIn(JSON.stringify(message)));
   return {
     text,
-    loanKey: named ?? before.at(-1),
+    today: /\d{4}-\d{2}-\d{2}/.exec(instructions)?.[0] ?? "",
+    loanKey: named ?? said.openLoan ?? before.at(-1),
     namesLoan: named !== undefined,
     results: messages.slice(start + 1).flatMap((message) => (message.role === "tool" ? [resultOf(message)] : [])),
   };

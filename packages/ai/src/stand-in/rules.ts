@@ -36,6 +36,7 @@ const RULES: readonly Rule[] = [
   [/\bfindings\b/i, ofLoan(runFindings)],
   [/\bcompact\b/i, () => ({ text: "I read again what we talked about, and kept what matters.", fill: 1 })],
   [/\bfind\b/i, findLoans],
+  [/\bloans?\b.*\bclose\b/i, closingLoans],
 ];
 
 export function replyTo(turn: Turn): Reply {
@@ -93,6 +94,22 @@ function findLoans(turn: Turn): Reply {
   return { text: `${loans.length === 1 ? "Here it is" : "These match"}:\n\n${lines.join("\n")}` };
 }
 
+/** Those of this month, unless somebody asks a real model. */
+function closingLoans(turn: Turn): Reply {
+  const found = result(turn, "list_loans");
+  if (!found) {
+    const month = turn.today.slice(0, 7);
+    const last = new Date(Date.UTC(Number(month.slice(0, 4)), Number(month.slice(5)), 0)).getUTCDate();
+    return call("", "list_loans", { closingFrom: `${month}-01`, closingTo: `${month}-${last}` });
+  }
+  const lines = list(found.output.loans).map(
+    ({ loanKey, borrower, closingDate, closedOn }) =>
+      `- ${loanLink(words(loanKey), words(borrower))}: ${words(closingDate ?? closedOn)}`,
+  );
+  const text = lines.length > 0 ? `These close this month:\n\n${lines.join("\n")}` : "None has a date in this month.";
+  return failed(turn) ?? { text: `${text}\n\n${words(found.output.inClosingWithoutDate)}`.trim() };
+}
+
 function describe(turn: LoanTurn): Reply {
   const { loanKey } = turn;
   if (turn.results.length === 0) {
@@ -116,14 +133,16 @@ function describe(turn: LoanTurn): Reply {
   ).flatMap(([label, value]) => (value ? [`- **${label}:** ${words(value)}`] : []));
   const borrowers = (loan.borrowers as string[] | undefined)?.join(" and ") ?? "";
   const failures = list(result(turn, "get_loan_failures")?.output.failures);
+  const open = Array.isArray(loan.stillOpen) ? (loan.stillOpen as string[]).map((line) => `- ${line}`).join("\n") : "";
   return {
     text: [
       `${loanLink(words(loan.loanKey), borrowers)}${loan.property ? `, ${words(loan.property)}` : ""}`,
       facts.join("\n"),
-      failures.length === 0
-        ? "Nothing stands in its way."
-        : `What needs attention:\n\n${failures.map(failureLine).join("\n")}`,
-    ].join("\n\n"),
+      open ? `Still open:\n\n${open}` : "Nobody has written anything down as open.",
+      failures.length > 0 && `What needs attention:\n\n${failures.map(failureLine).join("\n")}`,
+    ]
+      .filter(Boolean)
+      .join("\n\n"),
   };
 }
 
@@ -160,7 +179,7 @@ function fix(turn: LoanTurn): Reply {
   const found = result(turn, "get_loan_failures");
   if (!found) return call(`I'll see what stands in the way of ${loanKey}.`, "get_loan_failures", { loanKey });
   const applied = result(turn, "apply_loan_failure_suggestion");
-  if (applied) return failed(turn) ?? { text: `Done. ${words(applied.output.done)}`.trim() };
+  if (applied) return failed(turn) ?? { text: `Done. ${(applied.output.changed as string[]).join("; ")}` };
   const failures = list(found.output.failures);
   const suggestion = failures.flatMap((failure) => list(failure.suggestions)).find(({ canApply }) => canApply);
   if (suggestion)
@@ -168,7 +187,8 @@ function fix(turn: LoanTurn): Reply {
       loanKey,
       suggestionId: suggestion.suggestionId,
     });
-  if (failures.length === 0) return failed(turn) ?? { text: `Nothing stands in the way of ${loanKey}.` };
+  if (failures.length === 0)
+    return failed(turn) ?? { text: `${loanKey} has enough funds and keeps within the qualifying limits.` };
   return { text: `I can't mend this by myself:\n\n${failures.map(failureLine).join("\n")}` };
 }
 

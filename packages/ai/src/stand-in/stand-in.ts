@@ -7,7 +7,7 @@ import { writeMessage } from "./write-message";
 
 /** Plays a language model where none is connected: rules on the member's words, with real tools. `pace` is in milliseconds. */
 export const standIn = (pace: number): LanguageModel => ({
-  async *answer({ messages, tools, signal }) {
+  async *answer({ instructions, messages, tools, signal }) {
     const wait = () => pause(pace, signal);
     if (!tools) {
       const words = lastWords(messages);
@@ -15,7 +15,7 @@ export const standIn = (pace: number): LanguageModel => ({
       yield* speak("text", order ? writeOrder(order) : recap(words), wait);
       return;
     }
-    const { reasoning = "", text = "", calls = [], fill = 0.1 } = replyTo(turnOf(messages));
+    const { reasoning = "", text = "", calls = [], fill = 0.1 } = replyTo(turnOf(messages, instructions));
     yield* speak("reasoning", reasoning, wait);
     yield* speak("text", text, wait);
     // Unlike any other of this conversation.

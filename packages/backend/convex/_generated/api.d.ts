@@ -358,6 +358,7 @@ import type * as partners_twilio from "../partners/twilio.js";
 import type * as partners_twilioAccount from "../partners/twilioAccount.js";
 import type * as partners_underwriting from "../partners/underwriting.js";
 import type * as permissions from "../permissions.js";
+import type * as pipeline from "../pipeline.js";
 import type * as presence from "../presence.js";
 import type * as pricingSettings from "../pricingSettings.js";
 import type * as productConfigs from "../productConfigs.js";
@@ -777,6 +778,7 @@ declare const fullApi: ApiFromModules<{
   "partners/twilioAccount": typeof partners_twilioAccount;
   "partners/underwriting": typeof partners_underwriting;
   permissions: typeof permissions;
+  pipeline: typeof pipeline;
   presence: typeof presence;
   pricingSettings: typeof pricingSettings;
   productConfigs: typeof productConfigs;

@@ -70,6 +70,7 @@ async function addDemoLoan(ctx: MutationCtx, { orgId, members, now }: Setting, l
       submissionStatus: loan.submission,
       acquisition: source ? { leadSourceId: source._id, receivedAt: times.receivedAt } : undefined,
       housingCosts: isApplication ? demoHousingCosts(loan) : undefined,
+      anticipatedClosingDate: loan.stage === "closing" ? workday(now + (3 + (line % 7)) * DAY) : undefined,
       applicationDate: isApplication ? new Date(times.receivedAt).toISOString().slice(0, 10) : undefined,
       ...times,
     },
@@ -79,6 +80,12 @@ async function addDemoLoan(ctx: MutationCtx, { orgId, members, now }: Setting, l
   if (source && loan.source === "HJ") await keepLead(ctx, created, source, { loan, person: people[0]!, property });
   if (officer) await tellHistory(ctx, created, loan, officer, times);
   if (loan.key === "LAK-030") await enlarge(ctx, created, loan, line, times.updatedAt);
+}
+
+function workday(at: number): string {
+  const day = new Date(at);
+  while (day.getUTCDay() % 6 === 0) day.setUTCDate(day.getUTCDate() + 1);
+  return day.toISOString().slice(0, 10);
 }
 
 function specialTerms(loan: DemoLoan, scenario: ReturnType<typeof demoScenario>): ReturnType<typeof demoScenario> {

@@ -3,6 +3,7 @@ import { LOAN_STAGE_LABELS, LOAN_STAGES, LOAN_STATE_LABELS, LOAN_STATES } from "
 import { loanAmountUpdate } from "@velto/loan/scenarios/loan-amount";
 import type { LoanFailure } from "@velto/pricing/loan-failures";
 import { suggestedSavings } from "@velto/pricing/suggested-savings";
+import { isCalendarDate } from "@velto/utils/calendar-date";
 import { parseAnyPhone } from "@velto/utils/phone";
 import type { ConvexHttpClient } from "convex/browser";
 import * as z from "zod/mini";
@@ -11,12 +12,15 @@ import { type Plan, tool, ToolError, write } from "./tool";
 
 const getLoanFailures = tool({
   name: "get_loan_failures",
-  description: "Tells what stands in the way of a loan, with suggestions that can be applied.",
+  description:
+    "Checks two things alone: whether the borrowers have enough money to close, and whether the loan keeps within qualifying limits such as DTI and LTV. Gives suggestions that can be applied. An empty list doesn't mean that the loan is ready to close: what is still open stands in get_loan.",
   input: { loanKey },
   async begin({ loanKey: key }, { backend }) {
     const failures = await failuresOf(backend, key);
     return {
       result: {
+        checked:
+          "Only funds and qualifying limits, as far as the loan has figures. Not documents, tasks or conditions.",
         failures: failures.map(({ title, result: { severity, message, suggestions } }) => ({
           title,
           severity,
@@ -32,6 +36,12 @@ const getLoanFailures = tool({
   },
 });
 
+/** Whoever is asked for consent has to see whose loan it is. */
+function loanLink(key: string, { primaryPerson }: Workspace): string {
+  const name = primaryPerson?.fullName.replace(/[[\]\r\n]/g, " ") ?? "";
+  return `[${`${key} ${name}`.trim()}](/loans/${key})`;
+}
+
 const failuresOf = async (backend: ConvexHttpClient, key: string): Promise<LoanFailure[]> =>
   (await backend.query(api.loanAlerts.get, { loanKey: key })).failures;
 
@@ -45,11 +55,12 @@ const applySuggestion = tool({
     if (!suggestion?.action) throw new ToolError("There is no such suggestion to apply.");
     const workspace = await readLoan(backend, key);
     const { action, description } = suggestion;
-    const result = { done: description };
+    const loan = loanLink(key, workspace);
+    const result = { loanKey: key, changed: [description] };
     if (action.type === "add-savings-asset")
-      return { plan: { prompt: `${key}: ${description}`, writes: [savings(workspace, action.amountCents)], result } };
+      return { plan: { prompt: `${loan}: ${description}`, writes: [savings(workspace, action.amountCents)], result } };
     const change = amountChange(workspace, action.amountCents);
-    return { plan: { prompt: `${key}: ${description} ${toldOf(change)}.`, writes: [change.write], result } };
+    return { plan: { prompt: `${loan}: ${description} ${toldOf(change)}.`, writes: [change.write], result } };
   },
 });
 
@@ -71,11 +82,15 @@ function loanAmount(workspace: Workspace, cents: number) {
 
 const listRateOptions = tool({
   name: "list_loan_rate_options",
-  description: "Lists the rates that the loan's product has today, with what each costs.",
+  description:
+    "Lists today's rates of the one product that the loan has now, with what each costs, and names the products that it could have instead. Rates of another product show once it is chosen on the loan's Terms page. To compare the loan's own scenarios, such as 15 and 30 years, use get_loan.",
   input: { loanKey },
   async begin({ loanKey: key }, { backend }) {
     const scenario = scenarioOf(await readLoan(backend, key));
-    const { market } = await backend.query(api.loanScenarioPricing.get, { scenarioId: scenario._id });
+    const [{ market }, products] = await Promise.all([
+      backend.query(api.loanScenarioPricing.get, { scenarioId: scenario._id }),
+      backend.query(api.loanScenarioPricing.products, { scenarioId: scenario._id }),
+    ]);
     const missing = market.missingFields.map(({ label }) => label).join(", ");
     return {
       result: {
@@ -86,6 +101,10 @@ const listRateOptions = tool({
           points: shownPoints(costPoints),
           cost: costOf(costAmount),
         })),
+        otherProducts: products
+          .filter(({ name, group }) => group !== "ineligible" && name !== market.productName)
+          .slice(0, 15)
+          .map(({ name }) => name),
         reason: [...(market.unavailableReasons ?? []), missing && `Missing: ${missing}.`].filter(Boolean).join(" "),
       },
     };
@@ -104,7 +123,8 @@ const selectRate = tool({
   description: "Sets the loan's rate, with the points that it costs today, once the member approves.",
   input: { loanKey, ratePercent: z.number().check(z.minimum(0), z.maximum(25)) },
   async begin({ loanKey: key, ratePercent }, { backend }) {
-    const scenario = scenarioOf(await readLoan(backend, key));
+    const workspace = await readLoan(backend, key);
+    const scenario = scenarioOf(workspace);
     const { market } = await backend.query(api.loanScenarioPricing.get, { scenarioId: scenario._id });
     const now = scenario.rate?.noteRatePercent;
     const pointsNow = scenario.pricing?.collectedPointsPercent;
@@ -112,7 +132,7 @@ const selectRate = tool({
     const offer = market.rates.find((rate) => rate.ratePercent === ratePercent);
     const points = offer && Math.max(0, offer.costPoints);
     const told = [
-      `Set the rate of ${key} to ${ratePercent}%${offer ? ` and its collected points to ${shownPoints(points!)}` : ""}?`,
+      `Set the rate of ${loanLink(key, workspace)} to ${ratePercent}%${offer ? ` and its collected points to ${shownPoints(points!)}` : ""}?`,
       now === undefined ? "" : `The rate is ${now}% now${pointsNow ? `, with ${shownPoints(pointsNow)} points` : ""}.`,
       offer ? "" : "Today's prices don't include this one.",
     ];
@@ -125,7 +145,7 @@ const selectRate = tool({
             update: { noteRatePercent: ratePercent, ...(points !== undefined && { collectedPointsPercent: points }) },
           }),
         ],
-        result: { loanKey: key, ratePercent },
+        result: { loanKey: key, changed: [`Rate: ${now === undefined ? NONE : `${now}%`} → ${ratePercent}%`] },
       },
     };
   },
@@ -133,22 +153,27 @@ const selectRate = tool({
 
 const updateLoan = tool({
   name: "update_loan",
-  description: "Changes a loan, once the member approves: its stage, status or amount, or how to reach its borrower.",
+  description:
+    "Changes a loan, once the member approves: its stage, status, amount or closing date, or how to reach its borrower. Nothing else can be changed.",
   input: {
     loanKey,
     stage: z.optional(z.enum(LOAN_STAGES)),
     status: z.optional(z.enum(LOAN_STATES)),
     loanAmount: z.optional(z.number().check(z.positive(), z.maximum(100_000_000), z.describe("In dollars."))),
+    closingDate: z.optional(
+      z.string().check(z.refine(isCalendarDate, "Write dates as YYYY-MM-DD."), z.describe("As in 2026-03-31.")),
+    ),
     borrowerEmail: z.optional(z.email()),
     borrowerPhone: z.optional(z.string().check(z.maxLength(30))),
   },
   async begin({ loanKey: key, ...wanted }, { backend }) {
-    const changes = changesOf(await readLoan(backend, key), wanted).filter(({ before, after }) => before !== after);
+    const workspace = await readLoan(backend, key);
+    const changes = changesOf(workspace, wanted).filter(({ before, after }) => before !== after);
     if (changes.length === 0)
       throw new ToolError("Nothing would change: the loan says so already, or nothing was given.");
     const told = changes.map(toldOf);
     const plan: Plan = {
-      prompt: `Change ${key}? ${told.join("; ")}.`,
+      prompt: `Change ${loanLink(key, workspace)}? ${told.join("; ")}.`,
       writes: changes.map((change, index) => ({ ...change.write, told: told[index]! })),
       result: { loanKey: key, changed: told },
     };
@@ -160,6 +185,7 @@ interface Wanted {
   stage?: (typeof LOAN_STAGES)[number] | undefined;
   status?: (typeof LOAN_STATES)[number] | undefined;
   loanAmount?: number | undefined;
+  closingDate?: string | undefined;
   borrowerEmail?: string | undefined;
   borrowerPhone?: string | undefined;
 }
@@ -190,7 +216,7 @@ function changesOf(workspace: Workspace, wanted: Wanted): Change[] {
   const { loan } = workspace;
   const loanId = loan._id;
   const changes: Change[] = [];
-  const { stage, status, loanAmount: amount, borrowerEmail: email, borrowerPhone: phone } = wanted;
+  const { stage, status, loanAmount: amount, closingDate, borrowerEmail: email, borrowerPhone: phone } = wanted;
   if (stage)
     changes.push({
       what: "Stage",
@@ -206,6 +232,13 @@ function changesOf(workspace: Workspace, wanted: Wanted): Change[] {
       write: write(api.loans.updateWorkspace, { loanId, state: status }),
     });
   if (amount !== undefined) changes.push(amountChange(workspace, Math.round(amount * 100)));
+  if (closingDate)
+    changes.push({
+      what: "Closing date",
+      before: loan.anticipatedClosingDate ?? NONE,
+      after: closingDate,
+      write: write(api.loans.updateWorkspace, { loanId, anticipatedClosingDate: closingDate }),
+    });
   if (email !== undefined || phone !== undefined) changes.push(...contactChanges(workspace, { email, phone }));
   return changes;
 }
@@ -236,7 +269,10 @@ const runFindings = tool({
   description: "Submits the loan for automated underwriting findings, once the member approves.",
   input: { loanKey },
   async begin({ loanKey: key }, { backend }) {
-    const { dual, du, lpa } = await backend.query(api.loanFindings.modalOptions, { loanKey: key });
+    const [workspace, { dual, du, lpa }] = await Promise.all([
+      readLoan(backend, key),
+      backend.query(api.loanFindings.modalOptions, { loanKey: key }),
+    ]);
     const [provider, options] =
       dual.availableProviders.length > 1
         ? ([undefined, dual] as const)
@@ -252,7 +288,7 @@ const runFindings = tool({
       : "";
     return {
       plan: {
-        prompt: `Run findings for ${key}?${credit}`,
+        prompt: `Run findings for ${loanLink(key, workspace)}?${credit}`,
         writes: [
           write(api.loanFindings.run, {
             loanKey: key,

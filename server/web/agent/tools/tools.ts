@@ -1,7 +1,9 @@
 import { setTimeout as wait } from "node:timers/promises";
 import * as z from "zod/mini";
 import { changeTools } from "./changes";
+import { dayTools } from "./day";
 import { loanTools } from "./loans";
+import { pipelineTools } from "./pipeline";
 import { type Tool, tool } from "./tool";
 
 const askQuestion = tool({
@@ -42,5 +44,8 @@ const sleep = tool({
 
 /** Whatever isn't here doesn't run, whatever a model calls it. */
 export const tools = new Map<string, Tool>(
-  [...loanTools, ...changeTools, askQuestion, todo, sleep].map((each) => [each.model.name, each]),
+  [...pipelineTools, ...loanTools, ...dayTools, ...changeTools, askQuestion, todo, sleep].map((each) => [
+    each.model.name,
+    each,
+  ]),
 );

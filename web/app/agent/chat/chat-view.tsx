@@ -233,7 +233,12 @@ function OpenRequest({ part }: { part: AgentToolPart }) {
   };
   return (
     <div ref={row}>
-      <InputRequestActions part={part} canRespond={!isAnswered} onInputResponses={answer} />
+      <InputRequestActions
+        part={part}
+        canRespond={!isAnswered}
+        onInputResponses={answer}
+        showPrompt={(prompt) => <ChatUserText text={prompt} />}
+      />
     </div>
   );
 }

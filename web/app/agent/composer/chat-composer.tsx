@@ -31,7 +31,7 @@ import { useUnsent } from "@/lib/data/unsent";
 import { useSave } from "@/lib/data/use-save";
 import { getInitials } from "@/lib/names/initials";
 import { colorOf } from "@/lib/names/member-color";
-import { useRouter } from "@/lib/navigation/router-context";
+import { useParams, useRouter } from "@/lib/navigation/router-context";
 import { isStored, useAgentChat } from "../chat/chat-context";
 import { chatComposerText, chatComposerValue } from "../chat/chat-text";
 import { rynClient } from "../client/ryn";
@@ -168,6 +168,7 @@ function useSending(onChatStarted: ((chatId: string) => void) | undefined) {
   const { chat, chatDoc, chatId, composerValue, editing, setComposerValue } = useAgentChat();
   const [, setUnsent] = useUnsent(`chat:${chatId}`, "");
   const router = useRouter();
+  const { loanKey } = useParams();
   const saveDraft = useSave(api.chats.updateChat, { title: "Couldn't save draft" });
   const saveStart = useSave(api.chats.updateChat, {
     title: "Couldn't save chat",
@@ -214,7 +215,7 @@ function useSending(onChatStarted: ((chatId: string) => void) | undefined) {
     // On its way it is kept nowhere else.
     const release = holdPage(() => true);
     try {
-      await chat.send(text);
+      await chat.send(text, { loanKey: typeof loanKey === "string" ? loanKey : undefined });
     } catch {
       // What was typed meanwhile stays, below it.
       setComposerValue((current) =>

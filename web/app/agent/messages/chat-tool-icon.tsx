@@ -2,6 +2,7 @@ import {
   BookIcon,
   BotIcon,
   BracesIcon,
+  CalendarIcon,
   CircleHelpIcon,
   ClockIcon,
   FileTextIcon,
@@ -42,6 +43,8 @@ const ICONS = new Map<string, LucideIcon>([
   ["sleep", ClockIcon],
   ["connection_execute", PlugIcon],
   ["get_loan", HouseIcon],
+  ["list_loans", HouseIcon],
+  ["get_my_day", CalendarIcon],
   ["list_loan_rate_options", PercentIcon],
   ["select_loan_rate", PercentIcon],
 ]);

@@ -51,10 +51,12 @@ export const TOOL_COPY: Readonly<Record<string, ToolCopy>> = {
   connection_search: copy("searches", SEARCH, ["query"], "connections for"),
   get_loan: copy("loans", READ, ["loanKey"], "loan"),
   get_loan_failures: copy("loans", ["check", "Checking", "Checked"], ["loanKey"], "qualifying failures for"),
+  get_my_day: copy("tools", READ, [], "your day"),
   glob: copy("files", LIST, ["path"], "files in"),
   grep: copy("searches", SEARCH, ["pattern"], "for"),
   list_findings: copy("findings", READ, ["loanKey"], "findings for"),
   list_loan_rate_options: copy("rates", LIST, ["loanKey"], "rate options for"),
+  list_loans: copy("loans", LIST, [], "loans"),
   load_skill: copy("skills", ["load", "Loading", "Loaded"], ["skill", "name"], "skill"),
   read_calls: copy("loans", READ, ["loanKey"], "calls of"),
   read_file: copy("files", READ, ["filePath", "path"]),
@@ -100,7 +102,10 @@ export function getChatToolPresentation(part: AgentToolPart): ChatToolPresentati
   const status = statusOf(part, name, output);
   const { category, verbs, ...words } = copyOf(name);
   if (name === "web_search") return { category, status, label: searchLabel(part, { status, input, output }) };
-  return { category, status, label: asLine(`${verbFor(status, verbs)} ${targetOf(name, words, input)}`) };
+  const label = `${verbFor(status, verbs)} ${targetOf(name, words, input)}`;
+  // What was consented to stays in the chat.
+  const changes = Array.isArray(output.changed) ? `: ${output.changed.join("; ")}` : "";
+  return { category, status, label: asLine(label + changes) };
 }
 
 function nameOf({ toolMetadata, toolName }: AgentToolPart): string {

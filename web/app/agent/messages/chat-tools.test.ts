@@ -17,6 +17,10 @@ const loan = { loanKey: "ABC-007" };
 test.each<[AgentToolPart, string]>([
   [tool("get_loan", loan), "Reading loan ABC-007"],
   [tool("get_loan", loan, done), "Read loan ABC-007"],
+  [
+    tool("update_loan", loan, { ...done, output: { changed: ["Stage: Closing → Processing"] } }),
+    "Updated loan ABC-007: Stage: Closing → Processing",
+  ],
   [tool("get_loan", loan, { ...done, partial: true }), "Reading loan ABC-007"],
   [tool("get_loan", loan, { state: "output-error" }), "Failed to read loan ABC-007"],
   [tool("get_loan", loan, { state: "output-denied" }), "Denied: read loan ABC-007"],
