@@ -4,6 +4,6 @@ import { mustRun, root, setUp } from "./setup.mjs";
 
 await setUp({ browser: false });
 const { build } = await import("./build.mjs");
-const script = join(await build(), "node/set-password.js");
+const script = join(await build("programs"), "node/set-password.js");
 const env = { ...process.env, VELTO_DATA: resolve(root, process.env.VELTO_DATA ?? ".velto") };
 await mustRun("Changing the password", [process.execPath, script, ...process.argv.slice(2)], { env });

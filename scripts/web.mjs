@@ -38,6 +38,6 @@ if ((await takeLock(join(VELTO_DATA, "lock"), "", () => "")) !== null) {
   console.error(`Velto is running with ${VELTO_DATA} already.`);
   process.exit(1);
 }
-const web = spawnProgram(built, "web", { VELTO_DEMO: "empty", ...process.env });
+const web = spawnProgram(built, "web", { VELTO_DEMO: "empty", VELTO_LOGS: "1", ...process.env });
 for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => void end(web));
 process.exitCode = await ended(web);

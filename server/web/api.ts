@@ -11,6 +11,7 @@ import { generateImportMapping } from "./endpoints/generate-import-mapping";
 import { generateSequenceText } from "./endpoints/generate-sequence-text";
 import { parseLoanCondition } from "./endpoints/parse-loan-condition";
 import { readSettings } from "./endpoints/read-settings";
+import { release } from "./endpoints/release";
 import { runSettingsOperation } from "./endpoints/run-settings-operation";
 import { voiceToken } from "./endpoints/voice-token";
 
@@ -20,6 +21,7 @@ const endpoints: { [Name in EndpointName]: Endpoint<Name> } = {
   generateImportMapping,
   readSettings,
   runSettingsOperation,
+  release,
   voiceToken,
 };
 

@@ -67,7 +67,13 @@ export async function createAuth(options: Options) {
     },
     rateLimit: {
       enabled: true,
-      customRules: { "/get-session": false, "/change-password": false, "/convex/token": false, "/convex/jwks": false },
+      customRules: {
+        "/change-password": false,
+        "/get-session": false,
+        "/convex/token": false,
+        "/request-password-reset": false,
+        "/convex/jwks": false,
+      },
     },
     advanced: { ipAddress: { ipAddressHeaders: [ADDRESS_HEADER] } },
     hooks: { before: beforeRequest(tries, database), after: afterRequest(tries, unsent) },

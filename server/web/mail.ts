@@ -47,6 +47,10 @@ export function createMail({ server, from, outbox }: MailOptions): Mail {
   };
 }
 
+/** Logs in at the mail server, and sends nothing. */
+export const checkMail = async (server: string | undefined): Promise<unknown> =>
+  server && createTransport(server).verify();
+
 /** The library keeps line breaks out of headers, and takes nothing for an address that names two. */
 function message({ to, subject, text, html, replyTo, calendar }: Letter): SendMailOptions {
   return {

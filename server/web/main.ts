@@ -44,6 +44,14 @@ function checkModels(): void {
   }
 }
 
+/** What this service says is kept, where nothing else notes the time, and where no password belongs. */
+const isLogged = process.env.VELTO_LOGS === "1";
+if (isLogged)
+  for (const name of ["log", "error"] as const) {
+    const write = console[name].bind(console);
+    console[name] = (...said: unknown[]) => write(new Date().toISOString(), ...said);
+  }
+
 checkModels();
 await myTurn();
 const service = await startWebService({
@@ -67,13 +75,17 @@ const service = await startWebService({
 endWith(() => service.close());
 
 // Before the demo data, which takes a while: nobody gets in without them.
-if (service.accounts.length > 0)
+if (service.accounts.length > 0 && isLogged) {
+  for (const { email } of service.accounts)
+    console.log(`${email} has an account. For its first password: npm run password -- ${email}`);
+  void service.accountsSeen();
+} else if (service.accounts.length > 0)
   process.stdout.write(accountList(service.accounts), (error) => {
     if (!error) void service.accountsSeen();
   });
 
 const prepared = service.prepared.catch((error: Error) =>
-  console.error("The demo data couldn't be made:", error.message),
+  console.error("The organization couldn't be prepared, and will be at the next start:", error.message),
 );
 const patience = new Promise((resolve) => setTimeout(resolve, PREPARATION_MS).unref());
 await Promise.race([prepared, patience]);

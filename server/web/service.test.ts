@@ -469,6 +469,12 @@ test("a company of its own begins with whom its set-up names, who is told when t
       expect.objectContaining({ name: "Lindqvist & Söhne", slug: "lindqvist-söhne" }),
     );
     const session = await signIn(own.origin, ada!);
+    const health = await fetch(`${own.origin}/health`);
+    expect([health.status, await health.json()]).toEqual([503, { disk: "ok", backend: "ok", mail: "fails" }]);
+    expect(await session.send("/api/auth/request-password-reset", { email: ada!.email })).toMatchObject({
+      status: 502,
+      body: { message: expect.stringContaining("Try again in a few minutes") as string },
+    });
     const { activeOrganizationId: organizationId } = (await session.send<Session>("/api/auth/get-session")).body
       .session;
     const invitation = { email: "ben@lindqvist.example", organizationId, role: "manager" };

@@ -23,10 +23,11 @@ import {
   type OwnCompany,
 } from "./demo";
 import { createHandOff, type HandOff } from "./hand-off";
+import { createHealth, type Health } from "./health";
 import { internalEndpoints } from "./internal";
 import { invitationPage } from "./invitation-page";
 import { invitationKey, invitationLetter } from "./invitations";
-import { createMail, type Mail } from "./mail";
+import { checkMail, createMail, type Mail } from "./mail";
 import { createMirror, type Mirror } from "./mirror";
 import { showFont, showMessage } from "./page";
 import { passwordLetter, passwordPage } from "./password-page";
@@ -107,7 +108,14 @@ export async function startWebService(options: WebServiceOptions): Promise<WebSe
   // Makes the signing key. Two first sign-ins at once would make two, and the backend might know only one of them.
   await auth.api.getJwks();
   const agent = agentService({ auth, origin, backend, backendUrl: options.backendUrl });
-  serve(createApp({ ...options, origin, auth, tries, store, handOff, mirror, sendMail: mail, agent: agent.app }));
+  const health = createHealth({
+    dataFolder: options.dataFolder,
+    backend,
+    checkMail: () => checkMail(options.mail?.server),
+  });
+  serve(
+    createApp({ ...options, origin, auth, tries, store, handOff, mirror, sendMail: mail, agent: agent.app, health }),
+  );
 
   const prepared = createDemoData({ database: store.database, mirror, backend, stop: stopping.signal });
   prepared.catch(() => undefined);
@@ -189,10 +197,12 @@ type Services = {
   mirror: Mirror;
   sendMail: Mail;
   agent: Hono;
+  health: () => Promise<Health>;
 };
 
 function createApp(services: Services): App {
-  const { origin, adminKey, backendUrl, behindProxy, auth, tries, store, handOff, mirror, sendMail, agent } = services;
+  const { origin, adminKey, backendUrl, behindProxy, auth, tries, store, handOff, mirror, sendMail, agent, health } =
+    services;
   const { database, secret } = store;
   const membership = database.prepare("SELECT 1 FROM member WHERE userId = ? LIMIT 1");
   const app: App = new Hono();
@@ -231,6 +241,10 @@ function createApp(services: Services): App {
     return next();
   });
 
+  app.get("/health", async (context) => {
+    const found = await health();
+    return context.json(found, Object.values(found).includes("fails") ? 503 : 200);
+  });
   app.all("/api/auth/*", async (context) => {
     if (!isOpenAuthPath(context.req.path)) return context.json({ message: "There is nothing at this address." }, 404);
     const request = context.req.raw;

@@ -37,8 +37,14 @@ export const get = memberQuery({
   },
 });
 
-const numberOf = ({ taxpayerIdentifier: sealed, orgId }: Person) =>
-  sealed && { type: sealed.type, value: unseal(sealed.valueSealed, orgId) };
+/** One that can't be read, since its key is lost, is as good as none: it can be entered anew. */
+function numberOf({ taxpayerIdentifier: sealed, orgId }: Person) {
+  try {
+    return sealed && { type: sealed.type, value: unseal(sealed.valueSealed, orgId) };
+  } catch {
+    return undefined;
+  }
+}
 
 const residencesOf = (ctx: MemberQueryCtx, personId: Id<"loanPeople">) =>
   ctx.db

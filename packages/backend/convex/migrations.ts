@@ -3,12 +3,13 @@ import { internal } from "./_generated/api";
 import { internalAction, internalMutation } from "./lib/functions";
 import { migrations } from "./migrations/list";
 import { migrateSome } from "./migrations/migration";
+import { sealAnew } from "./migrations/sealAnew";
 
 /** An embedded deployment calls it at its start, until it says that nothing is left. */
 export const next = internalMutation({
   args: {},
   returns: v.boolean(),
-  handler: (ctx) => migrateSome(ctx, migrations),
+  handler: (ctx) => migrateSome(ctx, { ...migrations, ...sealAnew() }),
 });
 
 /** The same for a hosted deployment: `npx convex run migrations:run`. */

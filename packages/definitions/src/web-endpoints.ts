@@ -60,6 +60,8 @@ export const webEndpoints = {
     body: z.strictObject({ operation: z.enum(SETTINGS_OPERATIONS), args: z.array(z.unknown()) }),
     refusal: "Invalid settings request.",
   },
+  /** Which functions the company's server runs. */
+  release: { method: "GET", path: "/api/release", right: "staff" },
   voiceToken: {
     method: "POST",
     path: "/api/voice/token",

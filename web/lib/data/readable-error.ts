@@ -23,10 +23,11 @@ const TECHNICAL = /^\[CONVEX /;
  * gets the plain sentence. A failure without one says nothing that would help a member; its cause keeps the details.
  */
 export function readableError(error: unknown): unknown {
-  if (!(error instanceof ConvexError))
-    return error instanceof Error && TECHNICAL.test(error.message)
-      ? new Error("Something went wrong. Try again.", { cause: error })
-      : error;
+  if (!(error instanceof ConvexError)) {
+    if (!(error instanceof Error && TECHNICAL.test(error.message))) return error;
+    import("./outdated").then(({ tellIfOutdated }) => tellIfOutdated()).catch(() => undefined);
+    return new Error("Something went wrong. Try again.", { cause: error });
+  }
   const data: unknown = error.data;
   if (typeof data === "string") return new BackendError(data, { cause: error });
   if (typeof data === "object" && data !== null && "message" in data && typeof data.message === "string") {

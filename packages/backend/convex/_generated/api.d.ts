@@ -305,6 +305,7 @@ import type * as migrations_nameHouses from "../migrations/nameHouses.js";
 import type * as migrations_ownContacts from "../migrations/ownContacts.js";
 import type * as migrations_restorePropertyValues from "../migrations/restorePropertyValues.js";
 import type * as migrations_resumeSetUps from "../migrations/resumeSetUps.js";
+import type * as migrations_sealAnew from "../migrations/sealAnew.js";
 import type * as migrations_unnameStrangers from "../migrations/unnameStrangers.js";
 import type * as mirror from "../mirror.js";
 import type * as mismo from "../mismo.js";
@@ -725,6 +726,7 @@ declare const fullApi: ApiFromModules<{
   "migrations/ownContacts": typeof migrations_ownContacts;
   "migrations/restorePropertyValues": typeof migrations_restorePropertyValues;
   "migrations/resumeSetUps": typeof migrations_resumeSetUps;
+  "migrations/sealAnew": typeof migrations_sealAnew;
   "migrations/unnameStrangers": typeof migrations_unnameStrangers;
   mirror: typeof mirror;
   mismo: typeof mismo;

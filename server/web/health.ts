@@ -1,0 +1,45 @@
+import { statfsSync } from "node:fs";
+import type { Backend } from "./backend";
+
+/** Some days of accounts and letters: time enough to make room. */
+const LEAST_SPACE = 200 * 1024 * 1024;
+/** Anybody may ask, and each time somebody logs in at the mail server. */
+const KEEP_MS = 30_000;
+
+type Part = "disk" | "backend" | "mail";
+export type Health = Record<Part, "ok" | "fails">;
+
+interface Checked {
+  dataFolder: string;
+  backend: Backend;
+  checkMail: () => Promise<unknown>;
+}
+
+/** Whether members can work, for a program that watches over the service. Why something fails stands in the log. */
+export function createHealth({ dataFolder, backend, checkMail }: Checked, now: () => number = Date.now) {
+  const checks: Record<Part, () => unknown> = {
+    disk: () => {
+      const { bavail, bsize } = statfsSync(dataFolder);
+      if (bavail * bsize < LEAST_SPACE) throw new Error("Less than 200 MB are free.");
+    },
+    backend: () => backend.query("mirror:hasOrganizations", {}),
+    mail: checkMail,
+  };
+  const check = async (part: Part): Promise<[Part, "ok" | "fails"]> => {
+    try {
+      await checks[part]();
+      return [part, "ok"];
+    } catch (error) {
+      console.error(`Health: ${part} fails (${(error as Error).message.split("\n")[0]}).`);
+      return [part, "fails"];
+    }
+  };
+  let last: { at: number; health: Promise<Health> } | undefined;
+  return (): Promise<Health> => {
+    if (!last || Math.abs(now() - last.at) >= KEEP_MS) {
+      const parts = Promise.all((Object.keys(checks) as Part[]).map(check));
+      last = { at: now(), health: parts.then((found) => Object.fromEntries(found) as Health) };
+    }
+    return last.health;
+  };
+}
