@@ -11,4 +11,4 @@ export async function appears<Found>(find: () => Found | null | undefined): Prom
 
 /** The picture of a page, once it is drawn. */
 export const drawnPage = (selector: string) =>
-  appears(() => [...document.querySelectorAll<HTMLImageElement>(`${selector} img`)].find((each) => each.naturalWidth));
+  appears(() => [...document.querySelectorAll<HTMLCanvasElement>(`${selector} canvas`)].find(({ width }) => width));

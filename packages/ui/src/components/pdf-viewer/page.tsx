@@ -1,14 +1,13 @@
 import type { PdfDocumentObject, Rotation } from "@embedpdf/models";
 import { PagePointerProvider } from "@embedpdf/plugin-interaction-manager/react";
-import { RenderLayer } from "@embedpdf/plugin-render/react";
 import { Rotate } from "@embedpdf/plugin-rotate/react";
 import type { PageLayout } from "@embedpdf/plugin-scroll/react";
 import { SearchLayer } from "@embedpdf/plugin-search/react";
-import { TilingLayer } from "@embedpdf/plugin-tiling/react";
 import type { PointerEvent, ReactNode } from "react";
 import { cn } from "../../lib/cn";
 import { rotationToDegrees } from "../../lib/pdf/rotation";
 import { PDFViewerLinkLayer } from "./link-layer";
+import { PagePicture, PageTiles } from "./page-picture";
 import { PDFViewerPageText } from "./page-text";
 import { PDFViewerTextSelectionLayer } from "./text-selection";
 
@@ -78,25 +77,16 @@ export function PDFViewerPage({
       >
         <PDFViewerPageText {...page} />
         <div aria-hidden className="pointer-events-none absolute inset-0 bg-white" />
-        <RenderLayer
+        <PagePicture
           {...page}
           aria-hidden
           scale={Math.min(scale, PAGE_BASE_RENDER_MAX_SCALE)}
           dpr={PAGE_BASE_RENDER_DPR}
-          className={cn(UNDER_THE_POINTER, "size-full blur-[0.35px]")}
-          style={{ width: "100%", height: "100%" }}
+          className={cn(UNDER_THE_POINTER, "blur-[0.35px]")}
         />
         {/* The kit chooses tiles by where a page lies unturned: with turned pages some in view would be missing. */}
-        {hasTurnedPages && (
-          <RenderLayer
-            {...page}
-            aria-hidden
-            scale={scale}
-            className={UNDER_THE_POINTER}
-            style={{ width: "100%", height: "100%" }}
-          />
-        )}
-        <TilingLayer aria-hidden {...page} scale={scale} className={UNDER_THE_POINTER} />
+        {hasTurnedPages && <PagePicture {...page} aria-hidden scale={scale} className={UNDER_THE_POINTER} />}
+        <PageTiles aria-hidden {...page} scale={scale} className={UNDER_THE_POINTER} />
         <SearchLayer
           {...page}
           scale={scale}

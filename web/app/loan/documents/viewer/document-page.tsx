@@ -1,11 +1,11 @@
+import { useDocumentState } from "@embedpdf/core/react";
 import { AnnotationLayer } from "@embedpdf/plugin-annotation/react";
 import { PagePointerProvider } from "@embedpdf/plugin-interaction-manager/react";
-import { RenderLayer } from "@embedpdf/plugin-render/react";
 import { Rotate } from "@embedpdf/plugin-rotate/react";
 import type { PageLayout } from "@embedpdf/plugin-scroll/react";
 import { SearchLayer } from "@embedpdf/plugin-search/react";
 import { SelectionLayer } from "@embedpdf/plugin-selection/react";
-import { TilingLayer } from "@embedpdf/plugin-tiling/react";
+import { PagePicture, PageTiles } from "@velto/ui/components/pdf-viewer/page-picture";
 import { PDFViewerPageText } from "@velto/ui/components/pdf-viewer/page-text";
 import { toWesternLetters } from "@velto/utils/western-letters";
 import { atom, useAtomValue } from "jotai";
@@ -35,6 +35,7 @@ export function DocumentPage({
 }: ReviewProps & { documentId: string; page: PageLayout }) {
   const page = { documentId, pageIndex };
   const redone = useAtomValue(redoneAtom);
+  const scale = useDocumentState(documentId)?.scale ?? 1;
   const pickSpot = ({ clientX, clientY, currentTarget }: MouseEvent) => {
     if (!review.commentMode) return;
     const { left, top, width, height } = currentTarget.getBoundingClientRect();
@@ -57,8 +58,8 @@ export function DocumentPage({
       <Rotate {...page}>
         <PagePointerProvider {...page} className="select-none">
           <PDFViewerPageText {...page} />
-          <RenderLayer aria-hidden {...page} scale={1} className={UNDER_THE_POINTER} />
-          <TilingLayer aria-hidden {...page} className={UNDER_THE_POINTER} />
+          <PagePicture aria-hidden {...page} scale={1} className={UNDER_THE_POINTER} />
+          <PageTiles aria-hidden {...page} scale={scale} className={UNDER_THE_POINTER} />
           <SelectionLayer {...page} background="rgba(59, 130, 246, 0.3)" />
           <SearchLayer
             {...page}
