@@ -1,6 +1,7 @@
-import { FontCharset, type PdfEngine } from "@embedpdf/models";
+import { FontCharset, type PdfAnnotationObject, type PdfEngine } from "@embedpdf/models";
 import wasm from "@embedpdf/pdfium/pdfium.wasm?url";
 import { arabic, hebrew, japanese, korean, latin, simplifiedChinese, traditionalChinese } from "./fonts";
+import { respectMarks } from "./marks";
 
 /** The engine's worker is made from a blob, where a relative address leads nowhere. */
 const absolute = (address: string) => new URL(address, window.location.href).href;
@@ -23,11 +24,16 @@ const FALLBACK_FONTS = {
   [FontCharset.ARABIC]: arabic,
 };
 
-/** Starts an engine in a worker of its own. Whoever starts one ends it with `destroy`. */
-export async function startPdfEngine(): Promise<PdfEngine> {
+/**
+ * Starts an engine in a worker of its own. Whoever starts one ends it with `destroy`. `drawnOn` gives what was drawn on a
+ * document here.
+ */
+export async function startPdfEngine(
+  drawnOn: (documentId: string) => PdfAnnotationObject[] = () => [],
+): Promise<PdfEngine> {
   const { createPdfiumEngine } = await import("@embedpdf/engines/pdfium-worker-engine");
   const fonts = Object.fromEntries(Object.entries(FALLBACK_FONTS).map(([charset, font]) => [charset, absolute(font)]));
-  return createPdfiumEngine(PDFIUM_WASM_URL, { fontFallback: { fonts } });
+  return respectMarks(createPdfiumEngine(PDFIUM_WASM_URL, { fontFallback: { fonts } }), drawnOn);
 }
 
 let sharedEnginePromise: Promise<PdfEngine> | undefined;

@@ -8,6 +8,7 @@ import type { ExtractionCitation, PickedSpot, ReviewAnchor } from "../records";
 import { createViewerPlugins } from "./plugins";
 import { DocumentTabs } from "./document-tabs";
 import { DocumentViewerContent } from "./document-viewer-content";
+import { drawnOn } from "./kept-marks";
 import { DocumentErrorState, DocumentLoadingState } from "./viewer-states";
 
 export interface ViewerDocument {
@@ -46,7 +47,7 @@ interface DocumentViewerProps extends ReviewProps {
 function useOwnEngine(): PdfEngine | null {
   const [engine, setEngine] = useState<PdfEngine | null>(null);
   useEffect(() => {
-    const starting = startPdfEngine();
+    const starting = startPdfEngine(drawnOn);
     starting.then(setEngine, console.error);
     const stop = (started: PdfEngine) => {
       const destroy = () => void started.destroy?.();

@@ -7,39 +7,36 @@ import { entryOf } from "./kit-names";
 interface Mark {
   id: string;
   pageIndex: number;
-  /** Else it came with the file, and was changed. */
-  isOwn: boolean;
-  /** Null once it was taken away. */
-  drawn: PdfAnnotationObject | null;
+  drawn: PdfAnnotationObject;
+  /** No longer written: changes of what had come with a file were kept, too. */
+  isOwn?: boolean;
 }
 
-const marksOf = (documentId: string): Mark[] => readDrawn<Mark[]>(entryOf(documentId)) ?? [];
+const marksOf = (documentId: string): Mark[] =>
+  (readDrawn<Mark[]>(entryOf(documentId)) ?? []).filter(({ isOwn = true }) => isOwn);
 
-/** Whether somebody has drawn on the file here. */
-export const isMarked = (documentId: string): boolean => marksOf(documentId).length > 0;
+const asDate = (stored: Date | undefined) => stored && new Date(stored);
+
+/** What was drawn here on a file, by its name in the kit. */
+export const drawnOn = (documentId: string): PdfAnnotationObject[] =>
+  marksOf(documentId).map(({ drawn }) => ({
+    ...drawn,
+    created: asDate(drawn.created),
+    modified: asDate(drawn.modified),
+  }));
 
 type Change = Exclude<AnnotationEvent, { type: "loaded" }>;
 
 function keepMark(file: AnnotationScope, { type, documentId, annotation: { id }, pageIndex }: Change): void {
-  const marks = marksOf(documentId);
-  const isOwn = marks.find((mark) => mark.id === id)?.isOwn ?? type === "create";
-  const drawn = type === "delete" ? null : (file.getAnnotationById(id)?.object ?? null);
-  const others = marks.filter((mark) => mark.id !== id);
-  const next = drawn || !isOwn ? [...others, { id, pageIndex, isOwn, drawn }] : others;
+  const others = marksOf(documentId).filter((mark) => mark.id !== id);
+  const drawn = type === "delete" ? undefined : file.getAnnotationById(id)?.object;
+  const next = drawn ? [...others, { id, pageIndex, drawn }] : others;
   keepDrawn(entryOf(documentId), next.length > 0 ? next : undefined);
 }
 
-const asDate = (stored: Date | undefined) => stored && new Date(stored);
-
-function drawAgain(file: AnnotationScope, marks: Mark[]): void {
+function drawAgain(file: AnnotationScope, documentId: string): void {
   const { pages } = file.getState();
-  for (const { id, pageIndex, isOwn, drawn } of marks) {
-    const mark = drawn && { ...drawn, created: asDate(drawn.created), modified: asDate(drawn.modified) };
-    const isThere = file.getAnnotationById(id) !== null;
-    if (isThere && mark) file.updateAnnotation(pageIndex, id, mark);
-    else if (isThere) file.deleteAnnotation(pageIndex, id);
-    else if (isOwn && mark && pageIndex in pages) file.createAnnotation(pageIndex, mark);
-  }
+  for (const mark of drawnOn(documentId)) if (mark.pageIndex in pages) file.createAnnotation(mark.pageIndex, mark);
 }
 
 /**
@@ -55,7 +52,7 @@ export function useKeptMarks(): void {
       const file = annotations.forDocument(event.documentId);
       if (event.type === "loaded") {
         isDrawnAgain = true;
-        drawAgain(file, marksOf(event.documentId));
+        drawAgain(file, event.documentId);
         isDrawnAgain = false;
       } else if (!event.committed && !isDrawnAgain) keepMark(file, event);
     });

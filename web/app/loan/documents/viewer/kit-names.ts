@@ -6,3 +6,6 @@ export const nameInKit = (id: string, opening: number, renditionKey = "") => `${
 export const isFileOf = (name: string, id: string) => name.startsWith(`${id}#`);
 export const entryOf = (name: string) => name.split("#")[0]!;
 export const renditionOf = (name: string) => name.split("#")[2] || undefined;
+
+/** What each of them was opened with, by its name in the kit. */
+export const openedWith = new Map<string, { url: string; password?: string }>();

@@ -61,13 +61,7 @@ function showCitation(pageNumber: number): () => void {
   return () => cancelAnimationFrame(frame);
 }
 
-interface LoadedProps extends ReviewProps {
-  documentId: string;
-  /** Where its file lies. */
-  url: string;
-}
-
-export function LoadedDocumentViewerContent({ documentId, url, ...review }: LoadedProps) {
+export function LoadedDocumentViewerContent({ documentId, ...review }: ReviewProps & { documentId: string }) {
   const { activeCitations } = review;
   const { provides: scroll } = useScroll(documentId);
   useFileLinks(documentId);
@@ -87,7 +81,7 @@ export function LoadedDocumentViewerContent({ documentId, url, ...review }: Load
 
   return (
     <div className="flex size-full min-h-0 flex-col">
-      <AnnotationToolbar documentId={documentId} url={url} />
+      <AnnotationToolbar documentId={documentId} />
       <div className="relative min-h-0 flex-1 overflow-hidden bg-muted">
         {/* oxlint-disable-next-line jsx-a11y/no-static-element-interactions */}
         <div className="size-full" onKeyDown={pressKey}>

@@ -4,6 +4,7 @@ import { Button } from "@velto/ui/components/button";
 import { Empty } from "@velto/ui/components/empty";
 import { Input } from "@velto/ui/components/input";
 import { type FormEvent, useState } from "react";
+import { openedWith } from "./kit-names";
 
 interface LockedDocumentProps {
   documentId: string;
@@ -17,7 +18,9 @@ export function LockedDocument({ documentId, wasTried }: LockedDocumentProps) {
   const [password, setPassword] = useState("");
   const open = (event: FormEvent) => {
     event.preventDefault();
-    if (password) manager?.retryDocument(documentId, { password }).wait(ignore, ignore);
+    if (!password) return;
+    Object.assign(openedWith.get(documentId) ?? {}, { password });
+    manager?.retryDocument(documentId, { password }).wait(ignore, ignore);
   };
   return (
     <Empty className="size-full">

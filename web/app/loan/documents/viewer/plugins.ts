@@ -2,7 +2,6 @@ import { createPluginRegistration } from "@embedpdf/core";
 import { PdfTextAlignment, PdfVerticalAlignment } from "@embedpdf/models";
 import { AnnotationPluginPackage, LockModeType } from "@embedpdf/plugin-annotation/react";
 import { DocumentManagerPluginPackage } from "@embedpdf/plugin-document-manager/react";
-import { ExportPluginPackage } from "@embedpdf/plugin-export/react";
 import { HistoryPluginPackage } from "@embedpdf/plugin-history/react";
 import { InteractionManagerPluginPackage } from "@embedpdf/plugin-interaction-manager/react";
 import { RenderPluginPackage } from "@embedpdf/plugin-render/react";
@@ -26,11 +25,10 @@ export const THUMBNAIL_WIDTH = 120;
 /** `author` signs what is drawn on a document. */
 export const createViewerPlugins = (author: string) => [
   createPluginRegistration(DocumentManagerPluginPackage, { maxDocuments: MOST_DOCUMENTS }),
-  createPluginRegistration(ExportPluginPackage),
   createPluginRegistration(ViewportPluginPackage),
   createPluginRegistration(ScrollPluginPackage),
-  // Without it the fields of a filled-in application stay empty.
-  createPluginRegistration(RenderPluginPackage, { withForms: true }),
+  // What was filled in and marked before the file came here is part of it.
+  createPluginRegistration(RenderPluginPackage, { withForms: true, withAnnotations: true }),
   createPluginRegistration(InteractionManagerPluginPackage),
   createPluginRegistration(ZoomPluginPackage, { defaultZoomLevel: ZoomMode.FitWidth, minZoom: LEAST_ZOOM }),
   createPluginRegistration(SelectionPluginPackage),
@@ -39,6 +37,8 @@ export const createViewerPlugins = (author: string) => [
   createPluginRegistration(TilingPluginPackage),
   createPluginRegistration(AnnotationPluginPackage, {
     annotationAuthor: author,
+    // The file stays as it arrived. What is drawn here lies over it, and gets into a copy when somebody downloads one.
+    autoCommit: false,
     tools: [
       // Else other programs leave the mark out when they print.
       { id: "highlight", defaults: { flags: ["print"] } },
