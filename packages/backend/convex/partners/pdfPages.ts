@@ -42,10 +42,12 @@ export function renumbered({ pages, fields, ...part }: ReadPart): ReadPart {
  * A file of its own for each part that isn't the whole. Nothing for a part that is, or when the file can't be taken apart,
  * as one that its owner locked or whose pages stand in an unusual order: it then stands for each of its parts.
  */
-export const separateParts = (bytes: ArrayBuffer, parts: ReadPart[]): Promise<(Uint8Array | undefined)[]> =>
-  takeApart(bytes, parts).catch(() => parts.map(() => undefined));
+export const separateParts = (
+  bytes: ArrayBuffer | Uint8Array,
+  parts: ReadPart[],
+): Promise<(Uint8Array | undefined)[]> => takeApart(bytes, parts).catch(() => parts.map(() => undefined));
 
-async function takeApart(bytes: ArrayBuffer, parts: ReadPart[]): Promise<(Uint8Array | undefined)[]> {
+async function takeApart(bytes: ArrayBuffer | Uint8Array, parts: ReadPart[]): Promise<(Uint8Array | undefined)[]> {
   const pdf = await open(bytes);
   const isDrawnHere = readingOf(pdf) !== null;
   return Promise.all(
