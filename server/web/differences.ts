@@ -14,7 +14,9 @@ type OwnMember = { id: string; userId: string; email: string; role: string };
  * these accounts are the older ones, and would let somebody in who was dismissed.
  */
 export async function noteDifferences(database: DatabaseSyncInstance, backend: Backend): Promise<void> {
-  const tell = database.prepare("INSERT INTO mirror_outbox (kind, id) VALUES (?, ?)");
+  // What the backend has refused waits there already.
+  const tell = database.prepare(`INSERT INTO mirror_outbox (kind, id) SELECT ?1, ?2
+    WHERE NOT EXISTS (SELECT 1 FROM mirror_outbox WHERE kind = ?1 AND id = ?2)`);
   const hasUser = database.prepare("SELECT 1 FROM user WHERE id = ?");
   const membersOf = database.prepare(
     "SELECT member.id, userId, email, role FROM member JOIN user ON user.id = userId WHERE organizationId = ?",

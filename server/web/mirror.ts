@@ -22,6 +22,8 @@ export type Mirror = {
 const BATCH = 500;
 const RETRY_MS = 2_000;
 const RETRY_REFUSED_MS = 60_000;
+/** A backend that came back from a copy must not let in for long who was dismissed since. */
+const COMPARE_MS = 10 * 60_000;
 
 const columns: Record<Kind, string> = {
   user: "name, email, image",
@@ -36,18 +38,19 @@ const columns: Record<Kind, string> = {
 export function createMirror(database: DatabaseSyncInstance, backend: Backend): Mirror {
   let queue: Promise<void> = Promise.resolve();
   let behind = false;
-  let isCompared = false;
+  let comparedAt = -Infinity;
+  const isToCompare = () => Math.abs(Date.now() - comparedAt) >= COMPARE_MS;
   const tell = teller(backend);
 
   const send = async () => {
     await sendChanges(database, tell);
-    if (isCompared) return;
+    if (!isToCompare()) return;
     await noteDifferences(database, backend).catch((error: Error) => {
       // A backend of before knows no such question, and still has to hear of changes.
       if (!(error instanceof BackendRefusal)) throw error;
       console.error(`The accounts couldn't be compared with the backend (${reasonOf(error)}).`);
     });
-    isCompared = true;
+    comparedAt = Date.now();
     await sendChanges(database, tell);
   };
   const drain = () => {
@@ -65,12 +68,15 @@ export function createMirror(database: DatabaseSyncInstance, backend: Backend): 
   };
   const settle = () => (behind ? Promise.resolve() : drain().catch(() => undefined));
 
-  const timer = setInterval(() => (behind || tell.owes()) && void drain().catch(() => undefined), RETRY_MS);
+  const timer = setInterval(
+    () => (behind || tell.owes() || isToCompare()) && void drain().catch(() => undefined),
+    RETRY_MS,
+  );
   const tellSession = async (signIn: SignIn) => {
     await settle();
     if (behind || (await backend.query("mirror:knowsSession", signIn))) return;
     console.error("The backend doesn't know who signs in, and is compared with the accounts.");
-    isCompared = false;
+    comparedAt = -Infinity;
     await settle();
   };
   return {
