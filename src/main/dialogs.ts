@@ -13,6 +13,8 @@ export interface Dialogs {
   askRetry: (title: string, error: unknown, window?: Window, retryLabel?: string) => Effect.Effect<boolean, Failed>;
   /** True when the member gives up what isn't saved. */
   askLeave: (window: Window) => Effect.Effect<boolean, Failed>;
+  /** True when the member gives up the call that they are on. */
+  askHangUp: Effect.Effect<boolean, Failed>;
 }
 
 const LEAVE = 0;
@@ -30,6 +32,12 @@ export function makeDialogs(shell: Shell, log: Log): Dialogs {
     };
     return native(() => shell.messageBox(box, window?.destroyed() ? undefined : window));
   };
+  const askToLose = (message: string, detail: string, buttons: [leave: string, stay: string], window?: Window) =>
+    native(async () => {
+      log("Velto asks on the screen whether to leave.");
+      const box: MessageBox = { type: "info", title: "Velto", message, detail, buttons, defaultId: 1, cancelId: 1 };
+      return (await shell.messageBox(box, window)) === LEAVE;
+    });
   return {
     showError: (title, error, window) =>
       Effect.suspend(() => {
@@ -44,18 +52,7 @@ export function makeDialogs(shell: Shell, log: Log): Dialogs {
         return Effect.map(show(title, error, window, [retryLabel, "Quit Velto"]), (button) => button === 0);
       }),
     askLeave: (window) =>
-      native(async () => {
-        log("Velto asks on the screen whether to leave.");
-        const box: MessageBox = {
-          type: "info",
-          title: "Velto",
-          message: "Leave this page?",
-          detail: "Velto hasn't saved your last changes yet.",
-          buttons: ["Leave", "Stay"],
-          defaultId: 1,
-          cancelId: 1,
-        };
-        return (await shell.messageBox(box, window)) === LEAVE;
-      }),
+      askToLose("Leave this page?", "Velto hasn't saved your last changes yet.", ["Leave", "Stay"], window),
+    askHangUp: askToLose("Hang up and quit?", "You're on a call. It ends with Velto.", ["Hang Up", "Stay"]),
   };
 }

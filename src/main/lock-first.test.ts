@@ -255,6 +255,30 @@ test("every way to quit asks about what isn't saved; the end of the system waits
   expect([shell.boxes.length, shell.exitCode]).toEqual([ways.length, 0]);
 });
 
+test("whoever is on a call is asked before it ends with the program; one that only rings isn't theirs yet", async () => {
+  const { service, start } = await machine();
+  const { shell, ended, window } = start();
+  await signIn(shell, service);
+  const { page } = await window("audio");
+  acknowledgeShutdown(shell, page);
+  const become = (status: string) => {
+    const call = { id: "c1", deviceId: "d", direction: "inbound", held: false, muted: false, status };
+    const body = { type: "snapshot", snapshot: { calls: { c1: call } } };
+    shell.post(page, "desktop:voice-send", { bridge: "velto-voice-v1", kind: "event", body });
+  };
+  become("open");
+  shell.emit("quit-request");
+  await vi.waitFor(() => expect(shell.boxes).toMatchObject([{ message: "Hang up and quit?", defaultId: 1 }]));
+  expect(shell.exitCode).toBeNull();
+  become("ringing");
+  await vi.waitFor(() => {
+    shell.emit("quit-request");
+    expect(shell.alive("call")).toEqual([]);
+  });
+  await ended;
+  expect([shell.boxes.length, shell.exitCode]).toEqual([1, 0]);
+});
+
 test.each([
   ["a locked credential store", {}, { exitCode: 0, buttons: [["Try Again", "Quit Velto"]], errors: [] }],
   [

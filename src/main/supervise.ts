@@ -18,6 +18,7 @@ export async function supervise(options: ProgramOptions, isFirst: Promise<boolea
   const { shell, log } = options;
   const quitSignal = Deferred.makeUnsafe<void>();
   const stop = () => void Deferred.doneUnsafe(quitSignal, Effect.void);
+  let isCutShort = false;
   let mayLeave: Effect.Effect<boolean, unknown> = Effect.succeed(true);
   /** For whoever is there to answer: what they typed and isn't saved is worth a question. Tells whether they leave. */
   const leave = Effect.tap(
@@ -30,7 +31,10 @@ export async function supervise(options: ProgramOptions, isFirst: Promise<boolea
     Effect.runPromise(dialogs.showError(title, error)).catch(() => {});
   const detach = [
     shell.on("quit-request", quit),
-    shell.on("shutdown", stop),
+    shell.on("shutdown", () => {
+      isCutShort = true;
+      stop();
+    }),
     onProcess("uncaughtException", (error) => void showError("Velto hit an unexpected error", error)),
     onProcess("unhandledRejection", (reason) => log("Unhandled promise rejection", reason)),
   ];
@@ -41,22 +45,25 @@ export async function supervise(options: ProgramOptions, isFirst: Promise<boolea
   };
   const platform: Platform = { ...options, dialogs, quit };
   let finishQuit: FinishQuit = () => false;
-  const installUpdates = makeUpdates({
-    packaged: shell.packaged,
-    client: platformUpdateClient,
-    log,
-    prompt: updatePrompt(shell),
-    requestQuit: leave,
-    onQuit,
-    exit: (code) => shell.exit(code),
-  });
 
   const run = Effect.gen(function* () {
     // Another instance runs; it has our arguments and comes forward.
     if (!(yield* native(() => isFirst))) return;
     const config = yield* native(async () => readDesktopConfig());
     const services = yield* makeServices(platform, config);
-    mayLeave = services.windows.mayLeave;
+    const { isOnCall } = services.callWindows;
+    const mayHangUp = Effect.suspend(() => (isOnCall() ? dialogs.askHangUp : Effect.succeed(true)));
+    mayLeave = services.windows.mayLeave(mayHangUp);
+    const installUpdates = makeUpdates({
+      packaged: shell.packaged,
+      client: platformUpdateClient,
+      log,
+      isOnCall,
+      prompt: updatePrompt(shell),
+      requestQuit: leave,
+      onQuit,
+      exit: (code) => shell.exit(code),
+    });
     const onFinishQuit = (hook: FinishQuit) => (finishQuit = hook);
     const session = yield* Effect.forkChild(
       Effect.scoped(serveSession({ platform, config, services, installUpdates, onFinishQuit })),
@@ -76,7 +83,8 @@ export async function supervise(options: ProgramOptions, isFirst: Promise<boolea
     await Promise.race([showError("Velto couldn't start", Cause.squash(exit.cause)), quitAgain]);
   }
   for (const off of detach) off();
-  if (!finishQuit(code)) shell.exit(code);
+  // An installer that the system ends half way leaves no program behind.
+  if (isCutShort || !finishQuit(code)) shell.exit(code);
 }
 
 function onProcess(event: "uncaughtException" | "unhandledRejection", listener: (reason: unknown) => void) {

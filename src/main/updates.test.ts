@@ -22,6 +22,7 @@ interface Scene {
   client: FakeClient;
   finishQuit: FinishQuit;
   asked: string[];
+  line: { isBusy: boolean };
   quits: () => number;
   /** The orderly stop. */
   close: Effect.Effect<void>;
@@ -30,6 +31,7 @@ interface Scene {
 function scene(restart: boolean, play: (scene: Scene) => Effect.Effect<unknown>, leaves = true) {
   const client = new FakeClient();
   const asked: string[] = [];
+  const line = { isBusy: false };
   let quits = 0;
   const work = Effect.gen(function* () {
     const scope = yield* Scope.make();
@@ -37,6 +39,7 @@ function scene(restart: boolean, play: (scene: Scene) => Effect.Effect<unknown>,
       packaged: true,
       client: async () => client,
       log: () => {},
+      isOnCall: () => line.isBusy,
       prompt: (version) => Effect.sync(() => (asked.push(version), restart)),
       requestQuit: Effect.sync(() => {
         quits += 1;
@@ -46,7 +49,7 @@ function scene(restart: boolean, play: (scene: Scene) => Effect.Effect<unknown>,
       exit: () => {},
     });
     const finishQuit = yield* Scope.provide(updates, scope);
-    yield* play({ client, finishQuit, asked, quits: () => quits, close: Scope.close(scope, Exit.void) });
+    yield* play({ client, finishQuit, asked, line, quits: () => quits, close: Scope.close(scope, Exit.void) });
   });
   return Effect.runPromise(Effect.provide(work, TestClock.layer()));
 }
@@ -68,6 +71,19 @@ test("looks after 5 seconds and every 4 hours, also after a failure, until one i
       yield* close;
       expect([finishQuit(1), finishQuit(0), finishQuit(0)]).toEqual([false, true, false]);
       expect(client.installs).toEqual([[true, false]]);
+    }),
+  ));
+
+test("asks nobody who is on a call, and everybody afterwards", () =>
+  scene(false, ({ client, asked, line }) =>
+    Effect.gen(function* () {
+      line.isBusy = true;
+      client.emit("downloaded", "2.3.0");
+      yield* TestClock.adjust("1 hour");
+      expect(asked).toEqual([]);
+      line.isBusy = false;
+      yield* TestClock.adjust("5 seconds");
+      expect(asked).toEqual(["2.3.0"]);
     }),
   ));
 

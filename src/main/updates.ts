@@ -5,6 +5,7 @@ import type { Off } from "./shell/port";
 
 export const INITIAL_UPDATE_DELAY_MS = 5000;
 export const UPDATE_INTERVAL_MS = 14_400_000;
+const CALL_CHECK_MS = 5000;
 
 export interface UpdateEvents {
   available: [];
@@ -25,6 +26,8 @@ interface UpdatesOptions {
   packaged: boolean;
   client: () => Promise<UpdateClient>;
   log: Log;
+  /** Nobody is asked meanwhile: Enter, meant for their notes, would answer. */
+  isOnCall: () => boolean;
   /** Asks whether to restart now. */
   prompt: (version: string) => Effect.Effect<boolean, unknown>;
   /** Tells whether the program ends: the member may still stay with what isn't saved. */
@@ -41,7 +44,7 @@ const nothingToInstall: FinishQuit = () => false;
 
 export const makeUpdates = (options: UpdatesOptions): Effect.Effect<FinishQuit, never, Scope.Scope> =>
   Effect.gen(function* () {
-    const { packaged, log, prompt, requestQuit, onQuit, exit } = options;
+    const { packaged, log, isOnCall, prompt, requestQuit, onQuit, exit } = options;
     if (!packaged) return nothingToInstall;
     const found = yield* Effect.exit(native(options.client));
     if (Exit.isFailure(found)) {
@@ -59,12 +62,17 @@ export const makeUpdates = (options: UpdatesOptions): Effect.Effect<FinishQuit, 
 
     const tasks = yield* makeTasks(log);
 
+    const callOver = Effect.gen(function* () {
+      while (isOnCall()) yield* Effect.sleep(CALL_CHECK_MS);
+    });
+
     const ask = (version: string) =>
       Effect.suspend(() => {
         if (closed || promptOpen || prompted.has(version)) return Effect.void;
         prompted.add(version);
         promptOpen = true;
-        return prompt(version).pipe(
+        return callOver.pipe(
+          Effect.andThen(prompt(version)),
           Effect.flatMap((restart) => {
             if (!restart || closed) return Effect.void;
             // Known before the quit: the end cuts this task off.

@@ -26,6 +26,8 @@ export interface CallWindows {
   allows: (page: Page, packet: VoicePacket) => boolean;
   stateFor: (page: Page) => CallState | null;
   contents: () => Page[];
+  /** A call that only rings can still be taken elsewhere, or leave a message. */
+  isOnCall: () => boolean;
   show: () => void;
   /** False when there is no live window for the id. */
   showCall: (callId: string) => boolean;
@@ -116,6 +118,8 @@ export const makeCallWindows = (options: CallWindowsOptions): Effect.Effect<Call
       allows: (page, packet) => isCommandFor(owner(page)?.state.call.id, packet),
       stateFor: (page) => owner(page)?.state ?? null,
       contents: () => live().map(({ window }) => window.page),
+      isOnCall: () =>
+        [...entries.values()].some(({ state: { call } }) => call.direction === "outbound" || call.status !== "ringing"),
       show: () => {
         for (const { window } of live()) window.showInactive();
       },

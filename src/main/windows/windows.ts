@@ -45,8 +45,11 @@ export interface Windows extends WindowPermissions {
   sendToSignIn: <Payload>(channel: Push<Payload>, payload?: Payload) => void;
   /** Lets the workspace hand over what was typed last, before its window goes. Tells whether it has. */
   letPageFinish: Effect.Effect<boolean>;
-  /** The same, for who may still change their mind: false when they stay with what couldn't be stored. */
-  mayLeave: Effect.Effect<boolean, unknown>;
+  /**
+   * The same, for who may still change their mind: false when they stay with what couldn't be stored. What else they
+   * would lose is asked about first.
+   */
+  mayLeave: (first?: Effect.Effect<boolean, unknown>) => Effect.Effect<boolean, unknown>;
   /** What the page said to that: it is done, or holds something that would be lost. */
   pageAnswered: (page: Page, id: unknown, isDone: boolean) => void;
   /** From now on no window opens and closing is no longer prevented. */
@@ -99,22 +102,24 @@ export const makeWindows = (options: WindowsOptions): Effect.Effect<Windows, nev
       return window && !empty.has(window) ? lastWord.wait(window) : Effect.succeed(true);
     });
     let asking = false;
-    const mayLeave = Effect.suspend(() => {
-      if (asking || quitting) return Effect.succeed(false);
-      asking = true;
-      const ask = Effect.gen(function* () {
-        const isDone = yield* letPageFinish;
-        const window = current("index");
-        if (isDone || !window) return true;
-        // Whoever is asked about a page must see it.
-        if (!window.visible()) window.show();
-        return yield* options.dialogs.askLeave(window);
+    const mayLeave = (first: Effect.Effect<boolean, unknown> = Effect.succeed(true)) =>
+      Effect.suspend(() => {
+        if (asking || quitting) return Effect.succeed(false);
+        asking = true;
+        const ask = Effect.gen(function* () {
+          if (!(yield* first)) return false;
+          const isDone = yield* letPageFinish;
+          const window = current("index");
+          if (isDone || !window) return true;
+          // Whoever is asked about a page must see it.
+          window.show();
+          return yield* options.dialogs.askLeave(window);
+        });
+        return Effect.ensuring(
+          ask,
+          Effect.sync(() => (asking = false)),
+        );
       });
-      return Effect.ensuring(
-        ask,
-        Effect.sync(() => (asking = false)),
-      );
-    });
 
     const openWindow = (name: MainPage, onFocus: FocusAction) =>
       Effect.suspend(() => {
@@ -149,7 +154,7 @@ export const makeWindows = (options: WindowsOptions): Effect.Effect<Windows, nev
           if (open[name] === window) open[name] = undefined;
           empty.delete(window);
         });
-        window.page.on("unsaved", (leave) => tasks(Effect.map(mayLeave, (leaves) => leaves && leave())));
+        window.page.on("unsaved", (leave) => tasks(Effect.map(mayLeave(), (leaves) => leaves && leave())));
         offerRecovery(window, { ...options, tasks, load, quitting: () => quitting });
         return load;
       });

@@ -31,6 +31,20 @@ export async function handOver(): Promise<void> {
     throw new Error("Your last changes aren't saved yet. Check your connection and try again.");
 }
 
+let sessionHolds = 0;
+
+/** For what goes on while the page is loaded anew, but ends with the session: a call. */
+export function holdSession(): () => void {
+  sessionHolds += 1;
+  return () => void (sessionHolds -= 1);
+}
+
+/** The same before the member leaves their session, or their organisation. */
+export async function handOverSession(): Promise<void> {
+  if (sessionHolds > 0) throw new Error("You're on a call, and it would end.");
+  await handOver();
+}
+
 /** The desktop program asks for the last words before it closes the page, and also before a reload that they hold back. */
 export function handOverBeforeLeaving(): () => void {
   const holdBack = (event: BeforeUnloadEvent) => {

@@ -1,9 +1,11 @@
 import { toastManager } from "@velto/ui/components/toast";
 import { availableMessage } from "@velto/voice/bridge/messages";
 import { lazyVoiceClient } from "@velto/voice/client/lazy-voice-client";
+import { useVoiceState } from "@velto/voice/react/use-voice";
 import { VoiceProvider } from "@velto/voice/react/voice-provider";
 import { type ReactNode, Suspense, useCallback, useEffect, useState } from "react";
 import { useShownSession } from "@/lib/auth/use-auth";
+import { holdSession } from "@/lib/data/hand-over";
 import { desktop } from "@/lib/desktop";
 import { VoiceAvailability } from "./voice-enabled";
 
@@ -34,9 +36,19 @@ export function NewVoiceProvider({ children }: { children?: ReactNode }) {
       <Suspense>
         <VoiceAvailability key={identity} setEnabled={setEnabled} />
       </Suspense>
+      <CallHold />
       {children}
     </VoiceProvider>
   );
+}
+
+/** Whoever is on the line is asked before they sign out. */
+function CallHold() {
+  const isOnCall = useVoiceState(({ calls }) =>
+    Object.values(calls).some(({ direction, status }) => direction === "outbound" || status !== "ringing"),
+  );
+  useEffect(() => (isOnCall ? holdSession() : undefined), [isOnCall]);
+  return null;
 }
 
 function useShowCall(): void {

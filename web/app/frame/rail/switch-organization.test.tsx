@@ -1,12 +1,20 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { convex } from "@/lib/data/backend-client";
-import { holdPage } from "@/lib/data/hand-over";
+import { holdPage, holdSession } from "@/lib/data/hand-over";
 import { desktop } from "@/lib/desktop";
-import { mayLeaveOrganization } from "./switch-organization";
+import { mayLeaveOrganization, switchOrganization } from "./switch-organization";
 
 afterEach(() => {
   vi.useRealTimers();
   vi.restoreAllMocks();
+});
+
+test("whoever is on a call stays with their organisation", async () => {
+  const asked = vi.spyOn(desktop, "authRequest");
+  const release = holdSession();
+  await expect(switchOrganization("o1")).rejects.toThrow("You're on a call, and it would end.");
+  release();
+  expect(asked).not.toHaveBeenCalled();
 });
 
 const back = { status: 200, body: "{}" };

@@ -1,6 +1,6 @@
 import { toastManager } from "@velto/ui/components/toast";
 import { authClient } from "@/lib/auth/auth-client";
-import { handOver } from "@/lib/data/hand-over";
+import { handOver, handOverSession } from "@/lib/data/hand-over";
 import { forgetListSelections } from "../inspector/list-selection-cookies";
 
 /** The one notice about a change, from its beginning to what became of it. */
@@ -17,7 +17,7 @@ export async function switchOrganization(organizationId: string): Promise<void> 
   if (organizationSwitchPending) return;
   organizationSwitchPending = true;
   try {
-    await handOver();
+    await handOverSession();
     const { error } = await authClient.organization.setActive({ organizationId });
     if (error) throw new Error(error.message || "Couldn't change organization. Try again.");
     forgetListSelections();
