@@ -29,7 +29,11 @@ export async function platformUpdateClient(): Promise<UpdateClient> {
       if (!result?.downloadPromise) return null;
       return { finished: result.downloadPromise, cancel: () => result.cancellationToken?.cancel() };
     },
-    quitAndInstall: (silent, startAgain) => autoUpdater.quitAndInstall(silent, startAgain),
+    quitAndInstall: (silent, startAgain) => {
+      // On a Mac both arguments are ignored, and this alone counts.
+      autoUpdater.autoRunAppAfterInstall = startAgain;
+      autoUpdater.quitAndInstall(silent, startAgain);
+    },
   };
 }
 

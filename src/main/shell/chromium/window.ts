@@ -8,7 +8,7 @@ import type { Target, Targets } from "./targets";
 /** Where a page is shown. */
 export interface Place {
   closed: Promise<void>;
-  /** Bringing a minimised window back always takes the focus. */
+  /** Does nothing to one that isn't minimised. Bringing a window back always takes the focus. */
   restore(): Promise<void>;
   minimise(): Promise<void>;
   close(): Promise<void>;
@@ -50,8 +50,9 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements Window {
   }
 
   show(): void {
-    if (this.#state === "hidden") this.#do((place) => place.restore());
-    else this.#do(() => this.page.bringToFront());
+    // The member may have minimised it as well.
+    this.#do((place) => place.restore());
+    this.#do(() => this.page.bringToFront());
     this.#set("shown");
   }
   showInactive(): void {
@@ -113,7 +114,10 @@ export async function popup(browser: Session, { id: targetId, closed }: Target) 
   };
   return {
     closed,
-    restore: () => change({ windowState: "normal" }),
+    async restore() {
+      const { bounds } = await browser.send("Browser.getWindowBounds", { windowId });
+      if (bounds.windowState === "minimized") await change({ windowState: "normal" });
+    },
     minimise: () => change({ windowState: "minimized" }),
     resize: (width: number, height: number) => change({ width, height }),
     async close() {

@@ -6,6 +6,8 @@ import type { Kind, Page, Shell, Window } from "../port";
 /** What a person, or an accident, does to a window. */
 export interface Hand {
   close(page: Page): Promise<void>;
+  minimise(page: Page): Promise<void>;
+  isMinimised(page: Page): Promise<boolean>;
   crash(page: Page): Promise<void>;
   /** Takes a hidden page away, together with what kept it. */
   lose(page: Page): Promise<void>;
@@ -105,6 +107,16 @@ export const checks: Record<string, Check> = {
     assert.equal(await Promise.race([broken, run(shell, hostile, "return 'alive'")]), "alive");
     hostile.destroy();
     other.destroy();
+  },
+
+  "brings back a window that the member has minimised": async ({ shell, hand }) => {
+    const window = await openPage(shell, "app");
+    window.show();
+    await hand.minimise(window.page);
+    assert.equal(await hand.isMinimised(window.page), true);
+    window.show();
+    while (await hand.isMinimised(window.page));
+    window.destroy();
   },
 
   "lets the program refuse to close a window": async ({ shell, hand }) => {

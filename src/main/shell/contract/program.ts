@@ -44,9 +44,10 @@ async function inChromium(): Promise<{ shell: Shell; hand: Hand }> {
     log: () => {},
     switches: ["--use-fake-device-for-media-stream", `--log-net-log=${join(folder, "network.json")}`],
   });
-  const send = async (fits: (url: URL) => boolean, method: string): Promise<void> => {
-    await command(chromium.debugAddress() ?? "", fits, method);
-  };
+  const send = (fits: (url: URL) => boolean, method: string, params?: object) =>
+    command(chromium.debugAddress() ?? "", fits, method, params);
+  const frameOf = async (page: Page) =>
+    (await send(isAt(page), "Browser.getWindowForTarget")) as { windowId: number; bounds: { windowState: string } };
   const isAt = (page: Page) => {
     const { search } = new URL(page.url());
     return (url: URL) => url.search === search;
@@ -54,8 +55,17 @@ async function inChromium(): Promise<{ shell: Shell; hand: Hand }> {
   return {
     shell: chromium,
     hand: {
-      close: (page) => send(isAt(page), "Page.close"),
-      crash: (page) => send(isAt(page), "Page.crash"),
+      async close(page) {
+        await send(isAt(page), "Page.close");
+      },
+      async crash(page) {
+        await send(isAt(page), "Page.crash");
+      },
+      async minimise(page) {
+        const { windowId } = await frameOf(page);
+        await send(isAt(page), "Browser.setWindowBounds", { windowId, bounds: { windowState: "minimized" } });
+      },
+      isMinimised: async (page) => (await frameOf(page)).bounds.windowState === "minimized",
       async lose() {
         const worker = () => find(chromium.debugAddress() ?? "", ({ pathname }) => pathname === "/worker.js");
         const broken = await worker();
@@ -85,6 +95,8 @@ async function inElectron(): Promise<{ shell: Shell; hand: Hand }> {
     shell: electron,
     hand: {
       close: async (page) => windowOf(page)?.close(),
+      minimise: async (page) => windowOf(page)?.minimize(),
+      isMinimised: async (page) => windowOf(page)?.isMinimized() ?? false,
       crash: async (page) => windowOf(page)?.webContents.forcefullyCrashRenderer(),
       lose: async (page) => windowOf(page)?.destroy(),
     },

@@ -35,6 +35,7 @@ import type {
   Window,
   WindowOptions,
 } from "../port";
+import { offerContextMenu } from "./context-menu";
 import { fetchAsSystem } from "./fetch";
 import { APP_PARTITION, lookOf } from "./looks";
 import { PAGES_ORIGIN, PAGES_SCHEME, servePages } from "./pages";
@@ -116,6 +117,8 @@ export class ElectronShell extends Emitter<AppEvents> implements Shell {
   }
   schemes(link: string, chat: string): void {
     this.#chatScheme = chat;
+    // Windows shows the notifications of a program only under the name that its shortcut carries.
+    if (this.platform === "win32") app.setAppUserModelId(link);
     protocol.registerSchemesAsPrivileged([
       PAGES_SCHEME,
       { scheme: link, privileges: { secure: true } },
@@ -138,7 +141,7 @@ export class ElectronShell extends Emitter<AppEvents> implements Shell {
   async start(): Promise<void> {
     await app.whenReady();
     powerMonitor.on("resume", () => this.emit("resume"));
-    powerMonitor.on("shutdown", () => this.emit("shutdown"));
+    powerMonitor.on("shutdown", this.#leaveFirst);
     // Only now: the platform puts its own listeners there while it starts, for which a signal is a quit like any other.
     for (const signal of ["SIGTERM", "SIGHUP"]) process.on(signal, () => this.emit("shutdown"));
     // Without handlers the platform grants whatever a page asks.
@@ -188,6 +191,9 @@ export class ElectronShell extends Emitter<AppEvents> implements Shell {
       // a moment, at each call.
       window.setVisibleOnAllWorkspaces(true, { visibleOnFullScreen: true, skipTransformProcessType: true });
     }
+    if (!audio) offerContextMenu(window.webContents);
+    // Windows tells nobody else of its end.
+    window.on("query-session-end", this.#leaveFirst);
     const { id } = window.webContents;
     const opened = new ElectronWindow(window);
     this.#windows.set(id, opened);
@@ -234,9 +240,10 @@ export class ElectronShell extends Emitter<AppEvents> implements Shell {
         const media = "mediaTypes" in details ? (details.mediaTypes ?? []) : [];
         rule.request(this.#pageOf(contents), permission, media).then(answer, () => answer(false));
       });
-      each.setPermissionCheckHandler((contents, permission, _, { mediaType }) => {
+      each.setPermissionCheckHandler((contents, permission, origin, { mediaType }) => {
         const media = mediaType && mediaType !== "unknown" ? [mediaType] : [];
-        return rule.check(this.#pageOf(contents), permission, media);
+        const page = contents ? this.#pageOf(contents) : this.#pageFrom(each, origin);
+        return rule.check(page, permission, media);
       });
     }
     return () => this.#refuseAll();
@@ -253,6 +260,18 @@ export class ElectronShell extends Emitter<AppEvents> implements Shell {
   }
   #pageOf(contents: Electron.WebContents | null) {
     return (contents && this.#windows.get(contents.id)?.page) ?? null;
+  }
+
+  /** The system waits only for who asks it to, until this program has left by itself. The types forget the event. */
+  readonly #leaveFirst = (...[event]: unknown[]): void => {
+    (event as Electron.Event).preventDefault();
+    this.emit("shutdown");
+  };
+  /** For notifications the platform names no page, only where it comes from. Frames from elsewhere aren't the page. */
+  #pageFrom(owner: Session, origin: string) {
+    const windows = [...this.#windows.values()];
+    const isAsking = ({ page }: ElectronWindow) => page.contents.session === owner && page.url().startsWith(origin);
+    return (origin && windows.find(isAsking)?.page) || null;
   }
 
   async messageBox(box: MessageBox, parent?: Window): Promise<number> {

@@ -6,6 +6,7 @@ import { ElectronPage } from "./page";
 export class ElectronWindow extends Emitter<WindowEvents> implements Window {
   readonly page: ElectronPage;
   readonly window: BrowserWindow;
+  #hides = false;
 
   constructor(window: BrowserWindow) {
     super();
@@ -15,9 +16,14 @@ export class ElectronWindow extends Emitter<WindowEvents> implements Window {
     window.on("focus", () => this.emit("focus"));
     window.on("close", (event) => this.emit("close-request", () => event.preventDefault()));
     window.once("closed", () => this.emit("closed"));
+    window.on("leave-full-screen", () => {
+      if (this.#hides) window.hide();
+      this.#hides = false;
+    });
   }
 
   show(): void {
+    this.#hides = false;
     if (this.window.isMinimized()) this.window.restore();
     this.window.show();
   }
@@ -28,7 +34,10 @@ export class ElectronWindow extends Emitter<WindowEvents> implements Window {
     this.window.focus();
   }
   hide(): void {
-    this.window.hide();
+    if (process.platform !== "darwin" || !this.window.isFullScreen()) return this.window.hide();
+    // A Mac would keep an empty black screen in its place.
+    this.#hides = true;
+    this.window.setFullScreen(false);
   }
   visible(): boolean {
     return !this.window.isDestroyed() && this.window.isVisible();
