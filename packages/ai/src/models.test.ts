@@ -34,6 +34,14 @@ test.each<[string, Partial<ModelRules> | null, string | undefined, string | unde
   expect(refusal?.code ?? model?.id).toBe(expected);
 });
 
+test("whoever has approved a model reads which other switch shuts it out", () => {
+  const models = connectedModels({ AGENT_MODELS: '[{"id":"acme/large","address":"https://acme.example/v1"}]' });
+  const rules = { ...open, modelAllowlistEnabled: true, zeroDataRetentionEnabled: true };
+  expect(approvedModel(models, rules).refusal?.message).toContain("Zero Data Retention shuts out");
+  const unapproved = { ...rules, providerConfig: {} };
+  expect(approvedModel(models, unapproved).refusal?.message).toContain("approve an AI model");
+});
+
 test("only the sandbox has a stand-in, and settings that can't be read are refused", () => {
   expect(connectedModels({})).toEqual([]);
   expect(approvedModel([], open).refusal?.message).toBe("Ask your administrator to configure an AI provider.");

@@ -36,6 +36,11 @@ const REFUSALS = {
     message: "The agent is off for your organization. An administrator turns it on in Settings, AI & Agents.",
   },
   noModel: { code: "no_model", message: "Ask your administrator to approve an AI model." },
+  mayRetain: {
+    code: "no_model",
+    message:
+      "Zero Data Retention shuts out the approved AI models. An administrator sees to it in Settings, AI & Agents.",
+  },
   notConnected: { code: "no_model", message: "Ask your administrator to configure an AI provider." },
 } as const;
 export type ModelRefusal = (typeof REFUSALS)[keyof typeof REFUSALS];
@@ -50,7 +55,9 @@ export function approvedModel(
   if (models.length === 0) return { refusal: REFUSALS.notConnected };
   const approved = models.filter((each) => isApproved(each, rules));
   const model = approved.find(({ id }) => id === wanted) ?? approved[0];
-  return model ? { model } : { refusal: REFUSALS.noModel };
+  if (model) return { model };
+  const isOnlyRetention = models.some((each) => isApproved(each, { ...rules, zeroDataRetentionEnabled: false }));
+  return { refusal: isOnlyRetention ? REFUSALS.mayRetain : REFUSALS.noModel };
 }
 
 function isApproved({ provider, name, retainsNothing }: Model, rules: ModelRules): boolean {

@@ -1,13 +1,15 @@
 import { eventId } from "@velto/agent-chat/event-order";
 import type { AgentChatEvent, AgentHappening } from "@velto/agent-chat/events";
 import { beforeEach, expect, test } from "vitest";
-import { api } from "./_generated/api";
-import { addOrganization, type Organization, startBackend } from "./lib/fixture.support";
+import { api, internal } from "./_generated/api";
+import { addOrganization, type Backend, type Organization, startBackend } from "./lib/fixture.support";
 
 let nora: ReturnType<Organization["as"]>;
 let caleb: typeof nora;
+let backend: Backend;
 beforeEach(async () => {
-  const company = await addOrganization(startBackend(), "Tallow", { Nora: "admin", Caleb: "loan_officer" });
+  backend = startBackend();
+  const company = await addOrganization(backend, "Tallow", { Nora: "admin", Caleb: "loan_officer" });
   nora = company.as("Nora");
   caleb = company.as("Caleb");
 });
@@ -73,4 +75,39 @@ test("a chat that went on for years opens with its latest turns", async () => {
   const { chatEvents } = await nora.query(api.chats.get, { id });
   expect(chatEvents.length % 3).toBe(0);
   expect(chatEvents.slice(-3).map((row) => row.event)).toEqual(turn("59"));
+});
+
+test("a chat shows that it waits for its member, and an answer that no page has shown", async () => {
+  const id = await startedChat();
+  const owner = { userId: "Nora", organizationId: "Tallow" };
+  await backend.mutation(internal.agentSessions.open, { ...owner, sessionId: "s", context: {} });
+  await nora.mutation(api.chats.updateChat, { id, update: { isPending: false, rynSession: { sessionId: "s" } } });
+  const events = [
+    event(0, { type: "turn.started", data: { turnId: "t" } }),
+    event(1, { type: "turn.completed", data: { turnId: "t" } }),
+  ];
+  const attention = async () => (await nora.query(api.chats.get, { id })).chat.attention;
+  const go = (status: "running" | "waiting" | "idle", from = 0, happened: AgentChatEvent[] = []) =>
+    backend.mutation(internal.agentSessions.append, {
+      sessionId: "s",
+      from,
+      events: happened,
+      state: { status, context: {} },
+    });
+  await go("running", 0, events.slice(0, 1));
+  expect(await attention()).toBeUndefined();
+  await go("waiting", 1);
+  expect(await attention()).toBe("waiting");
+  await go("running", 1);
+  expect(await attention()).toBeUndefined();
+  await go("idle", 1, events.slice(1));
+  expect(await attention()).toBe("answered");
+  await nora.mutation(api.chats.persistSnapshot, { chatId: id, events: events.slice(0, 1) });
+  expect(await attention()).toBe("answered");
+  await nora.mutation(api.chats.persistSnapshot, { chatId: id, events });
+  expect(await attention()).toBeUndefined();
+  // A page that was told before the session's state was kept has seen it all the same.
+  await go("running", 2);
+  await go("idle", 2);
+  expect(await attention()).toBeUndefined();
 });

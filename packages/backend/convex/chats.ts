@@ -184,8 +184,36 @@ export const persistSnapshot = memberMutation({
     const chat = await ownChat(ctx, chatId);
     if (session !== undefined) await ctx.db.patch(chat._id, { rynSession: session });
     await appendEvents(ctx, chat._id, events as AgentChatEvent[]);
+    if (chat.attention === "answered") await renewAttention(ctx, chat);
   },
 });
+
+/** A page that shows the chat stores what it is told: what isn't stored, nobody has seen. */
+async function renewAttention(ctx: MutationCtx, chat: Chat): Promise<void> {
+  const { sessionId } = chat.rynSession as { sessionId: string };
+  const session = await ctx.db
+    .query("agentSessions")
+    .withIndex("by_sessionId", (q) => q.eq("sessionId", sessionId))
+    .unique();
+  if (session) await noteAttention(ctx, session);
+}
+
+/** Follows each change of a session's state. */
+export async function noteAttention(
+  ctx: MutationCtx,
+  { sessionId, status, nextIndex }: Pick<Doc<"agentSessions">, "sessionId" | "status" | "nextIndex">,
+): Promise<void> {
+  const chat = await ctx.db
+    .query("chats")
+    .withIndex("by_rynSession_sessionId", (q) => q.eq("rynSession.sessionId", sessionId))
+    .first();
+  if (!chat) return;
+  const newest = status === "idle" ? await newestEvent(ctx, chat._id) : null;
+  const seen = newest && placeOf(newest.event as AgentChatEvent);
+  const isSeen = seen?.sessionId === sessionId && seen.index >= nextIndex - 1;
+  const attention = status === "waiting" ? "waiting" : status === "idle" && !isSeen ? "answered" : undefined;
+  if (attention !== chat.attention) await ctx.db.patch(chat._id, { attention });
+}
 
 /**
  * A batch may come a second time, or from two windows that follow the same chat: what is known is left out. Pieces of one

@@ -11,7 +11,7 @@ import {
   SidebarRail,
 } from "@velto/ui/components/sidebar";
 import { Breadcrumb, BreadcrumbItem, BreadcrumbList, BreadcrumbPage } from "@velto/ui/components/breadcrumb";
-import { type ReactNode, Suspense } from "react";
+import { type ReactNode, Suspense, useState } from "react";
 import { PartBoundary } from "@/app/frame/part-boundary";
 import { TopBar, TopBarItem } from "@/app/frame/top-bar/top-bar";
 import { preloadable } from "@/lib/data/preloadable";
@@ -42,29 +42,43 @@ function NewChatItem() {
   );
 }
 
+function ChatsSidebar() {
+  const [search, setSearch] = useState("");
+  return (
+    <Sidebar role="navigation" aria-label="Sidebar" className="bg-sidebar border-r">
+      <TopBar className="px-3">
+        <SidebarInput
+          type="search"
+          variant="secondary"
+          placeholder="Search chats…"
+          aria-label="Search chats"
+          value={search}
+          onValueChange={setSearch}
+        />
+      </TopBar>
+      <SidebarGroup>
+        <SidebarMenu>
+          <NewChatItem />
+        </SidebarMenu>
+      </SidebarGroup>
+      <SidebarContent>
+        <PartBoundary>
+          <Suspense fallback={<ChatsListSkeleton />}>
+            <ChatsList search={search} />
+          </Suspense>
+        </PartBoundary>
+      </SidebarContent>
+      <SidebarRail />
+    </Sidebar>
+  );
+}
+
 /** The chats fill the whole workspace, with a sidebar of their own. */
 export const ChatLayout = preloadable(function ChatLayout({ children }: { children?: ReactNode }) {
   return (
     <Suspense>
       <PreloadBoundary preloads={PRELOADS}>
-        <Sidebar key="sidebar" role="navigation" aria-label="Sidebar" className="bg-sidebar border-r">
-          <TopBar className="px-3">
-            <SidebarInput type="search" variant="secondary" placeholder="Search chats…" aria-label="Search chats" />
-          </TopBar>
-          <SidebarGroup>
-            <SidebarMenu>
-              <NewChatItem />
-            </SidebarMenu>
-          </SidebarGroup>
-          <SidebarContent>
-            <PartBoundary>
-              <Suspense fallback={<ChatsListSkeleton />}>
-                <ChatsList />
-              </Suspense>
-            </PartBoundary>
-          </SidebarContent>
-          <SidebarRail />
-        </Sidebar>
+        <ChatsSidebar key="sidebar" />
         <main key="page" data-slot="app-main" className="flex min-h-0 min-w-0 flex-1 flex-col">
           <TopBar>
             <TopBarItem>

@@ -36,7 +36,7 @@ const RULES: readonly Rule[] = [
   [/\bfindings\b/i, ofLoan(runFindings)],
   [/\bcompact\b/i, () => ({ text: "I read again what we talked about, and kept what matters.", fill: 1 })],
   [/\bfind\b/i, findLoans],
-  [/\bloans?\b.*\bclose\b/i, closingLoans],
+  [/\bloans\b.*\bclose\b/i, closingLoans],
 ];
 
 export function replyTo(turn: Turn): Reply {

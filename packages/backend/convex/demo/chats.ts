@@ -58,7 +58,7 @@ async function addChat(ctx: MutationCtx, member: Member, chat: DemoChat, now: nu
   for (const turn of chat.turns) await story.tell(ctx, member, turn);
   const { sessionId, events, messages, open, compactions } = story;
   await appendEvents(ctx, chatId, events);
-  await ctx.db.patch(chatId, { rynSession: { sessionId } });
+  await ctx.db.patch(chatId, { rynSession: { sessionId }, ...(open && { attention: "waiting" as const }) });
   await ctx.db.insert("agentSessions", {
     sessionId,
     orgId: member.orgId,

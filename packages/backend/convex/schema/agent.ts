@@ -14,7 +14,10 @@ export const agentTables = {
     rynSession: v.optional(v.any()),
     startedAt: v.optional(v.number()),
     pinnedAt: v.optional(v.number()),
+    /** The agent waits for its member, or has answered while no page showed the chat. */
+    attention: v.optional(literals("waiting", "answered")),
   })
+    .index("by_rynSession_sessionId", ["rynSession.sessionId"])
     .index("by_membershipId_isPending_startedAt", ["membershipId", "isPending", "startedAt"])
     .index("by_membershipId_pinnedAt", ["membershipId", "pinnedAt"]),
 

@@ -12,6 +12,7 @@ import { type ComponentProps, type ReactElement, type ReactNode, useId, useState
 import { HoverLink } from "@/components/inputs/hover-link";
 import { dynamic } from "@/lib/navigation/dynamic";
 import type { ChatDoc } from "../chat/chat-context";
+import { AttentionDot } from "../list/attention-dot";
 import { useChats } from "../list/use-chats";
 import { asksForNewChat, changePanel, closeChat, CLOSED_BAR, type PanelRequest } from "./bar-state";
 
@@ -107,7 +108,7 @@ interface ChatPillProps {
   onClose: () => void;
 }
 
-function ChatPill({ chat: { _id, title }, id, popover, isShown, onClose }: ChatPillProps) {
+function ChatPill({ chat: { _id, title, attention }, id, popover, isShown, onClose }: ChatPillProps) {
   return (
     <div data-slot="chat-pill" className="group/pill relative max-w-52 min-w-16 shrink-0">
       <GlidingPopover.Trigger
@@ -122,6 +123,7 @@ function ChatPill({ chat: { _id, title }, id, popover, isShown, onClose }: ChatP
           />
         }
       >
+        {!isShown && <AttentionDot attention={attention} />}
         <span className="min-w-0 overflow-hidden whitespace-nowrap [mask-image:linear-gradient(to_left,transparent,black_1.5rem)] pr-4">
           {title}
         </span>

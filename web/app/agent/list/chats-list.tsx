@@ -14,17 +14,57 @@ import {
 import { Tip, TipPopup, TipProvider, TipTrigger } from "@velto/ui/components/tip";
 import { toastManager } from "@velto/ui/components/toast";
 import { useListKeys } from "@velto/ui/hooks/use-list-keys";
-import type { MouseEvent } from "react";
+import { type MouseEvent, type ReactNode, useDeferredValue } from "react";
 import { HoverLink } from "@/components/inputs/hover-link";
 import { usePathname } from "@/lib/navigation/router-context";
 import type { ChatDoc } from "../chat/chat-context";
 import { MOST_PINNED } from "./show-pin";
-import { useChats, usePinnedChats, useUpdateChatPinned } from "./use-chats";
+import { AttentionDot } from "./attention-dot";
+import { useChats, useFoundChats, usePinnedChats, useUpdateChatPinned } from "./use-chats";
 
 const PAGE = 20;
 
-/** The member's chats: those that were pinned, then the latest. */
-export function ChatsList() {
+/** The member's chats: those that were pinned, then the latest. A search finds them by their titles. */
+export function ChatsList({ search }: { search: string }) {
+  const words = useDeferredValue(search).trim();
+  return words ? <FoundChats words={words} /> : <AllChats />;
+}
+
+function FoundChats({ words }: { words: string }) {
+  const { results, isLoading } = useFoundChats(words);
+  const pinnedChats = usePinnedChats();
+  const keys = useListKeys("li");
+  const updateChatPinned = useUpdateChatPinned([...results, ...pinnedChats]);
+  const pinnedIds = new Set(pinnedChats.map(({ _id }) => _id));
+  if (results.length === 0) return isLoading ? <ChatsListSkeleton /> : <NoChats>No chat has this title.</NoChats>;
+  return (
+    <TipProvider>
+      <SidebarGroup className="pt-0">
+        <SidebarMenu aria-label="Found Chats" {...keys}>
+          {results.map((chat) => (
+            <ChatListItem
+              key={chat._id}
+              chat={chat}
+              isPinned={pinnedIds.has(chat._id)}
+              isFull={pinnedChats.length >= MOST_PINNED}
+              updateChatPinned={updateChatPinned}
+            />
+          ))}
+        </SidebarMenu>
+      </SidebarGroup>
+    </TipProvider>
+  );
+}
+
+const NoChats = ({ children }: { children: ReactNode }) => (
+  <Empty className="flex-none py-8 md:py-8">
+    <EmptyHeader>
+      <EmptyHeader.Title className="text-muted-foreground text-sm font-normal">{children}</EmptyHeader.Title>
+    </EmptyHeader>
+  </Empty>
+);
+
+function AllChats() {
   const { results, status, loadMore } = useChats();
   const pinnedChats = usePinnedChats();
   const keys = { pinned: useListKeys("li"), recent: useListKeys("li") };
@@ -33,14 +73,7 @@ export function ChatsList() {
   const recent = results.filter(({ _id }) => !pinnedIds.has(_id));
   const hasMore = status === "CanLoadMore" || status === "LoadingMore";
   const shared = { isFull: pinnedChats.length >= MOST_PINNED, updateChatPinned };
-  if (recent.length === 0 && pinnedChats.length === 0 && !hasMore)
-    return (
-      <Empty className="flex-none py-8 md:py-8">
-        <EmptyHeader>
-          <EmptyHeader.Title className="text-muted-foreground text-sm font-normal">No Chats</EmptyHeader.Title>
-        </EmptyHeader>
-      </Empty>
-    );
+  if (recent.length === 0 && pinnedChats.length === 0 && !hasMore) return <NoChats>No Chats</NoChats>;
   return (
     <TipProvider>
       {pinnedChats.length > 0 && (
@@ -86,7 +119,7 @@ interface ChatListItemProps {
   updateChatPinned: ReturnType<typeof useUpdateChatPinned>;
 }
 
-function ChatListItem({ chat: { _id, title }, isPinned, isFull, updateChatPinned }: ChatListItemProps) {
+function ChatListItem({ chat: { _id, title, attention }, isPinned, isFull, updateChatPinned }: ChatListItemProps) {
   const href = `/chat/${_id}`;
   const isActive = usePathname() === href;
   const label = isPinned ? "Unpin Chat" : "Pin Chat";
@@ -106,6 +139,7 @@ function ChatListItem({ chat: { _id, title }, isPinned, isFull, updateChatPinned
         isActive={isActive}
         render={<HoverLink href={href} aria-current={isActive ? "page" : undefined} />}
       >
+        {!isActive && <AttentionDot attention={attention} />}
         <span title={title}>{title}</span>
       </SidebarMenuButton>
       <Tip>

@@ -1,11 +1,13 @@
 import { api } from "@velto/backend/convex/_generated/api";
-import { useFastPaginatedQuery } from "@/lib/data/paginated-queries";
+import { useFastPaginatedQuery, usePaginatedQuery } from "@/lib/data/paginated-queries";
 import { useFastQuery } from "@/lib/data/queries";
 import { useSave } from "@/lib/data/use-save";
 import type { ChatDoc } from "../chat/chat-context";
 import { type PinRequest, showPin } from "./show-pin";
 
 export const useChats = () => useFastPaginatedQuery(api.chats.list);
+export const useFoundChats = (words: string) =>
+  usePaginatedQuery(api.chats.list, words ? { searchQuery: words } : "skip", { initialNumItems: 50 });
 export const usePinnedChats = () => useFastQuery(api.chats.listMyPinned);
 
 /** `chats` are those that the caller shows: a newly pinned one is looked up among them last. */

@@ -64,6 +64,7 @@ export function AssistantMessage({ message, turn, startedAt, endedAt, isLatestMe
           </div>
         </CollapsiblePanel>
       </Collapsible>
+      {turn?.status === "cancelled" && <p className="text-muted-foreground pt-3 text-xs">Stopped</p>}
       {final && (
         <div className="pt-4">
           <ChatTextPart part={final} showFooter {...shared} />

@@ -41,6 +41,7 @@ export function Providers({ options, mayChange, onChange }: ProvidersProps) {
             <ProviderRow
               key={provider.id}
               provider={provider}
+              shutOut={options.zeroDataRetentionEnabled ? (options.retaining ?? []) : []}
               mayApprove={mayChange && options.providerAllowlistEnabled}
               mayApproveModels={mayChange && options.modelAllowlistEnabled}
               onChange={(change) => onChange({ providerConfig: { [provider.id]: change } })}
@@ -54,12 +55,14 @@ export function Providers({ options, mayChange, onChange }: ProvidersProps) {
 
 interface ProviderRowProps {
   provider: Provider;
+  /** Ids of models that may keep what they are sent, while that isn't allowed. */
+  shutOut: readonly string[];
   mayApprove: boolean;
   mayApproveModels: boolean;
   onChange: (change: NonNullable<AgentOptionsUpdate["providerConfig"]>[string]) => void;
 }
 
-function ProviderRow({ provider, mayApprove, mayApproveModels, onChange }: ProviderRowProps) {
+function ProviderRow({ provider, shutOut, mayApprove, mayApproveModels, onChange }: ProviderRowProps) {
   const { id, name, enabled, models } = provider;
   const catalog = useFastQuery(api.agentOptions.getLogoCatalog, {});
   return (
@@ -89,6 +92,9 @@ function ProviderRow({ provider, mayApprove, mayApproveModels, onChange }: Provi
           >
             <span title={model} className="truncate">
               {model}
+              {shutOut.includes(`${id}/${model}`) && (
+                <span className="block text-xs">Shut out by Zero Data Retention: this model may keep data.</span>
+              )}
             </span>
             <Checkbox
               id={`${id}-${model}`}
