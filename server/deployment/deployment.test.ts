@@ -281,7 +281,7 @@ test("search finds whole words and the beginning of the last one, rare words and
 
 test("a cursor of another query is refused as invalid", async () => {
   const page = await client.query(api.list!, { paginationOpts: { cursor: null, numItems: 1 } });
-  const forged = `${page.continueCursor.slice(0, -2)}xx`;
+  const forged = `${page.continueCursor.startsWith("A") ? "B" : "A"}${page.continueCursor.slice(1)}`;
   await expect(client.query(api.list!, { paginationOpts: { cursor: forged, numItems: 1 } })).rejects.toThrow(
     "InvalidCursor",
   );

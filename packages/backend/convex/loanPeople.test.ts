@@ -114,6 +114,9 @@ test("letters that arrive one by one end as one person, one residence and one en
     declarations: { bankruptcyIndicator: true },
     demographics: { hmdaGender: "Female", hmdaRace: ["Asian"] },
   });
+  // Pages that don't ask for the number get nothing of it, sealed or not.
+  const { people: listed } = await nora.query(api.loans.workspace, { loanKey });
+  expect(JSON.stringify(listed)).not.toContain("taxpayerIdentifier");
   await backend.run(async (ctx) => {
     const contact = await ctx.db.get(person.contactId);
     expect(contact).toMatchObject({ fullName: "Ada Thorn", phone: "+18045550199" });

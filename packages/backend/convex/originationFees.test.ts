@@ -59,10 +59,38 @@ test("an FHA loan is charged by its conditions though nobody knows the home's va
     });
   await charge("Virginia Fee", "va");
   await charge("Oregon Fee", "or");
+  // Of the loan itself: the insurance premium that is financed with it costs nothing more.
+  const percentage = { type: "percentage" as const, value: 1 };
+  await nora.mutation(api.originationFees.insert, {
+    name: "Origination",
+    amount: percentage,
+    conditions: [],
+    enabled: true,
+  });
   const costs = await nora.query(api.loanFees.derived, { loanKey: `${company.team.identifier}-1` });
-  expect(costs!.originationFees).toMatchObject([{ name: "Virginia Fee", amountCents: 895_00 }]);
+  expect(costs!.originationFees).toMatchObject([
+    { name: "Virginia Fee", amountCents: 895_00 },
+    { name: "Origination", amountCents: 3000_00 },
+  ]);
   // Insurance doesn't depend on the value either.
   expect(costs!.prepaidInsuranceAmountCents).not.toBeNull();
+});
+
+test("the price of the scenario counts before that of the home", async () => {
+  const company = await addOrganization(startBackend(), "coo", { Nora: "admin" });
+  await company.addLoan({
+    property: {
+      streetAddress: "1 High St",
+      city: "Richmond",
+      state: "va",
+      zip: "23220",
+      purchasePriceAmountCents: 500_000_00,
+    },
+    scenario: { purpose: { kind: "purchase" }, purchasePriceAmountCents: 400_000_00, baseLoanAmountCents: 300_000_00 },
+  });
+  const loanKey = `${company.team.identifier}-1`;
+  const costs = await company.as("Nora").query(api.loanFees.working, { loanKey });
+  expect(costs!.summary.purchasePriceAmountCents).toBe(400_000_00);
 });
 
 test("a loan that is closing keeps the fees that it has", async () => {

@@ -118,6 +118,21 @@ async function findHarmless(backend: Place["backend"]) {
   await backend.mutation(internal.replies.settle, { replyId, count: words.length, meaning });
 }
 
+test("a sequence writes to whoever signs first, wherever they stand in the list", async () => {
+  const { backend, loanId, enroll, settle } = await open([text("silence 1", after(0, "minutes"))]);
+  await backend.run(async (ctx) => {
+    const [ada] = await ctx.db.query("loanPeople").collect();
+    const { _id, _creationTime, ...fields } = ada!;
+    const borrower = { borrowerPairId: "1", isPrimary: true };
+    await ctx.db.patch(_id, { borrower: { ...borrower, isPrimary: false } });
+    await ctx.db.insert("loanPeople", { ...fields, loanId, firstName: "Leo", mobilePhone: "+18045550177", borrower });
+  });
+  await enroll();
+  await settle();
+  const written = await backend.run((ctx) => ctx.db.query("smsConversations").collect());
+  expect(written.map(({ recipientKey }) => recipientKey)).toEqual(["+18045550177"]);
+});
+
 test("a year of a sequence sends everything once and on its day", async () => {
   const { backend, company, enroll, settle, pass, sent, run } = await open([
     text("silence 1", after(0, "minutes")),

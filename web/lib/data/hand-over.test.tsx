@@ -17,6 +17,12 @@ test("a reload waits for a field that saves when it is left, and for nothing els
   isSaving = false;
   await handedOver;
   expect(isHeldBack()).toBe(false);
+
+  field.focus();
+  const again = handOver();
+  expect(isSaving).toBe(true);
+  isSaving = false;
+  await again;
   stop();
   field.remove();
   vi.restoreAllMocks();
