@@ -84,7 +84,7 @@ test("the price of the scenario counts before that of the home", async () => {
       city: "Richmond",
       state: "va",
       zip: "23220",
-      purchasePriceAmountCents: 500_000_00,
+      purchasePrice: 500_000,
     },
     scenario: { purpose: { kind: "purchase" }, purchasePriceAmountCents: 400_000_00, baseLoanAmountCents: 300_000_00 },
   });
