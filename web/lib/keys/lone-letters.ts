@@ -1,3 +1,4 @@
+import { holdBack, tellHeldBack } from "@velto/ui/lib/hold-back";
 import { isCharacter } from "@velto/ui/lib/is-character";
 
 /** Where a letter means itself: text fields, lists that are searched by typing, and the fields that open them. */
@@ -31,7 +32,8 @@ function follow(event: KeyboardEvent): void {
   // In a lost text they would press the button that was used last: call again, order again.
   const isPress = event.key === " " ? isQuick : event.key === "Enter" && isOfWord;
   if (isPress && isLost && last.isLost) {
-    event.preventDefault();
+    holdBack(event, "pressOfLostWord");
+    // Keys of the page listen here, too.
     event.stopImmediatePropagation();
   }
   // A blank alone is a press, or moves the page on.
@@ -51,7 +53,10 @@ window.addEventListener("focus", () => (last = NONE));
  */
 export function isMeant(event: KeyboardEvent): boolean {
   if (!isCharacter(event)) return true;
-  if (last.isOfWord && event.key !== "/") return false;
+  if (last.isOfWord && event.key !== "/") {
+    tellHeldBack(event, "letterOfLostWord");
+    return false;
+  }
   last = { ...last, isShortcut: true };
   return true;
 }

@@ -29,7 +29,10 @@ export interface AgentMessageListProps extends Omit<InputRequestActionsProps, "p
   messages: readonly AgentChatMessage[];
 }
 
-/** A whole conversation: messages, what the agent does right now, and its plan. */
+/**
+ * A whole conversation: messages, what the agent does right now, and its plan. Only the gallery shows it: the workspace
+ * draws its chats in `web/app/agent`.
+ */
 export function AgentMessageList({
   capabilities = DEFAULT_AGENT_CHAT_CAPABILITIES,
   chatId,

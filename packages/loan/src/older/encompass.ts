@@ -5,7 +5,7 @@ import { vBorrowerType, vMaritalStatus, vResidencyBasisType } from "../vocabular
 import { mismo } from "../vocabulary/mismo";
 
 // The records exchanged with a connected Encompass system. Their field names are that side's data points, not those
-// of the tables here.
+// of the tables here. Nothing reads them yet: loans travel as files of the industry's own form.
 
 const text = v.optional(v.string());
 

@@ -1,3 +1,4 @@
+import { holdBack } from "./hold-back";
 import { CONTROLS, isArea } from "./controls";
 import { isBehind } from "./second-click";
 
@@ -211,9 +212,7 @@ function use(event: Event): void {
   const isPress = event instanceof KeyboardEvent && (event.key === "Enter" || event.key === " ");
   const isLate = isPress && (event.repeat || performance.now() < ledAt + SECOND_PRESS);
   if (isLate && led && led === document.activeElement) {
-    event.preventDefault();
-    event.stopPropagation();
-    return;
+    return holdBack(event, "pressAfterLoss");
   }
   led = undefined;
   if (!loss) return;

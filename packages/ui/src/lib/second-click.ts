@@ -1,3 +1,5 @@
+import { holdBack } from "./hold-back";
+
 // Many people click twice wherever something opens. The second click is meant for what the first one hit, and by then a
 // page may have come up under the pointer: a call would begin there, or a sequence go on. Or a new row has moved the button
 // away, and whoever types its name would lose the focus.
@@ -19,8 +21,7 @@ function stopSecond(event: MouseEvent): void {
     pressed = event.target instanceof Element ? event.target.closest(PRESSED) : undefined;
   // Whoever clicks on means what stands there now.
   if (event.detail !== 2 || !pressed || pressed.contains(event.target as Node)) return;
-  event.preventDefault();
-  event.stopPropagation();
+  holdBack(event, "secondClick");
 }
 
 // Rules that stand beside components are run without a page, too.
