@@ -7,10 +7,7 @@ import { atMost, type Figure } from "./lib/figures";
 import { restShare } from "./lib/windows";
 
 const pages = resolve(import.meta.dirname, "../renderer");
-/**
- * The page's own beginning takes 380 of it. The rest is its first screen, fetched along with the document: 240 kB that every
- * start needs anyway come sooner that way, and a start is 0.1 s shorter.
- */
+/** Its own beginning takes 380 of it. The rest is its first screen, fetched along with the document since every start needs it. */
 const MOST_SCRIPT_KB = 650;
 const MOST_RETURN_MS = 50;
 const RETURNS = 30;
