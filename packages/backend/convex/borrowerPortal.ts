@@ -65,7 +65,7 @@ async function receiveLetter(ctx: MutationCtx, { _id }: Doc<"newLoans">, letterI
 }
 
 /** On a bad line people hand in the same file again and again, and each time it has another id. */
-async function isHere(ctx: MutationCtx, { _id }: Doc<"newLoans">, sent: DocumentFile): Promise<boolean> {
+export async function isHere(ctx: MutationCtx, { _id }: Doc<"newLoans">, sent: DocumentFile): Promise<boolean> {
   const documents = await ctx.db
     .query("documents")
     .withIndex("by_loanId", (q) => q.eq("loanId", _id))

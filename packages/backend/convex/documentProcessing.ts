@@ -285,13 +285,15 @@ interface Upload {
   fileName: string;
   file: DocumentFile;
   externalId?: string;
+  /** The member who has added it; else it came from the borrower. */
+  addedBy?: Id<"organizationMemberships">;
 }
 
 /** A file that came for the loan. It is read at once, or as soon as somebody asks for it once there is a reader. */
 export async function addUpload(
   ctx: MutationCtx,
   loan: Doc<"newLoans">,
-  { fileName, file, externalId }: Upload,
+  { fileName, file, externalId, addedBy }: Upload,
 ): Promise<Id<"documents">> {
   const { _id: loanId, orgId } = loan;
   const storageKey = await addDocumentFile(ctx, orgId, fileName, file);
@@ -306,12 +308,13 @@ export async function addUpload(
     storageKey,
     renditionKey: storageKey,
     externalId,
+    addedByMembershipId: addedBy,
   });
   if (isRead) await startReading(ctx, (await ctx.db.get(id)) ?? fail("The upload is gone."), "received");
   await recordActivity(ctx, {
     loan,
-    actor: BORROWER_PORTAL,
-    actionText: `received "${fileName}"`,
+    actor: addedBy ? { kind: "member", membershipId: addedBy } : BORROWER_PORTAL,
+    actionText: `${addedBy ? "added" : "received"} "${fileName}"`,
     event: { kind: "documentReceived" },
   });
   return id;

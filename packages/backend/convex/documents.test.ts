@@ -199,6 +199,48 @@ test("a file from outside gets fields but no invented places", async () => {
   expect(detail?.currentExtraction?.fields.flatMap(({ citations }) => citations)).toEqual([]);
 });
 
+test("what a member adds is read like a borrower's upload, once, and can be taken back with all that was found", async () => {
+  const file = await openFile();
+  const { backend, company, entries, run } = file;
+  const caleb = company.as("Caleb");
+  const add = async (content: string | Uint8Array) => {
+    const { key, url } = await caleb.mutation(api.documentUploads.generateUploadUrl, {});
+    const { pathname, search } = new URL(url);
+    const body = content as Uint8Array<ArrayBuffer>;
+    const sent = { method: "PUT", headers: { "content-type": "application/pdf" }, body };
+    if (!(await backend.fetch(pathname + search, sent)).ok) return "refused";
+    await caleb.mutation(api.documentUploads.syncMetadata, { key });
+    return caleb.mutation(api.documentUploads.add, { ...route, storageKey: key, fileName: "paystub and w2.pdf" });
+  };
+  const pdf = await PDFDocument.create();
+  pdf.addPage();
+  const paper = await pdf.save();
+  expect(await add("<script>")).toBe("refused");
+  const upload = await add(paper);
+  await run();
+  expect((await entries(caleb)).map(({ title, mayRemove }) => [title, mayRemove])).toEqual([
+    ["paystub and w2.pdf", true],
+    ["Paystub", true],
+    ["W-2", true],
+  ]);
+  expect(await add(paper)).toBeNull();
+
+  await file.deliver("bank.pdf");
+  await run();
+  const sent = (await entries(caleb)).find(({ title }) => title === "bank.pdf")!;
+  const remove = (entryId: string) => caleb.mutation(api.documentUploads.remove, { ...route, entryId });
+  await expect(remove(sent.entryId)).rejects.toThrow("You can't remove this document.");
+  await remove((await openEntry(file, "W-2")).entryId);
+  expect((await entries()).map(({ sourceTitle, title }) => sourceTitle ?? title)).toEqual(["bank.pdf", "bank.pdf"]);
+  const left = await backend.run(async (ctx) => ({
+    files: (await ctx.db.query("files").collect()).filter(({ storageId }) => storageId).length,
+    stored: (await ctx.db.system.query("_storage").collect()).length,
+    extractions: (await ctx.db.query("documentExtractions").collect()).length,
+    runs: (await ctx.db.query("documentProcessingRuns").collect()).filter(({ documentId }) => documentId === upload),
+  }));
+  expect(left).toEqual({ files: 1, stored: 1, extractions: 1, runs: [] });
+});
+
 test("the real reader answers later, signed, and once", async () => {
   const file = await openFile();
   vi.stubEnv("DOCUMENT_READER_ADDRESS", "https://reader.example");

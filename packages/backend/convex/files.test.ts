@@ -22,11 +22,11 @@ test("a file arrives once through its signed address, and leaves only through on
   const path = (address: string) => address.replace(process.env.CONVEX_SITE_URL!, "");
   const send = async (address: string, body: string, contentType = "application/pdf") =>
     (await backend.fetch(path(address), { method: "POST", headers: { "content-type": contentType }, body })).status;
-  expect(await send(url.slice(0, -1), "0123456789")).toBe(403);
-  expect(await send(url, "0123456789", "text/html")).toBe(415);
+  expect(await send(url.slice(0, -1), "%PDF-56789")).toBe(403);
+  expect(await send(url, "%PDF-56789", "text/html")).toBe(415);
   expect(await send(url, "0".repeat(5_000_001))).toBe(413);
-  expect(await send(url, "0123456789")).toBe(200);
-  expect(await send(url, "0123456789")).toBe(403);
+  expect(await send(url, "%PDF-56789")).toBe(200);
+  expect(await send(url, "%PDF-56789")).toBe(403);
 
   await expect(withCaller(other.as("Rita"), (ctx) => takeFile(ctx, key, "smsMedia"))).rejects.toThrow(
     "Upload the file",
@@ -46,11 +46,11 @@ test("a file arrives once through its signed address, and leaves only through on
   const nameOf = async (address: string) => (await backend.fetch(path(address))).headers.get("content-disposition");
   expect(await nameOf(lasting)).toBe("inline; filename*=UTF-8''W-2%20f%C3%BCr%20O%27Neil.pdf");
   expect(await nameOf(short)).toMatch(/^attachment; .*Neil.pdf$/);
-  expect(await get(lasting)).toEqual([200, "0123456789"]);
-  expect(await get(lasting, "bytes=2-4")).toEqual([206, "234"]);
+  expect(await get(lasting)).toEqual([200, "%PDF-56789"]);
+  expect(await get(lasting, "bytes=2-4")).toEqual([206, "DF-"]);
   expect(await get(lasting, "bytes=-3")).toEqual([206, "789"]);
   expect(await get(lasting, "bytes=10-")).toEqual([416, "bytes */10"]);
-  expect(await get(short)).toEqual([200, "0123456789"]);
+  expect(await get(short)).toEqual([200, "%PDF-56789"]);
   expect(await get(short.replace(/e=\d+/, "e=99999999999999"))).toEqual([404, null]);
   vi.setSystemTime(Date.now() + 11 * 60_000);
   expect(await get(short)).toEqual([404, null]);

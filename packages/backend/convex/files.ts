@@ -79,8 +79,8 @@ const refuse = (status: number, text: string) => new Response(text, { status, he
 
 const keyOf = (url: URL) => url.pathname.split("/").at(-1) ?? "";
 
-/** Pictures that letters carry, and those that borrowers' telephones show. */
-const PICTURES = new Set<Doc<"files">["purpose"]>(["squareLogo", "textLogo", "smsMedia"]);
+/** Pictures that letters carry, what borrowers' telephones show, and papers that are read. */
+const LOOKED_INTO = new Set<Doc<"files">["purpose"]>(["squareLogo", "textLogo", "smsMedia", "document"]);
 
 export const upload = httpAction(async (ctx, request) => {
   const url = new URL(request.url);
@@ -94,7 +94,7 @@ export const upload = httpAction(async (ctx, request) => {
   const content = await readAtMost(request, file.size ?? 0);
   if (!content) return refuse(413, "The file is too large.");
   if (content.size === 0) return refuse(400, "This file is empty.");
-  if (PICTURES.has(file.purpose) && !isWhatItClaims(contentType, new Uint8Array(await content.arrayBuffer())))
+  if (LOOKED_INTO.has(file.purpose) && !isWhatItClaims(contentType, new Uint8Array(await content.arrayBuffer())))
     return refuse(415, "This file isn't of the type that its name says.");
   const storageId = await ctx.storage.store(new Blob([content], { type: contentType }));
   const stored = await ctx.runMutation(internal.files.store, {

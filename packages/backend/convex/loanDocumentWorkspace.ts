@@ -11,6 +11,7 @@ import {
   type LoanDocument,
   loanDocument,
   mayEndReview,
+  mayRemove,
 } from "./lib/documents/loanDocument";
 import { fileByKey, fileUrl } from "./lib/files/files";
 import { memberMutation, memberQuery } from "./lib/functions";
@@ -26,7 +27,8 @@ const pick = <Row extends object, Key extends keyof Row>(row: Row, keys: readonl
   Object.fromEntries(keys.filter((key) => row[key] !== undefined).map((key) => [key, row[key]])) as Pick<Row, Key>;
 
 /** An entry as its kind has it. Nobody has to match or review what doesn't matter. */
-function entryOf(document: LoanDocument, titles: Map<Id<"documents">, string>, caller: Caller) {
+function entryOf(document: LoanDocument, all: Map<Id<"documents">, LoanDocument>, caller: Caller) {
+  const source = document.sourceDocumentId && all.get(document.sourceDocumentId);
   const shared = {
     ...pick(document, SHARED),
     entryId: document._id as string,
@@ -35,7 +37,8 @@ function entryOf(document: LoanDocument, titles: Map<Id<"documents">, string>, c
       document.reviewerMembershipId === caller.membership._id &&
       !document.notRelevant,
     mayEndReview: mayEndReview(caller, document),
-    sourceTitle: document.sourceDocumentId && titles.get(document.sourceDocumentId),
+    mayRemove: mayRemove(caller, source ?? document),
+    sourceTitle: source?.title,
   };
   const { kind, collection = "other", signingStatus, signedCount = 0, totalCount = 0 } = document;
   switch (kind) {
@@ -73,8 +76,8 @@ export const getWorkspaceSummary = memberQuery({
       .withIndex("by_loanId", (q) => q.eq("loanId", loan._id))
       .take(MOST_ENTRIES + 1);
     if (documents.length > MOST_ENTRIES) return { status: "too_large" as const };
-    const titles = new Map(documents.map((document) => [document._id, document.title]));
-    const entries = documents.map((document) => entryOf(document, titles, ctx.caller));
+    const all = new Map(documents.map((document) => [document._id, document]));
+    const entries = documents.map((document) => entryOf(document, all, ctx.caller));
     return { status: "ok" as const, entries };
   },
 });

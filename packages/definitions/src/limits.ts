@@ -44,6 +44,7 @@ export const UPLOADS = {
   textLogo: { types: PICTURES, bytes: 20_000_000 },
   csvImport: { types: ["text/csv"], bytes: 20_000_000 },
   findings: { types: ["application/pdf", "text/xml", "application/xml"], bytes: 20_000_000 },
+  document: { types: ["application/pdf"], bytes: 20_000_000 },
   voicemail: { types: ["audio/wav"], bytes: 10_485_760 },
   smsMedia: {
     types: [

@@ -73,6 +73,7 @@ import type * as documentFileRuns from "../documentFileRuns.js";
 import type * as documentFiles from "../documentFiles.js";
 import type * as documentProcessing from "../documentProcessing.js";
 import type * as documentReviewThreads from "../documentReviewThreads.js";
+import type * as documentUploads from "../documentUploads.js";
 import type * as emailThreads from "../emailThreads.js";
 import type * as encompassLoans from "../encompassLoans.js";
 import type * as engagementRules from "../engagementRules.js";
@@ -494,6 +495,7 @@ declare const fullApi: ApiFromModules<{
   documentFiles: typeof documentFiles;
   documentProcessing: typeof documentProcessing;
   documentReviewThreads: typeof documentReviewThreads;
+  documentUploads: typeof documentUploads;
   emailThreads: typeof emailThreads;
   encompassLoans: typeof encompassLoans;
   engagementRules: typeof engagementRules;

@@ -160,6 +160,8 @@ export const underwritingTables = {
     reviewerMembershipId: v.optional(vMembershipId),
     /** Of what comes from the borrower portal: its id there. */
     externalId: v.optional(v.string()),
+    /** Who has added it. Other papers come from the borrower or from this program. */
+    addedByMembershipId: v.optional(vMembershipId),
     /** The files that newer versions have taken the place of. */
     earlierStorageKeys: v.optional(v.array(v.string())),
   })

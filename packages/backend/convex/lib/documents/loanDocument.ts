@@ -68,6 +68,14 @@ export const mayEndReview = (caller: Caller, { stage, reviewerMembershipId, notR
   !notRelevant &&
   (reviewerMembershipId === caller.membership._id || decidesDocuments(caller));
 
+/** What somebody here has added by mistake. Borrowers' own papers stay. */
+export const mayRemove = (caller: Caller, { addedByMembershipId: addedBy }: LoanDocument): boolean =>
+  addedBy !== undefined && (addedBy === caller.membership._id || decidesDocuments(caller));
+
+/** The upload in which a document came, or itself. */
+export const uploadOf = async (ctx: QueryCtx, document: LoanDocument): Promise<LoanDocument> =>
+  (document.sourceDocumentId && (await ctx.db.get(document.sourceDocumentId))) || document;
+
 /** How far a paper is that was laid out for signatures. */
 export const signingOf = (signedCount: number, totalCount: number) => ({
   signedCount,

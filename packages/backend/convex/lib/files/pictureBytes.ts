@@ -6,12 +6,14 @@ const MARKS: Record<string, (start: Uint8Array, text: string) => boolean> = {
   "image/webp": (_, text) => text.startsWith("RIFF") && text.slice(8, 12) === "WEBP",
   "image/gif": (_, text) => text.startsWith("GIF8"),
   "image/svg+xml": (_, text) => /<svg[\s>]/i.test(text),
+  // Some programs write a line of their own before it.
+  "application/pdf": (_, text) => text.includes("%PDF-"),
 };
 
 /** A drawing may begin with a long comment of the program that made it. */
 const START = 4096;
 
-/** Whether a picture is of the type that it claims. Files of other types pass. */
+/** Whether a picture or paper is of the type that it claims. Files of other types pass. */
 export function isWhatItClaims(contentType: string, start: Uint8Array): boolean {
   const known = MARKS[contentType];
   const bytes = start.subarray(0, START);

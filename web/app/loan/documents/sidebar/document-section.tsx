@@ -26,7 +26,7 @@ interface SharedProps {
   onReviewed?: (entryId: string) => void;
 }
 
-/** A folder of documents. It starts open when it holds any. */
+/** A folder of documents. It starts open when it holds any, and opens with its first one. */
 export function DocumentSection({
   name,
   items,
@@ -34,22 +34,21 @@ export function DocumentSection({
   ...shared
 }: Section & SharedProps & { showWhenEmpty?: boolean }) {
   if (items.length === 0 && !showWhenEmpty) return null;
+  const isFilled = items.length > 0;
   return (
-    <Collapsible defaultOpen={items.length > 0} render={<SidebarMenuItem />}>
+    <Collapsible key={String(isFilled)} defaultOpen={isFilled} render={<SidebarMenuItem />}>
       <CollapsibleTrigger render={<SidebarMenuButton tooltip={name} className="group/section" />}>
         <ChevronRightSmall16 className="transition-transform duration-150 group-data-panel-open/section:rotate-90" />
         <Folder16 />
         <span className="truncate pe-5">{name}</span>
       </CollapsibleTrigger>
-      {items.length > 0 && (
-        <SidebarMenuBadge className="font-mono text-muted-foreground">{items.length}</SidebarMenuBadge>
-      )}
+      {isFilled && <SidebarMenuBadge className="font-mono text-muted-foreground">{items.length}</SidebarMenuBadge>}
       <CollapsibleContent>
         <SidebarMenuSub className="mt-0.5 mr-0 pr-0">
           {items.map((entry) => (
             <DocumentRow key={entry.entryId} entry={entry} {...shared} />
           ))}
-          {items.length === 0 && <li className="px-2 py-1 text-sm text-muted-foreground">No documents</li>}
+          {!isFilled && <li className="px-2 py-1 text-sm text-muted-foreground">No documents</li>}
         </SidebarMenuSub>
       </CollapsibleContent>
     </Collapsible>
