@@ -46,8 +46,8 @@ export const AddressFields = withFieldGroup({
   defaultValues: { streetAddress: "", city: "", county: "", state: "", zip: "" },
   props: { ignorePasswordManager: false, label: "" } as AddressFieldsProps,
   render: function AddressFields({ group, ignorePasswordManager, label }) {
-    // The search box can't show an address that the form brings along.
-    const [isManual, setIsManual] = useState(() => group.state.values.streetAddress !== "");
+    // No service suggests addresses yet: whoever began with the search would wait for an answer.
+    const [isManual, setIsManual] = useState(true);
     // The pressed button goes with its form, so the focus moves on to the first box of the other one.
     const [hasSwitched, setHasSwitched] = useState(false);
     const switchTo = (manual: boolean) => {

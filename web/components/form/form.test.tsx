@@ -75,6 +75,7 @@ test("errors show after the first submit, also for an address still being search
   await userEvent.type(page.getByRole("textbox", { name: "Borrower" }), "Dana");
   await expect.element(page.getByText("Enter the borrower's name.")).not.toBeInTheDocument();
 
+  await userEvent.click(page.getByRole("button", { name: "Search" }));
   await userEvent.type(page.getByPlaceholder("Search for an address…"), "12 Elm St");
   // Nothing was found for it: the form goes on with its parts.
   await userEvent.keyboard("{Enter}");

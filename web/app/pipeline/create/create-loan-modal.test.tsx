@@ -65,7 +65,6 @@ test("a refused loan leaves the lists again and gives back what was typed", asyn
   await type("Email", "ada@example.com");
   await type("Phone", "2165550177");
   await press("Enter Property Address");
-  await press("Enter Manually");
   await type("Address", "12 Elm St");
   // The button inside the address comes next.
   await userEvent.keyboard("{Tab}Lakewood");
