@@ -250,9 +250,15 @@ test("an undone import leaves nothing but the leads on which somebody has worked
   const wrong = await startImport(one, leads([one.members.Caleb!], 12));
   await expect(undo(wrong.csvImportId)).rejects.toThrow("Wait until all leads are in.");
   await finish(backend);
+  // The corrected file brings the same people.
+  await startImport(
+    one,
+    leads([one.members.Caleb!], 12).map((row) => row.with(6, "Investment")),
+  );
+  await finish(backend);
   expect(await undo(wrong.csvImportId)).toEqual({ isDone: true, removed: 12, keptCount: 0, kept: [] });
   // What tells of the import itself stays.
-  const told = { csvImports: 1, notificationEvents: 1 };
+  const told = { csvImports: 2, notificationEvents: 1, rawLeadPayloads: 12 };
   expect(await rows()).toEqual({ ...before, ...told });
 
   const right = await startImport(one, leads([one.members.Caleb!], 12));

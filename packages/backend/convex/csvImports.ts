@@ -87,11 +87,13 @@ export const resumeMappedCsvImport = memberMutation({
   },
 });
 
+/** A file that has brought no lead, such as one with the same people again, has nothing to take back. */
 const latestOf = (ctx: QueryCtx, leadProviderId: Id<"leadProviders">) =>
   ctx.db
     .query("csvImports")
     .withIndex("by_leadProviderId", (q) => q.eq("leadProviderId", leadProviderId))
     .order("desc")
+    .filter((q) => q.or(q.eq(q.field("status"), "pending"), q.gt(q.field("importedRowCount"), 0)))
     .first();
 
 /** The latest import of a source once it has ended: as long as there is no later one, it can be undone. */

@@ -1,3 +1,4 @@
+import { type BusinessHours, getDefaultBusinessHours } from "@velto/definitions/business-hours";
 import { LONGEST } from "@velto/definitions/limits";
 import type { SequenceLoanContext } from "@velto/sequences/sequence-text";
 import { HeldBack } from "@velto/sequences/unread-text";
@@ -30,7 +31,7 @@ interface Talk {
   loan: SequenceLoanContext;
   said: string[];
   answer: string;
-  hours: Doc<"organizations">["businessHours"];
+  hours: BusinessHours;
 }
 
 export const read = internalQuery({
@@ -41,13 +42,15 @@ export const read = internalQuery({
     if (!loan || !run.toAnswer) return null;
     const officer = await whoSeesTo(ctx, { orgId: loan.orgId, holderId: run.toAnswer.toId, loan });
     if (!officer) return null;
+    const { businessHours, address } = (await ctx.db.get(run.orgId))!;
     return {
       rules: await agentOptionsOf(ctx, run.orgId),
       // The answer itself may be a stranger's.
       loan: await loanFacts(ctx, loan, officer, { to: run.toAnswer.from, by: run.startedAt }),
       said: (await saidBy(ctx, run)).map(({ text }) => text),
       answer: run.toAnswer.text,
-      hours: (await ctx.db.get(run.orgId))?.businessHours,
+      // As the company's page shows them.
+      hours: businessHours ?? getDefaultBusinessHours(address?.state),
     };
   },
 });

@@ -26,7 +26,7 @@ interface Talk {
   said: readonly string[];
   answer: string;
   /** When the company can be reached. */
-  hours?: BusinessHours | undefined;
+  hours: BusinessHours;
 }
 
 /** What the agent writes back to a borrower who answered a sequence. Fails when it has nothing to say, or says too much. */
@@ -35,13 +35,14 @@ export async function writeAnswer(
   { loan, said, answer, hours }: Talk,
   now: number,
 ): Promise<WrittenAnswer> {
-  const open = hours && formatBusinessHours(hours);
+  const open = formatBusinessHours(hours);
   const written = await writeJson(model, {
     instructions: INSTRUCTIONS,
     prompt: "Answer the borrower's message",
     facts: {
       ...loan,
-      ...(hours && { "organization.businessHours": open, "organization.isOpen": isOpenAt(hours, now) }),
+      "organization.businessHours": open,
+      "organization.isOpen": isOpenAt(hours, now),
       "officer.messages": said,
       "borrower.message": answer,
     },
@@ -50,6 +51,6 @@ export async function writeAnswer(
   });
   const { text, isSettled } = form.parse(written);
   // The company's own words may leave as they are; other days and times are for the officer.
-  if (!mayLeaveUnread(open ? text.replaceAll(open, "") : text, said)) throw new HeldBack(text);
+  if (!mayLeaveUnread(text.replaceAll(open, ""), said)) throw new HeldBack(text);
   return { text, isSettled };
 }

@@ -25,7 +25,9 @@ export async function isWorkedOn(ctx: QueryCtx, { _id }: Loan, isInvented: boole
   const activities = await activitiesOf(ctx, _id).take(100);
   const isWork = ({ actor, event, entities }: Doc<"activities">) => {
     if (event.kind === "created") return false;
-    if (actor.kind === "member" || event.kind === "askedAgain") return true;
+    // Whoever stands in another file as well hasn't asked again.
+    if (event.kind === "askedAgain") return actor.kind !== "member";
+    if (actor.kind === "member") return true;
     return !isInvented && (actor.kind === "person" || entities.length > 0);
   };
   if (activities.length === 100 || activities.some(isWork)) return true;
