@@ -21,7 +21,7 @@ function undoneText({ isDone, removed, keptCount, kept }: NonNullable<Import["un
   if (keptCount === 0) return gone;
   const others = keptCount - kept.length;
   const named = `${kept.join(", ")}${others > 0 ? ` and ${others.toLocaleString(LOCALE)} more` : ""}`;
-  return `${gone} ${leads(keptCount)} stayed, since work on them has begun: ${named}.`;
+  return `${gone} Kept, since work has begun there: ${named}.`;
 }
 
 /** Takes a wrong file back, as long as no later one has come. */
@@ -50,8 +50,7 @@ export function LatestImportCard() {
       <Alert size="sm" noClose open={isAsking} onOpenChange={setIsAsking}>
         <AlertTitle>Undo Import?</AlertTitle>
         <AlertDescription>
-          {importedRowCount === 1 ? "Its lead is" : `Its ${leads(importedRowCount)} are`} removed. Those stay on which
-          somebody has worked, or who were written to.
+          Its leads are removed, but for those on which somebody has worked and those who were written to.
         </AlertDescription>
         <AlertActions>
           <Button
