@@ -157,6 +157,9 @@ test("nothing else that people write silences them", async () => {
   const told = await outcomes(place, replies);
   expect(failing(told, ({ refuses }) => !refuses.includes("automatic") && !refuses.includes("texts"))).toEqual([]);
   expect(failing(told, ({ got, isTold }) => got.length > 0 || isTold)).toEqual([]);
+  expect(told.find(({ reply }) => reply === "What are your office hours?")?.got[0]).toContain(
+    "Mon–Fri 9:00 AM–5:00 PM, Eastern Time",
+  );
 }, 60_000);
 
 test("whoever has the number of somebody else gets nothing more there", async () => {
