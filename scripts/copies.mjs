@@ -1,10 +1,10 @@
 // `npm run backup -- FOLDER` copies all data of the company, also while Velto runs; `npm run restore -- FOLDER` brings such
-// a copy back.
+// a copy back, `npm run restore -- FOLDER web` or `… deployment` only the accounts or the data.
 import { join, resolve } from "node:path";
 import { pathToFileURL } from "node:url";
 import { root, setUp } from "./setup.mjs";
 
-const [command, named] = process.argv.slice(2);
+const [command, named, store] = process.argv.slice(2);
 if (!named) stop(`Name the folder of the copy: npm run ${command} -- /backups/2027-03-01`);
 const data = resolve(root, process.env.VELTO_DATA ?? ".velto");
 const copy = resolve(process.env.INIT_CWD ?? ".", named);
@@ -21,7 +21,7 @@ try {
   const isInUse = (await takeLock(lock, "", () => new Promise(() => {}))) !== null;
   if (command === "restore") {
     if (isInUse) stop(`Velto is running with ${data}. End it first.`);
-    const aside = bringBack(copy, data, new Date());
+    const aside = bringBack(copy, data, new Date(), store);
     console.log(`Brought back to ${data}.${aside ? ` What was there is in ${aside}.` : ""}`);
   } else {
     await copyStores(data, copy, isInUse ? copyRunning : undefined);

@@ -50,6 +50,6 @@ test("a copy made amid writes is whole, and comes back as it was", async () => {
 
   writeFileSync(join(place("second"), "deployment/data.sqlite"), "nothing", { flag: "r+" });
   expect(() => bringBack(place("second"), place("data"), new Date(1))).toThrow("is damaged");
-  await expect(copyStores(place("data"), place("third"))).rejects.toThrow("holds something already");
+  await expect(copyStores(place("data"), place("third"))).rejects.toThrow("is there already");
   rmSync(folder, { recursive: true });
 });

@@ -7,6 +7,7 @@ import {
   readdirSync,
   renameSync,
   rmdirSync,
+  rmSync,
   statSync,
 } from "node:fs";
 import { dirname, join } from "node:path";
@@ -29,29 +30,40 @@ export type CopyData = (file: string) => Promise<void>;
  */
 export async function copyStores(from: string, to: string, copyData: CopyData = copyAtRest(from)): Promise<void> {
   if (!STORES.some((name) => existsSync(join(from, name)))) throw new Error(`There is no data of Velto in ${from}.`);
-  if (existsSync(to) && readdirSync(to).length > 0)
-    throw new Error(`${to} holds something already. Name a new folder.`);
-  mkdirSync(to, { recursive: true, mode: 0o700 });
-  copyFiles(from, to);
-  if (existsSync(join(from, ACCOUNTS))) copyDatabase(join(from, ACCOUNTS), placeFor(to, ACCOUNTS));
+  if (existsSync(to)) throw new Error(`${to} is there already. Name a new folder.`);
+  // Only a whole copy gets its name.
+  const made = `${to}.part`;
+  rmSync(made, { recursive: true, force: true });
+  mkdirSync(made, { recursive: true, mode: 0o700 });
+  copyFiles(from, made);
+  if (existsSync(join(from, ACCOUNTS))) copyDatabase(join(from, ACCOUNTS), placeFor(made, ACCOUNTS));
   if (existsSync(join(from, DATA))) {
-    await copyData(placeFor(to, DATA));
-    makeSingle(join(to, DATA));
+    await copyData(placeFor(made, DATA));
+    makeSingle(join(made, DATA));
   }
-  for (const name of PLAIN) if (existsSync(join(from, name))) copyFileSync(join(from, name), placeFor(to, name));
-  copyFiles(from, to);
-  checkStores(to);
+  for (const name of PLAIN) if (existsSync(join(from, name))) copyFileSync(join(from, name), placeFor(made, name));
+  copyFiles(from, made);
+  checkStores(made);
+  renameSync(made, to);
 }
 
-/** Puts a copy in the place of what is there, which is kept beside it. Gives the folder that holds it. */
-export function bringBack(copy: string, to: string, now: Date): string | undefined {
-  const stores = STORES.filter((name) => existsSync(join(copy, name)));
-  if (stores.length === 0) throw new Error(`There is no copy of Velto's data in ${copy}.`);
+/**
+ * Puts a copy, or only one of its stores, in the place of what is there, which is kept beside it. Gives the folder that
+ * holds it.
+ */
+export function bringBack(copy: string, to: string, now: Date, store?: string): string | undefined {
+  const stores = STORES.filter((name) => existsSync(join(copy, name)) && (!store || name === store));
+  if (stores.length === 0) throw new Error(`There is no copy of Velto's data in ${join(copy, store ?? "")}.`);
   checkStores(copy);
   const aside = join(to, `before-${now.toISOString().slice(0, 19).replaceAll(":", "")}`);
   // Beside the present data first: a full disk must leave it in its place.
   const fresh = `${aside}.new`;
-  for (const name of stores) cpSync(join(copy, name), placeFor(fresh, name), { recursive: true });
+  try {
+    for (const name of stores) cpSync(join(copy, name), placeFor(fresh, name), { recursive: true });
+  } catch (error) {
+    rmSync(fresh, { recursive: true, force: true });
+    throw error;
+  }
   const replaced = stores.filter((name) => existsSync(join(to, name)));
   for (const name of replaced) renameSync(join(to, name), placeFor(aside, name));
   for (const name of stores) renameSync(join(fresh, name), join(to, name));

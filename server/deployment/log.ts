@@ -119,8 +119,8 @@ export class Log {
       if (/unable to open|readonly/i.test(reason))
         throw new DataError(`Velto can't write to ${file}. Check whom the file and its folder belong to.`);
       throw new DataError(
-        `The data in ${file} is damaged and was left as it is. Restore the folder from a copy, or move it away to ` +
-          `start afresh. (${reason})`,
+        `The data in ${file} is damaged and was left as it is. Bring a copy back (npm run restore -- FOLDER ` +
+          `deployment), or move the folder away to start afresh. (${reason})`,
       );
     }
   }

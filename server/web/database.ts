@@ -28,7 +28,7 @@ export function openStore(folder: string): Store {
   } catch (error) {
     database.close();
     if (!DAMAGED.includes((error as { sqliteCodeName?: string }).sqliteCodeName)) throw error;
-    const advice = "Restore the data folder from a copy, or move it away to start afresh.";
+    const advice = "Bring a copy back (npm run restore -- FOLDER web), or move it away to start afresh.";
     throw new AccountsError(`The accounts in ${file} are damaged and were left as they are. ${advice}`, {
       cause: error,
     });

@@ -149,8 +149,8 @@ async function refuseLostAccounts(backend: Backend, dataFolder: string): Promise
   while ((isUsed = await ask()) === undefined);
   if (isUsed)
     throw new AccountsError(
-      `The accounts in ${join(dataFolder, "accounts.sqlite")} are missing, while the company's data is there. Restore ` +
-        "the file from a copy, or move the whole data folder away to start afresh.",
+      `The accounts in ${join(dataFolder, "accounts.sqlite")} are missing, while the company's data is there. Bring ` +
+        "a copy back (npm run restore -- FOLDER web), or move the whole data folder away to start afresh.",
     );
 }
 
