@@ -70,10 +70,16 @@ export async function textRefusalAt(ctx: QueryCtx, orgId: OrgId, phone: string):
   const isText = ({ what }: Refusal) => what === "texts";
   const here = (await refusalsAt(ctx, orgId, phone)).find(isText);
   if (here) return here;
-  // "No more texts, please" may have come as a letter.
-  const addresses = new Set((await contactsAt(ctx, orgId, phone)).flatMap(({ email }) => email ?? []));
-  const elsewhere = await Promise.all([...addresses].map((address) => refusalsAt(ctx, orgId, address)));
-  return elsewhere.flat().find((refusal) => isText(refusal) && !refusal.isStranger);
+  // "No more texts, please" may have come as a letter. Others with this number haven't said so: a couple has one telephone,
+  // and anybody can name a borrower's in a lead.
+  const named = new Map((await contactsAt(ctx, orgId, phone)).map((contact) => [contact.fullName, contact]));
+  const refusals = await Promise.all(
+    [...named.values()].map(async ({ fullName = "", email }) => {
+      const own = await refusalsOf(ctx, { orgId, fullName, email, mobilePhone: phone });
+      return own.find((refusal) => isText(refusal) && !refusal.isStranger);
+    }),
+  );
+  return refusals.includes(undefined) ? undefined : refusals[0];
 }
 
 const NAMES: Record<Refusable, string> = {
