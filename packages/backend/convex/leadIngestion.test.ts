@@ -150,7 +150,7 @@ test("sequences write by themselves to ordinary American numbers, and to 50 stra
     await ctx.db.insert("outboundSequenceSteps", { ...place, step });
     await ctx.db.insert("sequences", { orgId, isActive: true, startsOn: "leadCreated", outboundSequenceId });
   });
-  const phones = ["+252612345678", "+18765550123", "+19005550123", "+14165550123", "+17872345678"];
+  const phones = ["+252612345678", "+18765550123", "+19005550123", "+16149761234", "+14165550123", "+17872345678"];
   for (const [index, phone] of phones.entries())
     expect(await post({ ...lead(index + 1), "primaryBorrower.phone": phone })).toEqual(ACCEPTED);
   const runs = () => backend.run(async ({ db }) => (await db.query("sequenceRuns").collect()).length);
@@ -160,6 +160,20 @@ test("sequences write by themselves to ordinary American numbers, and to 50 stra
   const waiting = await backend.run(({ db }) => db.query("notificationEvents").collect());
   expect(await runs()).toBe(1 + 50 - phones.length);
   expect(waiting.flatMap(({ payload, count }) => ("isHeld" in payload ? [count] : [])).length).toBeGreaterThan(0);
+
+  // What the source corrects later is held against the same rule.
+  const [run] = await backend.run(({ db }) => db.query("sequenceRuns").collect());
+  await backend.run(({ db }) => db.patch(company.leadSourceId, { requireApiKey: true, apiKeyHash: keyHash("secret") }));
+  vi.setSystemTime(Date.now() + 60_000);
+  const correction = {
+    id: run!.loanId,
+    orgId: company.orgId,
+    application: {},
+    subjectProperty: {},
+    borrower: { phone: "+18765550123" },
+  };
+  expect(await post(correction, { "x-api-key": "secret" })).toEqual(ACCEPTED);
+  expect(await backend.run(({ db }) => db.get(run!._id))).toMatchObject({ paused: true, resumable: true });
 });
 
 test("a lead that names no address has a home to fill in", async () => {
@@ -335,4 +349,6 @@ test("an automation service sends leads in its own form, and corrects what nobod
       shortSummary: "$250,000 loan in Austin",
     },
   ]);
+  const [corrected] = await backend.run(({ db }) => db.query("loanPeople").collect());
+  expect(corrected!.unproven).toEqual([{ way: "+16145550120" }, { way: "ada.king@example.com" }]);
 });

@@ -38,9 +38,12 @@ function readPhone(phoneNumber: string | undefined, countryCode: CountryCode): P
 /** The fifty states, D.C. and the territories. */
 const AMERICAN: readonly (CountryCode | undefined)[] = ["US", "PR", "VI", "GU", "AS", "MP"];
 const ORDINARY = ["FIXED_LINE", "MOBILE", "FIXED_LINE_OR_MOBILE"];
+/** Paid by the call, in any area code. */
+const PAID = /^\+1\d{3}976/;
 
 /** An American number at which a person answers: calls and texts to others can cost whoever sends them, and pay their owner. */
 export function isOrdinaryAmericanPhone(phoneNumber: string): boolean {
   const parsed = parsePhoneNumberFromString(phoneNumber, "US");
-  return AMERICAN.includes(parsed?.country) && ORDINARY.includes(parsed?.getType() ?? "");
+  if (!parsed || PAID.test(parsed.number)) return false;
+  return AMERICAN.includes(parsed.country) && ORDINARY.includes(parsed.getType() ?? "");
 }

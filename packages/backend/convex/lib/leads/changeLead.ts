@@ -6,10 +6,12 @@ import { sameValue } from "@velto/utils/same-value";
 import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { recordChanges } from "../loan/activity";
-import { peopleOf } from "../loan/loanPeople";
+import { peopleOf, stillUnproven, unprovenWays } from "../loan/loanPeople";
+import { runningRunsOf } from "../loan/sequenceRuns";
 import { findId } from "../rows";
 import { loanWithKey } from "./leadKeys";
-import { payloadOf } from "./takeLead";
+import { holdRun } from "../sequences/holdRuns";
+import { leaveToOfficer, payloadOf, reasonToHold } from "./takeLead";
 
 /** The records of a loan that a lead fills. */
 const recordsOf = ({ person, property, terms }: Lead) => ({
@@ -77,6 +79,7 @@ export async function changeLead(
     const change = news(row, old?.[name] ?? {}, told[name]);
     if (Object.keys(change).length === 0) continue;
     await ctx.db.patch(row._id, { ...change, updatedAt: Date.now() });
+    if (person && kind === "person") await doubtWays(ctx, loan, person, change as Partial<typeof person>);
     for (const [field, value] of Object.entries(change))
       changes.push({ path: [field.replace(/Cents$/, "")], before: row[field as keyof typeof row], after: value });
   }
@@ -88,4 +91,19 @@ export async function changeLead(
     changes,
   });
   return loan;
+}
+
+/** A corrected number or address proves as little as the first one. */
+async function doubtWays(
+  ctx: MutationCtx,
+  loan: Doc<"newLoans">,
+  person: Doc<"loanPeople">,
+  change: Pick<Partial<Doc<"loanPeople">>, "email" | "mobilePhone">,
+): Promise<void> {
+  const still = stillUnproven(person.unproven, { ...person, ...change }) ?? [];
+  await ctx.db.patch(person._id, { unproven: [...still, ...unprovenWays(change)] });
+  const reason = reasonToHold(change);
+  const running = reason ? await runningRunsOf(ctx, loan._id) : [];
+  for (const run of running) await holdRun(ctx, run, true);
+  if (reason && running.length > 0) await leaveToOfficer(ctx, loan, reason);
 }

@@ -182,12 +182,14 @@ function scenarioOf({ terms, property }: Lead): NewScenario {
   };
 }
 
+/** Why no sequence writes to a lead by itself. */
+export const reasonToHold = ({ mobilePhone: phone }: { mobilePhone?: string | undefined }): string | undefined =>
+  phone && !isOrdinaryAmericanPhone(phone) ? `${phone} isn't an ordinary US number` : undefined;
+
 async function beginSequences(ctx: MutationCtx, loanId: Id<"newLoans">, { lead, held }: Arrival): Promise<void> {
   const loan = (await ctx.db.get(loanId))!;
   const sequences = await activeLeadSequences(ctx, loan.orgId);
-  const phone = lead.person.mobilePhone;
-  const reason =
-    held ?? (phone && !isOrdinaryAmericanPhone(phone) ? `${phone} isn't an ordinary US number` : undefined);
+  const reason = held ?? reasonToHold(lead.person);
   if (reason && sequences.length > 0) return leaveToOfficer(ctx, loan, reason);
   for (const { _id, sequence } of sequences) {
     if (!sequence) continue;
@@ -201,7 +203,7 @@ async function beginSequences(ctx: MutationCtx, loanId: Id<"newLoans">, { lead, 
 }
 
 /** Whoever works the loan decides whether a sequence writes to this person. */
-async function leaveToOfficer(ctx: MutationCtx, loan: Doc<"newLoans">, reason: string): Promise<void> {
+export async function leaveToOfficer(ctx: MutationCtx, loan: Doc<"newLoans">, reason: string): Promise<void> {
   const { _id: loanId, orgId, teamIdentifier, loanNumber, subjectPropertyState: state = "" } = loan;
   await recordActivity(ctx, {
     loan,
