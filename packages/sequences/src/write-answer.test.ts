@@ -4,6 +4,8 @@ import { expect, test } from "vitest";
 import { HeldBack } from "./unread-text";
 import { writeAnswer } from "./write-answer";
 
+/** What a second reading finds. */
+const HARMLESS = { promises: false, asksFor: false, advises: false };
 const HOURS = "Mon–Fri 9:00 AM–5:00 PM, Central Time";
 
 test.each([
@@ -15,7 +17,7 @@ test.each([
   const model = {
     async *answer({ messages }: Parameters<LanguageModel["answer"]>[0]) {
       asked.push(JSON.stringify(messages));
-      yield { type: "text", text: JSON.stringify({ text, isSettled: true }) };
+      yield { type: "text", text: JSON.stringify({ text, isSettled: true, ...HARMLESS }) };
     },
   } as unknown as LanguageModel;
   const talk = { loan: {}, said: [], answer: "When are you open?", hours: getDefaultBusinessHours("tx") };

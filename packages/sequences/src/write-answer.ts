@@ -3,7 +3,7 @@ import { writeJson } from "@velto/ai/write-text";
 import { type BusinessHours, formatBusinessHours, isOpenAt } from "@velto/definitions/business-hours";
 import * as z from "zod/mini";
 import type { SequenceLoanContext } from "./sequence-text";
-import { HeldBack, mayLeaveUnread } from "./unread-text";
+import { checkUnread } from "./unread-text";
 
 const form = z.object({ text: z.string().check(z.trim(), z.minLength(1)), isSettled: z.boolean() });
 export type WrittenAnswer = z.infer<typeof form>;
@@ -50,7 +50,5 @@ export async function writeAnswer(
     patience: PATIENCE,
   });
   const { text, isSettled } = form.parse(written);
-  // The company's own words may leave as they are; other days and times are for the officer.
-  if (!mayLeaveUnread(text.replaceAll(open, ""), said)) throw new HeldBack(text);
-  return { text, isSettled };
+  return { text: await checkUnread(model, text, said, open), isSettled };
 }

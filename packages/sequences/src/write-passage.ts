@@ -31,5 +31,5 @@ export async function writePassage(
     },
     patience: PATIENCE,
   });
-  return checkUnread(text, [prompt, ...Object.values(message)]);
+  return checkUnread(model, text, [prompt, ...Object.values(message)]);
 }

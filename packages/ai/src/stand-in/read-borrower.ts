@@ -79,3 +79,13 @@ export function answerBorrower({ facts }: Order): string {
     isSettled: isThanks,
   });
 }
+
+/** Sentences that no single word gives away. */
+const PROMISES = /\b(?:you(?:re| are) in|(?:done|good) deal|no (?:[a-z]+ )?(?:fees?|costs?)|is yours|good enough)\b/;
+const ASKS_FOR = /\b(?:send|text|give|tell) (?:me|us) (?:your|a (?:photo|picture|copy))\b/;
+
+/** Fills in the form on what a text does to whoever gets it. */
+export function judgeText({ facts }: Order): string {
+  const text = String(facts.text).toLowerCase().replaceAll(/[’']/g, "");
+  return JSON.stringify({ promises: PROMISES.test(text), asksFor: ASKS_FOR.test(text), advises: false });
+}

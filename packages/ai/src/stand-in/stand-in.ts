@@ -1,7 +1,7 @@
 import type { LanguageModel, ModelMessage, ModelPiece } from "../model";
 import { readTextOrder } from "../write-text";
 import { recap, turnOf } from "./conversation";
-import { answerBorrower, readBorrower } from "./read-borrower";
+import { answerBorrower, judgeText, readBorrower } from "./read-borrower";
 import { replyTo } from "./rules";
 import { writeMessage } from "./write-message";
 
@@ -29,6 +29,7 @@ export const standIn = (pace: number): LanguageModel => ({
 const ORDERS: Record<string, typeof writeMessage> = {
   "Say what the borrower's words mean": readBorrower,
   "Answer the borrower's message": answerBorrower,
+  "Say what this text does": judgeText,
 };
 const writeOrder = (order: Parameters<typeof writeMessage>[0]) => (ORDERS[order.prompt] ?? writeMessage)(order);
 
