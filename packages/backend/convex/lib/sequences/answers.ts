@@ -164,8 +164,9 @@ export async function followReply(
   for (const { run: known, said } of told) {
     const run = (await ctx.db.get(known._id))!;
     if (seen.has(run.loanId)) continue;
-    seen.add(run.loanId);
+    // Another sequence for this loan may still be running.
     if (run.paused && !isRefusal && (await isTakenCareOf(ctx, { run, said }))) continue;
+    seen.add(run.loanId);
     const waits = meaning.answeredBy !== "nobody" || !(await hasOpenStep(ctx, run));
     await handOverTo(ctx, run, answer, { said, reason, waits });
   }
