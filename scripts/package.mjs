@@ -41,7 +41,7 @@ writeJson(join(resources, "app-update.yml"), {
 
 console.log(`Velto ${version} for ${process.platform} ${process.arch} lies in dist/package/resources.`);
 console.log(
-  `Electron's own program and the installers need the network and aren't made here: put this folder's content into the resources of Electron ${readPackage("node_modules/electron").version}, then build and sign the installers from that.`,
+  `Electron's own program and the installers need the network and aren't made here: put this folder's content into the resources of Electron ${readPackage("node_modules/electron").version}, then build and sign the installers from that. On Windows the shortcut carries the AppUserModelID com.veltoos.desktop: without it no notification shows.`,
 );
 
 /** Sessions and loans travel to these addresses, and programs come from them: never in clear across a network. */

@@ -41,31 +41,31 @@ test("the receiver registers again by itself, with growing pauses, and tells its
         expect([phone.devices.length, now().receiver, issue()]).toEqual([2, "error", refused]);
         yield* voice.clearIssue();
         for (const [pause, tries] of [
-          [1, 3],
-          [2, 4],
-          [4, 5],
-          [8, 6],
-          [8, 7],
+          [1000, 3],
+          [1075, 4],
+          [1150, 5],
         ] as const) {
-          yield* pass(`${pause * 1000 - 1} millis`);
+          yield* pass(`${pause - 1} millis`);
           expect(phone.devices).toHaveLength(tries - 1);
           yield* pass("1 millis");
           expect([phone.devices.length, now().receiver, issue()]).toEqual([tries, "error", undefined]);
         }
+        for (let second = 0; second < 300; second += 1) yield* pass("1 second");
+        const tries = phone.devices.length;
         phone.prepare = () => undefined;
         yield* pass("8 seconds");
         expect(now()).toMatchObject({ receiver: "ready", receiverIssue: null, latestIssue: null });
-        expect(phone.devices.map(({ isDestroyed }) => isDestroyed)).toEqual([...Array(7).fill(true), false]);
+        expect(phone.devices.map(({ isDestroyed }) => isDestroyed)).toEqual([...Array(tries).fill(true), false]);
 
         // A break that the next try mends is none to tell of.
-        yield* pass("9 seconds");
+        yield* pass("11 seconds");
         phone.device("receiver").emit("unregistered");
         yield* settle;
-        expect([phone.devices.length, now().receiver, issue()]).toEqual([9, "ready", undefined]);
+        expect([phone.devices.length, now().receiver, issue()]).toEqual([tries + 2, "ready", undefined]);
         // A service that drops every device at once isn't asked without a pause.
         phone.device("receiver").emit("unregistered");
         yield* settle;
-        expect([phone.devices.length, now().receiver]).toEqual([9, "error"]);
+        expect([phone.devices.length, now().receiver]).toEqual([tries + 2, "error"]);
         yield* voice.recoverReceiver();
         yield* settle;
         expect(now()).toMatchObject({ receiver: "ready", receiverIssue: null, latestIssue: null });

@@ -8,9 +8,13 @@ import { Devices, type OpenDevice } from "./devices";
 
 type ReceiverError = TokenError | DeviceError | SpeakerError;
 
-/** The longest one is also how long calls go on not ringing once the telephone service is back. */
-const FIRST_PAUSE_MS = 1000;
-const LONGEST_PAUSE_MS = 8000;
+/**
+ * As long as the pause, calls go on not ringing once the telephone service is back: after five minutes seven seconds. A
+ * company without one is asked for less and less, down to once a minute.
+ */
+const pauseAfter = (failures: number) => Math.min(1000 + 75 * (failures - 1), 60_000);
+/** Whoever drops each device soon after it has registered isn't asked without a pause. */
+const LASTING_MS = 10_000;
 
 const RECEIVER = "receiver";
 const failed = (message: string, cause?: unknown) =>
@@ -97,11 +101,11 @@ export class MainDevice extends Context.Service<
           );
           const error = Cause.squash(failure);
           forceRefresh = error instanceof DeviceError && isTokenExpired(error.cause);
-          if (clock.currentTimeMillisUnsafe() - registeredAt > LONGEST_PAUSE_MS) failures = 0;
+          if (clock.currentTimeMillisUnsafe() - registeredAt > LASTING_MS) failures = 0;
           // Most breaks are over with the next try, before anybody has to read about them.
           if (failures > 0) {
             yield* showTrouble(failure);
-            yield* Effect.sleep(Math.min(FIRST_PAUSE_MS * 2 ** (failures - 1), LONGEST_PAUSE_MS));
+            yield* Effect.sleep(pauseAfter(failures));
           }
           failures += 1;
         }
