@@ -11,6 +11,7 @@ export const vIncomeDraft = v.union(
     payType: v.string(),
     payRate: vUsd,
     ratePeriod: literals("hourly", "weekly", "biweekly", "semimonthly", "monthly", "annual"),
+    weeklyHours: v.optional(v.number()),
     payPeriodEndDate: v.string(),
     employerStartDate: v.string(),
     ytd: v.object({ ...variablePay, gross: vUsd }),

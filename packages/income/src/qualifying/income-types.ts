@@ -23,12 +23,17 @@ export interface EmploymentIncomeDraft {
   payType: string;
   payRate: number;
   ratePeriod: RatePeriod;
+  /** Of hourly pay. Full time without one. */
+  weeklyHours?: number;
   payPeriodEndDate: string;
   employerStartDate: string;
   ytd: VariableAmounts & { gross: number };
   /** Most recent year first. */
   priorYears: PriorIncomeYear[];
 }
+
+/** Three shifts of twelve hours are 36: at 40 a nurse would earn a tenth too much, within what this year's pay may differ. */
+export const weeklyHoursOf = ({ weeklyHours = 40 }: Pick<EmploymentIncomeDraft, "weeklyHours">): number => weeklyHours;
 
 export interface SelfEmploymentTaxYear {
   year: number;

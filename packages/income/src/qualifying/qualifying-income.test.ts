@@ -37,6 +37,13 @@ describe("employment", () => {
     expect(calculate({ ...salary, ...pay, ytd }, "du").monthlyAmount).toBe(8000);
   });
 
+  test("hourly pay counts by the hours of a week", () => {
+    const ytd = { gross: 26_520, overtime: 0, bonus: 0, commission: 0, tips: 0 };
+    const dates = { employerStartDate: "2026-09-01", payPeriodEndDate: "2026-12-31" };
+    const nurse = { ...salary, ...dates, payRate: 42.5, ratePeriod: "hourly" as const, weeklyHours: 36, ytd };
+    expect(calculate({ ...nurse, priorYears: [] }, "fha").monthlyAmount).toBe(6630);
+  });
+
   test.each<[IncomeProgram, number, string, number]>([
     ["du", 5000, "needs_review", 1],
     ["lpa", 5500, "needs_review", 1],

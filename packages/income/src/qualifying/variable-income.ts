@@ -7,6 +7,7 @@ import {
   type VariableAmounts,
   VARIABLE_TYPES,
   type VariableType,
+  weeklyHoursOf,
 } from "./income-types";
 
 const RATE_TO_ANNUAL_MULTIPLIER: Record<RatePeriod, number> = {
@@ -18,13 +19,12 @@ const RATE_TO_ANNUAL_MULTIPLIER: Record<RatePeriod, number> = {
   weekly: 52,
 };
 
-const FULL_TIME_HOURS = 40 * 52;
-
 /** What the pay rate alone would bring in a year. */
 export function expectedAnnualBase(draft: EmploymentIncomeDraft, overrideRate?: number): number {
   if (draft.payType === "commission_only") return 0;
   const rate = finiteOrZero(overrideRate ?? draft.payRate);
-  return rate * (draft.ratePeriod === "hourly" ? FULL_TIME_HOURS : RATE_TO_ANNUAL_MULTIPLIER[draft.ratePeriod]);
+  const hours = draft.ratePeriod === "hourly" ? weeklyHoursOf(draft) : 1;
+  return rate * hours * RATE_TO_ANNUAL_MULTIPLIER[draft.ratePeriod];
 }
 
 /** Divides a yearly pool by the mix of variable pay that this year shows so far. */

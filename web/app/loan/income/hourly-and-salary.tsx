@@ -1,4 +1,9 @@
-import type { EmploymentIncomeDraft, PriorIncomeYear, RatePeriod } from "@velto/income/qualifying/income-types";
+import {
+  type EmploymentIncomeDraft,
+  type PriorIncomeYear,
+  type RatePeriod,
+  weeklyHoursOf,
+} from "@velto/income/qualifying/income-types";
 import { Frame, FrameHeader, FramePanel, FrameTitle } from "@velto/ui/components/frame";
 import { roundToCent } from "@velto/utils/money";
 import { DollarField } from "@/components/inputs/dollar-input";
@@ -79,6 +84,15 @@ export const HourlyAndSalary = preloadable(function HourlyAndSalary({ draft, onC
               value={draft.ratePeriod}
               onChange={(ratePeriod) => set({ ratePeriod })}
             />
+            {draft.ratePeriod === "hourly" && (
+              <FigureField
+                label="Hours per week"
+                min={0}
+                max={168}
+                value={weeklyHoursOf(draft)}
+                onChange={(hours) => set({ weeklyHours: hours || undefined })}
+              />
+            )}
             <DateField
               label="Period end date"
               value={draft.payPeriodEndDate}

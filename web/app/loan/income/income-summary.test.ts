@@ -26,8 +26,10 @@ test("a job's page shows what the loan counts, to the cent", () => {
       draft: {
         kind: "employment",
         payType: "salary",
-        payRate,
-        ratePeriod: "monthly",
+        ...pick([
+          { payRate, ratePeriod: "monthly" },
+          { payRate: payRate / 156, ratePeriod: "hourly", weeklyHours: 36 },
+        ]),
         payPeriodEndDate,
         employerStartDate: pick(["2019-05-01", "2026-03-01", ""]),
         ytd: { ...pay, gross: payRate * months + pay.overtime + pay.bonus },

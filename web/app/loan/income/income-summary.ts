@@ -2,7 +2,7 @@ import { runIncomeCalc } from "@velto/income/income-calc";
 import { calculateQualifyingIncome } from "@velto/income/qualifying/calculate-qualifying-income";
 import { getHistoryMonths, getMonthsElapsed } from "@velto/income/qualifying/income-dates";
 import { documentedYears, withCurrentYears } from "@velto/income/qualifying/income-years";
-import type { EmploymentIncomeDraft, PriorIncomeYear } from "@velto/income/qualifying/income-types";
+import { type EmploymentIncomeDraft, type PriorIncomeYear, weeklyHoursOf } from "@velto/income/qualifying/income-types";
 import type {
   HistoricalIncomeInput,
   IncomeCalcOutcome,
@@ -20,15 +20,11 @@ export interface IncomeSummary {
   messages: Pick<IncomeMessage, "type" | "message" | "calculationSteps">[];
 }
 
-const STANDARD_WEEKLY_HOURS = 40;
-
-function normalizePayRate({
-  payRate,
-  ratePeriod,
-}: EmploymentIncomeDraft): Pick<SalaryAndHourlyInput, "payRate" | "payFrequency"> {
+function normalizePayRate(draft: EmploymentIncomeDraft): Pick<SalaryAndHourlyInput, "payRate" | "payFrequency"> {
+  const { payRate, ratePeriod } = draft;
   switch (ratePeriod) {
     case "hourly":
-      return { payRate: payRate * STANDARD_WEEKLY_HOURS, payFrequency: "weekly" };
+      return { payRate: payRate * weeklyHoursOf(draft), payFrequency: "weekly" };
     case "semimonthly":
       return { payRate: payRate * 2, payFrequency: "monthly" };
     case "annual":
