@@ -21,6 +21,8 @@ const IN_FAVOR = [
   "TenantSecurityDeposit",
   "TradeEquity",
 ];
+/** Each has a field of its own. */
+const GIVERS = ["LenderCredit", "SellerCredit"];
 /** Of the purchase credits, this one pays for the lower rate of the first years alone. */
 const NOT_FOR_CLOSING = "BuydownFund";
 
@@ -59,6 +61,7 @@ export function creditsOf(file: Credits) {
   const others = [...sums].filter(
     ([type]) =>
       !Object.hasOwn(ASSETS, type) &&
+      !GIVERS.includes(type) &&
       type !== NOT_FOR_CLOSING &&
       (IN_FAVOR.includes(type) || isPurchaseCredit.has(type)),
   );
@@ -72,7 +75,7 @@ export function creditsOf(file: Credits) {
 
 /** Adjustments that nothing here knows, with their amounts. */
 export function unknownAdjustments(file: Credits): [type: string, amount: number][] {
-  const known = [...Object.keys(ASSETS), ...IN_FAVOR, "LenderCredit", "SellerCredit"];
+  const known = [...Object.keys(ASSETS), ...IN_FAVOR, ...GIVERS];
   const paidBeside = file.purchaseCredits.map(({ type }) => type);
   return [...sumsOf(file)].filter(
     ([type, amount]) =>
