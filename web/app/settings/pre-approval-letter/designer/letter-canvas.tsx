@@ -3,7 +3,7 @@ import { Select, SelectItem, SelectPopup, SelectTrigger, SelectValue } from "@ve
 import { cn } from "@velto/ui/lib/cn";
 import { type RefObject, use, useEffect, useRef, useState } from "react";
 import { type LetterDocument, PAGE, resolveLetterPreview } from "../document/letter-document";
-import { LetterDataContext, SheetScaleContext } from "../sheet/letter-contexts";
+import { LetterDataContext, SheetListContext, SheetScaleContext } from "../sheet/letter-contexts";
 import { canvasClassName } from "./designer-parts";
 import { letterConfig, useLetterEditor } from "./letter-config";
 
@@ -73,6 +73,7 @@ export function LetterCanvas({ preview, paperHeight, onPaperHeightChange }: Lett
   const sheet = useRef<HTMLDivElement>(null);
   const [zoom, setZoom] = useState("fit");
   const [fitScale, setFitScale] = useState(0.75);
+  const [hasOpenList, setHasOpenList] = useState(false);
   const scale = zoom === "fit" ? fitScale : Number(zoom);
   useMeasure(canvas, ({ contentRect }) => setFitScale(getFitScale(contentRect.width)));
   useMeasure(sheet, ({ target }) => onPaperHeightChange((target as HTMLElement).offsetHeight));
@@ -81,11 +82,15 @@ export function LetterCanvas({ preview, paperHeight, onPaperHeightChange }: Lett
       <div className="mx-auto" style={{ width: PAGE.width * scale, height: paperHeight * scale }}>
         <div
           ref={sheet}
-          // What a text being edited opens lies over the zoom.
-          className="letter-sheet relative origin-top-left bg-white shadow-md ring-1 ring-black/5 has-data-[editing=true]:z-10"
+          className={cn(
+            "letter-sheet relative origin-top-left bg-white shadow-md ring-1 ring-black/5",
+            hasOpenList && "z-10",
+          )}
           style={{ width: PAGE.width, transform: `scale(${scale})` }}
         >
-          <SheetScaleContext value={scale}>{preview ? <Preview /> : <Puck.Preview />}</SheetScaleContext>
+          <SheetListContext value={setHasOpenList}>
+            <SheetScaleContext value={scale}>{preview ? <Preview /> : <Puck.Preview />}</SheetScaleContext>
+          </SheetListContext>
         </div>
       </div>
       <div className="sticky bottom-4 left-0 mt-6 mb-4 flex justify-center">

@@ -23,3 +23,6 @@ export const InlineEditingContext = createContext<InlineEditing>({ editingField:
 
 /** How large the sheet is drawn: what floats over its texts takes no part in that. */
 export const SheetScaleContext = createContext(1);
+
+/** Told when a list opens in the sheet or closes again: nothing of the window may lie over it. */
+export const SheetListContext = createContext<(isOpen: boolean) => void>(() => {});

@@ -13,7 +13,7 @@ import { ListOrdered, RemoveFormatting } from "lucide-react";
 import { type ComponentType, type CSSProperties, type MouseEvent, use } from "react";
 import { PAGE } from "../document/letter-document";
 import { isLetterFieldKey, letterFields } from "../document/letter-fields";
-import { SheetScaleContext } from "./letter-contexts";
+import { SheetListContext, SheetScaleContext } from "./letter-contexts";
 
 interface Control {
   label: string;
@@ -73,6 +73,7 @@ export function TextToolbar({ editor, container, onFinish }: TextToolbarProps) {
   const place = placeToolbar(container, use(SheetScaleContext));
   const portalProps = { container, style: { "--letter-zoom": place.zoom } as CSSProperties };
 
+  const tellOfList = use(SheetListContext);
   const insertField = (key: string | null) => {
     if (!key || !isLetterFieldKey(key)) return;
     editor
@@ -104,7 +105,7 @@ export function TextToolbar({ editor, container, onFinish }: TextToolbarProps) {
         </Tip>
       ))}
       <Separator orientation="vertical" className="mx-0.5 h-5 self-center" />
-      <Select isCommand items={FIELD_ITEMS} value={null} onValueChange={insertField}>
+      <Select isCommand items={FIELD_ITEMS} value={null} onValueChange={insertField} onOpenChange={tellOfList}>
         <SelectTrigger
           size="sm"
           aria-label="Insert field"
