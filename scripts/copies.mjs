@@ -18,13 +18,13 @@ const [{ takeLock }, { bringBack, copyStores }] = [await load("lock"), await loa
 
 try {
   // Whoever starts Velto meanwhile waits for the end.
-  const isInUse = (await takeLock(lock, "", () => new Promise(() => {}))) !== null;
+  const holder = await takeLock(lock, "", () => new Promise(() => {}));
   if (command === "restore") {
-    if (isInUse) stop(`Velto is running with ${data}. End it first.`);
+    if (holder !== null) stop(`Velto is running with ${data}. End it first.`);
     const aside = bringBack(copy, data, new Date(), store);
     console.log(`Brought back to ${data}.${aside ? ` What was there is in ${aside}.` : ""}`);
   } else {
-    await copyStores(data, copy, isInUse ? copyRunning : undefined);
+    await copyStores(data, copy, holder ? copyRunning : undefined);
     console.log(`Copied to ${copy}, and checked.`);
   }
   process.exit();
@@ -32,7 +32,7 @@ try {
   stop(error.message);
 }
 
-/** The running backend keeps everybody else from its data. */
+/** A web service alone says nothing, and leaves the data to us. A running backend keeps everybody else from its data. */
 async function copyRunning(file) {
   const refusal = await takeLock(lock, `copy ${file}`, () => "");
   if (refusal) throw new Error(refusal);
