@@ -70,7 +70,9 @@ export const list = memberQuery({
       .withIndex("by_membershipId_isPending_startedAt", (q) =>
         q.eq("membershipId", caller.membership._id).eq("isPending", false),
       )
-      .order("desc");
+      .order("desc")
+      // Without a session its first message was refused: nothing was ever said in it.
+      .filter((q) => q.neq(q.field("rynSession"), undefined));
     if (searchQuery.trim()) {
       const chats = await firstRows(started);
       return onePage(chats.filter(({ title }) => holdsTyped([title], searchQuery)).map(shown));

@@ -82,8 +82,8 @@ const WebLink = ({ href, children }: { href: string; children?: ReactNode }) => 
   </a>
 );
 
-// A wide table scrolls: its words stay whole.
-const CELL = "min-w-20 border-b px-3 py-2 text-left align-top wrap-break-word first:pl-0 last:pr-0";
+// A wide table scrolls: its words stay whole, and long texts keep a width that can be read.
+const CELL = "min-w-20 max-w-72 border-b px-3 py-2 text-left align-top wrap-break-word first:pl-0 last:pr-0";
 
 const PARTS = {
   // An address could carry what the text knows to somebody else.
@@ -94,7 +94,7 @@ const PARTS = {
   code: FencedCode,
   table: ({ children }: ComponentProps<"table">) => (
     <div className="overflow-x-auto">
-      <table className="w-full border-collapse text-sm tabular-nums">{children}</table>
+      <table className="w-max min-w-full border-collapse text-sm tabular-nums">{children}</table>
     </div>
   ),
   th: ({ children, style }: ComponentProps<"th">) => (

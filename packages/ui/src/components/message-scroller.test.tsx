@@ -14,9 +14,9 @@ import {
 type Heights = Record<string, number>;
 
 /** Items by name with their heights; those named "question…" are anchors. */
-const thread = (items: Heights, opensAt: "end" | "last-anchor" = "end", above?: ReactNode) => (
+const thread = (items: Heights, opensAt: "end" | "last-anchor" = "end", above?: ReactNode, reading = {}) => (
   <div style={{ height: 300 }}>
-    <MessageScrollerProvider autoScroll defaultScrollPosition={opensAt} scrollPreviousItemPeek={64}>
+    <MessageScrollerProvider autoScroll defaultScrollPosition={opensAt} scrollPreviousItemPeek={64} {...reading}>
       <MessageScroller>
         <MessageScrollerViewport preserveScrollOnPrepend aria-label="Thread">
           <MessageScrollerContent style={{ gap: 0 }}>
@@ -49,6 +49,21 @@ async function scrollTo(top: number) {
 }
 
 const HISTORY: Heights = { a: 200, b: 200, c: 200, d: 200, e: 200 };
+
+it("opens where it was read before", async () => {
+  const distances: number[] = [];
+  const reading = (readTo?: number) => ({ readTo, onRead: (distance: number) => void distances.push(distance) });
+  const items = { ...HISTORY, question: 50, answer: 2000 };
+  const { unmount } = await render(thread(items, "last-anchor", undefined, reading()));
+  await settled();
+  const opened = topOf("question");
+  await scrollTo(viewport().scrollTop + 700);
+  expect(distances.at(-1)).toBe(700);
+  await unmount();
+  await render(thread(items, "last-anchor", undefined, reading(700)));
+  await settled();
+  expect(topOf("question")).toBe(opened - 700);
+});
 
 it("follows its end while a message grows, and lets a reader further up alone", async () => {
   const { rerender } = await render(thread(HISTORY));

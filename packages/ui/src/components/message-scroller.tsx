@@ -30,12 +30,13 @@ export function MessageScrollerProvider({
   autoScroll = false,
   defaultScrollPosition = "end",
   scrollPreviousItemPeek = 0,
+  readTo,
+  onRead,
   children,
 }: MessageScrollerProviderProps) {
-  const [scroll] = useState(() => new MessageScroll({ autoScroll, defaultScrollPosition, scrollPreviousItemPeek }));
-  useLayoutEffect(() => {
-    scroll.configure({ autoScroll, defaultScrollPosition, scrollPreviousItemPeek });
-  }, [scroll, autoScroll, defaultScrollPosition, scrollPreviousItemPeek]);
+  const settings = { autoScroll, defaultScrollPosition, scrollPreviousItemPeek, readTo, onRead };
+  const [scroll] = useState(() => new MessageScroll(settings));
+  useLayoutEffect(() => scroll.configure(settings));
   return <ScrollContext value={scroll}>{children}</ScrollContext>;
 }
 

@@ -6,6 +6,10 @@ export type ScrollSettings = {
   defaultScrollPosition: "start" | "end" | "last-anchor";
   /** How much of the item above an anchor stays in view, in pixels. */
   scrollPreviousItemPeek: number;
+  /** How far below the last anchor it was read, in pixels: it opens there again. */
+  readTo?: number | undefined;
+  /** Hears of that distance whenever the reader moves on. */
+  onRead?: ((distance: number) => void) | undefined;
 };
 
 export type ScrollState = {
@@ -138,6 +142,15 @@ export class MessageScroll {
     return Math.max(0, top - this.#settings.scrollPreviousItemPeek);
   }
 
+  /** Where the viewport has to be scrolled to, to show it. */
+  #anchorPlace(): number | undefined {
+    const viewport = this.#viewport!;
+    const anchor = this.#anchorTop();
+    if (anchor === undefined) return;
+    const contentTop = this.#content!.getBoundingClientRect().top - viewport.getBoundingClientRect().top;
+    return anchor + contentTop + viewport.scrollTop;
+  }
+
   /** Below a short last exchange, so that its question can stand at the top. */
   #makeRoom(): void {
     const top = this.#settings.defaultScrollPosition === "last-anchor" ? this.#anchorTop() : undefined;
@@ -150,11 +163,9 @@ export class MessageScroll {
     this.#makeRoom();
     const viewport = this.#viewport!;
     const { defaultScrollPosition } = this.#settings;
-    const anchor = defaultScrollPosition === "last-anchor" ? this.#anchorTop() : undefined;
-    if (anchor !== undefined) {
-      const contentTop = this.#content!.getBoundingClientRect().top - viewport.getBoundingClientRect().top;
-      this.#jump(anchor + contentTop + viewport.scrollTop);
-    } else this.#jump(defaultScrollPosition === "start" ? 0 : this.#end);
+    const anchor = defaultScrollPosition === "last-anchor" ? this.#anchorPlace() : undefined;
+    if (anchor !== undefined) this.#jump(anchor + (this.#settings.readTo ?? 0));
+    else this.#jump(defaultScrollPosition === "start" ? 0 : this.#end);
     this.#follows = this.#end - viewport.scrollTop <= NEAR;
     this.#placed = this.#content!.childElementCount > 0;
     this.#remember();
@@ -211,6 +222,8 @@ export class MessageScroll {
     }
     this.#lastTop = top;
     this.#remember();
+    const anchor = this.#settings.onRead && !this.#state.pending ? this.#anchorPlace() : undefined;
+    if (anchor !== undefined) this.#settings.onRead?.(top - anchor);
   }
 
   /** What asks for earlier messages stands above them, and may stay or go when they come. */

@@ -7,13 +7,15 @@ import { showPin } from "./show-pin";
 
 const FIRST = { paginationOpts: { cursor: null, numItems: 20 } };
 
+const rynSession = { sessionId: "s" };
+
 /** A window that shows a member's chats, and the backend behind it. */
 async function openChats() {
   const nora = (await addOrganization(startBackend(), "one", { Nora: "admin" })).as("Nora");
   const start = async (title: string) => {
     await nora.mutation(api.chats.create, {});
     const { _id: id } = (await nora.query(api.chats.getPending, {}))!;
-    await nora.mutation(api.chats.updateChat, { id, update: { isPending: false, title } });
+    await nora.mutation(api.chats.updateChat, { id, update: { isPending: false, title, rynSession } });
     return id;
   };
   const read = async () => ({
@@ -40,6 +42,8 @@ test("what a change shows at once is what the backend makes of it", async () => 
   const { nora, start, read, open, shownIn } = await openChats();
   const first = await start("First");
   await nora.mutation(api.chats.create, {});
+  const { _id } = (await nora.query(api.chats.getPending, {}))!;
+  await nora.mutation(api.chats.updateChat, { id: _id, update: { rynSession } });
   const draft = (await nora.query(api.chats.getPending, {}))!;
   await nora.mutation(api.chats.updateChat, { id: draft._id, update: { pendingUserText: "Sec" } });
 

@@ -8,6 +8,7 @@ import { format } from "date-fns";
 import { copyText } from "@/lib/copy-text";
 import { preloadable } from "@/lib/data/preloadable";
 import { dynamic } from "@/lib/navigation/dynamic";
+import { chatDisplayText } from "../chat/chat-text";
 
 const AgentMarkdown = dynamic(async () => (await import("./agent-markdown")).AgentMarkdown, { isSoon: true });
 
@@ -44,7 +45,9 @@ export const ChatTextPart = preloadable(function ChatTextPart({
             <MessageActionButton
               tooltip="Copy response"
               className={cn("-ml-1", !isLatestMessage && SHOWN_ON_HOVER)}
-              onClick={() => void copyText(text, { copied: { type: "info", title: "Copied to clipboard" } })}
+              onClick={() =>
+                void copyText(chatDisplayText(text), { copied: { type: "info", title: "Copied to clipboard" } })
+              }
             >
               <SquareBehindSquare16 />
             </MessageActionButton>
