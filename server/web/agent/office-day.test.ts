@@ -160,7 +160,7 @@ test("the model is told who asks, on which day, and which loan is open", async (
   await agent.until(sessionId, "turn.completed", 0, "Caleb");
   const [system, message] = (model.heard.at(-1)!.body as Asked).messages.map(({ content }) => JSON.stringify(content));
   expect(system).toMatch(
-    /You work for Caleb Ostrander, loan officer at Tallowbridge[^,]*, and .*Today is \w+day, \d{4}-/,
+    /You work for Caleb Ostrander, loan officer at Tallowbridge[^,]* \(business hours: Mon–Fri 9:00 AM–5:00 PM, Eastern Time\), and .*Today is \w+day, \d{4}-/,
   );
   expect(message).toMatch(/Find Achterberg.*loan LAK-030/);
 });

@@ -17,7 +17,7 @@ const FULL = 0.8;
 const MOST_REFUSALS = 5;
 
 const TOOLS = [...tools.values()].map(({ model }) => model);
-const ALWAYS_SENT = JSON.stringify(TOOLS).length + instructions({ now: new Date(0), asker: "x".repeat(100) }).length;
+const ALWAYS_SENT = JSON.stringify(TOOLS).length + instructions({ now: new Date(0), asker: "x".repeat(200) }).length;
 
 /** Goes on until the model has answered, or the member has to. */
 export async function runSteps(conversation: Conversation, signal: AbortSignal): Promise<void> {
