@@ -258,7 +258,7 @@ test("an undone import leaves nothing but the leads on which somebody has worked
   await finish(backend);
   expect(await undo(wrong.csvImportId)).toEqual({ isDone: true, removed: 12, keptCount: 0, kept: [] });
   // What tells of the import itself stays.
-  const told = { csvImports: 2, notificationEvents: 1, rawLeadPayloads: 12 };
+  const told = { csvImports: 2, rawLeadPayloads: 12 };
   expect(await rows()).toEqual({ ...before, ...told });
 
   const right = await startImport(one, leads([one.members.Caleb!], 12));

@@ -1,5 +1,5 @@
 import { formatLoanKey } from "@velto/loan/loan-key";
-import type { Doc } from "../../_generated/dataModel";
+import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { isWorkedOn, removeLead } from "../loan/removeLead";
 
@@ -15,14 +15,32 @@ export async function takeBack(
 ): Promise<{ removed: number; kept: string[] }> {
   const kept: string[] = [];
   let removed = 0;
-  for (const { loanId } of leads) {
+  for (const { loanId, batch } of leads) {
     const loan = loanId && (await ctx.db.get(loanId));
     if (!loan) continue;
     if (await isWorkedOn(ctx, loan, areInvented)) kept.push(`${formatLoanKey(loan)} ${loan.borrowerName}`.trim());
     else {
       await removeLead(ctx, loan);
+      // One that was posted has news of its own, all leads of a file share theirs.
+      for (const subjectId of [loan._id, batch!])
+        if (loan.assignedLoanOfficerId) await withdrawNews(ctx, loan.assignedLoanOfficerId, subjectId);
       removed += 1;
     }
   }
   return { removed, kept };
+}
+
+/** It would lead to a loan that isn't there any more. */
+async function withdrawNews(
+  ctx: MutationCtx,
+  officerId: Id<"organizationMemberships">,
+  subjectId: string,
+): Promise<void> {
+  const news = await ctx.db
+    .query("notificationEvents")
+    .withIndex("by_membershipId_kind_subjectId", (q) =>
+      q.eq("membershipId", officerId).eq("kind", "newLead").eq("subjectId", subjectId),
+    )
+    .collect();
+  for (const { _id } of news) await ctx.db.delete(_id);
 }
