@@ -166,6 +166,10 @@ test("a lead's address gets what its form said, until it is confirmed or answers
   vi.setSystemTime(Date.now() + 60_000);
   expect(await read()).toMatchObject({ agent: 300_000 });
   const [person] = await backend.run((ctx) => ctx.db.query("loanPeople").collect());
+  // A letter too many, taken back.
+  for (const email of [`${stranger}x`, stranger])
+    await nora.mutation(api.loanPeople.update, { personId: person!._id, update: { email } });
+  expect(await read()).toMatchObject({ letters: null });
   await nora.mutation(api.loanPeople.update, { personId: person!._id, update: {}, confirmed: stranger });
   expect(await enroll("2")).toMatchObject([{ kind: "success" }, { kind: "success" }]);
 });

@@ -8,7 +8,7 @@ import { unseal } from "./lib/files/seal";
 import { memberMutation, type MemberMutationCtx, memberQuery, type MemberQueryCtx } from "./lib/functions";
 import { byCaller, recordActivity, recordChanges } from "./lib/loan/activity";
 import { loanById, loanByKey, loanByRoute } from "./lib/loan/loanAccess";
-import { forgetContact, insertPerson, peopleOf, personRecord, stillUnproven, storedPhone } from "./lib/loan/loanPeople";
+import { forgetContact, insertPerson, peopleOf, personRecord, storedPhone } from "./lib/loan/loanPeople";
 import { personOn } from "./lib/loan/personOn";
 import { recordName } from "./lib/loan/recordName";
 import { removePerson } from "./lib/loan/removePerson";
@@ -153,7 +153,7 @@ export const update = memberMutation({
     };
     if (resetMailingAddress) next.mailingAddress = undefined;
     next.fullName = fullNameOf(next);
-    next.unproven = stillUnproven(person.unproven, next)?.filter(({ way }) => way !== confirmed);
+    next.unproven = person.unproven?.filter(({ way }) => way !== confirmed);
     await ctx.db.replace(personId, next);
     if (declarations) await saveDeclarations(ctx, loan, person, declarations, { seen, of });
     if (demographics) await saveDemographics(ctx, person, demographics);

@@ -6,7 +6,7 @@ import { sameValue } from "@velto/utils/same-value";
 import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { recordChanges } from "../loan/activity";
-import { peopleOf, stillUnproven, unprovenWays } from "../loan/loanPeople";
+import { peopleOf, unprovenWays } from "../loan/loanPeople";
 import { runningRunsOf } from "../loan/sequenceRuns";
 import { findId } from "../rows";
 import { loanWithKey } from "./leadKeys";
@@ -100,8 +100,9 @@ async function doubtWays(
   person: Doc<"loanPeople">,
   change: Pick<Partial<Doc<"loanPeople">>, "email" | "mobilePhone">,
 ): Promise<void> {
-  const still = stillUnproven(person.unproven, { ...person, ...change }) ?? [];
-  await ctx.db.patch(person._id, { unproven: [...still, ...unprovenWays(change)] });
+  const told = unprovenWays(change);
+  const others = (person.unproven ?? []).filter(({ way }) => !told.some((one) => one.way === way));
+  await ctx.db.patch(person._id, { unproven: [...others, ...told] });
   const reason = reasonToHold(change);
   const running = reason ? await runningRunsOf(ctx, loan._id) : [];
   for (const run of running) await holdRun(ctx, run, true);

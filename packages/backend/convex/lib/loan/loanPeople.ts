@@ -32,13 +32,12 @@ export const wayOf = (text: string): string => text.trim().toLowerCase();
 
 type Unproven = NonNullable<Person["unproven"]>;
 
-/** A lead's number and address, until somebody has confirmed them. */
+/**
+ * A lead's number and address, until somebody has confirmed them. They stay in doubt when a member types over them: a letter
+ * too many, taken back, says nothing about whose they are.
+ */
 export const unprovenWays = ({ email, mobilePhone }: Ways): Unproven =>
   [email, mobilePhone].flatMap((way) => (way ? [{ way: wayOf(way) }] : []));
-
-/** Those that are still there after a member's change: what a member has entered is right. */
-export const stillUnproven = (unproven: Unproven | undefined, person: Ways): Unproven | undefined =>
-  unproven?.filter(({ way }) => isAt(person, way));
 
 /** Whether only a form says that this person is at a number or address. Who has answered from there by then has it. */
 export const isUnproven = ({ unproven = [] }: Person, at: string, by = Infinity): boolean =>
