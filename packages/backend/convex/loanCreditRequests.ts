@@ -20,6 +20,7 @@ import {
   isOpenOrder,
   MISSING_FACTS,
   MOST_BORROWERS,
+  ORDER_ENDED,
   orderedProvider,
   placeCreditOrder,
   sealedOrder,
@@ -89,6 +90,8 @@ export const orderCredit = memberMutation({
     pullEquifax: v.literal(true),
     pullExperian: v.literal(true),
     pullTransUnion: v.literal(true),
+    /** The latest order that the member knew of; null for none. */
+    knownOrderId: v.optional(v.union(v.id("creditRequests"), v.null())),
     placedAt: vPlacedAt,
   },
   handler: async (ctx, { loanKey, requestType, borrowerIds = [], softPull, placedAt, ...rest }) => {
@@ -96,8 +99,10 @@ export const orderCredit = memberMutation({
     refuseLate(placedAt);
     const isReissue = requestType === "reissue";
     const acknowledges = rest.acknowledgeUnknownOutcome;
-    const choice = orderedProvider(await creditOptions(ctx, loan), { isReissue, acknowledges });
+    const current = await creditOptions(ctx, loan);
+    const choice = orderedProvider(current, { isReissue, acknowledges });
     if ("refusal" in choice) fail(choice.refusal);
+    if (rest.knownOrderId !== undefined && rest.knownOrderId !== current.latestOrderId) fail(ORDER_ENDED);
     const { slug: providerSlug, softPullEnabled } = choice.provider;
     const all = await borrowersOf(ctx, loan._id);
     if (isReissue) {

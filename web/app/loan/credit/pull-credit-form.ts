@@ -50,7 +50,7 @@ export function choiceError({ requestType, borrowerIds, creditReportIdentifier }
 }
 
 interface Moment {
-  /** An earlier order was on its way while the dialog was open. */
+  /** An earlier order was on its way while the dialog was open, or came and went while the line was gone. */
   hasWaited: boolean;
   isRetrieving: boolean;
 }

@@ -11,7 +11,7 @@ import { PullCreditModal } from "./pull-credit-modal";
 
 const loan = { loanKey: "LAK-030" };
 
-const setPending = (pending: boolean) =>
+const setPending = (pending: boolean, latestOrderId: string | null = null) =>
   answer(api.loanCreditRequests.options, loan, {
     providers: [{ slug: "meridianlink" }],
     incompleteBorrowerIds: [],
@@ -19,6 +19,8 @@ const setPending = (pending: boolean) =>
     uncertain: false,
     canRecover: false,
     canAcknowledge: false,
+    latestOrderId,
+    lastReportAt: null,
   });
 
 function answerOptions() {
@@ -45,11 +47,20 @@ test("credit is ordered neither by picking a borrower nor by the press that wait
   const order = page.getByRole("button", { name: "Pull Credit" });
   await expect.element(order).toBeEnabled();
   await userEvent.type(page.getByRole("combobox"), "Nobody{Enter}");
-  setPending(true);
+  setPending(true, "colleague's");
   await expect.element(page.getByText("Your credit report is being prepared.")).toBeVisible();
-  setPending(false);
+  setPending(false, "colleague's");
   await expect.element(page.getByText("The previous credit request has finished.")).toBeVisible();
   await expect.element(order).toBeDisabled();
+  expect(orderCredit).not.toHaveBeenCalled();
+});
+
+test("whoever had no line while a colleague's report came orders no second one", async () => {
+  const orderCredit = await openModal();
+  await expect.element(page.getByRole("button", { name: "Pull Credit" })).toBeEnabled();
+  setPending(false, "colleague's");
+  await expect.element(page.getByText("The previous credit request has finished.")).toBeVisible();
+  await expect.element(page.getByRole("button", { name: "Pull Credit" })).toBeDisabled();
   expect(orderCredit).not.toHaveBeenCalled();
 });
 

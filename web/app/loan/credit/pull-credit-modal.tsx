@@ -6,6 +6,7 @@ import { Field, FieldError, FieldLabel } from "@velto/ui/components/field";
 import { Description, Label } from "@velto/ui/components/fieldset";
 import { Input } from "@velto/ui/components/input";
 import { Switch, SwitchField } from "@velto/ui/components/switch";
+import { Timestamp } from "@velto/ui/components/timestamp";
 import { useMutation } from "convex/react";
 import type { FunctionArgs } from "convex/server";
 import { useRef, useState } from "react";
@@ -86,7 +87,11 @@ function useOrderCredit(loanKey: string) {
   const place = usePlaceOrder();
   const closeDialog = useCloseDialog();
   const router = useRouter();
-  return async (values: PullCreditValues, row: CreditRequest, softPull: boolean): Promise<void> => {
+  return async (
+    values: PullCreditValues,
+    row: CreditRequest,
+    { softPull, knownOrderId }: Pick<OrderArguments, "softPull" | "knownOrderId">,
+  ): Promise<void> => {
     const placedAt = await place();
     if (!closeDialog()) return;
     const isReissue = values.requestType === "reissue";
@@ -99,6 +104,7 @@ function useOrderCredit(loanKey: string) {
       pullEquifax: true,
       pullExperian: true,
       pullTransUnion: true,
+      knownOrderId,
       placedAt,
     };
     const show = optimistic<OrderArguments>((store) => {
@@ -143,8 +149,9 @@ function PullCreditForm({ loanKey, borrowers, loan, initialValues, initialError,
   const [sentWith, setSentWith] = useState<CreditOptions>();
   // On its way out the dialog doesn't speak of its own order.
   const options = sentWith ?? live.options;
-  const [hasWaited, setHasWaited] = useState(options.pending);
-  if (options.pending && !hasWaited) setHasWaited(true);
+  // An order that was on its way already isn't known to its end.
+  const [knownOrderId] = useState(options.pending ? undefined : options.latestOrderId);
+  const hasWaited = options.pending || options.latestOrderId !== knownOrderId;
   const [isChecked, setIsChecked] = useState(false);
   const [error, setError] = useState(initialError);
   const isSent = useRef(false);
@@ -175,7 +182,10 @@ function PullCreditForm({ loanKey, borrowers, loan, initialValues, initialError,
     setSentWith(options);
     setError(undefined);
     try {
-      await orderCredit(values, row, mayPullSoftly && values.softPull);
+      await orderCredit(values, row, {
+        softPull: mayPullSoftly && values.softPull,
+        knownOrderId: options.latestOrderId,
+      });
     } catch (failure) {
       isSent.current = false;
       setSentWith(undefined);
@@ -204,6 +214,9 @@ function PullCreditForm({ loanKey, borrowers, loan, initialValues, initialError,
             The previous credit request has finished. Review its result, then open Pull Credit again if you still need
             another report.
           </Callout>
+        )}
+        {!options.pending && !hasEnded && options.lastReportAt !== null && (
+          <RecentReport orderedAt={options.lastReportAt} />
         )}
         {options.providers.length === 0 && (
           <p role="alert" className="text-sm">
@@ -274,6 +287,19 @@ function PullCreditForm({ loanKey, borrowers, loan, initialValues, initialError,
         </Button>
       </DialogFooter>
     </DialogForm>
+  );
+}
+
+const RECENT_MS = 24 * 60 * 60 * 1000;
+
+/** Whoever opens the dialog may not have heard of a colleague's order. */
+function RecentReport({ orderedAt }: { orderedAt: number }) {
+  const [openedAt] = useState(Date.now);
+  if (openedAt - orderedAt > RECENT_MS) return null;
+  return (
+    <Callout color="yellow">
+      A credit report was ordered for this loan <Timestamp date={orderedAt} />. Another one may be a second inquiry.
+    </Callout>
   );
 }
 

@@ -55,6 +55,10 @@ export interface CreditOptions {
   uncertain: boolean;
   canRecover: boolean;
   canAcknowledge: boolean;
+  /** Whoever orders says which one was known: a colleague may have ordered since. */
+  latestOrderId: Id<"creditRequests"> | null;
+  /** When the newest report was ordered. */
+  lastReportAt: number | null;
 }
 
 /** What the caller can order for the loan now, and what stands in the way. */
@@ -85,6 +89,7 @@ export async function creditOptions(ctx: MemberQueryCtx, loan: Doc<"newLoans">):
     }),
   );
   const open = requests.filter(isOpenOrder);
+  const report = requests.find(({ status }) => status === "success");
   const uncertain = open.length > 0 && open.every(({ outcome }) => outcome === "uncertain");
   return {
     providers,
@@ -95,11 +100,15 @@ export async function creditOptions(ctx: MemberQueryCtx, loan: Doc<"newLoans">):
     uncertain,
     canRecover: uncertain,
     canAcknowledge: uncertain,
+    latestOrderId: requests[0]?._id ?? null,
+    lastReportAt: report ? (report.requestedAt ?? report._creationTime) : null,
   };
 }
 
 export const ORDER_RUNS =
   "Your credit report is being prepared. Wait for this request to finish before ordering again.";
+export const ORDER_ENDED =
+  "The previous credit request has finished. Review its result, then open Pull Credit again if you still need another report.";
 const ORDER_UNCERTAIN =
   "The previous credit request has an uncertain result. Retrieve it before requesting another report.";
 
