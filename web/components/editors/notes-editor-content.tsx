@@ -12,6 +12,7 @@ import { copyText } from "@/lib/copy-text";
 import { holdPage } from "@/lib/data/hand-over";
 import { followLink } from "@/lib/navigation/location";
 import { useMemberPreferences } from "@/lib/rights/use-member-preferences";
+import { keepNotes } from "./kept-notes";
 import { useTiptapSync } from "./use-tiptap-sync";
 import { UserMention } from "./user-mention";
 import { UserMentionBadge } from "./user-mention-badge";
@@ -23,7 +24,8 @@ const staticOptions: StaticOptions = {
 /** How much of a text a notice quotes. */
 const SHOWN = 300;
 
-const onSyncError = (_error: Error, lostWords?: string) => {
+/** Tells of what couldn't be stored. */
+export const onSyncError = (_error: Error, lostWords?: string) => {
   const failure = { type: "error", title: "Could Not Sync Note" };
   if (!lostWords) {
     const description = "Keep this page open & check your connection. Edit the note to retry syncing.";
@@ -53,6 +55,9 @@ const limit = PasteLimit.configure({
 
 const links = LinkOpening.configure({ open: followLink });
 
+/** Everything that notes may hold. */
+export const notesKit = (options: { enableEmoticons: boolean }): Extensions => [...getEditorKit(options), UserMention];
+
 /** An empty text still has a paragraph to write in; every editor must begin with the very same document. */
 const firstDocument = (markdown: string, extensions: Extensions): JSONContent =>
   markdown.trim() ? readMarkdown(markdown, extensions) : { type: "doc", content: [{ type: "paragraph" }] };
@@ -66,11 +71,14 @@ export interface NotesEditorProps {
 
 export function NotesEditorContent({ documentId, markdown = "", syncApi }: NotesEditorProps) {
   const enableEmoticons = useMemberPreferences()?.convertEmoticons !== false;
-  const [kit] = useState(() => [...getEditorKit({ enableEmoticons }), UserMention]);
+  // Of this editor alone: the one that is opened next begins from the stored text.
+  const [kept] = useState(() => keepNotes(documentId));
+  const [kit] = useState(() => notesKit({ enableEmoticons }));
   const { extension, initialContent } = useTiptapSync(documentId, () => firstDocument(markdown, kit), {
     syncApi,
     onSyncError,
     hold: holdPage,
+    keep: kept,
   });
   const [extensions] = useState(() => [...kit, limit, links, extension]);
   return (

@@ -1,4 +1,5 @@
 import { ConvexReactClient } from "convex/react";
+import type { FunctionReference } from "convex/server";
 import { desktop } from "../desktop";
 import { readableError } from "./readable-error";
 
@@ -11,10 +12,23 @@ async function readably<Result>(call: () => Promise<Result>): Promise<Result> {
   }
 }
 
+type Keep = (write: FunctionReference<"mutation">, args: object) => () => void;
+let keep: Keep = () => () => {};
+
+/** Hears of each change that is sent, and through what it gives back that the change was answered. */
+export const keepChanges = (by: Keep): void => void (keep = by);
+
 /** The hooks of the client library call the same methods, and so fail with the same sentences. */
 class BackendClient extends ConvexReactClient {
   override query: ConvexReactClient["query"] = (...call) => readably(() => super.query(...call));
-  override mutation: ConvexReactClient["mutation"] = (...call) => readably(() => super.mutation(...call));
+  override mutation: ConvexReactClient["mutation"] = async (...call) => {
+    const forget = keep(call[0] as FunctionReference<"mutation">, call[1] ?? {});
+    try {
+      return await readably(() => super.mutation(...call));
+    } finally {
+      forget();
+    }
+  };
   override action: ConvexReactClient["action"] = (...call) => readably(() => super.action(...call));
 }
 

@@ -45,6 +45,9 @@ const afterStoring = <Fields extends object>(stored: Partial<Fields>, edit: Edit
   return { ...edit, sight: { ...edit.sight, fields: Object.fromEntries(fields) as Sight["fields"] } };
 };
 
+/** Answers take less while the line holds. */
+const PATIENCE_MS = 2000;
+
 function whenPageCloses(run: () => void): () => void {
   window.addEventListener("pagehide", run);
   return () => window.removeEventListener("pagehide", run);
@@ -63,6 +66,8 @@ export function createFieldSaver<Fields extends object>(
   let save: SaveFields<Fields>;
   let saving: Promise<void> | undefined;
   let underWay: Partial<Fields> = {};
+  /** What didn't wait for the request before it. */
+  let behind: Promise<void>[] = [];
 
   const notReplaced = (edits: Edit<Fields>[]) => waiting.reduce((left, { changed }) => except(left, changed), edits);
 
@@ -71,7 +76,7 @@ export function createFieldSaver<Fields extends object>(
       const changed = merged(edits);
       underWay = changed;
       await save(changed, firstSight(edits));
-      waiting = waiting.map((edit) => afterStoring(changed, edit));
+      if (underWay === changed) waiting = waiting.map((edit) => afterStoring(changed, edit));
     } catch (error) {
       if (edits.length > 1) {
         for (const edit of edits) {
@@ -91,16 +96,20 @@ export function createFieldSaver<Fields extends object>(
   const flush = () => {
     const edits = waiting.map((edit) => afterStoring(underWay, edit));
     waiting = [];
-    if (edits.length > 0) void send(edits);
+    if (edits.length > 0) behind.push(send(edits));
   };
 
   const run = async () => {
     const stay = onLeaving(flush);
+    // Without a line the first letters would wait at the client, which keeps them, and the others here, which doesn't.
+    const timer = setInterval(flush, PATIENCE_MS);
     while (waiting.length > 0) {
       const edits = waiting;
       waiting = [];
       await send(edits);
+      while (behind.length > 0) await Promise.all(behind.splice(0));
     }
+    clearInterval(timer);
     stay();
     saving = undefined;
   };

@@ -5,8 +5,10 @@ import { wordsOf } from "@velto/utils/words";
 
 type Fields = Record<string, unknown>;
 
-/** What names the record, and what must not stand in a notice. */
-const UNTOLD = /(id|key|password|secret|token|taxpayerIdentifier)$/i;
+/** What nobody may read by chance: no notice shows it, and no disk. */
+export const SECRET = /(apiKey|password|secret|token|taxpayerIdentifier)$/i;
+/** What names the record isn't told either. */
+const UNTOLD = new RegExp(`(id|key)$|${SECRET.source}`, "i");
 
 /** What is picked from a list is stored as one word, as in "SavingsAccount". */
 const PICKED = /type$/i;

@@ -25,6 +25,22 @@ function keep(key: string, text: string | undefined): void {
   for (const listener of listeners) listener();
 }
 
+/** As `useUnsent`, for what no component shows as its state. It stays this member's, whoever is signed in by then. */
+export function keepText(subject: string) {
+  const key = keyOf(subject);
+  return { key, set: (value: object | undefined) => keep(key, value && JSON.stringify(value)) };
+}
+
+/** What is kept for this member under subjects that begin so, in their order. */
+export function keptOf(subjects: string) {
+  const keys = Object.keys(localStorage).filter((key) => key.startsWith(keyOf(subjects)));
+  return keys.toSorted().map((key) => ({
+    key,
+    value: JSON.parse(localStorage.getItem(key)!) as unknown,
+    forget: () => keep(key, undefined),
+  }));
+}
+
 const DRAWN = "drawn:";
 
 interface Drawn {

@@ -3,6 +3,7 @@ import { useMutation } from "convex/react";
 import type { OptimisticLocalStore } from "convex/browser";
 import { type FunctionArgs, type FunctionReference, type FunctionReturnType, getFunctionName } from "convex/server";
 import { enteredWords } from "./entered-words";
+import { keepChange } from "./kept-changes";
 import { optimistic } from "./optimistic";
 import { failureSentence, isRefusal, isUnstored } from "./readable-error";
 import { sendEdit, type Sight, sightOf } from "./send-edit";
@@ -62,6 +63,8 @@ function useOutcome<Write extends FunctionReference<"mutation">>(
       newest.set(id, args);
       toastManager.close(id);
     }
+    // An edit with what was seen is kept by itself.
+    const forget = sight ? undefined : keepChange(write, args, "title" in failure ? failure.title : undefined);
     const isNewest = () => id !== undefined && newest.get(id) === args;
     try {
       const call = show ? mutate.withOptimisticUpdate(optimistic<Args>(show)) : mutate;
@@ -78,6 +81,8 @@ function useOutcome<Write extends FunctionReference<"mutation">>(
         showFailure(failure, error, repeat, isOfField ? enteredWords(args, sight?.fields) : undefined);
       }
       return { error };
+    } finally {
+      forget?.();
     }
   };
   return (args, record = shown?.(args) ?? undefined) => save(args, sightOf(record, args));

@@ -9,6 +9,7 @@ import { collab, getVersion, sendableSteps } from "prosemirror-collab";
 import { beforeEach, expect, test } from "vitest";
 import { getEditorKit } from "../editor-kit";
 import { _flushPendingSteps, doSync, type SyncClient, type SyncedEditor } from "./exchange";
+import { confirmedText, sendUnsentText, type UnsentText, unsentText } from "./unsent-text";
 import { wholeText } from "./whole-text";
 
 const schema = getSchema(getEditorKit({ enableEmoticons: true }));
@@ -19,7 +20,7 @@ const INITIAL = { content: EMPTY, version: 1, needsCreation: true };
 class Writer implements SyncedEditor {
   state = EditorState.create({
     doc: schema.nodeFromJSON(EMPTY),
-    plugins: [history({ newGroupDelay: 0 }), collab({ version: 1 })],
+    plugins: [history({ newGroupDelay: 0 }), collab({ version: 1 }), confirmedText()],
   });
   isDestroyed = false;
   view = { dispatch: (change: Transaction) => void (this.state = this.state.apply(change)) };
@@ -90,6 +91,31 @@ test("three writers end with the same notes, whatever the order and however ofte
   const late = new Writer();
   await sync(late);
   expect(late.state.doc.toJSON()).toEqual(first);
+});
+
+test("what was written before the program ended comes to the notes once, beside what others have written since", async () => {
+  const [nora, caleb] = [new Writer(), new Writer()];
+  nora.type("Rate locked.");
+  await sync(nora);
+  await sync(caleb);
+  caleb.type(" Appraisal ordered.");
+  // Her editor hears of it, and goes on without a line.
+  nora.type("Called Ada. ", 1);
+  await sync(caleb);
+  await sync(nora, { ...server, mutation: () => Promise.reject(new Error("Connection lost")) } as SyncClient).catch(
+    () => {},
+  );
+  nora.type("Twice. ", 1);
+  const kept = JSON.stringify(unsentText(nora.state));
+  const failures: string[] = [];
+  const send = () =>
+    sendUnsentText(server, api.loanNotes, id, JSON.parse(kept) as UnsentText, schema, (_, words) =>
+      failures.push(words),
+    );
+  await send();
+  await send();
+  await sync(caleb);
+  expect([caleb.text(), failures]).toEqual(["Twice. Called Ada. Rate locked. Appraisal ordered.", []]);
 });
 
 test("undo takes back one's own words only", async () => {

@@ -52,8 +52,12 @@ ReplaceStep.MAP_BIAS = -1;
 
 const RECEIVED = "received";
 
+/** The server's steps that a change brings. */
+export const receivedSteps = (change?: Transaction): readonly Step[] =>
+  (change?.getMeta(RECEIVED) as readonly Step[] | undefined) ?? [];
+
 /** Whether a change came from the server. */
-export const isReceived = (change?: Transaction): boolean => change?.getMeta(RECEIVED) === true;
+export const isReceived = (change?: Transaction): boolean => change?.getMeta(RECEIVED) !== undefined;
 
 type Receiver = { state: EditorState; view: { dispatch: (change: Transaction) => void } };
 
@@ -61,7 +65,7 @@ type Receiver = { state: EditorState; view: { dispatch: (change: Transaction) =>
 function receive(editor: Receiver, steps: readonly Step[], clientIds: readonly ClientId[]): void {
   const before = editor.state;
   // Text that somebody else inserted right at the caret comes to stand behind it.
-  const change = receiveTransaction(before, steps, clientIds, { mapSelectionBackward: true }).setMeta(RECEIVED, true);
+  const change = receiveTransaction(before, steps, clientIds, { mapSelectionBackward: true }).setMeta(RECEIVED, steps);
   editor.view.dispatch(change);
   const own = sendableSteps(before)?.clientID;
   const foreign = clientIds.findIndex((clientId) => clientId !== own);

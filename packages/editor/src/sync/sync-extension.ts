@@ -4,11 +4,14 @@ import { collab, getVersion, sendableSteps } from "prosemirror-collab";
 import { _flushPendingSteps, doSync, type InitialState, isReceived, type SyncApi, type SyncClient } from "./exchange";
 import type { LatestVersionWatch } from "./latest-version-watch";
 import { unsentWords } from "./lost-words";
+import { confirmedText, type UnsentText, unsentText } from "./unsent-text";
 import { wholeText } from "./whole-text";
 
 export const SNAPSHOT_DEBOUNCE_MS = 1000;
 /** After a failure, as of a full disk: the member may have nothing more to write. */
 const TRY_AGAIN_MS = 15_000;
+/** While the line holds, letters are on their way for less. */
+const KEEP_AFTER_MS = 1000;
 
 export interface SyncOptions {
   watch: LatestVersionWatch;
@@ -18,6 +21,8 @@ export interface SyncOptions {
   snapshotDebounceMs?: number | undefined;
   /** Keeps the page a moment longer for what isn't sent yet. Gives the way to let go. */
   hold?: ((isBusy: () => boolean) => () => void) | undefined;
+  /** Keeps what the server doesn't have yet, for the case that the program ends; nothing once it has all. */
+  keep?: ((unsent: UnsentText | undefined) => void) | undefined;
   /** Asks before the page is left with words that the server doesn't have. */
   warnOnUnsyncedClose?: boolean | undefined;
 }
@@ -39,6 +44,18 @@ export function syncExtension(
   let followUp: Promise<void> | undefined;
   let again: ReturnType<typeof setTimeout> | undefined;
   let snapshot: { timer: ReturnType<typeof setTimeout>; store: () => void } | undefined;
+
+  let keeping: ReturnType<typeof setTimeout> | undefined;
+  let isKept = false;
+  const keep = (unsent: UnsentText | undefined) => {
+    clearTimeout(keeping);
+    keeping = undefined;
+    if (unsent || isKept) options.keep?.(unsent);
+    isKept = unsent !== undefined;
+  };
+  const keepSoon = (editor: Editor) => {
+    keeping ??= setTimeout(() => keep(unsentText(editor.state)), KEEP_AFTER_MS);
+  };
 
   const report = (error: unknown, lostWords?: string) => {
     if (!options.onSyncError) throw error;
@@ -99,19 +116,24 @@ export function syncExtension(
         tryAgainLater();
         if (!isKnownToFail) report(error);
       })
-      .finally(() => (running = undefined));
+      .finally(() => {
+        running = undefined;
+        if (isKept && !editor.isDestroyed) keep(unsentText(editor.state));
+      });
     return running;
   };
   const start = (editor: Editor) => void trySync(editor);
 
   const flush = async (state: EditorState) => {
     const release = options.hold?.(() => true);
+    keep(unsentText(state));
     try {
       const outcome = await _flushPendingSteps(client, syncApi, id, state, (last) => void store(last).catch(() => {}));
       if (outcome === "gave-up") throw new Error("Unsynced steps could not be flushed after destroy");
     } catch (error) {
       report(error, unsentWords(state));
     } finally {
+      keep(undefined);
       release?.();
     }
   };
@@ -120,6 +142,7 @@ export function syncExtension(
     name: "convex-sync",
     addProseMirrorPlugins: () => [
       collab({ version: initialState.version }),
+      ...(options.keep ? [confirmedText()] : []),
       // What others wrote is theirs to complete: every editor would turn the same typed emoji into one more.
       new Plugin({
         filterTransaction: (change) => !(change.docChanged && isReceived(change.getMeta("appendedTransaction"))),
@@ -151,7 +174,10 @@ export function syncExtension(
       });
       start(editor);
     },
-    onUpdate: ({ editor }) => start(editor),
+    onUpdate({ editor }) {
+      start(editor);
+      if (options.keep) keepSoon(editor);
+    },
     // The field also loses the focus when its window is about to close: the last chance after a failed pass.
     onBlur: ({ editor }) => {
       if (sendableSteps(editor.state)) start(editor);
@@ -167,6 +193,7 @@ export function syncExtension(
       if (editors.size === 0) {
         forgetSnapshot();
         clearTimeout(again);
+        clearTimeout(keeping);
       }
       if (hasUnsent) void flush(editor.state);
     },

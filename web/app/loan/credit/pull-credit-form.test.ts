@@ -23,6 +23,7 @@ test.each<[string, Partial<CreditOptions>, Partial<PullCreditValues>, boolean, s
       providers: [{ slug: "a" }],
       incompleteBorrowerIds: [],
       ...{ pending: false, uncertain: false, canRecover: false, canAcknowledge: false },
+      ...{ latestOrderId: null, lastReportAt: null },
       ...options,
     },
     {

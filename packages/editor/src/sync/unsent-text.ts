@@ -1,0 +1,67 @@
+import type { Node, Schema } from "@tiptap/pm/model";
+import { EditorState, Plugin, PluginKey } from "@tiptap/pm/state";
+import { Step } from "@tiptap/pm/transform";
+import { collab, getVersion, sendableSteps } from "prosemirror-collab";
+import { unsentWords } from "./lost-words";
+import { _flushPendingSteps, receivedSteps, type SyncApi, type SyncClient } from "./exchange";
+
+/** What an editor holds beyond the server's copy, and the copy as the editor knows it. */
+export interface UnsentText {
+  version: number;
+  clientId: string | number;
+  doc: unknown;
+  steps: unknown[];
+}
+
+const key = new PluginKey<Node>("confirmed-text");
+
+/** Remembers the text without what hasn't reached the server yet. */
+export const confirmedText = () =>
+  new Plugin<Node>({
+    key,
+    state: {
+      init: (_config, { doc }) => doc,
+      apply: (change, confirmed) => receivedSteps(change).reduce((doc, step) => step.apply(doc).doc ?? doc, confirmed),
+    },
+  });
+
+export function unsentText(state: EditorState): UnsentText | undefined {
+  const sendable = sendableSteps(state);
+  const confirmed = key.getState(state);
+  if (!sendable || !confirmed) return undefined;
+  const { version, clientID: clientId, steps } = sendable;
+  return { version, clientId, doc: confirmed.toJSON(), steps: steps.map((step) => step.toJSON() as unknown) };
+}
+
+/**
+ * Hands over what an editor hadn't sent when its program ended. Steps that had arrived all the same are known again. A
+ * failure is told with the words that stand nowhere else now.
+ */
+export async function sendUnsentText(
+  client: SyncClient,
+  syncApi: SyncApi,
+  id: string,
+  { version, clientId, doc, steps }: UnsentText,
+  schema: Schema,
+  onFailure: (error: Error, words: string) => void,
+): Promise<void> {
+  const confirmed = EditorState.create({
+    doc: schema.nodeFromJSON(doc),
+    plugins: [collab({ version, clientID: clientId })],
+  });
+  const change = confirmed.tr;
+  for (const step of steps) change.step(Step.fromJSON(schema, step));
+  const store = (last: EditorState) => {
+    const content = JSON.stringify(last.doc.toJSON());
+    client.mutation(syncApi.submitSnapshot, { id, version: getVersion(last), content }).catch(() => {});
+  };
+  const unsent = confirmed.apply(change);
+  try {
+    if ((await client.query(syncApi.latestVersion, { id })) === null)
+      await client.mutation(syncApi.submitSnapshot, { id, version, content: JSON.stringify(doc) });
+    if ((await _flushPendingSteps(client, syncApi, id, unsent, store)) === "gave-up")
+      throw new Error("Unsent steps could not be flushed");
+  } catch (error) {
+    onFailure(error as Error, unsentWords(unsent));
+  }
+}

@@ -1,0 +1,20 @@
+import { api } from "@velto/backend/convex/_generated/api";
+import { useEffect } from "react";
+import { takeKeptNotes } from "@/components/editors/kept-notes";
+import { convex } from "@/lib/data/backend-client";
+import { sendKeptChanges } from "@/lib/data/kept-changes";
+import { useFastQuery } from "@/lib/data/queries";
+
+/** Sends what this member changed before the program ended without a line. */
+export function KeptChanges() {
+  const { _id: member } = useFastQuery(api.organizationMemberships.getSelf);
+  useEffect(() => {
+    const notes = takeKeptNotes();
+    if (notes.length > 0)
+      void import("@/components/editors/send-kept-notes").then(({ sendKeptNotes }) =>
+        sendKeptNotes(convex, api.loanNotes, notes),
+      );
+    return sendKeptChanges();
+  }, [member]);
+  return null;
+}

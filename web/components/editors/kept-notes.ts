@@ -1,0 +1,27 @@
+import type { UnsentText } from "@velto/editor/sync/unsent-text";
+import { keepText, keptOf } from "@/lib/data/unsent";
+
+const SUBJECT = "notes:";
+
+export interface KeptNotes {
+  id: string;
+  unsent: UnsentText;
+}
+
+/** The places of this page's editors, which send what is theirs. */
+const own = new Set<string>();
+
+/** A place on the disk for what one editor of notes hasn't sent. */
+export function keepNotes(id: string): (unsent: UnsentText | undefined) => void {
+  const { key, set } = keepText(`${SUBJECT}${id}:${crypto.randomUUID()}`);
+  own.add(key);
+  return (unsent) => set(unsent && ({ id, unsent } satisfies KeptNotes));
+}
+
+/** What editors hadn't sent when the program ended; told once. */
+export const takeKeptNotes = () =>
+  keptOf(SUBJECT).flatMap(({ key, value, forget }) => {
+    if (own.has(key)) return [];
+    own.add(key);
+    return [{ ...(value as KeptNotes), forget }];
+  });

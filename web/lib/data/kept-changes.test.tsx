@@ -1,0 +1,68 @@
+import { api } from "@velto/backend/convex/_generated/api";
+import { toastManager } from "@velto/ui/components/toast";
+import { getFunctionName } from "convex/server";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { answer } from "@/testing/answer";
+import { convex } from "./backend-client";
+import { keepChange, sendKeptChanges } from "./kept-changes";
+
+const signIn = (_id: string) => answer(api.organizationMemberships.getSelf, {}, { _id });
+let isConnected: boolean;
+let sent: unknown[];
+let told: string[];
+
+beforeEach(() => {
+  localStorage.clear();
+  [isConnected, sent, told] = [false, [], []];
+  vi.spyOn(convex, "connectionState").mockImplementation(
+    () => ({ isWebSocketConnected: isConnected, connectionCount: 1 }) as never,
+  );
+  vi.spyOn(convex, "mutation").mockImplementation((...[write, args]: unknown[]) => {
+    sent.push([getFunctionName(write as never), args]);
+    return Promise.resolve() as never;
+  });
+  vi.spyOn(toastManager, "add").mockImplementation(({ title }) => (told.push(title as string), ""));
+});
+afterEach(() => vi.restoreAllMocks());
+
+/** The page is gone, and what it kept is another one's. */
+function endProgram() {
+  for (const [key, value] of Object.entries(localStorage)) {
+    localStorage.removeItem(key);
+    localStorage.setItem(`${key} before`, value as string);
+  }
+}
+
+const edit = { personId: "ada", update: { firstName: "Ada" }, seen: { fields: { firstName: "Ad" } } };
+const letter = ["loanPeople:update", edit];
+const asset = { loanId: "one", asset: { holderName: "Harborlight" } };
+
+test.each([
+  ["an edit, though it may have arrived", true, api.loanPeople.update, edit, [letter], []],
+  ["another change that has never left", false, api.loanAssets.insert, asset, [["loanAssets:insert", asset]], []],
+  ["no other change that may have arrived", true, api.loanAssets.insert, asset, [], ["Couldn't Add Asset"]],
+  ["no order", false, api.loanCreditRequests.orderCredit, { loanKey: "LAK-001", placedAt: 1 }, [], []],
+  [
+    "no secret",
+    false,
+    api.loanAssets.insert,
+    { ...asset, password: "x" },
+    [],
+    ["Enter It Again", "Couldn't Add Asset"],
+  ],
+])("the next start sends %s", async (_case, wasConnected, write, args, expected, notices) => {
+  isConnected = wasConnected;
+  signIn("nora");
+  keepChange(write, args, "Couldn't Add Asset");
+  expect(JSON.stringify(localStorage)).not.toContain("password");
+  endProgram();
+  isConnected = true;
+  signIn("imani");
+  sendKeptChanges()();
+  expect([sent, told]).toEqual([[], []]);
+  signIn("nora");
+  sendKeptChanges()();
+  sendKeptChanges()();
+  await vi.waitFor(() => expect(localStorage).toHaveLength(0));
+  expect([sent, told]).toEqual([expected, notices]);
+});

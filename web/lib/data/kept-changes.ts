@@ -1,0 +1,97 @@
+import { api } from "@velto/backend/convex/_generated/api";
+import { toastManager } from "@velto/ui/components/toast";
+import { type FunctionReference, getFunctionName, makeFunctionReference } from "convex/server";
+import { convex, keepChanges } from "./backend-client";
+import { enteredWords, SECRET } from "./entered-words";
+import { cachedResult } from "./query-client";
+import { sendEdit, type Sight } from "./send-edit";
+import { type Failure, showFailure } from "./show-failure";
+import { keptOf, keepText } from "./unsent";
+
+// A change without an answer stands on the disk beside unsent texts: the program may end before the line is back.
+
+interface KeptChange {
+  /** The function's name. */
+  write: string;
+  args: Record<string, unknown> & { seen?: { fields: Sight["fields"] } };
+  /** It has never left this page, so that nothing is done twice by sending it, whatever it does. */
+  isUnsent: boolean;
+  /** It held a number or password that no disk may show. */
+  hasSecret: boolean;
+  title?: string;
+}
+
+const SUBJECT = "change:";
+/** Of this page, which sends them itself. Each can be written down anew. */
+const own = new Map<string, (isUnsent: boolean) => void>();
+let count = 0;
+
+const isConnected = () => convex.connectionState().isWebSocketConnected;
+
+/** Keeps a change until it is answered. Gives the way to forget it. */
+export function keepChange(write: FunctionReference<"mutation">, args: object, title?: string): () => void {
+  // An order is placed now or not at all.
+  if ("placedAt" in args || !cachedResult(api.organizationMemberships.getSelf, {})) return () => {};
+  let hasSecret = false;
+  const kept = JSON.stringify(args, (name, value: unknown) => {
+    if (!SECRET.test(name) || typeof value === "boolean") return value;
+    hasSecret ||= Boolean(value);
+    return undefined;
+  });
+  const change = { write: getFunctionName(write), args: JSON.parse(kept) as KeptChange["args"], hasSecret, title };
+  // In the order in which they were made.
+  count += 1;
+  const { key, set } = keepText(`${SUBJECT}${Date.now()}.${String(count).padStart(6, "0")}`);
+  const keep = (isUnsent: boolean) => set({ ...change, isUnsent } satisfies KeptChange);
+  own.set(key, keep);
+  keep(!isConnected());
+  return () => {
+    own.delete(key);
+    set(undefined);
+  };
+}
+
+/** Edits that say what their writer saw can be sent twice. Of other changes only those are kept that a screen asks for. */
+keepChanges((write, args) => ("seen" in args ? keepChange(write, args) : () => {}));
+
+/** Sends what waited for the line when the program ended, as the late edits that they are. */
+export function sendKeptChanges(): () => void {
+  for (const { key, value, forget } of keptOf(SUBJECT)) if (!own.has(key)) void sendLate(value as KeptChange, forget);
+  return convex.subscribeToConnectionState(({ isWebSocketConnected }) => {
+    if (isWebSocketConnected) for (const keep of own.values()) keep(false);
+  });
+}
+
+async function sendLate({ write, args, isUnsent, hasSecret, title }: KeptChange, forget: () => void): Promise<void> {
+  const { seen, ...change } = args;
+  const failure: Failure = { title: title ?? "Couldn't Save Earlier Change" };
+  const words = enteredWords(change, seen?.fields);
+  if (hasSecret)
+    tell(
+      "Enter It Again",
+      "A number or password that you entered before Velto closed wasn't saved, and isn't kept here.",
+    );
+  if (!seen && (!isUnsent || hasSecret)) {
+    forget();
+    const entered = words && ` You entered ${words}.`;
+    tell(failure.title, `Velto closed before it heard whether this was saved. Look at it again.${entered}`);
+    return;
+  }
+  const mutation = makeFunctionReference<"mutation">(write);
+  const release = seen ? undefined : keepChange(mutation, change, title);
+  const sight = seen && { fields: seen.fields, at: 0, connection: -1 };
+  const sending = sendEdit((late: object) => convex.mutation(mutation, late), change, sight);
+  // By now it is kept anew.
+  forget();
+  try {
+    await sending;
+  } catch (error) {
+    showFailure(failure, error, undefined, words);
+  } finally {
+    release?.();
+  }
+}
+
+function tell(title: string, description: string): void {
+  toastManager.add({ id: `${title} ${description}`, type: "error", title, description, timeout: 0 });
+}
