@@ -15,7 +15,7 @@ import { fail } from "./lib/errors";
 import { memberMutation, type MemberMutationCtx, memberQuery, type MemberQueryCtx } from "./lib/functions";
 import { formatLoanKey } from "@velto/loan/loan-key";
 import { closedPeriod, type LoanScope, queryLoans, readLoanPage } from "./lib/loan/loanLists";
-import { peopleOf, personRecord } from "./lib/loan/loanPeople";
+import { peopleOf, personOf, personRecord } from "./lib/loan/loanPeople";
 import { canOpenLoan, loanById, loanByKey, loanByRoute, loanRecord, vLoanRoute } from "./lib/loan/loanAccess";
 import { teamByIdentifier, teamForSource } from "./lib/organization/teams";
 import { handOverTasks } from "./lib/tasks";
@@ -180,6 +180,30 @@ export const search = memberQuery({
         email: loan.email,
       })),
     };
+  },
+});
+
+/** The loan of somebody, or else the one that something is about, for a link to it. Null where the caller can't open it. */
+export const keyAbout = memberQuery({
+  right: "staff",
+  otherwise: null,
+  args: { contactId: v.optional(v.string()), loanId: v.optional(v.string()) },
+  handler: async (ctx, { contactId, loanId }) => {
+    const contact = contactId ? await findOwnRow(ctx, "contacts", contactId) : null;
+    const person = contact && (await personOf(ctx, contact._id));
+    const id = person?.loanId ?? loanId;
+    const loan = id ? await findOwnRow(ctx, "newLoans", id) : null;
+    return loan && canOpenLoan(ctx.caller, loan) ? formatLoanKey(loan) : null;
+  },
+});
+
+/** How many loans somebody holds: nobody works those of a member who has left. */
+export const heldBy = memberQuery({
+  right: "manage",
+  args: { membershipId: v.string() },
+  handler: async (ctx, { membershipId }) => {
+    const member = await ownRow(ctx, "organizationMemberships", membershipId);
+    return (await countsOf(ctx, memberScope(member._id))).all;
   },
 });
 

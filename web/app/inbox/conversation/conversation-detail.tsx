@@ -9,6 +9,7 @@ import { InboxChecked16 } from "@velto/ui/components/icons/16px/inbox-checked";
 import { PeopleGroupOne16 } from "@velto/ui/components/icons/16px/people-group-one";
 import { useMemo } from "react";
 import { TopBar } from "@/app/frame/top-bar/top-bar";
+import { AboutLoan } from "@/components/about-loan";
 import { failureSentence } from "@/lib/data/readable-error";
 import { useFailureLine } from "@/lib/data/use-failure-line";
 import { SmsComposer } from "../composer/sms-composer";
@@ -118,7 +119,11 @@ function OpenConversation({
     <div className="flex min-h-0 flex-1 flex-col">
       <TopBar>
         <div className="min-w-0 flex-1">
-          <h2 className="truncate text-sm font-semibold">{title}</h2>
+          <h2 className="truncate text-sm font-semibold">
+            <AboutLoan contactId={contacts.length === 1 ? contacts[0] : undefined} loanId={loanId}>
+              {title}
+            </AboutLoan>
+          </h2>
           {numbers !== title && <p className="truncate text-xs text-muted-foreground">{numbers}</p>}
         </div>
         <DetailAction

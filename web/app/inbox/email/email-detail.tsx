@@ -10,6 +10,7 @@ import { InboxChecked16 } from "@velto/ui/components/icons/16px/inbox-checked";
 import { Timestamp } from "@velto/ui/components/timestamp";
 import { useEffect, useEffectEvent, useState } from "react";
 import { TopBar } from "@/app/frame/top-bar/top-bar";
+import { AboutLoan } from "@/components/about-loan";
 import { usePaginatedQuery } from "@/lib/data/paginated-queries";
 import { followLink } from "@/lib/navigation/location";
 import { mailLink } from "@/lib/navigation/mail-link";
@@ -35,6 +36,8 @@ export function EmailDetail({ thread, viewer, onSent }: EmailDetailProps) {
   const [error, setError] = useState<string | null>(null);
   const isUnread = isThreadUnread(thread);
   const address = replyAddress(thread);
+  const { direction, from, to } = thread.latestMessage;
+  const other = direction === "inbound" ? from : to[0];
   const change = (state: { archived?: boolean; read?: boolean }, failure: string) => {
     update({ ...state, threadId, ...(state.read && { seenAt: timestamp }) }).catch(() => setError(failure));
   };
@@ -57,7 +60,16 @@ export function EmailDetail({ thread, viewer, onSent }: EmailDetailProps) {
   return (
     <div className="flex min-h-0 flex-1 flex-col">
       <TopBar>
-        <h2 className="min-w-0 flex-1 truncate text-sm font-semibold">{subject || "No Subject"}</h2>
+        <div className="min-w-0 flex-1">
+          <h2 className="truncate text-sm font-semibold">{subject || "No Subject"}</h2>
+          {other && (
+            <p className="truncate text-xs text-muted-foreground">
+              <AboutLoan contactId={thread.contactId} loanId={thread.loanId}>
+                {mailboxName(other)}
+              </AboutLoan>
+            </p>
+          )}
+        </div>
         {address && (
           <DetailAction
             label="Reply to Email"

@@ -15,6 +15,7 @@ import {
   MenuTrigger,
 } from "@velto/ui/components/menu";
 import { TopBar } from "@/app/frame/top-bar/top-bar";
+import { AboutLoan } from "@/components/about-loan";
 import { DottedRow } from "@/components/dotted-row";
 import { copyText } from "@/lib/copy-text";
 import { desktop } from "@/lib/desktop";
@@ -57,7 +58,9 @@ export function MeetingDetails({ meeting }: { meeting: Meeting | null }) {
     <>
       <TopBar>
         <h2 className="min-w-0 flex-1 truncate text-sm font-medium" title={meetingTitle(event)}>
-          {meetingTitle(event)}
+          <AboutLoan contactId={meeting.contactIds[0]} loanId={meeting.loanId}>
+            {meetingTitle(event)}
+          </AboutLoan>
         </h2>
         <MeetingMenu meetingId={meeting._id} />
       </TopBar>

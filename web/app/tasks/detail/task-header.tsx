@@ -9,6 +9,7 @@ import { Tip, TipPopup, TipTrigger } from "@velto/ui/components/tip";
 import { firstClick } from "@velto/ui/lib/first-click";
 import { TopBar } from "@/app/frame/top-bar/top-bar";
 import { openPermissions } from "@/app/inbox/entry/open-permissions";
+import { AboutLoan } from "@/components/about-loan";
 import { useFailureLine } from "@/lib/data/use-failure-line";
 import { useSave } from "@/lib/data/use-save";
 import { contactLabel } from "../contact-label";
@@ -47,7 +48,9 @@ export function TaskHeader({ task, onBack }: { task: Task; onBack: () => void })
           <TipPopup side="bottom">Back to Tasks</TipPopup>
         </Tip>
         <div className="min-w-0 flex-1">
-          <h2 className="truncate text-sm/5 font-medium">{contactLabel(contactName)}</h2>
+          <h2 className="truncate text-sm/5 font-medium">
+            <AboutLoan loanId={task.loanId}>{contactLabel(contactName)}</AboutLoan>
+          </h2>
           <p className="truncate text-xs text-muted-foreground">
             {sequenceName} · {assigneeName || "Unassigned"}
           </p>
