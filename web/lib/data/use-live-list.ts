@@ -10,6 +10,7 @@ import { useSteadyRows } from "./use-steady-rows";
 
 /** Rows that a list reads at a time, where its route says nothing else. */
 const PAGE_SIZE = 40;
+const MANY = 200;
 
 /** Arguments of a paged function without the page. */
 export type ListArguments<Read extends Query> = Omit<FunctionArgs<Read>, "paginationOpts">;
@@ -26,6 +27,8 @@ export interface LiveListState<Read extends Query> {
   /** More can be asked for now. */
   canLoadMore: boolean;
   loadMore: () => void;
+  /** For who wants all of them: thousands are there in some seconds, and each answer still comes in time. */
+  loadMany: () => void;
 }
 
 /** Everything but the clock, which moves a list's window without making it another list. */
@@ -89,5 +92,6 @@ export function useLiveList<Read extends Query>(
     hasMore: list.status === "CanLoadMore" || list.status === "LoadingMore",
     canLoadMore: list.status === "CanLoadMore",
     loadMore: () => list.loadMore(pageSize),
+    loadMany: () => list.loadMore(MANY),
   };
 }

@@ -180,11 +180,17 @@ function SelectLoan({ loan }: { loan: LoanRow }) {
       disabled={isDisabled}
       data-disabled={isDisabled ? "" : undefined}
       data-checked={isSelected ? "" : undefined}
+      onMouseDown={(event) => {
+        if (!event.shiftKey) return;
+        // It would mark the texts between.
+        event.preventDefault();
+        event.currentTarget.focus();
+      }}
       onClick={(event) => {
         // The row around it is a link.
         event.preventDefault();
         event.stopPropagation();
-        selection.toggle(loan._id);
+        selection.toggle(loan._id, event.shiftKey);
       }}
       className="group/checkbox order-first grid size-8 place-items-center outline-none"
     >

@@ -58,6 +58,10 @@ test("of 5,000 loans those in view are drawn, below their group's heading", asyn
   // The box lies in the row's link, which must not follow.
   await userEvent.click(page.getByRole("checkbox", { name: "Select Borrower 3", exact: true }));
   expect([...selection.ids()]).toEqual(["loan3"]);
+  selection.setOrder(loans.map(({ _id }) => _id));
+  const fifth = page.getByRole("checkbox", { name: "Select Borrower 5", exact: true });
+  await userEvent.click(fifth, { modifiers: ["Shift"] } as object);
+  expect([...selection.ids()]).toEqual(["loan3", "loan4", "loan5"]);
   // A loan that is still being created has no page yet.
   await userEvent.click(page.getByText("Borrower 1", { exact: true }));
   expect(navigate).not.toHaveBeenCalled();

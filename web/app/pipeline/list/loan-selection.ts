@@ -6,7 +6,10 @@ import { createContext, use, useSyncExternalStore } from "react";
  */
 export class LoanSelection {
   #ids: ReadonlySet<string> = new Set();
+  /** The one that was pressed last. */
+  #last = "";
   readonly #listeners = new Set<() => void>();
+  #order: readonly string[] = [];
 
   readonly ids = (): ReadonlySet<string> => this.#ids;
 
@@ -15,11 +18,23 @@ export class LoanSelection {
     return () => this.#listeners.delete(listener);
   };
 
-  toggle(id: string): void {
+  /** Hears of the loans from top to bottom, as the list shows them. */
+  readonly setOrder = (ids: readonly string[]): void => void (this.#order = ids);
+
+  /** With all between it and the one that was pressed before, where that is asked for. */
+  toggle(id: string, isRange = false): void {
     const ids = new Set(this.#ids);
-    if (!ids.delete(id)) ids.add(id);
+    const isChosen = !ids.has(id);
+    const ends = [this.#order.indexOf(this.#last), this.#order.indexOf(id)];
+    const range = isRange && !ends.includes(-1) ? this.#order.slice(Math.min(...ends), Math.max(...ends) + 1) : [id];
+    for (const one of range)
+      if (isChosen) ids.add(one);
+      else ids.delete(one);
+    this.#last = id;
     this.#replace(ids);
   }
+
+  readonly choose = (ids: readonly string[]): void => this.#replace(new Set(ids));
 
   readonly clear = (): void => this.#replace(new Set());
 

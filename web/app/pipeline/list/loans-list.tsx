@@ -24,6 +24,7 @@ export function LoansList({ request, groupBy, ...texts }: LoansListProps) {
       searching={list.hasMore}
       selectionDisabled={list.isLoadingFirstPage}
       isStale={list.isStale}
+      more={list}
       {...texts}
     >
       {list.hasMore && <LoadMore label="Loading loans" canLoad={list.canLoadMore} onLoad={list.loadMore} />}

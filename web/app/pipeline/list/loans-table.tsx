@@ -9,7 +9,7 @@ import { groupLoans, type LoanGrouping } from "./loan-groups";
 import type { LoanRow } from "./row-data";
 import { LoanRows } from "./loan-rows";
 import { LoanSelection, LoanSelectionContext } from "./loan-selection";
-import { SelectedLoansBar, SelectedLoansRoom } from "./selected-loans-bar";
+import { type MoreLoans, SelectedLoansBar, SelectedLoansRoom } from "./selected-loans-bar";
 
 /** 48rem: from here on rows have columns. */
 const WIDE = 768;
@@ -29,6 +29,8 @@ export interface LoansTableProps {
   selectionDisabled?: boolean;
   /** Other loans are on their way. */
   isStale?: boolean;
+  /** Brings the loans that aren't loaded yet. */
+  more?: MoreLoans;
   /** Stands at the end of the list. */
   children?: ReactNode;
 }
@@ -44,6 +46,7 @@ export function LoansTable({
   searching = false,
   selectionDisabled = false,
   isStale = false,
+  more,
   children,
 }: LoansTableProps) {
   const frame = useRef<HTMLDivElement>(null);
@@ -53,6 +56,10 @@ export function LoansTable({
   const [selection] = useState(() => new LoanSelection());
   const [isPending, setIsPending] = useState(false);
   const [closed, setClosed] = useKeptState<ReadonlySet<string>>("closed groups", new Set());
+
+  useLayoutEffect(() => {
+    selection.setOrder(groups.flatMap(({ id, rows }) => (closed.has(id) ? [] : rows.map(({ _id }) => _id))));
+  });
 
   return (
     <LoanSelectionContext value={{ selection, isDisabled: selectionDisabled || isPending }}>
@@ -80,6 +87,7 @@ export function LoansTable({
         </ScrollArea>
         <SelectedLoansBar
           data={data}
+          more={more}
           disabled={selectionDisabled}
           isPending={isPending}
           onPendingChange={setIsPending}

@@ -43,6 +43,10 @@ interface SelectedLoansActionsProps {
   isPending: boolean;
   onPendingChange: (isPending: boolean) => void;
   onClearSelection: () => void;
+  /** Some loans are still on their way. */
+  isSelectingAll: boolean;
+  /** There are more than the selected ones. */
+  onSelectAll: (() => void) | undefined;
   /** Of the selected loans only these stay selected. */
   onKeepSelected: (ids: readonly Id<"newLoans">[]) => void;
 }
@@ -62,6 +66,8 @@ export function SelectedLoansActions({
   isPending,
   onPendingChange,
   onClearSelection,
+  isSelectingAll,
+  onSelectAll,
   onKeepSelected,
 }: SelectedLoansActionsProps) {
   const nameOf = useMemberNames();
@@ -153,6 +159,21 @@ export function SelectedLoansActions({
             </MenuPositioner>
           </MenuPortal>
         </MenuRoot>
+        {onSelectAll && (
+          <Button
+            variant="ghost"
+            size="lg"
+            loading={isSelectingAll}
+            disabled={disabled || isPending || isSelectingAll}
+            onClick={({ currentTarget }) => {
+              handOverFocus(currentTarget, firstSelected());
+              onSelectAll();
+            }}
+            className="rounded-full"
+          >
+            Select All
+          </Button>
+        )}
         <Button
           variant="ghost"
           size="icon"

@@ -1,4 +1,6 @@
-import { use, useEffect, useSyncExternalStore } from "react";
+import type { api } from "@velto/backend/convex/_generated/api";
+import { use, useEffect, useEffectEvent, useState, useSyncExternalStore } from "react";
+import type { LiveListState } from "@/lib/data/use-live-list";
 import type { LoanRow } from "./row-data";
 import { LoanSelectionContext } from "./loan-selection";
 import { SelectedLoansActions } from "./selected-loans-actions";
@@ -13,16 +15,37 @@ export function SelectedLoansRoom({ isPending }: { isPending: boolean }) {
   return (useSelection().ids.size > 0 || isPending) && <div className="h-20" />;
 }
 
+export type MoreLoans = Pick<LiveListState<typeof api.loans.list>, "hasMore" | "canLoadMore" | "loadMany">;
+
+const ALL_THERE: MoreLoans = { hasMore: false, canLoadMore: false, loadMany: () => {} };
+
+/** Chooses all loans of the list once they are loaded. Whoever clears the selection meanwhile wants none. */
+function useSelectAll(data: readonly LoanRow[], { hasMore, canLoadMore, loadMany }: MoreLoans) {
+  const { selection, ids } = useSelection();
+  const [isRunning, setIsRunning] = useState(false);
+  if (isRunning && (ids.size === 0 || (!hasMore && ids.size >= data.length))) setIsRunning(false);
+  const goOn = useEffectEvent(() => {
+    if (canLoadMore) loadMany();
+    else if (!hasMore) selection.choose(data.map(({ _id }) => _id));
+  });
+  useEffect(() => {
+    if (isRunning) goOn();
+  }, [isRunning, canLoadMore, hasMore, data.length]);
+  return { isRunning, selectAll: () => setIsRunning(true) };
+}
+
 interface SelectedLoansBarProps {
   data: readonly LoanRow[];
+  more?: MoreLoans | undefined;
   disabled: boolean;
   isPending: boolean;
   onPendingChange: (isPending: boolean) => void;
 }
 
 /** The bulk actions, for the loans that are selected and still in the list. */
-export function SelectedLoansBar({ data, ...props }: SelectedLoansBarProps) {
+export function SelectedLoansBar({ data, more = ALL_THERE, ...props }: SelectedLoansBarProps) {
   const { selection, ids } = useSelection();
+  const { isRunning, selectAll } = useSelectAll(data, more);
   const isSettled = !props.disabled && !props.isPending;
   useEffect(() => {
     // A loan that has left the list isn't chosen any more when it comes back. Until an action is through, its loans may come
@@ -37,6 +60,8 @@ export function SelectedLoansBar({ data, ...props }: SelectedLoansBarProps) {
       selectedLoans={selectedLoans}
       onClearSelection={selection.clear}
       onKeepSelected={selection.keep}
+      isSelectingAll={isRunning}
+      onSelectAll={more.hasMore || selectedLoans.length < data.length ? selectAll : undefined}
       {...props}
     />
   );
