@@ -6,10 +6,14 @@ import { Listbox, ListboxOption } from "@velto/ui/components/listbox";
 import { toastManager } from "@velto/ui/components/toast";
 import { firstClick } from "@velto/ui/lib/first-click";
 import { holdsTyped } from "@velto/utils/search-text";
+import { LOCALE } from "@velto/utils/locale";
 import { useDeferredValue, useState, useTransition } from "react";
+import { loansOfMember } from "@/app/pipeline/entry/loans-of-member";
 import { authClient } from "@/lib/auth/auth-client";
 import { useShownSession } from "@/lib/auth/use-auth";
+import { convex } from "@/lib/data/backend-client";
 import { useFastQuery } from "@/lib/data/queries";
+import { useRouter } from "@/lib/navigation/router-context";
 import { plainRole } from "@/lib/rights/use-rights";
 import { roleOptions } from "../members/invitation-roles";
 import { getDisplayName, type Member, MemberItem, MemberList } from "../members/member-row";
@@ -54,6 +58,26 @@ export function SettingsPeoplePageClient() {
 const tell = (title: string, ...sentences: string[]) =>
   toastManager.add({ type: "error", title, description: sentences.filter(Boolean).join(" ") });
 
+/** Nobody works them until they have another officer. */
+async function tellOfLoans(member: Member, open: (href: string) => void): Promise<void> {
+  const count = await convex.query(api.loans.heldBy, { membershipId: member._id }).catch(() => 0);
+  if (count === 0) return;
+  const loans = count === 1 ? "1 loan waits" : `${count.toLocaleString(LOCALE)} loans wait`;
+  const id = `loans of ${member._id}`;
+  const onClick = () => {
+    toastManager.close(id);
+    open(loansOfMember(member._id));
+  };
+  toastManager.add({
+    id,
+    type: "warning",
+    title: `${loans} for an Officer`,
+    description: `${getDisplayName(member)} held them. Their sequences stand still until somebody else does.`,
+    timeout: 0,
+    actionProps: { children: "Show Loans", onClick },
+  });
+}
+
 const messageOf = (error: unknown): string => (error instanceof Error ? error.message : "");
 
 interface MemberRowProps {
@@ -64,6 +88,7 @@ interface MemberRowProps {
 function MemberRow({ member, onRemoved }: MemberRowProps) {
   const [isRunning, startTransition] = useTransition();
   const { email } = member.user;
+  const router = useRouter();
   // For a moment the session may be in another organisation already, where the same person works as well.
   const organizationId = useShownSession()?.session.activeOrganizationId ?? undefined;
 
@@ -85,6 +110,7 @@ function MemberRow({ member, onRemoved }: MemberRowProps) {
         const { error } = await authClient.organization.removeMember({ memberIdOrEmail: email, organizationId });
         if (error) throw new Error(error.message);
         onRemoved();
+        await tellOfLoans(member, (href) => router.push(href));
       } catch (error) {
         tell("Unable to Deactivate Member", messageOf(error), "Try deactivating this member again.");
       }
