@@ -27,15 +27,19 @@ export const listMessages = memberQuery({
       .withIndex("by_threadId_timestamp", (q) => q.eq("threadId", found.thread._id))
       .order("desc")
       .paginate(paginationOpts);
-    const page = result.page.map(({ _id, direction, to, timestamp, message, submissionState, ...letter }) => ({
-      _id,
-      direction,
-      from: shownSender(found.thread, { direction, ...letter }).from,
-      to,
-      timestamp,
-      message,
-      submissionState,
-    }));
+    const page = result.page.map(
+      ({ _id, direction, to, timestamp, message, submissionState, attachments = [], ...letter }) => ({
+        _id,
+        direction,
+        from: shownSender(found.thread, { direction, ...letter }).from,
+        to,
+        timestamp,
+        message,
+        submissionState,
+        /** Those that can go to the documents of the loan it is about. */
+        papers: found.thread.loanId ? attachments : [],
+      }),
+    );
     return { ...result, page };
   },
 });

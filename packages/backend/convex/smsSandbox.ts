@@ -197,11 +197,17 @@ export const mail = internalMutation({
     message: v.string(),
     attachments: v.optional(v.array(v.string())),
   },
-  handler: async (ctx, { to, ...letter }) => {
+  handler: async (ctx, { to, attachments, ...letter }) => {
     if (!isSandbox()) fail("This deployment has no sandbox.");
     const owner = to?.includes("@")
       ? ((await ownerOf(ctx, to)) ?? fail("Nobody has this address."))
       : (await memberAt(ctx, to)).owner;
-    await receiveMail(ctx, { ...letter, owner, to: (await mailAddressOf(ctx, owner)) ?? "" });
+    await receiveMail(ctx, {
+      ...letter,
+      attachments: attachments?.map((name) => ({ id: name, name })),
+      externalId: `played ${crypto.randomUUID()}`,
+      owner,
+      to: (await mailAddressOf(ctx, owner)) ?? "",
+    });
   },
 });

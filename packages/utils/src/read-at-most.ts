@@ -1,5 +1,5 @@
 /** A body, or null as soon as it grows beyond the limit, whatever its length claims to be. */
-export async function readAtMost(request: Request, limit: number): Promise<Blob | null> {
+export async function readAtMost(request: Pick<Request, "body" | "blob">, limit: number): Promise<Blob | null> {
   // Not every runtime gives bodies piece by piece; those that don't have limits of their own.
   if (!request.body) {
     const whole = await request.blob();

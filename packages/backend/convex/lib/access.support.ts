@@ -64,6 +64,7 @@ const ODD_NAMES: Record<string, TableNames | "loanKey" | "text"> = {
   "presence:roomId": "newLoans",
   "presence:userId": "organizationMemberships",
   "presence:sessionId": "text",
+  attachmentId: "text",
   recordingId: "text",
   requestId: "text",
   removeTaxInstallmentId: "text",

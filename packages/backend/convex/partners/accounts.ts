@@ -1,11 +1,15 @@
 import { parseUrl } from "@velto/utils/parse-url";
 import { fetchWithin } from "@velto/utils/fetch-within";
 import { checkReceived } from "@velto/utils/check";
+import { readAtMost } from "@velto/utils/read-at-most";
+import { UPLOADS } from "@velto/definitions/limits";
 import { type Infer, v } from "convex/values";
 import { fail } from "../lib/errors";
 import { fileSignature } from "../lib/files/seal";
 import { engagementTables } from "../schema/engagement";
 import { choosePartner, type PartnerAccess } from "./choosePartner";
+import { drawPapers } from "./samplePapers";
+import { papersNamed, SAMPLE_FACTS } from "./sampleReader";
 
 export interface SignIn {
   /** Of the member's account here; reports name it. */
@@ -22,6 +26,8 @@ interface AccountGateway {
   end(accountId: string): Promise<void>;
   /** What stands in the calendar of an account that was only just connected; from then on it is reported. */
   events(accountId: string, from: number, until: number): Promise<ListedEvent[]>;
+  /** A file that came with a letter. */
+  attachment(accountId: string, letterId: string, id: string): Promise<Uint8Array>;
 }
 
 const LONGEST_ANSWER = 30_000;
@@ -56,6 +62,13 @@ function client({ address, key }: PartnerAccess): AccountGateway {
       if (!response.ok) fail("The account service didn't answer.");
       return checkReceived(v.array(vListedEvent), await response.json());
     },
+    async attachment(accountId, letterId, id) {
+      const [account, letter, file] = [accountId, letterId, id].map(encodeURIComponent);
+      const response = await ask(`/accounts/${account}/letters/${letter}/attachments/${file}`, "GET");
+      if (!response.ok) fail("The mail account doesn't give this file.");
+      const content = await readAtMost(response, UPLOADS.document.bytes);
+      return content ? new Uint8Array(await content.arrayBuffer()) : fail("This file is too large.");
+    },
   };
 }
 
@@ -80,8 +93,8 @@ export const vArrivedLetter = v.object({
     subject: v.string(),
     /** Plain text or a web page. */
     message: v.string(),
-    /** Names of the files that came with it, but for pictures within the text. */
-    attachments: v.optional(v.array(v.string())),
+    /** Names of the files that came with it, but for pictures within the text; with an id where the account gives them out. */
+    attachments: v.optional(v.array(v.union(v.string(), v.object({ id: v.string(), name: v.string() })))),
     /** Written by a program, as "Out of office" is: its header `Auto-Submitted` says so. */
     isAutomatic: v.optional(v.boolean()),
     /** The letter that it answers, as its header `In-Reply-To` names it. */
@@ -111,6 +124,10 @@ type ListedEvent = Infer<typeof vListedEvent>;
 export const signInSignature = (accountId: string, returnUrl: string) => fileSignature("account", accountId, returnUrl);
 
 const standIn: AccountGateway = {
+  /** A paper that fits its name, which is its id. */
+  async attachment(_account, _letter, name) {
+    return (await drawPapers(papersNamed(name, { ...SAMPLE_FACTS, borrower: "Camila Ortuzar" }))).bytes;
+  },
   async begin({ accountId, provider, returnUrl }) {
     const words = { accountId, provider, returnUrl, signature: signInSignature(accountId, returnUrl) };
     return `${process.env.CONVEX_SITE_URL}/accounts/sign-in?${new URLSearchParams(words)}`;

@@ -207,6 +207,8 @@ export const messagingTables = {
     submissionState: v.optional(literals("sending", "sent", "failed")),
     /** Of letters that come to a connected account: its id there. */
     externalId: v.optional(v.string()),
+    /** The PDFs that came with it and that the account gives out. */
+    attachments: v.optional(v.array(v.object({ id: v.string(), name: v.string() }))),
   })
     .index("by_threadId_timestamp", ["threadId", "timestamp"])
     .index("by_clientMessageId", ["clientMessageId"])

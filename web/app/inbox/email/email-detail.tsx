@@ -19,6 +19,7 @@ import { useUpdateEmailInboxState } from "../data/use-sms-mutations";
 import { DetailAction } from "../detail-action";
 import { openPermissions } from "../entry/open-permissions";
 import { EmailTextReply } from "./email-text-reply";
+import { LetterPapers } from "./letter-papers";
 import { isThreadUnread, mailboxName, replyAddress, replySubject } from "./email-thread-state";
 
 const PAGE = 20;
@@ -122,7 +123,7 @@ function EmailMessages({ threadId }: { threadId: string }) {
   if (status === "LoadingFirstPage") return <output className="text-muted-foreground">Loading Emails…</output>;
   return (
     <div className="flex flex-col">
-      {results.map(({ _id, direction, from, to, timestamp, message, submissionState }) => (
+      {results.map(({ _id, direction, from, to, timestamp, message, submissionState, papers }) => (
         <article key={_id} className="border-b py-4 first:pt-0 last:border-0">
           <div className="flex items-baseline gap-3">
             <h3 className="min-w-0 truncate text-sm font-medium">{mailboxName(from)}</h3>
@@ -134,6 +135,7 @@ function EmailMessages({ threadId }: { threadId: string }) {
           )}
           <p className="truncate text-xs text-muted-foreground">To: {to.map(mailboxName).join(", ")}</p>
           <p className="pt-3 text-sm wrap-anywhere whitespace-pre-wrap select-text">{message}</p>
+          <LetterPapers messageId={_id} papers={papers} />
           {submissionState === "failed" && <p className="pt-2 text-xs text-destructive-foreground">Undelivered</p>}
         </article>
       ))}
