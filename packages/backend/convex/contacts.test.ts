@@ -202,4 +202,18 @@ test("an answer from an address that nobody knows is shown by it, and no agent w
     (await ctx.db.query("emailMessages").collect()).filter(({ direction }) => direction === "outbound"),
   ]);
   expect([log.at(-1), sent.length]).toEqual([`waits, because ${from} answered`, 1]);
+
+  // Another stranger doesn't speak in this one's task.
+  await backend.run(async (ctx) =>
+    receiveMail(ctx, {
+      ...answer,
+      from: "ada@third.example",
+      message: "Our account has changed.",
+      to: "",
+      owner: (await ctx.db.get(company.members["Nora"]!))!,
+    }),
+  );
+  await settle();
+  const { page: both } = await nora.query(api.tasks.list, { status: "open", paginationOpts });
+  expect(both.map(({ contactName }) => contactName).toSorted()).toEqual([from, "ada@third.example"]);
 });
