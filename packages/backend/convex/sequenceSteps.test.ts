@@ -811,7 +811,10 @@ test("what the agent was answering when the program ended is left to the officer
   ).toMatchObject([{ lastMessagePreview: "Who?" }]);
 });
 
-test("an answer of the agent that was held up until the night arrives in the morning", async () => {
+test.each([
+  ["arrives in the morning", ADA, "accepted"],
+  ["reaches nobody once its number was corrected", "+18045550109", "failed"],
+])("an answer of the agent that was held up until the night %s", async (_name, mobilePhone, becomes) => {
   const { backend, settle, runId } = await openTalk();
   await backend.mutation(internal.smsDelivery.receiveSms, { from: ADA, to: NORA, body: "Who?", externalId: "1" });
   await findHarmless(backend);
@@ -823,8 +826,9 @@ test("an answer of the agent that was held up until the night arrives in the mor
   vi.advanceTimersByTime(MINUTE);
   await backend.finishInProgressScheduledFunctions();
   expect(await state()).toBe("queued");
+  await backend.run(async (ctx) => ctx.db.patch((await ctx.db.query("loanPeople").first())!._id, { mobilePhone }));
   await settle();
-  expect([await state(), Date.now() >= NOW + 23 * HOUR]).toEqual(["accepted", true]);
+  expect([await state(), Date.now() >= NOW + 23 * HOUR]).toEqual([becomes, true]);
 });
 
 test("a sequence waits while the agent answers what was said to it", async () => {

@@ -2,6 +2,7 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import type { Caller } from "../caller";
 import { type Contact, mayContact, type Permission } from "../engagement/mayContact";
+import { personWith } from "../loan/loanPeople";
 import type { Run } from "../loan/sequenceRuns";
 import { borrowersOf } from "./loanFacts";
 
@@ -39,8 +40,9 @@ export async function mayLeave(ctx: QueryCtx, sent: Sent, medium: "sms" | "email
   const { runId, stepId } = senderOf(ctx, sent);
   const run = runId && (await ctx.db.get(runId));
   if (!run) return { kind: "yes", until: Infinity };
-  if (stepId && !(await isReachedAt(ctx, run.loanId, to)))
-    return { kind: "never", reason: "The borrower is reached elsewhere now." };
+  // An answer may be to anybody on the loan.
+  const isTheirs = stepId ? await isReachedAt(ctx, run.loanId, to) : await personWith(ctx, run.loanId, to);
+  if (!isTheirs) return { kind: "never", reason: "The borrower is reached elsewhere now." };
   return mayRunSend(ctx, run, { medium, stepId: stepId ?? undefined });
 }
 
