@@ -2,9 +2,9 @@ import { expect, test } from "vitest";
 import { api } from "./_generated/api";
 import { addOrganization, startBackend } from "./lib/fixture.support";
 
-test("the log names each debt and asset, and what changed of it", async () => {
+test("the log names each debt, asset and house, and what changed of it", async () => {
   const company = await addOrganization(startBackend(), "one", { Nora: "admin" });
-  const { identifier: loanKey, _id: loanId, personIds: borrowerIds, scenarioId } = await company.addLoan();
+  const { identifier: loanKey, _id: loanId, personIds: borrowerIds, scenarioId, propertyId } = await company.addLoan();
   const nora = company.as("Nora");
   const [liability, asset] = [
     { holderName: "Bluestem Card", type: "Revolving" as const, balance: 900, monthlyPayment: 45 },
@@ -16,6 +16,8 @@ test("the log names each debt and asset, and what changed of it", async () => {
   for (const update of edits) await nora.mutation(api.loanLiabilities.update, { id: debtId, scenarioId, update });
   for (const update of [{ holderName: "Harborlight" }, { amount: 1999 }])
     await nora.mutation(api.loanAssets.update, { id: assetId, update });
+  await nora.mutation(api.loanProperties.update, { id: propertyId, update: { streetAddress: "7 Elm Court" } });
+  await nora.mutation(api.loanProperties.update, { id: propertyId, update: { annualHoi: 600 } });
   const { page } = await nora.query(api.loanActivities.list, {
     loanKey,
     paginationOpts: { cursor: null, numItems: 20 },
@@ -24,7 +26,8 @@ test("the log names each debt and asset, and what changed of it", async () => {
     actionText,
     ...("changes" in event ? event.changes.map(({ path, before, after }) => [path[0], before, after]) : []),
   ]);
-  expect(told.slice(0, 5)).toEqual([
+  expect([told[0], ...told.slice(2, 7)]).toEqual([
+    ["changed the property 7 Elm Court", ["Homeowner's Insurance", undefined, "$600"]],
     ["changed the asset Harborlight", ["Amount", "$2,000.10", "$1,999"]],
     ["changed the liability Bluestem Card", ["Pay Off", "No", "Yes"], ["Exclude", "No", "Yes"]],
     ["changed the liability Bluestem Card", ["Type", "Revolving", "Installment"]],
