@@ -9,9 +9,16 @@ interface ClosingTerms {
   discountPointsPercent?: number | undefined;
   isPurchase: boolean;
   borrowerCount: number;
+  /** YYYY-MM-DD, once somebody has set it. */
+  closingDate?: string | undefined;
 }
 
-const PREPAID_INTEREST_DAYS = 15;
+/** From the closing to the end of its month: the first payment is due a month later. Half a month until its day is known. */
+function daysOfInterest(closingDate: string | undefined): number {
+  if (!closingDate) return 15;
+  const [year, month, day] = closingDate.split("-").map(Number) as [number, number, number];
+  return new Date(Date.UTC(year, month, 0)).getUTCDate() - day + 1;
+}
 
 const share = (amount: number | undefined, percent: number | undefined) =>
   amount === undefined || percent === undefined ? null : percentOfCents(amount, percent);
@@ -26,10 +33,10 @@ const AMOUNTS = {
   titleDocumentPrepFee: ({ isPurchase }) => (isPurchase ? 150_00 : null),
   lendersTitleInsurance: ({ baseLoanAmountCents }) => share(baseLoanAmountCents, 0.25),
   titleSearch: () => 350_00,
-  prepaidInterest: ({ noteAmountCents, baseLoanAmountCents, noteRatePercent = 0 }) => {
+  prepaidInterest: ({ noteAmountCents, baseLoanAmountCents, noteRatePercent = 0, closingDate }) => {
     const yearly = ((noteAmountCents ?? baseLoanAmountCents ?? 0) * noteRatePercent) / 100;
     // Rounded once: a year in whole cents makes the days a cent off.
-    return yearly ? Math.round((yearly * PREPAID_INTEREST_DAYS) / 365) : null;
+    return yearly ? Math.round((yearly * daysOfInterest(closingDate)) / 365) : null;
   },
 } satisfies Record<string, (terms: ClosingTerms) => number | null>;
 

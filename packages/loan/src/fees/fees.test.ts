@@ -246,6 +246,7 @@ describe("housing costs", () => {
 test("the days until the first payment are charged to the cent", () => {
   const terms = { noteAmountCents: 281_988_73, noteRatePercent: 11.25, isPurchase: true, borrowerCount: 1 };
   expect(closingEstimates(terms).prepaidInterest).toBe(1303_72);
+  expect(closingEstimates({ ...terms, closingDate: "2028-02-27" }).prepaidInterest, "three days").toBe(260_74);
   expect(closingEstimates({ ...terms, noteRatePercent: undefined }).prepaidInterest).toBeNull();
 });
 

@@ -41,6 +41,7 @@ export async function closingCosts(ctx: QueryCtx, loan: Doc<"newLoans">, stored:
     discountPointsPercent: scenario.pricing?.collectedPointsPercent,
     isPurchase: scenario.purpose?.kind === "purchase",
     borrowerCount: source.borrowerCount,
+    closingDate: loan.anticipatedClosingDate,
   };
   const amounts = closingEstimates(terms);
   const derived = estimatedCharges(amounts, originationFees);
