@@ -1,10 +1,12 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { toastManager } from "@velto/ui/components/toast";
 import { getFunctionName } from "convex/server";
+import { ConvexError } from "convex/values";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { answer } from "@/testing/answer";
 import { convex } from "./backend-client";
 import { keepChange, sendKeptChanges } from "./kept-changes";
+import { readableError } from "./readable-error";
 
 const signIn = (_id: string) => answer(api.organizationMemberships.getSelf, {}, { _id });
 let isConnected: boolean;
@@ -65,4 +67,24 @@ test.each([
   sendKeptChanges()();
   await vi.waitFor(() => expect(localStorage).toHaveLength(0));
   expect([sent, told]).toEqual([expected, notices]);
+});
+
+test("of letters that had arrived all the same, nobody hears as of newer values", async () => {
+  signIn("nora");
+  const type = (was: string, firstName: string) =>
+    keepChange(api.loanPeople.update, { personId: "ada", update: { firstName }, seen: { fields: { firstName: was } } });
+  type("A", "Ad");
+  type("Ad", "Ada");
+  endProgram();
+  isConnected = true;
+  vi.mocked(convex.mutation).mockImplementation((...[, args]: unknown[]) => {
+    const { firstName } = (args as typeof edit).update;
+    sent.push(firstName);
+    // "Ada" is stored already.
+    const newer = readableError(new ConvexError({ code: "newer", message: "", fields: ["firstName"] }));
+    return (firstName === "Ada" ? Promise.resolve() : Promise.reject(newer as Error)) as never;
+  });
+  sendKeptChanges()();
+  await vi.waitFor(() => expect(localStorage).toHaveLength(0));
+  expect([sent, told]).toEqual([["Ad", "Ada"], []]);
 });

@@ -1,10 +1,11 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { toastManager } from "@velto/ui/components/toast";
+import { titleWords } from "@velto/utils/title";
 import { type FunctionReference, getFunctionName, makeFunctionReference } from "convex/server";
 import { convex, keepChanges } from "./backend-client";
 import { enteredWords, SECRET } from "./entered-words";
 import { cachedResult } from "./query-client";
-import { sendEdit, type Sight } from "./send-edit";
+import { changeOf, sendEdit, type Sight } from "./send-edit";
 import { type Failure, showFailure } from "./show-failure";
 import { keptOf, keepText } from "./unsent";
 
@@ -56,10 +57,29 @@ keepChanges((write, args) => ("seen" in args ? keepChange(write, args) : () => {
 
 /** Sends what waited for the line when the program ended, as the late edits that they are. */
 export function sendKeptChanges(): () => void {
-  for (const { key, value, forget } of keptOf(SUBJECT)) if (!own.has(key)) void sendLate(value as KeptChange, forget);
+  const late = keptOf(SUBJECT).flatMap(({ key, value, forget }) =>
+    own.has(key) ? [] : [{ change: value as KeptChange, forget, field: fieldOf(value as KeptChange) }],
+  );
+  for (const [index, { change, forget, field }] of late.entries()) {
+    const isTypedOn = late.slice(index + 1).some((later) => later.field === field);
+    if (isTypedOn && change.args.seen) sendBefore(change, forget);
+    else void sendLate(change, forget);
+  }
   return convex.subscribeToConnectionState(({ isWebSocketConnected }) => {
     if (isWebSocketConnected) for (const keep of own.values()) keep(false);
   });
+}
+
+const fieldOf = ({ write, args }: KeptChange): string => `${write} ${changeOf({ ...args, seen: undefined })}`;
+
+/**
+ * A letter that others followed in its field. Some of them may have arrived: then this one is refused as late, and only of
+ * the last one its writer wants to hear.
+ */
+function sendBefore({ write, args: { seen, ...change } }: KeptChange, forget: () => void): void {
+  const edit = { ...change, seen: { fields: seen?.fields } };
+  convex.mutation(makeFunctionReference<"mutation">(write), edit).catch(() => {});
+  forget();
 }
 
 async function sendLate({ write, args, isUnsent, hasSecret, title }: KeptChange, forget: () => void): Promise<void> {
@@ -74,7 +94,8 @@ async function sendLate({ write, args, isUnsent, hasSecret, title }: KeptChange,
   if (!seen && (!isUnsent || hasSecret)) {
     forget();
     const entered = words && ` You entered ${words}.`;
-    tell(failure.title, `Velto closed before it heard whether this was saved. Look at it again.${entered}`);
+    const place = title ? "this" : `your last change of ${titleWords(write.split(":")[0]!)}`;
+    tell(failure.title, `Velto closed before it heard whether ${place} was saved. Look at it again.${entered}`);
     return;
   }
   const mutation = makeFunctionReference<"mutation">(write);

@@ -103,6 +103,15 @@ const recordsOf = (args: object): string[] =>
 const pick = (fields: Sight["fields"], names: readonly string[]) =>
   Object.fromEntries(names.map((name) => name.split(".")[0]!).map((name) => [name, fields[name] ?? null]));
 
+/** What an edit of a record changes, whatever it changes it to. */
+export const changeOf = (args: object): string =>
+  JSON.stringify(
+    Object.entries(args).map(([name, value]) => {
+      if (/(id|key)$/i.test(name)) return [name, value];
+      return typeof value === "object" && value !== null ? [name, Object.keys(value)] : name;
+    }),
+  );
+
 interface Newer {
   description: string;
   record: string;

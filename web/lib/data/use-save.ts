@@ -6,7 +6,7 @@ import { enteredWords } from "./entered-words";
 import { keepChange } from "./kept-changes";
 import { optimistic } from "./optimistic";
 import { failureSentence, isRefusal, isUnstored } from "./readable-error";
-import { sendEdit, type Sight, sightOf } from "./send-edit";
+import { changeOf, sendEdit, type Sight, sightOf } from "./send-edit";
 import { type Failure, showFailure } from "./show-failure";
 
 /** In place of a toast, for what has its own place for failures: a dialog comes back with what was typed and the reason. */
@@ -36,15 +36,6 @@ const newest = new Map<string, object>();
 type Options<Write extends FunctionReference<"mutation">> = SaveOptions<FunctionArgs<Write>> &
   (Failure | OwnFailure<FunctionArgs<Write>>);
 type Outcome<Result> = { result: Result } | { error: unknown };
-
-/** What an edit of a record changes, whatever it changes it to. */
-const changeOf = (args: object): string =>
-  JSON.stringify(
-    Object.entries(args).map(([name, value]) => {
-      if (/(id|key)$/i.test(name)) return [name, value];
-      return typeof value === "object" && value !== null ? [name, Object.keys(value)] : name;
-    }),
-  );
 
 function useOutcome<Write extends FunctionReference<"mutation">>(
   write: Write,
