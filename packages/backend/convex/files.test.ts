@@ -58,6 +58,25 @@ test("a file arrives once through its signed address, and leaves only through on
   expect(await get(lasting)).toEqual([404, null]);
 });
 
+test("a loan's file closes for its former officer", async () => {
+  const backend = startBackend();
+  const company = await addOrganization(backend, "coo", { Nora: "admin", Caleb: "loan_officer" });
+  const { _id: loanId } = await company.addLoan();
+  const give = (to: string) =>
+    backend.run((ctx) => ctx.db.patch(loanId, { assignedLoanOfficerId: company.members[to]! }));
+  await give("Caleb");
+  const storageId = await backend.run((ctx) => ctx.storage.store(new Blob(["W-2"])));
+  const file = { contentType: "application/pdf", purpose: "document", state: "used" } as const;
+  await backend.run((ctx) => ctx.db.insert("files", { ...file, orgId: company.orgId, key: "w2", storageId }));
+  const url = await company
+    .as("Caleb")
+    .run(async (ctx) => fileUrl({ ...ctx, caller: await findCaller(ctx) }, "w2", loanId));
+  const read = async (address: string) => (await backend.fetch(address.slice(new URL(address).origin.length))).status;
+  expect(await read(url)).toBe(200);
+  await give("Nora");
+  expect([await read(url), await read(url.replace(/&l=.*/, ""))]).toEqual([404, 404]);
+});
+
 test("an address ends with the session that it was given to, and with the role", async () => {
   const backend = startBackend();
   const company = await addOrganization(backend, "coo", { Nora: "admin" });

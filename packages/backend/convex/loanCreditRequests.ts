@@ -46,7 +46,7 @@ export const list = memberQuery({
     const [rows, borrowers] = await Promise.all([creditRequestsOf(ctx, loan._id), borrowersOf(ctx, loan._id)]);
     const ids = borrowers.map(({ _id }) => _id);
     const active = currentReports(rows, ids, Date.now()).flatMap((report) => (report ? [report._id] : []));
-    const url = (key: string) => (key ? fileUrl(ctx, key) : undefined);
+    const url = (key: string) => (key ? fileUrl(ctx, key, loan._id) : undefined);
     return {
       requests: rows.map((row) => ({
         ...without(row, "outcome", "softPull", "orderedBy", "modelScores", "ownScores", "acknowledged"),

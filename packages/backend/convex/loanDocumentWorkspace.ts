@@ -117,7 +117,7 @@ export const getOpenDocuments = memberQuery({
         return {
           entryId,
           name: document.title,
-          url: file ? fileUrl(ctx, file.key) : undefined,
+          url: file ? fileUrl(ctx, file.key, loan._id) : undefined,
           renditionKey: document.renditionKey,
           commentable: file !== null && document.kind === "logical_document",
         };

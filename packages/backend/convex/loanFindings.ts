@@ -100,7 +100,7 @@ export const documentUrl = memberQuery({
     const finding = await findOwnRow(ctx, "ausFindings", id);
     if (finding?.loanId !== loan._id) return null;
     const keys = [...finding.returnedDocuments.map((file) => file.storageKey), finding.sourceEvidence?.pdfStorageKey];
-    return keys.includes(storageKey) ? fileUrl(ctx, storageKey) : null;
+    return keys.includes(storageKey) ? fileUrl(ctx, storageKey, loan._id) : null;
   },
 });
 

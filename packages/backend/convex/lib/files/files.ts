@@ -1,6 +1,6 @@
 import { parseUrl } from "@velto/utils/parse-url";
 import { type UploadPurpose, UPLOADS } from "@velto/definitions/limits";
-import type { Doc } from "../../_generated/dataModel";
+import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import type { Caller } from "../caller";
 import { fail } from "../errors";
@@ -63,16 +63,18 @@ export async function confirmFile(ctx: CallerCtx<MutationCtx>, key: string, purp
 
 /**
  * The file's address for live results. It stays the same, so that viewers don't load the file anew, and ends with the
- * session, the member's role or the file.
+ * session, the member's role or the file. What belongs to a loan opens for as long as the member may open that.
  */
-export function fileUrl({ caller }: CallerCtx<QueryCtx>, key: string): string {
-  return signedUrl(caller.membership, caller.sessionId, key);
+export function fileUrl({ caller }: CallerCtx<QueryCtx>, key: string, loanId?: Id<"newLoans">): string {
+  return signedUrl(caller.membership, caller.sessionId, key, loanId);
 }
 
 type Reader = Pick<Doc<"organizationMemberships">, "_id" | "role">;
 
-export const signedUrl = (reader: Reader, sessionId: string, key: string): string =>
-  `${fileAddress(key)}?${new URLSearchParams({ s: signed(reader, sessionId, key) }).toString()}`;
+export function signedUrl(reader: Reader, sessionId: string, key: string, loanId?: string): string {
+  const query = new URLSearchParams({ s: signed(reader, sessionId, key, { loanId }), ...(loanId && { l: loanId }) });
+  return `${fileAddress(key)}?${query.toString()}`;
+}
 
 /** Names the file in a row, and opens it for nobody. */
 export const fileAddress = (key: string): string => `${filesAddress()}/${key}`;
@@ -87,13 +89,19 @@ export function shortFileUrl(
   options: { attachment?: boolean } = {},
 ): string {
   const expiry = Date.now() + SHORT_TIME;
-  const query = new URLSearchParams({ s: signed(membership, "", key, expiry), e: String(expiry) });
+  const query = new URLSearchParams({ s: signed(membership, "", key, { expiry }), e: String(expiry) });
   if (options.attachment) query.set("d", "1");
   return `${fileAddress(key)}?${query.toString()}`;
 }
 
-export function signed({ _id, role }: Reader, sessionId: string, key: string, expiry?: number): string {
-  return `${_id}.${sessionId}.${fileSignature("download", key, _id, role, sessionId, expiry ?? "")}`;
+interface Limits {
+  expiry?: number | undefined;
+  loanId?: string | undefined;
+}
+
+export function signed({ _id, role }: Reader, sessionId: string, key: string, { expiry, loanId }: Limits): string {
+  const parts = ["download", key, _id, role, sessionId, expiry ?? "", ...(loanId ? [loanId] : [])];
+  return `${_id}.${sessionId}.${fileSignature(...parts)}`;
 }
 
 export async function deleteFile(ctx: MutationCtx, file: File): Promise<void> {
