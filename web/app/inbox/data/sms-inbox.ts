@@ -47,6 +47,9 @@ type Backend = Pick<SmsMutations, "saveDraft" | "send" | "syncRead">;
 /** Hears of a message that didn't go out while its conversation isn't on the screen: `to` whom, and why if that is known. */
 type OnUnsent = (to: string, reason?: string) => void;
 
+/** Hears of words to somebody that were written in another window, and that the next edit here replaces. */
+type OnReplaced = (to: string, words: string) => void;
+
 /**
  * Joins the inbox's rules to live rows and to the backend: takes in what arrives, stores what was typed and read, and carries
  * out sends. Nothing here depends on a screen being drawn.
@@ -55,6 +58,7 @@ export class SmsInbox {
   readonly actor;
   readonly #backend: Backend;
   readonly #onUnsent: OnUnsent;
+  readonly #onReplaced: OnReplaced;
   readonly #queues = new Map<string, DraftQueue>();
   /** What went wrong, by conversation: said of another one it would be wrong. */
   readonly #errors = new Map<string, string>();
@@ -72,11 +76,12 @@ export class SmsInbox {
   #isFocused = false;
   #viewport = { atBottom: false, conversationId: "" };
 
-  constructor(membershipId: string, backend: Backend, onUnsent: OnUnsent) {
+  constructor(membershipId: string, backend: Backend, onUnsent: OnUnsent, onReplaced: OnReplaced = () => {}) {
     const viewer = { kind: "membership", membershipId } as never;
     this.actor = createActor(inboxMachine, { input: { viewer, isViewing: false } });
     this.#backend = backend;
     this.#onUnsent = onUnsent;
+    this.#onReplaced = onReplaced;
   }
 
   /** Gives the way to end it. */
@@ -396,6 +401,7 @@ export class SmsInbox {
       try {
         if (!(await this.#store(conversationId, queue, draft))) {
           this.#fail(conversationId, "Draft changed in another tab. Edit to save your version.");
+          if (queue.elsewhere.trim()) this.#onReplaced(this.#titleOf(conversationId), queue.elsewhere);
           return;
         }
         this.#acknowledge(conversationId, queue.version);

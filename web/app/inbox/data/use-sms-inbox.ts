@@ -5,13 +5,13 @@ import { holdPage } from "@/lib/data/hand-over";
 import { onResult } from "@/lib/data/query-client";
 import { type SmsViewer, smsRows } from "./rows";
 import { SmsInbox, type SmsInboxInputs } from "./sms-inbox";
-import { tellUnsent } from "./tell-unsent";
+import { tellReplaced, tellUnsent } from "./tell-unsent";
 import { useSmsMutations } from "./use-sms-mutations";
 
 /** The member's text messages while the inbox is open. */
 export function useSmsInbox({ viewer, rows, selected, messages, selectedId }: SmsInboxInputs & { viewer: SmsViewer }) {
   const mutations = useSmsMutations();
-  const [inbox] = useState(() => new SmsInbox(viewer.membershipId, mutations, tellUnsent));
+  const [inbox] = useState(() => new SmsInbox(viewer.membershipId, mutations, tellUnsent, tellReplaced));
   useEffect(() => {
     const stop = inbox.start();
     const look = () => inbox.setFocused(document.visibilityState === "visible" && document.hasFocus());
