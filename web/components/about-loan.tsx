@@ -19,7 +19,7 @@ export function AboutLoan({ contactId, loanId, children }: AboutLoanProps) {
     <Link
       href={`/loans/${encodeURIComponent(loanKey)}`}
       title={`Open ${loanKey}`}
-      className="underline decoration-foreground/25 underline-offset-4 hover:decoration-foreground"
+      className="underline decoration-foreground/25 underline-offset-2 hover:decoration-foreground"
     >
       {children}
     </Link>

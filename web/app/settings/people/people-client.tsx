@@ -62,7 +62,7 @@ const tell = (title: string, ...sentences: string[]) =>
 async function tellOfLoans(member: Member, open: (href: string) => void): Promise<void> {
   const count = await convex.query(api.loans.heldBy, { membershipId: member._id }).catch(() => 0);
   if (count === 0) return;
-  const loans = count === 1 ? "1 loan waits" : `${count.toLocaleString(LOCALE)} loans wait`;
+  const loans = count === 1 ? "1 Loan Waits" : `${count.toLocaleString(LOCALE)} Loans Wait`;
   const id = `loans of ${member._id}`;
   const onClick = () => {
     toastManager.close(id);
