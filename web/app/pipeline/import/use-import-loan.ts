@@ -45,7 +45,7 @@ export function useImportLoan() {
       if (notes.length > 0)
         toastManager.add({
           type: "info",
-          title: "Compare the Imported Loan",
+          title: `Compare ${identifier} With Its File`,
           description: notes.join(" "),
           timeout: 0,
         });
