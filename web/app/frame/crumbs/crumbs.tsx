@@ -14,6 +14,15 @@ import { usePathname } from "@/lib/navigation/router-context";
 /** "LAK-001" is a name, not words. */
 const LOAN_KEY = /^[A-Z\d]+-\d+$/;
 
+/** Names that can't be told from their address. */
+const NAMES: Record<string, string> = {
+  "pre-approval-letter": "Pre-Approval Letter",
+  "rules-of-engagement": "Rules of Engagement",
+};
+
+const crumbText = (segment: string): string =>
+  LOAN_KEY.test(segment) ? segment : (NAMES[segment] ?? titleWords(segment.replaceAll("-", "_")));
+
 /** The trail that the path itself tells; `page` names a record whose address holds no words. */
 export function Crumbs({ page }: { page?: string }) {
   const segments = usePathname().split("/").filter(Boolean);
@@ -22,7 +31,7 @@ export function Crumbs({ page }: { page?: string }) {
       <BreadcrumbList>
         {segments.map((segment, index) => {
           const href = `/${segments.slice(0, index + 1).join("/")}`;
-          const text = LOAN_KEY.test(segment) ? segment : titleWords(segment.replaceAll("-", "_"));
+          const text = crumbText(segment);
           return (
             // Crumbs that stay keep their place, so that only the new ones appear.
             <Fragment key={href}>

@@ -75,7 +75,7 @@ const currencyFormat = { style: "currency", currency: "USD", minimumFractionDigi
 /** To be read and copied, not to be changed. */
 function Amount({ label, cents }: { label: string; cents: number | null }) {
   return (
-    <NumberField readOnly value={cents === null ? null : cents / 100} format={currencyFormat} className="w-36">
+    <NumberField readOnly value={cents === null ? null : cents / 100} format={currencyFormat} className="w-28">
       <NumberFieldGroup className="border-transparent bg-transparent shadow-none hover:border-transparent! dark:bg-transparent">
         <NumberFieldInput aria-label={label} placeholder="—" className="px-0 text-end" />
       </NumberFieldGroup>

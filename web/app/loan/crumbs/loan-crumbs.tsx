@@ -100,15 +100,23 @@ export const LoanCrumbsLayout = preloadable(function LoanCrumbsLayout({
 function BorrowerName({ loanKey }: { loanKey: string }) {
   const { primaryPerson } = useFastQuery(api.loans.workspace, { loanKey });
   const name = primaryPerson?.fullName;
-  return name ? <BreadcrumbItem className="truncate">{name}</BreadcrumbItem> : null;
+  if (!name) return null;
+  return (
+    <BreadcrumbItem>
+      <span className="truncate" title={name}>
+        {name}
+      </span>
+    </BreadcrumbItem>
+  );
 }
 
+/** In a short bar the borrower's name comes first: the page has its own heading. */
 const pageCrumb = (name: string) =>
   preloadable(function PageCrumb() {
     return (
       <>
-        <BreadcrumbSeparator />
-        <BreadcrumbItem>
+        <BreadcrumbSeparator className="@max-sm/bar:hidden" />
+        <BreadcrumbItem className="@max-sm/bar:hidden">
           <BreadcrumbPage>{name}</BreadcrumbPage>
         </BreadcrumbItem>
       </>

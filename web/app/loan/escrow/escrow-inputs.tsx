@@ -72,7 +72,7 @@ export function EscrowAmountInput({
       mask={MASK}
       aria-label={label}
       inputMode="decimal"
-      className="w-36 [&_input]:text-end [&_input]:font-mono [&_input]:tabular-nums"
+      className="w-40 [&_input]:text-end [&_input]:font-mono [&_input]:tabular-nums"
       value={text}
       onValueChange={change}
       {...pastedNumbers({ min: 0 })}

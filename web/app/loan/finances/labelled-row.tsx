@@ -18,7 +18,7 @@ export function LabelledRow({ title, isDense = false, children }: LabelledRowPro
   return (
     <SettingsCardRow className={isDense ? "min-h-10 py-1" : undefined}>
       <SettingsCardRowContent>
-        <SettingsCardRowTitle>{title}</SettingsCardRowTitle>
+        <SettingsCardRowTitle className="py-1">{title}</SettingsCardRowTitle>
         <SettingsCardRowActions>{children}</SettingsCardRowActions>
       </SettingsCardRowContent>
     </SettingsCardRow>

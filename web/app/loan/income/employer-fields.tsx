@@ -37,7 +37,7 @@ export function EmployerFields({ employment }: { employment: Employment }) {
         value={employerName}
         onSave={(name) => save({ employerName: name })}
       />
-      <SwitchField className="self-end">
+      <SwitchField className="self-end pb-1.5">
         <Label htmlFor={switchId}>Self-Employed</Label>
         <Switch
           id={switchId}
