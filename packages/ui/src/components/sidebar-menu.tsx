@@ -55,7 +55,7 @@ export function SidebarContent({ scrollable = true, className, ...props }: Sideb
       className={cn(
         "flex min-h-0 flex-1 flex-col",
         scrollable // Shorter than an entry: a faded one looks like one that can't be opened.
-          ? "scroll-fade [--scroll-fade-size:0.75rem] [scrollbar-width:none] overflow-x-hidden overflow-y-auto"
+          ? "scroll-fade [--scroll-fade-size:0.25rem] [scrollbar-width:none] overflow-x-hidden overflow-y-auto"
           : "overflow-hidden",
         className,
       )}
