@@ -90,6 +90,27 @@ test.each([
   expect(await stored("freddie-mac")).toBeUndefined();
 });
 
+test("marked investors alone sponsor at Loan Product Advisor, all enabled ones while none is marked", async () => {
+  const { nora } = await open();
+  const [uwm, rocket, disabled] = ["3038", "3030", "35953"] as const;
+  for (const nmlsId of [uwm, rocket, disabled]) await nora.mutation(api.orgInvestors.add, { nmlsId });
+  const set = (nmlsId: string, update: { enabled?: boolean; isSponsor?: boolean }) =>
+    nora.mutation(api.orgInvestors.update, { nmlsId, update });
+  const sponsors = async () =>
+    (await nora.query(api.orgConnections.lpaSetupOptions, {})).sponsoringLenders.map(({ key }) => key).toSorted();
+  for (const nmlsId of [uwm, rocket]) await set(nmlsId, { enabled: true });
+  await set(disabled, { isSponsor: true });
+  expect(await sponsors()).toEqual([rocket, uwm]);
+
+  await set(rocket, { isSponsor: true });
+  expect(await sponsors()).toEqual([rocket]);
+  const refused = nora.mutation(api.orgConnections.saveFreddieMac, { ...broker, sponsoringLenderKey: uwm });
+  await expect(refused).rejects.toThrow("Choose another sponsoring lender.");
+
+  await set(rocket, { isSponsor: false });
+  expect(await sponsors()).toEqual([rocket, uwm]);
+});
+
 test("a saved password of Loan Product Advisor stays while none is typed, blanks and all", async () => {
   const { company, nora, stored } = await open();
   await nora.mutation(api.orgConnections.saveFreddieMac, broker);

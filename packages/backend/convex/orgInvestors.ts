@@ -16,7 +16,7 @@ export const listMine = memberQuery({
       .query("orgInvestors")
       .withIndex("by_orgId_nmlsId", (q) => q.eq("orgId", caller.organization._id))
       .collect();
-    return investors.map(({ nmlsId, enabled }) => ({ nmlsId, enabled }));
+    return investors.map(({ nmlsId, enabled, isSponsor = false }) => ({ nmlsId, enabled, isSponsor }));
   },
 });
 
@@ -39,7 +39,10 @@ export const add = memberMutation({
 
 export const update = memberMutation({
   right: "manage",
-  args: { nmlsId: v.string(), update: organisationTables.orgInvestors.validator.pick("enabled") },
+  args: {
+    nmlsId: v.string(),
+    update: organisationTables.orgInvestors.validator.pick("enabled", "isSponsor").partial(),
+  },
   handler: async (ctx, { nmlsId, update: change }) => {
     const investor = (await investorOf(ctx, nmlsId)) ?? fail("Add this investor first.");
     await ctx.db.patch(investor._id, change);

@@ -182,7 +182,13 @@ export const organisationTables = {
     updatedAt: v.number(),
   }).index("by_membershipId", ["membershipId"]),
 
-  orgInvestors: defineTable({ orgId: vOrgId, nmlsId: v.string(), enabled: v.boolean() })
+  orgInvestors: defineTable({
+    orgId: vOrgId,
+    nmlsId: v.string(),
+    enabled: v.boolean(),
+    /** Approved to sponsor the organization at Loan Product Advisor. */
+    isSponsor: v.optional(v.boolean()),
+  })
     .index("by_orgId_nmlsId", ["orgId", "nmlsId"])
     .index("by_nmlsId_enabled", ["nmlsId", "enabled"]),
 

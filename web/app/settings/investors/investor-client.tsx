@@ -22,6 +22,7 @@ import { useSave } from "@/lib/data/use-save";
 import { useRights } from "@/lib/rights/use-rights";
 import { BrokerCompensationCard } from "./broker-compensation-card";
 import { followRateSheetFetch } from "./refresh-pricing";
+import { SponsorCard } from "./sponsor-card";
 
 export function InvestorPageClient({ investor }: { investor: InvestorDefinition }) {
   const { mayManageInvestors } = useRights();
@@ -42,6 +43,7 @@ export function InvestorPageClient({ investor }: { investor: InvestorDefinition 
         <InvestorRateSheetMenu nmlsId={nmlsId} />
       </InvestorHeading>
       <BrokerCompensationCard investorNmlsId={nmlsId} />
+      {mayManageInvestors && <SponsorCard nmlsId={nmlsId} />}
     </>
   );
 }

@@ -31,6 +31,7 @@ export const InvestorPage = preloadable<{ params: { nmlsId: string } }>(function
       </Button>
       <PreloadBoundary
         preloads={[
+          queryPreload(api.orgInvestors.listMine, {}),
           queryPreload(api.investorRateSheets.latest, { investorNmlsId }),
           queryPreload(api.investorGuidelines.latest, { investorNmlsId }),
           queryPreload(api.brokerCompensations.listForInvestor, { investorNmlsId, viewArchived: false }),

@@ -9,14 +9,16 @@ import { lpaEnvironment } from "./environment";
 
 export type LpaConfig = Extract<ConnectionConfig, { kind: "freddie-mac" }>;
 
-/** Investors that the organisation works with may submit in its place. */
+/** The enabled investors marked as sponsors; all enabled ones while nobody has marked any. */
 async function sponsoringLenders(ctx: QueryCtx, orgId: Id<"organizations">): Promise<{ key: string; name: string }[]> {
   const investors = await ctx.db
     .query("orgInvestors")
     .withIndex("by_orgId_nmlsId", (q) => q.eq("orgId", orgId))
     .collect();
-  const enabled = new Set(investors.filter((investor) => investor.enabled).map(({ nmlsId }) => nmlsId));
-  return WHOLESALE_LENDERS.filter(({ nmlsId }) => enabled.has(nmlsId)).map(({ nmlsId, name }) => ({
+  const enabled = investors.filter((investor) => investor.enabled);
+  const marked = enabled.filter(({ isSponsor }) => isSponsor);
+  const sponsors = new Set((marked.length > 0 ? marked : enabled).map(({ nmlsId }) => nmlsId));
+  return WHOLESALE_LENDERS.filter(({ nmlsId }) => sponsors.has(nmlsId)).map(({ nmlsId, name }) => ({
     key: nmlsId,
     name,
   }));

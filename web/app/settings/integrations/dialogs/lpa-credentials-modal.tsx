@@ -95,6 +95,9 @@ export function LpaCredentialsModal({ connection, setup, initialValues, initialE
   const isManaged = setup.credentialSource === "environment";
   const stored = storedValues(connection);
   const hasPassword = stored.username !== "";
+  const { sponsoringLenderKey: sponsor } = initialValues ?? stored;
+  /** Whoever sponsors no longer has to be replaced before anything is saved. */
+  const needsSponsor = sponsor !== "" && !setup.sponsoringLenders.some(({ key }) => key === sponsor);
   const test = useAction(testFreddieMac);
   const save = useMutation(saveFreddieMac).withOptimisticUpdate(showSaved);
 
@@ -202,7 +205,7 @@ export function LpaCredentialsModal({ connection, setup, initialValues, initialE
       <form.Subscribe selector={({ values }) => values.role}>
         {(role) =>
           role !== "LoanSeller" && (
-            <Collapsible>
+            <Collapsible defaultOpen={needsSponsor}>
               <CollapsibleTrigger className="flex w-fit items-center gap-1.5 font-medium">
                 <CollapsibleArrow />
                 Advanced
