@@ -10,6 +10,7 @@ import type { ValidRequest } from "../validation/request";
 import { parseVoiceTokenInput, parseVoiceTokenResponse } from "../validation/voice-token";
 import { isRedirect, type Send, TIMED_OUT } from "./client";
 import { SIGN_OUT_PATH } from "./left-sessions";
+import { SESSION_PATH } from "./session";
 
 const MAX_AUTH_RESPONSE_CHARS = 5_242_880;
 const MAX_API_RESPONSE_BYTES = 1_048_576;
@@ -61,8 +62,9 @@ export function makeRequests({
       });
       if (isRedirect(status)) throw new DesktopInputError("Auth redirects are not allowed.");
       if (body.length > MAX_AUTH_RESPONSE_CHARS) throw new DesktopInputError("The auth response was too large.");
-      // A session that ended elsewhere shows by its refusals.
-      if (status === 401 || (request.method !== "GET" && status < 400)) refresh();
+      // A session that ended elsewhere shows by its refusals, and to a page that reads it by being gone.
+      const hasEnded = status === 401 || (request.url.pathname === SESSION_PATH && parseJson(body) === null);
+      if (hasEnded || (request.method !== "GET" && status < 400)) refresh();
       return { status, body: redactAuthResponseBody(request.url.pathname, body) };
     },
 

@@ -144,6 +144,20 @@ test("another organisation shows as soon as the service goes on, when its answer
     { "velto-desktop_cookies": COOKIES },
   ));
 
+test("a page that finds no session any more isn't the only one to know", () =>
+  scene(
+    ({ auth, start, looks, keys }) =>
+      Effect.gen(function* () {
+        yield* start;
+        yield* looks(1);
+        const path = "/api/auth/get-session";
+        service.answers[path] = (_, response) => void response.end("null");
+        expect(yield* auth.authRequest({ path, method: "GET" })).toEqual({ status: 200, body: "null" });
+        yield* Effect.promise(() => vi.waitFor(() => expect(keys).toEqual(['["u1","s1","o1"]', null])));
+      }),
+    { "velto-desktop_cookies": COOKIES },
+  ));
+
 test("a sign-in link counts once, and only for a sign-in that was begun here", () =>
   scene(({ auth, shell, pushed }) =>
     Effect.gen(function* () {

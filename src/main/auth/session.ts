@@ -2,6 +2,7 @@ import type { DesktopUser } from "../preload/desktop-types";
 import { isRecord, parseJson } from "../validation/record";
 import type { Send } from "./client";
 
+export const SESSION_PATH = "/api/auth/get-session";
 const FIRST_LOOK_MS = 5000;
 
 interface SessionData {
@@ -26,7 +27,7 @@ export interface SessionStore {
 
 /** The member's session as the web service last told it. Only the service can end it: an outage keeps the last one. */
 export function makeSessionStore(send: Send, webUrl: string): SessionStore {
-  const url = new URL("/api/auth/get-session?disableCookieCache=true", webUrl);
+  const url = new URL(`${SESSION_PATH}?disableCookieCache=true`, webUrl);
   const listeners = new Set<(state: SessionState) => void>();
   let state: SessionState = { pending: true, data: null, error: null };
   let era = 0;
