@@ -1,7 +1,7 @@
 import { ConvexReactClient } from "convex/react";
 import type { FunctionReference } from "convex/server";
 import { desktop } from "../desktop";
-import { readableError } from "./readable-error";
+import { isSessionEnded, readableError } from "./readable-error";
 
 /** Also for calls that fail at once, as a query does whose failure is known already. */
 async function readably<Result>(call: () => Promise<Result>): Promise<Result> {
@@ -24,9 +24,13 @@ class BackendClient extends ConvexReactClient {
   override mutation: ConvexReactClient["mutation"] = async (...call) => {
     const forget = keep(call[0] as FunctionReference<"mutation">, call[1] ?? {});
     try {
-      return await readably(() => super.mutation(...call));
-    } finally {
+      const result = await readably(() => super.mutation(...call));
       forget();
+      return result;
+    } catch (error) {
+      // The window goes with its session, and the next one sends the change.
+      if (!isSessionEnded(error)) forget();
+      throw error;
     }
   };
   override action: ConvexReactClient["action"] = (...call) => readably(() => super.action(...call));

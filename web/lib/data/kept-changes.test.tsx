@@ -1,5 +1,6 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { toastManager } from "@velto/ui/components/toast";
+import { ConvexReactClient } from "convex/react";
 import { getFunctionName } from "convex/server";
 import { ConvexError } from "convex/values";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -67,6 +68,17 @@ test.each([
   sendKeptChanges()();
   await vi.waitFor(() => expect(localStorage).toHaveLength(0));
   expect([sent, told]).toEqual([expected, notices]);
+});
+
+test.each([
+  ["sessionEnded", 1],
+  ["other", 0],
+])("an edit outlasts the session that ended before it, and no other refusal (%s)", async (code, kept) => {
+  vi.mocked(convex.mutation).mockRestore();
+  vi.spyOn(ConvexReactClient.prototype, "mutation").mockRejectedValue(new ConvexError({ code, message: "No." }));
+  signIn("nora");
+  await expect(convex.mutation(api.loanPeople.update, edit as never)).rejects.toThrow("No.");
+  expect(localStorage).toHaveLength(kept);
 });
 
 test("of letters that had arrived all the same, nobody hears as of newer values", async () => {

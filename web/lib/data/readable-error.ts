@@ -61,6 +61,10 @@ export const isRefusal = (error: unknown): boolean => error instanceof BackendEr
 /** Whether the same change will be stored once there is room. */
 export const isUnstored = (error: unknown): boolean => error instanceof BackendError && error.code === UNSTORED;
 
+/** Nothing is wrong with what was sent: the same member can store it once they are signed in again. */
+export const isSessionEnded = (error: unknown): boolean =>
+  error instanceof BackendError && error.code === "sessionEnded";
+
 /** What a member reads about a failure: the function's own sentence, or else the given one. */
 export const failureSentence = (error: unknown, otherwise = "Try again."): string =>
   error instanceof BackendError ? error.message : otherwise;

@@ -34,7 +34,7 @@ export async function findCaller(ctx: QueryCtx): Promise<Caller> {
   if (!identity) fail("Sign in to continue.");
   const { activeOrganizationId: organizationAuthId, sessionId, subject } = identity;
   const session = typeof sessionId === "string" ? await openSession(ctx, sessionId) : null;
-  if (session?.userAuthId !== subject) fail("Sign in to continue.");
+  if (session?.userAuthId !== subject) fail("Sign in to continue.", "sessionEnded");
   const [user, organization] = await Promise.all([
     ctx.db
       .query("users")
