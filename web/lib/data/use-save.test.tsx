@@ -38,7 +38,7 @@ test("a value that failed is offered once more, but never after a newer one", as
   expect(await first).toBeUndefined();
   await expect.element(page.getByText("Try again.")).toBeVisible();
   await userEvent.click(retry);
-  expect(sent()).toEqual(["A", "A"]);
+  await expect.poll(sent).toEqual(["A", "A"]);
   calls[1]!.answer(true);
   await expect.element(retry).toBeVisible();
 
@@ -49,7 +49,7 @@ test("a value that failed is offered once more, but never after a newer one", as
   expect(await Promise.all([second, third])).toEqual([undefined, null]);
   // The name that counts is saved.
   await expect.element(page.getByText("Try again.")).not.toBeInTheDocument();
-  expect(sent()).toEqual(["A", "A", "B", "C"]);
+  await expect.poll(sent).toEqual(["A", "A", "B", "C"]);
 });
 
 /** Saves fields of a person by the given mutation. */
