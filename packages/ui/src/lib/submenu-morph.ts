@@ -150,6 +150,9 @@ export function morphSubmenu(
   const placement = new MutationObserver(schedulePreparation);
   placement.observe(positioner, { attributes: true, attributeFilter: ["style", "data-side"] });
   const patience = setTimeout(() => {
+    // On a busy machine no frame may have come by now, though the place is known.
+    prepare();
+    if (animation) return;
     stopWaiting();
     card.setAttribute("data-submenu-ready", "");
     releaseSurface();

@@ -15,6 +15,7 @@ test("a step is moved by keys, and its places are told by name", async () => {
   await render(<SequenceBuilder {...{ steps, changeSequence }} selectedId={undefined} onSelect={() => {}} />);
   (page.getByRole("button", { name: "Send a Text" }).element() as HTMLElement).focus();
   const said = page.getByRole("status");
+  await expect.element(said).toBeInTheDocument();
   await userEvent.keyboard(" ");
   await expect.element(said).toHaveTextContent("Moving Send a Text, step 1.");
   await userEvent.keyboard("{ArrowDown}");
