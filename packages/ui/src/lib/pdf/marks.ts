@@ -65,7 +65,8 @@ export function respectMarks(engine: PdfEngine, drawnOn: (documentId: string) =>
       const opening = new Task<PdfDocumentObject, PdfErrorReason>();
       const steps = new TaskSequence(opening);
       const open = async () => {
-        const document = await steps.run(() => openUrl(file, options));
+        // The kit asks for that, but not when it opens a locked file with its password: pages on their side then stood upside down.
+        const document = await steps.run(() => openUrl(file, { ...options, normalizeRotation: true }));
         // A file whose marks can't be read still has its pages.
         const marks = await steps.run(() => readAll(document)).catch((): Marks => ({}));
         for (const note of Object.values(marks).flat().filter(isUndrawn))

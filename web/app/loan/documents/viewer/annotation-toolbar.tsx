@@ -72,11 +72,14 @@ function useDownload(documentId: string): (() => void) | undefined {
   const file = openedWith.get(documentId);
   if (!registry || !annotations || !file) return;
   const save = async () => {
+    // The kit remembers marks that were taken back, too.
+    const drawn = annotations.forDocument(documentId).getAnnotations();
+    const marks = drawn
+      .filter(({ commitState }) => !["synced", "deleted"].includes(commitState))
+      .map(({ object }) => object);
     const response = await fetch(file.url);
     if (!response.ok) throw new Error(`The file's address answers ${response.status}.`);
     const content = await response.arrayBuffer();
-    const drawn = annotations.forDocument(documentId).getAnnotations();
-    const marks = drawn.filter(({ commitState }) => commitState !== "synced").map(({ object }) => object);
     if (marks.length === 0) return saveFile(asPdf(content), name);
     const copy = await copyWithMarks(registry.getEngine(), { content, password: file.password }, marks);
     saveFile(asPdf(copy), name.replace(/(\.pdf)?$/i, " with marks.pdf"));

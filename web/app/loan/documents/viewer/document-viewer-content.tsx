@@ -18,7 +18,7 @@ function useDocumentsInStep(
 ) {
   const { provides: manager } = useDocumentManagerCapability();
   const { provides: histories } = useHistoryCapability();
-  const names = useRef(new Map<string, string>());
+  const files = useRef(new Map<string, { name: string; arrival: Promise<unknown> }>());
   const openings = useRef(0);
   useEffect(() => {
     if (!manager) return;
@@ -26,23 +26,25 @@ function useDocumentsInStep(
     const isDrawnOn = (name: string) =>
       manager.getDocumentState(name)?.status === "loaded" &&
       histories?.forDocument(name).getHistoryState().global.canUndo === true;
-    for (const [id, name] of names.current) {
+    for (const [id, { name, arrival }] of files.current) {
       const { url, renditionKey } = listed.get(id) ?? {};
       // A newer file takes the place of the one on screen, unless that would take away what was drawn on it.
       if (url === openedWith.get(name)?.url || (url && !accepted.has(renditionKey) && isDrawnOn(name))) continue;
-      names.current.delete(id);
+      files.current.delete(id);
       openedWith.delete(name);
-      manager.closeDocument(name).wait(ignore, ignore);
+      // Of one that is still on its way the kit knows nothing to close, and it would stay in the engine.
+      void arrival.then(() => manager.closeDocument(name).wait(ignore, ignore));
     }
     for (const { id, name, url, renditionKey } of documents) {
-      if (!url || names.current.has(id)) continue;
+      if (!url || files.current.has(id)) continue;
       openings.current += 1;
       const documentId = nameInKit(id, openings.current, renditionKey);
-      names.current.set(id, documentId);
       openedWith.set(documentId, { url });
-      manager.openDocumentUrl({ documentId, name, url, autoActivate: id === activeDocumentId }).wait(ignore, ignore);
+      const opening = manager.openDocumentUrl({ documentId, name, url, autoActivate: id === activeDocumentId });
+      const arrival = opening.toPromise().then(({ task }) => task.toPromise());
+      files.current.set(id, { name: documentId, arrival: arrival.catch(ignore) });
     }
-    const active = names.current.get(activeDocumentId ?? "");
+    const active = files.current.get(activeDocumentId ?? "")?.name;
     if (active && manager.isDocumentOpen(active)) manager.setActiveDocument(active);
   }, [manager, histories, documents, activeDocumentId, accepted]);
 }

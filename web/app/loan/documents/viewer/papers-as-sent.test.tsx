@@ -97,6 +97,7 @@ test("marks that came with a paper look as sent, and leave as they came", async 
   expect(own).toMatch(/^\/Square .* with its look$/);
   expect(others).toEqual([]);
   await page.getByRole("button", { name: "Undo" }).click();
+  expect(await download()).toEqual(bytes);
 });
 
 test("what was filled in and noted on a paper is found", async () => {
