@@ -19,6 +19,8 @@ const WALLS = [
   {
     in: "packages/backend/convex/partners/",
     refuse: [...MACHINE, ...SCREENS, ...PROGRAMS],
+    // Where a name leads, only Node.js can tell.
+    but: [["packages/backend/convex/partners/fetchOutside.ts", ["node:"]]],
     why: "Functions know neither screens nor machines.",
   },
   {

@@ -3,12 +3,12 @@ import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { fail } from "./lib/errors";
 import { internalQuery, memberAction } from "./lib/functions";
-import { encompassConnection, openEncompassLogin } from "./lib/loan/loanSystems";
+import { type ConnectedLoanSystem, connectedLoanSystem, openEncompassLogin } from "./lib/loan/loanSystems";
 import { encompass } from "./partners/encompass";
 
 export const connection = internalQuery({
   args: { orgId: v.id("organizations") },
-  handler: (ctx, { orgId }) => encompassConnection(ctx, orgId),
+  handler: (ctx, { orgId }) => connectedLoanSystem(ctx, orgId, "encompass"),
 });
 
 /** The application that Encompass keeps under a number, as a loan file. It becomes a loan as any other file does. */
@@ -17,10 +17,9 @@ export const file = memberAction({
   args: { number: v.string() },
   handler: async (ctx, { number }): Promise<string> => {
     const orgId: Id<"organizations"> = ctx.caller.organization._id;
-    const config: Awaited<ReturnType<typeof encompassConnection>> = await ctx.runQuery(
-      internal.encompassLoans.connection,
-      { orgId },
-    );
+    const config: ConnectedLoanSystem<"encompass"> | null = await ctx.runQuery(internal.encompassLoans.connection, {
+      orgId,
+    });
     if (!config) fail("This organization doesn't use Encompass.");
     const found = await encompass().loanFile(openEncompassLogin(config, orgId), number.trim());
     return found ?? fail("Encompass has no loan of this number.");

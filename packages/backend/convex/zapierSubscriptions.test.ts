@@ -2,8 +2,9 @@ import { createHmac } from "node:crypto";
 import { parseMismo34Loan } from "@velto/mismo/mismo-34-loan";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { api } from "./_generated/api";
-import { addOrganization, startBackend } from "./lib/fixture.support";
+import { addOrganization, type Organization, startBackend } from "./lib/fixture.support";
 import { seal } from "./lib/files/seal";
+import { loanFileOf, openLoanFile } from "./lib/loan/loanFile";
 
 beforeEach(() => vi.useFakeTimers({ now: Date.parse("2026-03-10T15:00:00Z") }));
 afterEach(() => {
@@ -11,6 +12,18 @@ afterEach(() => {
   vi.unstubAllEnvs();
   vi.unstubAllGlobals();
 });
+
+const connectArive = ({ team, as }: Organization, key: string) =>
+  as("Nora").mutation(api.orgConnections.insert, {
+    config: {
+      category: "los",
+      kind: "arive",
+      address: "https://arive.example/loans",
+      keyEncrypted: seal(key, team.orgId),
+      portalUrl: "https://portal.example/",
+    },
+    status: "healthy",
+  });
 
 test("a loan goes to ARIVE, again after a refusal or changes, and its list tells what became of it there", async () => {
   const backend = startBackend();
@@ -21,7 +34,7 @@ test("a loan goes to ARIVE, again after a refusal or changes, and its list tells
   const send = () => nora.mutation(api.zapierSubscriptions.kickoffLoanExport, { loanKey });
   await expect(send()).rejects.toThrow("This organization doesn't use ARIVE.");
   const { orgId } = company.team;
-  await backend.run((ctx) => ctx.db.patch(orgId, { los: "arive" }));
+  await connectArive(company, "shared");
   const [person] = await nora.query(api.loanPeople.listForLoan, {
     teamIdentifier: company.team.identifier,
     loanNumber: "1",
@@ -51,15 +64,18 @@ test("a loan goes to ARIVE, again after a refusal or changes, and its list tells
     "could not take over the loan: it refused the loan",
   ]);
 
-  vi.stubEnv("ARIVE_KEY", "shared");
+  const other = await addOrganization(backend, "other", { Nora: "admin" });
+  await connectArive(other, "theirs");
   vi.stubEnv("ENCOMPASS_KEY", "other");
-  const report = async (body: object, key = "shared", path = "/arive") => {
+  const report = async (body: object, key = "shared", path = `/arive/${orgId}`) => {
     const text = JSON.stringify(body);
     const signature = createHmac("sha256", key).update(text).digest("hex");
     const headers = { "x-signature": signature };
     return (await backend.fetch(path, { method: "POST", body: text, headers })).status;
   };
   expect(await report({ loanId, status: "returned" }, "guessed")).toBe(401);
+  expect(await report({ loanId, status: "returned" }, "theirs")).toBe(401);
+  expect(await report({ loanId, status: "returned" }, "theirs", `/arive/${other.team.orgId}`), "our loan").toBe(404);
   expect(await report({ loanId, status: "funded" })).toBe(400);
   expect(await report({ loanId, status: "returned" }, "shared", "/encompass")).toBe(401);
   expect(await report({ loanId, status: "returned" }, "other", "/encompass"), "not its loan").toBe(404);
@@ -86,7 +102,7 @@ test("a loan arrives there with its father's son, its flat and its amount", asyn
   const backend = startBackend();
   const company = await addOrganization(backend, "coo", { Nora: "admin" });
   const { _id } = await company.addLoan({ officer: "Nora" });
-  await backend.run(async (ctx) => {
+  const xml = await backend.run(async (ctx) => {
     const loan = (await ctx.db.get(_id))!;
     const person = await ctx.db.query("loanPeople").first();
     await ctx.db.patch(person!._id, { firstName: "José", lastName: "O'Neil-Smith", suffixName: "Jr." });
@@ -94,16 +110,10 @@ test("a loan arrives there with its father's son, its flat and its amount", asyn
     await ctx.db.patch(property!._id, { unitNumber: "4B" });
     // As a loan file leaves it that states the note alone.
     await ctx.db.patch(loan.activeScenarioId!, { baseLoanAmountCents: undefined, noteAmountCents: 38_600_050 });
+    const scenario = (await ctx.db.get(loan.activeScenarioId!))!;
+    return openLoanFile(await loanFileOf(ctx, loan, scenario), loan.orgId);
   });
-  vi.stubEnv("ARIVE_ADDRESS", "https://arive.example/loans");
-  const arive = vi.fn<typeof fetch>(async () => Response.json({ loanId: "7" }));
-  vi.stubGlobal("fetch", arive);
-  await company
-    .as("Nora")
-    .mutation(api.zapierSubscriptions.kickoffLoanExport, { loanKey: `${company.team.identifier}-1` });
-  await backend.finishAllScheduledFunctions(() => vi.advanceTimersByTime(4000));
-  const { loanFile } = JSON.parse(arive.mock.lastCall?.[1]?.body as string) as { loanFile: string };
-  expect(parseMismo34Loan(loanFile).data).toMatchObject({
+  expect(parseMismo34Loan(xml).data).toMatchObject({
     borrowers: [{ contact: { firstName: "José", lastName: "O'Neil-Smith", suffix: "Jr." } }],
     subjectProperty: { unitNumber: "4B" },
     loanSetup: { loanAmount: 386_000.5 },
@@ -140,22 +150,22 @@ test("Encompass takes a loan, and gives its own ones", async () => {
   expect(imported).toMatchObject({ borrowerName: "Idris Fenwick", encompassLoanId: "4417" });
 });
 
-test("a deployment that is connected to ARIVE keeps all its companies' loans there", async () => {
-  const backend = startBackend();
-  const company = await addOrganization(backend, "coo", { Nora: "admin" });
+test("a company keeps its loans in ARIVE from the day it connects it to the day it switches it off", async () => {
+  const company = await addOrganization(startBackend(), "coo", { Nora: "admin" });
+  const nora = company.as("Nora");
   const read = async () => {
-    const { los } = await company.as("Nora").query(api.organizations.getMine, {});
-    return [los, await company.as("Nora").query(api.ariveConfigs.getMine, {})];
+    const { los } = await nora.query(api.organizations.getMine, {});
+    return [los, await nora.query(api.ariveConfigs.getMine, {})];
   };
   expect(await read()).toEqual([undefined, null]);
-  vi.stubEnv("ARIVE_ADDRESS", "https://arive.example/loans");
-  expect(await read()).toEqual(["arive", null]);
-  vi.stubEnv("ARIVE_PORTAL", "https://portal.example/");
+  const id = await connectArive(company, "shared");
   expect(await read()).toEqual(["arive", { portalUrl: "https://portal.example/" }]);
-  const name = (portalUrl: string) => company.as("Nora").mutation(api.ariveConfigs.setPortal, { portalUrl });
-  await expect(name("javascript:alert(1)")).rejects.toThrow("https://");
-  await name(" https://own.example/ ");
-  expect(await read()).toEqual(["arive", { portalUrl: "https://own.example/" }]);
-  await name("");
-  expect(await read()).toEqual(["arive", { portalUrl: "https://portal.example/" }]);
+  const typed = { category: "los", kind: "arive", address: "https://own.example/", keyEncrypted: "" } as const;
+  const change = (config: object) =>
+    nora.mutation(api.orgConnections.update, { id, update: { config: { ...typed, ...config } } });
+  await expect(change({}), "another address gets no stored key").rejects.toThrow("Enter your API key.");
+  await expect(change({ portalUrl: "javascript:alert(1)" })).rejects.toThrow("https://");
+  await expect(change({ address: "file:///etc/passwd" })).rejects.toThrow("https://");
+  await nora.mutation(api.orgConnections.update, { id, update: { status: "disabled" } });
+  expect(await read()).toEqual([undefined, null]);
 });

@@ -81,6 +81,7 @@ export const settingsRoutes: FeatureRoutes = {
     }),
     integrationPage(":slug", "IntegrationCatalogPage", "IntegrationLoading"),
     integrationPage("encompass", "EncompassPage", "EncompassLoading"),
+    integrationPage("arive", "ArivePage", "AriveLoading"),
     settingsPage("integrations/fannie-mae", () => import("./integrations/fannie-mae-page"), "FannieMaePage", {
       loading: screen(integrationSkeletons, "FannieMaePageLoading"),
     }),

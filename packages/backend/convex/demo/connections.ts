@@ -7,7 +7,11 @@ import type { Demo } from "./people";
 type Config = Doc<"orgConnections">["config"];
 
 /** Leaves what is there already. */
-async function connect(ctx: MutationCtx, orgId: Id<"organizations">, config: Config): Promise<Id<"orgConnections">> {
+export async function connect(
+  ctx: MutationCtx,
+  orgId: Id<"organizations">,
+  config: Config,
+): Promise<Id<"orgConnections">> {
   const known = await connectionOfKind(ctx, orgId, config.kind);
   return known?._id ?? saveConnection(ctx, orgId, { config, status: "healthy" });
 }

@@ -1,11 +1,13 @@
 import type { Doc } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
+import { seal } from "../lib/files/seal";
 import { createLoan } from "../lib/loan/createLoan";
 import { insertLeadSource } from "../lib/organization/leadSources";
+import { connect } from "./connections";
 import { DAY, demoBorrowers, demoProperty, demoScenario } from "./facts";
 import { DEMO_LOANS } from "./loanTable";
 import { loanWithKey } from "./loans";
-import { type Demo, type Member, WEBSITE } from "./people";
+import { type Member, WEBSITE } from "./people";
 
 /** A small company beside the main one, so that the organisation switcher leads somewhere. */
 export async function furnishSecondOrganization(
@@ -53,15 +55,19 @@ export async function furnishSecondOrganization(
 }
 
 /** The small company keeps its loans in ARIVE; in the main one, loans begin with their credit. */
-export async function chooseLoanSystem(ctx: MutationCtx, { orgId }: Demo): Promise<void> {
-  await ctx.db.patch(orgId, { los: undefined });
+export async function connectArive(ctx: MutationCtx): Promise<void> {
   const other = await ctx.db
     .query("organizations")
-    .filter((q) => q.eq(q.field("slug"), "osprey-hollow"))
+    .withIndex("by_slug", (q) => q.eq("slug", "osprey-hollow"))
     .first();
-  if (!other || other.los === "arive") return;
-  await ctx.db.patch(other._id, { los: "arive" });
-  await ctx.db.insert("ariveConfigs", { orgId: other._id, portalUrl: "https://portal.tallowbridge.example/" });
+  if (!other) return;
+  await connect(ctx, other._id, {
+    category: "los",
+    kind: "arive",
+    address: "https://arive.tallowbridge.example/loans",
+    keyEncrypted: seal("tallow-and-wick", other._id),
+    portalUrl: "https://portal.tallowbridge.example/",
+  });
   const teams = await ctx.db
     .query("teams")
     .withIndex("by_orgId_identifier", (q) => q.eq("orgId", other._id))
@@ -71,5 +77,5 @@ export async function chooseLoanSystem(ctx: MutationCtx, { orgId }: Demo): Promi
     other._id,
     `${teams.find(({ identifier }) => identifier !== "HOL")?.identifier}-2`,
   );
-  if (exported) await ctx.db.patch(exported._id, { ariveLoanId: "ARV-2" });
+  if (exported && !exported.ariveLoanId) await ctx.db.patch(exported._id, { ariveLoanId: "ARV-2" });
 }

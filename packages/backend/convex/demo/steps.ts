@@ -27,7 +27,7 @@ import { addDemoNotes } from "./notes";
 import { addDemoNotifications, addManyNotifications, storeMessages } from "./notifications";
 import { addOfficersInboxes } from "./officers";
 import { type Demo, type Member, WEBSITE } from "./people";
-import { chooseLoanSystem, furnishSecondOrganization } from "./secondOrganization";
+import { connectArive, furnishSecondOrganization } from "./secondOrganization";
 import { addDemoSequences } from "./sequences";
 import { furnishOrganization, seatOffice } from "./setting";
 import { addDemoTasks, storeMessage } from "./tasks";
@@ -93,7 +93,7 @@ const demoSteps: Record<string, DemoStep> = {
   conversation: { run: addDemoConversation },
   sequences: { run: addDemoSequences },
   incomes: { run: addDemoIncomes },
-  "loan system": { run: chooseLoanSystem },
+  ARIVE: { run: connectArive },
   connections: { run: addDemoConnections },
   credit: prepared({ prepare: drawDemoReports, run: addDemoCredit }),
   findings: prepared({ prepare: drawDemoFindings, run: addDemoFindings }),

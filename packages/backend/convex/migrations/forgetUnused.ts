@@ -13,3 +13,8 @@ export const showAllChats = changeRows("chats", ({ isHidden }) =>
 export const forgetFirstReasoning = changeRows("agentOptions", ({ defaultReasoningLevel }) =>
   defaultReasoningLevel === undefined ? null : { defaultReasoningLevel: undefined },
 );
+
+/** Where a company keeps its loans is told by what it has connected. */
+export const forgetLoanSystems = changeRows("organizations", ({ los }) =>
+  los === undefined ? null : { los: undefined },
+);

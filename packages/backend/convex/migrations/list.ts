@@ -13,7 +13,7 @@ import { forgetAdminLogins } from "./forgetAdminLogins";
 import { forgetBusinessInfo } from "./forgetBusinessInfo";
 import { forgetContacts } from "./forgetContacts";
 import { forgetEmptyFees } from "./forgetEmptyFees";
-import { forgetFirstReasoning, forgetPriorities, showAllChats } from "./forgetUnused";
+import { forgetFirstReasoning, forgetLoanSystems, forgetPriorities, showAllChats } from "./forgetUnused";
 import { forgetUnits } from "./forgetUnits";
 import { joinTeams } from "./joinTeams";
 import { keepRefusals } from "./keepRefusals";
@@ -77,4 +77,5 @@ export const migrations: Record<string, Migration> = {
   forgetPriorities,
   showAllChats,
   forgetFirstReasoning,
+  forgetLoanSystems,
 };

@@ -8,7 +8,6 @@ export interface PartnerAccess {
 
 /** Each begins the names of its environment variables: `CREDIT` has `CREDIT_ADDRESS` and `CREDIT_KEY`. */
 const SETTINGS = [
-  "ARIVE",
   "BORROWER_PORTAL",
   "CREDIT",
   "DOCUMENT_READER",

@@ -14,6 +14,16 @@ export const vEncompassConfig = v.object({
   passwordEncrypted: v.string(),
 });
 
+export const vAriveConfig = v.object({
+  category: v.literal("los"),
+  kind: v.literal("arive"),
+  /** Takes loans. */
+  address: v.string(),
+  keyEncrypted: v.string(),
+  /** Where members open them. */
+  portalUrl: text,
+});
+
 export const vLodestarConfig = v.object({
   category: v.literal("feesAndTaxes"),
   kind: v.literal("lodestar"),
@@ -46,6 +56,7 @@ export const vCreditConfig = v.object({
 /** Settings of one connection; `kind` names the partner. Members whose names end in "Encrypted" hold sealed texts. */
 export const vConnectionConfig = v.union(
   vEncompassConfig,
+  vAriveConfig,
   vFreddieMacConfig,
   v.object({
     category: v.literal("aus"),

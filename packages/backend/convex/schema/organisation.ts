@@ -52,7 +52,6 @@ export const organisationTables = {
     address: v.optional(vCompanyAddress),
     businessHours: v.optional(vBusinessHours),
     imageUrl: v.optional(v.string()),
-    los: v.optional(v.string()),
   })
     .index("by_authId", ["authId"])
     .index("by_slug", ["slug"]),
@@ -152,8 +151,6 @@ export const organisationTables = {
     sequenceReplyHandlingEnabled: v.boolean(),
     propertyTaxTrigger: literals("qualifying_credit", "valid_address"),
   }).index("by_orgId", ["orgId"]),
-
-  ariveConfigs: defineTable({ orgId: vOrgId, portalUrl: v.optional(v.string()) }).index("by_orgId", ["orgId"]),
 
   orgConnections: defineTable({
     orgId: vOrgId,

@@ -11,8 +11,8 @@ import {
 test("the catalogue is complete, and each service has an address of its own", () => {
   const entries = Object.values(INTEGRATION_CATALOG).flat();
   expect([entries.length, new Set(entries.map(({ slug }) => slug)).size]).toEqual([71, 71]);
-  expect(INTEGRATION_GROUPS.map(({ definitions }) => definitions.length)).toEqual([1, 2, 17, 42, 1]);
-  expect(new Set(ALL_INTEGRATIONS.map(({ kind }) => kind)).size).toBe(63);
+  expect(INTEGRATION_GROUPS.map(({ definitions }) => definitions.length)).toEqual([2, 2, 17, 42, 1]);
+  expect(new Set(ALL_INTEGRATIONS.map(({ kind }) => kind)).size).toBe(64);
   expect(entries.every(({ domain }) => domain)).toBe(true);
 });
 

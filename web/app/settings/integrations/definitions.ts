@@ -36,6 +36,7 @@ const connection = (kind: string, title: string, description: string, domain: st
 
 export const INTEGRATIONS = {
   encompass: connection("encompass", "Encompass", "Sync loan data with Encompass", "icemortgagetechnology.com"),
+  arive: connection("arive", "ARIVE", "Hand loans over to ARIVE", "arive.com"),
   fannieMae: connection("fannie-mae", "Fannie Mae", "Run Desktop Underwriter from loan data", "fanniemae.com"),
   freddieMac: connection("freddie-mac", "Freddie Mac", "Run Loan Product Advisor from loan data", "freddiemac.com"),
   plaid: connection("plaid", "Plaid", "Verify assets & income with Plaid", "plaid.com"),
@@ -74,7 +75,7 @@ const VERIFICATION_INTEGRATIONS: readonly VerificationDefinition[] = LPA_AIM_PRO
 );
 
 export const INTEGRATION_GROUPS: readonly { title: string; definitions: readonly IntegrationDefinition[] }[] = [
-  { title: "Loan Origination System (LOS)", definitions: [INTEGRATIONS.encompass] },
+  { title: "Loan Origination System (LOS)", definitions: [INTEGRATIONS.encompass, INTEGRATIONS.arive] },
   { title: "Automated Underwriting System (AUS)", definitions: [INTEGRATIONS.fannieMae, INTEGRATIONS.freddieMac] },
   { title: "Verification", definitions: VERIFICATION_INTEGRATIONS },
   { title: "Credit Reports", definitions: CREDIT_INTEGRATIONS },

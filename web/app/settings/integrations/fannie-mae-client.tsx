@@ -1,6 +1,5 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { Button } from "@velto/ui/components/button";
-import { DialogFooter } from "@velto/ui/components/dialog";
 import { ChevronDownSmall } from "@velto/ui/components/icons/16px/chevron-down-small";
 import { Cross } from "@velto/ui/components/icons/16px/cross";
 import { SquareArrowTopRight16 } from "@velto/ui/components/icons/16px/square-arrow-top-right";
@@ -18,7 +17,6 @@ import { StatusDot } from "@velto/ui/components/status-dot";
 import { useAction } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
 import { useState } from "react";
-import { globalDialog } from "@/app/frame/dialogs/global-dialog";
 import {
   SettingsCard,
   SettingsCardHeader,
@@ -32,12 +30,12 @@ import {
 } from "@/components/settings/settings-card";
 import { useFastQuery } from "@/lib/data/queries";
 import { showFailure } from "@/lib/data/show-failure";
-import { useSave } from "@/lib/data/use-save";
 import { followLink } from "@/lib/navigation/location";
 import { DO_PORTAL_ADDRESS } from "@/lib/public-addresses";
 import { useRights } from "@/lib/rights/use-rights";
 import type { OrgConnection } from "./connection-writes";
 import { INTEGRATIONS } from "./definitions";
+import { useDisconnect } from "./disconnect";
 import { openFannieMae } from "./open-integration";
 
 const useConnection = () => useFastQuery(api.orgConnections.getByKind, { kind: "fannie-mae" }) ?? undefined;
@@ -91,38 +89,7 @@ export function FannieMaePageClient() {
 
 function ConnectionMenu({ connection }: { connection: OrgConnection }) {
   const { mayConnectServices } = useRights();
-  const update = useSave(api.orgConnections.update, {
-    title: "Couldn't Disconnect Fannie Mae",
-    advice: "Try disconnecting again.",
-    show: (store, { id, update: { status = "disabled" } }) => {
-      const kind = { kind: "fannie-mae" };
-      const single = store.getQuery(api.orgConnections.getByKind, kind);
-      if (single?._id === id) store.setQuery(api.orgConnections.getByKind, kind, { ...single, status });
-      const rows = store.getQuery(api.orgConnections.listForOrg, {});
-      const changed = rows?.map((row) => (row._id === id ? { ...row, status } : row));
-      if (changed) store.setQuery(api.orgConnections.listForOrg, {}, changed);
-    },
-  });
-  const disconnect = () => {
-    globalDialog.close();
-    void update({ id: connection._id, update: { status: "disabled" } });
-  };
-  const confirm = () =>
-    globalDialog.openWithPayload({
-      title: "Disconnect Fannie Mae?",
-      description:
-        "This disables the Fannie Mae integration for your organization. You can enable it again at any time.",
-      content: (
-        <DialogFooter>
-          <Button variant="ghost" onClick={() => globalDialog.close()}>
-            Cancel
-          </Button>
-          <Button variant="destructive" onClick={disconnect}>
-            Disconnect
-          </Button>
-        </DialogFooter>
-      ),
-    });
+  const confirm = useDisconnect(connection, "Fannie Mae");
   return (
     <MenuRoot>
       <MenuTrigger render={<Button variant="ghost" />}>

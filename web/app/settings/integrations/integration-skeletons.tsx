@@ -218,6 +218,7 @@ const detailsLoading = (definition: IntegrationDefinition, variant?: Variant) =>
   preloadable(() => <IntegrationDetailsSkeleton definition={definition} variant={variant} />);
 
 export const EncompassLoading = detailsLoading(INTEGRATIONS.encompass);
+export const AriveLoading = detailsLoading(INTEGRATIONS.arive);
 export const FannieMaePageLoading = detailsLoading(INTEGRATIONS.fannieMae, "fannie");
 export const FreddieMacLoading = detailsLoading(INTEGRATIONS.freddieMac);
 export const PlaidLoading = detailsLoading(INTEGRATIONS.plaid);

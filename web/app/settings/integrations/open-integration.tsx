@@ -12,6 +12,10 @@ const EncompassCredentialsModal = dynamic(
   async () => (await import("./dialogs/encompass-credentials-modal")).EncompassCredentialsModal,
   loading,
 );
+const AriveCredentialsModal = dynamic(
+  async () => (await import("./dialogs/arive-credentials-modal")).AriveCredentialsModal,
+  loading,
+);
 const AusCredentialsModal = dynamic(
   async () => (await import("./dialogs/aus-credentials-modal")).AusCredentialsModal,
   loading,
@@ -23,7 +27,7 @@ const CatalogCredentialsModal = dynamic(
 
 /** Secrets are typed again each time. */
 function encompassValues(connection: OrgConnection | undefined): EncompassValues {
-  if (connection?.config.category !== "los") return encompassDefaults;
+  if (connection?.config.kind !== "encompass" || !("instanceId" in connection.config)) return encompassDefaults;
   const { clientId, instanceId, username } = connection.config;
   return {
     step1: { ...encompassDefaults.step1, clientId, instanceId },
@@ -64,7 +68,9 @@ export function openIntegrationDialog({ connection, integration, lpaSetup }: Int
   openCredentials(
     connection,
     integration,
-    integration.kind === "encompass" ? (
+    integration.kind === "arive" ? (
+      <AriveCredentialsModal connection={connection} />
+    ) : integration.kind === "encompass" ? (
       <EncompassCredentialsModal connection={connection} defaultValues={encompassValues(connection)} />
     ) : (
       <AusCredentialsModal connection={connection} integration={integration} lpaSetup={lpaSetup} />

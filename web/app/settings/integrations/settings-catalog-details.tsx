@@ -19,6 +19,8 @@ interface SettingsCatalogDetailsProps {
   pending?: boolean;
   /** The member can't do it. */
   disabled?: boolean;
+  /** Stands before the action. */
+  beside?: ReactNode;
   children?: ReactNode;
 }
 
@@ -30,6 +32,7 @@ export function SettingsCatalogDetails({
   sectionTitle = "Connection",
   pending = false,
   disabled = false,
+  beside,
   children,
 }: SettingsCatalogDetailsProps) {
   return (
@@ -40,9 +43,12 @@ export function SettingsCatalogDetails({
           <SettingsCardList>
             <SettingsCardRow>
               <SettingsCardRowTitle>{sectionTitle}</SettingsCardRowTitle>
-              <Button variant="outline" loading={pending} disabled={disabled} onClick={onAction}>
-                {actionLabel}
-              </Button>
+              <div className="flex gap-2">
+                {beside}
+                <Button variant="outline" loading={pending} disabled={disabled} onClick={onAction}>
+                  {actionLabel}
+                </Button>
+              </div>
             </SettingsCardRow>
           </SettingsCardList>
         </SettingsCardPanel>

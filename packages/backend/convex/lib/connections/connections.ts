@@ -12,7 +12,7 @@ export type ConnectionConfig = Connection["config"];
 export type ConnectionStatus = Connection["status"];
 
 /** Sealed where they are stored, and given to nobody. */
-const SECRETS = ["password", "passwordEncrypted", "clientSecretEncrypted"] as const;
+const SECRETS = ["password", "passwordEncrypted", "clientSecretEncrypted", "keyEncrypted"] as const;
 type Secrets = { [Name in (typeof SECRETS)[number]]?: string };
 
 export const connectionsOf = (ctx: QueryCtx, orgId: Id<"organizations">): Promise<Connection[]> =>
