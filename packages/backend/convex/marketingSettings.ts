@@ -62,6 +62,7 @@ export const create = memberMutation({
 });
 
 const FIELD_NAMES: Record<string, string> = {
+  displayName: "Name in Letters",
   domain: "Website",
   brandColor: "Brand Color",
   supportPhoneNumber: "Phone",
@@ -75,6 +76,7 @@ export const update = memberMutation({
   args: {
     id: v.string(),
     update: organisationTables.marketingSettings.validator.pick(
+      "displayName",
       "domain",
       "brandColor",
       "supportPhoneNumber",

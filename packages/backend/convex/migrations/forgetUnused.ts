@@ -18,3 +18,10 @@ export const forgetFirstReasoning = changeRows("agentOptions", ({ defaultReasoni
 export const forgetLoanSystems = changeRows("organizations", ({ los }) =>
   los === undefined ? null : { los: undefined },
 );
+
+/** Letters have the company's website and its uploaded logo. */
+export const forgetSecondSites = changeRows("marketingSettings", ({ customDomain, squareLogoUrl }) =>
+  customDomain === undefined && squareLogoUrl === undefined
+    ? null
+    : { customDomain: undefined, squareLogoUrl: undefined },
+);

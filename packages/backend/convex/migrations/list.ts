@@ -13,7 +13,13 @@ import { forgetAdminLogins } from "./forgetAdminLogins";
 import { forgetBusinessInfo } from "./forgetBusinessInfo";
 import { forgetContacts } from "./forgetContacts";
 import { forgetEmptyFees } from "./forgetEmptyFees";
-import { forgetFirstReasoning, forgetLoanSystems, forgetPriorities, showAllChats } from "./forgetUnused";
+import {
+  forgetFirstReasoning,
+  forgetLoanSystems,
+  forgetPriorities,
+  forgetSecondSites,
+  showAllChats,
+} from "./forgetUnused";
 import { forgetUnits } from "./forgetUnits";
 import { joinTeams } from "./joinTeams";
 import { keepRefusals } from "./keepRefusals";
@@ -78,4 +84,5 @@ export const migrations: Record<string, Migration> = {
   showAllChats,
   forgetFirstReasoning,
   forgetLoanSystems,
+  forgetSecondSites,
 };

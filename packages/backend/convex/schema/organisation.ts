@@ -127,8 +127,6 @@ export const organisationTables = {
     displayName: v.optional(v.string()),
     supportPhoneNumber: v.optional(v.string()),
     supportEmail: v.optional(v.string()),
-    customDomain: v.optional(v.string()),
-    squareLogoUrl: v.optional(v.string()),
   })
     .index("by_orgId", ["orgId"])
     .index("by_subdomain", ["subdomain"]),

@@ -28,8 +28,14 @@ export function CompanyInfoPageClient() {
   const shown = { ...company, ...company.address };
   const saveField = useFieldSaver<CompanyFields>(company._id, useSaveCompany(), { ...FAILURE, shown });
   const saveMarketing = useSaveMarketingSettings();
-  const { domain = "", supportPhoneNumber = "", supportEmail = "", brandColor = "" } = marketing ?? {};
-  const contact = { domain, supportPhoneNumber, supportEmail, brandColor };
+  const {
+    displayName = "",
+    domain = "",
+    supportPhoneNumber = "",
+    supportEmail = "",
+    brandColor = "",
+  } = marketing ?? {};
+  const contact = { displayName, domain, supportPhoneNumber, supportEmail, brandColor };
   const saveContact = useFieldSaver<typeof contact>(
     `contact of ${company._id}`,
     (changed, sight) => saveMarketing(changed, { sight }),
@@ -107,6 +113,14 @@ export function CompanyInfoPageClient() {
       <SettingsFields title="Contact">
         <SettingsField label="Website URL">
           <LocalInput className="w-52" initialValue={domain} onValueChange={(next) => saveContact({ domain: next })} />
+        </SettingsField>
+        <SettingsField label="Name in Letters" description="In place of the company name.">
+          <LocalInput
+            className="w-52"
+            initialValue={displayName}
+            placeholder={name}
+            onValueChange={(next) => saveContact({ displayName: next })}
+          />
         </SettingsField>
         <SettingsField label="Phone">
           <PhoneNumberInput

@@ -14,9 +14,7 @@ export interface LetterMarketing {
   displayName?: string;
   supportPhoneNumber?: string;
   supportEmail?: string;
-  customDomain?: string;
   domain?: string;
-  squareLogoUrl?: string;
 }
 
 export interface LetterBranding {
@@ -48,7 +46,7 @@ export function getOrganizationLetterDefaults(
   return {
     branding: {
       accent: firstValue(marketing?.brandColor, DEFAULT_ACCENT),
-      squareLogo: firstValue(logos.square, marketing?.squareLogoUrl, imageUrl) || null,
+      squareLogo: firstValue(logos.square, imageUrl) || null,
       wordmark: logos.wordmark,
     },
     values: {
@@ -58,7 +56,7 @@ export function getOrganizationLetterDefaults(
       "organization.name": firstValue(marketing?.displayName, name),
       "organization.nmls": nmlsNumber ?? "",
       "organization.phone": phone,
-      "organization.website": firstValue(marketing?.customDomain, marketing?.domain),
+      "organization.website": marketing?.domain ?? "",
     },
   };
 }
