@@ -20,3 +20,18 @@ it("draws a diagram, in which nothing runs; what is none stays text", async () =
   expect(decodeURIComponent(container.querySelector("img")!.src)).not.toMatch(/javascript:|<script/);
   await expect.element(page.getByText("Dear borrower")).toBeVisible();
 });
+
+it("shows a letter whole, and leaves the lines of code as they are", async () => {
+  const line = "could you send me the newest pay stub? ".repeat(5).trim();
+  const { container } = await render(
+    <div style={{ width: 300 }}>
+      <Markdown>{`\`\`\`text\n${line}\n\`\`\`\n\n\`\`\`sh\n${line}\n\`\`\``}</Markdown>
+    </div>,
+  );
+  const hidden = () =>
+    [...container.querySelectorAll("pre")].map(({ parentElement }) => {
+      const { scrollWidth, clientWidth } = parentElement!;
+      return scrollWidth > clientWidth;
+    });
+  await expect.poll(hidden).toEqual([false, true]);
+});

@@ -109,13 +109,20 @@ const PARTS = {
   ),
 };
 
+/** What is marked as text are letters and the like, to be read as a whole. */
+const WRAPPED = "[&_pre]:w-auto [&_pre]:whitespace-pre-wrap [&_pre]:wrap-anywhere";
+
 function FencedCode({ className = "", children }: ComponentProps<"code">) {
   const isIncomplete = useIsCodeFenceIncomplete();
   const code = textOf(children).replace(/\n$/, "");
   const language = /language-([\w+#-]+)/.exec(className)?.[1] ?? "text";
   // Colouring it anew with every word would hold up the page.
   const block = (
-    <CodeBlock code={code} language={isIncomplete ? "text" : language}>
+    <CodeBlock
+      code={code}
+      language={isIncomplete ? "text" : language}
+      className={cn(className.includes("language-text") && WRAPPED)}
+    >
       <CodeBlockHeader>
         <span>{language}</span>
         <CodeBlockActions>
