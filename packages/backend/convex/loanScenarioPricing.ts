@@ -2,6 +2,7 @@ import { isSupplementalPricingField, vPricingInputs } from "@velto/definitions/p
 import { applySupplementalPricingAnswer, catalogInputField } from "@velto/loan/scenarios/pricing-answers";
 import type { InternalProductRate } from "@velto/pricing/internal-products";
 import type { DebtBasis } from "@velto/loan/scenarios/types";
+import { marketOf, priceProduct } from "@velto/pricing/price-products";
 import { productOptions } from "@velto/pricing/product-options";
 import { attempt, pricingFacts } from "@velto/pricing/pricing-facts";
 import { accepts } from "@velto/utils/check";
@@ -19,10 +20,10 @@ import { keepOffer, quotedOffer } from "./lib/pricing/chosenOffer";
 import type { CreditScoreModel } from "./lib/pricing/creditScores";
 import { pricingPeriodOf, pricingRequest, scenarioMarket } from "./lib/pricing/scenarioPricing";
 import { scenarioSource } from "./lib/pricing/scenarioSource";
-import { productsOnShelf } from "./lib/pricing/shelf";
+import { productsOnShelf, shelfProduct } from "./lib/pricing/shelf";
 import { recordName } from "./lib/loan/recordName";
 import { mergeChange, vSeen } from "./lib/mergeChange";
-import { without } from "./lib/rows";
+import { ownRow, without } from "./lib/rows";
 import { vPricingAnswer } from "./schema/loans";
 import { vCents } from "./schema/shared";
 
@@ -135,6 +136,28 @@ export const products = memberQuery({
       productsOnShelf(ctx, loan.orgId),
     ]);
     return productOptions(await pricingRequest(ctx, source, onShelf), onShelf);
+  },
+});
+
+/** What a product would cost, chosen or not, and what the borrower would pay a month. */
+export const quote = memberQuery({
+  right: "staff",
+  args: { scenarioId: v.string(), productId: v.string() },
+  handler: async (ctx, { scenarioId, productId }) => {
+    const { scenario, loan } = await scenarioById(ctx, scenarioId);
+    const product = shelfProduct(await ownRow(ctx, "internalProducts", productId));
+    const request = await pricingRequest(ctx, await scenarioSource(ctx, loan, scenario), [product]);
+    const priced = priceProduct(request, product);
+    const { productName, missingFields, unavailableReasons = [] } = marketOf(priced);
+    return {
+      productName,
+      missing: missingFields.map(({ label }) => label),
+      reasons: unavailableReasons,
+      rates: priced.rates.map(({ ratePercent, costPoints, costAmount }) => ({
+        ...{ ratePercent, costPoints, costAmount },
+        monthlyPayment: priced.paymentAt?.(ratePercent) ?? null,
+      })),
+    };
   },
 });
 

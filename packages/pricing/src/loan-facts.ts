@@ -12,6 +12,8 @@ import type { PricingRequest } from "./shelf";
 export interface LoanFacts {
   facts: PricingInputs;
   atRate: (rate: number) => PricingInputs;
+  /** Dollars a month, with taxes and insurance. */
+  paymentAt: (rate: number) => number | undefined;
   /** What the house adds to a price, by the mortgage type that an investor product has. */
   marginFor: (provider: PricingInputs["programProvider"]) => Margin;
 }
@@ -54,6 +56,7 @@ function loanFacts(source: ScenarioSource, { marginRules }: PricingRequest["shel
   return {
     facts,
     atRate: remembered((rate: number) => factsAtRate(resolved, rate)),
+    paymentAt: (rate) => resolved.paymentAtRate(rate)?.total,
     marginFor: remembered((programProvider) =>
       marginOf(marginRules, {
         loanAmount: facts.loanAmount ?? 0,

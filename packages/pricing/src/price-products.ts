@@ -22,6 +22,7 @@ export interface PricedProduct {
   openFacts: PricingFact[];
   inputs?: PricingInputs;
   factsAt?: (rate: number) => PricingInputs;
+  paymentAt?: LoanFacts["paymentAt"];
   judged: Judged[];
 }
 
@@ -34,14 +35,14 @@ export function priceProduct(
   const nothing = { product, isEligible: true, rates: [], requirements: [], reasons: [], openFacts: [], judged: [] };
   const attempted = factsOf(product.assertions, product.id === request.chosenId);
   if ("fault" in attempted) return { ...nothing, reasons: [attempted.fault] };
-  const { facts, atRate, marginFor } = attempted.result;
+  const { facts, atRate, paymentAt, marginFor } = attempted.result;
   const judged = product.investorProductIds.flatMap((id) => {
     const investorProduct = INVESTOR_PRODUCTS_BY_ID.get(id);
     if (!investorProduct || !shelf.investors.has(INVESTORS[investorProduct.investor].nmlsId)) return [];
     return [judge(investorProduct, shelf.prices.get(id) ?? NO_PRICES, facts, atRate)];
   });
   const rates = cheapestRates(judged.flatMap((each) => priceOffers(request, each, marginFor)));
-  return { ...nothing, inputs: facts, factsAt: atRate, judged, rates, ...standingOf(judged, rates, facts) };
+  return { ...nothing, inputs: facts, factsAt: atRate, paymentAt, judged, rates, ...standingOf(judged, rates, facts) };
 }
 
 function priceOffers(

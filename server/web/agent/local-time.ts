@@ -1,9 +1,17 @@
 type Parts = Pick<Intl.DateTimeFormatOptions, "dateStyle" | "timeStyle" | "weekday">;
 
+/** Making one takes a hundred times as long as using it, and lists ask for thousands of days. */
+const formats = new Map<string, Intl.DateTimeFormat>();
+
 /** As the member's clock shows it. Pages name time zones that this machine may not know. */
 export function localTime(at: Date, timeZone = "UTC", parts: Parts = { dateStyle: "short" }): string {
-  // Canada writes dates as everybody reads them: 2026-03-01.
-  const format = (zone: string) => new Intl.DateTimeFormat("en-CA", { ...parts, hourCycle: "h23", timeZone: zone });
+  const format = (zone: string) => {
+    const key = JSON.stringify([zone, parts]);
+    // Canada writes dates as everybody reads them: 2026-03-01.
+    const made = formats.get(key) ?? new Intl.DateTimeFormat("en-CA", { ...parts, hourCycle: "h23", timeZone: zone });
+    formats.set(key, made);
+    return made;
+  };
   try {
     return format(timeZone).format(at);
   } catch {

@@ -48,13 +48,15 @@ export function backendAs({ text, expiresAt }: Token, url: string): ConvexHttpCl
 
 /** In words for the model. */
 export async function readAsker(backend: ConvexHttpClient): Promise<string> {
-  const [{ role, user }, { name, businessHours, address }] = await Promise.all([
+  const [{ role, user }, { name, businessHours, address }, teams] = await Promise.all([
     backend.query(api.organizationMemberships.getSelf, {}),
     backend.query(api.organizations.getMine, {}),
+    backend.query(api.teams.getMine, {}),
   ]);
   const work = role.replace("org:", "").replaceAll("_", " ");
   const hours = formatBusinessHours(businessHours ?? getDefaultBusinessHours(address?.state));
-  return `${user.firstName} ${user.lastName}, ${work} at ${name} (business hours: ${hours})`
+  const team = teams.length > 0 ? `; teams: ${teams.map((each) => each.name).join(", ")}` : "";
+  return `${user.firstName} ${user.lastName}, ${work} at ${name} (business hours: ${hours}${team})`
     .replaceAll(/\s+/g, " ")
     .trim();
 }

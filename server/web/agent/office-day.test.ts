@@ -130,7 +130,37 @@ test.each<[question: string, tool: string, found: RegExp, input?: object, page?:
   ["What did we say on the phone with LAK-030?", "read_calls", /No call of this loan was written down/],
   ["Does LAK-012 have enough money to close?", "get_loan_failures", /need \$5,931.11 more to close/],
   ["Is the DTI of lak-009 within the limits?", "get_loan_failures", /Only funds and qualifying limits/],
-  ["What rates are there today for LAK-018?", "list_loan_rate_options", /"ratePercent":6.375.*"15 Year Fixed"/],
+  [
+    "What rates are there today for LAK-018?",
+    "list_loan_rate_options",
+    /"ratePercent":6.375.*"otherProducts":"15 Year Fixed/,
+  ],
+  [
+    "And what are the rates of LAK-018 with 15 years?",
+    "list_loan_rate_options",
+    /"product":"15 Year Fixed","isTheLoansProduct":false.*"ratePercent":6,"points":0,"cost":"\$0","monthlyPiti":"\$5,/,
+    { product: "15 year" },
+  ],
+  ["What has changed on LAK-018 lately?", "read_log", /Base Loan Amount: \$512,500 → \$517,500/],
+  ["What did we change on LAK-018 on the first day?", "read_log", /Nothing stands in the log/, { to: day(-400) }],
+  [
+    "How many leads came in this week?",
+    "list_loans",
+    /"total":\d,.*"byLeadSource":\["Website: \d.*Ada Thornquist.*Closed Incomplete/,
+    { receivedFrom: day(-5) },
+  ],
+  [
+    "How many loans does my team have?",
+    "list_loans",
+    /"total":20,.*"byTeam":\["Riverbend: 20"\]/,
+    { team: "riverbend" },
+  ],
+  [
+    "How many purchases do we have in Texas?",
+    "list_loans",
+    /"total":\d,.*"propertyState":"TX"/,
+    { purpose: "purchase", propertyState: "Texas" },
+  ],
   ["What did DU say about LAK-030?", "list_findings", /Approve\/Eligible/],
   ["What are my open tasks?", "get_my_day", /Answer Marcus Bellweather: .*Should I have my pay stubs ready/],
   ["When is my next appointment?", "get_my_day", /"appointments":\[\{"at":"\w+day, .*Tomas Villacorta/],
@@ -160,7 +190,7 @@ test("the model is told who asks, on which day, and which loan is open", async (
   await agent.until(sessionId, "turn.completed", 0, "Caleb");
   const [system, message] = (model.heard.at(-1)!.body as Asked).messages.map(({ content }) => JSON.stringify(content));
   expect(system).toMatch(
-    /You work for Caleb Ostrander, loan officer at Tallowbridge[^,]* \(business hours: Mon–Fri 9:00 AM–5:00 PM, Eastern Time\), and .*Today is \w+day, \d{4}-/,
+    /You work for Caleb Ostrander, loan officer at Tallowbridge[^,]* \(business hours: Mon–Fri 9:00 AM–5:00 PM, Eastern Time; teams: Lakeside\), and .*Today is \w+day, \d{4}-/,
   );
   expect(message).toMatch(/Find Achterberg.*loan LAK-030/);
 });

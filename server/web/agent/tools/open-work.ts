@@ -68,22 +68,67 @@ export function taskTold({ source, contactName, assigneeName, lastMessagePreview
 const LATEST = 6;
 const LOOKED_THROUGH = 40;
 
+type Activity = FunctionReturnType<typeof api.loanActivities.list>["page"][number];
+
+const readActivities = (backend: ConvexHttpClient, loanKey: string, cursor: string | null, numItems: number) =>
+  backend.query(api.loanActivities.list, { loanKey, paginationOpts: { cursor, numItems } });
+
+function activityTold(activity: Activity, timeZone: string | undefined) {
+  const { happenedAt, resolvedActor, actionText, event } = activity;
+  const [message] = activity.resolvedEntities;
+  return {
+    at: localTime(new Date(happenedAt), timeZone, { dateStyle: "short", timeStyle: "short" }),
+    what: `${resolvedActor.label} ${actionText}`,
+    words:
+      ("markdown" in event ? event.markdown : message?.kind === "email" ? message.body : message?.preview) || undefined,
+    ...("changes" in event && { changes: event.changes.map(changeTold) }),
+  };
+}
+
+type Changed = Extract<Activity["event"], { changes: unknown }>["changes"][number];
+
+const valueTold = (value: Changed["before"]) =>
+  typeof value === "object" && value !== null ? value.json : String(value ?? "nothing");
+
+/** Birth dates are nothing for a model. */
+function changeTold({ path, before, after }: Changed): string {
+  const field = path.join(" ");
+  return /birth/i.test(field) ? `${field}: changed` : `${field}: ${valueTold(before)} → ${valueTold(after)}`;
+}
+
 /** Who wrote or called last, and what. Whole calls have a tool of their own. */
 export async function readLatest(backend: ConvexHttpClient, loanKey: string, timeZone: string | undefined) {
-  const { page } = await backend.query(api.loanActivities.list, {
-    loanKey,
-    paginationOpts: { cursor: null, numItems: LOOKED_THROUGH },
-  });
+  const { page } = await readActivities(backend, loanKey, null, LOOKED_THROUGH);
   return page
     .filter(({ resolvedEntities, event }) => resolvedEntities.length > 0 || "markdown" in event)
     .slice(0, LATEST)
-    .map(({ happenedAt, resolvedActor, actionText, event, resolvedEntities: [message] }) => ({
-      at: localTime(new Date(happenedAt), timeZone, { dateStyle: "short", timeStyle: "short" }),
-      what: `${resolvedActor.label} ${actionText}`,
-      words:
-        ("markdown" in event ? event.markdown : message?.kind === "email" ? message.body : message?.preview) ||
-        undefined,
-    }));
+    .map((activity) => activityTold(activity, timeZone));
+}
+
+const LOGGED = 50;
+
+/** A period of a loan's log, by the member's calendar. */
+export async function readLog(
+  backend: ConvexHttpClient,
+  { loanKey, from = "", to = "9999" }: { loanKey: string; from?: string | undefined; to?: string | undefined },
+  timeZone: string | undefined,
+) {
+  const entries: ReturnType<typeof activityTold>[] = [];
+  let cursor: string | null = null;
+  for (;;) {
+    const result: FunctionReturnType<typeof api.loanActivities.list> = await readActivities(
+      backend,
+      loanKey,
+      cursor,
+      LOGGED,
+    );
+    const told = result.page.map((activity) => activityTold(activity, timeZone));
+    entries.push(...told.filter(({ at }) => at.slice(0, 10) >= from && at.slice(0, 10) <= to));
+    const isOlder = told.some(({ at }) => at.slice(0, 10) < from);
+    if (result.isDone || isOlder || entries.length > LOGGED) break;
+    cursor = result.continueCursor;
+  }
+  return { entries: entries.slice(0, LOGGED), hasEarlier: entries.length > LOGGED };
 }
 
 const MEETINGS = 3;

@@ -1,5 +1,6 @@
 import type { ModelTool } from "@velto/ai/model";
 import { plainSchema } from "@velto/ai/plain-schema";
+import { isCalendarDate } from "@velto/utils/calendar-date";
 import type { ConvexHttpClient } from "convex/browser";
 import { type FunctionArgs, type FunctionReference, getFunctionName, makeFunctionReference } from "convex/server";
 import * as z from "zod/mini";
@@ -63,6 +64,10 @@ export function tool<Shape extends z.core.$ZodShape>({ name, description, input,
     },
   };
 }
+
+/** A day that may be left out. */
+export const date = (words: string) =>
+  z.optional(z.string().check(z.refine(isCalendarDate, "Write dates as YYYY-MM-DD."), z.describe(words)));
 
 /** Some models fill in every argument, and send nothing for those that they have nothing for. */
 const withoutEmpty = (given: unknown, required: string[]): unknown =>

@@ -60,6 +60,7 @@ export const TOOL_COPY: Readonly<Record<string, ToolCopy>> = {
   load_skill: copy("skills", ["load", "Loading", "Loaded"], ["skill", "name"], "skill"),
   read_calls: copy("loans", READ, ["loanKey"], "calls of"),
   read_file: copy("files", READ, ["filePath", "path"]),
+  read_log: copy("loans", READ, ["loanKey"], "the log of"),
   run_findings: copy("findings", RUN, ["loanKey"], "findings for"),
   search_loans: copy("loans", SEARCH, ["query"], "loans for"),
   select_loan_rate: copy("rates", ["select", "Selecting", "Selected"], ["loanKey"], "rate for"),
