@@ -68,10 +68,13 @@ const saidIn = (parts: KeptPart[], calls: ModelCall[]): Said => {
     if (type !== "call") return text || extra ? [{ type, text, ...extra }] : [];
     const call = open.shift();
     return call
-      ? [{ type: "tool-call", toolCallId: call.id, toolName: call.name, input: call.input ?? {}, ...extra }]
+      ? [{ type: "tool-call", toolCallId: call.id, toolName: sentName(call.name), input: call.input ?? {}, ...extra }]
       : [];
   });
 };
+
+/** A model may call "functions.get_loan", and its server then refuses the whole chat for that name. */
+const sentName = (name: string) => name.replaceAll(/[^\w-]/g, "_").slice(0, 64) || "unnamed";
 
 /** Mistral takes nine letters or digits and nothing else, OpenAI at most forty. */
 function shortId(ids: Map<string, string>, callId: string): string {
@@ -81,9 +84,14 @@ function shortId(ids: Map<string, string>, callId: string): string {
 
 function addResult(
   prompt: LanguageModelV4Prompt,
-  { callId: toolCallId, name: toolName, output }: Extract<ModelMessage, { role: "tool" }>,
+  { callId: toolCallId, name, output }: Extract<ModelMessage, { role: "tool" }>,
 ): void {
-  const result = { type: "tool-result", toolCallId, toolName, output: { type: "text", value: output } } as const;
+  const result = {
+    type: "tool-result",
+    toolCallId,
+    toolName: sentName(name),
+    output: { type: "text", value: output },
+  } as const;
   // Gemini wants the results of one answer together.
   const before = prompt.at(-1);
   if (before?.role === "tool") before.content.push(result);

@@ -49,7 +49,7 @@ test.each(SPEECHES)("%s: a chat with tools goes on to its end, and then with ano
   const { model, heard, refused } = await connect(
     speech,
     { text: "Let me look.", calls: [call("LAK-030"), call("LAK-018")] },
-    { calls: [call("LAK-007")] },
+    { calls: [{ ...call("LAK-007"), name: "functions.get_loan" }] },
     { text: "They stand well." },
   );
   // Begun with another model, whose calls this one never made.

@@ -264,7 +264,7 @@ export function faultIn(speech: Speech, body: Sent, seals: ReadonlySet<unknown> 
   if (odd) return `Extra inputs are not permitted: ${odd}`;
   const longest = Math.max(0, ...textsNamed("description", body.tools).map(({ length }) => length));
   if (longest > 1024) return `Expected a description of at most 1024 characters, but got ${longest}.`;
-  const nameless = textsNamed("name", body.tools).find((name) => !/^[a-zA-Z0-9_-]{1,64}$/.test(name));
+  const nameless = textsNamed("name", body).find((name) => !/^[a-zA-Z0-9_-]{1,64}$/.test(name));
   if (nameless !== undefined) return `Invalid tool name: ${nameless}`;
   const unsound = schemas(body).map(schemaFault).find(Boolean);
   if (unsound) return unsound;

@@ -93,7 +93,7 @@ const PARTS = {
   ),
   code: FencedCode,
   table: ({ children }: ComponentProps<"table">) => (
-    <div className="overflow-x-auto">
+    <div className="overflow-x-auto scroll-fade-x">
       <table className="w-max min-w-full border-collapse text-sm tabular-nums">{children}</table>
     </div>
   ),
