@@ -98,6 +98,11 @@ function issuesIn(faults: Fault[] | null | undefined, label: string, whole: stri
   return issues.length > 0 ? issues : [{ label, message: whole }];
 }
 
+const ADDRESS = "customer_profile_address";
+
+/** Where facts are kept, by how their names begin. */
+const KINDS_OF_FACTS: Record<string, string> = { IT: "EndUsers", RD: "SupportingDocuments" };
+
 const UNVERIFIED = "The details couldn't be verified.";
 
 const HANDED_IN = new Set(["pending-review", "in-review", "twilio-approved"]);
@@ -122,17 +127,19 @@ const client = (access: PartnerAccess): RegistrationsPartner => {
     const assignments = `${collection}/${sid}/EntityAssignments`;
     const assigned = await trust.get<{ results: { object_sid: string }[] }>(`${assignments}?PageSize=50`);
     const objects = assigned.results.map((each) => each.object_sid);
-    const people = await Promise.all(
-      objects
-        .filter((each) => each.startsWith("IT"))
-        .map((each) => trust.get<{ sid: string; type: string }>(`EndUsers/${each}`)),
+    const parts = await Promise.all(
+      objects.flatMap((each) => {
+        const kind = KINDS_OF_FACTS[each.slice(0, 2)];
+        return kind ? [trust.get<{ sid: string; type: string }>(`${kind}/${each}`)] : [];
+      }),
     );
     for (const [type, attributes] of Object.entries(facts)) {
-      const known = people.find((each) => each.type === type);
+      const kind = type === ADDRESS ? "SupportingDocuments" : "EndUsers";
+      const known = parts.find((each) => each.type === type);
       const fields = { FriendlyName: `${name} ${type}`, Attributes: JSON.stringify(attributes) };
-      if (known) await trust.post(`EndUsers/${known.sid}`, fields);
+      if (known) await trust.post(`${kind}/${known.sid}`, fields);
       else {
-        const made = await trust.post<{ sid: string }>("EndUsers", { ...fields, Type: type });
+        const made = await trust.post<{ sid: string }>(kind, { ...fields, Type: type });
         await trust.post(assignments, { ObjectSid: made.sid });
       }
     }
@@ -163,8 +170,8 @@ const client = (access: PartnerAccess): RegistrationsPartner => {
     await trust.post(endpoints, { ChannelEndpointType: "phone-number", ChannelEndpointSid: numberId });
   }
 
-  /** The address as a paper of its own. A corrected one is a new paper. */
-  async function addressPaper(account: Account, name: string, business: BusinessDetails): Promise<string> {
+  /** A corrected address is a new one, and takes the place of the other in the paper that names it. */
+  async function addAddress(account: Account, name: string, business: BusinessDetails): Promise<string> {
     const { sid } = await account.post<{ sid: string }>("Addresses.json", {
       FriendlyName: name,
       CustomerName: business.businessName,
@@ -175,12 +182,7 @@ const client = (access: PartnerAccess): RegistrationsPartner => {
       PostalCode: business.postalCode,
       IsoCountry: "US",
     });
-    const paper = await account.trust.post<{ sid: string }>("SupportingDocuments", {
-      FriendlyName: name,
-      Type: "customer_profile_address",
-      Attributes: JSON.stringify({ address_sids: sid }),
-    });
-    return paper.sid;
+    return sid;
   }
 
   async function registerBusiness(account: Account, { id, business }: RegistrationRequest): Promise<RegistrationState> {
@@ -213,8 +215,9 @@ const client = (access: PartnerAccess): RegistrationsPartner => {
           business_title: business.title,
           job_position: business.jobPosition,
         },
+        [ADDRESS]: { address_sids: await addAddress(account, id, business) },
       },
-      links: [own, await addressPaper(account, id, business)],
+      links: [own],
     });
   }
 

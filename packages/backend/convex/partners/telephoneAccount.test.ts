@@ -39,10 +39,15 @@ test("whoever registers again changes what is there; a refused brand and campaig
     issues: [{ code: 22_217, label: "EIN", message: "The Business Registration Number is not valid." }],
   });
   const { sid: business } = await partner.register("business", request);
-  const corrected = { ...request, business: { ...request.business, businessName: "Osprey Hollow LLC" } };
+  const corrected = {
+    ...request,
+    business: { ...BUSINESS, businessName: "Osprey Hollow LLC", street: "120 Quarry Lane" },
+  };
   expect((await partner.register("business", corrected)).sid).toBe(business);
   const profile = made("EndUsers").filter(({ type }) => type === "customer_profile_business_information");
   expect(profile.map(({ attributes }) => attributes)).toEqual([expect.stringContaining("Osprey Hollow LLC")]);
+  const address = made("Addresses").find(({ street }) => street === "120 Quarry Lane")!.sid;
+  expect(made("SupportingDocuments").map(({ attributes }) => attributes)).toEqual([expect.stringContaining(address)]);
 
   const forBrand = { ...corrected, id: "run:brand", known: { business } };
   const { sid: brand } = await partner.register("brand", forBrand);

@@ -97,7 +97,7 @@ function Issues({ registrations }: Pick<OnboardingStatus, "registrations">) {
         <ul className="mt-1 list-disc ps-4">
           {issues.map(({ label, message, code }) => (
             <li key={`${label} ${message}`}>
-              <b className="font-semibold">{label}:</b> {message}
+              <b className="inline-block font-semibold first-letter:uppercase">{label}:</b> {message}
               {code !== undefined && ` (Twilio ${code})`}
             </li>
           ))}
