@@ -238,7 +238,8 @@ test("a retry reaches only those who didn't get the text", async () => {
   await settle();
   const parts = async () => (await row(id)).messages[0]!.providerParts![0]!;
   const before = await parts();
-  expect(before).toMatchObject({ state: "accepted", deliveries: [{ status: "failed" }, { status: "read" }] });
+  const reason = "The telephone company refused the message.";
+  expect(before).toMatchObject({ state: "accepted", deliveries: [{ status: "failed", reason }, { status: "read" }] });
   await nora.mutation(api.sms.retry, { messageId });
   await settle();
   expect(await parts()).toEqual(before);

@@ -67,7 +67,16 @@ const vMessage = v.object({
     v.array(
       v.object({
         state: v.string(),
-        deliveries: v.optional(v.array(v.object({ participantId: v.id("smsParticipants"), status: v.string() }))),
+        deliveries: v.optional(
+          v.array(
+            v.object({
+              participantId: v.id("smsParticipants"),
+              status: v.string(),
+              /** Why it was lost, where the telephone company has said so. */
+              reason: v.optional(v.string()),
+            }),
+          ),
+        ),
       }),
     ),
   ),

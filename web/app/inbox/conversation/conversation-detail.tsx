@@ -23,7 +23,7 @@ import { phoneLabel, type Recipient, recipientLabel } from "../recipient";
 import { openPermissions } from "../entry/open-permissions";
 import { hasOptedOut, PermissionsButton } from "../entry/permissions-button";
 import { SetUpPhone } from "../set-up-phone";
-import { smsDeliverySummary } from "./delivery-summary";
+import { type DeliverySummary, smsDeliverySummary } from "./delivery-summary";
 import { MessageThread } from "./message-thread";
 import { LoadingConversation } from "./middle";
 
@@ -65,18 +65,21 @@ function OpenConversation({
   const { archived = false, loanId, setupError } = row.conversation;
   const { retry, retrySetup, setArchived } = useSmsMutations();
   const uploads = useMediaUpload(viewer.limits);
-  const others = row.participants.filter(({ entity }) => entity.kind !== "membership");
+  const others = useMemo(
+    () => row.participants.filter(({ entity }) => entity.kind !== "membership"),
+    [row.participants],
+  );
   const title = others.map(recipientLabel).join(", ") || conversation.title;
   const [error, setError] = useFailureLine(`Couldn't Update Conversation with ${title}`);
   const numbers = others.map(({ phoneNumber }) => phoneLabel(phoneNumber)).join(", ");
   const contacts = others.flatMap(({ entity }) => (entity.kind === "contact" ? [entity.contactId] : []));
 
   const { deliverySummary, retryLabels, writers } = useMemo(() => {
-    const deliverySummary = new Map<string, string>();
+    const deliverySummary = new Map<string, DeliverySummary>();
     const writers = new Map<string, string>();
     const retryLabels = new Map<string, string>();
     for (const message of messages) {
-      const summary = smsDeliverySummary(message, others.length);
+      const summary = smsDeliverySummary(message, others);
       if (summary) deliverySummary.set(message._id, summary);
       const [, step] = message.clientMessageId?.split(":") ?? [];
       if (step) writers.set(message._id, step === "answer" ? "By the agent" : "By a sequence");
@@ -84,7 +87,7 @@ function OpenConversation({
         retryLabels.set(message._id, "Retry Unsent Parts");
     }
     return { deliverySummary, retryLabels, writers };
-  }, [messages, others.length]);
+  }, [messages, others]);
 
   const problem = error ?? storeError;
   const attempt = (work: Promise<unknown>) => {

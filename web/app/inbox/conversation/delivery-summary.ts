@@ -1,23 +1,32 @@
-import type { SmsMessageRow } from "../data/rows";
+import type { SmsMessageRow, SmsRow } from "../data/rows";
+import { recipientLabel } from "../recipient";
 
 const isDone = (status: string | undefined) => status === "delivered" || status === "read";
 const isLost = (status: string | undefined) => status === "failed" || status === "undelivered";
 
-/** How many of a group have a message: "2/3 Delivered · 1 Failed". */
+export interface DeliverySummary {
+  /** How many of a group have a message: "2/3 Delivered · 1 Failed". */
+  text: string;
+  /** Who hasn't, a line each, and why. */
+  lost: string;
+}
+
 export function smsDeliverySummary(
   { providerParts = [] }: Pick<SmsMessageRow, "providerParts">,
-  recipients: number,
-): string | undefined {
-  if (providerParts.length === 0 || recipients < 2) return undefined;
-  const people = new Set(providerParts.flatMap(({ deliveries = [] }) => deliveries.map((one) => one.participantId)));
-  let [delivered, failed] = [0, 0];
-  for (const person of people) {
-    const statuses = providerParts.map(
-      ({ deliveries = [] }) => deliveries.find(({ participantId }) => participantId === person)?.status,
+  recipients: SmsRow["participants"],
+): DeliverySummary | undefined {
+  if (providerParts.length === 0 || recipients.length < 2) return undefined;
+  let delivered = 0;
+  const lost: string[] = [];
+  for (const person of recipients) {
+    const copies = providerParts.map(({ deliveries = [] }) =>
+      deliveries.find(({ participantId }) => participantId === person._id),
     );
-    if (statuses.every(isDone)) delivered += 1;
-    else if (statuses.some(isLost)) failed += 1;
+    const fault = copies.find((copy) => isLost(copy?.status));
+    if (fault) lost.push([recipientLabel(person), fault.reason].filter(Boolean).join(": "));
+    else if (copies.every((copy) => isDone(copy?.status))) delivered += 1;
   }
-  if (delivered + failed === 0) return undefined;
-  return `${delivered}/${recipients} Delivered${failed > 0 ? ` · ${failed} Failed` : ""}`;
+  if (delivered + lost.length === 0) return undefined;
+  const failed = lost.length > 0 ? ` · ${lost.length} Failed` : "";
+  return { text: `${delivered}/${recipients.length} Delivered${failed}`, lost: lost.join("\n") };
 }

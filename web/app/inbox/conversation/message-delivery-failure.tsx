@@ -1,6 +1,7 @@
 import { MenuItem, MenuPopup, MenuPortal, MenuPositioner, MenuRoot, MenuTrigger } from "@velto/ui/components/menu";
 
 interface MessageDeliveryFailureProps {
+  label?: string | undefined;
   /** What the telephone company said, or what stood in the way here. */
   reason?: string | undefined;
   onRetry?: () => void;
@@ -9,21 +10,27 @@ interface MessageDeliveryFailureProps {
 }
 
 export function MessageDeliveryFailure({
+  label = "Undelivered",
   reason,
   onRetry,
   onDismiss,
   retryLabel = "Retry",
 }: MessageDeliveryFailureProps) {
-  if (!onRetry && !onDismiss) return <span title={reason}>Undelivered</span>;
+  if (!onRetry && !onDismiss) return <span title={reason}>{label}</span>;
   return (
     <MenuRoot>
-      <MenuTrigger className="cursor-default rounded-sm outline-none hover:underline focus-visible:ring-2 focus-visible:ring-ring">
-        Undelivered
+      <MenuTrigger
+        title={reason}
+        className="cursor-default rounded-sm outline-none hover:underline focus-visible:ring-2 focus-visible:ring-ring"
+      >
+        {label}
       </MenuTrigger>
       <MenuPortal>
         <MenuPositioner align="end">
           <MenuPopup>
-            {reason && <p className="max-w-64 px-2.5 py-1.5 text-xs text-muted-foreground">{reason}</p>}
+            {reason && (
+              <p className="max-w-64 px-2.5 py-1.5 text-xs whitespace-pre-line text-muted-foreground">{reason}</p>
+            )}
             {onRetry && <MenuItem onClick={onRetry}>{retryLabel}</MenuItem>}
             {onDismiss && <MenuItem onClick={onDismiss}>Dismiss</MenuItem>}
           </MenuPopup>

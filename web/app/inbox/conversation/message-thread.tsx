@@ -18,13 +18,14 @@ import { memo, useEffect, useEffectEvent, useMemo, useState } from "react";
 import { dayLabel, timeLabel } from "./day-label";
 import { type BubbleGroup as Bubbles, groupMessages, splitMessages, type ThreadPart as Part } from "./group-messages";
 import { MessageBubble, type OnReact } from "./message-bubble";
+import type { DeliverySummary } from "./delivery-summary";
 import { MessageDeliveryFailure } from "./message-delivery-failure";
 
 interface Answers {
   onReact?: OnReact;
   onRetryPersisted?: (message: StoredMessageView) => void;
   /** Takes the place of the status. */
-  deliverySummary?: ReadonlyMap<string, string>;
+  deliverySummary?: ReadonlyMap<string, DeliverySummary>;
   /** What has written in the viewer's name, by message. */
   writers?: ReadonlyMap<string, string>;
   retryLabels?: ReadonlyMap<string, string>;
@@ -223,7 +224,7 @@ const LINE = "self-end text-end font-normal";
 interface MessageLineProps extends Pick<Answers, "onReact" | "onRetryPersisted"> {
   message: StoredMessageView;
   isLatest: boolean;
-  summary: string | undefined;
+  summary: DeliverySummary | undefined;
   writer: string | undefined;
   retryLabel: string | undefined;
 }
@@ -252,7 +253,8 @@ function Receipt({
 }: Omit<MessageLineProps, "onReact">) {
   const { isFromViewer, submissionState, deliveryStatus } = message;
   const canRetry = submissionState === "failed" && onRetryPersisted !== undefined;
-  const isFailed = submissionState === "failed" || deliveryStatus === "failed" || deliveryStatus === "undelivered";
+  const isLost = submissionState === "failed" || deliveryStatus === "failed" || deliveryStatus === "undelivered";
+  const isFailed = isLost || Boolean(summary?.lost);
   if (!isFromViewer || !(isLatest || isFailed || writer)) return null;
   const content = () => {
     if (!isLatest && !isFailed) return null;
@@ -260,9 +262,10 @@ function Receipt({
     if (submissionState === "uncertain") return "Confirming Delivery…";
     if (isFailed) {
       const retry = canRetry ? () => onRetryPersisted(message) : undefined;
-      return <MessageDeliveryFailure reason={message.submitError} onRetry={retry} retryLabel={retryLabel} />;
+      const reason = summary?.lost || message.submitError;
+      return <MessageDeliveryFailure label={summary?.text} onRetry={retry} {...{ reason, retryLabel }} />;
     }
-    return summary ?? DELIVERY_STATUS_LABELS[deliveryStatus];
+    return summary?.text ?? DELIVERY_STATUS_LABELS[deliveryStatus];
   };
   const status = content();
   return (

@@ -12,7 +12,7 @@ import { isRecipient, participantsOf } from "./conversations";
 
 type Message = Doc<"smsMessages">;
 export type Status = Message["deliveryStatus"];
-export type Delivery = { participantId: Id<"smsParticipants">; status: string };
+export type Delivery = { participantId: Id<"smsParticipants">; status: string; reason?: string };
 
 /** An answer that hasn't come by then won't come: the program was ended in between. */
 export const LONGEST_HAND_OVER = 20_000;
@@ -109,24 +109,20 @@ export interface Outcome {
 
 /** Writes down what is known of the copies, and what that makes of the whole message. */
 export async function recordOutcomes(ctx: MutationCtx, message: Message, outcomes: Outcome[]): Promise<Message> {
-  const known = new Map(deliveriesOf(message).map(({ participantId, status }) => [participantId, status as Status]));
-  for (const { participantId, status } of outcomes) {
+  const known = new Map(deliveriesOf(message).map((delivery) => [delivery.participantId, delivery]));
+  for (const { participantId, status, reason } of outcomes) {
     const before = known.get(participantId);
-    if (!before || canAdvanceDelivery(before, status)) known.set(participantId, status);
+    if (!before || canAdvanceDelivery(before.status as Status, status))
+      known.set(participantId, { ...before, participantId, status, ...(reason && { reason }) });
   }
   const recipients = (await participantsOf(ctx, message.conversationId)).filter(isRecipient);
-  const statuses = [...known.values()];
+  const statuses = Array.from(known.values(), ({ status }) => status);
   const isComplete = recipients.every(({ _id }) => known.has(_id));
   const isRefused = statuses.includes("failed");
   const deliveryStatus = isComplete && !isRefused ? statusOf(statuses) : message.deliveryStatus;
   const isLost = isRefused || deliveryStatus === "undelivered";
   await ctx.db.patch(message._id, {
-    ...partsOf(
-      recipients.flatMap(({ _id: participantId }) => {
-        const status = known.get(participantId);
-        return status ? [{ participantId, status }] : [];
-      }),
-    ),
+    ...partsOf(recipients.flatMap(({ _id }) => known.get(_id) ?? [])),
     ...(isComplete && { submissionState: isRefused ? ("failed" as const) : ("accepted" as const) }),
     ...(isLost && { submitError: outcomes.find(({ reason }) => reason)?.reason ?? message.submitError }),
     externalId: message.externalId ?? outcomes.find(({ externalId }) => externalId)?.externalId,
