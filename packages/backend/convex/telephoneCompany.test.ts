@@ -107,6 +107,8 @@ test("from the business to its first text, with everything refused once that can
   ]);
 });
 
+const KEPT = "https://api.company.example/2010-04-01/Accounts/account/Recordings";
+
 const unescaped = (text = "") => text.replaceAll("&amp;", "&");
 
 test.each([
@@ -127,7 +129,7 @@ test.each([
   /** Somebody calls, and this becomes of the line that is rung. */
   const call = async (answered: boolean) => {
     const page = await tell(arrival, { From: "+18045550101", To: "+16145550150", CallSid: "CAcaller" });
-    const { StatusCallback: line, ConferenceStatusCallback, ConferenceRecord } = asked.at(-1)![1];
+    const { StatusCallback: line, ConferenceStatusCallback, ConferenceRecord, ...others } = asked.at(-1)![1];
     const [, byPage] = / statusCallback="([^"]*)"/.exec(page)!;
     expect([page.includes('record="record-from-start"'), ConferenceRecord]).toEqual([true, "record-from-start"]);
     // Only what the first one on the call has asked for is told.
@@ -142,6 +144,8 @@ test.each([
     if (answered) await tell(line, { CallStatus: status, CallSid: "CAcallee" });
     await inRoom("callee", "leave", { ParticipantCallStatus: status });
     if (!answered) await tell(line, { CallStatus: status, CallSid: "CAcallee" });
+    const RecordingSid = answered ? "REtalk" : "REringing";
+    await tell(others["ConferenceRecordingStatusCallback"], { RecordingSid, RecordingUrl: `${KEPT}/${RecordingSid}` });
     await settle();
   };
   const latest = async () => {
@@ -150,18 +154,20 @@ test.each([
   };
 
   await call(true);
-  expect((await latest()).voiceCall.terminalStatus).toBe("completed");
+  expect(await latest()).toMatchObject({
+    voiceCall: { terminalStatus: "completed" },
+    recordingUrl: expect.stringContaining("REtalk") as string,
+  });
   expect(asked.filter(([, { AnnounceUrl }]) => AnnounceUrl)).toHaveLength(1);
 
   await call(false);
   const recorder = await tell(asked.find(([path, { Url }]) => path === "Calls/CAcaller" && Url)![1]["Url"]);
   expect(recorder).toMatch(/<Record [^>]*><\/Record><Hangup><\/Hangup>/);
   const [, recorded] = /recordingStatusCallback="([^"]*)"/.exec(recorder)!;
-  const RecordingUrl = "https://api.company.example/2010-04-01/Accounts/account/Recordings/RE1";
-  await tell(unescaped(recorded), { RecordingSid: "RE1", RecordingUrl, RecordingStatus: "completed" });
+  await tell(unescaped(recorded), { RecordingSid: "REmessage", RecordingUrl: `${KEPT}/REmessage` });
   await settle();
   expect(await latest()).toMatchObject({
     voiceCall: { terminalStatus: "voicemail" },
-    recordingUrl: expect.stringContaining("RE1") as string,
+    recordingUrl: expect.stringContaining("REmessage") as string,
   });
 });

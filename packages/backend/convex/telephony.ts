@@ -42,10 +42,13 @@ async function isMember(ctx: QueryCtx, id: Id<"organizationMemberships">): Promi
   return member !== null && worksHere(member);
 }
 
+/** The caller's line, where the company has named it. */
+const vLine = { legId: v.optional(v.string()) };
+
 /** A member's device wants to place a call. The number dialled is the record's, whatever the device says. */
 export const callStarted = internalMutation({
-  args: { voiceCallId: v.string(), membershipId: v.string(), to: v.string(), at: v.number() },
-  handler: async (ctx, { voiceCallId, membershipId, to, at }) => {
+  args: { voiceCallId: v.string(), membershipId: v.string(), to: v.string(), at: v.number(), ...vLine },
+  handler: async (ctx, { voiceCallId, membershipId, to, at, legId }) => {
     const call = await findCall(ctx, voiceCallId);
     const isNew = call?.status === undefined && call?.direction === "outbound";
     if (!call || !isNew || call.membershipId !== membershipId || !(await isMember(ctx, call.membershipId))) {
@@ -66,7 +69,7 @@ export const callStarted = internalMutation({
     await ctx.db.patch(call._id, changes);
     const caller = await ctx.db.get(call.membershipId);
     await addParticipants(ctx, call, [
-      { label: "caller", displayName: caller?.fullName ?? "", membershipId: call.membershipId },
+      { label: "caller", displayName: caller?.fullName ?? "", membershipId: call.membershipId, legId },
       { label: "callee", displayName: changes.displayName ?? "", phoneNumber: number },
     ]);
     return { from: call.from, to: number, isRecorded: changes.isRecorded };
@@ -75,8 +78,8 @@ export const callStarted = internalMutation({
 
 /** Somebody calls a number. Null when it is none of ours. */
 export const callArrived = internalMutation({
-  args: { from: v.string(), to: v.string(), at: v.number() },
-  handler: async (ctx, { from, to, at }) => {
+  args: { from: v.string(), to: v.string(), at: v.number(), ...vLine },
+  handler: async (ctx, { from, to, at, legId }) => {
     const number = await numberRow(ctx, to);
     const arrival = number && (await arrivalAt(ctx, number, from));
     if (!arrival) return null;
@@ -98,7 +101,7 @@ export const callArrived = internalMutation({
     };
     const voiceCallId = await ctx.db.insert("phoneCalls", call);
     await addParticipants(ctx, { ...call, _id: voiceCallId }, [
-      { label: "caller", displayName: displayName ?? "", phoneNumber: from },
+      { label: "caller", displayName: displayName ?? "", phoneNumber: from, legId },
       { label: "callee", displayName: member.fullName, membershipId: member._id },
     ]);
     const greetingUrl = await recordingAddress(ctx, member, member.inboundVoicemailUrl);

@@ -43,12 +43,24 @@ export const find = internalQuery({
         ? { membershipId: participant.membershipId }
         : { phoneNumber: participant?.phoneNumber ?? "" },
       /** Of a call that came: whom to let speak to the recorder, and with which greeting. */
-      callerLine: call.direction === "inbound" ? caller?.legId : undefined,
+      callerLine: call.direction === "inbound" && caller?.isInRoom ? caller.legId : undefined,
       /** Whoever has called still hears that the call is recorded, and isn't on it yet. */
-      awaitsCaller: caller !== undefined && caller.legId === undefined,
+      awaitsCaller: caller !== undefined && !caller.isInRoom,
       greetingUrl: owner ? await recordingAddress(ctx, owner, owner.inboundVoicemailUrl) : null,
       recordingUrl: owner && recording ? await recordingAddress(ctx, owner, recording.publicUrl) : null,
     };
+  },
+});
+
+/** The call that somebody has placed with this line. */
+export const findPlaced = internalQuery({
+  args: { legId: v.string() },
+  handler: async (ctx, { legId }): Promise<string | undefined> => {
+    const participant = await ctx.db
+      .query("phoneCallParticipants")
+      .withIndex("by_legId", (q) => q.eq("legId", legId))
+      .first();
+    return participant?.label === "caller" ? participant.voiceCallId : undefined;
   },
 });
 
@@ -62,10 +74,13 @@ export const invite = internalAction({
     const from = (callToken && externalNumber) || wish.from;
     await telephonyPartner()
       .invite(partnerCall, { label, from, target, ...(callToken && { callToken }) })
-      .catch(() => {
-        const failed = { voiceCallId: id, label, at: Date.now(), status: "failed", outcome: "failed" } as const;
+      .catch(async () => {
+        const told = { voiceCallId: id, at: Date.now() };
+        // Who calls us can still leave a message.
+        if (label === "callee" && (await ctx.runMutation(internal.telephony.voicemailStarted, told))) return;
         // Whoever placed the call would wait for somebody who isn't being rung.
-        return ctx.runMutation(internal.telephony.participantChanged, failed);
+        const failed = { ...told, label, status: "failed", outcome: "failed" } as const;
+        await ctx.runMutation(internal.telephony.participantChanged, failed);
       });
     return null;
   },
@@ -135,6 +150,10 @@ export const planFetching = internalMutation({
   args: vRecording,
   handler: async (ctx, { tries, ...recording }): Promise<boolean> => {
     if (await fileByKey(ctx, recording.id)) return false;
+    const callId = ctx.db.normalizeId("phoneCalls", recording.voiceCallId);
+    const call = callId && (await ctx.db.get(callId));
+    // Where nobody has answered, the call itself was nothing but ringing.
+    if (recording.kind === "recording" && !call?.connectedAt) return false;
     const pause = nextTryIn(tries + 1);
     if (pause === undefined) console.error(`The ${recording.kind} of a call hasn't come for hours.`);
     else

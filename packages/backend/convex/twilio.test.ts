@@ -123,12 +123,14 @@ test("a member who is rung sees who calls, as far as the company lets it through
   ]);
 });
 
-test("a number that the company won't dial ends the call", async () => {
-  const { members, nora, post } = await open();
+test("a number that the company won't dial ends the call, but who calls us can leave a message", async () => {
+  const { backend, members, nora, post } = await open();
   vi.stubGlobal("fetch", async () => new Response("{}", { status: 400 }));
   const id = await nora.mutation(api.voiceCalls.insertOutbound, {});
   await post("place", { From: `client:${members.Nora}`, To: CALLER, voiceCallId: id });
   expect((await nora.query(api.voiceCalls.getCallInfo, { id }))!.voiceCall.terminalStatus).toBe("failed");
+  await post("arrive", { From: CALLER, To: NUMBER });
+  expect((await backend.run((ctx) => ctx.db.query("phoneCalls").order("desc").first()))!.status).toBe("voicemail");
 });
 
 test("a machine that answers is known by its line, where a message can be left", async () => {
@@ -222,7 +224,7 @@ function* ordersOf<Item>(items: readonly Item[]): Generator<Item[]> {
 }
 
 /** `line` is how the line stood of somebody who has left. */
-type Report = [name: "conference" | "leg" | "recording", label: string, what: string, line?: string];
+type Report = [name: "conference" | "leg" | "recording" | "ended", label: string, what: string, line?: string];
 
 /** What it tells when a call begins, and then about its end. */
 const CALLS: Record<
@@ -307,6 +309,21 @@ const CALLS: Record<
     told: [],
     left: [],
   },
+  "the member hangs up while they still hear that the call is recorded": {
+    way: "out",
+    begun: [
+      ["leg", "callee", "initiated"],
+      ["conference", "callee", "participant-join"],
+    ],
+    ended: [
+      ["ended", "caller", "completed"],
+      ["conference", "callee", "participant-leave", "canceled"],
+      ["conference", "", "conference-end"],
+    ],
+    outcome: "canceled",
+    told: [],
+    left: ["Calls/line-callee"],
+  },
   "the caller gives up while it rings": {
     way: "in",
     begun: [
@@ -389,14 +406,14 @@ test.each(Object.entries(CALLS))("however it is told: %s", async (_, { way, begu
     let id: string;
     if (way === "out") {
       id = await nora.mutation(api.voiceCalls.insertOutbound, {});
-      await post("place", { From: `client:${members.Nora}`, To: CALLER, voiceCallId: id });
+      await post("place", { From: `client:${members.Nora}`, To: CALLER, voiceCallId: id, CallSid: "line-caller" });
     } else {
-      await post("arrive", { From: CALLER, To: NUMBER });
+      await post("arrive", { From: CALLER, To: NUMBER, CallSid: "line-caller" });
       id = (await backend.run((ctx) => ctx.db.query("phoneCalls").order("desc").first()))!._id;
     }
     const tell = ([name, label, what, line = "completed"]: Report) =>
       post(
-        `${name}?${new URLSearchParams({ voiceCallId: id, label, kind: what }).toString()}`,
+        name === "ended" ? name : `${name}?${new URLSearchParams({ voiceCallId: id, label, kind: what }).toString()}`,
         name === "conference"
           ? {
               StatusCallbackEvent: what,

@@ -46,10 +46,13 @@ function conference(voiceCallId: string, isRecorded: boolean): string {
 const refusal = instructions(markup("Reject", {}));
 
 /** A member's device places a call. */
-async function place(ctx: ActionCtx, { From = "", To = "", voiceCallId = "" }: Fields): Promise<string> {
+async function place(
+  ctx: ActionCtx,
+  { From = "", To: to = "", CallSid: legId, voiceCallId = "" }: Fields,
+): Promise<string> {
   const membershipId = From.replace(/^client:/, "");
   try {
-    await ctx.runMutation(internal.telephony.callStarted, { voiceCallId, membershipId, to: To, at: Date.now() });
+    await ctx.runMutation(internal.telephony.callStarted, { voiceCallId, membershipId, to, legId, at: Date.now() });
   } catch (error) {
     if (error instanceof ConvexError) return refusal;
     throw error;
@@ -59,8 +62,11 @@ async function place(ctx: ActionCtx, { From = "", To = "", voiceCallId = "" }: F
 }
 
 /** Somebody calls one of our numbers. */
-async function arrive(ctx: ActionCtx, { From = "", To = "", CallToken }: Fields): Promise<string> {
-  const arrived = await ctx.runMutation(internal.telephony.callArrived, { from: From, to: To, at: Date.now() });
+async function arrive(
+  ctx: ActionCtx,
+  { From: from = "", To: to = "", CallSid: legId, CallToken }: Fields,
+): Promise<string> {
+  const arrived = await ctx.runMutation(internal.telephony.callArrived, { from, to, legId, at: Date.now() });
   if (!arrived) return refusal;
   const { voiceCallId } = arrived;
   const callToken = CallToken && { callToken: CallToken };
@@ -170,6 +176,12 @@ async function followLeg(ctx: ActionCtx, fields: Fields): Promise<void> {
   await ctx.runMutation(internal.telephony.participantChanged, { ...about, ...change });
 }
 
+/** Whoever has called may hang up before they are on the call, while the other side is rung already. */
+async function followCaller(ctx: ActionCtx, fields: Fields): Promise<void> {
+  const voiceCallId = await ctx.runQuery(internal.telephonyWishes.findPlaced, { legId: fields.CallSid ?? "" });
+  if (voiceCallId) await followLeg(ctx, { ...fields, voiceCallId, label: "caller" });
+}
+
 /** An outside caller whom nobody answers may leave a message. False when there is none. */
 async function sendToRecorder(ctx: ActionCtx, voiceCallId: string): Promise<boolean> {
   if (!(await ctx.runMutation(internal.telephony.voicemailStarted, { voiceCallId, at: Date.now() }))) return false;
@@ -197,7 +209,9 @@ const company = () =>
 
 const takeMessage = ({ voiceCallId = "", greetingUrl = "" }: Fields): string =>
   instructions(
-    greetingUrl && markup("Play", {}, escapeMarkup(greetingUrl)),
+    greetingUrl
+      ? markup("Play", {}, escapeMarkup(greetingUrl))
+      : markup("Say", {}, "Please leave a message after the tone."),
     markup("Record", {
       maxLength: "120",
       playBeep: "true",
@@ -235,6 +249,7 @@ const ANSWERS: Record<string, (ctx: ActionCtx, fields: Fields) => Promise<string
   arrive,
   conference: followConference,
   leg: followLeg,
+  ended: followCaller,
   answered: async (ctx, { voiceCallId = "", label = "", AnsweredBy = "" }) => {
     // "machine_start" comes with the greeting's first words, "machine_end_beep" and its kin once it is over.
     const answeredBy = AnsweredBy === "fax" ? "fax" : "machine_start";

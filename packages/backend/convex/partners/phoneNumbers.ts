@@ -47,6 +47,7 @@ const client = (access: PartnerAccess): PhoneNumbersPartner => {
   };
   const reports = () => ({
     VoiceUrl: callback("arrive"),
+    StatusCallback: report("ended"),
     SmsUrl: report("incoming-text"),
     SmsFallbackUrl: report("incoming-text"),
   });

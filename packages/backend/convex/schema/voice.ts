@@ -112,7 +112,9 @@ export const voiceTables = {
     speaking: v.boolean(),
     sequenceNumber: v.number(),
     legId: v.optional(v.string()),
-  }).index("by_voiceCallId_sequenceNumber", ["voiceCallId", "sequenceNumber"]),
+  })
+    .index("by_voiceCallId_sequenceNumber", ["voiceCallId", "sequenceNumber"])
+    .index("by_legId", ["legId"]),
 
   dialerStates: defineTable({
     orgId: vOrgId,

@@ -15,7 +15,7 @@ export function participantsOf(ctx: QueryCtx, voiceCallId: Id<"phoneCalls">): Pr
 }
 
 type NewParticipant = Pick<NewRow<"phoneCallParticipants">, "label" | "displayName"> &
-  Partial<Pick<NewRow<"phoneCallParticipants">, "requestId" | "membershipId" | "phoneNumber">>;
+  Partial<Pick<NewRow<"phoneCallParticipants">, "requestId" | "membershipId" | "phoneNumber" | "legId">>;
 
 /** Rings until it is heard of. */
 export async function addParticipants(
