@@ -98,6 +98,12 @@ test("marks that came with a paper look as sent, and leave as they came", async 
   expect(others).toEqual([]);
   await page.getByRole("button", { name: "Undo" }).click();
   expect(await download()).toEqual(bytes);
+
+  // On a slow line a second press would save it twice.
+  const asked = vi.spyOn(window, "fetch").mockReturnValue(new Promise(() => {}));
+  await page.getByRole("button", { name: "Download document" }).click();
+  await expect.element(page.getByRole("button", { name: "Download document" })).toBeDisabled();
+  asked.mockRestore();
 });
 
 test("what was filled in and noted on a paper is found", async () => {

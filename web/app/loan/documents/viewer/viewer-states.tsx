@@ -88,9 +88,8 @@ const CONTROLS: [label: string, icon: ReactNode][][] = [
   ],
 ];
 
-/** A row that scrolls sideways: its end fades where there is more. */
-export const SIDEWAYS =
-  "overflow-x-auto scroll-pe-4 ps-2! pe-4! py-1.5! [scrollbar-width:none] [mask-image:linear-gradient(to_left,transparent,black_1rem)]";
+/** A row that scrolls sideways. */
+export const SIDEWAYS = "overflow-x-auto scroll-px-6 scroll-fade-x px-2! py-1.5! [scrollbar-width:none]";
 
 export const DocumentToolbar = (props: ComponentProps<typeof Toolbar>) => (
   <div className="shrink-0 border-b bg-card">
