@@ -351,4 +351,11 @@ test("an automation service sends leads in its own form, and corrects what nobod
   ]);
   const [corrected] = await backend.run(({ db }) => db.query("loanPeople").collect());
   expect(corrected!.unproven).toContainEqual({ way: "ada.king@example.com" });
+  for (const [loanAmount, shown] of [
+    [260_000, "$260,000"],
+    [250_000, "$250,000"],
+  ] as const) {
+    expect(await post({ ...change, losId: null, application: { loanAmount } }, headers)).toEqual(ACCEPTED);
+    expect(await loans(), "the source corrects itself").toMatchObject([{ shortSummary: `${shown} loan in Austin` }]);
+  }
 });

@@ -4,7 +4,7 @@ import { PURPOSES } from "@velto/loan/scenarios/choices";
 import { dollarsToCents } from "@velto/utils/money";
 import { sameValue } from "@velto/utils/same-value";
 import type { Doc } from "../../_generated/dataModel";
-import type { MutationCtx } from "../../_generated/server";
+import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { recordChanges } from "../loan/activity";
 import { peopleOf, unprovenWays } from "../loan/loanPeople";
 import { runningRunsOf } from "../loan/sequenceRuns";
@@ -46,6 +46,19 @@ function news<Row extends object>(row: Row, before: object, after: object): Part
   return Object.fromEntries(told) as Partial<Row>;
 }
 
+const MOST_TOLD = 100;
+
+/** All that a lead's source has said of it, the last word on each fact. */
+async function toldBefore(ctx: QueryCtx, loan: Doc<"newLoans">): Promise<LeadValues> {
+  const kept = await ctx.db
+    .query("rawLeadPayloads")
+    .withIndex("by_loanId", (q) => q.eq("loanId", loan._id))
+    .order("desc")
+    .take(MOST_TOLD);
+  const posted = kept.toReversed().map((row) => readPosted(JSON.parse(payloadOf(row)) as Record<string, unknown>));
+  return Object.assign({}, ...posted.map((one) => ("values" in one ? one.values : {}))) as LeadValues;
+}
+
 /** A source tells more of a lead that it has sent, or corrects it. Gives the reason when it can't be done. */
 export async function changeLead(
   ctx: MutationCtx,
@@ -59,12 +72,7 @@ export async function changeLead(
     ? await ctx.db.get(loanId)
     : await loanWithKey(ctx, source.orgId, externalIdKey(source._id, id), () => true);
   if (loan?.acquisition?.leadSourceId !== source._id) return "no lead of this source has this id";
-  const first = await ctx.db
-    .query("rawLeadPayloads")
-    .withIndex("by_loanId", (q) => q.eq("loanId", loan._id))
-    .first();
-  const posted = first && readPosted(JSON.parse(payloadOf(first)) as Record<string, unknown>);
-  const known = posted && "values" in posted ? posted.values : {};
+  const known = await toldBefore(ctx, loan);
   const [before, after] = [readLead(known), readLead({ ...known, ...values })];
   if ("fault" in after) return after.fault;
   const [old, told] = ["lead" in before ? recordsOf(before.lead) : undefined, recordsOf(after.lead)];

@@ -29,8 +29,7 @@ export async function receiveLead(
   const posted = readObject(payload);
   const sent = posted ? readPosted(posted) : { fault: "not one JSON object" };
   const read = "fault" in sent ? sent : readLead(sent.values);
-  const before = await findRepeated(ctx, source, payload, "lead" in read && read.lead.externalId !== undefined);
-  if (before) return before;
+  // Before looking for repeats: an amount may become again what it was.
   if ("id" in sent) {
     const changed = await changeLead(ctx, source, sent);
     const isRefused = typeof changed === "string";
@@ -38,6 +37,8 @@ export async function receiveLead(
     await keepPayload(ctx, source, payload, isRefused ? outcome : { ...outcome, loanId: changed._id });
     return outcome;
   }
+  const before = await findRepeated(ctx, source, payload, "lead" in read && read.lead.externalId !== undefined);
+  if (before) return before;
   if ("fault" in read) {
     await keepPayload(ctx, source, payload, { outcome: "refused", reason: read.fault });
     return { outcome: "refused", reason: read.fault };
