@@ -12,6 +12,7 @@ import { located } from "./lib/loan/place";
 import { fail } from "./lib/errors";
 import { ownCosts, ownScenario, readOwnTerms } from "./lib/loan/ownTerms";
 import { loanFileOf, printOf } from "./lib/loan/loanFile";
+import { refuseSecond } from "./lib/loan/loanSystems";
 import { memberMutation } from "./lib/functions";
 import { creditAssets } from "./lib/mismoImport/credits";
 import { date } from "./lib/mismoImport/facts";
@@ -58,6 +59,7 @@ export const importNativeLoan = memberMutation({
     if (!subjectProperty) fail("Choose a file with a subject property.");
 
     const { orgId } = source;
+    if (encompassLoanId) await refuseSecond(ctx, orgId, encompassLoanId);
     const own = readOwnTerms(file.loanSetup);
     const loan = await createLoan(ctx, {
       team: await teamForSource(ctx, source),

@@ -151,6 +151,7 @@ export const loanTables = {
     .index("by_orgId_updatedAt", ["orgId", "updatedAt"])
     .index("by_orgId_contactSortAt", ["orgId", "contactSortAt"])
     .index("by_orgId_closedAt", ["orgId", "closedAt"])
+    .index("by_orgId_encompassLoanId", ["orgId", "encompassLoanId"])
     .index("by_orgId_stage_updatedAt", ["orgId", "stage", "updatedAt"])
     .index("by_orgId_state_updatedAt", ["orgId", "state", "updatedAt"])
     .index("by_orgId_state_contactSortAt", ["orgId", "state", "contactSortAt"])
