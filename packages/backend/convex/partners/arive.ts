@@ -21,6 +21,15 @@ interface Posted {
 
 const LONGEST_ANSWER = 60_000;
 
+/** What loan officers can do something about. */
+const REFUSALS: Record<number, string | undefined> = {
+  400: "it refused the loan",
+  401: "it refused the login",
+  403: "it refused the login",
+  422: "it refused the loan",
+  429: "it is busy",
+};
+
 /** Hands a loan over with whatever else the system asks for, and gives the number that it got there. */
 export async function postLoan(
   { address, key }: PartnerAccess,
@@ -37,7 +46,7 @@ export async function postLoan(
     return null;
   });
   if (!response) throw new Error("it can't be reached");
-  if (!response.ok) throw new Error(`it answered with status ${response.status}`);
+  if (!response.ok) throw new Error(REFUSALS[response.status] ?? `it answered with status ${response.status}`);
   const { loanId } = (await response.json().catch(() => ({}))) as { loanId?: unknown };
   if (typeof loanId !== "string" || !loanId) throw new Error("it gave the loan no number");
   return loanId;
