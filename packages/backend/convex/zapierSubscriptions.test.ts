@@ -152,6 +152,17 @@ test("Encompass takes a loan, and gives its own ones", async () => {
   expect(imported).toMatchObject({ borrowerName: "Idris Fenwick", encompassLoanId: "4417" });
   await expect(bringIn(), "two loans would overwrite each other there").rejects.toThrow("here already as COM-002.");
   await expect(fetchFile(" ENC-1 ")).rejects.toThrow("here already as COM-001.");
+
+  vi.stubEnv("ENCOMPASS_ADDRESS", "https://encompass.example");
+  const there = vi.fn<typeof fetch>(async () => Response.json({ loanId: "ENC-1" }));
+  vi.stubGlobal("fetch", there.mockResolvedValueOnce(new Response("", { status: 503 })));
+  const [person] = await nora.query(api.loanPeople.listForLoan, {
+    teamIdentifier: company.team.identifier,
+    loanNumber: "1",
+  });
+  await nora.mutation(api.loanPeople.update, { personId: person!._id, update: { lastName: "Castor" } });
+  await backend.finishAllScheduledFunctions(() => vi.advanceTimersByTime(60_000));
+  expect(there, "changes follow once it is back, and then no more").toHaveBeenCalledTimes(2);
 });
 
 test("a company keeps its loans in ARIVE from the day it connects it to the day it switches it off", async () => {

@@ -40,7 +40,13 @@ export const openEncompassLogin = (
 });
 
 /** One export of a loan. */
-export const vLoanExport = { loanId: v.id("newLoans"), requestId: v.string(), isRenewal: v.optional(v.boolean()) };
+export const vLoanExport = {
+  loanId: v.id("newLoans"),
+  requestId: v.string(),
+  isRenewal: v.optional(v.boolean()),
+  /** How often these changes were refused before. */
+  tries: v.optional(v.number()),
+};
 
 /** Of two loans with one number there each would go on overwriting the other's changes. */
 export async function refuseSecond(ctx: QueryCtx, orgId: Id<"organizations">, encompassLoanId: string): Promise<void> {
@@ -61,10 +67,10 @@ export async function startExport(
   ctx: MutationCtx,
   loan: Doc<"newLoans">,
   system: LoanSystem,
-  { isRenewal = false } = {},
+  { isRenewal = false, tries }: { isRenewal?: boolean; tries?: number } = {},
 ): Promise<void> {
   const delay = system === "encompass" ? encompass().delay : isSandbox() ? sandboxDelay() : 0;
-  const request = { loanId: loan._id, requestId: crypto.randomUUID(), isRenewal };
+  const request = { loanId: loan._id, requestId: crypto.randomUUID(), isRenewal, tries };
   await ctx.db.patch(loan._id, { ariveExport: "running", ariveExportId: request.requestId, exportedTo: system });
   await ctx.scheduler.runAfter(delay, internal.loanExportRuns.run, request);
   // A restart in the middle swallows the answer.
