@@ -230,10 +230,12 @@ test("a sequence whose calls nobody makes goes on after three days", async () =>
 });
 
 test.each([
-  ["talked on settles", true, undefined, "completed"],
-  ["that a machine took leaves", true, "machine_start" as const, "running"],
-  ["that nobody took leaves", false, undefined, "running"],
-])("a call by hand %s the call of a sequence", async (_, connects, answeredBy, status) => {
+  ["talked on settles", true, undefined, "completed", 0],
+  ["talked on late in the evening settles", true, undefined, "completed", 11],
+  ["that a machine took leaves", true, "machine_start" as const, "running", 0],
+  ["that nobody took leaves", false, undefined, "running", 0],
+])("a call by hand %s the call of a sequence", async (_, connects, answeredBy, status, hour) => {
+  vi.setSystemTime(NOW + hour * HOUR);
   const { backend, company, nora, loanId, enroll, run, settle } = await open([call("1", after(0, "minutes"))]);
   const runId = await enroll();
   await settle();

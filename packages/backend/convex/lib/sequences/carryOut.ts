@@ -91,6 +91,19 @@ export async function carryOut(ctx: MutationCtx, runId: Id<"sequenceRuns">, writ
   await planNext(ctx, run, now);
 }
 
+/** Somebody has talked to the borrower: a call that is due, and only waits for the morning, needn't be made any more. */
+export async function settleSleepingCall(ctx: MutationCtx, run: Run, talkedAt: number): Promise<void> {
+  const planned = run.plannedSteps[run.nextIndex];
+  if (planned?.type !== "dial") return;
+  const last = (await stepRunsOf(ctx, run._id)).at(-1);
+  // Waits stand still while a run is paused.
+  const until = Math.min(talkedAt, run.pausedAt ?? talkedAt);
+  if ((last?.startedAt ?? run.startedAt) + waitOf(planned) > until) return;
+  const { _id } = await beginStep(ctx, run._id, planned);
+  await ctx.db.patch(_id, { kind: "success", acceptedAt: talkedAt, completedAt: Date.now() });
+  await planNext(ctx, run, Date.now());
+}
+
 async function officerOf(ctx: MutationCtx, { assignedLoanOfficerId: id }: Doc<"newLoans">) {
   const officer = id && (await ctx.db.get(id));
   return officer && worksHere(officer) ? officer : undefined;
