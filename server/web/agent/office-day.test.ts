@@ -146,7 +146,7 @@ test.each<[question: string, tool: string, found: RegExp, input?: object, page?:
   [
     "How many leads came in this week?",
     "list_loans",
-    /"total":\d,.*"byLeadSource":\["Website: \d.*Ada Thornquist.*Closed Incomplete/,
+    /"total":\d,.*"byLeadSource":\[[^\]]*Website: \d.*Ada Thornquist.*Closed Incomplete/,
     { receivedFrom: day(-5) },
   ],
   [

@@ -4,7 +4,7 @@ import { recordActivity } from "../lib/loan/activity";
 import { peopleOf } from "../lib/loan/loanPeople";
 import { insertThread } from "../lib/messages/threads";
 import { DAY } from "./facts";
-import { loanWithKey } from "./loans";
+import { loanWithKey, noteTalk } from "./loans";
 import type { Demo, Member } from "./people";
 
 const MINUTE = 60_000;
@@ -301,6 +301,7 @@ async function addTexts(ctx: MutationCtx, talk: Talk): Promise<void> {
     }
   }
   await ctx.db.patch(conversationId, { nextIndex: index, activityAt: at });
+  await noteTalk(ctx, loan._id, at);
 }
 
 const MAILS: readonly (readonly [speaker: "officer" | "primary", text: string])[] = [

@@ -2,7 +2,8 @@ import type { Doc, Id } from "../_generated/dataModel";
 import type { ActionCtx, MutationCtx } from "../_generated/server";
 import { refuse } from "../lib/engagement/refusals";
 import { unfollowed } from "../lib/following";
-import { peopleOf } from "../lib/loan/loanPeople";
+import { recordActivity } from "../lib/loan/activity";
+import { peopleOf, personWith } from "../lib/loan/loanPeople";
 import {
   addMessage,
   type Conversation,
@@ -18,7 +19,7 @@ import { textNumber } from "../lib/messages/senders";
 import { samplePhoto } from "../partners/samplePhoto";
 import { PICTURED } from "./conversation";
 import { DAY } from "./facts";
-import { loanWithKey } from "./loans";
+import { loanWithKey, noteTalk } from "./loans";
 import type { Demo, Member } from "./people";
 
 const MINUTE = 60_000;
@@ -145,11 +146,24 @@ export async function talkWith(
   const start = { owner, number, recipients: [recipient], loanId, state: "active" as const, at: begin };
   let conversation = await createConversation(ctx, start);
   const [officer, borrower] = await participantsOf(ctx, conversation._id);
+  const person = loanId && (await personWith(ctx, loanId, recipient));
   for (const [index, [speaker, body]] of lines.entries()) {
     const participantId = (speaker === "officer" ? officer : borrower)!._id;
+    const at = begin + (index + 1) * 11 * MINUTE;
     const message = { participantId, body, attachments: [], deliveryStatus: "read" as const };
-    await addMessage(ctx, conversation, message, begin + (index + 1) * 11 * MINUTE);
+    const { _id: messageId } = await addMessage(ctx, conversation, message, at);
     conversation = (await ctx.db.get(conversation._id))!;
+    if (!loanId || !person) continue;
+    const isOwn = speaker === "officer";
+    await recordActivity(ctx, {
+      loan: { _id: loanId, orgId: owner.orgId },
+      actor: isOwn ? { kind: "member", membershipId: owner._id } : { kind: "person", personId: person._id },
+      actionText: isOwn ? `texted ${person.fullName}` : "sent a text",
+      event: { kind: "messaged" },
+      entities: [{ kind: "sms", messageId }],
+      happenedAt: at,
+    });
+    await noteTalk(ctx, loanId, at);
   }
   await readTo(ctx, owner, conversation, unread);
   const item = (await itemOf(ctx, owner._id, conversation._id))!;

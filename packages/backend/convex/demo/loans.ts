@@ -20,6 +20,12 @@ export async function loanWithNumber(ctx: QueryCtx, teamId: Id<"teams">, loanNum
     .unique();
 }
 
+/** Lists tell when somebody was last in touch with a borrower. */
+export async function noteTalk(ctx: MutationCtx, loanId: Id<"newLoans">, at: number): Promise<void> {
+  const loan = await ctx.db.get(loanId);
+  if (loan && at > (loan.lastContactedAt ?? 0)) await ctx.db.patch(loanId, { lastContactedAt: at, updatedAt: at });
+}
+
 export async function loanWithKey(ctx: QueryCtx, orgId: Id<"organizations">, loanKey: string) {
   const route = parseLoanKey(loanKey);
   const team = route && (await teamByIdentifier(ctx, orgId, route.teamIdentifier));

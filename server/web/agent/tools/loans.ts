@@ -66,7 +66,7 @@ const getLoan = tool({
         note: note || "none",
         ...(meetingNotes.length > 0 && { meetingNotes }),
         documentsOnFile,
-        latestMessages: latest,
+        latestMessagesAndCalls: latest,
       },
     };
   },

@@ -66,7 +66,8 @@ export function taskTold({ source, contactName, assigneeName, lastMessagePreview
 }
 
 const LATEST = 6;
-const LOOKED_THROUGH = 40;
+const LATEST_CALLS = 3;
+const LOOKED_THROUGH = 100;
 
 type Activity = FunctionReturnType<typeof api.loanActivities.list>["page"][number];
 
@@ -99,9 +100,15 @@ function changeTold({ path, before, after }: Changed): string {
 /** Who wrote or called last, and what. Whole calls have a tool of their own. */
 export async function readLatest(backend: ConvexHttpClient, loanKey: string, timeZone: string | undefined) {
   const { page } = await readActivities(backend, loanKey, null, LOOKED_THROUGH);
-  return page
-    .filter(({ resolvedEntities, event }) => resolvedEntities.length > 0 || "markdown" in event)
-    .slice(0, LATEST)
+  const isCall = ({ resolvedEntities: [entity] }: Activity) => entity?.kind === "call";
+  const said = page.filter(({ resolvedEntities, event }) => resolvedEntities.length > 0 || "markdown" in event);
+  // A morning of texts would hide who called the day before.
+  const latest = [
+    ...said.filter((each) => !isCall(each)).slice(0, LATEST),
+    ...said.filter(isCall).slice(0, LATEST_CALLS),
+  ];
+  return latest
+    .toSorted((one, other) => other.happenedAt - one.happenedAt)
     .map((activity) => activityTold(activity, timeZone));
 }
 

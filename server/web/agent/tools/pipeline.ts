@@ -187,7 +187,9 @@ function ofName(loans: Loan[], field: (typeof NAMED)[number], wanted: string | u
   const found = loans.filter((loan) => holdsTyped([loan[field]], wanted));
   const names = [...new Set(loans.flatMap((loan) => loan[field] ?? []))];
   if (found.length === 0 && names.length > 0)
-    throw new ToolError(`None of these loans has the ${field} "${wanted}". They have: ${names.join(", ")}.`);
+    throw new ToolError(
+      `The member sees no such loan with the ${field} "${wanted}", which says nothing of others' loans. There are some with: ${names.join(", ")}.`,
+    );
   return found;
 }
 
