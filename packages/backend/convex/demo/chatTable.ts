@@ -60,7 +60,10 @@ const RATE: DemoChat = {
         {
           tool: "select_loan_rate",
           input: { loanKey: "LAK-018", ratePercent: 6.375 },
-          opens: { prompt: "Set the rate of LAK-018 to 6.375%? It is 6.625% now.", ratePercent: 6.375 },
+          opens: {
+            prompt: "Set the rate of [LAK-018 Anders Skovgaarden](/loans/LAK-018) to 6.375%? The rate is 6.625% now.",
+            ratePercent: 6.375,
+          },
         },
       ],
     },
