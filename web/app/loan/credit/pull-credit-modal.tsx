@@ -41,10 +41,12 @@ export interface PullCreditModalProps {
   /** What was chosen for an order that was refused, and why it was. */
   initialValues?: PullCreditValues;
   initialError?: string;
+  /** The latest order that was known then. */
+  initialOrderId?: CreditOptions["latestOrderId"];
 }
 
 /** Orders a credit report. It follows what becomes of an earlier order while it is open. */
-export function PullCreditModal({ loanKey, initialValues, initialError }: PullCreditModalProps) {
+export function PullCreditModal({ loanKey, initialValues, ...refused }: PullCreditModalProps) {
   const options = useQuery(api.loanCreditRequests.options, { loanKey });
   const workspace = useQuery(api.loans.workspace, { loanKey });
   if (!options || !workspace)
@@ -63,7 +65,7 @@ export function PullCreditModal({ loanKey, initialValues, initialError }: PullCr
   const borrowers = workspace.people.filter(({ borrower }) => borrower);
   return (
     <PullCreditForm
-      {...{ loanKey, options, borrowers, initialError }}
+      {...{ loanKey, options, borrowers, ...refused }}
       loan={workspace.loan}
       initialValues={initialValues ?? firstValues(borrowers)}
     />
@@ -128,18 +130,17 @@ function useOrderCredit(loanKey: string) {
           error,
           "Review the borrower details & your credit provider connection, then try again.",
         ),
+        initialOrderId: knownOrderId,
       });
     }
   };
 }
 
-interface PullCreditFormProps {
-  loanKey: string;
+interface PullCreditFormProps extends PullCreditModalProps {
   options: CreditOptions;
   borrowers: readonly Borrower[];
   loan: Parameters<typeof pendingRequest>[1]["loan"];
   initialValues: PullCreditValues;
-  initialError: string | undefined;
 }
 
 function PullCreditForm({ loanKey, borrowers, loan, initialValues, initialError, ...live }: PullCreditFormProps) {
@@ -150,7 +151,8 @@ function PullCreditForm({ loanKey, borrowers, loan, initialValues, initialError,
   // On its way out the dialog doesn't speak of its own order.
   const options = sentWith ?? live.options;
   // An order that was on its way already isn't known to its end.
-  const [knownOrderId] = useState(options.pending ? undefined : options.latestOrderId);
+  const { initialOrderId = options.latestOrderId } = live;
+  const [knownOrderId] = useState(options.pending ? undefined : initialOrderId);
   const hasWaited = options.pending || options.latestOrderId !== knownOrderId;
   const [isChecked, setIsChecked] = useState(false);
   const [error, setError] = useState(initialError);
