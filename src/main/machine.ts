@@ -16,6 +16,8 @@ export const ENGINE_SWITCHES: Readonly<Record<string, string>> = {
   // Asked at each start for the accounts of its maker. Pages may still go there, to connect a calendar.
   "gaia-url": "http://127.0.0.1:9",
   "host-resolver-rules": MAKERS_HOSTS.map((host) => `MAP ${host} ~NOTFOUND`).join(", "),
+  // What waits for the line must outlive an empty battery. By itself the engine writes it down once a minute.
+  "enable-aggressive-domstorage-flushing": "",
 };
 
 /**
