@@ -1,7 +1,7 @@
 import { ConvexReactClient } from "convex/react";
 import type { FunctionReference } from "convex/server";
 import { desktop } from "../desktop";
-import { isSessionEnded, readableError } from "./readable-error";
+import { readableError } from "./readable-error";
 
 /** Also for calls that fail at once, as a query does whose failure is known already. */
 async function readably<Result>(call: () => Promise<Result>): Promise<Result> {
@@ -12,7 +12,9 @@ async function readably<Result>(call: () => Promise<Result>): Promise<Result> {
   }
 }
 
-type Keep = (write: FunctionReference<"mutation">, args: object) => () => void;
+/** Hears that a change was answered, and of the failure where it was one. */
+export type Answered = (failure?: unknown) => void;
+type Keep = (write: FunctionReference<"mutation">, args: object) => Answered;
 let keep: Keep = () => () => {};
 
 /** Hears of each change that is sent, and through what it gives back that the change was answered. */
@@ -22,14 +24,13 @@ export const keepChanges = (by: Keep): void => void (keep = by);
 class BackendClient extends ConvexReactClient {
   override query: ConvexReactClient["query"] = (...call) => readably(() => super.query(...call));
   override mutation: ConvexReactClient["mutation"] = async (...call) => {
-    const forget = keep(call[0] as FunctionReference<"mutation">, call[1] ?? {});
+    const answered = keep(call[0] as FunctionReference<"mutation">, call[1] ?? {});
     try {
       const result = await readably(() => super.mutation(...call));
-      forget();
+      answered();
       return result;
     } catch (error) {
-      // The window goes with its session, and the next one sends the change.
-      if (!isSessionEnded(error)) forget();
+      answered(error);
       throw error;
     }
   };

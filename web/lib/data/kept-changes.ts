@@ -2,11 +2,12 @@ import { api } from "@velto/backend/convex/_generated/api";
 import { toastManager } from "@velto/ui/components/toast";
 import { titleWords } from "@velto/utils/title";
 import { type FunctionReference, getFunctionName, makeFunctionReference } from "convex/server";
-import { convex, keepChanges } from "./backend-client";
+import { type Answered, convex, keepChanges } from "./backend-client";
 import { enteredWords, SECRET } from "./entered-words";
 import { cachedResult } from "./query-client";
 import { changeOf, sendEdit, type Sight } from "./send-edit";
 import { type Failure, showFailure } from "./show-failure";
+import { isSessionEnded } from "./readable-error";
 import { keptOf, keepText } from "./unsent";
 
 // A change without an answer stands on the disk beside unsent texts: the program may end before the line is back.
@@ -29,8 +30,8 @@ let count = 0;
 
 const isConnected = () => convex.connectionState().isWebSocketConnected;
 
-/** Keeps a change until it is answered. Gives the way to forget it. */
-export function keepChange(write: FunctionReference<"mutation">, args: object, title?: string): () => void {
+/** Keeps a change until it is answered. Gives the way to say so, with the failure where it was one. */
+export function keepChange(write: FunctionReference<"mutation">, args: object, title?: string): Answered {
   // An order is placed now or not at all.
   if ("placedAt" in args || !cachedResult(api.organizationMemberships.getSelf, {})) return () => {};
   let hasSecret = false;
@@ -46,9 +47,11 @@ export function keepChange(write: FunctionReference<"mutation">, args: object, t
   const keep = (isUnsent: boolean) => set({ ...change, isUnsent } satisfies KeptChange);
   own.set(key, keep);
   keep(!isConnected());
-  return () => {
+  return (failure) => {
     own.delete(key);
-    set(undefined);
+    // Nothing was done. The window goes with its session, and the next one sends the change.
+    if (isSessionEnded(failure)) keep(true);
+    else set(undefined);
   };
 }
 
@@ -99,17 +102,17 @@ async function sendLate({ write, args, isUnsent, hasSecret, title }: KeptChange,
     return;
   }
   const mutation = makeFunctionReference<"mutation">(write);
-  const release = seen ? undefined : keepChange(mutation, change, title);
+  const answered = seen ? undefined : keepChange(mutation, change, title);
   const sight = seen && { fields: seen.fields, at: 0, connection: -1 };
   const sending = sendEdit((late: object) => convex.mutation(mutation, late), change, sight);
   // By now it is kept anew.
   forget();
   try {
     await sending;
+    answered?.();
   } catch (error) {
+    answered?.(error);
     showFailure(failure, error, undefined, words);
-  } finally {
-    release?.();
   }
 }
 

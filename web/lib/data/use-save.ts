@@ -55,14 +55,16 @@ function useOutcome<Write extends FunctionReference<"mutation">>(
       toastManager.close(id);
     }
     // An edit with what was seen is kept by itself.
-    const forget = sight ? undefined : keepChange(write, args, "title" in failure ? failure.title : undefined);
+    const answered = sight ? undefined : keepChange(write, args, "title" in failure ? failure.title : undefined);
     const isNewest = () => id !== undefined && newest.get(id) === args;
     try {
       const call = show ? mutate.withOptimisticUpdate(optimistic<Args>(show)) : mutate;
       const result = await sendEdit(call as (args: Args) => Promise<Result>, args, sight);
+      answered?.();
       if (isNewest()) newest.delete(id!);
       return { result };
     } catch (error) {
+      answered?.(error);
       if ("onFailure" in failure) failure.onFailure(failureSentence(error, failure.advice), args);
       // What a newer value has replaced is nobody's loss: the newer one tells how it fares.
       else if (!id || isNewest()) {
@@ -72,8 +74,6 @@ function useOutcome<Write extends FunctionReference<"mutation">>(
         showFailure(failure, error, repeat, isOfField ? enteredWords(args, sight?.fields) : undefined);
       }
       return { error };
-    } finally {
-      forget?.();
     }
   };
   return (args, record = shown?.(args) ?? undefined) => save(args, sightOf(record, args));
