@@ -41,8 +41,12 @@ function textOf(mark: PdfAnnotationObject): string {
   return mark.type === PdfAnnotationSubtype.FREETEXT ? (mark.contents ?? "") : "";
 }
 
-function findIn(mark: PdfAnnotationObject, wanted: string): SearchResult[] {
-  const text = textOf(mark);
+/** As the engine reads a page's text: an address may go on in the next line. */
+const inOneLine = (text: string) => text.replaceAll(/\s+/g, " ");
+
+function findIn(mark: PdfAnnotationObject, query: string): SearchResult[] {
+  const text = inOneLine(textOf(mark));
+  const wanted = inOneLine(query);
   const at = text.toLowerCase().indexOf(wanted.toLowerCase());
   if (at < 0) return [];
   const end = at + wanted.length;

@@ -47,7 +47,7 @@ const marked = () =>
     mark(page, context, { Subtype: "Highlight", Rect: [220, 258, 40, 236], QuadPoints: line, C: [1, 1, 0] });
     const stroke = { InkList: [[100, 70, 200, 70]], BS: { W: 20 } };
     mark(page, context, { Subtype: "Ink", Rect: [200, 80, 100, 60], C: [1, 0, 0], ...stroke });
-    const note = { Contents: PDFString.of("Call the World Bank"), DA: PDFString.of("/Helv 12 Tf 0 g") };
+    const note = { Contents: PDFString.of("Call the World\\nBank"), DA: PDFString.of("/Helv 12 Tf 0 g") };
     mark(page, context, { Subtype: "FreeText", Rect: [380, 200, 250, 150], C: [0, 1, 0], ...note });
   });
 
@@ -116,7 +116,7 @@ test("what was filled in and noted on a paper is found", async () => {
   const search = page.getByRole("searchbox", { name: "Search document text" });
   for (const [wanted, result] of [
     ["millworks", "1 of 1"],
-    ["world", "1 of 1"],
+    ["world bank", "1 of 1"],
     ["nobody", "No results"],
   ] as const) {
     await search.fill(wanted);
