@@ -71,6 +71,11 @@ export function respectMarks(engine: PdfEngine, drawnOn: (documentId: string) =>
       const open = async () => {
         // The kit asks for that, but not when it opens a locked file with its password: pages on their side then stood upside down.
         const document = await steps.run(() => openUrl(file, { ...options, normalizeRotation: true }));
+        if (document.pageCount === 0) {
+          // Damaged ones open, too, and have nothing to show.
+          engine.closeDocument(document).wait(ignore, ignore);
+          throw new Error("The document has no pages.");
+        }
         // A file whose marks can't be read still has its pages.
         const marks = await steps.run(() => readAll(document)).catch((): Marks => ({}));
         for (const note of Object.values(marks).flat().filter(isUndrawn))

@@ -76,8 +76,7 @@ export function DocumentViewerContent({
   if (!active?.url) return <DocumentErrorState />;
   if (open?.status === "error" && open.errorCode === PdfErrorCode.Password)
     return <LockedDocument key={open.id} documentId={open.id} wasTried={open.passwordProvided === true} />;
-  // Damaged ones open, too, and have nothing to show.
-  if (open?.status === "error" || (open?.status === "loaded" && open.document?.pageCount === 0)) {
+  if (open?.status === "error") {
     return (
       <DocumentErrorState message="Try opening the document again. If it still does not load, contact your administrator." />
     );
