@@ -51,5 +51,8 @@ test("a copy made amid writes is whole, and comes back as it was", async () => {
   writeFileSync(join(place("second"), "deployment/data.sqlite"), "nothing", { flag: "r+" });
   expect(() => bringBack(place("second"), place("data"), new Date(1))).toThrow("is damaged");
   await expect(copyStores(place("data"), place("third"))).rejects.toThrow("is there already");
+  const fails = () => Promise.reject(new Error("The disk is full."));
+  await expect(copyStores(place("data"), place("fourth"), fails)).rejects.toThrow("is full");
+  expect(readdirSync(folder)).not.toContain("fourth.part");
   rmSync(folder, { recursive: true });
 });

@@ -31,20 +31,25 @@ export type CopyData = (file: string) => Promise<void>;
 export async function copyStores(from: string, to: string, copyData: CopyData = copyAtRest(from)): Promise<void> {
   if (!STORES.some((name) => existsSync(join(from, name)))) throw new Error(`There is no data of Velto in ${from}.`);
   if (existsSync(to)) throw new Error(`${to} is there already. Name a new folder.`);
-  // Only a whole copy gets its name.
+  // Only a whole copy gets its name, and half of one would go on filling the disk.
   const made = `${to}.part`;
   rmSync(made, { recursive: true, force: true });
   mkdirSync(made, { recursive: true, mode: 0o700 });
-  copyFiles(from, made);
-  if (existsSync(join(from, ACCOUNTS))) copyDatabase(join(from, ACCOUNTS), placeFor(made, ACCOUNTS));
-  if (existsSync(join(from, DATA))) {
-    await copyData(placeFor(made, DATA));
-    makeSingle(join(made, DATA));
+  try {
+    copyFiles(from, made);
+    if (existsSync(join(from, ACCOUNTS))) copyDatabase(join(from, ACCOUNTS), placeFor(made, ACCOUNTS));
+    if (existsSync(join(from, DATA))) {
+      await copyData(placeFor(made, DATA));
+      makeSingle(join(made, DATA));
+    }
+    for (const name of PLAIN) if (existsSync(join(from, name))) copyFileSync(join(from, name), placeFor(made, name));
+    copyFiles(from, made);
+    checkStores(made);
+    renameSync(made, to);
+  } catch (error) {
+    rmSync(made, { recursive: true, force: true });
+    throw error;
   }
-  for (const name of PLAIN) if (existsSync(join(from, name))) copyFileSync(join(from, name), placeFor(made, name));
-  copyFiles(from, made);
-  checkStores(made);
-  renameSync(made, to);
 }
 
 /**
@@ -56,19 +61,32 @@ export function bringBack(copy: string, to: string, now: Date, store?: string): 
   if (stores.length === 0) throw new Error(`There is no copy of Velto's data in ${join(copy, store ?? "")}.`);
   checkStores(copy);
   const aside = join(to, `before-${now.toISOString().slice(0, 19).replaceAll(":", "")}`);
-  // Beside the present data first: a full disk must leave it in its place.
-  const fresh = `${aside}.new`;
+  // Beside the present data first: a full disk must leave it in its place. Who was interrupted begins anew.
+  const fresh = join(to, "restored.part");
+  rmSync(fresh, { recursive: true, force: true });
   try {
     for (const name of stores) cpSync(join(copy, name), placeFor(fresh, name), { recursive: true });
+    if (existsSync(join(fresh, ACCOUNTS))) withdrawInvitations(join(fresh, ACCOUNTS));
   } catch (error) {
     rmSync(fresh, { recursive: true, force: true });
     throw error;
   }
-  const replaced = stores.filter((name) => existsSync(join(to, name)));
-  for (const name of replaced) renameSync(join(to, name), placeFor(aside, name));
-  for (const name of stores) renameSync(join(fresh, name), join(to, name));
+  for (const name of stores) {
+    if (existsSync(join(to, name))) renameSync(join(to, name), placeFor(aside, name));
+    renameSync(join(fresh, name), join(to, name));
+  }
   rmdirSync(fresh);
-  return replaced.length > 0 ? aside : undefined;
+  return existsSync(aside) ? aside : undefined;
+}
+
+/** Whoever has joined by one since, and was let go, could join by it once more. */
+function withdrawInvitations(file: string): void {
+  const database = new DatabaseSync(file);
+  try {
+    database.exec("UPDATE invitation SET status = 'canceled' WHERE status = 'pending'");
+  } finally {
+    database.close();
+  }
 }
 
 /** A copy that can't be brought back is found out now, not on the day when it is needed. */

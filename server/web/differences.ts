@@ -5,7 +5,8 @@ import { outsideTransactions } from "./database";
 /** As `mirror:members` and `mirror:sessions` of the backend give them. */
 type KnownMember = { id?: string; userId: string; email: string; role: string; isRemoved: boolean };
 type Page<Row> = { rows: Row[]; next: string | null };
-type Ids = Set<string>;
+type KnownSession = { id: string; userId: string; expiresAt: number };
+type OwnSession = { id: string; userId: string; expiresAt: string };
 type OwnMember = { id: string; userId: string; email: string; role: string };
 
 /**
@@ -41,11 +42,14 @@ export async function noteDifferences(database: DatabaseSyncInstance, backend: B
       if (id) tell.run("member", id);
     }
   }
-  const open = await readAll<{ id: string }>(backend, "mirror:sessions", {});
+  const open = await readAll<KnownSession>(backend, "mirror:sessions", {});
   await outsideTransactions(database);
-  const own = database.prepare("SELECT id FROM session").all() as { id: string }[];
-  const [ownIds, openIds] = [own, open ?? []].map((sessions) => new Set(sessions.map(({ id }) => id))) as [Ids, Ids];
-  for (const id of new Set([...ownIds, ...openIds])) if (ownIds.has(id) !== openIds.has(id)) tell.run("session", id);
+  const own = database.prepare("SELECT id, userId, expiresAt FROM session").all() as OwnSession[];
+  // One that was renewed since has long run out in an older copy, and one of an earlier version names nobody.
+  const there = new Map(open?.map(({ id, userId, expiresAt }) => [id, `${userId} ${expiresAt}`]));
+  const here = new Map(own.map(({ id, userId, expiresAt }) => [id, `${userId} ${Date.parse(expiresAt)}`]));
+  for (const id of new Set([...here.keys(), ...there.keys()]))
+    if (here.get(id) !== there.get(id)) tell.run("session", id);
 }
 
 const isSame = (own: OwnMember, { userId, email, role }: KnownMember) =>

@@ -1,10 +1,10 @@
 import { DatabaseSync } from "@photostructure/sqlite";
 import { expect, test, vi } from "vitest";
 import { BackendRefusal } from "./backend";
+import { noteDifferences } from "./differences";
 import { type Change, createMirror } from "./mirror";
 
-test("a change that the backend refuses holds up no other one, and is told again after a while", async () => {
-  vi.useFakeTimers({ toFake: ["Date"] });
+function openDatabase() {
   const database = new DatabaseSync(":memory:");
   database.exec(`
     CREATE TABLE user (id TEXT, name TEXT, email TEXT, image TEXT);
@@ -13,6 +13,12 @@ test("a change that the backend refuses holds up no other one, and is told again
     CREATE TABLE session (id TEXT, userId TEXT, expiresAt TEXT);
     CREATE TABLE mirror_outbox (position INTEGER PRIMARY KEY AUTOINCREMENT, kind TEXT, id TEXT);
   `);
+  return database;
+}
+
+test("a change that the backend refuses holds up no other one, and is told again after a while", async () => {
+  vi.useFakeTimers({ toFake: ["Date"] });
+  const database = openDatabase();
   const remove = (id: string) => database.prepare("INSERT INTO mirror_outbox (kind, id) VALUES ('member', ?)").run(id);
   let refused = "Caleb";
   const known: string[] = [];
@@ -35,4 +41,21 @@ test("a change that the backend refuses holds up no other one, and is told again
   await mirror.close();
   database.close();
   vi.useRealTimers();
+});
+
+test("sign-ins that the backend knows otherwise are told again", async () => {
+  const database = openDatabase();
+  const [before, now] = ["2027-03-01T08:00:00.000Z", "2027-03-08T08:00:00.000Z"];
+  const add = database.prepare("INSERT INTO session VALUES (?, 'nora', ?)");
+  for (const id of ["same", "renewed", "nameless", "unknown"]) add.run(id, now);
+  const rows = [
+    { id: "same", userId: "nora", expiresAt: Date.parse(now) },
+    { id: "renewed", userId: "nora", expiresAt: Date.parse(before) },
+    { id: "nameless", userId: "", expiresAt: Date.parse(now) },
+    { id: "ended", userId: "nora", expiresAt: Date.parse(now) },
+  ];
+  await noteDifferences(database, { query: async () => ({ rows, next: null }) } as never);
+  const told = database.prepare("SELECT id FROM mirror_outbox ORDER BY id").all() as { id: string }[];
+  expect(told.map(({ id }) => id)).toEqual(["ended", "nameless", "renewed", "unknown"]);
+  database.close();
 });

@@ -88,7 +88,8 @@ export const sessions = internalQuery({
   args: vPage,
   handler: async (ctx, { cursor }) => {
     const { page, isDone, continueCursor } = await ctx.db.query("sessions").paginate({ cursor, numItems: PAGE });
-    return { rows: page.map(({ authId }) => ({ id: authId })), next: isDone ? null : continueCursor };
+    const rows = page.map(({ authId: id, userAuthId: userId = "", expiresAt }) => ({ id, userId, expiresAt }));
+    return { rows, next: isDone ? null : continueCursor };
   },
 });
 
