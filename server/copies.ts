@@ -12,6 +12,7 @@ import {
 } from "node:fs";
 import { dirname, join } from "node:path";
 import { DatabaseSync, type DatabaseSyncInstance } from "@photostructure/sqlite";
+import { noteOlder } from "./web/database";
 
 const DATA = "deployment/data.sqlite";
 const ACCOUNTS = "web/accounts.sqlite";
@@ -66,7 +67,7 @@ export function bringBack(copy: string, to: string, now: Date, store?: string): 
   rmSync(fresh, { recursive: true, force: true });
   try {
     for (const name of stores) cpSync(join(copy, name), placeFor(fresh, name), { recursive: true });
-    if (existsSync(join(fresh, ACCOUNTS))) withdrawInvitations(join(fresh, ACCOUNTS));
+    if (existsSync(join(fresh, ACCOUNTS))) prepareAccounts(join(fresh, ACCOUNTS));
   } catch (error) {
     rmSync(fresh, { recursive: true, force: true });
     throw error;
@@ -79,10 +80,11 @@ export function bringBack(copy: string, to: string, now: Date, store?: string): 
   return existsSync(aside) ? aside : undefined;
 }
 
-/** Whoever has joined by one since, and was let go, could join by it once more. */
-function withdrawInvitations(file: string): void {
+function prepareAccounts(file: string): void {
   const database = new DatabaseSync(file);
   try {
+    noteOlder(database, true);
+    // Whoever has joined by one since, and was let go, could join by it once more.
     database.exec("UPDATE invitation SET status = 'canceled' WHERE status = 'pending'");
   } finally {
     database.close();

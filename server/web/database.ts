@@ -35,6 +35,13 @@ export function openStore(folder: string): Store {
   }
 }
 
+/** Accounts from a copy are older than the backend, until both were compared. */
+export const noteOlder = (database: DatabaseSyncInstance, areOlder: boolean): void =>
+  database.exec(`PRAGMA user_version = ${Number(areOlder)}`);
+
+export const areOlder = (database: DatabaseSyncInstance): boolean =>
+  database.prepare("PRAGMA user_version").get()?.user_version === 1;
+
 /** Leaves all accounts in one file, which else may hold next to nothing: a log beside it is easily left out of a copy. */
 export function closeStore({ database }: Store): void {
   try {

@@ -1,6 +1,7 @@
+import { holdsRight } from "@velto/definitions/rights";
 import type { DatabaseSyncInstance } from "@photostructure/sqlite";
 import type { Backend } from "./backend";
-import { outsideTransactions } from "./database";
+import { areOlder, noteOlder, outsideTransactions } from "./database";
 
 /** As `mirror:members` and `mirror:sessions` of the backend give them. */
 type KnownMember = { id?: string; userId: string; email: string; role: string; isRemoved: boolean };
@@ -28,6 +29,7 @@ export async function noteDifferences(database: DatabaseSyncInstance, backend: B
     const own = membersOf.all(organizationId) as OwnMember[];
     if (!known) tell.run("organization", organizationId);
     const knownById = new Map(known?.map((member) => [member.id, member]));
+    if (areOlder(database)) takeRoles(database, own, knownById);
     for (const member of own) {
       const there = knownById.get(member.id);
       if (there?.isRemoved && endMembership(database, member.id)) continue;
@@ -50,10 +52,28 @@ export async function noteDifferences(database: DatabaseSyncInstance, backend: B
   const here = new Map(own.map(({ id, userId, expiresAt }) => [id, `${userId} ${Date.parse(expiresAt)}`]));
   for (const id of new Set([...here.keys(), ...there.keys()]))
     if (here.get(id) !== there.get(id)) tell.run("session", id);
+  if (areOlder(database)) noteOlder(database, false);
 }
 
 const isSame = (own: OwnMember, { userId, email, role }: KnownMember) =>
   own.userId === userId && own.email === email && own.role === role;
+
+/** Who was an administrator on the day of the copy may be none any more. */
+function takeRoles(
+  database: DatabaseSyncInstance,
+  own: OwnMember[],
+  known: Map<string | undefined, KnownMember>,
+): void {
+  const active = own.filter(({ id }) => known.get(id)?.isRemoved === false);
+  // Those of today may have lost their accounts.
+  if (!active.some(({ id }) => holdsRight(known.get(id)!.role, "admin"))) return;
+  const change = database.prepare("UPDATE member SET role = ? WHERE id = ?");
+  for (const member of active) {
+    const { role } = known.get(member.id)!;
+    if (member.role !== role) change.run(role, member.id);
+    member.role = role;
+  }
+}
 
 /** An organisation keeps its last administrator, whoever that was: nobody else could let the others in again. */
 function endMembership(database: DatabaseSyncInstance, id: string): boolean {

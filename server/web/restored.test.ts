@@ -45,12 +45,11 @@ test("either service may come back from an older copy: who joined since gets in,
   };
   const members = async () => {
     const all = await (await client(ada.email)).functions.query(api.organizationMemberships.list, {});
-    return Object.fromEntries(all.map(({ user, _id, isRemoved }) => [user.email, { _id, isRemoved }]));
+    return Object.fromEntries(all.map(({ user, _id, isRemoved, role }) => [user.email, { _id, isRemoved, role }]));
   };
-  const invite = async (email: string) => {
+  const invite = async (email: string, role = "loan_officer") => {
     const { send } = await client(ada.email);
-    const { id } = (await send<{ id: string }>("/api/auth/organization/invite-member", { email, role: "loan_officer" }))
-      .body;
+    const { id } = (await send<{ id: string }>("/api/auth/organization/invite-member", { email, role })).body;
     const letter = await readFile(place(`web/mail/invitation-${id}.eml`), "utf8");
     return /http\S+\/invitation\/\S+/.exec(letter)![0];
   };
@@ -58,17 +57,26 @@ test("either service may come back from an older copy: who joined since gets in,
     const body = new URLSearchParams({ name: "Somebody", password });
     return (await fetch(link, { method: "POST", headers: { origin }, body })).status;
   };
+  const demote = async (email: string) => {
+    const { send } = await client(ada.email);
+    type List = { members: { id: string; user: { email: string } }[] };
+    const { members: list } = (await send<List>("/api/auth/organization/list-members")).body;
+    const memberId = list.find(({ user }) => user.email === email)!.id;
+    await send("/api/auth/organization/update-member-role", { memberId, role: "loan_officer" });
+  };
   const dismiss = async (email: string) => {
     const { send } = await client(ada.email);
     await send("/api/auth/organization/remove-member", { memberIdOrEmail: email });
   };
 
   expect(await join(await invite("bob@example.com"))).toBe(200);
+  expect(await join(await invite("eve@example.com", "admin"))).toBe(200);
   const dansLink = await invite("dan@example.com");
   await Promise.all([web.close(), backend.close()]);
   await copyStores(folder, place("copy"));
   [backend, web] = [await startBackend(), await startWeb()];
   expect([await join(await invite("cara@example.com")), await join(dansLink)]).toEqual([200, 200]);
+  await demote("eve@example.com");
   await dismiss("bob@example.com");
   await dismiss("dan@example.com");
   const before = await members();
@@ -91,11 +99,12 @@ test("either service may come back from an older copy: who joined since gets in,
     "bob@example.com": { isRemoved: true },
     // Nobody can sign in as her, so no lead must go to her.
     "cara@example.com": { _id, isRemoved: true },
+    "eve@example.com": { role: "loan_officer" },
   });
   await expect(client("bob@example.com")).rejects.toThrow("no longer belongs to an organization");
   expect(await join(dansLink)).toBe(410);
   await join(await invite("cara@example.com"));
-  expect((await members())["cara@example.com"]).toEqual({ _id, isRemoved: false });
+  expect((await members())["cara@example.com"]).toMatchObject({ _id, isRemoved: false });
 
   await Promise.all([web.close(), backend.close()]);
   await rm(folder, { recursive: true });
