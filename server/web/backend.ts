@@ -23,7 +23,9 @@ export function connectBackend(options: { url: string; adminKey: string }): Back
       errorData?: { code?: string };
     };
     if (answer.status === "success") return answer.value;
-    const { errorMessage = `The backend answered ${response.status}.`, errorData } = answer;
+    const isLocked = response.status === 401 || response.status === 403;
+    const reason = isLocked ? "The backend refuses VELTO_ADMIN_KEY." : `The backend answered ${response.status}.`;
+    const { errorMessage = reason, errorData } = answer;
     // A disk that is full takes it another time.
     const isRefused = answer.status === "error" && errorData?.code !== "unstored";
     throw isRefused ? new BackendRefusal(errorMessage) : new Error(errorMessage);
